@@ -1,0 +1,46 @@
+import { answers as all } from '.'
+import { type Answers, type Call, Reply } from './answers'
+import type { World } from './world'
+
+/** Requests that need no session: what the client asks before anybody has logged in. */
+const open = new Set([
+  'POST /login',
+  'POST /logout',
+  'GET /sys/getInitSettings',
+  'GET /getAppSetting',
+  'GET /getAppVersion',
+])
+export const openRequests = (...keys: string[]) => keys.forEach(key => open.add(key))
+
+export interface Asked {
+  method: string
+  /** Path without the server's own first segments. */
+  path: string
+  params: Record<string, string>
+  json?: any
+  files?: Call['files']
+  headers: Record<string, string | undefined>
+  origin: string
+}
+
+/** Answers one request from the world; a caller without a session of its own is refused, as the real servers do. */
+export async function respond(asked: Asked, world: World, answers: Answers = all): Promise<Reply> {
+  const key = `${asked.method.toUpperCase()} ${asked.path}`
+  const userId = world.sessions.get(asked.headers.authorization ?? '')
+  if (!open.has(key) && (!userId || asked.headers.userid !== userId)) return new Reply(401, 'no session')
+  const answer = answers[key]
+  if (!answer) {
+    console.warn(`nobody answers ${key}`)
+    return new Reply(404, `nobody answers ${key}`)
+  }
+  const { headers, json, files = [], origin } = asked
+  const got = await answer(asked.params, world, {
+    user: userId ? world.person(userId) : undefined,
+    headers,
+    json,
+    files,
+    origin,
+  })
+  if (got instanceof Reply) return got
+  return new Reply(200, typeof got === 'string' ? got : JSON.stringify(got ?? null), 'application/json; charset=utf-8')
+}

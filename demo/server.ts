@@ -1,0 +1,152 @@
+import { readFile } from 'node:fs/promises'
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
+import { extname, join, normalize, sep } from 'node:path'
+import { gzipSync } from 'node:zlib'
+import { type Answers, Reply, type UploadedFile } from './answers'
+import { respond } from './respond'
+import { makeWorld, type World } from './world'
+
+/**
+ * The stand-in servers in one process: the client itself, the configuration file server (`/config`), the main server
+ * (`/qav/app`), the maintenance cloud (all other paths below `/`), and the static files (`/static`).
+ */
+const types: Record<string, string> = {
+  '.html': 'text/html; charset=utf-8',
+  '.js': 'text/javascript; charset=utf-8',
+  '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json; charset=utf-8',
+  '.wasm': 'application/wasm',
+  '.svg': 'image/svg+xml',
+  '.png': 'image/png',
+}
+
+export function services(host: string) {
+  const [ip, port] = host.split(':')
+  const server = (more = '') => `<address type="production" ip="${ip}" port="${port}" name="qav" authPort="" ${more}/>`
+  return `<?xml version="1.0" encoding="UTF-8"?>
+<platform>
+  <programs>
+    <program title="泉城供电公司">${server()}<address type="test" ip="127.0.0.1" port="1" name="none"/></program>
+    <program title="岱东省电力公司">${server('provincial="1"')}</program>
+    <program title="泉城供电公司(VPN)">${server('vpn="1"')}</program>
+  </programs>
+  <areas><country name="中国"/></areas>
+</platform>`
+}
+
+async function body(request: IncomingMessage) {
+  const parts: Buffer[] = []
+  for await (const part of request) parts.push(part as Buffer)
+  return Buffer.concat(parts)
+}
+
+/** Reads parameters, a JSON record or uploaded files, whichever the request carries. */
+export async function readBody(content: Uint8Array<ArrayBuffer>, type = '') {
+  if (!type.startsWith('multipart/')) {
+    const text = new TextDecoder().decode(content)
+    if (type.includes('json')) return { params: {}, json: JSON.parse(text || 'null') as unknown, files: [] }
+    return { params: Object.fromEntries(new URLSearchParams(text)), files: [] }
+  }
+  const params: Record<string, string> = {}
+  const files = []
+  for (const [field, value] of await new Response(content, { headers: { 'content-type': type } }).formData()) {
+    if (typeof value === 'string') params[field] = value
+    else files.push({ field, name: value.name, type: value.type, content: new Uint8Array(await value.arrayBuffer()) })
+  }
+  return { params, files }
+}
+
+const icon = (letter: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48"><rect width="48" height="48" rx="12" fill="#0b4f8a"/><text x="24" y="33" font-size="24" text-anchor="middle" fill="#fff" font-family="sans-serif">${letter.replace(/[<&]/g, '')}</text></svg>`
+
+export interface Came {
+  method: string
+  /** Full address. */
+  url: string
+  headers: Record<string, string | undefined>
+  params?: Record<string, string>
+  json?: unknown
+  files?: UploadedFile[]
+}
+/** Everything the servers answer, the client's own files aside. */
+export async function handle(came: Came, world: World, answers?: Answers): Promise<Reply> {
+  const url = new URL(came.url)
+  const { origin } = url
+  const path = decodeURIComponent(url.pathname)
+  if (path === '/config/services.xml') return new Reply(200, services(url.host), 'text/xml; charset=utf-8')
+  if (path === '/config/www/chcp.json')
+    return new Reply(200, '{"release":"2026.12.26-1","isUpdateData":"0"}', types['.json'])
+  if (path === '/installation.json') {
+    const settings = { fileServerUrl: origin, vpnUrlArray: ['vpn1.demo', 'vpn2.demo'], vpnPassword: 'demo' }
+    return new Reply(200, JSON.stringify(settings), types['.json'])
+  }
+  if (path.startsWith('/static/menu/'))
+    return new Reply(200, icon(decodeURIComponent(url.search.slice(1))), types['.svg'])
+  if (path.startsWith('/static/')) {
+    const file = world.uploads.get(path.slice('/static'.length))
+    return file ? new Reply(200, file.content, file.type) : new Reply(404)
+  }
+  return respond(
+    {
+      method: came.method,
+      path: path.replace(/^\/qav\/app/, ''),
+      params: { ...Object.fromEntries(url.searchParams), ...came.params },
+      json: came.json,
+      files: came.files,
+      headers: came.headers,
+      origin,
+    },
+    world,
+    answers,
+  )
+}
+
+async function answer(request: IncomingMessage, world: World, site: string): Promise<Reply> {
+  const url = new URL(request.url ?? '/', `http://${request.headers.host}`)
+  const fromSite = request.method === 'GET' && (await siteFile(site, decodeURIComponent(url.pathname)))
+  if (fromSite) return fromSite
+  const came = await readBody(new Uint8Array(await body(request)), request.headers['content-type'])
+  const headers = request.headers as Record<string, string>
+  return handle({ method: request.method ?? 'GET', url: url.href, headers, ...came }, world)
+}
+
+async function siteFile(site: string, path: string) {
+  const file = normalize(join(site, path === '/' ? 'index.html' : path))
+  if (!file.startsWith(site + sep)) return new Reply(403)
+  try {
+    return new Reply(200, await readFile(file), types[extname(file)] ?? 'application/octet-stream')
+  } catch {
+    return undefined
+  }
+}
+
+function send(reply: Reply, request: IncomingMessage, response: ServerResponse) {
+  const zip =
+    /text|json|javascript|svg|wasm/.test(reply.type) && String(request.headers['accept-encoding']).includes('gzip')
+  response.writeHead(reply.status, {
+    'content-type': reply.type,
+    'cache-control': 'no-cache',
+    // the client also runs from the shell's own address
+    'access-control-allow-origin': '*',
+    'access-control-allow-headers': '*, authorization, userid, content-type',
+    ...(zip && { 'content-encoding': 'gzip' }),
+  })
+  response.end(zip ? gzipSync(reply.body, { level: 6 }) : reply.body)
+}
+
+/** Serves the built client in `site` and all stand-in servers. */
+export async function serve(site: string, port: number, world = makeWorld(), host = '127.0.0.1') {
+  const server = createServer((request, response) => {
+    if (request.method === 'OPTIONS') return send(new Reply(204), request, response)
+    answer(request, world, normalize(site)).then(
+      reply => send(reply, request, response),
+      failure => {
+        console.error(request.method, request.url, failure)
+        send(new Reply(500, 'failed'), request, response)
+      },
+    )
+  })
+  await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, host, resolve))
+  const address = server.address() as { port: number }
+  return { url: `http://${host}:${address.port}`, world, server, close: () => server.close() }
+}

@@ -1,0 +1,237 @@
+import gcoord from 'gcoord'
+
+/** The stand-in servers' world: one line office, its people, and its lines on a real stretch of country. */
+export interface Person {
+  id: string
+  loginName: string
+  empName: string
+  empCode: string
+  status: string
+  mobileNumber: string
+  companyId: string
+  companyName: string
+  company: { id: string; name: string }
+  office: { id: string; name: string; shudihua: string }
+  deptId: string
+  deptName: string
+  positionId: string
+  positionName: string
+  roleEname: string
+  photo: string
+  messageFlag: string
+  userPosition: string
+  roles: { enname: string; dataScope: string }[]
+  password: string
+}
+export interface Line {
+  id: string
+  name: string
+  /** Dictionary value of VOLTAGE_GRADE. */
+  voltageGrade: string
+  companyId: string
+  officeId: string
+  towers: Tower[]
+}
+export interface Tower {
+  id: string
+  towerName: string
+  towerNo: string
+  lineId: string
+  lineName: string
+  voltageGrade: string
+  orders: number
+  towerProp: string
+  ttshFlag: string
+  ttshIds: string
+  companyId: string
+  jdgps: string
+  wdgps: string
+  longitudeGps: string
+  latitudeGps: string
+  longitudeGb: string
+  latitudeGb: string
+  longitudeBaidu: string
+  latitudeBaidu: string
+}
+export interface Menu {
+  id: string
+  name: string
+  photo: string
+  url: string
+}
+export interface World {
+  people: Person[]
+  lines: Line[]
+  towers: Tower[]
+  dictionaries: Record<string, { label: string; value: string }[]>
+  /** App settings by code. */
+  settings: Record<string, { value?: string; remarks?: string | number }>
+  /** Session tokens and whose they are. */
+  sessions: Map<string, string>
+  /** Files that came up, by their path under the static server. */
+  uploads: Map<string, { type: string; content: Uint8Array }>
+  person(id: string): Person | undefined
+  tower(id: string): Tower | undefined
+  /** Metres from a tower to a GPS point. */
+  metresTo(towerId: string, latitude: unknown, longitude: unknown): number
+  newId(): string
+}
+
+const company = { id: 'c-jn', name: '泉城供电公司' }
+const province = { id: 'c-sd', name: '岱东省电力公司' }
+export const teams = {
+  first: { id: 'o-1', name: '输电运维一班', shudihua: '1' },
+  second: { id: 'o-2', name: '输电运维二班', shudihua: '1' },
+  drone: { id: 'o-3', name: '无人机班', shudihua: '1' },
+  repair: { id: 'o-4', name: '输电检修班', shudihua: '1' },
+  section: { id: 'o-9', name: '输电运检室', shudihua: '1' },
+}
+
+const roles: [
+  login: string,
+  name: string,
+  team: keyof typeof teams,
+  post: string,
+  positionId: string,
+  role: string,
+  scope: string,
+][] = [
+  ['liwei', '李伟', 'first', '巡视员', '16', 'xsy', '8'],
+  ['wangfang', '王芳', 'first', '班长', '88', 'yjzzr', '5'],
+  ['zhaolei', '赵磊', 'second', '巡视员', '16', 'xsy', '8'],
+  ['chenfei', '陈飞', 'drone', '无人机飞手', '16', 'wrjfs', '8'],
+  ['zhouqiang', '周强', 'repair', '检修员', '16', 'jxy', '8'],
+  ['sunhao', '孙浩', 'section', '运检专责', '8', 'yjzjsy', '4'],
+  ['liuyang', '刘洋', 'section', '市公司领导', '8', 'yjzmanager', '3'],
+  ['gaolin', '高琳', 'section', '省公司专责', '8', 'zrsh', '1'],
+]
+
+function makePeople(): Person[] {
+  return roles.map(([loginName, empName, team, positionName, positionId, role, dataScope], index) => {
+    const at = loginName === 'gaolin' ? province : company
+    return {
+      id: `u-${loginName}`,
+      loginName,
+      empName,
+      empCode: `E${1001 + index}`,
+      status: '0',
+      mobileNumber: `1380531${1001 + index}`,
+      companyId: at.id,
+      companyName: at.name,
+      company: at,
+      office: teams[team],
+      deptId: teams[team].id,
+      deptName: teams[team].name,
+      positionId,
+      positionName,
+      roleEname: role,
+      photo: '',
+      messageFlag: '1',
+      userPosition: '1',
+      roles: [{ enname: role, dataScope }],
+      password: '123456',
+    }
+  })
+}
+
+const routes: [id: string, name: string, grade: string, team: string, count: number, from: number[], to: number[]][] = [
+  ['l-tq', '500kV泰泉I线', '500', 'o-1', 500, [117.12, 36.28], [117.02, 37.05]],
+  ['l-qd', '220kV泉东线', '220', 'o-1', 120, [117.05, 36.66], [117.46, 36.72]],
+  ['l-ds', '110kV东山线', '110', 'o-2', 60, [117.2, 36.6], [117.32, 36.5]],
+]
+const digits = (value: number) => value.toFixed(6)
+
+function makeLine([id, name, voltageGrade, officeId, count, from, to]: (typeof routes)[number]): Line {
+  const towers = Array.from({ length: count }, (_, index): Tower => {
+    const share = index / (count - 1)
+    // lines swing around hills and villages
+    const swing = Math.sin(share * 19) * 0.006 + Math.sin(share * 53) * 0.002
+    const gps: [number, number] = [
+      from[0] + (to[0] - from[0]) * share + swing,
+      from[1] + (to[1] - from[1]) * share + swing / 2,
+    ]
+    const gb = gcoord.transform(gps, gcoord.WGS84, gcoord.GCJ02)
+    const baidu = gcoord.transform(gps, gcoord.WGS84, gcoord.BD09)
+    const towerNo = String(index + 1).padStart(3, '0')
+    return {
+      id: `${id}-${towerNo}`,
+      towerName: `${name}${towerNo}号杆塔`,
+      towerNo,
+      lineId: id,
+      lineName: name,
+      voltageGrade,
+      orders: index + 1,
+      towerProp: index % 7 === 3 ? '1' : '0',
+      ttshFlag: '0',
+      ttshIds: '',
+      companyId: company.id,
+      jdgps: digits(gps[0]),
+      wdgps: digits(gps[1]),
+      longitudeGps: digits(gps[0]),
+      latitudeGps: digits(gps[1]),
+      longitudeGb: digits(gb[0]),
+      latitudeGb: digits(gb[1]),
+      longitudeBaidu: digits(baidu[0]),
+      latitudeBaidu: digits(baidu[1]),
+    }
+  })
+  return { id, name, voltageGrade, companyId: company.id, officeId, towers }
+}
+
+const dict = (...items: string[]) =>
+  items.map(item => {
+    const [value, label] = item.split(':')
+    return { value, label }
+  })
+
+export function metres(lat1: number, lng1: number, lat2: number, lng2: number) {
+  const rad = Math.PI / 180
+  const x = (lng2 - lng1) * rad * Math.cos(((lat1 + lat2) / 2) * rad)
+  return Math.hypot(x, (lat2 - lat1) * rad) * 6371008
+}
+
+export function makeWorld(): World {
+  const people = makePeople()
+  const lines = routes.map(makeLine)
+  const towers = lines.flatMap(line => line.towers)
+  const byId = new Map(towers.map(tower => [tower.id, tower]))
+  let last = 0
+  return {
+    people,
+    lines,
+    towers,
+    dictionaries: {
+      VOLTAGE_GRADE: dict('500:500kV', '220:220kV', '110:110kV', '35:35kV'),
+      yes_no: dict('1:是', '0:否'),
+    },
+    settings: {
+      XUNSHI_MODEL_ALL: { value: '1' },
+      app_index_page: { value: 'index' },
+      APP_QiangZhiGenXin: { value: '0' },
+      can_yjqd_flag: { value: '1' },
+      qiantui_show_ptr: { value: '1' },
+    },
+    sessions: new Map(),
+    uploads: new Map(),
+    person: id => people.find(person => person.id === id),
+    tower: id => byId.get(id),
+    metresTo(towerId, latitude, longitude) {
+      const tower = byId.get(towerId)
+      return tower ? metres(Number(tower.wdgps), Number(tower.jdgps), Number(latitude), Number(longitude)) : Infinity
+    },
+    newId: () => `n-${Date.now().toString(36)}-${++last}`,
+  }
+}
+
+/**
+ * A feature's own part of the world, made when it is first asked for:
+ *
+ *     const visits = part(world => [] as Visit[])      // visits(world).push(...)
+ */
+export function part<T>(make: (world: World) => T) {
+  const made = new WeakMap<World, T>()
+  return (world: World): T => {
+    if (!made.has(world)) made.set(world, make(world))
+    return made.get(world)!
+  }
+}

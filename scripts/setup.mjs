@@ -1,0 +1,71 @@
+// Makes a fresh clone ready: installs the packages when they are missing or out of date, and finds a browser.
+import { execFileSync, spawnSync } from 'node:child_process'
+import { createHash } from 'node:crypto'
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { dirname, join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+export const root = join(dirname(fileURLToPath(import.meta.url)), '..')
+const stamp = join(root, 'node_modules', '.installed')
+const cache = join(root, 'node_modules', '.cache')
+
+export function installPackages() {
+  const wanted = createHash('sha256')
+    .update(readFileSync(join(root, 'package-lock.json')))
+    .digest('hex')
+  if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
+  console.log('Installing packages ...')
+  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  writeFileSync(stamp, wanted)
+}
+
+/** Runs a command in the project's folder and stops here when it fails. */
+export function run(command, args, env = {}) {
+  const { status, error } = spawnSync(command, args, {
+    cwd: root,
+    stdio: 'inherit',
+    env: { ...process.env, ...env },
+    shell: process.platform === 'win32',
+  })
+  if (error) console.error(`${command}: ${error.message}`)
+  if (status !== 0) process.exit(status ?? 1)
+}
+export const tool = (name, args, env) =>
+  run(process.execPath, [join(root, 'node_modules', ...name.split('/')), ...args], env)
+
+/** Builds the client unless the last build is of the same sources. */
+export function build() {
+  const tracked = ['src', 'public', 'index.html', 'vite.config.ts', 'package.json', 'package-lock.json']
+  const hash = createHash('sha256')
+  for (const file of listFiles(tracked)) hash.update(file).update(readFileSync(join(root, file)))
+  const now = hash.digest('hex')
+  const last = join(cache, 'built')
+  if (existsSync(join(root, 'dist', 'index.html')) && existsSync(last) && readFileSync(last, 'utf8') === now) return
+  console.log('Building the client ...')
+  tool('vite/bin/vite.js', ['build', '--logLevel', 'warn'])
+  mkdirSync(cache, { recursive: true })
+  writeFileSync(last, now)
+}
+function listFiles(paths) {
+  const list = execFileSync('git', ['ls-files', '-co', '--exclude-standard', ...paths], { cwd: root, encoding: 'utf8' })
+  return [...new Set(list.split('\n'))].filter(file => file && existsSync(join(root, file))).sort()
+}
+
+const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+/** The path of a browser: the one named by CHROMIUM, or one on the PATH; installed from Debian's packages where possible. */
+export function findBrowser(install = false) {
+  if (process.env.CHROMIUM) return process.env.CHROMIUM
+  const found = () => {
+    for (const name of names) {
+      const { status, stdout } = spawnSync('sh', ['-c', `command -v ${name}`], { encoding: 'utf8' })
+      if (status === 0) return stdout.trim()
+    }
+  }
+  const there = found()
+  if (there || !install || process.getuid?.() !== 0 || spawnSync('apt-get', ['--version']).status !== 0) return there
+  console.log('Installing Chromium ...')
+  const options = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
+  spawnSync('apt-get', ['update'], options)
+  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], options)
+  return found()
+}

@@ -1,0 +1,108 @@
+import { reactive } from 'vue'
+
+/** A person of the line office, as the server returns the record at login. */
+export interface User {
+  id: string
+  loginName: string
+  empName: string
+  empCode: string
+  status?: string | number
+  companyId?: string
+  companyName?: string
+  company?: { id: string; name: string }
+  /** The work team; its id is the team id of most requests. */
+  office?: { id: string; name: string; shudihua?: string }
+  deptId?: string
+  deptName?: string
+  deptIds?: string[]
+  deptNames?: string[]
+  positionId?: string | number
+  positionName?: string
+  roleEname?: string
+  userPosition?: string
+  mobileNumber?: string
+  photo?: string
+  avatar?: string
+  pthotsStatus?: string
+  messageFlag?: string
+  /** Added by the client: milliseconds of the last typed login. */
+  loginTime?: number
+  /** Added by the client: the VPN address the login went through, empty for a direct one. */
+  vpnAddress?: string
+  /** Added by the client to the recent users: the server they logged in to. */
+  loginAppUrl?: string
+}
+
+/**
+ * The application context: the one object that every screen sees. The core declares its own members here; a feature
+ * that hands something to another declares the member beside its code:
+ *
+ *     declare module '@/core/context' { interface Context { qianDaoTowerParams?: CheckInTarget } }
+ */
+export interface Context {
+  /** The logged-in user; an empty record when nobody is. */
+  user: User
+  pushId: string
+  /** VPN address of the session, empty for a direct one. */
+  currentAddress: string
+  /** How many risks a patrol screen shows per tower. */
+  setting_dangernum: number
+  internetStatus?: boolean
+  /** True from the start until a server has answered: while it is, offline mode may be offered. */
+  serverFlag: boolean
+  /** Set while a native screen (navigation, track recording, video) lies in front of the client. */
+  isDaohang?: boolean
+
+  // the chosen deployment
+  city: string
+  serverUrl: string
+  serverUrlAuth: string
+  serveIP: string
+  servePort: string
+  serverName: string
+  isUseVpn: string
+  provincial: string
+
+  // the init settings of the deployment
+  httpType: string | number
+  httpTimeout: number
+  index_app_rwxs?: string
+  serverStaticUrl: string
+  appDownloadUrl: string
+  helpDownloadUrl: string
+  arcgisMapServerUrl: string
+  noticeServerUrl: string
+  weipaiServerUrl?: string
+  sys_rtmp_server?: string
+  sys_rtmp_bufferTime?: string
+  sys_rtmp_maxBufferTime?: string
+  /** Address of the instant-messaging server. */
+  websocketurl: string
+}
+
+export const context = reactive({
+  user: {} as User,
+  pushId: '',
+  currentAddress: '',
+  setting_dangernum: 2,
+  serverFlag: true,
+  city: '',
+  serverUrl: '',
+  serverUrlAuth: '',
+  serveIP: '',
+  servePort: '',
+  serverName: '',
+  isUseVpn: '',
+  provincial: '',
+  httpType: 1,
+  httpTimeout: 15000,
+  serverStaticUrl: '',
+  appDownloadUrl: '',
+  helpDownloadUrl: '',
+  arcgisMapServerUrl: '',
+  noticeServerUrl: '',
+  websocketurl: '',
+}) as Context
+
+/** True when the main server of the chosen deployment is a provincial one. */
+export const isProvincial = () => context.provincial === '1'

@@ -1,0 +1,45 @@
+const two = (n: number) => String(n).padStart(2, '0')
+const day = (date: Date, between = '-') =>
+  [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join(between)
+const clock = (date: Date) => [date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')
+
+/** Reads "yyyy-MM-dd HH:mm:ss" and its shorter and slashed forms as local time; anything else gives nothing. */
+export function readDate(value: unknown): Date | undefined {
+  if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value
+  if (typeof value === 'number') return new Date(value)
+  const parts = /^\s*(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ](\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?/.exec(String(value))
+  if (!parts) return
+  const [, y, m, d, h = 0, min = 0, s = 0] = parts.map(Number) as number[]
+  const date = new Date(y, m - 1, d, h || 0, min || 0, s || 0)
+  return date.getMonth() === m - 1 ? date : undefined
+}
+
+/** The time as "yyyy-MM-dd HH:mm:ss": now, or that of a given date; with 1, the clock alone. */
+export function getNowFormatDate(value?: 1 | Date | string | number) {
+  if (value === 1) return clock(new Date())
+  const date = (value !== undefined && readDate(value)) || new Date()
+  return `${day(date)} ${clock(date)}`
+}
+/** Today as "yyyy-MM-dd"; with 1, its parts joined by dots. */
+export const getNowDate = (dotted?: 1) => day(new Date(), dotted ? '.' : '-')
+export const formatDay = (date: Date) => day(date)
+export const getLastDayOfMonth = (year: number, month: number) => new Date(year, month, 0).getDate()
+export function getLastDateOfMonth() {
+  const now = new Date()
+  return day(new Date(now.getFullYear(), now.getMonth() + 1, 0))
+}
+
+export function daysFrom(date: Date, days: number) {
+  const moved = new Date(date)
+  moved.setDate(moved.getDate() + days)
+  return moved
+}
+
+/** "今天" and "明天" in place of a day's date; a text with a time of day, or one that is no date, stays as it is. */
+export function displayDate(input: string) {
+  const date = readDate(input)
+  if (!date || clock(date) !== '00:00:00') return input
+  const now = new Date()
+  if (day(date) === day(now)) return '今天'
+  return day(date) === day(daysFrom(now, 1)) ? '明天' : input
+}

@@ -1,0 +1,115 @@
+import { saveUserInfo } from '@/plugins/others'
+import { context } from './context'
+import { showShortTop } from './feedback'
+import { form, http, ok } from './http'
+import { installation } from './installation'
+import { locals, saveSetting } from './locals'
+
+/** One server of a deployment, as the configuration file lists it. */
+export interface ServerEntry {
+  _type: string
+  _ip: string
+  _port: string
+  _name: string
+  _authPort?: string
+  /** Not empty: the deployment is reached through the VPN. */
+  _vpn?: string
+  /** "1" marks a provincial deployment. */
+  _provincial?: string
+}
+/** A city or company the user can choose at login. */
+export interface Program {
+  _title: string
+  address: ServerEntry[]
+}
+
+/** Reads `config/services.xml`, afresh on every call. A file that is missing or damaged is said to the user. */
+async function configuration() {
+  const { fileServerUrl } = await installation()
+  const { XMLParser, XMLValidator } = await import('fast-xml-parser')
+  try {
+    const answer = await fetch(`${fileServerUrl}/config/services.xml?timestamp=${Date.now()}`, {
+      headers: { 'Content-Type': form },
+    })
+    const text = answer.ok ? await answer.text() : ''
+    if (XMLValidator.validate(text) !== true) throw new Error('not a configuration')
+    const lists = new Set(['program', 'address', 'country'])
+    const reader = new XMLParser({
+      ignoreAttributes: false,
+      attributeNamePrefix: '_',
+      parseAttributeValue: false,
+      isArray: name => lists.has(name),
+    })
+    return reader.parse(text).platform as { programs?: { program?: Program[] }; areas?: { country?: unknown } }
+  } catch {
+    showShortTop('地市列表获取失败，请检查网络后重试!')
+    return undefined
+  }
+}
+/** The deployments in the order offered; nothing when the list could not be read. */
+export async function getPlatFormList(): Promise<Program[] | undefined> {
+  const platform = await configuration()
+  return platform && (platform.programs?.program ?? []).map(one => ({ ...one, address: one.address ?? [] }))
+}
+export const getPlatAreaList = async () => (await configuration())?.areas?.country
+
+export const saveProgram = (program: Program) => locals.setObject('programInfo', program)
+
+let networkType: string | undefined
+export const saveNetWorkType = (type: string) => (networkType = type)
+export const removeNetWorkType = () => (networkType = undefined)
+export const savedNetWorkType = () => networkType
+
+/**
+ * Makes the stored deployment's servers of that type the session's servers. The addresses hold at once; the promise
+ * ends when the deployment's own settings have arrived, or could not be had.
+ */
+export function loadProgram(type: string): Promise<void> {
+  const program = locals.getObject<Partial<Program>>('programInfo')
+  const entries = Array.isArray(program.address) ? program.address.filter(entry => entry._type === type) : []
+  return (settingsLoaded = Promise.all(entries.map(entry => useServer(entry, type))).then(() => {}))
+}
+let settingsLoaded: Promise<void> = Promise.resolve()
+/** Resolves when the settings asked for last are there; what builds addresses on them waits for it. */
+export const deploymentReady = () => settingsLoaded
+
+async function useServer(entry: ServerEntry, type: string) {
+  const { _ip: ip, _port: port, _name: name, _authPort: authPort = '' } = entry
+  Object.assign(context, {
+    serverUrl: `http://${ip}:${port}/${name}/app`,
+    serverUrlAuth: authPort && `https://${ip}:${authPort}/${name}/app`,
+    serveIP: ip,
+    servePort: port,
+    serverName: name,
+    isUseVpn: entry._vpn ?? '',
+    provincial: entry._provincial ?? '',
+    // the chat start asks for it anew when the settings below do not bring it
+    websocketurl: '',
+  })
+  if (context.provincial === '1') saveSetting('kvd_cloud_overhaul_url', `http://${ip}:${port}`)
+  saveNetWorkType(type)
+  setTimeout(() => void saveUserInfo('serverinfo', context.serverUrl, context.serverName).catch(() => {}), 1000)
+  await loadInitSettings().catch(() => {})
+}
+
+async function loadInitSettings() {
+  const answer = await http<Record<string, string>>({ method: 'get', url: '/sys/getInitSettings' })
+  if (!ok(answer, '1') || !answer.t) return
+  const t = answer.t
+  const image = t.platform_image ?? ''
+  Object.assign(context, {
+    httpType: t.system_app_http,
+    index_app_rwxs: t.index_app_rwxs,
+    httpTimeout: Number(t.system_app_http_timeout) || context.httpTimeout,
+    serverStaticUrl: image,
+    appDownloadUrl: `${image}/qav.apk`,
+    helpDownloadUrl: `${image}/qav_help.doc`,
+    arcgisMapServerUrl: t.index_map_vpn_service || t.index_map_service || '',
+    noticeServerUrl: t.mpush_server_bind ?? '',
+    weipaiServerUrl: t.weipai_pic_server,
+    sys_rtmp_server: t.sys_rtmp_server,
+    sys_rtmp_bufferTime: t.sys_rtmp_bufferTime,
+    sys_rtmp_maxBufferTime: t.sys_rtmp_maxBufferTime,
+    websocketurl: t.platform_imserver ?? '',
+  })
+}

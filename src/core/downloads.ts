@@ -1,0 +1,191 @@
+import { files } from '@/plugins/files'
+import { phone } from '@/plugins/phone'
+import { shareCard, shareFiles, shareText } from '@/plugins/takePhoto'
+import { context } from './context'
+import { busy, choose, notice, showToastTop, toast } from './feedback'
+import { httpBare } from './http'
+
+/** An attachment of a record: "01" a picture, "02" a document, else any other file. */
+export interface AttachmentItem {
+  type: string
+  fileName: string
+  filePath: string
+}
+const lastPart = (path: string) => path.split(/[?#]/)[0].split(/[/\\]/).pop() || 'file'
+
+/** Tells two files of one name apart: each address has a place of its own. */
+function addressKey(address: string) {
+  let hash = 5381
+  for (const letter of address) hash = (Math.imul(hash, 33) ^ letter.codePointAt(0)!) >>> 0
+  return hash.toString(36)
+}
+
+/** Thrown when a file could not be fetched; nothing of it is kept. */
+class DownloadFailed extends Error {}
+
+/** The local copy of a file on a server, fetched when there is none yet. */
+export async function localCopy(
+  address: string,
+  folder: string,
+  name = lastPart(address),
+  onShare?: (share: number) => void,
+) {
+  const path = `${folder}/${addressKey(address)}/${lastPart(name)}`
+  const there = await files.find(path)
+  if (there) return there
+  return files.save(path, await fetchFile(address, onShare))
+}
+async function fetchFile(address: string, onShare?: (share: number) => void) {
+  try {
+    const answer = await fetch(address)
+    if (!answer.ok || !answer.body) throw new DownloadFailed(`${answer.status}`)
+    if (!onShare) return await answer.blob()
+    const total = Number(answer.headers.get('content-length')) || 0
+    const parts: Uint8Array<ArrayBuffer>[] = []
+    let got = 0
+    for (const reader = answer.body.getReader(); ;) {
+      const { done, value } = await reader.read()
+      if (done) return new Blob(parts, { type: answer.headers.get('content-type') ?? '' })
+      parts.push(value)
+      got += value.length
+      if (total) onShare(got / total)
+    }
+  } catch (failure) {
+    throw new DownloadFailed(String(failure))
+  }
+}
+
+// the first test that the name passes decides; names carry their extension in capitals or not
+const pictureTypes = ['gif', 'jpeg', 'png', 'jpg', 'bmp']
+const has = (name: string, extension: string) =>
+  name.includes(`.${extension}`) || name.includes(`.${extension.toUpperCase()}`)
+export function attachmentPlace({
+  type,
+  fileName,
+}: Pick<AttachmentItem, 'type' | 'fileName'>): [folder: string, mime: string] {
+  if (type === '02') return ['DULK/doc', has(fileName, 'pdf') ? 'application/pdf' : 'application/msword']
+  if (type === '01') return ['DULK/pic', `image/${pictureTypes.find(one => has(fileName, one)) ?? 'jpeg'}`]
+  return ['DULK/others', has(fileName, 'apk') ? 'application/vnd.android.package-archive' : 'application/octet-stream']
+}
+
+const downloading = '正在下载,请稍候...'
+async function fetchThenOpen(fetching: () => Promise<string>, mime: string, cannotOpen: () => unknown) {
+  let path: string
+  try {
+    path = await busy(downloading, 600_000, fetching)
+  } catch {
+    return notice('下载失败', 3000)
+  }
+  await files.open(path, mime).catch(cannotOpen)
+}
+
+/** Opens an attachment in the phone's viewer. */
+export function gotoDetailFile(item: AttachmentItem) {
+  const [folder, mime] = attachmentPlace(item)
+  return fetchThenOpen(
+    () => localCopy(item.filePath, folder, item.fileName),
+    mime,
+    () => toast('打开失败!', 'middle'),
+  )
+}
+/** The local path of a file, with `type` 2 of a picture; false when it could not be fetched. */
+export async function downloadFileAndImg(filePath: string, type?: string | number): Promise<string | false> {
+  try {
+    return await localCopy(filePath, String(type) === '2' ? 'QAV/PIC' : 'QAV/file')
+  } catch {
+    toast('下载失败!', 'middle')
+    return false
+  }
+}
+export async function openPic(filePath: string, dir: string) {
+  const path = await localCopy(filePath, `qav/Download/${lastPart(dir)}/image`).catch(() => undefined)
+  if (!path) return toast('下载失败!', 'bottom')
+  await files.open(path, 'image/jpeg').catch(() => toast('打开失败!', 'bottom'))
+}
+export const help = () =>
+  fetchThenOpen(
+    () => localCopy(context.helpDownloadUrl, 'Download', 'help.doc'),
+    'application/pdf',
+    () => notice('打开失败', 3000),
+  )
+
+/** Plays a voice file of the static file server; `say` shows where it stands. */
+export async function playAudio(
+  path: string,
+  say: (label: '正在播放' | '点击重新播放' | '播放异常' | '文件不存在') => void,
+) {
+  let address: string
+  try {
+    address = await busy(downloading, 60_000, () => localCopy(context.serverStaticUrl + path, 'Download'))
+  } catch {
+    return say('文件不存在')
+  }
+  say('正在播放')
+  await phone.play(await files.preview(address)).then(
+    () => say('点击重新播放'),
+    () => say('播放异常'),
+  )
+}
+
+export const gotoBrower = (url: string) => phone.browse(url)
+
+// ---- sharing --------------------------------------------------------------------------------------------------
+
+export const share = (content: string) => shareText(content)
+
+/** Shares a text (type 1), or files given as addresses joined by commas; all of them or none. */
+export async function shareFile(content: string | undefined, type: string | number) {
+  if (!content) return toast('分享失败，未获取文件信息！', 'middle')
+  await busy('加载中...', 8000, async () => {
+    if (String(type) === '1') return shareFiles(type, content)
+    const paths = await Promise.all(content.split(',').map(address => downloadFileAndImg(address, type)))
+    if (paths.every(path => path !== false)) await shareFiles(type, paths.join(','))
+  })
+}
+
+/** Sends a link card to a chat app. */
+export const ddShare = (link: string, title: string, text: string, thumbnail: string, kind = '0') =>
+  shareCard(kind, link, title, text, thumbnail)
+
+interface PatrolShare {
+  lineName: string
+  towerNo: string
+  deptName: string
+  userName: string
+  scsj: string
+  filepath?: string
+  url?: string
+  fileremarkname: string
+  inJdGps: string
+  inWdGps: string
+}
+/** Offers to share one patrol of a tower as a link card. */
+export async function ddShare_xunshi(opid?: string) {
+  if ((await choose('分享', [{ text: '钉钉' }])) === undefined) return
+  if (!opid) return showToastTop('请先签到再分享本次巡视哦...')
+  const patrol = await httpBare<PatrolShare | ''>({
+    method: 'get',
+    url: '/xunshi/getShareInfoFromServer',
+    params: { opid },
+  })
+  if (!patrol) return showToastTop('分享失败，请联系管理员')
+  const picture = patrol.filepath ? context.serverStaticUrl + patrol.filepath : ''
+  const values = {
+    lineName: patrol.lineName,
+    towerNo: patrol.towerNo,
+    opusername: patrol.userName,
+    deptName: patrol.deptName,
+    inXxdz: patrol.fileremarkname,
+    intimeStr: patrol.scsj,
+    xunshiImg: picture,
+    inJdGps: patrol.inJdGps,
+    inWdGps: patrol.inWdGps,
+  }
+  const query = Object.entries(values).map(([name, value]) => `&${name}=${encodeURIComponent(value ?? '')}`)
+  await ddShare(
+    patrol.url ? context.serverUrl + patrol.url + query.join('') : '',
+    `巡视-${patrol.lineName}#${patrol.towerNo}`,
+    `${patrol.deptName}:${patrol.userName}\n时间:${(patrol.scsj ?? '').slice(0, 16)}`,
+    picture,
+  )
+}

@@ -1,0 +1,123 @@
+import { vibrateNative } from '@/plugins/takePhoto'
+import { phone } from '@/plugins/phone'
+import { files } from '@/plugins/files'
+import { context } from './context'
+import { pick } from './feedback'
+import { http, httpBare, ok } from './http'
+import { setting } from './locals'
+
+/** A dictionary item: the label is shown, the value stored. */
+export interface DictItem {
+  label: string
+  value: string
+}
+/** The items of a dictionary; nothing when the server has none of that type. */
+export async function getDict(type: string): Promise<DictItem[] | undefined> {
+  const answer = await http<DictItem[]>({ method: 'get', url: '/user/getDictByType', params: { type } })
+  return ok(answer, '0') ? answer.t : undefined
+}
+/** The label of a stored value. */
+export async function getDictByValue(type: string, value: string) {
+  const answer = await http<string>({ method: 'get', url: '/user/getDictByValue', params: { type, value } })
+  return answer.t
+}
+/** Offers a dictionary in an action sheet; nothing when the user closed it or there is no such dictionary. */
+export async function pickDict(type: string, title = '') {
+  const items = await getDict(type)
+  return items && pick(title, items, item => item.label)
+}
+
+/** A role of the user. The smaller `dataScope`, the wider the data the role may see. */
+export interface Role {
+  enname: string
+  dataScope?: string
+}
+export const storedRoles = () => {
+  const roles = setting<Role[]>('user_roleList')
+  return Array.isArray(roles) ? roles : []
+}
+/** 3 sees everything, 2 the team, 1 the user's own records. */
+export function getQuanXian(): 1 | 2 | 3 {
+  const scopes = storedRoles().flatMap(({ dataScope }) => (String(dataScope ?? '').trim() ? [Number(dataScope)] : []))
+  if (scopes.some(scope => scope < 4)) return 3
+  return scopes.some(scope => scope < 6) ? 2 : 1
+}
+const teamManagers = new Set(
+  'yjzzr zrsh scjsk yjzr yjzfzr yjzjsy yjzmanager yjmanager npgly sdhgly c jksry jsy sssgly'.split(' '),
+)
+export const checkIsBanZuManager = () => storedRoles().some(role => teamManagers.has(role.enname))
+
+/** The roles of a user; nothing when the server refuses. */
+export async function getRoleList(userId: string): Promise<Role[] | undefined> {
+  const answer = await http<Role[]>({ method: 'get', url: '/user/getRoleList', params: { userId }, timeout: 5000 })
+  return ok(answer, '0') ? answer.t : undefined
+}
+export interface TowerOwner {
+  id: string
+  name: string
+}
+/** Who looks after a tower: several are offered for choice. */
+export async function getTowerOwnerId(towerId: string): Promise<TowerOwner[] | undefined> {
+  const params = { towerId, userId: context.user.id }
+  const answer = await http<TowerOwner[]>({ method: 'get', url: '/user/getTowerOwnerId', params, timeout: 5000 })
+  return ok(answer, '0') ? answer.t : undefined
+}
+export const getPositionId = () => String(context.user.positionId ?? '')
+/** The unit whose staff the map screens show: the user's work team, else the company. */
+export const getUnitId = () => context.user.office?.id ?? context.user.companyId ?? ''
+
+/** Keeps the server's to-do list up with a report or a review step. */
+export const updateBackLog = (type: number, towerId: string, dangerType: number) =>
+  http({
+    method: 'post',
+    url: '/backLog/updateBackLog',
+    params: { userId: context.user.id, type, towerId, dangerType },
+  })
+
+/** The raw value of a query parameter in an address. */
+export function parameterForURL(url: string | undefined, name: string): string | undefined {
+  if (!url) return
+  const at = Math.max(url.indexOf(`&${name}=`), url.indexOf(`?${name}=`))
+  if (at < 0) return
+  const rest = url.slice(at + name.length + 2)
+  const end = rest.includes('&') ? rest.indexOf('&') : rest.indexOf('#')
+  return end < 0 ? rest : rest.slice(0, end)
+}
+
+export const isAndroid = () => phone.isAndroid()
+/** False when a fix has no usable longitude; the caller then shows `noPositionText` and stops. */
+export const checkPosition = (longitude: unknown) =>
+  Math.abs(Number(longitude)) > 0.001 && Math.abs(Number(longitude)) <= 180
+export const noPositionText = '无法获取到位置信息,请查看手机系统设置中对Orvane的定位权限是否开启?'
+
+/** Deletes a local file; one that is not there does not matter. */
+export const deleteFileByPath = (address: string) =>
+  files.remove(address).catch(failure => console.warn('not deleted', address, failure))
+
+export const callphone = (number: string) => phone.dial(number)
+/** An image of a QR code of the text, as an address that a page can show. */
+export async function createQrCode(text: string) {
+  const { toDataURL } = await import('qrcode')
+  return toDataURL(text, { width: 600, margin: 2 })
+}
+
+export const openInform = async (code: string, userId: string) =>
+  (await http<number | string>({ method: 'post', url: '/openInform', params: { code, userId } })).t
+
+/** Vibrates when the user has it switched on. */
+export async function vibrate(ms: number) {
+  const answer = await http<number>({ method: 'post', url: '/sys/shake', params: { userId: context.user.id } })
+  if (ok(answer, 1) && String(answer.t) === '1') await vibrateNative(ms)
+}
+/** Speaks a text when the user has voice prompts switched on. */
+export async function playVoice(text: string) {
+  if (String(await openInform('YYTZTX', context.user.id)) !== '0') return
+  const { url } = await httpBare<{ url?: string }>({ method: 'post', url: '/iflytek/speak', params: { content: text } })
+  // a prompt that the phone cannot play is simply not given
+  if (url) await phone.play(`${context.serverStaticUrl}/${url}`).catch(() => {})
+}
+export const translate = (text: string) =>
+  httpBare<{ text?: string }>({ method: 'post', url: '/iflytek/write', params: { content: text } })
+
+export const getVoltageLevelList = <T = DictItem[]>() =>
+  httpBare<T>({ method: 'get', url: '/bas/getVoltageLevelList', timeout: 5000 })

@@ -1,0 +1,27 @@
+/**
+ * What an installation must say because no server can: where the list of deployments lies, and how the VPN is reached.
+ * It is a file beside the client's page, so that one build serves every office and holds no secret of any.
+ */
+export interface Installation {
+  fileServerUrl: string
+  /** Tried in order. */
+  vpnUrlArray: string[]
+  vpnPassword: string
+  /** True on a private network without the public map service. */
+  isZhuanWang: boolean
+}
+const nothing: Installation = { fileServerUrl: '', vpnUrlArray: [], vpnPassword: '', isZhuanWang: false }
+
+let loaded: Promise<Installation> | undefined
+export function installation(): Promise<Installation> {
+  loaded ??= fetch('./installation.json', { cache: 'no-cache' })
+    .then(answer => (answer.ok ? answer.json() : Promise.reject(new Error(String(answer.status)))))
+    .then(settings => ({ ...nothing, ...settings }))
+  // asked again the next time: the phone may just have been without a connection
+  return loaded.catch(() => {
+    loaded = undefined
+    return nothing
+  })
+}
+export const setInstallation = (settings: Partial<Installation>) =>
+  void (loaded = Promise.resolve({ ...nothing, ...settings }))

@@ -1,0 +1,39 @@
+/** The small persistent state of the client: records and lists as JSON under fixed keys, kept across restarts. */
+export const locals = {
+  set(key: string, value: string) {
+    localStorage.setItem(key, value)
+  },
+  get(key: string, defaultValue = '') {
+    return localStorage.getItem(key) || defaultValue
+  },
+  /** Writing to a full store throws; what was stored before stays. */
+  setObject(key: string, value: unknown) {
+    localStorage.setItem(key, JSON.stringify(value))
+  },
+  /** An absent key, an empty one and one that holds rubbish all read as an empty record. */
+  getObject<T = any>(key: string): T {
+    try {
+      return JSON.parse(localStorage.getItem(key) || '{}') ?? {}
+    } catch {
+      return {} as T
+    }
+  },
+  remove(key: string) {
+    localStorage.removeItem(key)
+  },
+  clear() {
+    localStorage.clear()
+  },
+  length() {
+    return localStorage.length
+  },
+}
+
+/** Most settings are stored as {value}; one that is not set, or was emptied at logout, has none. */
+export const setting = <T = any>(key: string): T | undefined => locals.getObject(key).value
+export const saveSetting = (key: string, value: unknown) => locals.setObject(key, { value })
+/** A list kept under a key; anything else that is found there reads as an empty one. */
+export function storedList<T>(key: string): T[] {
+  const list = locals.getObject(key)
+  return Array.isArray(list) ? list : []
+}

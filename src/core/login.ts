@@ -1,0 +1,72 @@
+import { phone } from '@/plugins/phone'
+import { connectVpn } from '@/plugins/takePhoto'
+import { reactive, ref } from 'vue'
+import { context } from './context'
+import { getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'
+import { alert, busy, pick, showToastTop } from './feedback'
+import { ok } from './http'
+import { installation } from './installation'
+import { locals } from './locals'
+import { goto, later } from './screens'
+import { acceptLogin, askLogin } from './session'
+
+const none = '选择地市'
+
+export function loginCtrl() {
+  const form = reactive({ empName: '', password: '' })
+  const visible = ref(false)
+  const programs = ref<Program[]>()
+  const chosen = locals.getObject<Partial<Program>>('programInfo')
+  context.city = Array.isArray(chosen.address) ? (chosen._title ?? '') : ''
+
+  const fetchPrograms = async () => (programs.value = await getPlatFormList())
+  later(100, fetchPrograms)
+
+  async function choose() {
+    const list = programs.value ?? (await busy('加载中...', 15_000, fetchPrograms))
+    const program = list && (await pick('切换地市', list, one => one._title))
+    if (!program) return
+    saveProgram(program)
+    void loadProgram('production')
+    context.city = program._title
+  }
+  /** True when a deployment is chosen; its addresses are then the session's. */
+  function deployment() {
+    if (!context.city || context.city === none) {
+      void alert('切换地市', '请先选择地市!')
+      return false
+    }
+    void loadProgram('production')
+    return true
+  }
+
+  async function login() {
+    if (phone.networkType() === 'none') return showToastTop('请检查一下网络是否连接!')
+    if (!deployment()) return
+    if (!form.empName.trim() || !form.password) return alert('用户登录', '手机号码或密码不能为空!')
+    await busy('加载中...', 15_000, async () => {
+      context.currentAddress = ''
+      if (context.isUseVpn && !(await throughVpn())) return
+      const answer = await askLogin(form.empName.trim(), form.password)
+      if (!ok(answer, '1') || !answer.t?.user) return void alert('用户登录', answer.flag || '手机号码或密码错误!')
+      await acceptLogin(answer.t, '0', 'password')
+    })
+  }
+  /** Tries the VPN's addresses one after the other until one connects. */
+  async function throughVpn() {
+    const { vpnUrlArray, vpnPassword } = await installation()
+    for (const [index, address] of vpnUrlArray.entries()) {
+      const last = index === vpnUrlArray.length - 1
+      const answer = await connectVpn(form.empName.trim(), vpnPassword, 1, address, last).catch(() => 'failed')
+      if (answer === 'ok') {
+        context.currentAddress = address
+        return true
+      }
+      if (answer !== 'next') break
+    }
+    void alert('用户登录', 'VPN连接失败，请稍后再试!')
+    return false
+  }
+
+  return { form, visible, choose, login, forgetPassword: () => deployment() && goto('modifyPassword') }
+}

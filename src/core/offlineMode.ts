@@ -1,0 +1,33 @@
+import { context } from './context'
+import { confirm } from './feedback'
+import { locals } from './locals'
+import { clearCache, goto } from './screens'
+import { getMenuData } from './settings'
+
+interface UserSettings {
+  isOffLine?: boolean
+}
+const key = () => `${context.user.id}_settings`
+export const userSettings = () => locals.getObject<UserSettings>(key())
+const save = (isOffLine: boolean) => locals.setObject(key(), { ...userSettings(), isOffLine })
+
+/** True while the user works without signal, also after a restart. */
+export const isOffLine = () => !!context.user.id && userSettings().isOffLine === true
+
+export function centerOffLine() {
+  save(true)
+  goto('offlineIndex')
+}
+export async function quitOffLine() {
+  save(false)
+  clearCache()
+  await getMenuData()
+  goto('index')
+}
+
+/** Asks whether to go on without signal, and does so. */
+export async function offerOffline(title: string, text: string, cancel = '取消') {
+  const yes = await confirm(title, text, { ok: '进入', cancel })
+  if (yes) centerOffLine()
+  return yes
+}

@@ -1,0 +1,167 @@
+import { phone, type Fix } from '@/plugins/phone'
+import { context } from './context'
+import { alert } from './feedback'
+import { isAndroid } from './helpers'
+import { http, httpBare, ok, RequestFailed } from './http'
+import { installation } from './installation'
+import { isOffLine } from './offlineMode'
+
+/**
+ * A position as all requests and screens know it. `lontitude` is spelled so everywhere. Three datums occur: GPS as the
+ * phone measures it, `baidu` as the map service and the navigation use it, and `google`, the national one.
+ */
+export interface Position {
+  latitude: string | number
+  lontitude: string | number
+  altitude?: string | number
+  baidujd?: string | number
+  baiduwd?: string | number
+  googlejd?: string | number
+  googlewd?: string | number
+  addr?: string
+  province?: string
+  city?: string
+  district?: string
+  time?: string
+  dwfs?: string
+  dwjk?: string
+}
+declare module './context' {
+  interface Context {
+    /** The last position the phone has reported. */
+    lastPositon?: Position
+    /** True while a new upload of the position may start. */
+    canUploadDwjl?: boolean
+  }
+}
+
+/** No fix could be had; the user has been told. */
+class NoPosition extends RequestFailed {
+  constructor(readonly reason: string) {
+    super('position', 0, reason)
+  }
+}
+async function failed(reason: string): Promise<never> {
+  void alert('实时定位', reason)
+  throw new NoPosition(reason)
+}
+
+/** Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. */
+export async function getPosition(): Promise<Position> {
+  if (isAndroid()) {
+    try {
+      const answer = await phone.exec('LocationProvider', 'getPosition', [])
+      return typeof answer === 'string' ? JSON.parse(answer) : answer
+    } catch (failure) {
+      return failed(describe(failure))
+    }
+  }
+  const fix = await phone.fix().catch((failure: unknown) => failed((failure as Error).message || '定位失败'))
+  return completePosition(fix)
+}
+export async function completePosition({ latitude, longitude: lontitude }: Pick<Fix, 'latitude' | 'longitude'>) {
+  if (isOffLine()) return { latitude, lontitude, dwfs: '1', dwjk: '1' } satisfies Position
+  const answer = await http<Position>({ method: 'get', url: '/Location/getPosition', params: { lontitude, latitude } })
+  return ok(answer, '0') && answer.t ? answer.t : failed('坐标转换异常')
+}
+function describe(failure: unknown) {
+  const text = typeof failure === 'string' ? failure : ((failure as Error)?.message ?? '')
+  try {
+    return (JSON.parse(text) as { describe?: string }).describe || '定位失败'
+  } catch {
+    return text || '定位失败'
+  }
+}
+
+/** Tells the server where the user is, one upload at a time; one that fails is simply lost. */
+export async function uploadDw(mark: string) {
+  if (!context.canUploadDwjl) return
+  context.canUploadDwjl = false
+  if (phone.networkType() === 'none') return void (context.canUploadDwjl = true)
+  const at = await getPosition()
+  const { user } = context
+  await httpBare({
+    method: 'post',
+    url: '/Location/uploadimmediately',
+    params: {
+      userid: user.id,
+      username: user.empName,
+      groupid: user.office?.id,
+      latitude: at.latitude,
+      longitude: at.lontitude,
+      altitude: at.altitude,
+      jd_baidu: at.baidujd,
+      wd_baidu: at.baiduwd,
+      jd_google: at.googlejd,
+      wd_google: at.googlewd,
+      dwfs: at.dwfs,
+      dwjk: at.dwjk,
+      addr: at.addr,
+      // the server decodes it once more than the form does
+      dwbz: encodeURI(mark),
+      time: '',
+      province: '',
+      city: '',
+      district: '',
+    },
+  })
+  context.canUploadDwjl = true
+}
+
+type Degrees = string | number
+const radians = (degrees: number) => (degrees * Math.PI) / 180
+
+export const utils = {
+  /** Metres between two GPS points, latitude first. */
+  getGPSDisance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees) {
+    const [a, b] = [radians(Number(lat1)), radians(Number(lat2))]
+    const half = Math.sin((a - b) / 2) ** 2
+    const across = Math.cos(a) * Math.cos(b) * Math.sin(radians(Number(lng1) - Number(lng2)) / 2) ** 2
+    return 2 * Math.asin(Math.min(1, Math.sqrt(half + across))) * 6378137
+  },
+  /** Metres between two points of the Baidu datum, as its map service reckons them. */
+  getBaiDuDistance(lat1: Degrees, lng1: Degrees, lat2: Degrees, lng2: Degrees) {
+    const lat = (value: Degrees) => radians(Math.min(74, Math.max(-74, Number(value))))
+    const between = radians(Number(lng2) - Number(lng1))
+    const cosine =
+      Math.sin(lat(lat1)) * Math.sin(lat(lat2)) + Math.cos(lat(lat1)) * Math.cos(lat(lat2)) * Math.cos(between)
+    // rounding can carry the cosine of equal points past 1
+    return 6370996.81 * Math.acos(Math.min(1, Math.max(-1, cosine)))
+  },
+  /** A record id made on the phone, so that photos can be filed under a record that is not saved yet. */
+  getUUID() {
+    const digits = Array.from(crypto.getRandomValues(new Uint8Array(30)), byte => byte & 15)
+    digits[19] = (digits[19] & 3) + 8
+    return digits.map(digit => digit.toString(16).toUpperCase()).join('') + Date.now()
+  },
+}
+
+export interface Place {
+  name: string
+  lngBd: number
+  latBd: number
+}
+const isPrivateNetwork = async () => (await installation()).isZhuanWang
+const noAddress = ['', '', '', '']
+/** Addresses of places. On a private network, without the public map service, all of them are empty. */
+export const mapService = {
+  /** Address, province, city and district of a point in the Baidu datum. */
+  async getPositionStr(lng: Degrees, lat: Degrees): Promise<string[]> {
+    if (await isPrivateNetwork()) return noAddress
+    const { default: gcoord } = await import('gcoord')
+    const [longitude, latitude] = gcoord.transform([Number(lng), Number(lat)], gcoord.BD09, gcoord.WGS84)
+    const at = await completePosition({ longitude, latitude })
+    return [at.addr, at.province, at.city, at.district].map(part => part ?? '')
+  },
+  async getPositionByGpsStr(lng: Degrees, lat: Degrees): Promise<string[]> {
+    if (await isPrivateNetwork()) return noAddress
+    const at = await completePosition({ longitude: Number(lng), latitude: Number(lat) })
+    return [at.addr, at.province, at.city].map(part => part ?? '')
+  },
+  /** Places of a city by keyword; a blank keyword finds nothing. */
+  async getPositionByLocName(cityName: string, searchText?: string): Promise<Place[]> {
+    if (!searchText?.trim() || (await isPrivateNetwork())) return []
+    const params = { city: cityName, keyword: searchText.trim() }
+    return httpBare<Place[]>({ method: 'get', url: '/Location/searchPlace', params })
+  },
+}

@@ -1,0 +1,233 @@
+import {
+  type Component,
+  type InjectionKey,
+  type Ref,
+  inject,
+  onScopeDispose,
+  reactive,
+  ref,
+  shallowReactive,
+} from 'vue'
+import { showToastTop } from './feedback'
+
+/**
+ * The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows
+ * the one below as it was left. Opening a home or the login empties the stack first.
+ */
+export type ScreenParams = Record<string, any>
+export interface ScreenState {
+  load: () => Promise<{ default: Component }>
+  /** Fixed parameters, so that several states can share one screen. */
+  params: ScreenParams
+  /** Homes and the login lie at the bottom of the stack. */
+  root?: boolean
+  /** True for the few screens that can be seen without a login. */
+  open?: boolean
+}
+export type ScreenTable = Record<string, ScreenState>
+
+/** One row of a feature's table: `DaoxianList: screen(() => import('./ledgerList.vue'), { kind: 'conductor' })`. */
+export const screen = (
+  load: ScreenState['load'],
+  params: ScreenParams = {},
+  flags: Pick<ScreenState, 'root' | 'open'> = {},
+): ScreenState => ({ load, params, ...flags })
+
+/** What a screen and its parts can rely on for as long as it lies on the stack. */
+export interface Life {
+  shown: Ref<boolean>
+  /** Called each time the screen is shown again after another one lay above it. */
+  returned: Set<() => void>
+}
+export const newLife = (): Life => ({ shown: ref(true), returned: new Set() })
+export const lifeKey: InjectionKey<Life> = Symbol('life')
+
+export interface OpenScreen {
+  id: number
+  name: string
+  params: ScreenParams
+  life: Life
+  /** The table's row; absent while the tables are still loading. */
+  state: ScreenState
+}
+
+export const stack: OpenScreen[] = shallowReactive([])
+const states: ScreenTable = reactive({})
+export const hasState = (name: string) => name in states
+export const needsLogin = (name: string) => hasState(name) && !states[name].open
+/** The names of all screens that need a logged-in user. */
+export const needLoginView = () => Object.keys(states).filter(needsLogin)
+export const addScreens = (table: ScreenTable) => Object.assign(states, table)
+
+/** The features' own tables, loaded once, when the first of their screens is opened. */
+let loadTables: (() => Promise<unknown>) | undefined
+let loading: Promise<unknown> | undefined
+export const setTableLoader = (load: () => Promise<unknown>) => (loadTables = load)
+export function screensReady() {
+  loading ??= loadTables?.()
+  // a failed load (the connection broke) is tried again by the next screen
+  return loading?.catch(failure => {
+    loading = undefined
+    throw failure
+  })
+}
+
+/** Runs before every change of screen and may forbid it. */
+export type Guard = (target: string) => boolean
+let guard: Guard = () => true
+export const setGuard = (next: Guard) => (guard = next)
+
+export const currentScreen = () => stack.at(-1)?.name ?? ''
+/** The address of a screen is "/" and its name. */
+export const currentPath = () => `/${currentScreen()}`
+
+let lastId = 0
+function show(name: string, params: ScreenParams) {
+  const state = states[name]
+  const top = stack.at(-1)
+  if (top) top.life.shown.value = false
+  if (state.root) stack.length = 0
+  stack.push({ id: ++lastId, name, state, params: { ...state.params, ...params }, life: newLife() })
+  moved()
+}
+
+/** Opens a state with its parameters. A name that no state carries opens nothing and says so. */
+export function goto(name: string, params: ScreenParams = {}) {
+  if (!hasState(name) && loadTables && !tablesLoaded) {
+    const from = stack.at(-1)
+    void screensReady()!.then(
+      () => {
+        tablesLoaded = true
+        // the user may have gone elsewhere in the meantime
+        if (stack.at(-1) === from) goto(name, params)
+      },
+      () => showToastTop('页面加载失败，请检查网络后重试'),
+    )
+    return
+  }
+  if (!hasState(name)) return showToastTop('该功能暂未开放')
+  if (guard(name)) show(name, params)
+}
+let tablesLoaded = false
+
+export const gotoDetail = (name: string, item?: unknown) => goto(name, { item })
+export const gotoPage = (name: string) => goto(name)
+
+/** Shows the previous screen as it was left; on the lowest one nothing happens. */
+export function back() {
+  if (stack.length > 1) backTo(stack.length - 2)
+}
+/** Goes back to the latest screen of that name, or opens it when there is none. */
+export function backToState(name: string, params?: ScreenParams) {
+  const at = stack.findLastIndex(open => open.name === name)
+  if (at >= 0) backTo(at)
+  else goto(name, params)
+}
+function backTo(index: number) {
+  if (index >= stack.length - 1 || !guard(stack[index].name)) return
+  stack.length = index + 1
+  const { life } = stack[index]
+  life.shown.value = true
+  for (const tell of life.returned) tell()
+  moved()
+}
+
+/** Drops the screens below the shown one, so that each is built anew when it is next opened. */
+export function clearCache() {
+  if (stack.length > 1) {
+    stack.splice(0, stack.length - 1)
+    moved()
+  }
+}
+
+// ---- what screens and their parts use -------------------------------------------------------------------------
+
+const life = () => inject(lifeKey, newLife, true)
+
+/** Runs each time the screen is shown again after another one; not at its first opening. */
+export function onShown(tell: () => void) {
+  const { returned } = life()
+  returned.add(tell)
+  onScopeDispose(() => returned.delete(tell))
+}
+export const useShown = () => life().shown
+
+/** Repeats while the screen is in front: stops when another covers it, goes on when it is back, ends with it. */
+export function every(ms: number, work: () => unknown) {
+  const { shown } = life()
+  const timer = setInterval(() => shown.value && work(), ms)
+  const stop = () => clearInterval(timer)
+  onScopeDispose(stop)
+  return stop
+}
+/** Runs once after a while, unless the screen has ended before. */
+export function later(ms: number, work: () => unknown) {
+  const timer = setTimeout(work, ms)
+  const stop = () => clearTimeout(timer)
+  onScopeDispose(stop)
+  return stop
+}
+
+// ---- the phone's back key -------------------------------------------------------------------------------------
+
+/** Something lying over the screen (a picture viewer, a sheet) that the back key closes before it leaves the screen. */
+const backActions: { priority: number; run: () => boolean | void }[] = []
+export function onBackKey(priority: number, run: () => boolean | void) {
+  const action = { priority, run }
+  backActions.push(action)
+  backActions.sort((a, b) => b.priority - a.priority)
+  return () => void backActions.splice(backActions.indexOf(action), 1)
+}
+/** The back key: the topmost action that wants it, else the previous screen. Answers false when there is none. */
+export function pressBack() {
+  for (const { run } of backActions.slice()) if (run() !== false) return true
+  if (stack.length < 2) return false
+  back()
+  return true
+}
+
+/**
+ * The browser's history has one entry for each screen of the stack, so that its back key works. Changes of the stack
+ * come first; `follow` then brings the history in line, one step after the other, as browsers move asynchronously.
+ */
+let moved = () => {}
+export function connectHistory() {
+  let depth = 0
+  let following = false
+  let arrived: (() => void) | undefined
+  const mark = (at: number) => ({ depth: at })
+  const url = () => `#${currentPath()}`
+  history.replaceState(mark(0), '', url())
+
+  async function follow() {
+    if (following) return
+    following = true
+    // several changes in one turn are one movement
+    await Promise.resolve()
+    for (let goal = stack.length - 1; depth !== goal && goal >= 0; goal = stack.length - 1) {
+      if (depth > goal) {
+        const there = new Promise<void>(resolve => (arrived = resolve))
+        history.go(goal - depth)
+        await there
+        arrived = undefined
+        depth = goal
+      } else {
+        history.pushState(mark(++depth), '', url())
+      }
+    }
+    history.replaceState(mark(depth), '', url())
+    following = false
+  }
+  moved = () => void follow()
+
+  window.addEventListener('popstate', event => {
+    if (arrived) return arrived()
+    const at = (event.state as { depth?: number } | null)?.depth
+    const steps = depth - (at ?? 0)
+    depth = at ?? 0
+    // a jump over several entries (a long press on the browser's arrow) goes straight there
+    if (steps > 1) backTo(Math.max(0, stack.length - 1 - steps))
+    else if (steps === 1) pressBack()
+    void follow()
+  })
+}

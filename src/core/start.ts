@@ -1,0 +1,183 @@
+import { offerHooks } from '@/plugins/others'
+import { phone, type Fix } from '@/plugins/phone'
+import { setTextScale } from '@/plugins/takePhoto'
+import { context } from './context'
+import { initDb } from './database'
+import { loadProgram } from './deployments'
+import { alert, showToastTop } from './feedback'
+import { http, ok, RequestFailed, useCredentials } from './http'
+import { locals, saveSetting, setting } from './locals'
+import { checkOfflineDbTable, updateTask } from './offlineData'
+import { isOffLine, offerOffline, userSettings } from './offlineMode'
+import { completePosition, type Position, uploadDw } from './position'
+import { currentPath, goto, hasState, needsLogin, screensReady, setGuard } from './screens'
+import { exitLogin, faceCheck, forgetSession, initPush, isLogin } from './session'
+import { getAppSetting, initTakePhotoSetting } from './settings'
+import { checkUpdate, getProcessId } from './version'
+
+declare module './context' {
+  interface Context {
+    /** A question that a screen keeps open; closed when the network stays away. */
+    confirmPopup?: { close(): void }
+    /** True once the user has gone offline from the personal centre in this run. */
+    alreadyClickOffline?: boolean
+    loadDataForZhinengqiandao?: (position: Position, moved: boolean) => unknown
+    doRefreshForRiChang?: (position: Position, moved: boolean) => unknown
+    attendance_canRefresh?: boolean
+    attendance_refresh?: (force: boolean) => unknown
+  }
+}
+
+/** What features run at the start, once a user is known: the chat, the push messages. */
+const whenLoggedIn: (() => unknown)[] = []
+export const onSession = (work: () => unknown) => whenLoggedIn.push(work)
+
+const noSignalAfter = 15_000
+
+/** Starts the client: everything that listens is in place before the first screen opens. */
+export async function start() {
+  context.canUpdateTaskFlag = true
+  context.canUploadDwjl = true
+  setTimeout(() => void offerWhenSilent(), noSignalAfter)
+  phone.watchFix(fix => void moved(fix))
+  offerHooks({
+    openNotificationInAndroidCallback: data => context.openNotification?.(data),
+    receiveNotificationInAndroidCallback: data => context.receiveNotification?.(data),
+  })
+  phone.onResume(resumed)
+  phone.onNetwork(online => (online ? networkBack() : networkGone()))
+  setGuard(guardScreens)
+
+  const token = locals.get('LOCAL_TOKEN_KEY')
+  if (token) useCredentials(token)
+  void loadProgram('production')
+  if (!isLogin()) return goto('login')
+  void initTakePhotoSetting(isOffLine()).catch(() => {})
+  initDb()
+    .then(checkOfflineDbTable)
+    .catch(() => {})
+  void initPush().catch(() => {})
+  void getProcessId().catch(() => {})
+  const scale = setting('initialScale_local')
+  if (scale) void setTextScale(scale).catch(() => {})
+  await gotoIndex()
+}
+declare module './context' {
+  interface Context {
+    openNotification?: (data: unknown) => void
+    receiveNotification?: (data: unknown) => void
+  }
+}
+
+/** Opens the user's home: the one of the last time, the province's, or the one the server names. */
+export async function gotoIndex() {
+  await screensReady()
+  const stored = setting<string>('app_index_page')
+  if (stored && hasState(stored)) return goto(stored)
+  const province = setting('pleader_person')
+  let home = 'indexForShengji'
+  if (province !== true && province !== 1) {
+    // without signal nobody can say which home it is: offline there is another, and else the usual one serves
+    if (isOffLine()) return goto('offlineIndex')
+    home = (await getAppSetting('app_index_page'))?.value || 'index'
+  }
+  saveSetting('app_index_page', home)
+  goto(hasState(home) ? home : 'index')
+}
+
+async function offerWhenSilent() {
+  if (!context.user.id || !context.serverFlag || userSettings().isOffLine !== false) return
+  const text = `貌似没有信号了，是否进入离线模式(注意当前登录人是${context.user.empName})？`
+  if (await offerOffline('系统提示', text, '退出')) return
+  forgetSession()
+  goto('login')
+}
+
+async function moved(fix: Fix) {
+  const path = currentPath()
+  const refresh = {
+    '/zhinengqiandao': context.loadDataForZhinengqiandao,
+    '/riChangXunShi': context.doRefreshForRiChang,
+  }[path]
+  const raw: Position = {
+    latitude: fix.latitude,
+    lontitude: fix.longitude,
+    altitude: fix.altitude ?? undefined,
+    dwfs: '1',
+    dwjk: '1',
+  }
+  // only the screens that follow the user need the full record
+  context.lastPositon = refresh ? await completePosition(fix) : raw
+  if (refresh && currentPath() === path) refresh(context.lastPositon, true)
+}
+
+function resumed() {
+  context.canUploadDwjl = true
+  if (currentPath() === '/attendance') {
+    context.attendance_canRefresh = true
+    context.attendance_refresh?.(true)
+  }
+  if (!isLogin()) return
+  setTimeout(() => {
+    void uploadDw('主动定位')
+    void updateTask()
+    void checkDevice()
+  }, 1000)
+  context.isDaohang = false
+  if (phone.networkType() === 'none') return
+  void checkUpdate()
+  if (context.faceCheckStatus !== '1') faceCheck()
+}
+
+/** Logs out a user whose account has been bound to another phone in the meantime. */
+async function checkDevice() {
+  const params = { id: context.user.id, imei: await phone.deviceId() }
+  const answer = await http({ method: 'get', url: '/sys/checkImei', params })
+  if (!ok(answer, '1')) return
+  void exitLogin()
+  await alert('用户绑定', answer.flag ?? '')
+}
+
+function networkBack() {
+  showToastTop('网络连接已经恢复!')
+  context.internetStatus = true
+}
+function networkGone() {
+  if (isLogin() && !isOffLine()) {
+    setTimeout(() => phone.networkType() === 'none' && context.confirmPopup?.close(), 10_000)
+  }
+  showToastTop('网络连接已经断开!')
+  context.internetStatus = false
+}
+
+const isOfflineScreen = () => /_offline|^\/(offLine|offlineIndex|offLineData)$/.test(currentPath())
+
+/** Before every change of screen: keeps strangers out, and offers offline mode where the network is gone or poor. */
+function guardScreens(target: string) {
+  if (needsLogin(target) && !isLogin()) {
+    goto('login')
+    return false
+  }
+  const network = phone.networkType()
+  if (isOffLine()) return true
+  if (network === '2g' && isLogin()) void offerOffline('离线模式', '网络状态差，请进入离线模式')
+  if (network === 'none' && !isOfflineScreen() && !context.alreadyClickOffline) {
+    showToastTop('请检查一下网络连接!')
+    if (isLogin()) void offerOffline('离线模式', '网络已经断开，是否进入离线模式')
+  }
+  return true
+}
+
+/** Sets the phone's text size in percent. */
+export async function setInitialScale(percent: number | string) {
+  if ((await setTextScale(percent)) === 'ok') showToastTop('设置成功!')
+}
+
+/** The last word on whatever went wrong in a screen: told once where the user has heard nothing yet. */
+export function unexpected(failure: unknown) {
+  if (failure instanceof RequestFailed) return
+  console.error(failure)
+  const text = String((failure as Error)?.message ?? failure)
+  if (/SQLITE_FULL|QuotaExceeded|quota/i.test(text)) showToastTop('手机存储空间不足，记录未保存，请清理后重试!')
+  else showToastTop('操作未完成，请重试!')
+}

@@ -1,0 +1,160 @@
+import { files } from '@/plugins/files'
+import { phone } from '@/plugins/phone'
+import { getSdkVersion } from '@/plugins/takePhoto'
+import { context, isProvincial, type User } from './context'
+import { busy, confirm, notice, toast } from './feedback'
+import { http, ok } from './http'
+import { installation } from './installation'
+import { locals, saveSetting, setting } from './locals'
+import { localCopy } from './downloads'
+import { login } from './session'
+import { getAppSetting } from './settings'
+
+declare module './context' {
+  interface Context {
+    appVersion?: string
+    isUpdateing?: boolean
+    dangerRecordProcessId?: string
+    /** The user's first node in the risk-review process, or empty. */
+    firstNode?: string
+  }
+}
+
+/** Number by number: 2.10.0 is newer than 2.9.0. */
+export function isNewer(announced: string, installed: string) {
+  const [a, b] = [announced, installed].map(version => version.split('.').map(part => Number.parseInt(part) || 0))
+  for (let at = 0; at < Math.max(a.length, b.length); at++) {
+    const difference = (a[at] ?? 0) - (b[at] ?? 0)
+    if (difference) return difference > 0
+  }
+  return false
+}
+
+export async function getServerAppversion() {
+  const { t } = await http<{ value: string; remarks?: string }>({ method: 'get', url: '/getAppVersion', timeout: 5000 })
+  return t as { value: string; remarks?: string } | undefined
+}
+/** The current hot update; nothing when its description cannot be fetched. */
+export async function getHotAppversion(): Promise<{ release: string; isUpdateData?: unknown } | undefined> {
+  try {
+    const { fileServerUrl } = await installation()
+    const answer = await fetch(`${fileServerUrl}/config/www/chcp.json?timestamp=${Date.now()}`, {
+      headers: { 'Content-Type': 'application/json' },
+    })
+    return answer.ok ? await answer.json() : undefined
+  } catch {
+    return
+  }
+}
+
+/** Compares the installed version with the server's and offers the installer, else looks for a hot update. */
+export async function checkUpdate() {
+  const installed = await phone.appVersion()
+  context.appVersion = installed
+  const server = await getServerAppversion()
+  if (!server?.value) return
+  const skipped = setting<{ version?: string }>('local_app_version')?.version === server.value
+  if (!skipped && isNewer(server.value, installed)) await showUpdateConfirm(server.remarks ?? '', server.value)
+  else await reGengxinAction()
+}
+
+/** The setting says whether the new installer is optional ("0") or a must. */
+export async function showUpdateConfirm(notes: string, version: string) {
+  const forced = (await getAppSetting('APP_QiangZhiGenXin'))?.value
+  if (!forced) return
+  if (forced === '0') {
+    if (isProvincial()) return
+    const install = await confirm('版本升级', `${notes}\n备注:`, {
+      emphasis: "若使用无人机巡视功能，则需要点击'重新下载安装更新'，否则点击'免下载更新'就可以了",
+      cancel: '免下载更新',
+      ok: '重新下载安装更新',
+    })
+    if (install) return banbenGengxinAction()
+    saveSetting('local_app_version', { flag: true, version })
+    return reGengxinAction()
+  }
+  const shell = await getSdkVersion()
+  if (shell !== 'V4' && shell !== 'V5') return
+  const install = await confirm(`${shell}版本升级`, notes, { cancel: '退出', ok: '升级' })
+  return install ? banbenGengxinAction(shell === 'V5' ? 5 : 4) : phone.exitApp()
+}
+/** Opens the installer's address in the phone's browser. */
+export async function banbenGengxinAction(type?: string | number) {
+  const address = await getAppSetting(String(type) === '5' ? 'APP_VERSION_V5' : 'APP_VERSION_TYPE')
+  if (address?.value) await phone.browse(address.value, true)
+}
+
+/** Lets the platform fetch and install new pages and scripts, one update at a time. */
+export async function reGengxinAction() {
+  if (context.isUpdateing || !(await getHotAppversion()) || context.isUpdateing) return
+  context.isUpdateing = true
+  try {
+    // fails also when there is nothing new
+    const fetched = await phone.exec('HotCodePush', 'fetchUpdate', []).then(
+      () => true,
+      () => false,
+    )
+    if (!fetched) return
+    await phone.exec('HotCodePush', 'installUpdate', [])
+    await notice('更新完成,重启中...', 1000)
+  } catch (failure) {
+    toast(`更新失败...${JSON.stringify(failure instanceof Error ? failure.message : failure)}`, 'top', 5000)
+  } finally {
+    context.isUpdateing = false
+  }
+}
+
+/** Downloads an installer into the app and hands it to the phone. */
+export async function downApkUrl(address: string) {
+  const hint = '若是当前下载速度慢或者下载不了,请联系管理员!'
+  try {
+    const path = await busy(hint, 3600_000, progress =>
+      localCopy(address, 'Download', 'qav.apk', share =>
+        progress.say(`${hint}\n已经下载：${Math.floor(share * 100)}%`),
+      ),
+    )
+    await files.open(path, 'application/vnd.android.package-archive')
+  } catch {
+    await notice('下载失败', 3000)
+  }
+}
+
+/** The risk-review process and the user's first node in it, which the review lists send along. */
+export async function getProcessId() {
+  const process = await http<string>({ method: 'get', url: '/user/getProcessId', timeout: 5000 })
+  if (!ok(process, '1')) return
+  context.dangerRecordProcessId = process.t
+  const params = { id: context.user.id }
+  const node = await http<string>({ method: 'get', url: '/user/getActivityImpls', params, timeout: 8000 })
+  context.firstNode = ok(node, '1') ? node.t : ''
+}
+
+// ---- refreshes after the user's towers have changed -----------------------------------------------------------
+
+/** Tells the server which versions are installed, and takes over the user record it answers. */
+export async function updateUserAppVersion() {
+  const [appVersion, hot] = [await phone.appVersion(), await getHotAppversion()]
+  if (!hot) return
+  const params = { id: context.user.id, appVersion, hotRelease: hot.release }
+  const answer = await http<User>({ method: 'get', url: '/sys/updateUser', params })
+  if (ok(answer, '0')) login(answer.t)
+}
+/** Refreshes the user record and the photo units that offline patrols use. */
+export async function updateOffLineDate() {
+  const user = updateUserAppVersion()
+  const units = await http({ method: 'get', url: '/sys/getOffLinePzlist', timeout: 5000 })
+  if (ok(units, '0')) locals.setObject('offLinePzlist', units.t)
+  await user
+}
+export interface UnitGroup {
+  id: string
+  childern: Record<string, any>[]
+}
+/** The photo units below one entry of the stored tree, or the whole tree. */
+export function getOffLinePzlist(): UnitGroup[]
+export function getOffLinePzlist(id: string): Record<string, any>[]
+export function getOffLinePzlist(id?: string) {
+  const tree = locals.getObject<UnitGroup[]>('offLinePzlist')
+  if (id === undefined) return tree
+  return (Array.isArray(tree) ? tree : []).findLast(entry => String(entry.id) === String(id))?.childern ?? []
+}

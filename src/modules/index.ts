@@ -1,0 +1,8 @@
+// the component library's styles come with the first screen that needs them, not with the login
+import 'vant/lib/index.css'
+import '@/kit/theme.css'
+import { addScreens, type ScreenTable } from '@/core/screens'
+
+/** Each feature has its table of screens in a file `screens.ts`; a new feature is found by having one. */
+const tables = import.meta.glob<{ screens: ScreenTable }>('./*/screens.ts', { eager: true })
+for (const { screens } of Object.values(tables)) addScreens(screens)

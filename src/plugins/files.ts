@@ -1,0 +1,74 @@
+import { Capacitor } from '@capacitor/core'
+
+/**
+ * Files on the phone: photos and recordings that wait for their upload, and downloaded attachments. A file is known
+ * by its address; the browser keeps the same files in its own storage, so that they survive a restart there too.
+ */
+export interface FileStore {
+  /** Stores the content under a path of the app's own storage and answers the file's address. */
+  save(path: string, content: Blob): Promise<string>
+  /** Fails when there is no such file. */
+  read(address: string): Promise<Blob>
+  /** The address of a path that `save` has stored, or nothing. */
+  find(path: string): Promise<string | undefined>
+  remove(address: string): Promise<void>
+  /** An address that pictures and players on a page can load. */
+  preview(address: string): Promise<string>
+  /** Opens the file in the phone's viewer for its type. */
+  open(address: string, mime: string): Promise<void>
+}
+
+const plain = (address: string) => address.replace(/^file:\/\//, '')
+const filesystem = () => import('@capacitor/filesystem')
+
+async function base64(content: Blob) {
+  const bytes = new Uint8Array(await content.arrayBuffer())
+  let text = ''
+  for (let at = 0; at < bytes.length; at += 0x8000) text += String.fromCharCode(...bytes.subarray(at, at + 0x8000))
+  return btoa(text)
+}
+
+export const files: FileStore = {
+  async save(path, content) {
+    const { Filesystem, Directory } = await filesystem()
+    const data = Capacitor.isNativePlatform() ? await base64(content) : content
+    const { uri } = await Filesystem.writeFile({ path, data, directory: Directory.Data, recursive: true })
+    return uri
+  },
+  async read(address) {
+    if (/^(blob|data|https?):/.test(address)) return (await fetch(address)).blob()
+    if (Capacitor.isNativePlatform()) return (await fetch(Capacitor.convertFileSrc(address))).blob()
+    const { Filesystem } = await filesystem()
+    return (await Filesystem.readFile({ path: plain(address) })).data as Blob
+  },
+  async find(path) {
+    const { Filesystem, Directory } = await filesystem()
+    try {
+      return (await Filesystem.stat({ path, directory: Directory.Data })).uri
+    } catch {
+      return
+    }
+  },
+  async remove(address) {
+    const { Filesystem } = await filesystem()
+    await Filesystem.deleteFile({ path: Capacitor.isNativePlatform() ? address : plain(address) })
+  },
+  async preview(address) {
+    if (/^(blob|data|https?):/.test(address)) return address
+    if (Capacitor.isNativePlatform()) return Capacitor.convertFileSrc(address)
+    return URL.createObjectURL(await this.read(address))
+  },
+  async open(address, mime) {
+    if (Capacitor.isNativePlatform()) {
+      const { FileViewer } = await import('@capacitor/file-viewer')
+      return FileViewer.openDocumentFromLocalPath({ path: address })
+    }
+    const content = new Blob([await this.read(address)], { type: mime })
+    const link = document.createElement('a')
+    link.href = URL.createObjectURL(content)
+    // what a browser cannot show it saves, under the file's own name
+    if (/^(image|application\/pdf|text|audio|video)/.test(mime)) link.target = '_blank'
+    else link.download = address.split('/').pop() ?? ''
+    link.click()
+  },
+}

@@ -1,0 +1,75 @@
+/**
+ * The checklist camera speaks a relaxed notation: member names without quotes, texts in single quotes or, for codes,
+ * without any. This reads and writes it; nothing that comes in is ever run.
+ */
+type Value = string | number | boolean | null | Value[] | { [name: string]: Value }
+
+export function writeRelaxed(value: unknown): string {
+  if (Array.isArray(value)) return `[${value.map(writeRelaxed).join(',')}]`
+  if (typeof value === 'string') return `'${value.replace(/[\\']/g, '\\$&').replace(/\n/g, '\\n')}'`
+  if (value === null || typeof value !== 'object') return String(value)
+  const members = Object.entries(value).filter(([, member]) => member !== undefined)
+  return `{${members.map(([name, member]) => `${name}:${writeRelaxed(member)}`).join(',')}}`
+}
+
+export function readRelaxed(text: string): Value {
+  let at = 0
+  const space = () => {
+    while (/\s/.test(text[at] ?? '')) at++
+  }
+  const take = (mark: string) => {
+    space()
+    if (text[at] !== mark) return false
+    at++
+    return true
+  }
+  const fail = (): never => {
+    throw new SyntaxError(`unreadable answer at ${at}: ${text.slice(at, at + 20)}`)
+  }
+
+  function quoted(quote: string) {
+    let content = ''
+    for (at++; at < text.length; at++) {
+      if (text[at] === '\\') content += text[++at] === 'n' ? '\n' : text[at]
+      else if (text[at] === quote) return (at++, content)
+      else content += text[at]
+    }
+    return fail()
+  }
+  function bare(end: RegExp) {
+    const start = at
+    while (at < text.length && !end.test(text[at])) at++
+    return text.slice(start, at).trim()
+  }
+  function value(): Value {
+    space()
+    if (take('[')) {
+      const list: Value[] = []
+      while (!take(']')) {
+        if (at >= text.length) return fail()
+        if (!take(',')) list.push(value())
+      }
+      return list
+    }
+    if (take('{')) {
+      const members: { [name: string]: Value } = Object.create(null)
+      while (!take('}')) {
+        if (at >= text.length) return fail()
+        if (take(',')) continue
+        const name = /['"]/.test(text[at]) ? quoted(text[at]) : bare(/:/)
+        if (!take(':')) return fail()
+        members[name] = value()
+      }
+      return members
+    }
+    if (/['"]/.test(text[at] ?? '')) return quoted(text[at])
+    const word = bare(/[,}\]]/)
+    if (word === 'true' || word === 'false') return word === 'true'
+    if (word === 'null' || word === 'undefined') return null
+    // codes such as 0012 are texts: only what reads back the same is a number
+    return word !== '' && String(Number(word)) === word ? Number(word) : word
+  }
+  const result = value()
+  space()
+  return at < text.length ? fail() : result
+}

@@ -1,0 +1,254 @@
+import { effectScope, createApp } from 'vue'
+import { vi } from 'vitest'
+import { answers as allAnswers } from '../demo'
+import type { Answers, Handler, UploadedFile } from '../demo/answers'
+import { Reply } from '../demo/answers'
+import { handle } from '../demo/server'
+import { openSession } from '../demo/session'
+import { makeWorld, type World } from '../demo/world'
+import { context, type Context } from '@/core/context'
+import { type Engine, setEngine } from '@/core/database'
+import { feedback } from '@/core/feedback'
+import { type Sent, setUserHeader, transports, useCredentials } from '@/core/http'
+import { setInstallation } from '@/core/installation'
+import { locals, saveSetting } from '@/core/locals'
+import { type Life, lifeKey, newLife, setGuard, stack } from '@/core/screens'
+import { files } from '@/plugins/files'
+import { type Fix, phone } from '@/plugins/phone'
+
+/**
+ * The client as a test meets it: the real core on the stand-in servers, in one process, with a scripted phone.
+ *
+ *     const me = signIn('liwei')
+ *     const { ctrl } = openScreen(() => signListCtrl())
+ *     await settled()
+ *     expect(asked('POST /flowSign/signList')).toMatchObject({ pageNo: '1' })
+ */
+export const origin = 'http://demo.test'
+
+/** One request that went out. */
+export interface Seen {
+  key: string
+  params: Record<string, string>
+  json?: any
+  files: UploadedFile[]
+  headers: Record<string, string | undefined>
+  /** The body as it left the phone. */
+  body?: string | FormData
+  timeout: number
+}
+export const client = {
+  world: undefined as unknown as World,
+  requests: [] as Seen[],
+  answers: {} as Answers,
+  /** What the phone was asked natively: service, action, arguments. */
+  native: [] as [string, string, unknown[]][],
+  /** Answers of the native commands by their type, or by service and action: "takePhoto", "MPushToast bind". */
+  script: {} as Record<string, unknown>,
+  /** Local files by their address. */
+  files: new Map<string, Blob>(),
+  network: 'wifi',
+  fix: { latitude: 36.66, longitude: 117.05, altitude: 80 } as Fix,
+}
+
+/** Gives an answer of one test's own, or a failure: `answer('GET /x', () => new Reply(500))`. */
+export const answer = (key: string, handler: Handler) => void (client.answers[key] = handler)
+/** Nobody answers: the time runs out, or there is no connection. */
+export const silence = () => new Reply(-1)
+/** The parameters of the latest request of that key. */
+export const asked = (key: string) => client.requests.findLast(seen => seen.key === key)?.params
+export const askedAll = (key: string) => client.requests.filter(seen => seen.key === key)
+
+const initial = { ...context }
+
+export function resetClient() {
+  Object.assign(client, {
+    world: makeWorld(),
+    requests: [],
+    answers: { ...allAnswers },
+    native: [],
+    script: {},
+    files: new Map(),
+    network: 'wifi',
+    fix: { latitude: 36.66, longitude: 117.05, altitude: 80 },
+  })
+  localStorage.clear()
+  for (const key of Object.keys(context)) delete (context as any)[key]
+  Object.assign(context, initial, { serverUrl: `${origin}/qav/app`, serverStaticUrl: `${origin}/static` })
+  stack.length = 0
+  setGuard(() => true)
+  for (const list of Object.values(feedback)) list.length = 0
+  setUserHeader('')
+  useCredentials('')
+  setInstallation({ fileServerUrl: origin })
+  setEngine(memoryEngine)
+  scriptPhone()
+}
+
+async function send(sent: Sent) {
+  const params: Record<string, string> = {}
+  const uploaded: UploadedFile[] = []
+  let json: unknown
+  if (typeof sent.body === 'string') {
+    if (sent.headers['Content-Type']?.includes('json')) json = JSON.parse(sent.body)
+    else Object.assign(params, Object.fromEntries(new URLSearchParams(sent.body)))
+  } else if (sent.body) {
+    for (const [field, value] of sent.body as unknown as Iterable<[string, string | File]>) {
+      if (typeof value === 'string') params[field] = value
+      else
+        uploaded.push({ field, name: value.name, type: value.type, content: new Uint8Array(await value.arrayBuffer()) })
+    }
+  }
+  const url = new URL(sent.url)
+  const headers = Object.fromEntries(Object.entries(sent.headers).map(([name, value]) => [name.toLowerCase(), value]))
+  client.requests.push({
+    key: `${sent.method.toUpperCase()} ${url.pathname.replace('/qav/app', '')}`,
+    params: { ...Object.fromEntries(url.searchParams), ...params },
+    json,
+    files: uploaded,
+    headers,
+    body: sent.body,
+    timeout: sent.timeout,
+  })
+  if (client.network === 'none') return { status: -1, text: '' }
+  const reply = await handle(
+    { method: sent.method, url: sent.url, headers, params, json, files: uploaded },
+    client.world,
+    client.answers,
+  )
+  sent.onProgress?.(1)
+  return {
+    status: reply.status,
+    text: typeof reply.body === 'string' ? reply.body : new TextDecoder().decode(reply.body),
+  }
+}
+
+function scriptPhone() {
+  transports.web = transports.native = send
+  vi.stubGlobal('fetch', async (address: string) => {
+    const local = client.files.get(address)
+    if (local) return new Response(local)
+    if (client.network === 'none') throw new TypeError('Failed to fetch')
+    const reply = await handle(
+      { method: 'GET', url: new URL(address, origin).href, headers: {} },
+      client.world,
+      client.answers,
+    )
+    return new Response(reply.body as string, { status: reply.status, headers: { 'content-type': reply.type } })
+  })
+  Object.assign(phone, {
+    isAndroid: () => false,
+    async exec(service: string, action: string, args: unknown[]) {
+      client.native.push([service, action, args])
+      const key = service === 'TakePhotoPlugin' ? String(args[0]) : `${service} ${action}`
+      const given = client.script[key]
+      return typeof given === 'function' ? given(...args.slice(1)) : given
+    },
+    networkType: () => client.network,
+    onNetwork() {},
+    onResume() {},
+    fix: async () => client.fix,
+    watchFix: () => () => {},
+    deviceId: async () => 'phone-1',
+    appVersion: async () => '2.10.0',
+    exitApp: vi.fn(),
+    dial: vi.fn(),
+    browse: vi.fn(),
+    vibrate: vi.fn(),
+    play: vi.fn(async () => {}),
+  })
+  Object.assign(files, {
+    async save(path: string, content: Blob) {
+      const address = `file:///data/${path}`
+      client.files.set(address, content)
+      return address
+    },
+    async read(address: string) {
+      const file = client.files.get(address)
+      if (!file) throw new Error('File does not exist.')
+      return file
+    },
+    find: async (path: string) => (client.files.has(`file:///data/${path}`) ? `file:///data/${path}` : undefined),
+    async remove(address: string) {
+      if (!client.files.delete(address)) throw new Error('File does not exist.')
+    },
+    preview: async (address: string) => address,
+    open: vi.fn(async () => {}),
+  })
+}
+/** A file on the phone, for instance one the scripted camera answers. */
+export function localFile(name: string, content = 'picture') {
+  const address = `file:///data/${name}`
+  client.files.set(address, new Blob([content], { type: 'image/jpeg' }))
+  return address
+}
+
+/** The database in memory; loaded only by tests that use it. */
+async function memoryEngine(): Promise<Engine> {
+  const [{ default: init }, { engineOn }] = await Promise.all([
+    import('@sqlite.org/sqlite-wasm'),
+    import('@/core/sqlite'),
+  ])
+  const sqlite3 = await init()
+  return engineOn(new sqlite3.oo1.DB(':memory:'))
+}
+
+/** Logs a person of the demo in without the login screen. */
+export function signIn(loginName = 'liwei') {
+  const person = client.world.people.find(one => one.loginName === loginName)!
+  const { user, token, roleList, settings } = openSession(client.world, person)
+  useCredentials(token)
+  setUserHeader(user.id)
+  locals.setObject('user', user)
+  saveSetting('user_roleList', roleList)
+  saveSetting('kvd_cloud_overhaul_url', origin)
+  for (const [key, value] of Object.entries(settings)) saveSetting(key, value)
+  context.user = user
+  return person
+}
+
+/** Runs a controller as a screen does; `leave` ends it, `cover` and `show` put another screen over it and away. */
+export function openScreen<T>(controller: () => T) {
+  const life: Life = newLife()
+  const app = createApp({})
+  app.provide(lifeKey, life)
+  const scope = effectScope()
+  const ctrl = app.runWithContext(() => scope.run(controller)!)
+  return {
+    ctrl,
+    leave: () => scope.stop(),
+    cover: () => void (life.shown.value = false),
+    show() {
+      life.shown.value = true
+      for (const tell of life.returned) tell()
+    },
+  }
+}
+
+/** Waits until what was started has come to rest: requests in one process take a few turns. */
+export async function settled() {
+  for (let turn = 0; turn < 30; turn++) await Promise.resolve()
+  if (!vi.isFakeTimers()) await new Promise(resolve => setTimeout(resolve, 0))
+  for (let turn = 0; turn < 30; turn++) await Promise.resolve()
+}
+
+// ---- what the user sees and taps -------------------------------------------------------------------------------
+
+export const toasts = () => feedback.toasts.map(toast => toast.text)
+export const question = () => feedback.questions.at(-1)
+export const sheet = () => feedback.sheets.at(-1)?.buttons.map(button => button.text)
+export async function tapSheet(text: string) {
+  const open = feedback.sheets.at(-1)
+  const index = open?.buttons.findIndex(button => button.text === text) ?? -1
+  if (index < 0) throw new Error(`no button ${text} among ${sheet()}`)
+  open!.choose(index)
+  await settled()
+}
+export async function tapQuestion(text: string) {
+  const open = question()
+  if (!open || (text !== open.ok && text !== open.cancel))
+    throw new Error(`no button ${text} in ${JSON.stringify(open)}`)
+  open.answer(text === open.ok)
+  await settled()
+}
+export type { Context }

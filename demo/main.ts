@@ -1,7 +1,7 @@
 import { fileURLToPath } from 'node:url'
 import { serve } from './server'
 
-const site = fileURLToPath(new URL('../dist', import.meta.url))
+const site = process.env.SITE ?? fileURLToPath(new URL('../dist', import.meta.url))
 const { url, world } = await serve(site, Number(process.env.PORT ?? 8080))
 console.log(`\n  ${url}\n`)
 console.log('  Log in with any of these names and the password 123456:')

@@ -115,7 +115,9 @@ export const session: Answers = {
   'GET /user/getTowerOwnerId': ({ towerId }, world) => {
     const line = world.lines.find(one => one.id === world.tower(towerId)?.lineId)
     return yes(
-      world.people.filter(one => one.office.id === line?.officeId).map(one => ({ id: one.id, name: one.empName })),
+      world.people
+        .filter(one => one.office.id === line?.officeId)
+        .map(({ id, empName }) => ({ ownerEmp: { id, empName } })),
     )
   },
   'GET /user/getProcessId': () => yes('p-danger', '1'),

@@ -178,7 +178,8 @@ function makeLine([id, name, voltageGrade, officeId, count, from, to]: (typeof r
   return { id, name, voltageGrade, companyId: company.id, officeId, towers }
 }
 
-const dict = (...items: string[]) =>
+/** Items of a dictionary, each written "value:label". */
+export const dict = (...items: string[]) =>
   items.map(item => {
     const [value, label] = item.split(':')
     return { value, label }
@@ -190,13 +191,17 @@ export function metres(lat1: number, lng1: number, lat2: number, lng2: number) {
   return Math.hypot(x, (lat2 - lat1) * rad) * 6371008
 }
 
+const growers: ((world: World) => void)[] = []
+/** Lets a feature add to every new world: dictionaries, settings, roles of people. */
+export const extendWorld = (grow: (world: World) => void) => void growers.push(grow)
+
 export function makeWorld(): World {
   const people = makePeople()
   const lines = routes.map(makeLine)
   const towers = lines.flatMap(line => line.towers)
   const byId = new Map(towers.map(tower => [tower.id, tower]))
   let last = 0
-  return {
+  const world: World = {
     people,
     lines,
     towers,
@@ -221,6 +226,8 @@ export function makeWorld(): World {
     },
     newId: () => `n-${Date.now().toString(36)}-${++last}`,
   }
+  for (const grow of growers) grow(world)
+  return world
 }
 
 /**

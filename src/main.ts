@@ -2,7 +2,7 @@ import { createApp } from 'vue'
 import App from './App.vue'
 import './style.css'
 import { phone } from './plugins/phone'
-import { addScreens, connectHistory, pressBack, screen, setTableLoader } from './core/screens'
+import { addScreens, connectHistory, goto, pressBack, screen, setTableLoader } from './core/screens'
 import { start, unexpected } from './core/start'
 
 addScreens({ login: screen(() => import('./core/login.vue'), {}, { root: true, open: true }) })
@@ -18,3 +18,6 @@ app.mount('#app')
 connectHistory()
 void phone.onBackButton(() => pressBack() || phone.exitApp())
 void start()
+
+// the native side and the browser tests open screens by name
+Object.assign(window, { goto })

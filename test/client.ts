@@ -12,7 +12,9 @@ import { feedback } from '@/core/feedback'
 import { type Sent, setUserHeader, transports, useCredentials } from '@/core/http'
 import { setInstallation } from '@/core/installation'
 import { locals, saveSetting } from '@/core/locals'
-import { type Life, lifeKey, newLife, setGuard, stack } from '@/core/screens'
+import { type Life, lifeKey, newLife, replaceTable, type ScreenTable, setGuard, stack } from '@/core/screens'
+import { reloadOutbox } from '@/core/outbox'
+import { forgetDictionaries } from '@/kit/form/fields'
 import { files } from '@/plugins/files'
 import { type Fix, phone } from '@/plugins/phone'
 
@@ -61,6 +63,17 @@ export const askedAll = (key: string) => client.requests.filter(seen => seen.key
 
 const initial = { ...context }
 
+/** In tests every name opens a screen, also one whose feature does not exist yet. */
+const anyScreen = new Proxy<ScreenTable>(
+  {},
+  { has: () => true, get: () => ({ load: () => Promise.reject(new Error('not drawn in tests')), params: {} }) },
+)
+/** The screen that lies on top: its state's name and its parameters. */
+export const shownScreen = () => {
+  const top = stack.at(-1)
+  return top && { name: top.name, params: top.params }
+}
+
 export function resetClient() {
   Object.assign(client, {
     world: makeWorld(),
@@ -73,9 +86,12 @@ export function resetClient() {
     fix: { latitude: 36.66, longitude: 117.05, altitude: 80 },
   })
   localStorage.clear()
+  reloadOutbox()
+  forgetDictionaries()
   for (const key of Object.keys(context)) delete (context as any)[key]
   Object.assign(context, initial, { serverUrl: `${origin}/qav/app`, serverStaticUrl: `${origin}/static` })
   stack.length = 0
+  replaceTable(anyScreen)
   setGuard(() => true)
   for (const list of Object.values(feedback)) list.length = 0
   setUserHeader('')

@@ -52,7 +52,9 @@ export interface OpenScreen {
 }
 
 export const stack: OpenScreen[] = shallowReactive([])
-const states: ScreenTable = reactive({})
+let states: ScreenTable = reactive({})
+/** Puts another table in place of the features' own; tests open screens that do not exist yet. */
+export const replaceTable = (table: ScreenTable) => (states = table)
 export const hasState = (name: string) => name in states
 export const needsLogin = (name: string) => hasState(name) && !states[name].open
 /** The names of all screens that need a logged-in user. */

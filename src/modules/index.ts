@@ -3,6 +3,6 @@ import 'vant/lib/index.css'
 import '@/kit/theme.css'
 import { addScreens, type ScreenTable } from '@/core/screens'
 
-/** Each feature has its table of screens in a file `screens.ts`; a new feature is found by having one. */
-const tables = import.meta.glob<{ screens: ScreenTable }>('./*/screens.ts', { eager: true })
+/** Each feature, or each folder of a large one, has its table of screens in a file `screens.ts` and is found by it. */
+const tables = import.meta.glob<{ screens: ScreenTable }>(['./*/screens.ts', './*/*/screens.ts'], { eager: true })
 for (const { screens } of Object.values(tables)) addScreens(screens)

@@ -12,7 +12,7 @@ export interface FileStore {
   /** The address of a path that `save` has stored, or nothing. */
   find(path: string): Promise<string | undefined>
   remove(address: string): Promise<void>
-  /** An address that pictures and players on a page can load. */
+  /** An address that pictures and players on a page can load, also after the file itself is gone. */
   preview(address: string): Promise<string>
   /** Opens the file in the phone's viewer for its type. */
   open(address: string, mime: string): Promise<void>
@@ -55,7 +55,6 @@ export const files: FileStore = {
   },
   async preview(address) {
     if (/^(blob|data|https?):/.test(address)) return address
-    if (Capacitor.isNativePlatform()) return Capacitor.convertFileSrc(address)
     return URL.createObjectURL(await this.read(address))
   },
   async open(address, mime) {

@@ -1,0 +1,13 @@
+import { openPopup } from '@/core/feedback'
+
+export interface DateOptions {
+  title?: string
+  value?: string
+  /** "yyyy-MM-dd"; else what the platform's lines have ever needed. */
+  min?: string
+  max?: string
+  /** What is asked for, and so the form of the answer: "yyyy-MM-dd", "yyyy-MM", "yyyy" or "yyyy-MM-dd HH:mm". */
+  kind?: 'date' | 'month' | 'year' | 'minute'
+}
+/** Asks for a date; nothing when the user gave up. */
+export const pickDate = (options: DateOptions = {}) => openPopup<string>(() => import('./DateSheet.vue'), options)

@@ -1,0 +1,28 @@
+import type { CameraOptions } from '@/core/settings'
+import { phone } from './phone'
+import type { Watermark } from './takePhoto'
+
+/** The phone's plain camera and gallery: the picture's local address, or nothing when the user gave up. */
+export async function takePicture(options: CameraOptions, mark?: Watermark): Promise<string | undefined> {
+  const answer = await phone.exec('Camera', 'takePicture', [{ ...options, ...mark }])
+  return typeof answer === 'string' && answer && !/^error$/i.test(answer) ? answer : undefined
+}
+/** Pictures from the gallery, scaled to 800 by 800 at quality 80 unless said otherwise. */
+export async function pickPicture(options: Partial<CameraOptions> = {}): Promise<string | undefined> {
+  return takePicture({ targetWidth: 800, targetHeight: 800, quality: 80, shuiying: '0', ...options, gallery: true })
+}
+/** A video clip; the limit is in seconds. */
+export async function recordVideo(limit: number): Promise<string | undefined> {
+  return (await phone.exec('Camera', 'recordVideo', [limit])) || undefined
+}
+
+export interface Recording {
+  /** Ends the recording and answers the file. */
+  stop(): Promise<string>
+  /** Ends it and keeps nothing. */
+  discard(): Promise<void>
+  /** Settles when the limit has ended the recording by itself, with the file. */
+  limit: Promise<string>
+}
+/** Records sound until it is stopped, or until the limit in seconds is reached. */
+export const recordSound = (limit: number): Promise<Recording> => phone.exec('Recorder', 'start', [limit])

@@ -21,7 +21,7 @@ export interface Outgoing {
   owner: string
   /** Only this user's session may send it. */
   userId: string
-  /** What the server's yes looks like: a status, the new file's id as bare text, or any answer at all. */
+  /** What the server's yes looks like: a status, the new file's id (as bare text or in a record), or any answer at all. */
   accepted: 'status0' | 'status1' | 'id' | 'any'
   state: 'waiting' | 'sending' | 'failed'
   /** How much of it has gone up, from 0 to 1. */
@@ -48,7 +48,7 @@ export const reloadOutbox = () => void (outbox.entries = load())
 const accepts = {
   status0: (answer: unknown) => ok(answer, '0'),
   status1: (answer: unknown) => ok(answer, '1'),
-  id: (answer: unknown) => (typeof answer === 'string' && answer.trim() !== '') || typeof answer === 'number',
+  id: (answer: any) => String((typeof answer === 'object' ? answer?.id : answer) ?? '').trim() !== '',
   any: () => true,
 }
 

@@ -4,6 +4,7 @@ import { alert } from './feedback'
 import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { installation } from './installation'
+import { asList } from './locals'
 import { isOffLine } from './offlineMode'
 
 /**
@@ -41,28 +42,34 @@ class NoPosition extends RequestFailed {
     super('position', 0, reason)
   }
 }
-async function failed(reason: string): Promise<never> {
-  void alert('实时定位', reason)
+async function failed(reason: string, quiet = false): Promise<never> {
+  if (!quiet) void alert('实时定位', reason)
   throw new NoPosition(reason)
 }
 
-/** Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. */
-export async function getPosition(): Promise<Position> {
+/**
+ * Takes one fix. On Android the shell's own provider gives the full record, elsewhere the server completes it. What
+ * asks again and again by itself asks `quiet`: it must not put an alert before the user each time.
+ */
+export async function getPosition(quiet = false): Promise<Position> {
   if (isAndroid()) {
     try {
       const answer = await phone.exec('LocationProvider', 'getPosition', [])
       return typeof answer === 'string' ? JSON.parse(answer) : answer
     } catch (failure) {
-      return failed(describe(failure))
+      return failed(describe(failure), quiet)
     }
   }
-  const fix = await phone.fix().catch((failure: unknown) => failed((failure as Error).message || '定位失败'))
-  return completePosition(fix)
+  const fix = await phone.fix().catch((failure: unknown) => failed((failure as Error).message || '定位失败', quiet))
+  return completePosition(fix, quiet)
 }
-export async function completePosition({ latitude, longitude: lontitude }: Pick<Fix, 'latitude' | 'longitude'>) {
+export async function completePosition(
+  { latitude, longitude: lontitude }: Pick<Fix, 'latitude' | 'longitude'>,
+  quiet = false,
+) {
   if (isOffLine()) return { latitude, lontitude, dwfs: '1', dwjk: '1' } satisfies Position
   const answer = await http<Position>({ method: 'get', url: '/Location/getPosition', params: { lontitude, latitude } })
-  return ok(answer, '0') && answer.t ? answer.t : failed('坐标转换异常')
+  return ok(answer, '0') && answer.t ? answer.t : failed('坐标转换异常', quiet)
 }
 function describe(failure: unknown) {
   const text = typeof failure === 'string' ? failure : ((failure as Error)?.message ?? '')
@@ -78,7 +85,7 @@ export async function uploadDw(mark: string) {
   if (!context.canUploadDwjl) return
   context.canUploadDwjl = false
   if (phone.networkType() === 'none') return void (context.canUploadDwjl = true)
-  const at = await getPosition()
+  const at = await getPosition(true)
   const { user } = context
   await httpBare({
     method: 'post',
@@ -142,26 +149,27 @@ export interface Place {
   latBd: number
 }
 const isPrivateNetwork = async () => (await installation()).isZhuanWang
-const noAddress = ['', '', '', '']
-/** Addresses of places. On a private network, without the public map service, all of them are empty. */
+/** An address is an addition to what the caller does: where there is none, the texts are empty. */
+async function addressOf(longitude: number, latitude: number): Promise<string[]> {
+  const at: Partial<Position> = (await isPrivateNetwork())
+    ? {}
+    : await completePosition({ longitude, latitude }, true).catch(() => ({}))
+  return [at.addr, at.province, at.city, at.district].map(part => part ?? '')
+}
+/** Places and their addresses. On a private network there is no public map service to ask. */
 export const mapService = {
   /** Address, province, city and district of a point in the Baidu datum. */
-  async getPositionStr(lng: Degrees, lat: Degrees): Promise<string[]> {
-    if (await isPrivateNetwork()) return noAddress
+  async getPositionStr(lng: Degrees, lat: Degrees) {
     const { default: gcoord } = await import('gcoord')
     const [longitude, latitude] = gcoord.transform([Number(lng), Number(lat)], gcoord.BD09, gcoord.WGS84)
-    const at = await completePosition({ longitude, latitude })
-    return [at.addr, at.province, at.city, at.district].map(part => part ?? '')
+    return addressOf(longitude, latitude)
   },
-  async getPositionByGpsStr(lng: Degrees, lat: Degrees): Promise<string[]> {
-    if (await isPrivateNetwork()) return noAddress
-    const at = await completePosition({ longitude: Number(lng), latitude: Number(lat) })
-    return [at.addr, at.province, at.city].map(part => part ?? '')
-  },
+  /** The same for a GPS point. */
+  getPositionByGpsStr: (lng: Degrees, lat: Degrees) => addressOf(Number(lng), Number(lat)),
   /** Places of a city by keyword; a blank keyword finds nothing. */
   async getPositionByLocName(cityName: string, searchText?: string): Promise<Place[]> {
     if (!searchText?.trim() || (await isPrivateNetwork())) return []
     const params = { city: cityName, keyword: searchText.trim() }
-    return httpBare<Place[]>({ method: 'get', url: '/Location/searchPlace', params })
+    return asList(await httpBare<Place[]>({ method: 'get', url: '/Location/searchPlace', params }))
   },
 }

@@ -23,8 +23,16 @@ interface Cordova {
     action: string,
     args: unknown[],
   ): void
+  InAppBrowser?: { open(url: string, target: string, options: string): InAppPage }
+}
+interface InAppPage {
+  addEventListener(event: 'loadstart', tell: (event: { url: string }) => void): void
+  close(): void
 }
 const cordova = () => (globalThis as { cordova?: Cordova }).cordova
+
+/** What the running watch has seen last. */
+let seen: Fix | undefined
 
 const inShell = () => Capacitor.isNativePlatform()
 const userAgent = () => navigator.userAgent
@@ -59,22 +67,33 @@ export const phone = {
     document.addEventListener('visibilitychange', () => document.visibilityState === 'visible' && tell())
   },
 
-  fix: () =>
-    new Promise<Fix>((resolve, reject) =>
+  /**
+   * One current position. While a watch runs, browsers hold a new request back until the phone moves; somebody who
+   * stands still is where the watch has seen him last.
+   */
+  fix() {
+    const fresh = new Promise<Fix>((resolve, reject) =>
       navigator.geolocation.getCurrentPosition(at => resolve(plainFix(at)), reject, {
         enableHighAccuracy: true,
         timeout: 20_000,
         maximumAge: 0,
       }),
-    ),
+    )
+    if (!seen) return fresh
+    const last = seen
+    return Promise.race([fresh, new Promise<Fix>(resolve => setTimeout(resolve, 700, last))])
+  },
   /** Reports each new position until the returned function is called. */
   watchFix(tell: (fix: Fix) => void) {
     const id = navigator.geolocation?.watchPosition(
-      at => tell(plainFix(at)),
-      () => {},
+      at => tell((seen = plainFix(at))),
+      () => (seen = undefined),
       { enableHighAccuracy: true },
     )
-    return () => navigator.geolocation?.clearWatch(id)
+    return () => {
+      seen = undefined
+      navigator.geolocation?.clearWatch(id)
+    }
   },
 
   async deviceId() {
@@ -97,16 +116,24 @@ export const phone = {
   },
 
   dial: (number: string) => void location.assign(`tel:${number}`),
-  async browse(url: string, outside = false) {
+  sms: (number: string) => void location.assign(`sms:${number}`),
+  /** Opens a page inside the client, or outside in the phone's browser. One that turns to `closeAt` is done and closes. */
+  async browse(url: string, outside = false, closeAt?: string) {
+    const page = outside || !closeAt ? undefined : cordova()?.InAppBrowser?.open(url, '_blank', 'location=no')
+    if (page) return page.addEventListener('loadstart', event => event.url.includes(closeAt!) && page.close())
     if (outside || !inShell()) return void open(url, '_blank', 'noopener')
     const { Browser } = await import('@capacitor/browser')
     await Browser.open({ url })
   },
   vibrate: (ms: number) => void navigator.vibrate?.(ms),
-  async play(address: string) {
+  /** Ends when the sound does, or is cut short through `stop`. */
+  async play(address: string, stop?: AbortSignal) {
     const audio = new Audio(address)
     await audio.play()
     return new Promise<void>((resolve, reject) => {
+      const cut = () => (audio.pause(), resolve())
+      if (stop?.aborted) cut()
+      stop?.addEventListener('abort', cut)
       audio.onended = () => resolve()
       audio.onerror = () => reject(new Error('cannot play'))
     })

@@ -8,8 +8,10 @@ export interface PickOptions<R> {
   note?: (row: R) => string | undefined
   /** Rows chosen when the list opens. */
   chosen?: readonly R[]
-  /** What is said when nothing was chosen. */
-  least?: string
+  /** What is said when nothing was chosen; false lets the user confirm that it is nobody. */
+  least?: string | false
+  /** Rows that the search hides when the user confirms do not count. */
+  shownOnly?: boolean
 }
 const open = <R>(options: PickOptions<R> & { many: boolean }) => openPopup<R[]>(() => import('./RowSheet.vue'), options)
 

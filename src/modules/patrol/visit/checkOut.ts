@@ -1,0 +1,109 @@
+import { context, type User } from '@/core/context'
+import { alert, busy, showToastTop } from '@/core/feedback'
+import { playVoice } from '@/core/helpers'
+import { type Answer, http, ok, type Params } from '@/core/http'
+import { saveSetting, setting } from '@/core/locals'
+import { getPosition, type Position } from '@/core/position'
+import { back } from '@/core/screens'
+import { getAppSetting } from '@/core/settings'
+import { pickMany } from '@/kit/pick/pickRows'
+import { onScopeDispose, reactive } from 'vue'
+
+declare module '@/core/context' {
+  interface Context {
+    /** Set by a finished patrol: the to-do lists then wait a moment before their next position. */
+    yasnhiforrenwu?: boolean
+  }
+}
+
+type Colleague = Pick<User, 'id' | 'empName'>
+
+/** Asks who came along, where the server wants to know; nothing when the user has left the question. */
+export async function askCompanions(): Promise<Params | undefined> {
+  const asked = (await getAppSetting('qiantui_show_ptr'))?.value ?? 0
+  saveSetting('setting_peitongren', asked)
+  if (String(asked) !== '1') return { companionIds: '', companionNames: '' }
+  const params = { id: context.user.office?.id }
+  const { userList = [] } = (await http({ method: 'get', url: '/task/getUserListByDeptId', params })) as Answer & {
+    userList?: Colleague[]
+  }
+  const rows = userList.filter(user => user.id !== context.user.id)
+  saveSetting('users_banzu', rows)
+  const last = new Set((setting<{ id: string }[]>('peitongrenyuanHis') ?? []).map(({ id }) => id))
+  const chosen = rows.filter(user => last.has(user.id))
+  const picked = await pickMany({ title: '选择陪同人员', rows, label: user => user.empName, chosen, least: false })
+  if (!picked) return
+  const came = rows.filter(user => picked.includes(user))
+  saveSetting(
+    'peitongrenyuanHis',
+    came.map(({ id }) => ({ id })),
+  )
+  return {
+    companionIds: came.map(({ id }) => `${id},`).join(''),
+    companionNames: came.map(({ empName }) => empName).join('、'),
+  }
+}
+
+export interface CheckOutOptions {
+  /** What the page finds missing, each to be said; with `speak` also aloud. */
+  refusals: () => { text: string; speak?: string }[]
+  /** How many photos the server turns into risk records. */
+  risks: () => number
+  fields: (at: Position) => Params
+  /** What a refusal says in place of the server's text. */
+  refused?: string
+  /** The server may state seconds that remain; the page counts them down. */
+  countdown: boolean
+}
+
+/** The check-out: what is missing, who came along, and the request; too early, it counts the seconds that remain. */
+export function checkOut(options: CheckOutOptions) {
+  const state = reactive({ running: false, secondsLeft: 0 })
+  let tick: ReturnType<typeof setInterval> | undefined
+  onScopeDispose(() => clearInterval(tick))
+
+  async function run() {
+    if (state.running) return
+    state.running = true
+    try {
+      await attempt()
+    } finally {
+      state.running = false
+    }
+  }
+  async function attempt() {
+    const refusals = options.refusals()
+    if (state.secondsLeft) refusals.push({ text: `请在${state.secondsLeft}秒后进行签退` })
+    for (const { text, speak } of refusals) {
+      if (speak) playVoice(speak).catch(() => {})
+      await alert('巡视', text)
+    }
+    if (refusals.length) return
+    const companions = await askCompanions()
+    if (!companions) return
+    const risks = options.risks()
+    if (risks) await alert('提示', `本次巡视将会自动上传${risks}条风险记录！`)
+    const answer = await busy('正在提交，请稍等...', 60_000, async () => {
+      const at = await getPosition()
+      const params = { ...options.fields(at), fenxiancount: risks, ...companions }
+      return http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 120_000 })
+    })
+    if (ok(answer, '0')) {
+      playVoice('此次巡视已完成！').catch(() => {})
+      showToastTop('签退成功！')
+      context.yasnhiforrenwu = true
+      return back()
+    }
+    if (options.countdown && ok(answer, '6')) count(Number(answer.count) || 0)
+    await alert('巡视', options.refused ?? answer.flag ?? '')
+  }
+  function count(seconds: number) {
+    state.secondsLeft = seconds
+    clearInterval(tick)
+    tick = setInterval(() => {
+      state.secondsLeft = Math.max(0, state.secondsLeft - 1)
+      if (!state.secondsLeft) clearInterval(tick)
+    }, 1000)
+  }
+  return Object.assign(state, { run })
+}

@@ -1,0 +1,60 @@
+import { context } from '@/core/context'
+import { http } from '@/core/http'
+import { getPosition, type Position } from '@/core/position'
+import { goto } from '@/core/screens'
+import { pagedList } from '@/kit/list/pagedList'
+import type { CheckInTarget } from './target'
+import { mayOpen } from './towerLinks'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tower name the task lists are searched by; it outlives them. */
+    placeholder_zhouqi?: string
+  }
+}
+
+export type TaskTab = 'zhouqi' | 'teshu' | 'jiancha'
+const kinds = { zhouqi: 1, teshu: 2, jiancha: 3 }
+const pageNum = 15
+
+/** A tower of a task: "1" has a defect, "2" other dangers, "0" none. */
+export type TaskTower = CheckInTarget & { hasQX: '0' | '1' | '2' }
+const dangerMark = ({ dangers }: CheckInTarget) =>
+  !dangers ? '0' : dangers.some(danger => String(danger.dangerRecordType) === '2') ? '1' : '2'
+
+/** Opens a tower for patrol unless somebody else is patrolling it. */
+export function openTower(row: CheckInTarget, more: Partial<CheckInTarget> = {}) {
+  if (!mayOpen(row)) return
+  context.qianDaoTowerParams = Object.assign(row, { notQueryDanger: true, ...more })
+  goto('qianDao')
+}
+
+/** The towers of the patrol tasks dispatched to the user, in the order that suits where he stands. */
+export function qianDaoTaskListCtrl({ item = 'zhouqi' }: { item?: TaskTab }) {
+  let near: Position | undefined
+  const list = pagedList<TaskTower>(async currentPage => {
+    // one fix serves all pages, or rows would change places between them
+    if (currentPage === 1) near = await getPosition()
+    const { t } = await http<CheckInTarget[]>({
+      method: 'get',
+      url: '/xunshi/chooseTower',
+      timeout: 60_000,
+      params: {
+        xunshiDalei: kinds[item],
+        opuserid: context.user.id,
+        longitudeBaidu: near?.lontitude,
+        latitudeBaidu: near?.latitude,
+        currentPage,
+        pageNum,
+        towerName: context.placeholder_zhouqi ?? '',
+      },
+    })
+    const rows = (t ?? []).map(row => ({ ...row, hasQX: dangerMark(row) }) as TaskTower)
+    return { rows, more: rows.length >= pageNum }
+  })
+  function changeTowerName(text = '') {
+    context.placeholder_zhouqi = text
+    return list.refresh()
+  }
+  return { list, changeTowerName }
+}

@@ -1,0 +1,96 @@
+import { context } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { setting } from '@/core/locals'
+import { getPosition, type Position } from '@/core/position'
+import { pagedList } from '@/kit/list/pagedList'
+import { onScopeDispose, reactive } from 'vue'
+import { openTower } from './qianDaoTaskList'
+import type { CheckInTarget } from './target'
+
+declare module '@/core/context' {
+  interface Context {
+    loadDataForRichang?: (fix?: Position) => unknown
+    /** "1": only towers whose spans cross something. */
+    sankuaid?: string
+  }
+}
+
+const pageNum = 6
+export const sortChips = [
+  { value: 1, text: '久未巡视' },
+  { value: 2, text: '离我最近' },
+]
+
+/** The towers around the user, for a patrol without tasks; the list follows him as he walks. */
+export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jiancha' }) {
+  const view = reactive({
+    /** 1 professional, 2 special patrol. */
+    major: 1 as 1 | 2,
+    paixu: undefined as number | undefined,
+    sankua: context.sankuaid === '1',
+    filters: setting('showTop') !== false,
+  })
+  let near: Position | undefined
+  const list = pagedList<CheckInTarget>(
+    async currentPage => {
+      if (currentPage === 1) near ??= await getPosition()
+      const answer = await http<CheckInTarget[]>({
+        method: 'get',
+        url: '/xunshi/chooseTowerForRiChang',
+        timeout: 60_000,
+        params: {
+          opuserid: context.user.id,
+          longitudeBaidu: near?.lontitude,
+          latitudeBaidu: near?.latitude,
+          major: view.major,
+          paixu: view.paixu,
+          sankuaid: context.sankuaid ?? '',
+          jianchaxunshi: item === 'jiancha' ? '2' : '',
+          currentPage,
+          pageNum,
+        },
+      })
+      if (!ok(answer, '0')) return
+      const rows = answer.t ?? []
+      return { rows, more: rows.length >= pageNum }
+    },
+    { key: row => row.id },
+  )
+
+  function reload(fix?: Position) {
+    near = fix
+    return list.refresh()
+  }
+  /** While the user walks, the list is built anew only where its order depends on where he is. */
+  function doRefreshForRiChang(fix: Position, moved: boolean) {
+    if (moved && view.major === 1 && view.paixu !== 2) return
+    return reload(fix)
+  }
+  const published = { loadDataForRichang: reload, doRefreshForRiChang }
+  Object.assign(context, published)
+  onScopeDispose(() => {
+    if (context.doRefreshForRiChang === doRefreshForRiChang) {
+      Object.assign(context, { loadDataForRichang: undefined, doRefreshForRiChang: undefined })
+    }
+  })
+
+  return {
+    view,
+    list,
+    refresh: () => reload(),
+    active(major: 1 | 2) {
+      view.major = major
+      return reload()
+    },
+    /** A sort chip chosen again is given up; the crossing chip stands by itself. */
+    changeData(value: number) {
+      if (value === 3) {
+        view.sankua = !view.sankua
+        context.sankuaid = view.sankua ? '1' : ''
+      } else view.paixu = view.paixu === value ? undefined : value
+      return reload()
+    },
+    open: (row: CheckInTarget) =>
+      openTower(row, { richang_type: view.major, jianchaxunshi: item === 'jiancha' ? '2' : undefined }),
+  }
+}

@@ -1,0 +1,95 @@
+import { context } from '@/core/context'
+import { alert, busy, showToastTop } from '@/core/feedback'
+import { checkPosition, deleteFileByPath, noPositionText } from '@/core/helpers'
+import { type Answer, http, ok, type Params } from '@/core/http'
+import { getPosition, type Position } from '@/core/position'
+import { upload } from '@/core/upload'
+import { takePicture } from '@/plugins/camera'
+import { files } from '@/plugins/files'
+import { watermark } from '@/plugins/takePhoto'
+import { onScopeDispose, reactive } from 'vue'
+import { askDistance } from './range'
+
+export interface SignInAnswer {
+  opid: string
+  intime?: string
+  major?: string | number
+}
+export interface SignInOptions {
+  /** Titles of what may have to be said: at the position and the distance, at a refusal, at a lost connection. */
+  titles: [near: string, refused: string, lost: string]
+  object: () => Params
+  fields: (at: Position) => Params
+  /** The watermark's lines when the check-in takes a photo; nothing when it takes none. */
+  photo: (at: Position) => string[] | undefined
+  /** The record the server has already opened for this visit, asked for when an earlier check-in got no answer. */
+  existing?: () => Promise<SignInAnswer | undefined>
+  done: (answer: SignInAnswer, at: Position, photo?: string) => unknown
+  /** After a refusal by the server the control stays locked until the page is opened again. */
+  lockedByRefusal?: boolean
+}
+
+/**
+ * The check-in at a tower or a channel: position, distance, photo, and the record that the server opens. One runs at a
+ * time. A shot whose check-in got no answer is kept and goes with the next attempt.
+ */
+export function signIn(options: SignInOptions) {
+  const [near, refused, lost] = options.titles
+  const state = reactive({ running: false, locked: false, photo: '' })
+  let shot: string | undefined
+  let unanswered = false
+  onScopeDispose(() => shot && void deleteFileByPath(shot))
+
+  async function run() {
+    if (state.running || state.locked) return
+    state.running = true
+    try {
+      await busy('正在提交，请稍等...', 60_000, attempt)
+    } finally {
+      state.running = false
+    }
+  }
+  async function attempt() {
+    const at = await getPosition()
+    const known = unanswered && (await options.existing?.())
+    if (known) return succeed(known, at)
+    if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)
+    const distance = await askDistance(at, options.object())
+    if (!ok(distance, '0')) return void alert(near, distance.flag ?? '')
+    const lines = options.photo(at)
+    if (lines) {
+      shot ??= await takePicture(context.photo.options, watermark(...lines))
+      if (!shot) return
+      state.photo = await files.preview(shot)
+    }
+    unanswered = true
+    const answer = await send(options.fields(at), lines && shot)
+    if (!answer) return
+    unanswered = false
+    if (!ok(answer, '0')) {
+      state.locked = !!options.lockedByRefusal
+      return void alert(refused, answer.flag ?? '')
+    }
+    await succeed(answer.t, at)
+  }
+  async function succeed(record: SignInAnswer, at: Position) {
+    showToastTop('签到成功！')
+    await options.done(record, at, state.photo)
+  }
+  /** Nothing when the server could not be reached; the user has then been told. */
+  async function send(fields: Params, file?: string): Promise<Answer<SignInAnswer> | undefined> {
+    const url = '/xunshi/towerSignIn'
+    if (!file) return http<SignInAnswer>({ method: 'post', url, params: fields, timeout: 120_000 })
+    try {
+      const answer = await upload<Answer<SignInAnswer>>({ url, file, fields })
+      // answered, it has served: a refused check-in wants a new picture
+      shot = undefined
+      void deleteFileByPath(file)
+      return answer
+    } catch {
+      state.photo = ''
+      void alert(lost, '网络不稳定，请重新签到!')
+    }
+  }
+  return Object.assign(state, { run })
+}

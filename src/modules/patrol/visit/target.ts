@@ -1,0 +1,61 @@
+import { context } from '@/core/context'
+import type { Params } from '@/core/http'
+import type { Position } from '@/core/position'
+
+/**
+ * The tower a lineman is about to patrol, as the list that opens the page delivers it. The page works on this record
+ * for the whole visit, so that the list finds the new state in it. (`qiandao` is the check-in at a tower, `qiantui`
+ * the check-out, `xunshi` the patrol.)
+ */
+export interface CheckInTarget {
+  id: string
+  towerName: string
+  /** The user's patrol record here; absent before the check-in. */
+  opId?: string
+  /** "-1" not started, "1" in progress, "2" finished. */
+  opstatus?: string | number
+  /** "1" professional patrol, "2" special patrol. */
+  major?: string | number
+  /** The kind a list of nearby towers was showing. */
+  richang_type?: string | number
+  /** "1": opened outside the patrol lists (a map, a query), which makes it a special patrol. */
+  fromOthers?: string
+  /** 1 a tower of a dispatched task. */
+  taskFlag?: string | number
+  workIdForDay?: string
+  workContent?: string
+  jianchaxunshi?: string
+  intime?: string
+  opobjid?: string
+  towerId?: string
+  /** "1": a remark is asked for before the check-out. */
+  needRemarks?: string
+  /** The list has brought the tower's open dangers in `dangers`. */
+  notQueryDanger?: boolean
+  dangers?: { id: string; dangerRecordType?: string | number; [member: string]: any }[]
+  isXunShiFlag?: number
+  pztype?: string
+  scribblings?: Record<string, any>[]
+  [member: string]: any
+}
+
+/** Where a position was taken, under the names all patrol requests share. */
+export const placeFields = (at: Position): Params => ({
+  addr: at.addr,
+  province: at.province,
+  city: at.city,
+  district: at.district,
+  time: at.time,
+  latitudeGps: at.latitude,
+  longitudeGps: at.lontitude,
+  latitudeGb: at.googlewd,
+  longitudeGb: at.googlejd,
+  latitudeBaidu: at.baiduwd,
+  longitudeBaidu: at.baidujd,
+})
+/** The user, under the names of the tower requests. */
+export const userFields = (): Params => ({
+  userid: context.user.id,
+  groupid: context.user.office?.id,
+  username: context.user.empName,
+})

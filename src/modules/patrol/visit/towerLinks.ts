@@ -1,0 +1,83 @@
+import { alert, busy, showToastTop } from '@/core/feedback'
+import { http, httpBare, ok } from '@/core/http'
+import { setting } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { context } from '@/core/context'
+import type { CheckInTarget } from './target'
+
+/** Users of the O&M edition have reports, reviews and lists of their own. */
+const isOM = () => setting('setting_YJDangerFlag') === '1'
+
+export function openReport(tower: CheckInTarget, normal = 'defectsUpgradesReport') {
+  tower.isXunShiFlag = 1
+  goto(isOM() ? 'defectsReportYJ' : normal, { item: tower })
+}
+/** The risk records of a tower. */
+export function openTowerRisks(recordTower: string) {
+  if (isOM()) return goto('defectsListYJ', { params: { recordTower } })
+  goto('defectsList', {
+    all: true,
+    readOnly: true,
+    appName: '风险记录',
+    type: '6',
+    params: { onFinish: '1', recordTower },
+  })
+}
+export function openDanger({ id, dangerRecordType }: { id: string; dangerRecordType?: string | number }) {
+  if (!isOM()) return goto('defectsUpgradesShenHeDetail', { item: id })
+  if (String(dangerRecordType) === '1') return goto('dangerRecordDetails', { id })
+  goto('recordShenHeDetailYJ', { item: id })
+}
+
+/** Somebody else's running patrol keeps a tower closed; true when the user may open it. */
+export function mayOpen({ opstatus, ismyflag, opusername }: Record<string, any>, open = '-1') {
+  if ([open, '2'].includes(String(opstatus)) || String(ismyflag) === '1') return true
+  void alert('巡视', `该杆塔已由${opusername}巡视，不可操作`)
+  return false
+}
+
+/** Quick notes of a patrol that still wait to be handled; `ssj` is what linemen call them. */
+export async function pendingNotes(tower: CheckInTarget) {
+  const params = { xsopId: tower.opId, towerId: tower.opobjid ?? tower.id }
+  const answer = await http<Record<string, any>[]>({
+    method: 'post',
+    url: '/olvuScribblings/listForXunShi',
+    params,
+    timeout: 15_000,
+  })
+  if (ok(answer, '0')) tower.scribblings = answer.t
+}
+
+declare module '@/core/context' {
+  interface Context {
+    /** The record that a form opens with; the opener sets it just before. */
+    item_detail?: Record<string, any>
+  }
+}
+/** Opens the quick note form for a note of this patrol, or with an empty record to add one. */
+export async function gotoSSJReport(
+  tower: CheckInTarget,
+  path: string,
+  note: Record<string, any>,
+  show: '0' | '1' | '2',
+) {
+  if (!tower.opId) return alert('随手记添加', '请签到后再进行随手记添加！')
+  const params = { towerId: tower.towerId ?? tower.opobjid ?? tower.id }
+  const answer = await busy('加载中...', 15_000, () =>
+    http({ method: 'post', url: '/olvuScribblings/getTowerMsgByTowerId', params, timeout: 15_000 }),
+  )
+  if (!ok(answer, '0')) return showToastTop(answer.flag ?? '未获取到杆塔信息')
+  const { voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo } = answer.t
+  const qtSource = String(tower.major ?? '')
+  const qtSourceStr = { 1: '专业巡视', 2: '专项巡视' }[qtSource]
+  context.item_detail = {
+    ...note,
+    ...{ voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo },
+    ...{ xsopId: tower.opId, qtSource, qtSourceStr, show },
+  }
+  goto(path)
+}
+
+/** What applies at a tower that lies in a special control area. */
+export const specialAreas = (towerId: string) =>
+  httpBare<Record<string, any>[]>({ method: 'get', url: '/xunshi/getTeshuquyuGuankongInfo', params: { towerId } })

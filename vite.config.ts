@@ -11,6 +11,8 @@ export default defineConfig({
   build: { target: 'chrome100', chunkSizeWarningLimit: 2000, reportCompressedSize: false },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   test: {
+    // a request that failed has told the user and stops its screen; the client swallows it, and so do its tests
+    onUnhandledError: error => error.name !== 'RequestFailed',
     projects: [
       {
         extends: true,

@@ -41,3 +41,14 @@ export function page<R>(rows: R[], pageNo: unknown, pageSize: unknown, status = 
 }
 export const yes = (t?: unknown, status = '0') => ({ status, t })
 export const no = (flag: string, status = '9') => ({ status, flag })
+
+/** Requests that need no session: what the client asks before anybody has logged in. */
+export const open = new Set([
+  'POST /login',
+  'POST /logout',
+  'GET /sys/getInitSettings',
+  'GET /getAppSetting',
+  'GET /getAppVersion',
+])
+/** A feature names its own. */
+export const openRequests = (...keys: string[]) => keys.forEach(key => open.add(key))

@@ -1,25 +1,40 @@
-import type { Menu, Person, World } from './world'
+import { type Menu, part, type Person, type World } from './world'
 
-/** The menus by group; each entry names the screen it opens. Features add theirs to the group they belong to. */
-export const menuGroups: { name: string; entries: [name: string, url: string, icon?: string][] }[] = []
+type Entry = [name: string, url: string, icon?: string]
+/** The menus by group; each entry names the screen it opens. The first group with entries stands on top of the home. */
+export const menuGroups: { name: string; entries: Entry[] }[] = [{ name: '巡视', entries: [] }]
 
 /** Puts a feature's entries into a group, making the group when it is new. */
-export function addMenus(group: string, ...entries: [name: string, url: string, icon?: string][]) {
+export function addMenus(group: string, ...entries: Entry[]) {
   const there = menuGroups.find(one => one.name === group)
   if (there) there.entries.push(...entries)
   else menuGroups.push({ name: group, entries })
 }
 
-export function menusOf(_world: World, _user: Person) {
-  const menuList = menuGroups.map((group, at) => ({
+/** Managers have a home of their own, and a menu that leads to it. */
+const homes: Record<string, Entry> = {
+  liuyang: ['全市看板', 'indexForDishi'],
+  gaolin: ['全省看板', 'indexForShengji'],
+}
+export const homeOf = (person?: Person) => homes[person?.loginName ?? '']?.[1]
+
+/** The ids of the menus that a person has put on the home. */
+export const commonMenus = part(() => new Map<string, string[]>())
+
+export function menusOf(world: World, user: Person) {
+  const home = homes[user.loginName]
+  const menuList = [...menuGroups, ...(home ? [{ name: '看板', entries: [home] }] : [])].map((group, at) => ({
     id: `m-${at}`,
     name: group.name,
-    menuListForAPP: group.entries.map(([name, url, icon], index): Menu => ({
-      id: `m-${at}-${index}`,
+    menuListForAPP: group.entries.map(([name, url, icon]): Menu => ({
+      id: `m-${at}-${url}`,
       name,
       url,
       photo: `/menu/${icon ?? url}.svg?${encodeURIComponent(name[0])}`,
     })),
   }))
-  return { menuList, menuListForCommon: [] as Menu[] }
+  const all = menuList.flatMap(group => group.menuListForAPP)
+  const usual = menuList.slice(1).flatMap(group => group.menuListForAPP.slice(0, 2))
+  const chosen = commonMenus(world).get(user.id) ?? usual.slice(0, 7).map(menu => menu.id)
+  return { menuList, menuListForCommon: chosen.flatMap(id => all.find(menu => menu.id === id) ?? []) }
 }

@@ -1,16 +1,6 @@
 import { answers as all } from '.'
-import { type Answers, type Call, Reply } from './answers'
+import { type Answers, type Call, open, Reply } from './answers'
 import type { World } from './world'
-
-/** Requests that need no session: what the client asks before anybody has logged in. */
-const open = new Set([
-  'POST /login',
-  'POST /logout',
-  'GET /sys/getInitSettings',
-  'GET /getAppSetting',
-  'GET /getAppVersion',
-])
-export const openRequests = (...keys: string[]) => keys.forEach(key => open.add(key))
 
 export interface Asked {
   method: string

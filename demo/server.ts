@@ -3,12 +3,13 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { extname, join, normalize, sep } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { type Answers, Reply, type UploadedFile } from './answers'
+import { serveChat } from './chat'
 import { respond } from './respond'
 import { makeWorld, type World } from './world'
 
 /**
  * The stand-in servers in one process: the client itself, the configuration file server (`/config`), the main server
- * (`/qav/app`), the maintenance cloud (all other paths below `/`), and the static files (`/static`).
+ * (`/qav/app`), the maintenance cloud (all other paths below `/`), the static files (`/static`), and the chat (`/im`).
  */
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -21,7 +22,7 @@ const types: Record<string, string> = {
 }
 
 export function services(host: string) {
-  const [ip, port] = host.split(':')
+  const [ip, port = '80'] = host.split(':')
   const server = (more = '') => `<address type="production" ip="${ip}" port="${port}" name="qav" authPort="" ${more}/>`
   return `<?xml version="1.0" encoding="UTF-8"?>
 <platform>
@@ -146,6 +147,7 @@ export async function serve(site: string, port: number, world = makeWorld(), hos
       },
     )
   })
+  serveChat(server, world)
   await new Promise<void>((resolve, reject) => server.once('error', reject).listen(port, host, resolve))
   const address = server.address() as { port: number }
   return { url: `http://${host}:${address.port}`, world, server, close: () => server.close() }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import gcoord from 'gcoord'
 import { type Answers, no, yes } from './answers'
-import { menusOf } from './menus'
+import { homeOf, menusOf } from './menus'
 import { type Person, type World, metres } from './world'
 
 export const record = ({ roles: _, password: __, ...person }: Person) => person
@@ -82,11 +82,14 @@ export const session: Answers = {
       },
       '1',
     ),
-  'GET /getAppSetting': ({ code }, world, { origin }) =>
-    yes(
-      { mpush_server_bind: { value: `${origin}/push` }, kvd_cloud_overhaul_url: { value: origin } }[code] ??
-        world.settings[code],
-    ),
+  'GET /getAppSetting': ({ code }, world, { origin, user }) => {
+    const own: Record<string, string | undefined> = {
+      mpush_server_bind: `${origin}/push`,
+      kvd_cloud_overhaul_url: origin,
+      app_index_page: homeOf(user),
+    }
+    return yes(own[code] ? { value: own[code] } : world.settings[code])
+  },
   'GET /sys/getSettings': () =>
     yes(
       {

@@ -219,7 +219,8 @@ export function makeWorld(): World {
     sessions: new Map(),
     uploads: new Map(),
     person: id => people.find(person => person.id === id),
-    tower: id => byId.get(id),
+    // towers can be added while the world runs
+    tower: id => byId.get(id) ?? towers.find(tower => tower.id === id),
     metresTo(towerId, latitude, longitude) {
       const tower = byId.get(towerId)
       return tower ? metres(Number(tower.wdgps), Number(tower.jdgps), Number(latitude), Number(longitude)) : Infinity

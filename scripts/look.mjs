@@ -1,11 +1,10 @@
 // Takes a picture of a screen as a phone shows it:
 //   node scripts/look.mjs out.png --as liwei --open signList '{"item":"x"}' --tap 待签名 --type 请输入姓名=李伟 --wait 500
 // Steps run in the order given. The client is built anew, beside the build of `npm start`; --city picks another deployment.
-import { spawn } from 'node:child_process'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { chromium } from 'playwright-core'
-import { findBrowser, root, tool } from './setup.mjs'
+import { findBrowser, startDemo, tool } from './setup.mjs'
 
 const [out, ...rest] = process.argv.slice(2)
 const steps = []
@@ -14,12 +13,7 @@ const option = (name, fallback) => steps.find(([key]) => key === name)?.[1] ?? f
 
 const site = join(tmpdir(), `look-${process.pid}`)
 tool('vite/bin/vite.js', ['build', '--logLevel', 'error', '--outDir', site, '--emptyOutDir'])
-const demo = spawn(process.execPath, [join(root, 'node_modules/tsx/dist/cli.mjs'), 'demo/main.ts'], {
-  cwd: root,
-  env: { ...process.env, PORT: '0', SITE: site },
-})
-demo.stderr.pipe(process.stderr)
-const url = await new Promise(resolve => demo.stdout.on('data', text => resolve(/http:\S+/.exec(text)?.[0])))
+const { url, stop } = await startDemo(site)
 
 const browser = await chromium.launch({
   executablePath: findBrowser(),
@@ -62,5 +56,5 @@ try {
   await page.screenshot({ path: out })
 } finally {
   await browser.close()
-  demo.kill()
+  stop()
 }

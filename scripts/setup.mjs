@@ -1,5 +1,5 @@
 // Makes a fresh clone ready: installs the packages when they are missing or out of date, and finds a browser.
-import { execFileSync, spawnSync } from 'node:child_process'
+import { execFileSync, spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -32,6 +32,17 @@ export function run(command, args, env = {}) {
 }
 export const tool = (name, args, env) =>
   run(process.execPath, [join(root, 'node_modules', ...name.split('/')), ...args], env)
+
+/** Serves a built client with the stand-in servers, on a free port; ends with `stop`. */
+export async function startDemo(site) {
+  const demo = spawn(process.execPath, [join(root, 'node_modules/tsx/dist/cli.mjs'), 'demo/main.ts'], {
+    cwd: root,
+    env: { ...process.env, PORT: '0', SITE: site },
+  })
+  demo.stderr.pipe(process.stderr)
+  const url = await new Promise(resolve => demo.stdout.on('data', text => resolve(/http:\S+/.exec(text)?.[0])))
+  return { url, stop: () => demo.kill() }
+}
 
 /** Builds the client unless the last build is of the same sources. */
 export function build() {

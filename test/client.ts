@@ -14,6 +14,7 @@ import { setInstallation } from '@/core/installation'
 import { locals, saveSetting } from '@/core/locals'
 import { type Life, lifeKey, newLife, replaceTable, type ScreenTable, setGuard, stack } from '@/core/screens'
 import { reloadOutbox } from '@/core/outbox'
+import '@/core/photoSettings'
 import { forgetDictionaries } from '@/kit/form/fields'
 import { files } from '@/plugins/files'
 import { type Fix, phone } from '@/plugins/phone'
@@ -66,7 +67,15 @@ const initial = { ...context }
 /** In tests every name opens a screen, also one whose feature does not exist yet. */
 const anyScreen = new Proxy<ScreenTable>(
   {},
-  { has: () => true, get: () => ({ load: () => Promise.reject(new Error('not drawn in tests')), params: {} }) },
+  {
+    has: () => true,
+    get: (_, name) => ({
+      load: () => Promise.reject(new Error('not drawn in tests')),
+      params: {},
+      root: name === 'login',
+      open: name === 'login',
+    }),
+  },
 )
 /** The screen that lies on top: its state's name and its parameters. */
 export const shownScreen = () => {
@@ -153,6 +162,7 @@ function scriptPhone() {
     return new Response(reply.body as string, { status: reply.status, headers: { 'content-type': reply.type } })
   })
   Object.assign(phone, {
+    inShell: () => false,
     isAndroid: () => false,
     async exec(service: string, action: string, args: unknown[]) {
       client.native.push([service, action, args])
@@ -223,9 +233,11 @@ export function signIn(loginName = 'liwei') {
   return person
 }
 
-/** Runs a controller as a screen does; `leave` ends it, `cover` and `show` put another screen over it and away. */
-export function openScreen<T>(controller: () => T) {
-  const life: Life = newLife()
+/**
+ * Runs a controller as a screen does; `leave` ends it, `cover` and `show` put another screen over it and away. A part
+ * that asks which screen it lies in is given the life of one on the stack.
+ */
+export function openScreen<T>(controller: () => T, life: Life = newLife()) {
   const app = createApp({})
   app.provide(lifeKey, life)
   const scope = effectScope()

@@ -1,9 +1,10 @@
+import { phone } from '@/plugins/phone'
 import { toast } from './feedback'
 
 /**
- * The phone's local database: an SQLite file shared with the native shell. In the browser the same engine runs in a
- * worker on the browser's own storage, in tests in memory. SQL stands in one file for each family of tables, with
- * bound values, never in a screen.
+ * The phone's local databases: SQLite files that the native shell reads and writes too. In the browser the same engine
+ * runs in a worker on the browser's own storage, in tests in memory. SQL stands in one file for each family of tables,
+ * with bound values, never in a screen.
  */
 export type Value = string | number | null | undefined | boolean
 export type Row = Record<string, any>
@@ -19,37 +20,32 @@ export interface Engine {
   all(sql: string, params?: Value[]): Promise<Row[]>
 }
 
-let engine: Promise<Engine> | undefined
-let openEngine: () => Promise<Engine> = async () => (await import('./databaseWorker')).openWorkerEngine(sayTrouble)
-export const setEngine = (open: () => Promise<Engine>) => {
-  openEngine = open
-  engine = undefined
+const troubles = {
+  damaged: '本地数据库已损坏，已保留原文件并新建数据库，请联系管理员恢复',
+  unavailable: '无法打开本地数据库(可能已在其他页面打开)，离线记录暂不可用',
 }
-function sayTrouble(trouble: 'damaged' | 'unavailable') {
-  toast(
-    trouble === 'damaged'
-      ? '本地数据库已损坏，已保留原文件并新建数据库，请联系管理员恢复'
-      : '无法打开本地数据库(可能已在其他页面打开)，离线记录暂不可用',
-    'top',
-    8000,
-  )
-}
+export type Trouble = keyof typeof troubles
 
-export function initDb(): Promise<Engine> {
-  engine ??= openEngine()
-  // a failed opening is tried again by whoever needs the database next
-  engine.catch(() => (engine = undefined))
-  return engine
+/** The shell's own SQL service, which shares the file with the native screens. */
+async function shellEngine(name: string): Promise<Engine> {
+  const file = { name: `${name}.db`, location: 'default', androidDatabaseImplementation: 2 }
+  await phone.exec('Database', 'open', [file])
+  return {
+    run: statements => phone.exec('Database', 'run', [file.name, statements]),
+    all: (sql, params = []) => phone.exec('Database', 'all', [file.name, sql, params]),
+  }
 }
-
-export const qavdb = {
-  run: async (sql: string, params?: Value[]) => (await initDb()).run([{ sql, params }]),
-  /** The same statement for many rows, in one transaction. */
-  insertRows: async (sql: string, rows: Value[][]) => (await initDb()).run([{ sql, rows }]),
-  transaction: async (statements: Statement[]) => (await initDb()).run(statements),
-  all: async <T = Row>(sql: string, params?: Value[]) => (await (await initDb()).all(sql, params)) as T[],
-  one: async <T = Row>(sql: string, params?: Value[]) => (await (await initDb()).all(sql, params))[0] as T | undefined,
-  count: async (sql: string, params?: Value[]) => Number(Object.values((await qavdb.one(sql, params)) ?? { n: 0 })[0]),
+export async function openEngine(name: string): Promise<Engine> {
+  if (phone.inShell()) return shellEngine(name)
+  const { openWorkerEngine } = await import('./databaseWorker')
+  return openWorkerEngine(name, trouble => toast(troubles[trouble], 'top', 8000))
+}
+let open = openEngine
+let generation = 0
+/** Puts another engine in place; what was opened before is forgotten. */
+export function setEngine(next: (name: string) => Promise<Engine>) {
+  open = next
+  generation++
 }
 
 /** Names of tables and columns cannot be bound; only plain ones are let into a statement. */
@@ -57,6 +53,76 @@ export function identifier(name: string) {
   if (!/^[A-Za-z_]\w*$/.test(name)) throw new Error(`not a name: ${name}`)
   return name
 }
+
+/** A table by its columns and their types: `{ id: 'varchar(64)', status: 'varchar(2)' }`. */
+export type TableDef = Record<string, string>
+
+function localDatabase(name: string) {
+  const tables = new Map<string, TableDef>()
+  interface Connection {
+    generation: number
+    engine: Promise<Engine>
+    made: Map<string, Promise<void>>
+  }
+  let connection: Connection | undefined
+
+  function connect(): Connection {
+    if (connection?.generation === generation) return connection
+    const mine: Connection = { generation, engine: open(name), made: new Map() }
+    // a failed opening is tried again by whoever needs the database next
+    mine.engine.catch(() => connection === mine && (connection = undefined))
+    return (connection = mine)
+  }
+  /** Makes the tables and columns that features have named and the file does not have yet. */
+  async function ready() {
+    const { engine: opening, made } = connect()
+    const engine = await opening
+    for (const [table, columns] of tables) {
+      if (made.has(table)) continue
+      const making = makeTable(engine, table, columns)
+      made.set(table, making)
+      making.catch(() => made.delete(table))
+    }
+    // one that cannot be made (a full phone) must not keep the others from being read
+    await Promise.allSettled(made.values())
+    return engine
+  }
+
+  const db = {
+    open: () => connect().engine,
+    /** A feature that keeps rows on the phone names its tables once; they are there when the next statement runs. */
+    define(table: string, columns: TableDef) {
+      tables.set(identifier(table), { ...tables.get(table), ...columns })
+      connection?.made.delete(table)
+    },
+    run: async (sql: string, params?: Value[]) => (await ready()).run([{ sql, params }]),
+    /** The same statement for many rows, in one transaction. */
+    insertRows: async (sql: string, rows: Value[][]) => (await ready()).run([{ sql, rows }]),
+    transaction: async (statements: Statement[]) => (await ready()).run(statements),
+    all: async <T = Row>(sql: string, params?: Value[]) => (await (await ready()).all(sql, params)) as T[],
+    one: async <T = Row>(sql: string, params?: Value[]) => (await db.all<T>(sql, params))[0] as T | undefined,
+    count: async (sql: string, params?: Value[]) => Number(Object.values((await db.one(sql, params)) ?? { n: 0 })[0]),
+    ready,
+  }
+  return db
+}
+
+async function makeTable(engine: Engine, table: string, columns: TableDef) {
+  const there = (await engine.all(`PRAGMA table_info(${table})`)).map(row => String(row.name).toLowerCase())
+  const wanted = Object.entries(columns).map(([column, type]) => [identifier(column), type])
+  if (!there.length) {
+    const list = wanted.map(definition => definition.join(' ')).join(', ')
+    return engine.run([{ sql: `CREATE TABLE IF NOT EXISTS ${table} (${list})` }])
+  }
+  const missing = wanted.filter(([column]) => !there.includes(column.toLowerCase()))
+  if (missing.length)
+    await engine.run(missing.map(([column, type]) => ({ sql: `ALTER TABLE ${table} ADD COLUMN ${column} ${type}` })))
+}
+
+export const qavdb = localDatabase('qav')
+export const initDb = () => qavdb.open()
+export const defineTable = qavdb.define
+export const ensureTables = async () => void (await qavdb.ready())
 
 export const dbService = {
   initDb,
@@ -66,23 +132,6 @@ export const dbService = {
   exebatchSql: (sql: string, params?: Value[]) => qavdb.run(sql, params),
 }
 
-/** A table by its columns and their types: `{ id: 'varchar(64)', status: 'varchar(2)' }`. */
-export type TableDef = Record<string, string>
-const tables = new Map<string, TableDef>()
-/** A feature that keeps rows on the phone names its tables once; missing ones and missing columns are then made. */
-export function defineTable(name: string, columns: TableDef) {
-  tables.set(identifier(name), { ...tables.get(name), ...columns })
-}
-export async function ensureTables() {
-  for (const [name, columns] of tables) {
-    const defs = Object.entries(columns).map(([column, type]) => `${identifier(column)} ${type}`)
-    await qavdb.run(`CREATE TABLE IF NOT EXISTS ${name} (${defs.join(', ')})`)
-    const there = new Set((await qavdb.all(`PRAGMA table_info(${name})`)).map(row => String(row.name).toLowerCase()))
-    for (const [column, type] of Object.entries(columns)) {
-      if (!there.has(column.toLowerCase())) await qavdb.run(`ALTER TABLE ${name} ADD COLUMN ${column} ${type}`)
-    }
-  }
-}
 /** An INSERT for the columns of one record, and its values in that order. */
 export function insertInto(table: string, columns: string[], verb: 'INSERT' | 'INSERT OR REPLACE' = 'INSERT') {
   return `${verb} INTO ${identifier(table)} (${columns.map(identifier).join(', ')}) VALUES (${columns.map(() => '?').join(', ')})`

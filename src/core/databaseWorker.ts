@@ -1,13 +1,12 @@
-import type { Engine } from './database'
+import type { Engine, Trouble } from './database'
 
-export type Trouble = 'damaged' | 'unavailable'
 export type Ask = { id: number; ask: 'run' | 'all'; args: unknown[] }
 export type Tell =
   { id: number; answer?: unknown; failure?: string } | { opened: true; trouble?: Trouble } | { refused: string }
 
-/** The database in its worker: opened once, then each call is one message there and one back, in order. */
-export function openWorkerEngine(onTrouble: (trouble: Trouble) => void): Promise<Engine> {
-  const worker = new Worker(new URL('./sqliteWorker.ts', import.meta.url), { type: 'module' })
+/** A database in its own worker: opened once, then each call is one message there and one back, in order. */
+export function openWorkerEngine(name: string, onTrouble: (trouble: Trouble) => void): Promise<Engine> {
+  const worker = new Worker(new URL('./sqliteWorker.ts', import.meta.url), { type: 'module', name })
   const waiting = new Map<number, { resolve(answer: any): void; reject(failure: Error): void }>()
   let lastId = 0
   const call = (ask: Ask['ask'], args: unknown[]) =>

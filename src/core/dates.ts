@@ -5,8 +5,8 @@ const clock = (date: Date) => [date.getHours(), date.getMinutes(), date.getSecon
 
 /** Reads "yyyy-MM-dd HH:mm:ss" and its shorter and slashed forms as local time; anything else gives nothing. */
 export function readDate(value: unknown): Date | undefined {
+  if (typeof value === 'number') return readDate(new Date(value))
   if (value instanceof Date) return Number.isNaN(value.getTime()) ? undefined : value
-  if (typeof value === 'number') return new Date(value)
   const parts = /^\s*(\d{4})[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ](\d{1,2}):(\d{1,2})(?::(\d{1,2}))?)?/.exec(String(value))
   if (!parts) return
   const [, y, m, d, h = 0, min = 0, s = 0] = parts.map(Number) as number[]

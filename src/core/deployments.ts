@@ -1,9 +1,9 @@
 import { saveUserInfo } from '@/plugins/others'
 import { context } from './context'
 import { showShortTop } from './feedback'
-import { form, http, ok } from './http'
+import { form, http, ok, transports } from './http'
 import { installation } from './installation'
-import { locals, saveSetting } from './locals'
+import { asList, locals, saveSetting } from './locals'
 
 /** One server of a deployment, as the configuration file lists it. */
 export interface ServerEntry {
@@ -23,16 +23,23 @@ export interface Program {
   address: ServerEntry[]
 }
 
+interface Platform {
+  programs?: { program?: Program[] }
+  areas?: { country?: unknown }
+}
+
 /** Reads `config/services.xml`, afresh on every call. A file that is missing or damaged is said to the user. */
 async function configuration() {
   const { fileServerUrl } = await installation()
-  const { XMLParser, XMLValidator } = await import('fast-xml-parser')
   try {
-    const answer = await fetch(`${fileServerUrl}/config/services.xml?timestamp=${Date.now()}`, {
+    const { XMLParser, XMLValidator } = await import('fast-xml-parser')
+    const { status, text } = await transports.web({
+      method: 'get',
+      url: `${fileServerUrl}/config/services.xml?timestamp=${Date.now()}`,
       headers: { 'Content-Type': form },
+      timeout: 15_000,
     })
-    const text = answer.ok ? await answer.text() : ''
-    if (XMLValidator.validate(text) !== true) throw new Error('not a configuration')
+    if (status !== 200 || XMLValidator.validate(text) !== true) throw new Error('not a configuration')
     const lists = new Set(['program', 'address', 'country'])
     const reader = new XMLParser({
       ignoreAttributes: false,
@@ -40,7 +47,10 @@ async function configuration() {
       parseAttributeValue: false,
       isArray: name => lists.has(name),
     })
-    return reader.parse(text).platform as { programs?: { program?: Program[] }; areas?: { country?: unknown } }
+    const { platform } = reader.parse(text) as { platform?: Platform }
+    // the page of some gateway can be sound XML too
+    if (!platform?.programs?.program) throw new Error('no deployments')
+    return platform
   } catch {
     showShortTop('地市列表获取失败，请检查网络后重试!')
     return undefined
@@ -49,7 +59,7 @@ async function configuration() {
 /** The deployments in the order offered; nothing when the list could not be read. */
 export async function getPlatFormList(): Promise<Program[] | undefined> {
   const platform = await configuration()
-  return platform && (platform.programs?.program ?? []).map(one => ({ ...one, address: one.address ?? [] }))
+  return platform?.programs?.program?.map(one => ({ ...one, address: one.address ?? [] }))
 }
 export const getPlatAreaList = async () => (await configuration())?.areas?.country
 
@@ -66,7 +76,7 @@ export const savedNetWorkType = () => networkType
  */
 export function loadProgram(type: string): Promise<void> {
   const program = locals.getObject<Partial<Program>>('programInfo')
-  const entries = Array.isArray(program.address) ? program.address.filter(entry => entry._type === type) : []
+  const entries = asList(program.address).filter(entry => entry?._type === type)
   return (settingsLoaded = Promise.all(entries.map(entry => useServer(entry, type))).then(() => {}))
 }
 let settingsLoaded: Promise<void> = Promise.resolve()
@@ -93,8 +103,10 @@ async function useServer(entry: ServerEntry, type: string) {
 }
 
 async function loadInitSettings() {
+  const { serverUrl } = context
   const answer = await http<Record<string, string>>({ method: 'get', url: '/sys/getInitSettings' })
-  if (!ok(answer, '1') || !answer.t) return
+  // the user may have chosen another deployment in the meantime
+  if (!ok(answer, '1') || !answer.t || serverUrl !== context.serverUrl) return
   const t = answer.t
   const image = t.platform_image ?? ''
   Object.assign(context, {

@@ -20,38 +20,37 @@ function addressKey(address: string) {
   return hash.toString(36)
 }
 
-/** Thrown when a file could not be fetched; nothing of it is kept. */
-class DownloadFailed extends Error {}
-
 /** The local copy of a file on a server, fetched when there is none yet. */
-export async function localCopy(
-  address: string,
-  folder: string,
-  name = lastPart(address),
-  onShare?: (share: number) => void,
-) {
+export async function localCopy(address: string, folder: string, name = lastPart(address)) {
   const path = `${folder}/${addressKey(address)}/${lastPart(name)}`
-  const there = await files.find(path)
-  if (there) return there
-  return files.save(path, await fetchFile(address, onShare))
+  return (await files.find(path)) ?? files.save(path, await fetchFile(address))
 }
-async function fetchFile(address: string, onShare?: (share: number) => void) {
+
+const silence = 30_000
+/** Fetches a whole file; gives up on a server that has fallen silent, however long the file takes. */
+export async function fetchFile(address: string, onShare?: (share: number) => void) {
+  const giveUp = new AbortController()
+  let timer = setTimeout(() => giveUp.abort(), silence)
   try {
-    const answer = await fetch(address)
-    if (!answer.ok || !answer.body) throw new DownloadFailed(`${answer.status}`)
-    if (!onShare) return await answer.blob()
+    const answer = await fetch(address, { signal: giveUp.signal })
+    const type = answer.headers.get('content-type') ?? ''
+    if (!answer.ok || !answer.body) throw new Error(`${address}: ${answer.status}`)
+    // the login page of some gateway, which must not lie among the documents for good
+    if (type.includes('text/html') && !/\.html?$/i.test(lastPart(address))) throw new Error(`${address}: a web page`)
     const total = Number(answer.headers.get('content-length')) || 0
     const parts: Uint8Array<ArrayBuffer>[] = []
     let got = 0
     for (const reader = answer.body.getReader(); ;) {
       const { done, value } = await reader.read()
-      if (done) return new Blob(parts, { type: answer.headers.get('content-type') ?? '' })
+      if (done) return new Blob(parts, { type })
+      clearTimeout(timer)
+      timer = setTimeout(() => giveUp.abort(), silence)
       parts.push(value)
       got += value.length
-      if (total) onShare(got / total)
+      if (total) onShare?.(got / total)
     }
-  } catch (failure) {
-    throw new DownloadFailed(String(failure))
+  } finally {
+    clearTimeout(timer)
   }
 }
 
@@ -109,25 +108,30 @@ export const help = () =>
     () => notice('打开失败', 3000),
   )
 
-/** Plays a voice file of the static file server; `say` shows where it stands. */
+const playing = new Set<string>()
+/** Plays a voice file of the static file server, once at a time; `say` shows where it stands. */
 export async function playAudio(
   path: string,
   say: (label: '正在播放' | '点击重新播放' | '播放异常' | '文件不存在') => void,
 ) {
-  let address: string
+  if (playing.has(path)) return
+  playing.add(path)
   try {
-    address = await busy(downloading, 60_000, () => localCopy(context.serverStaticUrl + path, 'Download'))
+    const fetching = () => localCopy(context.serverStaticUrl + path, 'Download')
+    const address = await busy(downloading, 60_000, fetching).catch(() => undefined)
+    if (!address) return say('文件不存在')
+    say('正在播放')
+    await phone.play(await files.preview(address))
+    say('点击重新播放')
   } catch {
-    return say('文件不存在')
+    say('播放异常')
+  } finally {
+    playing.delete(path)
   }
-  say('正在播放')
-  await phone.play(await files.preview(address)).then(
-    () => say('点击重新播放'),
-    () => say('播放异常'),
-  )
 }
 
-export const gotoBrower = (url: string) => phone.browse(url)
+/** Opens a page inside the client; it closes when the page has done its work and goes to an address of that name. */
+export const gotoBrower = (url: string) => phone.browse(url, false, 'mobile/close')
 
 // ---- sharing --------------------------------------------------------------------------------------------------
 

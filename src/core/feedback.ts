@@ -21,6 +21,8 @@ export interface Question {
   /** A question with an input: the text typed so far. */
   input?: string
   placeholder?: string
+  /** The input is a password. */
+  secret?: boolean
   answer(yes: boolean): void
 }
 export interface SheetButton {
@@ -100,7 +102,11 @@ export function confirm(title: string, text: string, options: ConfirmOptions = {
 }
 
 /** Asks for one text; cancelled, it answers nothing. */
-export function prompt(title: string, text = '', options: { value?: string; placeholder?: string } = {}) {
+export function prompt(
+  title: string,
+  text = '',
+  options: { value?: string; placeholder?: string; secret?: boolean } = {},
+) {
   return new Promise<string | undefined>(resolve => {
     const remove = put(feedback.questions, {
       title,
@@ -109,6 +115,7 @@ export function prompt(title: string, text = '', options: { value?: string; plac
       cancel: '取消',
       input: options.value ?? '',
       placeholder: options.placeholder,
+      secret: options.secret,
       answer(yes: boolean) {
         remove()
         resolve(yes ? this.input : undefined)

@@ -65,13 +65,18 @@ export const getPositionId = () => String(context.user.positionId ?? '')
 /** The unit whose staff the map screens show: the user's work team, else the company. */
 export const getUnitId = () => context.user.office?.id ?? context.user.companyId ?? ''
 
+/** For what only accompanies the work: when it fails, the work goes on. */
+const unimportant = (work: Promise<unknown>): Promise<void> =>
+  work.then(
+    () => {},
+    failure => console.warn(failure),
+  )
+
 /** Keeps the server's to-do list up with a report or a review step. */
-export const updateBackLog = (type: number, towerId: string, dangerType: number) =>
-  http({
-    method: 'post',
-    url: '/backLog/updateBackLog',
-    params: { userId: context.user.id, type, towerId, dangerType },
-  })
+export function updateBackLog(type: number, towerId: string, dangerType: number) {
+  const params = { userId: context.user.id, type, towerId, dangerType }
+  return unimportant(http({ method: 'post', url: '/backLog/updateBackLog', params }))
+}
 
 /** The raw value of a query parameter in an address. */
 export function parameterForURL(url: string | undefined, name: string): string | undefined {
@@ -104,16 +109,17 @@ export const openInform = async (code: string, userId: string) =>
   (await http<number | string>({ method: 'post', url: '/openInform', params: { code, userId } })).t
 
 /** Vibrates when the user has it switched on. */
-export async function vibrate(ms: number) {
+export const vibrate = (ms: number) => unimportant(askAndVibrate(ms))
+async function askAndVibrate(ms: number) {
   const answer = await http<number>({ method: 'post', url: '/sys/shake', params: { userId: context.user.id } })
   if (ok(answer, 1) && String(answer.t) === '1') await vibrateNative(ms)
 }
 /** Speaks a text when the user has voice prompts switched on. */
-export async function playVoice(text: string) {
+export const playVoice = (text: string) => unimportant(askAndSpeak(text))
+async function askAndSpeak(text: string) {
   if (String(await openInform('YYTZTX', context.user.id)) !== '0') return
   const { url } = await httpBare<{ url?: string }>({ method: 'post', url: '/iflytek/speak', params: { content: text } })
-  // a prompt that the phone cannot play is simply not given
-  if (url) await phone.play(`${context.serverStaticUrl}/${url}`).catch(() => {})
+  if (url) await phone.play(`${context.serverStaticUrl}/${url}`)
 }
 export const translate = (text: string) =>
   httpBare<{ text?: string }>({ method: 'post', url: '/iflytek/write', params: { content: text } })

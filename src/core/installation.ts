@@ -9,8 +9,16 @@ export interface Installation {
   vpnPassword: string
   /** True on a private network without the public map service. */
   isZhuanWang: boolean
+  /** Where the drawings of towers lie; empty when they are on the static file server. */
+  drawingServerUrl: string
 }
-const nothing: Installation = { fileServerUrl: '', vpnUrlArray: [], vpnPassword: '', isZhuanWang: false }
+const nothing: Installation = {
+  fileServerUrl: '',
+  vpnUrlArray: [],
+  vpnPassword: '',
+  isZhuanWang: false,
+  drawingServerUrl: '',
+}
 
 let loaded: Promise<Installation> | undefined
 export function installation(): Promise<Installation> {

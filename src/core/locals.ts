@@ -32,8 +32,7 @@ export const locals = {
 /** Most settings are stored as {value}; one that is not set, or was emptied at logout, has none. */
 export const setting = <T = any>(key: string): T | undefined => locals.getObject(key).value
 export const saveSetting = (key: string, value: unknown) => locals.setObject(key, { value })
+/** The list itself, or an empty one in place of anything that is none. */
+export const asList = <T>(value: readonly T[] | null | undefined): T[] => (Array.isArray(value) ? value : [])
 /** A list kept under a key; anything else that is found there reads as an empty one. */
-export function storedList<T>(key: string): T[] {
-  const list = locals.getObject(key)
-  return Array.isArray(list) ? list : []
-}
+export const storedList = <T>(key: string) => asList<T>(locals.getObject(key))

@@ -1,9 +1,9 @@
-import { navigate } from '@/plugins/takePhoto'
+import { flight, navigate } from '@/plugins/takePhoto'
 import { context } from './context'
 import { busy, choose } from './feedback'
 import { getUnitId } from './helpers'
 import { http, httpBare, type Params } from './http'
-import { setting } from './locals'
+import { asList, setting } from './locals'
 import { getPosition, type Position } from './position'
 import { goto } from './screens'
 
@@ -59,8 +59,10 @@ async function userPosition(): Promise<PersonPosition> {
   return { ...(await getPosition()), empName, dwsj: new Date(), mobileNumber, positionId }
 }
 const whileLoading = (work: () => Promise<void>) => busy('加载中...', 60_000, work)
-const onlineStaff = async (params: Params) =>
-  (await http({ method: 'get', url: '/map/chooseuser', params: { type: 'online', ...params }, timeout: 60_000 })).t
+async function onlineStaff(more: Params) {
+  const params = { type: 'online', ...more }
+  return asList((await http<unknown[]>({ method: 'get', url: '/map/chooseuser', params, timeout: 60_000 })).t)
+}
 
 /** Opens the position board with the staff that is online. */
 export const gotoPositon = () =>
@@ -92,7 +94,7 @@ export const gotoTdkh = (item?: { signLng?: string; signLat?: string }, tongdaoL
       taskFlag: 1,
       tdkhFlag: 1,
     }
-    const { t: towers } = await http({ method: 'get', url: '/map/chooseSignTower', params })
+    const towers = asList((await http<unknown[]>({ method: 'get', url: '/map/chooseSignTower', params })).t)
     goto('tongdaoXunshiMap', {
       item: { showBottom: !item, position, userPosition: user, towers, users: [], tongdaoList },
     })
@@ -111,3 +113,16 @@ export async function gotoZYQD(tower: { id: string; towerName: string }) {
   }
   goto('qianDao')
 }
+
+/** Pages of the shell itself, which menus open beside the client's own screens. */
+const nativePages: Record<string, () => Promise<unknown>> = {
+  async uavTongdao() {
+    const params = { userId: context.user.id }
+    const { t } = await http<object>({ method: 'get', url: '/passageway/getConfigure', params })
+    await flight.channel({ ...t, type: 3 })
+  },
+  uavDangerPoint: () => flight.dangerPoints(context.user),
+  uavScreenView: () => flight.screenRecording(context.user),
+}
+export const isNativePage = (page: string) => Object.hasOwn(nativePages, page)
+export const gotoNoHtml = async (page: string) => void (isNativePage(page) && (await nativePages[page]()))

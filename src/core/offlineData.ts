@@ -2,7 +2,7 @@ import { context } from './context'
 import { defineTable, ensureTables, insertInto, qavdb, type Value } from './database'
 import { getNowDate } from './dates'
 import { showToastTop } from './feedback'
-import { http, httpBare, ok } from './http'
+import { http, httpBare, ok, RequestFailed } from './http'
 import { locals } from './locals'
 
 declare module './context' {
@@ -81,12 +81,19 @@ defineTable('olvu_job_op', {
 defineTable('olvu_pat_record', { id: 'varchar(64)', pat_user: 'varchar(64)' })
 
 const refreshPause = 100_000
-/** Refreshes the user's task towers of today; at most once in 100 seconds. */
+/** Refreshes the user's task towers of today; at most once in 100 seconds. What fails is tried again the next time. */
 export async function updateTask() {
   context.serverFlag = false
   if (!context.canUpdateTaskFlag) return
   context.canUpdateTaskFlag = false
   setTimeout(() => (context.canUpdateTaskFlag = true), refreshPause)
+  try {
+    await refreshTasks()
+  } catch (failure) {
+    if (!(failure instanceof RequestFailed)) console.warn('tasks not refreshed', failure)
+  }
+}
+async function refreshTasks() {
   const mine = [`${getNowDate()}%`, context.user.id]
   const counts = await qavdb.count('SELECT count(1) FROM WH_TASK_DAY WHERE optime LIKE ? AND user_id = ?', mine)
   const params = { userId: context.user.id, counts }
@@ -113,25 +120,26 @@ export async function offlineTowerData() {
   context.towerOfflineFlag = false
   const unitid = context.user.office?.id
   try {
-    await ensureTables()
     const towers = await httpBare<Item[]>({ method: 'get', url: '/offline/getTowerByOffice', params: { unitid } })
-    if (!Array.isArray(towers) || !towers.length) return
-    await qavdb.transaction([
-      { sql: 'DELETE FROM bas_c_tower WHERE unitid = ?', params: [unitid] },
-      {
-        sql: insertInto('bas_c_tower', [...Object.keys(towerColumns), 'unitid']),
-        rows: towers.map(tower => [...Object.values(towerColumns).map(member => tower[member]), unitid]),
-      },
-    ])
+    if (Array.isArray(towers) && towers.length) await storeTowers(towers, unitid)
   } catch (failure) {
     sayDatabase(failure)
   } finally {
     context.towerOfflineFlag = true
   }
 }
+/** Puts a work group's towers in the place of those it had. */
+export const storeTowers = (towers: Item[], unitid?: string) =>
+  qavdb.transaction([
+    { sql: 'DELETE FROM bas_c_tower WHERE unitid = ?', params: [unitid] },
+    {
+      sql: insertInto('bas_c_tower', [...Object.keys(towerColumns), 'unitid']),
+      rows: towers.map(tower => [...Object.values(towerColumns).map(member => tower[member]), unitid]),
+    },
+  ])
 /** A refused request has been told already; what the database says the user must hear too. */
 function sayDatabase(failure: unknown) {
-  if ((failure as Error).name !== 'RequestFailed') showToastTop(`SELECT error: ${(failure as Error).message}`)
+  if (!(failure instanceof RequestFailed)) showToastTop(`SELECT error: ${(failure as Error).message}`)
 }
 
 /** True when records made without signal still wait for their upload. */

@@ -21,7 +21,8 @@ export function centerOffLine() {
 export async function quitOffLine() {
   save(false)
   clearCache()
-  await getMenuData()
+  // the home asks for its menus again when they cannot be had now
+  await getMenuData().catch(() => {})
   goto('index')
 }
 

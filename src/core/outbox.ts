@@ -53,11 +53,8 @@ const accepts = {
 }
 
 let lastId = 0
-/**
- * Writes a file down and sends it at once. Answers what the server said when it accepted the file; fails when it did
- * not or could not be reached, and the file then stays here.
- */
-export function sendFile<T = any>(what: NewOutgoing): Promise<T> {
+/** Writes a file down without sending it yet: `sendWaiting` sends it, or the next return of the connection. */
+export function keepFile(what: NewOutgoing) {
   outbox.entries.push({
     mime: 'image/jpeg',
     accepted: 'id',
@@ -68,14 +65,20 @@ export function sendFile<T = any>(what: NewOutgoing): Promise<T> {
     share: 0,
   })
   save()
-  return send<T>(outbox.entries.at(-1)!)
+  return outbox.entries.at(-1)!
 }
+/**
+ * Writes a file down and sends it at once. Answers what the server said when it accepted the file; fails when it did
+ * not or could not be reached, and the file then stays here.
+ */
+export const sendFile = <T = any>(what: NewOutgoing): Promise<T> => send<T>(keepFile(what))
 
-async function send<T>(entry: Outgoing): Promise<T> {
+async function send<T>(entry: Outgoing, signal?: AbortSignal): Promise<T> {
   entry.state = 'sending'
   try {
     const { url, cloud, file, mime, fields } = entry
-    const answer = await upload<T>({ url, cloud, file, mime, fields, onProgress: share => (entry.share = share) })
+    const onProgress = (share: number) => (entry.share = share)
+    const answer = await upload<T>({ url, cloud, file, mime, fields, onProgress, signal })
     if (!accepts[entry.accepted](answer)) throw new UploadRefused(answer)
     forget(entry)
     await deleteFileByPath(file)
@@ -102,18 +105,25 @@ export function onAccepted(tell: (entry: Outgoing, answer: any) => void) {
 
 export const waitingFor = (owner: string) => outbox.entries.filter(entry => entry.owner === owner)
 
+export interface SendOptions {
+  /** Gives up the file that is being sent and those behind it; they stay here. */
+  signal?: AbortSignal
+  /** Told about each file before it is sent. */
+  step?: (entry: Outgoing) => void
+}
 /**
  * Sends again what waits or has failed, one after the other: of one record, or of the user's all. Answers how many
  * still wait. Stops at the first that cannot reach the server.
  */
-export async function sendWaiting(owner?: string) {
+export async function sendWaiting(owner?: string, { signal, step }: SendOptions = {}) {
   const mine = () =>
     outbox.entries.filter(entry => entry.userId === context.user.id && (!owner || entry.owner === owner))
   for (const entry of mine()) {
     // a tap on "send again" and the return of the connection may come together
     if (entry.state === 'sending' || !outbox.entries.includes(entry)) continue
+    step?.(entry)
     try {
-      await send(entry)
+      await send(entry, signal)
     } catch (failure) {
       if (failure instanceof RequestFailed && failure.status <= 0) break
     }

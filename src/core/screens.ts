@@ -49,13 +49,15 @@ export interface OpenScreen {
   life: Life
   /** The table's row; absent while the tables are still loading. */
   state: ScreenState
+  /** True when it has to be built anew before it is shown again. */
+  stale?: boolean
 }
 
 export const stack: OpenScreen[] = shallowReactive([])
 let states: ScreenTable = reactive({})
 /** Puts another table in place of the features' own; tests open screens that do not exist yet. */
 export const replaceTable = (table: ScreenTable) => (states = table)
-export const hasState = (name: string) => name in states
+export const hasState = (name: string) => !!states[name]?.load
 export const needsLogin = (name: string) => hasState(name) && !states[name].open
 /** The names of all screens that need a logged-in user. */
 export const needLoginView = () => Object.keys(states).filter(needsLogin)
@@ -112,6 +114,14 @@ export function goto(name: string, params: ScreenParams = {}) {
 }
 let tablesLoaded = false
 
+/** Opens a state in place of the shown one, as tabs do: the way back does not lead through all that were looked at. */
+export function switchTo(name: string, params: ScreenParams = {}) {
+  if (!hasState(name)) return void showToastTop('该功能暂未开放')
+  if (!guard(name)) return
+  if (!stack.at(-1)?.state.root) stack.pop()
+  show(name, params)
+}
+
 export const gotoDetail = (name: string, item?: unknown) => goto(name, { item })
 export const gotoPage = (name: string) => goto(name)
 
@@ -125,21 +135,24 @@ export function backToState(name: string, params?: ScreenParams) {
   if (at >= 0) backTo(at)
   else goto(name, params)
 }
+/** The way back to a certain screen: to where it lies below, or in place of the shown one. */
+export function returnTo(name: string, params?: ScreenParams) {
+  if (stack.some(open => open.name === name)) backToState(name)
+  else switchTo(name, params)
+}
 function backTo(index: number) {
   if (index >= stack.length - 1 || !guard(stack[index].name)) return
   stack.length = index + 1
-  const { life } = stack[index]
+  const { life, stale } = stack[index]
+  if (stale) stack[index] = { ...stack[index], id: ++lastId, life: newLife(), stale: false }
   life.shown.value = true
-  for (const tell of life.returned) tell()
+  if (!stale) for (const tell of life.returned) tell()
   moved()
 }
 
-/** Drops the screens below the shown one, so that each is built anew when it is next opened. */
+/** Has the screens below the shown one built anew when the user comes back to them. */
 export function clearCache() {
-  if (stack.length > 1) {
-    stack.splice(0, stack.length - 1)
-    moved()
-  }
+  for (const open of stack.slice(0, -1)) open.stale = true
 }
 
 // ---- what screens and their parts use -------------------------------------------------------------------------

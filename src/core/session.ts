@@ -3,15 +3,24 @@ import { push, saveUserInfo } from '@/plugins/others'
 import { phone } from '@/plugins/phone'
 import { disconnectVpn, face } from '@/plugins/takePhoto'
 import { context, isProvincial, type User } from './context'
-import { initDb } from './database'
 import { removeNetWorkType } from './deployments'
 import { alert, showToastTop } from './feedback'
 import { deleteFileByPath, isAndroid, type Role } from './helpers'
-import { type Answer, destroyUserCredentials, http, ok, request, setUserHeader, useCredentials } from './http'
+import {
+  type Answer,
+  destroyUserCredentials,
+  http,
+  ok,
+  request,
+  type RequestFailed,
+  setUserHeader,
+  useCredentials,
+} from './http'
 import { locals, saveSetting, setting, storedList } from './locals'
-import { isOffLine } from './offlineMode'
+import { checkOfflineDbTable } from './offlineData'
+import { initTakePhotoSetting } from './photoSettings'
 import { goto } from './screens'
-import { getAppSetting, initTakePhotoSetting } from './settings'
+import { getAppSetting } from './settings'
 
 declare module './context' {
   interface Context {
@@ -24,13 +33,18 @@ declare module './context' {
   }
 }
 
+let restored = ''
 /** Restores the remembered user; true when somebody is logged in. A few reads of local storage, no request. */
 export function isLogin(): boolean {
   const user = locals.getObject<Partial<User>>('user')
   setUserHeader(user.id ?? '')
-  context.setting_dangernum = Number(setting('setting_dangershownum')) || 2
+  const shown = setting('setting_dangershownum') ?? ''
+  context.setting_dangernum = shown === '' ? 2 : Number(shown)
   if (!user.empName || !user.empCode || !user.id) return false
-  if (context.user.id !== user.id || context.user.loginTime !== user.loginTime) context.user = user as User
+  // asked before every change of screen: only a record that has changed is handed to the screens anew
+  const text = locals.get('user')
+  if (text !== restored || context.user.id !== user.id) context.user = user as User
+  restored = text
   context.currentAddress = user.vpnAddress ?? ''
   context.pushId = user.loginName ?? ''
   return true
@@ -72,7 +86,8 @@ export async function acceptLogin(accepted: LoginAnswer, loginType: string, tail
   saveSetting('user_roleList', accepted.roleList ?? [])
   for (const key of loginSettings) saveSetting(key, accepted.settings?.[key])
   if (!login(accepted.user, loginType)) return
-  context.setting_dangernum = Number(setting('setting_dangershownum')) || 2
+  // the record of the server may lack what a session needs
+  if (!isLogin()) return void alert('用户登录', '用户信息不完整，请联系管理员!')
   void saveUserInfo('userinfo', JSON.stringify(accepted.user)).catch(() => {})
   await loginTail(tail)
 }
@@ -101,7 +116,7 @@ export const getUserLoginTime = () => locals.getObject<Partial<User>>('user').lo
 function rememberUser(user: User) {
   const entry = { ...user, loginAppUrl: context.serverUrl }
   const list = storedList<User>('userList')
-  if (!list.length || list.some(other => other.loginAppUrl !== context.serverUrl)) {
+  if (!list.length || list.some(other => other?.loginAppUrl !== context.serverUrl)) {
     return locals.setObject('userList', [entry])
   }
   if (list.some(other => other.id === user.id)) return
@@ -110,10 +125,10 @@ function rememberUser(user: User) {
 
 /** Prepares the session after a login and opens the home; only the patrol model is waited for. */
 async function loginTail(road: 'password' | 'face') {
-  void initTakePhotoSetting(isOffLine()).catch(() => {})
-  initDb().catch(() => {})
+  void initTakePhotoSetting().catch(() => {})
+  void checkOfflineDbTable().catch(() => {})
   const model = await getAppSetting('XUNSHI_MODEL_ALL')
-  saveSetting('XUNSHI_MODEL_ALL', model ? model.value : '1')
+  saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
   if (road === 'password' && !isProvincial()) {
     getAppSetting('kvd_cloud_overhaul_url').then(
       cloud => cloud?.value && saveSetting('kvd_cloud_overhaul_url', cloud.value),
@@ -206,7 +221,12 @@ export function exitVpnLogin() {
 }
 /** Logs out: first on the server; when it does not confirm, the session stays as it was. */
 export async function exitLogin() {
-  const answer = await http({ method: 'post', url: '/logout', params: { loginName: context.user.loginName } })
+  const params = { loginName: context.user.loginName }
+  const answer = await http({ method: 'post', url: '/logout', params }).catch((failure: RequestFailed) => {
+    // a server that no longer knows the session has nothing to end
+    if (failure.status === 401 || failure.status === 403) return { status: '1' }
+    throw failure
+  })
   if (!ok(answer, '1')) return
   exitVpnLogin()
   DisConnectVPN()

@@ -23,7 +23,10 @@ export function engineOn(db: Database): Engine {
         }
         db.exec('COMMIT')
       } catch (failure) {
-        db.exec('ROLLBACK')
+        // a full or failing disk has ended the transaction already
+        try {
+          db.exec('ROLLBACK')
+        } catch {}
         throw failure
       }
     },

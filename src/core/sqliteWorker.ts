@@ -1,32 +1,64 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import type { Engine } from './database'
-import type { Ask, Tell, Trouble } from './databaseWorker'
+import type { Engine, Trouble } from './database'
+import type { Ask, Tell } from './databaseWorker'
 import { engineOn } from './sqlite'
 
-const file = '/qav.db'
+/** The worker is named after its database. */
+const { name } = self
+const file = `/${name}.db`
 const tell = (what: Tell) => postMessage(what)
+const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
 async function open(): Promise<{ engine: Engine; trouble?: Trouble }> {
   const sqlite3 = await sqlite3InitModule()
-  const pool = await sqlite3.installOpfsSAHPoolVfs({ name: 'qav', initialCapacity: 8 })
+  const options = {
+    name,
+    initialCapacity: 8,
+    // else an opening that fails deletes the files, and another page may let go of them at that very moment
+    preserveOnInitFailure: true,
+    forceReinitIfPreviouslyFailed: true,
+  }
+  const takeFiles = (tries: number): ReturnType<typeof sqlite3.installOpfsSAHPoolVfs> =>
+    sqlite3.installOpfsSAHPoolVfs(options).catch(async failure => {
+      if (tries === 1) throw failure
+      // right after a reload the page before may still hold them
+      await pause(300)
+      return takeFiles(tries - 1)
+    })
+  const pool = await takeFiles(6)
+
   const connect = () => {
     const db = new pool.OpfsSAHPoolDb(file)
-    db.exec('PRAGMA journal_mode=DELETE; PRAGMA synchronous=NORMAL; PRAGMA cache_size=-16000')
-    if (db.selectValue('PRAGMA quick_check(1)') !== 'ok') {
+    try {
+      db.exec('PRAGMA journal_mode=DELETE; PRAGMA synchronous=NORMAL; PRAGMA cache_size=-16000')
+      if (db.selectValue('PRAGMA quick_check(1)') !== 'ok') throw new sqlite3.SQLite3Error(sqlite3.capi.SQLITE_CORRUPT)
+      return engineOn(db)
+    } catch (failure) {
       db.close()
-      throw new Error('damaged')
+      throw failure
     }
-    return engineOn(db)
   }
   try {
     return { engine: connect() }
-  } catch {
-    // the damaged file is kept beside the new one: somebody may still get the records out of it
-    const kept = `/qav-damaged-${Date.now()}.db`
-    await pool.reserveMinimumCapacity(pool.getFileCount() + 4)
-    pool.importDb(kept, pool.exportFile(file))
+  } catch (failure) {
+    const code = (failure as { resultCode?: number }).resultCode! & 255
+    if (code !== sqlite3.capi.SQLITE_CORRUPT && code !== sqlite3.capi.SQLITE_NOTADB) throw failure
+    await keep(pool.exportFile(file))
     pool.unlink(file)
     return { engine: connect(), trouble: 'damaged' }
+  }
+}
+
+/** Puts a damaged file aside before a new one takes its place: somebody may still get the records out of it. */
+async function keep(content: Uint8Array) {
+  const folder = await navigator.storage.getDirectory()
+  const kept = await folder.getFileHandle(`${name}-damaged-${Date.now()}.db`, { create: true })
+  const access = await kept.createSyncAccessHandle()
+  try {
+    if (access.write(content as Uint8Array<ArrayBuffer>) < content.length) throw new Error('the phone is full')
+    access.flush()
+  } finally {
+    access.close()
   }
 }
 

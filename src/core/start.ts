@@ -1,18 +1,20 @@
 import { offerHooks } from '@/plugins/others'
 import { phone, type Fix } from '@/plugins/phone'
 import { setTextScale } from '@/plugins/takePhoto'
+import { watch } from 'vue'
 import { context } from './context'
-import { initDb } from './database'
 import { loadProgram } from './deployments'
 import { alert, showToastTop } from './feedback'
 import { http, ok, RequestFailed, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
 import { checkOfflineDbTable, updateTask } from './offlineData'
 import { isOffLine, offerOffline, userSettings } from './offlineMode'
+import { sendWaiting } from './outbox'
+import { initTakePhotoSetting } from './photoSettings'
 import { completePosition, type Position, uploadDw } from './position'
 import { currentPath, goto, hasState, needsLogin, screensReady, setGuard } from './screens'
 import { exitLogin, faceCheck, forgetSession, initPush, isLogin } from './session'
-import { getAppSetting, initTakePhotoSetting } from './settings'
+import { getAppSetting } from './settings'
 import { checkUpdate, getProcessId } from './version'
 
 declare module './context' {
@@ -28,9 +30,14 @@ declare module './context' {
   }
 }
 
-/** What features run at the start, once a user is known: the chat, the push messages. */
-const whenLoggedIn: (() => unknown)[] = []
-export const onSession = (work: () => unknown) => whenLoggedIn.push(work)
+/** What features run once a user is known, after a restart as after each login: the chat, the push messages. */
+export const onSession = (work: () => unknown) =>
+  watch(
+    () => context.user.id,
+    // what fails here is an ordinary failure of the client, told by `unexpected`
+    id => void (id && Promise.resolve().then(work)),
+    { immediate: true },
+  )
 
 const noSignalAfter = 15_000
 
@@ -41,8 +48,9 @@ export async function start() {
   setTimeout(() => void offerWhenSilent(), noSignalAfter)
   phone.watchFix(fix => void moved(fix))
   offerHooks({
-    openNotificationInAndroidCallback: data => context.openNotification?.(data),
-    receiveNotificationInAndroidCallback: data => context.receiveNotification?.(data),
+    // a tapped notification may have started the client: the feature that answers it is loaded first
+    openNotificationInAndroidCallback: async data => (await screensReady(), context.openNotification?.(data)),
+    receiveNotificationInAndroidCallback: async data => (await screensReady(), context.receiveNotification?.(data)),
   })
   phone.onResume(resumed)
   phone.onNetwork(online => (online ? networkBack() : networkGone()))
@@ -51,17 +59,29 @@ export async function start() {
   const token = locals.get('LOCAL_TOKEN_KEY')
   if (token) useCredentials(token)
   void loadProgram('production')
+  onSession(getProcessId)
+  onSession(sendLeftovers)
   if (!isLogin()) return goto('login')
-  void initTakePhotoSetting(isOffLine()).catch(() => {})
-  initDb()
-    .then(checkOfflineDbTable)
-    .catch(() => {})
+  void initTakePhotoSetting().catch(() => {})
+  void checkOfflineDbTable().catch(() => {})
   void initPush().catch(() => {})
-  void getProcessId().catch(() => {})
   const scale = setting('initialScale_local')
   if (scale) void setTextScale(scale).catch(() => {})
+  await firstScreen()
+}
+async function firstScreen(): Promise<void> {
+  try {
+    await screensReady()
+  } catch {
+    // nothing is on the screen yet that could be tapped again
+    await alert('系统提示', '页面加载失败，请检查网络后重试', '重试')
+    return firstScreen()
+  }
+  if (isOffLine() && hasState('offlineIndex')) return goto('offlineIndex')
   await gotoIndex()
 }
+/** Files that could not go up the last time. */
+const sendLeftovers = async () => void (isOffLine() || (await sendWaiting()))
 declare module './context' {
   interface Context {
     openNotification?: (data: unknown) => void
@@ -77,9 +97,10 @@ export async function gotoIndex() {
   const province = setting('pleader_person')
   let home = 'indexForShengji'
   if (province !== true && province !== 1) {
-    // without signal nobody can say which home it is: offline there is another, and else the usual one serves
-    if (isOffLine()) return goto('offlineIndex')
-    home = (await getAppSetting('app_index_page'))?.value || 'index'
+    const answer = await getAppSetting('app_index_page').catch(() => 'silent' as const)
+    // nobody can say which home it is: the usual one serves, and the next start asks again
+    if (answer === 'silent') return goto('index')
+    home = answer?.value || 'index'
   }
   saveSetting('app_index_page', home)
   goto(hasState(home) ? home : 'index')
@@ -107,7 +128,7 @@ async function moved(fix: Fix) {
     dwjk: '1',
   }
   // only the screens that follow the user need the full record
-  context.lastPositon = refresh ? await completePosition(fix) : raw
+  context.lastPositon = refresh ? await completePosition(fix, true) : raw
   if (refresh && currentPath() === path) refresh(context.lastPositon, true)
 }
 
@@ -141,6 +162,7 @@ async function checkDevice() {
 function networkBack() {
   showToastTop('网络连接已经恢复!')
   context.internetStatus = true
+  if (isLogin()) void sendLeftovers()
 }
 function networkGone() {
   if (isLogin() && !isOffLine()) {
@@ -178,6 +200,7 @@ export function unexpected(failure: unknown) {
   if (failure instanceof RequestFailed) return
   console.error(failure)
   const text = String((failure as Error)?.message ?? failure)
-  if (/SQLITE_FULL|QuotaExceeded|quota/i.test(text)) showToastTop('手机存储空间不足，记录未保存，请清理后重试!')
+  // a browser that is out of room tells the database of a write that failed
+  if (/SQLITE_FULL|SQLITE_IOERR|quota/i.test(text)) showToastTop('手机存储空间不足，记录未保存，请清理后重试!')
   else showToastTop('操作未完成，请重试!')
 }

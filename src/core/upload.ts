@@ -15,6 +15,8 @@ export interface Upload {
   timeout?: number
   onProgress?: (share: number) => void
   signal?: AbortSignal
+  /** Puts right what a server is known to write wrongly, before its answer is read. */
+  mend?: (answer: string) => string
 }
 
 /** Sends one local file as a multipart form, field "file". The file itself stays where it is. */
@@ -36,5 +38,6 @@ export async function upload<T = unknown>(what: Upload): Promise<T> {
     onProgress: what.onProgress,
     signal: what.signal,
   })
+  if (what.mend) got.text = what.mend(got.text)
   return read<T>(what.url, got, what.signal)
 }

@@ -2,11 +2,11 @@ import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { getSdkVersion } from '@/plugins/takePhoto'
 import { context, isProvincial, type User } from './context'
-import { busy, confirm, notice, toast } from './feedback'
+import { busy, confirm, notice, once, toast } from './feedback'
 import { http, ok } from './http'
 import { installation } from './installation'
 import { locals, saveSetting, setting } from './locals'
-import { localCopy } from './downloads'
+import { fetchFile } from './downloads'
 import { login } from './session'
 import { getAppSetting } from './settings'
 
@@ -32,7 +32,7 @@ export function isNewer(announced: string, installed: string) {
 
 export async function getServerAppversion() {
   const { t } = await http<{ value: string; remarks?: string }>({ method: 'get', url: '/getAppVersion', timeout: 5000 })
-  return t as { value: string; remarks?: string } | undefined
+  return t?.value ? { value: String(t.value), remarks: t.remarks ?? '' } : undefined
 }
 /** The current hot update; nothing when its description cannot be fetched. */
 export async function getHotAppversion(): Promise<{ release: string; isUpdateData?: unknown } | undefined> {
@@ -48,15 +48,15 @@ export async function getHotAppversion(): Promise<{ release: string; isUpdateDat
 }
 
 /** Compares the installed version with the server's and offers the installer, else looks for a hot update. */
-export async function checkUpdate() {
+export const checkUpdate = once(async () => {
   const installed = await phone.appVersion()
   context.appVersion = installed
   const server = await getServerAppversion()
-  if (!server?.value) return
+  if (!server) return
   const skipped = setting<{ version?: string }>('local_app_version')?.version === server.value
-  if (!skipped && isNewer(server.value, installed)) await showUpdateConfirm(server.remarks ?? '', server.value)
+  if (!skipped && isNewer(server.value, installed)) await showUpdateConfirm(server.remarks, server.value)
   else await reGengxinAction()
-}
+})
 
 /** The setting says whether the new installer is optional ("0") or a must. */
 export async function showUpdateConfirm(notes: string, version: string) {
@@ -108,12 +108,10 @@ export async function reGengxinAction() {
 export async function downApkUrl(address: string) {
   const hint = '若是当前下载速度慢或者下载不了,请联系管理员!'
   try {
-    const path = await busy(hint, 3600_000, progress =>
-      localCopy(address, 'Download', 'qav.apk', share =>
-        progress.say(`${hint}\n已经下载：${Math.floor(share * 100)}%`),
-      ),
+    const installer = await busy(hint, 3600_000, progress =>
+      fetchFile(address, share => progress.say(`${hint}\n已经下载：${Math.floor(share * 100)}%`)),
     )
-    await files.open(path, 'application/vnd.android.package-archive')
+    await files.open(await files.save('Download/qav.apk', installer), 'application/vnd.android.package-archive')
   } catch {
     await notice('下载失败', 3000)
   }
@@ -126,7 +124,7 @@ export async function getProcessId() {
   context.dangerRecordProcessId = process.t
   const params = { id: context.user.id }
   const node = await http<string>({ method: 'get', url: '/user/getActivityImpls', params, timeout: 8000 })
-  context.firstNode = ok(node, '1') ? node.t : ''
+  context.firstNode = (ok(node, '1') && node.t) || ''
 }
 
 // ---- refreshes after the user's towers have changed -----------------------------------------------------------
@@ -137,7 +135,7 @@ export async function updateUserAppVersion() {
   if (!hot) return
   const params = { id: context.user.id, appVersion, hotRelease: hot.release }
   const answer = await http<User>({ method: 'get', url: '/sys/updateUser', params })
-  if (ok(answer, '0')) login(answer.t)
+  if (ok(answer, '0') && answer.t?.id) login(answer.t)
 }
 /** Refreshes the user record and the photo units that offline patrols use. */
 export async function updateOffLineDate() {

@@ -1,4 +1,4 @@
-import type { CameraOptions } from '@/core/settings'
+import type { CameraOptions } from '@/core/photoSettings'
 import { phone } from './phone'
 import type { Watermark } from './takePhoto'
 

@@ -16,6 +16,8 @@ export interface FileStore {
   preview(address: string): Promise<string>
   /** Opens the file in the phone's viewer for its type. */
   open(address: string, mime: string): Promise<void>
+  /** Stores the content in the phone's common storage, where the gallery finds it; a browser downloads it. */
+  publish(path: string, content: Blob): Promise<void>
 }
 
 const plain = (address: string) => address.replace(/^file:\/\//, '')
@@ -69,5 +71,15 @@ export const files: FileStore = {
     if (/^(image|application\/pdf|text|audio|video)/.test(mime)) link.target = '_blank'
     else link.download = address.split('/').pop() ?? ''
     link.click()
+  },
+  async publish(path, content) {
+    if (!Capacitor.isNativePlatform()) {
+      const link = Object.assign(document.createElement('a'), { download: path.split('/').pop() })
+      link.href = URL.createObjectURL(content)
+      return link.click()
+    }
+    const { Filesystem, Directory } = await filesystem()
+    const data = await base64(content)
+    await Filesystem.writeFile({ path, data, directory: Directory.ExternalStorage, recursive: true })
   },
 }

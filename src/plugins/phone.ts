@@ -1,4 +1,4 @@
-import { Capacitor } from '@capacitor/core'
+import { Capacitor, CapacitorHttp, type HttpOptions } from '@capacitor/core'
 import { version } from '../../package.json'
 
 /**
@@ -49,6 +49,9 @@ export const phone = {
     const { standIn } = await import('./standins')
     return standIn(service, action, args)
   }) as Exec,
+
+  /** The shell's own HTTP client. */
+  request: (options: HttpOptions) => CapacitorHttp.request(options),
 
   /** "none", "2g", "3g", "4g" or "wifi", as far as the web view knows. */
   networkType(): string {

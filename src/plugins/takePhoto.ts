@@ -128,15 +128,16 @@ export interface FaceAnswer {
   status?: string
   groupId?: string
 }
-const faceCommand = async (...args: unknown[]) => record<FaceAnswer>(await command(15, ...args))
+const faceCommand = async (operation: string, person = '', groupId = '', groupName = '', image = '') =>
+  record<FaceAnswer>(await command(15, operation, person, groupId, groupName, image))
 /** The face recognition kit; a person is known as "QAV_" and the login name. */
 export const face = {
-  createGroup: (person: string, groupName: string) => faceCommand('1', person, undefined, groupName),
-  deleteGroup: (groupId: string) => faceCommand('2', undefined, groupId),
-  register: (person: string, company: string, image: string) => faceCommand('3', person, undefined, company, image),
-  unregister: (person: string) => faceCommand('4', person),
+  createGroup: (person: string, groupName: string) => faceCommand('1', person, '', groupName),
+  deleteGroup: (groupId: string, person?: string) => faceCommand('2', person, groupId),
+  register: (person: string, company: string, image: string) => faceCommand('3', person, '', company, image),
+  unregister: (person: string, company?: string) => faceCommand('4', person, '', company),
   join: (person: string, groupId: string, groupName: string) => faceCommand('5', person, groupId, groupName),
-  leave: (person: string, groupId: string) => faceCommand('6', person, groupId),
+  leave: (person: string, groupId: string, company?: string) => faceCommand('6', person, groupId, company),
   /** Compares the face in front of the phone with the person's model in the group. */
   recognise: (person: string, groupId: string) => faceCommand('7', person, groupId),
 }

@@ -1,5 +1,10 @@
 /** The charts in this client's colours, told apart also in sunlight. */
 export const theme = {
   color: ['#0b4f8a', '#e08a00', '#12713b', '#c22020', '#6a4c9c', '#0a8f9c', '#8a6d3b', '#51606e'],
-  textStyle: { fontFamily: 'inherit', fontSize: 14, color: '#14202b' },
+  // a canvas inherits nothing: a family it does not know would leave every text at ten pixels
+  textStyle: {
+    fontFamily: "'Noto Sans CJK SC', 'Noto Sans SC', 'PingFang SC', sans-serif",
+    fontSize: 14,
+    color: '#14202b',
+  },
 }

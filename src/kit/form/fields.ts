@@ -35,6 +35,8 @@ export interface Field<R = any> {
   readonly?: boolean | ((record: R) => boolean)
   /** The field is there only when this holds. */
   when?: (record: R) => boolean
+  /** What is wrong with the value it has now; shown in red below it. */
+  fault?: (record: R) => string | undefined
   /** Runs after the user has changed it. */
   changed?: (record: R) => void
 }
@@ -81,6 +83,17 @@ export async function fill<R extends Record<string, any>>(field: Field<R>, recor
   Object.assign(record, change)
   field.changed?.(record)
 }
+
+/** Yes or no, stored in words. */
+export const yesNo = (key: string, label: string): Field => ({
+  key,
+  label,
+  async choose() {
+    const items = await itemsOf({ key, label, dict: 'JCGL_YES_NO' })
+    const item = items && (await pick(label, items, one => one.label))
+    return item && { [key]: item.label }
+  },
+})
 
 /** What a chosen field shows: the stored label, else the label of the stored value. */
 export function shownText<R extends Record<string, any>>(field: Field<R>, record: R, items?: readonly DictItem[]) {

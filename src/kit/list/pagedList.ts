@@ -36,6 +36,26 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Page<R> | undefin
     async loadMore() {
       if (list.more && !list.loading) await fetchPage()
     },
+    /** Asks again for all pages that are shown, and puts them in place at once: the user stays where he is. */
+    async renew() {
+      const mine = ++run
+      const last = Math.max(1, next - 1)
+      let rows: R[] = []
+      let page: Page<R> | undefined
+      list.loading = true
+      try {
+        for (let pageNo = 1; pageNo <= last; pageNo++) {
+          page = await load(pageNo)
+          if (mine !== run) return
+          rows = merge(rows, page?.rows ?? [], options.key)
+          next = pageNo + 1
+          if (!page?.more) break
+        }
+        Object.assign(list, { rows, more: page?.more ?? false, loaded: true, failed: false })
+      } finally {
+        if (mine === run) list.loading = false
+      }
+    },
     /** Takes rows out that the user has dealt with, without asking the server again. */
     remove(gone: (row: R) => boolean) {
       list.rows = (list.rows as R[]).filter(row => !gone(row)) as typeof list.rows

@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import { confirm, showToastTop, toast } from '@/core/feedback'
-import { ok } from '@/core/http'
-import { onAccepted, outbox, sendFile, sendWaiting, takeBack } from '@/core/outbox'
+import { keepFile, type NewOutgoing, onAccepted, outbox, sendFile, sendWaiting, takeBack } from '@/core/outbox'
 import { type Recording, recordSound } from '@/plugins/camera'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
@@ -9,7 +8,7 @@ import { speechInput, speechSeconds } from '@/plugins/takePhoto'
 import { onScopeDispose, reactive } from 'vue'
 
 export interface VoiceNote {
-  /** Local address, empty for a note that came from the server. */
+  /** Local address, empty once the server has the note. */
   file: string
   preview: string
   seconds: number
@@ -82,8 +81,12 @@ export function voiceNotes(options: VoiceOptions) {
       if (note.file) await takeBack(note.file)
     },
     state: (note: VoiceNote) => outbox.entries.find(entry => entry.file === note.file)?.state,
+    /** Writes down what is not on its way yet: from then on it reaches the server, now or later. */
+    keepAll() {
+      for (const note of list.notes) if (note.file && !list.state(note)) keepFile(outgoing(note))
+    },
     async sendAll() {
-      for (const note of list.notes) if (note.file && !note.id && !list.state(note)) await send(note).catch(() => {})
+      list.keepAll()
       return sendWaiting(options.owner())
     },
     again: () => sendWaiting(options.owner()),
@@ -104,25 +107,24 @@ export function voiceNotes(options: VoiceOptions) {
     list.notes.push({ file, seconds, width: barWidth(seconds, by), preview: await files.preview(file) })
     const note = list.notes.at(-1)!
     if (options.when === 'later') return
-    await send(note).catch(() => toast('网络不稳定，请重新录音!', 'bottom'))
+    await sendFile(outgoing(note)).catch(() => toast('网络不稳定，请重新录音!', 'bottom'))
   }
-  const send = (note: VoiceNote) =>
-    sendFile({
-      file: note.file,
-      url: '/user/audioRecorderUpload',
-      accepted: 'status0',
-      owner: options.owner(),
-      fields: {
-        userid: context.user.id,
-        type: '2',
-        fileType: options.fileType,
-        recordId: options.owner(),
-        voiceLength: note.seconds,
-      },
-    })
+  const outgoing = (note: VoiceNote): NewOutgoing => ({
+    file: note.file,
+    url: '/user/audioRecorderUpload',
+    accepted: 'status0',
+    owner: options.owner(),
+    fields: {
+      userid: context.user.id,
+      type: '2',
+      fileType: options.fileType,
+      recordId: options.owner(),
+      voiceLength: note.seconds,
+    },
+  })
   const stop = onAccepted((entry, answer) => {
     const note = list.notes.find(one => one.file === entry.file)
-    if (note && ok(answer, '0')) note.id = String(answer.t?.id ?? '')
+    if (note) Object.assign(note, { id: String(answer.t?.id ?? ''), file: '' })
   })
   onScopeDispose(() => {
     stop()

@@ -1,23 +1,63 @@
 import { toast } from '@/core/feedback'
+import { phone } from '@/plugins/phone'
 
 /**
  * What stands in for the platform's native services in a browser. Each does the job as far as a browser can; what only
  * a phone can do is said to the user. A command is looked up by its type, another service by its name and action.
  */
-type Command = (...args: any[]) => unknown
-export type Commands = Record<string, Command>
+export type Commands = Record<string, (...args: any[]) => unknown>
 
-const commands: Commands = {
+const services: [load: () => Promise<{ commands: Commands }>, ...names: string[]][] = [
+  [() => import('./camera'), 'takePhoto', 'choosePhoto', '10', 'Camera takePicture', 'Camera recordVideo'],
+  [() => import('./photos'), 'editPhoto', 'picZoom', 'base64Str'],
+  [() => import('./sound'), '16', 'Recorder start'],
+  [() => import('./track'), '18'],
+  [() => import('./place'), '1', '2', '3', 'LocationProvider getPosition'],
+  [() => import('./face'), '15'],
+  [() => import('./share'), '20', '99', '170'],
+  [() => import('./push'), 'MPushToast bind'],
+  [() => import('./storage'), 'TaskLocation coolMethod', 'SaveUserInfo coolMethod'],
+  [
+    () => import('./drone'),
+    '22',
+    '22-1',
+    '23',
+    '33',
+    '188DF',
+    '250',
+    'df66',
+    'luping88',
+    'getDjiAccount',
+    'switchAccount',
+  ],
+  [() => import('./call'), '13'],
+]
+const simple: Commands = {
+  '9': (ms: number) => phone.vibrate(ms),
+  '12': () => 'ok',
+  '25': (percent: number | string) => {
+    document.documentElement.style.zoom = String(Number(percent) / 100)
+    return 'ok'
+  },
+  '56': () => {
+    toast('浏览器不能连接VPN，将直接访问服务器', 'top')
+    return 'ok'
+  },
   '57': () => 'ok',
-  '56': () => 'ok',
   getSdkVersion: () => 'V5',
-  'SaveUserInfo coolMethod': () => 'ok',
+  downloadType: () => 'ok',
+  // there is no drone, and so no card with photos
+  '888888': () => '0',
+  clearInvalidImg: () => 'ok',
+  'HotCodePush fetchUpdate': () => Promise.reject(new Error('nothing new: a browser always loads the latest pages')),
 }
 
 export async function standIn(service: string, action: string, args: unknown[]) {
   const isCommand = service === 'TakePhotoPlugin'
-  const run = commands[isCommand ? String(args[0]) : `${service} ${action}`]
+  const name = isCommand ? String(args[0]) : `${service} ${action}`
+  const load = services.find(([, ...names]) => names.includes(name))?.[0]
+  const run = (load ? (await load()).commands : simple)[name]
   if (run) return run(...(isCommand ? args.slice(1) : args))
   toast('此功能需要在手机客户端中使用', 'middle')
-  throw new Error(`only on the phone: ${service} ${action} ${String(args[0])}`)
+  throw new Error(`only on the phone: ${name}`)
 }

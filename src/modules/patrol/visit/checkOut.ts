@@ -54,6 +54,7 @@ export interface CheckOutOptions {
   refused?: string
   /** The server may state seconds that remain; the page counts them down. */
   countdown: boolean
+  done: () => void
 }
 
 /** The check-out: what is missing, who came along, and the request; too early, it counts the seconds that remain. */
@@ -92,6 +93,7 @@ export function checkOut(options: CheckOutOptions) {
       playVoice('此次巡视已完成！').catch(() => {})
       showToastTop('签退成功！')
       context.yasnhiforrenwu = true
+      options.done()
       return back()
     }
     if (options.countdown && ok(answer, '6')) count(Number(answer.count) || 0)

@@ -127,6 +127,8 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
   // ---- the check-out ----
   const out = checkOut({
     countdown: rules.fullCheckOut,
+    // the list that the user returns to shows the same record
+    done: () => (state.item.opstatus = '2'),
     refused: rules.fullCheckOut ? undefined : '签退失败，请尝试重新签退！',
     risks: () => (rules.fullCheckOut ? units.abnormal() : 0),
     refusals() {

@@ -1,0 +1,52 @@
+// npm run bench: how fast the built client is, in headless Chromium. Each figure stands beside its limit, measured in
+// the same run; a broken limit ends with an error. `npm run bench -- list` runs the measures with that word in their name.
+import { mkdtempSync, rmSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { measures } from './bench/measures.mjs'
+import { build, findBrowser, installPackages, root, startDemo, tool } from './setup.mjs'
+
+installPackages()
+const executablePath = findBrowser(true)
+if (!executablePath) {
+  console.error('No Chromium found: install it, or name it in CHROMIUM.')
+  process.exit(1)
+}
+// SITE names another build of the client
+if (!process.env.SITE) build()
+const folder = mkdtempSync(join(tmpdir(), 'bench-'))
+tool('vite/bin/vite.js', ['build', '--config', 'scripts/bench/vite.config.mjs', '--outDir', folder, '--emptyOutDir'])
+
+const client = await startDemo(process.env.SITE ?? join(root, 'dist'))
+const pages = await startDemo(folder)
+const { chromium } = await import('playwright-core')
+const browser = await chromium.launch({ executablePath })
+
+const median = values => values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]
+const rounded = value => (value < 10 ? value.toFixed(1) : Math.round(value))
+
+let broken = 0
+const wanted = process.argv.slice(2)
+try {
+  for (const { name, unit, runs, run, times, limit, atLeast } of measures) {
+    if (wanted.length && !wanted.some(word => name.includes(word))) continue
+    const results = []
+    for (let at = 0; at < runs; at++) results.push(await run({ browser, client: client.url, pages: pages.url }))
+    const figure = median(results.map(result => result.figure))
+    const base = times && median(results.map(result => result.against))
+    const allowed = limit ?? base * times
+    const holds = atLeast ? figure >= allowed : figure <= allowed
+    if (!holds) broken++
+    const ratio = times ? ` (${(figure / base).toFixed(2)} times ${rounded(base)} ${unit}, allowed ${times})` : ''
+    const word = atLeast ? 'at least' : 'at most'
+    console.log(
+      `${holds ? 'ok    ' : 'BROKEN'} ${name}: ${rounded(figure)} ${unit}, ${word} ${rounded(allowed)}${ratio}`,
+    )
+  }
+} finally {
+  await browser.close()
+  client.stop()
+  pages.stop()
+  rmSync(folder, { recursive: true })
+}
+process.exitCode = broken ? 1 : 0

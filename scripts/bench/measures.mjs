@@ -1,0 +1,109 @@
+/**
+ * What is measured, each `runs` times; the medians count. `run` is given the browser, the address of the client with
+ * its stand-in servers, and that of the pages in `pages/`; it answers the `figure`, and what it is held `against` when
+ * the limit is so many `times` that. A limit that does not depend on the machine is given as `limit`; `atLeast` says
+ * that more is better.
+ */
+export const measures = [
+  {
+    name: 'the login takes input (slowed processor), against a bare form',
+    unit: 'ms',
+    runs: 11,
+    times: 1.3,
+    run: async ({ browser, client, pages }) => ({
+      figure: await untilInput(browser, client),
+      against: await untilInput(browser, `${pages}/login.html`),
+    }),
+  },
+  {
+    name: 'compressed bytes until the login takes input',
+    unit: 'KB',
+    runs: 1,
+    limit: 150,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        const devtools = await page.context().newCDPSession(page)
+        await devtools.send('Network.enable')
+        let bytes = 0
+        devtools.on('Network.loadingFinished', event => (bytes += event.encodedDataLength))
+        await page.goto(client)
+        await page.locator('input[name=username]').waitFor()
+        return { figure: bytes / 1024 }
+      }),
+  },
+  {
+    name: 'a list screen from the tap to its rows, without the request',
+    unit: 'ms',
+    runs: 7,
+    limit: 50,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        await page.goto(client)
+        await login(page)
+        return { figure: await page.evaluate(openList) }
+      }),
+  },
+  {
+    name: 'storing 100,000 towers, against a bare loop',
+    unit: 'ms',
+    runs: 5,
+    times: 1.5,
+    run: ({ browser, pages }) =>
+      fresh(browser, async page => {
+        await page.goto(`${pages}/towers.html`)
+        await page.waitForFunction('window.bare')
+        return { figure: await page.evaluate('client()'), against: await page.evaluate('bare()') }
+      }),
+  },
+]
+
+/** A phone that has never seen the client. */
+async function fresh(browser, work) {
+  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' })
+  try {
+    return await work(await context.newPage())
+  } finally {
+    await context.close()
+  }
+}
+
+/** From opening the address until the name can be typed, on a processor four times as slow. */
+const untilInput = (browser, address) =>
+  fresh(browser, async page => {
+    const devtools = await page.context().newCDPSession(page)
+    await devtools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
+    await page.addInitScript(() => {
+      const look = () => {
+        const field = document.querySelector('input[name=username]')
+        field?.focus()
+        if (field && document.activeElement === field) window.ready = performance.now()
+        else requestAnimationFrame(look)
+      }
+      look()
+    })
+    await page.goto(address)
+    return (await page.waitForFunction('window.ready')).jsonValue()
+  })
+
+async function login(page) {
+  await page.getByRole('button', { name: /地市/ }).click()
+  await page.getByRole('button', { name: '泉城供电公司', exact: true }).click()
+  await page.getByPlaceholder('请输入手机号码').fill('liwei')
+  await page.getByPlaceholder('请输入密码').fill('123456')
+  await page.getByRole('button', { name: '登录', exact: true }).click()
+  await page.locator('[data-screen=index]').waitFor()
+  // the home's own requests are not what is measured
+  await page.waitForLoadState('networkidle')
+}
+
+/** Runs in the page: opens the list of pending signatures as a tap in the menu does. */
+async function openList() {
+  const start = performance.now()
+  window.goto('signList')
+  while (!document.querySelector('[data-screen=signList]')?.textContent.includes('申请')) {
+    await new Promise(requestAnimationFrame)
+  }
+  const end = performance.now()
+  const requests = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('/flowSign/signList'))
+  return end - start - requests.at(-1).duration
+}

@@ -1,0 +1,42 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { displayDate, getLastDateOfMonth, getLastDayOfMonth, getNowDate, getNowFormatDate, readDate } from './dates'
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2024, 1, 5, 9, 5, 3) }))
+
+test('today and now as the servers take them', () => {
+  expect([getNowFormatDate(), getNowFormatDate(1)]).toEqual(['2024-02-05 09:05:03', '09:05:03'])
+  expect([getNowDate(), getNowDate(1)]).toEqual(['2024-02-05', '2024.02.05'])
+  expect([getLastDateOfMonth(), getLastDayOfMonth(2024, 2), getLastDayOfMonth(2023, 2)]).toEqual(['2024-02-29', 29, 28])
+})
+
+test.each([
+  [new Date(2023, 11, 31, 23, 59, 1), '2023-12-31 23:59:01'],
+  [new Date(2023, 11, 31).getTime(), '2023-12-31 00:00:00'],
+  ['2023-12-31 7:08:09', '2023-12-31 07:08:09'],
+  ['2023/1/2', '2023-01-02 00:00:00'],
+  // what is no date gives the current time
+  ['soon', '2024-02-05 09:05:03'],
+  ['2023-02-31', '2024-02-05 09:05:03'],
+  [Number.NaN, '2024-02-05 09:05:03'],
+])('%s is written %s', (value, text) => {
+  expect(getNowFormatDate(value)).toBe(text)
+})
+
+test('text that is no date reads as none', () => {
+  expect([readDate(undefined), readDate(null), readDate(''), readDate({})]).toEqual([
+    undefined,
+    undefined,
+    undefined,
+    undefined,
+  ])
+})
+
+test.each([
+  ['2024-02-05', '今天'],
+  ['2024-02-06 00:00:00', '明天'],
+  ['2024-02-04', '2024-02-04'],
+  ['2024-02-05 08:00:00', '2024-02-05 08:00:00'],
+  ['待定', '待定'],
+])('%s is shown as %s', (value, shown) => {
+  expect(displayDate(value)).toBe(shown)
+})

@@ -1,0 +1,162 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { Reply } from '../../demo/answers'
+import { answer, client, settled, signIn, tapSheet, toasts } from '../../test/client'
+import { files } from '@/plugins/files'
+import { phone } from '@/plugins/phone'
+import { context } from './context'
+import {
+  attachmentPlace,
+  ddShare_xunshi,
+  downloadFileAndImg,
+  fetchFile,
+  gotoDetailFile,
+  help,
+  openPic,
+  playAudio,
+  shareFile,
+} from './downloads'
+import { feedback } from './feedback'
+
+/** What lies on the file servers; every fetch is counted. */
+const served: Record<string, Response | (() => Promise<Response>)> = {}
+let fetched: string[]
+beforeEach(() => {
+  for (const address of Object.keys(served)) delete served[address]
+  fetched = []
+  vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
+    fetched.push(address)
+    const there = served[address] ?? new Response('', { status: 404 })
+    if (there instanceof Response) return there.clone()
+    return Promise.race([
+      there(),
+      new Promise<never>((_, reject) => options?.signal?.addEventListener('abort', () => reject(new Error('aborted')))),
+    ])
+  })
+})
+const native = () => client.native.map(([, , args]) => args)
+const overlays = () => feedback.overlays.map(overlay => overlay.text)
+
+test.each([
+  ['01', 'plan.PNG', 'DULK/pic', 'image/png'],
+  ['01', 'a.jpeg.png', 'DULK/pic', 'image/jpeg'],
+  ['01', 'a.jpg', 'DULK/pic', 'image/jpg'],
+  ['01', 'scan', 'DULK/pic', 'image/jpeg'],
+  ['02', 'report.docx', 'DULK/doc', 'application/msword'],
+  ['02', 'x.pdf.doc', 'DULK/doc', 'application/pdf'],
+  ['03', 'qav.APK', 'DULK/others', 'application/vnd.android.package-archive'],
+  ['', 'data.zip', 'DULK/others', 'application/octet-stream'],
+])('an attachment of type %s named %s lies in %s and is %s', (type, fileName, folder, mime) => {
+  expect(attachmentPlace({ type, fileName })).toEqual([folder, mime])
+})
+
+test('an attachment is fetched once; another of the same name is another file', async () => {
+  served['http://img/1/plan.pdf'] = new Response('one')
+  served['http://img/2/plan.pdf'] = new Response('two')
+  const item = (folder: number) => ({
+    type: '02',
+    fileName: '../../plan.pdf',
+    filePath: `http://img/${folder}/plan.pdf`,
+  })
+  for (const folder of [1, 2, 1]) await gotoDetailFile(item(folder))
+  expect(fetched).toEqual(['http://img/1/plan.pdf', 'http://img/2/plan.pdf'])
+  const opened = vi.mocked(files.open).mock.calls
+  expect(await Promise.all(opened.map(([address]) => client.files.get(address)!.text()))).toEqual(['one', 'two', 'one'])
+  expect(opened[0]).toEqual([expect.stringMatching(/^file:\/\/\/data\/DULK\/doc\/\w+\/plan.pdf$/), 'application/pdf'])
+})
+
+test.each([
+  ['missing', () => new Response('', { status: 404 })],
+  ['a login page', () => new Response('<html>', { headers: { 'content-type': 'text/html' } })],
+])('a file that is %s is said, and nothing of it is kept', async (_case, reply) => {
+  vi.useFakeTimers()
+  served['http://img/a.pdf'] = reply()
+  void gotoDetailFile({ type: '02', fileName: 'a.pdf', filePath: 'http://img/a.pdf' })
+  await settled()
+  expect([overlays(), client.files.size]).toEqual([['下载失败'], 0])
+  await vi.advanceTimersByTimeAsync(3000)
+  expect(overlays()).toEqual([])
+})
+
+test('a server that falls silent is given up', async () => {
+  vi.useFakeTimers()
+  served['http://img/a.pdf'] = () => new Promise(() => {})
+  const fetching = expect(fetchFile('http://img/a.pdf')).rejects.toThrow('aborted')
+  await vi.advanceTimersByTimeAsync(30_000)
+  await fetching
+})
+
+test('a file the phone cannot open says so', async () => {
+  served['http://img/a.jpg'] = new Response('x')
+  vi.mocked(files.open).mockRejectedValue(new Error('no app'))
+  await openPic('http://img/a.jpg', 'risk')
+  expect(toasts()).toEqual(['打开失败!'])
+  context.helpDownloadUrl = 'http://img/a.jpg'
+  vi.useFakeTimers()
+  void help()
+  await settled()
+  expect(overlays()).toEqual(['打开失败'])
+})
+
+test('shares a text as it is, and files only when all of them are there', async () => {
+  served['http://img/a.jpg'] = new Response('a')
+  served['http://img/b.jpg'] = new Response('b')
+  await shareFile('巡视完成', 1)
+  expect(native()[0].slice(0, 3)).toEqual(['170', 1, '巡视完成'])
+  await shareFile('http://img/a.jpg,http://img/b.jpg', 2)
+  const paths = String(native()[1][2]).split(',')
+  expect(await Promise.all(paths.map(path => client.files.get(path)!.text()))).toEqual(['a', 'b'])
+  await shareFile('http://img/a.jpg,http://img/gone.jpg', 2)
+  await shareFile('', 2)
+  expect([native().length, toasts(), overlays()]).toEqual([2, ['下载失败!', '分享失败，未获取文件信息！'], []])
+  expect(await downloadFileAndImg('http://img/gone.jpg')).toBe(false)
+})
+
+test('a patrol is shared as a card, its values encoded', async () => {
+  signIn()
+  context.serverStaticUrl = 'http://img'
+  answer('GET /xunshi/getShareInfoFromServer', () => ({
+    lineName: '泉泰I&II线',
+    towerNo: '7',
+    deptName: '一班',
+    userName: '李伟',
+    scsj: '2024-05-06 07:08:09',
+    url: '/share?id=1',
+  }))
+  const sharing = ddShare_xunshi('op-1')
+  await tapSheet('钉钉')
+  await sharing
+  const [command, kind, link, title, text, picture] = native()[0] as string[]
+  expect([command, kind, title, text, picture]).toEqual([
+    '20',
+    '0',
+    '巡视-泉泰I&II线#7',
+    '一班:李伟\n时间:2024-05-06 07:08',
+    '',
+  ])
+  const query = new URL(link).searchParams
+  expect([query.get('id'), query.get('lineName'), query.get('xunshiImg')]).toEqual(['1', '泉泰I&II线', ''])
+})
+
+test.each([
+  [undefined, '请先签到再分享本次巡视哦...'],
+  ['op-1', '分享失败，请联系管理员'],
+])('a patrol that cannot be shared (%s) says why', async (opid, text) => {
+  signIn()
+  answer('GET /xunshi/getShareInfoFromServer', () => new Reply(200))
+  const sharing = ddShare_xunshi(opid)
+  await tapSheet('钉钉')
+  await sharing
+  expect([toasts(), native()]).toEqual([[text], []])
+})
+
+test('a voice file plays once at a time and says where it stands', async () => {
+  context.serverStaticUrl = 'http://img'
+  served['http://img/a.mp3'] = new Response('x')
+  const said: string[] = []
+  const play = (path: string) => playAudio(path, label => said.push(label))
+  await Promise.all([play('/a.mp3'), play('/a.mp3')])
+  vi.mocked(phone.play).mockRejectedValueOnce(new Error('cannot play'))
+  await play('/a.mp3')
+  await play('/gone.mp3')
+  expect(said).toEqual(['正在播放', '点击重新播放', '正在播放', '播放异常', '文件不存在'])
+})

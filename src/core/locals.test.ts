@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { locals, setting, storedList } from './locals'
+
+test.each([
+  ['absent', undefined, {}],
+  ['empty', '', {}],
+  ['half a record', '{"value":', {}],
+  ['plain text', 'liwei', {}],
+  ['nothing', 'null', {}],
+  ['an empty text that was stored', '""', ''],
+])('a key that is %s reads without harm', (_case, text, read) => {
+  if (text !== undefined) locals.set('key', text)
+  expect(locals.getObject('key')).toEqual(read)
+  expect(setting('key')).toBeUndefined()
+  expect(storedList('key')).toEqual([])
+  expect(locals.get('key', 'other')).toBe(text || 'other')
+})

@@ -1,0 +1,176 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  answer,
+  asked,
+  client,
+  openScreen,
+  origin,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../test/client'
+import { context, type User } from './context'
+import { feedback } from './feedback'
+import { currentHeaders } from './http'
+import { setInstallation } from './installation'
+import { locals, setting } from './locals'
+import { loginCtrl } from './login'
+import { isLogin } from './session'
+
+const login = 'POST /login'
+beforeEach(() => setInstallation({ fileServerUrl: origin, vpnUrlArray: ['a', 'b', 'c'], vpnPassword: 'vpn' }))
+
+/** The reader of the configuration file is loaded when it is first needed. */
+const offered = () => vi.waitFor(() => expect(sheet()).toHaveLength(3))
+async function open(city = '泉城供电公司') {
+  const { ctrl } = openScreen(loginCtrl)
+  void ctrl.choose()
+  await offered()
+  await tapSheet(city)
+  Object.assign(ctrl.form, { empName: ' liwei ', password: '123456' })
+  return ctrl
+}
+
+test('chooses a deployment, logs in and prepares the session', async () => {
+  const { ctrl } = openScreen(loginCtrl)
+  void ctrl.choose()
+  await offered()
+  expect(sheet()).toEqual(['泉城供电公司', '岱东省电力公司', '泉城供电公司(VPN)'])
+  await tapSheet('泉城供电公司')
+  expect(context.city).toBe('泉城供电公司')
+  Object.assign(ctrl.form, { empName: 'liwei', password: '123456' })
+  await ctrl.login()
+  await settled()
+  expect(asked(login)).toEqual({ loginName: 'liwei', password: '123456', vpnAddress: '' })
+  expect(shownScreen()?.name).toBe('index')
+  expect(context.user).toMatchObject({ id: 'u-liwei', vpnAddress: '' })
+  expect(currentHeaders()).toEqual({ userId: 'u-liwei', Authorization: locals.get('LOCAL_TOKEN_KEY') })
+  expect([setting('XUNSHI_MODEL_ALL'), setting('kvd_cloud_overhaul_url')]).toEqual(['1', 'http://demo.test'])
+  expect(setting('user_roleList')).toEqual([{ enname: 'xsy', dataScope: '8' }])
+  expect(JSON.stringify({ ...localStorage })).not.toContain('123456')
+  expect(feedback.overlays).toEqual([])
+  // the choice is there the next time
+  context.city = ''
+  openScreen(loginCtrl)
+  expect(context.city).toBe('泉城供电公司')
+})
+
+test.each([
+  ['no deployment', { empName: 'liwei', password: '1' }, '', '请先选择地市!'],
+  ['no name', { empName: '  ', password: '1' }, '泉城供电公司', '手机号码或密码不能为空!'],
+  ['no password', { empName: 'liwei', password: '' }, '泉城供电公司', '手机号码或密码不能为空!'],
+])('with %s nothing is sent and the form stays', async (_case, form, city, text) => {
+  const { ctrl } = openScreen(loginCtrl)
+  context.city = city
+  Object.assign(ctrl.form, form)
+  void ctrl.login()
+  await settled()
+  expect(question()?.text).toBe(text)
+  expect([ctrl.form, asked(login)]).toEqual([form, undefined])
+})
+
+test.each([
+  ['refused', () => ({ status: '9', flag: '手机号码或密码错误!' }), '手机号码或密码错误!'],
+  ['answered with a record that lacks the user', () => ({ status: '1', t: {} }), '手机号码或密码错误!'],
+  ['accepted for an account that is closed', () => accepted({ status: '1' }), '该账户被注销，请联系管理员!'],
+  ['accepted with half a user', () => accepted({ empCode: '' }), '用户信息不完整，请联系管理员!'],
+])('a login that is %s says so and can be repeated', async (_case, reply, text) => {
+  const ctrl = await open()
+  answer(login, reply)
+  void ctrl.login()
+  await settled()
+  expect(question()?.text).toBe(text)
+  expect([isLogin(), feedback.overlays.length, ctrl.form.password]).toEqual([false, 0, '123456'])
+  await tapQuestion('确定')
+  answer(login, () => accepted())
+  await ctrl.login()
+  expect([isLogin(), shownScreen()?.name]).toEqual([true, 'index'])
+})
+const accepted = (more: Partial<User> = {}) => {
+  const person = client.world.people[0]
+  client.world.sessions.set('token', person.id)
+  return { status: '1', t: { user: { ...person, password: undefined, ...more }, token: 'token' } }
+}
+
+test('when the server falls silent after the login, the next try goes through', async () => {
+  const ctrl = await open()
+  answer('GET /getAppSetting', silence)
+  await expect(ctrl.login()).rejects.toThrow()
+  expect([toasts(), feedback.overlays.length, shownScreen()]).toEqual([['网络超时，请稍后再试!'], 0, undefined])
+  answer('GET /getAppSetting', () => ({ status: '0' }))
+  await ctrl.login()
+  expect([shownScreen()?.name, setting('XUNSHI_MODEL_ALL')]).toEqual(['index', '1'])
+})
+
+test('without a network only a hint is given', async () => {
+  const ctrl = await open()
+  client.network = 'none'
+  await ctrl.login()
+  expect([toasts(), asked(login)]).toEqual([['请检查一下网络是否连接!'], undefined])
+})
+
+test('the VPN addresses are tried in order until one connects', async () => {
+  const ctrl = await open('泉城供电公司(VPN)')
+  client.native = []
+  client.script['56'] = (_name: string, _password: string, _from: number, address: string) =>
+    address === 'c' ? 'ok' : 'next'
+  await ctrl.login()
+  expect(client.native.filter(([, , args]) => args[0] === 56).map(([, , args]) => args)).toEqual([
+    [56, 'liwei', 'vpn', 1, 'a', false],
+    [56, 'liwei', 'vpn', 1, 'b', false],
+    [56, 'liwei', 'vpn', 1, 'c', true],
+  ])
+  expect([asked(login)?.vpnAddress, context.user.vpnAddress, context.currentAddress]).toEqual(['c', 'c', 'c'])
+})
+
+test.each([
+  ['has no address that connects', 'next', 3],
+  ['fails', () => Promise.reject(new Error('refused')), 1],
+])('a VPN that %s ends without a login', async (_case, reply, tries) => {
+  const ctrl = await open('泉城供电公司(VPN)')
+  client.native = []
+  client.script['56'] = reply
+  await ctrl.login()
+  expect([question()?.text, feedback.overlays.length, asked(login)]).toEqual(['VPN连接失败，请稍后再试!', 0, undefined])
+  expect(client.native.filter(([, , args]) => args[0] === 56)).toHaveLength(tries)
+})
+
+test('a forgotten password leads on once a deployment is chosen', async () => {
+  const { ctrl } = openScreen(loginCtrl)
+  ctrl.forgetPassword()
+  expect([question()?.text, shownScreen()]).toEqual(['请先选择地市!', undefined])
+  context.city = '泉城供电公司'
+  ctrl.forgetPassword()
+  expect(shownScreen()?.name).toBe('modifyPassword')
+})
+
+test('the recent users are of one server, at most six, oldest first', async () => {
+  const ctrl = await open()
+  const known = (id: string, loginAppUrl = context.serverUrl) => ({ id, loginAppUrl })
+  const ids = async (before: unknown) => {
+    locals.setObject('userList', before)
+    await ctrl.login()
+    return locals.getObject<User[]>('userList').map(user => user.id)
+  }
+  const six = ['1', '2', '3', '4', '5', '6'].map(id => known(id))
+  expect(await ids(six)).toEqual(['2', '3', '4', '5', '6', 'u-liwei'])
+  expect(await ids([known('u-liwei'), known('2')])).toEqual(['u-liwei', '2'])
+  expect(await ids([known('1'), known('2', 'http://other')])).toEqual(['u-liwei'])
+  expect(await ids([null])).toEqual(['u-liwei'])
+  expect(await ids('rubbish')).toEqual(['u-liwei'])
+})
+
+test('a list that could not be had is asked for again by the next tap', async () => {
+  const { ctrl } = openScreen(loginCtrl)
+  client.network = 'none'
+  await ctrl.choose()
+  expect(toasts()).toEqual(['地市列表获取失败，请检查网络后重试!'])
+  client.network = 'wifi'
+  void ctrl.choose()
+  await offered()
+})

@@ -1,0 +1,108 @@
+import { expect, test, vi } from 'vitest'
+import { answer, asked, askedAll, client, origin, question, settled, signIn, silence } from '../../test/client'
+import { phone } from '@/plugins/phone'
+import { context } from './context'
+import { setInstallation } from './installation'
+import { locals } from './locals'
+import { getPosition, mapService, uploadDw, utils } from './position'
+
+test.each([
+  ['a degree at the equator', 'getGPSDisance', [0, 0, 0, 1], 111319.49],
+  ['a degree at the equator, Baidu', 'getBaiDuDistance', [0, 0, 0, 1], 111194.87],
+  ['numeric text', 'getGPSDisance', ['0', '0', '0', '1'], 111319.49],
+  ['latitudes beyond the map', 'getBaiDuDistance', [80, 117, 75, 117], 0],
+  ['the same meridian', 'getBaiDuDistance', [0, 190, 0, -170], 0],
+  ['equal points', 'getBaiDuDistance', [36.66, 117.05, 36.66, 117.05], 0],
+  ['opposite points', 'getGPSDisance', [0, 0, 0, 180], 20037508.34],
+] as const)('metres between %s', (_case, reckon, [lat1, lng1, lat2, lng2], metres) => {
+  expect(utils[reckon](lat1, lng1, lat2, lng2)).toBeCloseTo(metres, 1)
+})
+
+test('record ids are 30 digits and the clock', () => {
+  vi.useFakeTimers({ now: 1_700_000_000_000 })
+  const ids = Array.from({ length: 50 }, () => utils.getUUID())
+  for (const id of ids) expect(id).toMatch(/^[0-9A-F]{19}[89AB][0-9A-F]{10}1700000000000$/)
+  expect(new Set(ids).size).toBe(50)
+})
+
+test('a fix is completed by the server, offline it stays as measured', async () => {
+  signIn()
+  expect(await getPosition()).toMatchObject({ latitude: '36.66', lontitude: '117.05', city: '泉城市' })
+  locals.setObject('u-liwei_settings', { isOffLine: true })
+  expect(await getPosition()).toEqual({ latitude: 36.66, lontitude: 117.05, dwfs: '1', dwjk: '1' })
+  expect(askedAll('GET /Location/getPosition')).toHaveLength(1)
+})
+
+test('on Android the shell knows the whole position', async () => {
+  phone.isAndroid = () => true
+  client.script['LocationProvider getPosition'] = '{"latitude":"36.1","lontitude":"117.2","addr":"泉城"}'
+  expect(await getPosition()).toEqual({ latitude: '36.1', lontitude: '117.2', addr: '泉城' })
+  client.script['LocationProvider getPosition'] = () => Promise.reject('{"describe":"GPS未开启"}')
+  await expect(getPosition()).rejects.toThrow()
+  expect(question()).toMatchObject({ title: '实时定位', text: 'GPS未开启' })
+})
+
+test.each([
+  [
+    'there is no fix',
+    () => (phone.fix = () => Promise.reject(new Error('User denied Geolocation'))),
+    'User denied Geolocation',
+  ],
+  ['the server cannot convert it', () => answer('GET /Location/getPosition', () => ({ status: '1' })), '坐标转换异常'],
+  ['the conversion has no content', () => answer('GET /Location/getPosition', () => ({ status: '0' })), '坐标转换异常'],
+])('when %s, the user is told and the screen stops', async (_case, prepare, text) => {
+  signIn()
+  prepare()
+  await expect(getPosition()).rejects.toMatchObject({ name: 'RequestFailed' })
+  expect([question()?.title, question()?.text]).toEqual(['实时定位', text])
+})
+
+test('uploads the position once at a time, and says nothing about it', async () => {
+  signIn()
+  context.canUploadDwjl = true
+  await Promise.all([uploadDw('主动定位'), uploadDw('主动定位')])
+  const [seen, ...more] = askedAll('POST /Location/uploadimmediately')
+  expect(more).toEqual([])
+  expect(seen.params).toMatchObject({
+    userid: 'u-liwei',
+    username: '李伟',
+    groupid: 'o-1',
+    longitude: '117.05',
+    dwbz: encodeURI('主动定位'),
+    city: '',
+  })
+  expect(Object.keys(seen.params)).not.toContain('undefined')
+  expect(context.canUploadDwjl).toBe(true)
+
+  phone.fix = () => Promise.reject(new Error('denied'))
+  await expect(uploadDw('主动定位')).rejects.toThrow()
+  // lost; the next return to the app allows another
+  expect([question(), context.canUploadDwjl]).toEqual([undefined, false])
+  context.canUploadDwjl = true
+  client.network = 'none'
+  await uploadDw('主动定位')
+  expect(context.canUploadDwjl).toBe(true)
+})
+
+test('addresses are an addition: without one the texts are empty', async () => {
+  signIn()
+  const [address, province, city, district] = await mapService.getPositionStr(117.0626, 36.6665)
+  expect([province, city, district]).toEqual(['岱东省', '泉城市', '历山区'])
+  expect(address).toContain('号塔附近')
+  expect(Number(asked('GET /Location/getPosition')!.latitude)).toBeCloseTo(36.66, 2)
+  answer('GET /Location/getPosition', silence)
+  expect(await mapService.getPositionByGpsStr(117.05, 36.66)).toEqual(['', '', '', ''])
+  expect(question()).toBeUndefined()
+})
+
+test('places are found by keyword; a blank one and a private network ask nobody', async () => {
+  signIn()
+  expect((await mapService.getPositionByLocName('泉城市', ' 泉东 ')).length).toBeGreaterThan(1)
+  expect(asked('GET /Location/searchPlace')).toEqual({ city: '泉城市', keyword: '泉东' })
+  client.requests = []
+  expect(await mapService.getPositionByLocName('泉城市', '  ')).toEqual([])
+  setInstallation({ fileServerUrl: origin, isZhuanWang: true })
+  expect(await mapService.getPositionStr(117, 36)).toEqual(['', '', '', ''])
+  await settled()
+  expect(client.requests).toEqual([])
+})

@@ -1,0 +1,139 @@
+import { expect, test, vi } from 'vitest'
+import { openScreen, shownScreen, toasts } from '../../test/client'
+import {
+  back,
+  backToState,
+  clearCache,
+  currentPath,
+  every,
+  goto,
+  gotoDetail,
+  later,
+  needLoginView,
+  onBackKey,
+  onShown,
+  pressBack,
+  replaceTable,
+  screen,
+  setGuard,
+  stack,
+} from './screens'
+
+const page = () => Promise.reject(new Error('not drawn'))
+const table = () =>
+  replaceTable({
+    index: screen(page, {}, { root: true }),
+    login: screen(page, {}, { root: true, open: true }),
+    DaoxianList: screen(page, { kind: 'conductor' }),
+    DaoxianForm: screen(page),
+  })
+const names = () => stack.map(open => open.name)
+
+test('a state opens a fresh screen each time, and going back shows the one before as it was left', () => {
+  table()
+  goto('index')
+  gotoDetail('DaoxianList', { id: '1' })
+  const first = stack[1]
+  expect(shownScreen()).toEqual({ name: 'DaoxianList', params: { kind: 'conductor', item: { id: '1' } } })
+  const told = vi.fn()
+  first.life.returned.add(told)
+  gotoDetail('DaoxianList', { id: '2' })
+  expect([first.life.shown.value, stack[2].params.item]).toEqual([false, { id: '2' }])
+  back()
+  expect([stack.at(-1), first.life.shown.value, told.mock.calls.length]).toEqual([first, true, 1])
+  expect(currentPath()).toBe('/DaoxianList')
+})
+
+test('a home and the login end whatever lay below them; on the lowest screen there is no way back', () => {
+  table()
+  goto('index')
+  goto('DaoxianList')
+  goto('index')
+  expect(names()).toEqual(['index'])
+  back()
+  expect(names()).toEqual(['index'])
+  expect(pressBack()).toBe(false)
+  expect(needLoginView()).toEqual(['index', 'DaoxianList', 'DaoxianForm'])
+})
+
+test('a name that no state carries says so and changes nothing', () => {
+  table()
+  goto('index')
+  goto('work')
+  gotoDetail('__proto__')
+  expect(names()).toEqual(['index'])
+  expect(toasts()).toEqual(['该功能暂未开放'])
+})
+
+test('the guard may forbid every change, also the way back', () => {
+  table()
+  goto('index')
+  goto('DaoxianList')
+  setGuard(target => target !== 'index' && target !== 'DaoxianForm')
+  goto('DaoxianForm')
+  back()
+  expect(names()).toEqual(['index', 'DaoxianList'])
+})
+
+test('backToState skips what lies between', () => {
+  table()
+  for (const name of ['index', 'DaoxianList', 'DaoxianForm', 'DaoxianForm']) goto(name)
+  backToState('DaoxianList')
+  expect(names()).toEqual(['index', 'DaoxianList'])
+  backToState('DaoxianForm')
+  expect(names()).toEqual(['index', 'DaoxianList', 'DaoxianForm'])
+})
+
+test('after clearCache the way back is the same, but leads to screens built anew', () => {
+  table()
+  for (const name of ['index', 'DaoxianList', 'DaoxianForm']) goto(name)
+  const [, list, form] = stack
+  clearCache()
+  expect(stack.at(-1)).toBe(form)
+  back()
+  expect(names()).toEqual(['index', 'DaoxianList'])
+  expect(stack[1].id).not.toBe(list.id)
+  expect(stack[1].life.shown.value).toBe(true)
+})
+
+test('the back key closes what lies on top first', () => {
+  table()
+  goto('index')
+  goto('DaoxianList')
+  const closed: string[] = []
+  const viewer = onBackKey(100, () => void closed.push('viewer'))
+  const sheet = onBackKey(200, () => void closed.push('sheet'))
+  onBackKey(300, () => false)
+  pressBack()
+  sheet()
+  pressBack()
+  expect([closed, names()]).toEqual([
+    ['sheet', 'viewer'],
+    ['index', 'DaoxianList'],
+  ])
+  viewer()
+  pressBack()
+  expect(names()).toEqual(['index'])
+})
+
+test('timers rest while another screen lies above, and end with theirs', () => {
+  vi.useFakeTimers()
+  const polled = vi.fn()
+  const once = vi.fn()
+  const returned = vi.fn()
+  const screen = openScreen(() => {
+    every(1000, polled)
+    later(5000, once)
+    onShown(returned)
+  })
+  vi.advanceTimersByTime(2000)
+  screen.cover()
+  vi.advanceTimersByTime(2000)
+  expect(polled).toHaveBeenCalledTimes(2)
+  screen.show()
+  vi.advanceTimersByTime(500)
+  expect([polled.mock.calls.length, returned.mock.calls.length]).toEqual([2, 1])
+  screen.leave()
+  vi.advanceTimersByTime(10_000)
+  expect([polled.mock.calls.length, once.mock.calls.length]).toEqual([2, 0])
+})

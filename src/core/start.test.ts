@@ -1,0 +1,260 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  answer,
+  asked,
+  client,
+  localFile,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../test/client'
+import { type Fix, phone } from '@/plugins/phone'
+import { context } from './context'
+import { saveProgram } from './deployments'
+import { locals, saveSetting, setting } from './locals'
+import { outbox, sendFile } from './outbox'
+import { back, goto, replaceTable, screen, stack } from './screens'
+import { isLogin } from './session'
+import { gotoIndex, start, unexpected } from './start'
+
+/** What the phone reports by itself. */
+const events = {} as { resume(): void; network(online: boolean): void; fix(at: Fix): void }
+beforeEach(() => {
+  vi.useFakeTimers()
+  phone.onResume = tell => void (events.resume = tell)
+  phone.onNetwork = tell => void (events.network = tell)
+  phone.watchFix = tell => ((events.fix = tell), () => {})
+  saveProgram({ _title: '泉城', address: [{ _type: 'production', _ip: 'demo.test', _port: '80', _name: 'qav' }] })
+})
+/** The client as it stands after a restart with a remembered user. */
+async function restart(name = 'liwei') {
+  signIn(name)
+  locals.set('LOCAL_TOKEN_KEY', [...client.world.sessions.keys()].at(-1)!)
+  context.serverUrl = ''
+  context.user = {} as typeof context.user
+  await start()
+  await settled()
+}
+const offline = (isOffLine: boolean) => locals.setObject('u-liwei_settings', { isOffLine })
+
+test('a remembered user goes on after a restart, with the files that were left', async () => {
+  signIn()
+  answer('POST /image/upload', silence)
+  await sendFile({ file: localFile('a.jpg'), url: '/image/upload', fields: {}, owner: 'r1' }).catch(() => {})
+  answer('POST /image/upload', () => 'pic-1')
+  await restart()
+  expect(shownScreen()?.name).toBe('index')
+  expect(context).toMatchObject({ user: { empName: '李伟' }, serverStaticUrl: 'http://demo.test/static' })
+  expect(context.dangerRecordProcessId).toBe('p-danger')
+  expect(context.photo.dangerOptions.quality).toBe('90')
+  expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
+})
+
+test('without a user the login comes first', async () => {
+  await start()
+  expect(shownScreen()?.name).toBe('login')
+})
+
+test('who went offline is offline after a restart', async () => {
+  offline(true)
+  await restart()
+  expect(shownScreen()?.name).toBe('offlineIndex')
+})
+
+test.each([
+  ['the one of the last time', { app_index_page: 'indexForDishi', pleader_person: true }, 'x', 'indexForDishi'],
+  ["the province's", { pleader_person: true }, 'x', 'indexForShengji'],
+  ['the one the server names', {}, 'indexForDishi', 'indexForDishi'],
+  ['the usual one when the server names none', {}, undefined, 'index'],
+  ['the usual one when the server names one that does not exist', {}, 'gone', 'index'],
+  ['another one when the last has gone', { app_index_page: 'gone' }, 'indexForDishi', 'indexForDishi'],
+])('the home is %s', async (_case, stored, named, home) => {
+  const page = () => Promise.reject(new Error('not drawn'))
+  replaceTable({ index: screen(page), indexForDishi: screen(page), indexForShengji: screen(page) })
+  for (const [key, value] of Object.entries(stored)) saveSetting(key, value)
+  answer('GET /getAppSetting', () => ({ t: { value: named } }))
+  await gotoIndex()
+  expect(shownScreen()?.name).toBe(home)
+})
+test('a silent server does not keep the user from the home, and is asked again the next time', async () => {
+  answer('GET /getAppSetting', silence)
+  await gotoIndex()
+  expect([shownScreen()?.name, setting('app_index_page')]).toEqual(['index', undefined])
+})
+
+test.each([
+  ['wifi', false, undefined, []],
+  ['2g', false, '网络状态差，请进入离线模式', []],
+  ['2g', true, undefined, []],
+  ['none', false, '网络已经断开，是否进入离线模式', ['请检查一下网络连接!']],
+  ['none', true, undefined, []],
+])('a change of screen on %s, offline mode %s', async (network, isOffLine, text, said) => {
+  await restart()
+  offline(isOffLine)
+  client.network = network
+  goto('signList')
+  expect([shownScreen()?.name, question()?.text, toasts()]).toEqual(['signList', text, said])
+  if (!text) return
+  await tapQuestion('进入')
+  expect([shownScreen()?.name, setting('x'), locals.getObject('u-liwei_settings')]).toEqual([
+    'offlineIndex',
+    undefined,
+    { isOffLine: true },
+  ])
+})
+
+test('leaving an offline screen, or offline by choice, asks nothing', async () => {
+  await restart()
+  goto('qianDao_offline')
+  client.network = 'none'
+  goto('signList')
+  context.alreadyClickOffline = true
+  goto('signList')
+  expect([question(), toasts()]).toEqual([undefined, []])
+})
+
+test('nobody sees a screen without a login, not even on the way back or without a network', async () => {
+  const page = () => Promise.reject(new Error('not drawn'))
+  replaceTable({
+    index: screen(page),
+    signList: screen(page),
+    login: screen(page, {}, { root: true, open: true }),
+    modifyPassword: screen(page, {}, { open: true }),
+  })
+  await restart()
+  goto('signList')
+  locals.setObject('user', {})
+  client.network = 'none'
+  back()
+  expect([stack.map(open => open.name), question(), toasts()]).toEqual([['login'], undefined, ['请检查一下网络连接!']])
+  goto('signList')
+  goto('modifyPassword')
+  expect(stack.map(open => open.name)).toEqual(['login', 'modifyPassword'])
+})
+
+test('a return to the app refreshes the session', async () => {
+  await restart()
+  client.requests = []
+  context.isDaohang = true
+  events.resume()
+  await settled()
+  expect([context.isDaohang, asked('GET /getAppVersion'), asked('GET /sys/checkImei')]).toEqual([false, {}, undefined])
+  await vi.advanceTimersByTimeAsync(1000)
+  await settled()
+  expect(asked('GET /sys/checkImei')).toEqual({ id: 'u-liwei', imei: 'phone-1' })
+  expect(asked('POST /Location/uploadimmediately')).toMatchObject({ userid: 'u-liwei' })
+  expect(isLogin()).toBe(true)
+})
+test('without a network neither version nor face is looked at', async () => {
+  await restart()
+  client.requests = []
+  client.network = 'none'
+  events.resume()
+  await settled()
+  expect(client.requests).toEqual([])
+})
+test('nobody logged in: only the attendance page refreshes', async () => {
+  await start()
+  client.requests = []
+  context.attendance_refresh = vi.fn()
+  replaceTable({ attendance: screen(() => Promise.reject(new Error('not drawn')), {}, { open: true }) })
+  goto('attendance')
+  events.resume()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(context.attendance_refresh).toHaveBeenCalledExactlyOnceWith(true)
+  expect(client.requests).toEqual([])
+})
+
+test('an account bound to another phone is logged out with the reason', async () => {
+  await restart()
+  answer('GET /sys/checkImei', () => ({ status: 1, flag: '该账号已绑定其他手机' }))
+  events.resume()
+  await vi.advanceTimersByTimeAsync(1000)
+  await settled()
+  expect([question()?.title, question()?.text]).toEqual(['用户绑定', '该账号已绑定其他手机'])
+  expect([isLogin(), shownScreen()?.name]).toEqual([false, 'login'])
+})
+
+test('when nobody has answered for a while, offline mode is offered once', async () => {
+  offline(false)
+  client.network = 'none'
+  await restart()
+  feedbackGone()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(question()).toMatchObject({
+    title: '系统提示',
+    text: '貌似没有信号了，是否进入离线模式(注意当前登录人是李伟)？',
+    cancel: '退出',
+  })
+  client.requests = []
+  await tapQuestion('退出')
+  expect([isLogin(), shownScreen()?.name, client.requests]).toEqual([false, 'login', []])
+})
+test.each([
+  ['has been answered', 'wifi', { isOffLine: false }],
+  ['has never stored a choice', 'none', {}],
+  ['is offline', 'none', { isOffLine: true }],
+])('a user who %s is not asked', async (_case, network, settings) => {
+  locals.setObject('u-liwei_settings', settings)
+  client.network = network
+  await restart()
+  feedbackGone()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(question()).toBeUndefined()
+})
+/** Questions of the guard, answered with no. */
+function feedbackGone() {
+  while (question()) question()!.answer(false)
+}
+
+test('a new position reaches the screen that follows the user', async () => {
+  await restart()
+  const follow = (context.doRefreshForRiChang = vi.fn())
+  client.requests = []
+  events.fix({ latitude: 36.6, longitude: 117, altitude: null })
+  expect([context.lastPositon, client.requests]).toEqual([
+    { latitude: 36.6, lontitude: 117, altitude: undefined, dwfs: '1', dwjk: '1' },
+    [],
+  ])
+  goto('riChangXunShi')
+  events.fix({ latitude: 36.7, longitude: 117, altitude: null })
+  await settled()
+  expect(follow).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ latitude: '36.7', city: '泉城市' }), true)
+  // a server that cannot complete it must not put a question before the user at every step
+  answer('GET /Location/getPosition', () => ({ status: '1' }))
+  events.fix({ latitude: 36.8, longitude: 117, altitude: null })
+  await settled()
+  expect([follow.mock.calls.length, question()]).toEqual([1, undefined])
+})
+
+test('the network comes and goes', async () => {
+  await restart()
+  const close = vi.fn()
+  context.confirmPopup = { close }
+  client.network = 'none'
+  events.network(false)
+  expect([context.internetStatus, toasts()]).toEqual([false, ['网络连接已经断开!']])
+  await vi.advanceTimersByTimeAsync(10_000)
+  expect(close).toHaveBeenCalled()
+  client.network = 'wifi'
+  events.network(true)
+  expect([context.internetStatus, toasts()]).toEqual([true, ['网络连接已经恢复!']])
+})
+
+test.each([
+  ['SQLITE_FULL: sqlite3 result code 13: database or disk is full', '手机存储空间不足，记录未保存，请清理后重试!'],
+  ['SQLITE_IOERR: sqlite3 result code 10: disk I/O error', '手机存储空间不足，记录未保存，请清理后重试!'],
+  [
+    "Failed to execute 'setItem' on 'Storage': Setting the value exceeded the quota.",
+    '手机存储空间不足，记录未保存，请清理后重试!',
+  ],
+  ["Cannot read properties of undefined (reading 'list')", '操作未完成，请重试!'],
+])('%s is said in plain words', (message, text) => {
+  vi.spyOn(console, 'error').mockImplementation(() => {})
+  unexpected(new Error(message))
+  expect(toasts()).toEqual([text])
+})

@@ -1,0 +1,43 @@
+import { expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { listFilter } from './listFilter'
+
+const conditions = [
+  { key: 'name', label: '名称', encode: 'uri' },
+  { key: 'towerNo', label: '杆塔编号', encode: 'escape', sticky: true },
+  { key: 'from', param: 'fromStr', label: '起', date: {} },
+  { key: 'status', label: '状态', cleared: '1', items: [{ value: '1', label: '在运' }] },
+] as const
+
+test('what is typed counts from the search on, encoded as each condition says', () => {
+  const search = vi.fn()
+  const filter = listFilter(conditions, { search })
+  Object.assign(filter.form, { name: '泉东 #1', towerNo: '支1号#', from: '2026-01-01' })
+  expect(filter.params()).toEqual({ name: '', towerNo: '', fromStr: '', status: '' })
+  void filter.search()
+  expect(search).toHaveBeenCalledOnce()
+  expect(filter.params()).toEqual({
+    name: '%E6%B3%89%E4%B8%9C%20#1',
+    towerNo: '%u652F1%u53F7%23',
+    fromStr: '2026-01-01',
+    status: '',
+  })
+  expect(filter.summary()).toBe('泉东 #1 · 支1号# · 2026-01-01')
+})
+
+test('an emptied sticky condition stays in force until the reset, which does not search', () => {
+  const search = vi.fn()
+  const filter = listFilter(conditions, { search, kept: 'towerSearchData' })
+  Object.assign(filter.form, { name: '泉东', towerNo: '005' })
+  void filter.search()
+  Object.assign(filter.form, { name: '', towerNo: '' })
+  void filter.search()
+  expect(filter.params()).toMatchObject({ name: '', towerNo: '005' })
+  expect(filter.form.towerNo).toBe('005')
+  filter.reset()
+  expect(search).toHaveBeenCalledTimes(2)
+  expect(filter.params()).toEqual({ name: '', towerNo: '', fromStr: '', status: '1' })
+  // the next visit finds what this one left
+  expect(context.towerSearchData).toMatchObject({ towerNo: '', status: '1' })
+  expect(listFilter(conditions, { search, kept: 'towerSearchData' }).summary()).toBe('在运')
+})

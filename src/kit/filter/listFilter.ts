@@ -1,0 +1,93 @@
+import { reactive } from 'vue'
+import { type Context, context } from '@/core/context'
+import { openPopup } from '@/core/feedback'
+import type { Params } from '@/core/http'
+import { type Field, shownText } from '@/kit/form/fields'
+
+/** One search condition of a list: a form field, and how it travels. */
+export interface Condition extends Field {
+  /** The request's name for it, when it is not `key`. */
+  param?: string
+  /** How the server wants the text, besides the encoding of the request itself. */
+  encode?: 'uri' | 'escape'
+  /** A field emptied by hand leaves the earlier condition in force: only a reset takes it away. */
+  sticky?: boolean
+  /** What it becomes in a reset, when it is not emptied, and how that is called. */
+  cleared?: string
+  clearedLabel?: string
+}
+
+const encoders = {
+  uri: encodeURI,
+  /** The servers' older encoding: "%uXXXX" for everything beyond Latin-1. */
+  escape: (text: string) => escape(text),
+}
+export const encodeText = (text: string, how?: Condition['encode']) => (how ? encoders[how](text) : text)
+
+interface FilterOptions {
+  /** Loads the list from its first page. */
+  search(): unknown
+  /** The context's member that keeps the conditions between visits. */
+  kept?: keyof Context
+  /** The conditions of a first visit. */
+  start?: Record<string, string>
+}
+
+/**
+ * The search conditions of a list. What the user fills in counts from the next search on; a reset empties it without
+ * loading. `FilterBar.vue` shows what is in force and opens the form.
+ *
+ *     const filter = listFilter([{ key: 'lineName', label: '线路名称', encode: 'uri' }], { search: () => list.refresh() })
+ *     const list = pagedList(pageNo => ask({ pageNo, ...filter.params() }))
+ */
+export function listFilter(given: readonly Condition[], { search, kept, start }: FilterOptions) {
+  // the label is kept with a chosen value, so that the bar can name it
+  const conditions = given.map(one =>
+    (one.dict || one.items) && !one.labelKey ? { ...one, labelKey: `${one.key}Label` } : one,
+  )
+  const stored = kept && (context[kept] as Record<string, string> | undefined)
+  const form = reactive<Record<string, string>>({})
+  const applied = reactive<Record<string, string>>({})
+  for (const { key, labelKey } of conditions) {
+    form[key] = stored?.[key] ?? start?.[key] ?? ''
+    if (labelKey) form[labelKey] = stored?.[labelKey] ?? start?.[labelKey] ?? ''
+  }
+  Object.assign(applied, form)
+  const keep = () => {
+    if (kept) (context as any)[kept] = { ...form }
+  }
+
+  return {
+    conditions,
+    form,
+    /** The conditions in force, as the request sends them. */
+    params: (): Params =>
+      Object.fromEntries(
+        conditions.map(({ key, param = key, encode }) => [param, encodeText(String(applied[key] ?? ''), encode)]),
+      ),
+    /** What is in force, in the user's words. */
+    summary: () =>
+      conditions
+        .filter(({ key }) => applied[key])
+        .map(one => shownText(one, applied, one.items))
+        .join(' · '),
+    search() {
+      for (const { key, sticky } of conditions) if (sticky && !form[key]) form[key] = applied[key]
+      Object.assign(applied, form)
+      keep()
+      return search()
+    },
+    reset() {
+      for (const { key, labelKey, cleared = '', clearedLabel = '', items } of conditions) {
+        form[key] = cleared
+        if (labelKey) form[labelKey] = items?.find(item => item.value === cleared)?.label ?? clearedLabel
+      }
+      Object.assign(applied, form)
+      keep()
+    },
+  }
+}
+export type ListFilter = ReturnType<typeof listFilter>
+
+/** Opens the form of the conditions; it searches by itself. */
+export const openFilter = (filter: ListFilter) => openPopup(() => import('./FilterSheet.vue'), { filter })

@@ -1,0 +1,69 @@
+import TileLayer from 'ol/layer/Tile'
+import TileArcGISRest from 'ol/source/TileArcGISRest'
+import XYZ from 'ol/source/XYZ'
+import TileGrid from 'ol/tilegrid/TileGrid'
+
+/** What a map service says of itself, as far as it matters here. */
+export interface ServiceDescription {
+  singleFusedMapCache?: boolean
+  spatialReference?: { wkid?: number; latestWkid?: number }
+  tileInfo?: {
+    rows: number
+    cols: number
+    origin: { x: number; y: number }
+    lods: { level: number; resolution: number }[]
+  }
+}
+const webMercator = new Set([3857, 102100, 102113, 900913])
+/** Degrees; the national datum of 2000 lies within a hand's breadth of GPS. */
+const degrees = new Set([4326, 4490])
+
+/** The projection of a service's ready tiles; nothing when it has none that the map can place. */
+export function tileProjection({ singleFusedMapCache, spatialReference, tileInfo }: ServiceDescription) {
+  if (!singleFusedMapCache || !tileInfo?.lods?.length) return
+  const codes = [spatialReference?.latestWkid, spatialReference?.wkid]
+  if (codes.some(code => webMercator.has(code!))) return 'EPSG:3857'
+  if (codes.some(code => degrees.has(code!))) return 'EPSG:4326'
+}
+
+async function describe(address: string): Promise<ServiceDescription> {
+  // the map service is not the main server: it is sent no session
+  const answer = await fetch(`${address}?f=json`, { signal: AbortSignal.timeout(5000) })
+  return answer.json()
+}
+
+/** The layer of a map service: its ready tiles where it has them, else pictures that it draws for us. */
+export async function baseLayer(address: string, failed: (all: boolean) => void) {
+  const url = address.replace(/\/+$/, '')
+  // a service that does not describe itself to other sites may still draw
+  const description = await describe(url).catch((): ServiceDescription => ({}))
+  const projection = tileProjection(description)
+  const source = projection
+    ? tiles(url, projection, description.tileInfo!)
+    : new TileArcGISRest({ url, params: { TRANSPARENT: false }, hidpi: false })
+  let came = false
+  source.on('tileloadend', () => {
+    came = true
+    failed(false)
+  })
+  source.on('tileloaderror', () => came || failed(true))
+  return new TileLayer({ source })
+}
+
+function tiles(
+  url: string,
+  projection: string,
+  { rows, cols, origin, lods }: NonNullable<ServiceDescription['tileInfo']>,
+) {
+  const tileGrid = new TileGrid({
+    origin: [origin.x, origin.y],
+    resolutions: lods.map(lod => lod.resolution),
+    tileSize: [cols, rows],
+  })
+  return new XYZ({
+    projection,
+    tileGrid,
+    // the service's levels need not begin at 0
+    tileUrlFunction: ([z, x, y]) => `${url}/tile/${lods[z].level}/${y}/${x}`,
+  })
+}

@@ -1,0 +1,216 @@
+import { watch } from 'vue'
+import Feature from 'ol/Feature'
+import OlMap from 'ol/Map'
+import Overlay from 'ol/Overlay'
+import View from 'ol/View'
+import ScaleLine from 'ol/control/ScaleLine'
+import LineString from 'ol/geom/LineString'
+import PointGeometry from 'ol/geom/Point'
+import Polygon from 'ol/geom/Polygon'
+import { defaults } from 'ol/interaction/defaults'
+import Graticule from 'ol/layer/Graticule'
+import VectorLayer from 'ol/layer/Vector'
+import { fromLonLat, toLonLat } from 'ol/proj'
+import VectorSource from 'ol/source/Vector'
+import Fill from 'ol/style/Fill'
+import Icon from 'ol/style/Icon'
+import Stroke from 'ol/style/Stroke'
+import Style from 'ol/style/Style'
+import Text from 'ol/style/Text'
+import { baseLayer } from './baseMap'
+import type { Extent } from 'ol/extent'
+import type Projection from 'ol/proj/Projection'
+import type { FieldMap, MapItem, MapLayer, Mark, Point } from './map'
+
+export interface Places {
+  ground: HTMLElement
+  info: HTMLElement
+  scale: HTMLElement
+}
+const project = (at: Point) => fromLonLat(at as [number, number])
+const degrees = (at: number[]) => toLonLat(at) as unknown as Point
+
+/** Draws a map into its place on the page, over the map service where there is one. Answers how to end it. */
+export function draw(
+  map: FieldMap,
+  { ground, info, scale }: Places,
+  service: string,
+  noBase: (failed: boolean) => void,
+) {
+  const view = new View({ center: project(map.center), zoom: map.zoom, minZoom: 3, maxZoom: 20, enableRotation: false })
+  const overlay = new Overlay({ element: info, positioning: 'bottom-center', offset: [0, -18], autoPan: false })
+  const chart = new OlMap({
+    target: ground,
+    view,
+    overlays: [overlay],
+    controls: [new ScaleLine({ target: scale })],
+    interactions: defaults({ altShiftDragRotate: false, pinchRotate: false }),
+  })
+  // the plain ground: a quiet grid of degrees, which also shows through where the map service has nothing
+  chart.addLayer(new Graticule({ strokeStyle: new Stroke({ color: '#c9d3dc', width: 1 }), zIndex: -2 }))
+  if (service) {
+    void baseLayer(service, noBase).then(layer => {
+      layer.setZIndex(-1)
+      chart.addLayer(layer)
+    })
+  }
+
+  const drawn = new Map<string, VectorLayer>()
+  function layerFor(layer: MapLayer) {
+    let there = drawn.get(layer.id)
+    if (!there) {
+      const style = (feature: { get(key: string): any }, resolution: number) =>
+        styleOf(feature.get('item'), view.getZoomForResolution(resolution)! > layer.labelsFrom - 0.01)
+      there = new VectorLayer({ source: new ThinnedSource(view), style, declutter: true, zIndex: drawn.size })
+      drawn.set(layer.id, there)
+      chart.addLayer(there)
+    }
+    return there
+  }
+  const source = (layer: MapLayer) => layerFor(layer).getSource()!
+
+  let own = true
+  let lastOrder = 0
+  map.attach({
+    put(layer, items) {
+      const into = source(layer)
+      const added: Feature[] = []
+      for (const item of items) {
+        const there = into.getFeatureById(item.id) as Feature | null
+        const feature = there ?? new Feature()
+        feature.set('item', item, true)
+        feature.setGeometry(geometryOf(item))
+        if (there) continue
+        feature.setId(item.id)
+        feature.set('order', ++lastOrder, true)
+        added.push(feature)
+      }
+      into.addFeatures(added)
+    },
+    remove(layer, ids) {
+      const from = source(layer)
+      if (ids.length === from.getFeatures().length) return from.clear(true)
+      for (const id of ids) {
+        const feature = from.getFeatureById(id)
+        if (feature) from.removeFeature(feature as Feature)
+      }
+    },
+    show: layer => layerFor(layer).setVisible(layer.visible),
+    move(center, zoom) {
+      own = true
+      view.cancelAnimations()
+      view.animate({ center: project(center), zoom, duration: 250 })
+    },
+  })
+
+  chart.on('moveend', () => {
+    map.rested(degrees(view.getCenter()!), view.getZoom()!, !own)
+    own = false
+  })
+  chart.on('click', event => {
+    const at = degrees(event.coordinate)
+    // a gloved finger is wide
+    const hit = chart.forEachFeatureAtPixel(event.pixel, (feature, layer) => ({ feature, layer }), {
+      hitTolerance: 14,
+      layerFilter: layer => [...drawn.values()].includes(layer as VectorLayer),
+    })
+    const layer = hit && [...drawn].find(([, one]) => one === hit.layer)?.[0]
+    map.tapped(hit?.feature.get('item'), at, layer === undefined ? undefined : map.layers.get(layer))
+  })
+  chart.on('change:size', () => {
+    const [width, height] = chart.getSize() ?? []
+    if (width && height) map.size = [width, height]
+  })
+  const stops = [
+    watch(
+      () => map.info,
+      window => overlay.setPosition(window && project(window.at)),
+      { immediate: true, flush: 'post' },
+    ),
+    watch(
+      () => map.covered,
+      covered => (view.padding = [0, 0, covered, 0]),
+      { immediate: true },
+    ),
+  ]
+  return () => {
+    for (const stop of stops) stop()
+    map.attach(undefined)
+    chart.setTarget()
+    chart.dispose()
+  }
+}
+
+/** Marks in view beyond this number are thinned where they cover each other. */
+const crowd = 500
+const cell = 16
+class ThinnedSource extends VectorSource {
+  constructor(private view: View) {
+    super()
+  }
+  /** Of marks that would lie on top of each other only the first is drawn: they could not be told apart, nor tapped. */
+  override getFeaturesInExtent(extent: Extent, projection?: Projection) {
+    const found = super.getFeaturesInExtent(extent, projection)
+    if (found.length < crowd) return found
+    const side = cell * this.view.getResolution()!
+    const kept = new Map<string | number, Feature>()
+    for (const feature of found) {
+      const item = feature.get('item') as MapItem
+      if (!('at' in item) || item.front) {
+        kept.set(item.id, feature)
+        continue
+      }
+      const [x, y] = (feature.getGeometry() as PointGeometry).getFlatCoordinates()
+      const place = Math.floor(x / side) * 1e7 + Math.floor(y / side)
+      const other = kept.get(place)
+      if (!other || feature.get('order') < other.get('order')) kept.set(place, feature)
+    }
+    return [...kept.values()]
+  }
+}
+
+function geometryOf(item: MapItem) {
+  if ('at' in item) return new PointGeometry(project(item.at))
+  if ('path' in item) return new LineString(item.path.map(project))
+  return new Polygon([item.ring.map(project)])
+}
+
+// marks by the thousand share their few styles
+const pictures = new Map<string, Style>()
+function pictureStyle({ picture, turn = 0 }: Mark) {
+  const { url, width, height } = picture
+  const key = `${url} ${width} ${height} ${turn}`
+  if (!pictures.has(key)) {
+    const rotation = (turn * Math.PI) / 180
+    // a colour makes the library keep the drawn picture as pixels, three times as quick as drawing it anew each time
+    const image = new Icon({ src: url, width, height, rotation, color: '#fff', declutterMode: 'none' })
+    pictures.set(key, new Style({ image }))
+  }
+  return pictures.get(key)!
+}
+
+function styleOf(item: MapItem, labelled: boolean) {
+  if (item.hidden) return
+  const shape = 'at' in item ? pictureStyle(item) : shapeStyle(item)
+  return item.label && labelled ? [shape, labelStyle(item)] : shape
+}
+function shapeStyle(item: Exclude<MapItem, Mark>) {
+  return new Style({
+    stroke: new Stroke({ color: item.color, width: item.width, lineDash: 'dash' in item ? item.dash : undefined }),
+    fill: 'fill' in item ? new Fill({ color: item.fill }) : undefined,
+  })
+}
+function labelStyle(item: MapItem) {
+  return new Style({
+    geometry: 'path' in item ? new PointGeometry(project(item.path[item.path.length >> 1])) : undefined,
+    text: new Text({
+      text: item.label,
+      font: '600 14px sans-serif',
+      offsetY: 22,
+      fill: new Fill({ color: item.labelColor ?? '#fff' }),
+      // light letters on imagery and on the plain ground alike
+      stroke: new Stroke({ color: '#14202b', width: 4 }),
+      overflow: true,
+    }),
+  })
+}

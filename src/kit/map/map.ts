@@ -1,0 +1,194 @@
+import gcoord from 'gcoord'
+import { markRaw, shallowReactive } from 'vue'
+
+/**
+ * The map that controllers work on. They put marks, lines and areas on its layers, move it, open its window, and are
+ * told of taps; MapView.vue draws it. Without a view it answers all the same, so that tests read what lies on it:
+ *
+ *     const map = createMap({ tapped: item => item && open(item.id) })
+ *     map.layer('towers').put([{ id: '1', at: point(lng, lat)!, picture: pictures.tower, label: '#001' }])
+ */
+
+/** Degrees of the GPS datum, longitude first: the only datum the map takes. `point` makes it of what records carry. */
+export type Point = readonly [longitude: number, latitude: number]
+
+const datums = { gps: gcoord.WGS84, national: gcoord.GCJ02, baidu: gcoord.BD09 }
+
+/** The coordinates of a record, numbers or texts, in its own datum; nothing when they name no place. */
+export function point(longitude: unknown, latitude: unknown, datum: keyof typeof datums = 'gps'): Point | undefined {
+  const [lng, lat] = [Number(longitude), Number(latitude)]
+  // a record without a position carries none, empty texts or zeros
+  if (!lng || !lat || Math.abs(lng) > 180 || Math.abs(lat) > 85) return
+  return datum === 'gps' ? [lng, lat] : gcoord.transform([lng, lat], datums[datum], gcoord.WGS84)
+}
+
+export interface Picture {
+  url: string
+  width: number
+  height: number
+}
+interface Drawn {
+  id: string
+  /** The full name; a window has it as its title. */
+  name?: string
+  /** A short text below the mark, or below the middle of a line. */
+  label?: string
+  labelColor?: string
+  hidden?: boolean
+  /** Drawn above its neighbours, however crowded the place is. */
+  front?: boolean
+  /** What the screen wants to find again at a tap. */
+  data?: any
+}
+export interface Mark extends Drawn {
+  at: Point
+  picture: Picture
+  /** Degrees clockwise from how the picture lies. */
+  turn?: number
+}
+export interface Line extends Drawn {
+  path: readonly Point[]
+  color: string
+  width: number
+  dash?: number[]
+}
+export interface Area extends Drawn {
+  ring: readonly Point[]
+  color: string
+  width: number
+  fill: string
+}
+export type MapItem = Mark | Line | Area
+
+/** The text, links and place of the one window that a map can have open. */
+export interface MapInfo {
+  at: Point
+  title: string
+  lines?: (string | { text: string; tone: 'good' | 'bad' })[]
+  links?: { text: string; go: () => unknown }[]
+}
+
+/** What draws a map; it is told of every change, and reports back through `rested` and `tapped`. */
+export interface Drawing {
+  put(layer: MapLayer, items: readonly MapItem[]): void
+  remove(layer: MapLayer, ids: readonly string[]): void
+  show(layer: MapLayer): void
+  move(center: Point, zoom: number): void
+}
+
+export interface MapOptions {
+  center?: Point
+  zoom?: number
+  /** Something was touched, or, without an item, the bare ground. */
+  tapped?: (item: MapItem | undefined, at: Point, layer?: MapLayer) => unknown
+  /** The map has come to rest after a move. */
+  rested?: (move: { zoomed: boolean; byHand: boolean }) => unknown
+}
+
+export type MapLayer = ReturnType<typeof makeLayer>
+function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | undefined) {
+  const items = new Map<string, MapItem>()
+  const layer = {
+    id,
+    /** Labels are drawn from this zoom on. */
+    labelsFrom,
+    items: items as ReadonlyMap<string, MapItem>,
+    visible: true,
+    /** Adds items; one of the same id is replaced. */
+    put(added: readonly MapItem[]) {
+      for (const item of added) items.set(item.id, item)
+      drawing()?.put(layer, added)
+    },
+    change(id: string, part: Partial<Mark & Line & Area>) {
+      const item = items.get(id)
+      if (item) layer.put([{ ...item, ...part }])
+    },
+    remove(ids: readonly string[]) {
+      for (const id of ids) items.delete(id)
+      drawing()?.remove(layer, ids)
+    },
+    clear: () => layer.remove([...items.keys()]),
+    show(visible: boolean) {
+      if (layer.visible === visible) return
+      layer.visible = visible
+      drawing()?.show(layer)
+    },
+  }
+  return layer
+}
+
+export type FieldMap = ReturnType<typeof createMap>
+export function createMap(options: MapOptions = {}) {
+  const layers = new Map<string, MapLayer>()
+  let drawing: Drawing | undefined
+  const map = shallowReactive({
+    /** Where the map rests. */
+    center: options.center ?? ([117.05, 36.66] as Point),
+    zoom: options.zoom ?? 14,
+    info: undefined as MapInfo | undefined,
+    /** Pixels at the foot that a panel covers: the map's middle is that of the rest. */
+    covered: 0,
+    /** Width and height of the map on the screen. */
+    size: [390, 700] as [number, number],
+    layers: markRaw(layers) as ReadonlyMap<string, MapLayer>,
+
+    /** The layer of that name; a new one lies above those that are there. */
+    layer(id: string, labelsFrom = 0): MapLayer {
+      if (!layers.has(id)) {
+        const layer = makeLayer(id, labelsFrom, () => drawing)
+        layers.set(id, layer)
+        drawing?.show(layer)
+      }
+      return layers.get(id)!
+    },
+    moveTo(center: Point, zoom: number = map.zoom): void {
+      if (drawing) drawing.move(center, zoom)
+      else map.rested(center, zoom, false)
+    },
+    /** Shows all the points, as large as they fit. */
+    fit(points: readonly Point[]): void {
+      if (!points.length) return
+      const [width, height] = map.size
+      const { center, zoom } = frame(points, width, Math.max(height - map.covered, 100))
+      map.moveTo(center, zoom)
+    },
+
+    // what the view reports, and a test in its place
+    rested(center: Point, zoom: number, byHand = true): void {
+      const zoomed = Math.abs(zoom - map.zoom) > 0.001
+      map.center = center
+      map.zoom = zoom
+      options.rested?.({ zoomed, byHand })
+    },
+    tapped(item: MapItem | undefined, at: Point = map.center, layer?: MapLayer): void {
+      options.tapped?.(item, at, layer)
+    },
+    attach(view: Drawing | undefined) {
+      drawing = view
+      for (const layer of layers.values()) {
+        view?.show(layer)
+        view?.put(layer, [...layer.items.values()])
+      }
+    },
+  })
+  return map
+}
+
+/** At zoom 0 the world is one tile wide; each level doubles it. */
+const tile = 256
+const north = (latitude: number) => (Math.log(Math.tan(Math.PI / 4 + (latitude * Math.PI) / 360)) * 180) / Math.PI
+const latitudeOf = (y: number) => (Math.atan(Math.exp((y * Math.PI) / 180)) * 360) / Math.PI - 90
+const closest = 17
+/** Where a map of this size has to stand to show the points. */
+export function frame(points: readonly Point[], width: number, height: number) {
+  let [west, south, east, top] = [Infinity, Infinity, -Infinity, -Infinity]
+  for (const [lng, lat] of points) {
+    const y = north(lat)
+    ;[west, south, east, top] = [Math.min(west, lng), Math.min(south, y), Math.max(east, lng), Math.max(top, y)]
+  }
+  const share = Math.max((east - west) / width, (top - south) / height)
+  return {
+    center: [(west + east) / 2, latitudeOf((south + top) / 2)] as Point,
+    zoom: Math.min(closest, Math.log2(360 / tile / share)),
+  }
+}

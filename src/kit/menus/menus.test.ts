@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { locals, saveSetting } from '@/core/locals'
+import { goto, replaceTable, screen, stack } from '@/core/screens'
+import { answer, client, openScreen, settled, shownScreen, signIn, toasts } from '../../../test/client'
+import { openMenu } from './openMenu'
+import { menuOfBottomCtrl } from './patrolMenu'
+import { menuProvinceBottomCtrl } from './provinceMenu'
+
+test.each([
+  ['1', 'riChangXunShi', 'riChangXunShi'],
+  ['2', 'riChangXunShi', 'qianDaoTaskList'],
+  ['3', 'qianDaoTaskList', 'riChangXunShi'],
+  ['4', 'qianDaoTaskList', 'qianDaoTaskList'],
+])('patrol model %s leads the periodic tab to %s and the supervision tab to %s', (model, zhouqi, jiancha) => {
+  saveSetting('XUNSHI_MODEL_ALL', model)
+  const { tiaozhuan } = openScreen(menuOfBottomCtrl).ctrl
+  tiaozhuan('zhouqi')
+  expect(shownScreen()).toEqual({ name: zhouqi, params: { item: 'zhouqi' } })
+  tiaozhuan('jiancha')
+  expect(shownScreen()).toEqual({ name: jiancha, params: { item: 'jiancha' } })
+  expect(locals.getObject('tiaozhanPage')).toEqual({ type: 'jiancha', url: jiancha, param: 'jiancha' })
+})
+
+test('without a patrol model the tabs that need it open and remember nothing', () => {
+  const { tiaozhuan } = openScreen(menuOfBottomCtrl).ctrl
+  tiaozhuan('zhouqi')
+  expect([shownScreen(), locals.getObject('tiaozhanPage')]).toEqual([undefined, {}])
+  tiaozhuan('teshu')
+  expect(shownScreen()?.name).toBe('qianDaoTaskList')
+})
+
+test('the strip marks the list that is open, and tabs do not pile up on the way back', () => {
+  saveSetting('XUNSHI_MODEL_ALL', '1')
+  goto('someHome')
+  goto('riChangXunShi')
+  const strip = () => openScreen(menuOfBottomCtrl, stack.at(-1)!.life).ctrl
+  const first = strip()
+  expect(first.selected.value).toBe('zhouqi')
+  first.tiaozhuan('xunshijilu')
+  const records = strip()
+  expect([records.selected.value, context.xunshiurl]).toEqual(['xunshijilu', 'xunshijilu'])
+  const before = stack.at(-1)
+  records.tiaozhuan('xunshijilu')
+  expect(stack.at(-1)).toBe(before)
+  expect(stack.map(open => open.name)).toEqual(['someHome', 'olvuJobOpCompleted'])
+  // opened from a menu, the daily list is not taken for the records that were open last
+  goto('riChangXunShi')
+  expect(strip().selected.value).toBe('zhouqi')
+  // elsewhere the last tab is still known
+  expect(openScreen(menuOfBottomCtrl).ctrl.selected.value).toBe('xunshijilu')
+})
+
+test('the board is marked again when it is back in front', async () => {
+  const { ctrl, cover, show } = openScreen(() => menuProvinceBottomCtrl())
+  void ctrl.releaseMenu('more')
+  cover()
+  await settled()
+  expect([ctrl.selected.value, shownScreen()?.name]).toEqual(['more', 'indexForMore'])
+  show()
+  expect(ctrl.selected.value).toBe('data')
+})
+
+test('a menu opens its screen, its native page, or says that there is none', async () => {
+  const me = signIn('chenfei')
+  answer('GET /passageway/getConfigure', ({ userId }) => ({ t: { owner: userId, type: 1 } }))
+  await openMenu({ url: 'uavTongdao' })
+  await openMenu({ url: 'uavScreenView' })
+  const sent = client.native.map(([, , [type, json]]) => [type, JSON.parse(json as string)])
+  expect(sent).toEqual([
+    ['250', { owner: me.id, type: 3 }],
+    ['luping88', expect.objectContaining({ id: me.id })],
+  ])
+  replaceTable({ signList: screen(() => Promise.reject(new Error('not drawn'))) })
+  await openMenu({ url: 'signList' })
+  expect(shownScreen()?.name).toBe('signList')
+  await openMenu({ url: 'nowhere' })
+  expect([shownScreen()?.name, toasts()]).toEqual(['signList', ['该功能暂未开放']])
+})

@@ -1,0 +1,34 @@
+import { setting } from '@/core/locals'
+import { rememberedTabs } from './strip'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of the patrol lists that is open. */
+    xunshiurl?: string
+  }
+}
+
+/**
+ * The patrol model says for periodic and for supervision patrols whether towers are dispatched as tasks or simply
+ * found near the user: 1 both without tasks, 2 supervision by task, 3 periodic by task, 4 both by task.
+ */
+export function patrolModel() {
+  const model = String(setting('XUNSHI_MODEL_ALL'))
+  if (!/^[1-4]$/.test(model)) return
+  return { zhouqiByTask: model === '3' || model === '4', jianchaByTask: model === '2' || model === '4' }
+}
+
+export function menuOfBottomCtrl() {
+  const model = patrolModel()
+  const list = (byTask?: boolean) => model && (byTask ? 'qianDaoTaskList' : 'riChangXunShi')
+  return rememberedTabs(
+    [
+      { key: 'zhouqi', label: '周期巡视', icon: 'clock-o', url: list(model?.zhouqiByTask), item: 'zhouqi' },
+      { key: 'teshu', label: '特殊巡视', icon: 'star-o', url: 'qianDaoTaskList', item: 'teshu' },
+      { key: 'jiancha', label: '监察巡视', icon: 'eye-o', url: list(model?.jianchaByTask), item: 'jiancha' },
+      { key: 'xunshijilu', label: '巡视记录', icon: 'records-o', url: 'olvuJobOpCompleted', item: 'xunshijilu' },
+    ],
+    'xunshiurl',
+    'tiaozhanPage',
+  )
+}

@@ -1,0 +1,49 @@
+import { inject, ref } from 'vue'
+import { context, type Context } from '@/core/context'
+import { locals } from '@/core/locals'
+import { lifeKey, onShown, stack, switchTo } from '@/core/screens'
+
+/** A tab at the foot of a screen. */
+export interface StripTab {
+  key: string
+  label: string
+  /** Name of an icon of the component library. */
+  icon: string
+  /** The screen it opens, with its parameter `item`; a tab without one opens nothing. */
+  url?: string
+  item?: unknown
+  /** A number at its corner; none and 0 show nothing. */
+  count?: number | string
+}
+
+/** The screen this code was created in. */
+function ownScreen() {
+  const life = inject(lifeKey, undefined)
+  return stack.find(open => open.life === life)
+}
+
+/**
+ * Tabs that lead from one list of a group to the next and remember the last one: for the run in a member of the
+ * context, for longer under a local key.
+ */
+export function rememberedTabs(tabs: StripTab[], member: keyof Context, lastKey: string) {
+  const here = ownScreen()
+  const at = tabs.filter(tab => here && tab.url === here.name)
+  // a list opened from elsewhere shows its own tab, whatever was opened last
+  const own = at.find(tab => tab.item === here!.params.item) ?? at[0]
+  const remembered = locals.getObject<{ type?: string }>(lastKey).type ?? (context[member] as string | undefined)
+  const selected = ref(own?.key ?? remembered ?? '')
+  const keep = () => Object.assign(context, { [member]: selected.value || undefined })
+  keep()
+  onShown(keep)
+
+  function tiaozhuan(key: string) {
+    const tab = tabs.find(one => one.key === key)
+    if (key === selected.value || !tab?.url) return
+    selected.value = key
+    keep()
+    locals.setObject(lastKey, { type: key, url: tab.url, param: tab.item })
+    switchTo(tab.url, { item: tab.item })
+  }
+  return { tabs, selected, tiaozhuan }
+}

@@ -1,0 +1,144 @@
+import { context, isProvincial } from '@/core/context'
+import { choose } from '@/core/feedback'
+import { http, jxHttp, ok } from '@/core/http'
+import type { Position } from '@/core/position'
+import { goto } from '@/core/screens'
+
+/** An open defect or hazard of a tower. */
+export interface Problem {
+  id: string
+  lineName?: string
+  towerNo?: string
+  defectLevels?: string | number
+  defectContent?: string
+  hazardLevel?: string | number
+  hazardDescription?: string
+  /** Added by the client: the description without the line and tower that it begins with. */
+  showContent?: string
+}
+/** A tower near the user, in the order the server chose. */
+export interface NearbyTower {
+  id: string
+  towerName: string
+  towerNo: string
+  /** Formed by the server, ready to be shown. */
+  distance: string
+  major?: string
+  /** The line, as the main server gives it; the maintenance cloud has only the name. */
+  basCSection?: { basCLine: { xlid: string; lineName: string } }
+  lineId?: string
+  lineName?: string
+  defectCount?: number | string
+  hiddenDangerCount?: number | string
+  /** Detections that are overdue, and those that soon will be. */
+  expireCount?: number | string
+  overdueCount?: number | string
+  bemrDefectRecordList?: Problem[]
+  bemrHazardRecordList?: Problem[]
+  [field: string]: any
+}
+declare module '@/core/context' {
+  interface Context {
+    /** The line, tower and month whose detection warnings open next. */
+    yjLineId?: string
+    yjTowerNo?: string
+    jc_month?: string
+  }
+}
+
+interface Lookup {
+  /** With the open defects, hazards and detection warnings of each tower. */
+  problems?: boolean
+  /** For the home, which shows the first few. */
+  home?: boolean
+}
+/** The towers near a position; nothing when the server refuses. */
+export async function nearbyTowers(
+  { lontitude, latitude }: Pick<Position, 'lontitude' | 'latitude'>,
+  { problems, home }: Lookup = {},
+): Promise<NearbyTower[] | undefined> {
+  // the servers take the GPS position under these names
+  const params = {
+    opuserid: context.user.id,
+    longitudeBaidu: lontitude,
+    latitudeBaidu: latitude,
+    indexFlag: home ? 1 : undefined,
+  }
+  const cloud = isProvincial() && (problems || home)
+  const path = cloud
+    ? { plain: '/base/app/chooseTowerForIndex', problems: '/base/app/chooseTowerForIndexTwo' }
+    : { plain: '/xunshi/chooseTowerForIndex', problems: '/xunshi/chooseTowerForIndexTwo' }
+  const answer = await (cloud ? jxHttp : http)<NearbyTower[]>({
+    method: 'get',
+    url: problems ? path.problems : path.plain,
+    params,
+    timeout: home && !cloud ? undefined : 5000,
+  })
+  if (!ok(answer, '0')) return
+  const towers = answer.t ?? []
+  for (const tower of towers) {
+    for (const problem of [...(tower.bemrDefectRecordList ?? []), ...(tower.bemrHazardRecordList ?? [])]) {
+      const text = problem.defectContent ?? problem.hazardDescription
+      if (text) problem.showContent = text.slice(`${problem.lineName ?? ''}${problem.towerNo ?? ''}`.length)
+    }
+  }
+  return towers
+}
+
+/** The line of a nearby tower, whichever server it came from. */
+export const lineOf = (tower: NearbyTower) => ({
+  lineId: tower.basCSection?.basCLine?.xlid ?? tower.lineId,
+  lineName: (isProvincial() ? undefined : tower.basCSection?.basCLine?.lineName) ?? tower.lineName,
+})
+
+const defectNames = ['', '一般缺陷', '严重缺陷', '危急缺陷']
+const hazardNames = ['', '一级隐患', '二级隐患', '三级隐患']
+/** What a tower's card lists: hazards first, each with the badge of its level, its text, and the screen it opens. */
+export function problemsOf(tower: NearbyTower) {
+  const rows = (list: Problem[] | undefined, count: unknown, state: string, badge: (problem: Problem) => string) =>
+    Number(count)
+      ? (list ?? []).map(problem => ({
+          badge: badge(problem),
+          text: (problem.defectContent || problem.hazardDescription ? (problem.showContent ?? '') : '暂无描述').slice(
+            0,
+            18,
+          ),
+          open: () => goto(state, { item: problem }),
+        }))
+      : []
+  return [
+    ...rows(
+      tower.bemrHazardRecordList,
+      tower.hiddenDangerCount,
+      'hazardMyDetail',
+      problem => hazardNames[Number(problem.hazardLevel)] ?? '',
+    ),
+    ...rows(
+      tower.bemrDefectRecordList,
+      tower.defectCount,
+      'defectMyDetail',
+      problem => defectNames[Number(problem.defectLevels ?? 4)] || '其他缺陷',
+    ),
+  ]
+}
+
+/** Opens the detection warnings of a tower. */
+export function gojcWarningDetail(lineId: string | undefined, towerNo: string) {
+  Object.assign(context, { jc_month: '', yjLineId: lineId, yjTowerNo: towerNo })
+  goto('jcWarningDetail')
+}
+
+/** Asks what was found at a tower and opens the report for it. */
+export async function gotoDefectReport(tower: NearbyTower, title = '选择上报类型！') {
+  const { lineId, lineName } = lineOf(tower)
+  const index = await choose(title, [{ text: '缺陷' }, { text: '隐患' }])
+  if (index === undefined) return
+  // "2": found on foot, not from the air or by image recognition
+  goto(['defectReport', 'dangerReport'][index], { item: Object.assign(tower, { lineId, lineName, foundWay: '2' }) })
+}
+
+/** Hands a tower to the check-in. */
+export function gotoQianDao(tower: NearbyTower) {
+  context.qianDaoTowerParams = Object.assign(tower, { richang_type: tower.major })
+  goto('qianDao')
+}

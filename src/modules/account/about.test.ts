@@ -1,0 +1,30 @@
+import { phone } from '@/plugins/phone'
+import { expect, test, vi } from 'vitest'
+import { answer, client, openScreen, settled, signIn, tapQuestion, toasts } from '../../../test/client'
+import { aboutCtrl } from './about'
+
+test.each([
+  { shell: 'V4', opens: [['https://files/APP_VERSION_TYPE', true]] },
+  { shell: 'V5', opens: [['https://files/APP_VERSION_V5', true]] },
+  { shell: 'V9', opens: [] },
+])('a newer version is offered, with the installer for a shell of $shell', async ({ shell, opens }) => {
+  signIn()
+  client.script.getSdkVersion = shell
+  answer('GET /getAppVersion', () => ({ t: { value: '2.11.0', remarks: '修复问题' } }))
+  answer('GET /getAppSetting', ({ code }) => ({ t: { value: `https://files/${code}` } }))
+  const { state, update } = openScreen(aboutCtrl).ctrl
+  await settled()
+  expect(state).toEqual({ installed: '2.10.0', newest: '2.11.0', offered: true, remarks: '修复问题' })
+  void update()
+  await tapQuestion('是')
+  await settled()
+  expect(vi.mocked(phone.browse).mock.calls).toEqual(opens)
+})
+
+test('nothing is offered when the server has nothing newer', async () => {
+  signIn()
+  const { state, update } = openScreen(aboutCtrl).ctrl
+  await settled()
+  await update()
+  expect([state.newest, toasts()]).toEqual(['2.10.0', ['当前已是最新版本!']])
+})

@@ -1,0 +1,26 @@
+import { context, type User } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { reactive } from 'vue'
+
+export interface Employee extends User {
+  email?: string
+}
+/** What the client shows of a person; `mine` marks what belongs to the account's safety. */
+export const employeeItems: { key: keyof Employee & string; label: string; mine?: boolean }[] = [
+  { key: 'empName', label: '姓名' },
+  { key: 'empCode', label: '工号' },
+  { key: 'mobileNumber', label: '手机号码', mine: true },
+  { key: 'email', label: '邮箱', mine: true },
+  { key: 'companyName', label: '单位' },
+  { key: 'deptName', label: '部门' },
+  { key: 'positionName', label: '职务' },
+]
+
+/** The user's record: what the phone knows at once, then what the server says. */
+export function myRecord(): Employee {
+  const record = reactive<Employee>({ ...context.user })
+  void http<Employee>({ method: 'post', url: '/sys/getEmpInfo', params: { id: context.user.id } }).then(
+    answer => void (ok(answer, '1') && Object.assign(record, answer.t)),
+  )
+  return record
+}

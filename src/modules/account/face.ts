@@ -1,0 +1,89 @@
+import { context } from '@/core/context'
+import { alert, busy, once, showToastTop } from '@/core/feedback'
+import { http } from '@/core/http'
+import { upload } from '@/core/upload'
+import { files } from '@/plugins/files'
+import { face } from '@/plugins/takePhoto'
+import { ref } from 'vue'
+import { choosePicture } from './picture'
+
+const title = '人脸识别'
+/** A step that the face kit has refused. */
+class FaceRefused extends Error {}
+async function must(step: ReturnType<typeof face.register>) {
+  const answer = await step
+  if (answer.status !== 'ok') throw new FaceRefused()
+  return answer
+}
+
+/**
+ * Registers the user's face, by which the login knows him: the phone's face kit keeps the face in the company's group,
+ * the server the picture and the group's id.
+ */
+export function faceCtrl() {
+  const { user } = context
+  const [person, company] = [`QAV_${user.loginName}`, user.company?.name ?? '']
+  /** True when the user has a registered face, which a new one replaces. */
+  const again = !!user.photo
+  const picture = ref(again ? context.serverStaticUrl + user.photo : '')
+  /** True once the old face has been deleted: there is none to delete before another try. */
+  let deleted = false
+
+  async function selectPic() {
+    const failed = () => alert('上传图片', '网络不稳定，请重新上传!')
+    picture.value = (await choosePicture(context.photo.dangerOptions, failed)) || picture.value
+  }
+
+  async function enrol(first: boolean) {
+    const known = await http<string>({ method: 'post', url: '/sys/getGroupId' })
+    const groupId = known.flag === 'ok' ? known.t : undefined
+    await must(face.register(person, company, picture.value))
+    if (groupId) {
+      if (!first) await must(face.leave(person, groupId, company))
+      await must(face.join(person, groupId, company))
+      return save({ type: 'faceSavePic' })
+    }
+    const made = await must(face.createGroup(person, company))
+    await must(face.join(person, made.groupId!, company))
+    await save({ type: 'faceSavePicAndGroupId', ifkgId: made.groupId })
+  }
+  function save(what: { type: string; ifkgId?: string }) {
+    const fileName = picture.value.split('/').pop()
+    const fields = { ...what, userId: user.id, fileName, officeId: user.company?.id }
+    return upload({ url: '/image/uploadImageForNewURL', file: picture.value, fields })
+  }
+
+  async function done() {
+    showToastTop('注册成功！')
+    await alert(title, '注册成功!')
+  }
+  const ready = () => !!picture.value.trim() || void showToastTop('请选择图片或拍照')
+
+  const zhuce = once(async () => {
+    if (!ready()) return
+    try {
+      await busy('加载中...', 120_000, () => enrol(true))
+    } catch (failure) {
+      return alert(title, failure instanceof FaceRefused ? '人脸未能识别，请换一张照片!' : '网络不稳定，请重新注册!')
+    }
+    await done()
+  })
+
+  /** The old face goes only when the new picture is there to take its place. */
+  const reZhuce = once(async () => {
+    if (!ready()) return
+    try {
+      await busy('加载中...', 120_000, async () => {
+        if (!(await files.read(picture.value)).size) throw new Error('an empty picture')
+        if (!deleted) await must(face.unregister(person, company))
+        deleted = true
+        await enrol(false)
+      })
+    } catch {
+      return alert(title, deleted ? '重新注册未成功，当前没有已注册的人脸，请重新注册!' : '网络不稳定，请重新注册!')
+    }
+    deleted = false
+    await done()
+  })
+  return { person, again, picture, selectPic, zhuce, reZhuce }
+}

@@ -1,0 +1,31 @@
+import { context } from '@/core/context'
+import { confirm, showToastTop } from '@/core/feedback'
+import { face, type FaceAnswer } from '@/plugins/takePhoto'
+import { reactive } from 'vue'
+
+/** The operations of the face kit's groups for one person, given by the id the kit knows him by. */
+export function faceGroupCtrl({ item: person }: { item: string }) {
+  const form = reactive({ groupName: '', groupId: '', result: '' })
+
+  async function creatGroup() {
+    if (!form.groupName) return showToastTop('请填写组名')
+    context.isDaohang = true
+    const answer = await face.createGroup(person, form.groupName)
+    if (answer.status === 'ok') form.result = `${answer.groupId}(${person})`
+  }
+  const withGroup =
+    (operation: (groupId: string) => Promise<FaceAnswer>, question = '') =>
+    async () => {
+      if (!form.groupId) return showToastTop('请填写组ID')
+      if (question && !(await confirm('人脸组', question))) return
+      context.isDaohang = true
+      showToastTop((await operation(form.groupId)).status === 'ok' ? '操作成功' : '操作失败')
+    }
+  return {
+    form,
+    creatGroup,
+    deleteGroupMember: withGroup(groupId => face.leave(person, groupId)),
+    deleteGroup: withGroup(groupId => face.deleteGroup(groupId, person), '删除后全组人员都不能人脸登录，确定删除吗？'),
+    addGroup: withGroup(groupId => face.join(person, groupId, form.groupName)),
+  }
+}

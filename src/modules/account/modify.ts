@@ -1,0 +1,48 @@
+import { context, isProvincial } from '@/core/context'
+import { alert, busy, once } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { locals } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { reactive } from 'vue'
+
+const title = '修改密码'
+const classes = [/[a-z]/, /[0-9]/, /[A-Z]/, /[^a-zA-Z0-9]/]
+
+/** Why a new password will not do; nothing when it will. */
+export function faultOf(newpassword: string, newpassword2: string): string | undefined {
+  if (newpassword !== newpassword2) return '两次密码不一致'
+  if (newpassword.length < 8) return '密码至少大于等于8位'
+  if (classes.filter(one => one.test(newpassword)).length < 3)
+    return '密码由大写字母、小写字母和数字组成，长度不低于8位'
+}
+
+export function modifyCtrl() {
+  const form = reactive({ password: '', newpassword: '', newpassword2: '' })
+
+  const save = once(async () => {
+    const { password, newpassword, newpassword2 } = form
+    if (!password) return alert(title, '请输入密码')
+    if (!newpassword) return alert(title, '请输入新密码')
+    const fault = faultOf(newpassword, newpassword2)
+    if (fault) {
+      form.newpassword = form.newpassword2 = ''
+      return alert(title, fault)
+    }
+    const answer = await busy('加载中...', 15_000, () =>
+      http({
+        method: 'post',
+        url: '/modifyPassword',
+        ...(isProvincial()
+          ? { params: { oldPassword: password, newPassword: newpassword }, timeout: 5000 }
+          : { params: { id: context.user.id, password, newpassword } }),
+      }),
+    )
+    const changed = ok(answer, '0')
+    if (!changed) Object.assign(form, { password: '', newpassword: '', newpassword2: '' })
+    await alert(title, answer.flag ?? (changed ? '密码修改成功' : '密码修改失败'))
+    if (!changed) return
+    locals.setObject('user', {})
+    goto('login')
+  })
+  return { form, save }
+}

@@ -1,0 +1,73 @@
+import { context, isProvincial } from '@/core/context'
+import { confirm, showToastTop } from '@/core/feedback'
+import { offerOffline } from '@/core/offlineMode'
+import { goto, gotoDetail, onShown } from '@/core/screens'
+import { phone } from '@/plugins/phone'
+import { flight } from '@/plugins/takePhoto'
+import { computed, ref } from 'vue'
+import { changePicture, pictureOf } from './picture'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The page of a feature's own strip of pages that is shown. */
+    currentHtml?: string
+    /** What the offline entry says: "离线" to go offline, "在线" once that has been tapped. */
+    offLineName?: string
+    /** Whether the flight app fetches the photos of its flights. */
+    isNeedDownImg?: boolean
+  }
+}
+
+export function personalCenterCtrl() {
+  /** The account of the drone maker that the flight app is signed in with. */
+  const account = ref('')
+  const opened = () => Object.assign(context, { type: 1, currentHtml: 'center', offLineName: '离线' })
+  opened()
+  onShown(opened)
+  context.isNeedDownImg ??= true
+  flight.account().then(
+    name => name && (account.value = `(${name})`),
+    () => {},
+  )
+
+  async function toDo() {
+    if (phone.networkType() !== 'none') return goto(isProvincial() ? 'backLog' : 'dshwjlistDangerRecord')
+    await offerOffline('离线模式', '网络已经断开，是否进入离线模式')
+  }
+  function offline() {
+    context.alreadyClickOffline = true
+    context.offLineName = '在线'
+    goto('offlineIndex')
+  }
+  function downloadPhotos(on: boolean) {
+    context.isNeedDownImg = on
+    return flight.downloadPhotos(on).catch(() => {})
+  }
+
+  let enabled = true
+  async function switchAccount() {
+    if (!enabled) return
+    enabled = false
+    setTimeout(() => (enabled = true), 500)
+    const question = `当前账号为${account.value}是否确定切换当前账号?`
+    if (account.value && !(await confirm('温馨提示', question, { cancel: '否', ok: '是' }))) return
+    const name = await flight.switchAccount(context.user).catch(() => '')
+    if (!name) return
+    account.value = name
+    showToastTop('账号切换成功')
+  }
+
+  return {
+    picture: computed(() => pictureOf(context.user)),
+    changePicture: () => changePicture('/image/upload'),
+    account,
+    password: () => goto('modify'),
+    information: () => gotoDetail('myInfo', context.user),
+    towers: () => gotoDetail('myTower', { type: 2 }),
+    equipment: () => gotoDetail('myshebei', { type: 2 }),
+    toDo,
+    offline,
+    downloadPhotos,
+    switchAccount,
+  }
+}

@@ -1,0 +1,59 @@
+import { context, isProvincial, type User } from '@/core/context'
+import { alert, busy, choose } from '@/core/feedback'
+import { upload } from '@/core/upload'
+import { pickPicture, takePicture } from '@/plugins/camera'
+import { keepUser } from './change'
+
+declare module '@/core/context' {
+  interface User {
+    /** The profile picture as it is shown. */
+    pic?: string
+  }
+}
+
+/** The address of a user's profile picture. */
+export function pictureOf({ photo, avatar }: User) {
+  if (isProvincial() && avatar) return avatar
+  return photo ? context.serverStaticUrl + photo : 'img/photo.jpg'
+}
+
+/** Asks for a picture, from the camera with these options or from the gallery; nothing when the user gave up. */
+export async function choosePicture(camera: Parameters<typeof takePicture>[0], failed: () => unknown) {
+  const way = await choose('图片选择', [{ text: '相机' }, { text: '图库' }])
+  if (way === undefined) return
+  // a camera that fails is left like one that is closed
+  if (way === 0) return takePicture(camera).catch(() => undefined)
+  try {
+    return await pickPicture()
+  } catch {
+    await failed()
+    return
+  }
+}
+
+const portrait = {
+  targetWidth: 300,
+  targetHeight: 300,
+  quality: 80,
+  shuiying: '0',
+  allowEdit: true,
+  saveToPhotoAlbum: true,
+  correctOrientation: true,
+}
+/** Replaces the user's profile picture; the provincial server takes it at an address of its own. */
+export async function changePicture(url: '/image/upload' | '/avatar') {
+  const failed = () => alert('上传头像', '网络不稳定，请重新上传!')
+  const file = await choosePicture(portrait, failed)
+  if (!file) return
+  try {
+    const fields = { type: 'sctx', empCode: context.user.empCode }
+    const path = await busy('加载中...', 120_000, () => upload<unknown>({ url, file, fields }))
+    if (typeof path !== 'string' || !path) return await failed()
+    const pic = context.serverStaticUrl + path
+    // a full address that stayed would bring the old picture back with the next opening
+    Object.assign(context.user, { photo: path, pic, ...(context.user.avatar && { avatar: pic }) })
+    keepUser()
+  } catch {
+    await failed()
+  }
+}

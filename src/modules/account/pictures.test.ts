@@ -1,0 +1,111 @@
+import { context } from '@/core/context'
+import { locals } from '@/core/locals'
+import { expect, test } from 'vitest'
+import {
+  answer,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../test/client'
+import { faceCtrl } from './face'
+import { personalCenterCtrl } from './personalCenter'
+
+test('a new profile picture is shown and kept; one that did not go up leaves the old one', async () => {
+  signIn()
+  client.script['Camera takePicture'] = localFile('me.jpg')
+  const { picture, changePicture } = openScreen(personalCenterCtrl).ctrl
+  expect(picture.value).toBe('img/photo.jpg')
+  void changePicture()
+  await tapSheet('相机')
+  await settled()
+  expect(askedAll('POST /image/upload')[0]).toMatchObject({
+    params: { type: 'sctx', empCode: 'E1001' },
+    files: [{ field: 'file', name: 'me.jpg', type: 'image/jpeg' }],
+  })
+  const shown = picture.value
+  expect(shown).toContain(`${context.serverStaticUrl}/upload/sctx/`)
+  expect(locals.getObject('user').photo).toBe(context.user.photo)
+
+  answer('POST /image/upload', silence)
+  void changePicture()
+  await tapSheet('图库')
+  await settled()
+  expect(question()).toMatchObject({ title: '上传头像', text: '网络不稳定，请重新上传!' })
+  expect(picture.value).toBe(shown)
+})
+
+test('whose picture is shown', () => {
+  signIn()
+  const { picture } = openScreen(personalCenterCtrl).ctrl
+  Object.assign(context.user, { photo: '/a.jpg', avatar: 'https://province/b.jpg' })
+  expect(picture.value).toBe(`${context.serverStaticUrl}/a.jpg`)
+  context.provincial = '1'
+  expect(picture.value).toBe('https://province/b.jpg')
+})
+
+/** The steps that the face kit was asked for: operation, person, group, group's name, picture. */
+const steps = () => client.native.filter(([, , [type]]) => type === 15).map(([, , args]) => args.slice(1) as string[])
+function face(photo = '', refused = '') {
+  signIn()
+  context.user.photo = photo
+  client.script['15'] = (operation: string) =>
+    JSON.stringify(operation === refused ? { status: 'no' } : { status: 'ok', groupId: 'g9' })
+  const { ctrl } = openScreen(faceCtrl)
+  ctrl.picture.value = localFile('face.jpg')
+  return ctrl
+}
+const [me, company, file] = ['QAV_liwei', '泉城供电公司', 'file:///data/face.jpg']
+
+test('the first face of a company makes its group', async () => {
+  void face().zhuce()
+  await settled()
+  expect(steps()).toEqual([
+    ['3', me, '', company, file],
+    ['1', me, '', company, ''],
+    ['5', me, 'g9', company, ''],
+  ])
+  expect(askedAll('POST /image/uploadImageForNewURL')[0].params).toEqual({
+    type: 'faceSavePicAndGroupId',
+    ifkgId: 'g9',
+    userId: 'u-liwei',
+    fileName: 'face.jpg',
+    officeId: 'c-jn',
+  })
+  expect([toasts(), question()?.text]).toEqual([['注册成功！'], '注册成功!'])
+})
+
+test('a new face replaces the old one', async () => {
+  answer('POST /sys/getGroupId', () => ({ flag: 'ok', t: 'g1' }))
+  void face('/old.jpg').reZhuce()
+  await settled()
+  expect(steps().map(([operation, , group]) => operation + group)).toEqual(['4', '3', '6g1', '5g1'])
+  expect(askedAll('POST /image/uploadImageForNewURL')[0].params.type).toBe('faceSavePic')
+})
+
+test('the old face stays when the new picture cannot be read', async () => {
+  const ctrl = face('/old.jpg')
+  client.files.clear()
+  void ctrl.reZhuce()
+  await settled()
+  expect([steps(), question()?.text]).toEqual([[], '网络不稳定，请重新注册!'])
+})
+
+test('who has lost the old face and got no new one is told so, and can try again', async () => {
+  const ctrl = face('/old.jpg', '3')
+  void ctrl.reZhuce()
+  await settled()
+  expect(question()?.text).toContain('当前没有已注册的人脸')
+  await tapQuestion('确定')
+  client.native = []
+  void ctrl.reZhuce()
+  await settled()
+  expect(steps().map(([operation]) => operation)).toEqual(['3'])
+})

@@ -1,0 +1,115 @@
+import { context } from '@/core/context'
+import { qavdb, setEngine } from '@/core/database'
+import { locals } from '@/core/locals'
+import { expect, test, vi } from 'vitest'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  sheet,
+  signIn,
+  silence,
+  tapSheet,
+} from '../../../test/client'
+import { newInfoCtrl } from './newInfo'
+import { settingCtrl } from './setting'
+
+test.each([
+  { states: [2], leaves: false },
+  { states: [1, 2], leaves: true },
+  { states: [3], leaves: true },
+  { states: undefined, leaves: true },
+])('logging out with tracks in state $states', async ({ states, leaves }) => {
+  signIn()
+  if (states) {
+    await qavdb.run('CREATE TABLE BAS_C_MAP_PLACEMARK (user_id varchar(64), status varchar(2))')
+    await qavdb.insertRows(
+      'INSERT INTO BAS_C_MAP_PLACEMARK VALUES (?, ?)',
+      states.map(status => ['u-liwei', status]),
+    )
+  }
+  void openScreen(settingCtrl).ctrl.logout()
+  await vi.waitFor(() => expect(question() ?? shownScreen()).toBeDefined())
+  expect(question()?.text).toBe(leaves ? undefined : '有轨迹正在采集，请先停止?')
+  expect(askedAll('POST /logout').length).toBe(leaves ? 1 : 0)
+})
+
+test('a database that does not answer holds nobody up for more than a second', async () => {
+  vi.useFakeTimers()
+  signIn()
+  setEngine(() => new Promise(() => {}))
+  void openScreen(settingCtrl).ctrl.logout()
+  await vi.advanceTimersByTimeAsync(999)
+  expect(askedAll('POST /logout').length).toBe(0)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(askedAll('POST /logout').length).toBe(1)
+})
+
+const accounts = [
+  { id: 'u-wangfang', empName: '王芳', loginName: 'wangfang' },
+  { id: 'u-zhaolei', empName: '赵磊', loginName: 'zhaolei', vpnAddress: 'vpn2' },
+]
+async function switchTo(name: string, password: string) {
+  const { id } = signIn()
+  Object.assign(context.user, { vpnAddress: 'vpn1' })
+  context.currentAddress = 'vpn1'
+  locals.setObject('userList', [{ id, empName: '李伟', loginName: 'liwei' }, ...accounts])
+  void openScreen(settingCtrl).ctrl.switchAccount()
+  await vi.waitFor(() =>
+    expect(sheet()).toEqual(['王芳（wangfang）', '赵磊（zhaolei）', '其他账号', '清除登录记录并退出']),
+  )
+  await tapSheet(name)
+  question()!.input = password
+  question()!.answer(true)
+  await settled()
+  await settled()
+}
+const vpn = () => client.native.filter(([, , [type]]) => Number(type) > 55).map(([, , [type, name]]) => [type, name])
+
+test('another account goes on where it was known, without touching a VPN it does not need', async () => {
+  await switchTo('王芳（wangfang）', '123456')
+  expect([context.user.id, context.currentAddress, vpn()]).toEqual(['u-wangfang', '', []])
+})
+test.each([
+  { why: 'the password is wrong', reached: true, password: 'wrong' },
+  { why: 'its VPN cannot be reached', reached: false, password: '123456' },
+])('the present user stays, with his VPN, when $why', async ({ reached, password }) => {
+  client.script['56'] = async (name: string) => {
+    if (name === 'zhaolei' && !reached) throw new Error('no VPN')
+  }
+  await switchTo('赵磊（zhaolei）', password)
+  expect([context.user.id, context.currentAddress]).toEqual(['u-liwei', 'vpn1'])
+  expect(vpn()).toEqual([
+    ['57', ''],
+    [56, 'zhaolei'],
+    [56, 'liwei'],
+  ])
+})
+
+test('a switch whose change was not saved goes back', async () => {
+  signIn()
+  const { receiveMessages } = openScreen(settingCtrl).ctrl
+  answer('POST /sys/updateMessageFlag', silence)
+  await expect(receiveMessages(false)).rejects.toThrow()
+  expect(context.user.messageFlag).toBe('1')
+
+  const { groups, set } = openScreen(newInfoCtrl).ctrl
+  await settled()
+  const [preference] = groups.rows[0]
+  await set(preference, false)
+  expect(asked('POST /sys/saveSysUserSetting')).toEqual({
+    userId: 'u-liwei',
+    groupId: '1',
+    name: '震动提醒',
+    code: 'ZDTX',
+    value: '0',
+  })
+  answer('POST /sys/saveSysUserSetting', silence)
+  await expect(set(preference, true)).rejects.toThrow()
+  expect(preference.value).toBe(0)
+})

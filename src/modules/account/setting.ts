@@ -1,0 +1,81 @@
+import { context, type User } from '@/core/context'
+import { alert, choose, once, pick } from '@/core/feedback'
+import { http } from '@/core/http'
+import { locals, saveSetting, storedList } from '@/core/locals'
+import { exitLogin } from '@/core/session'
+import { setInitialScale } from '@/core/start'
+import { change, keepUser } from './change'
+import { logInAs } from './logInAs'
+import { openTracks } from './tracks'
+
+declare module '@/core/context' {
+  interface Context {
+    /** Lets the photos of a flight go up although the drone's storage card is not connected. */
+    uploadLackPicFlag?: boolean
+  }
+}
+
+export const scales = [
+  { label: '特小', percent: 60 },
+  { label: '小', percent: 80 },
+  { label: '正常', percent: 100 },
+  { label: '大', percent: 120 },
+  { label: '特大', percent: 140 },
+  { label: '极大', percent: 160 },
+]
+
+/**
+ * Whoever records a track has to stop it before he leaves. Without an answer of the database within a second (there is
+ * none on a desk) nobody is held up.
+ */
+async function mayLeave() {
+  const unknown = new Promise<number>(resolve => setTimeout(resolve, 1000, 0))
+  const tracks = await Promise.race([openTracks(context.user.id).catch(() => 0), unknown])
+  if (tracks === 1) await alert('温馨提示', '有轨迹正在采集，请先停止?')
+  return tracks !== 1
+}
+
+export function settingCtrl() {
+  const accounts = storedList<User>('userList')
+
+  /** Offers the accounts that have logged in on this phone. */
+  const switchAccount = once(async () => {
+    if (!(await mayLeave())) return
+    const others = accounts.filter(account => account.id !== context.user.id)
+    const ways = [
+      ...others.map(({ empName, loginName }) => `${empName}（${loginName}）`),
+      '其他账号',
+      '清除登录记录并退出',
+    ]
+    const way = await choose(
+      '切换账号',
+      ways.map(text => ({ text })),
+    )
+    if (way === undefined) return
+    if (way < others.length) return logInAs(others[way])
+    if (way > others.length) {
+      locals.remove('userList')
+      accounts.length = 0
+    }
+    await exitLogin()
+  })
+  const logout = once(async () => {
+    if (await mayLeave()) await exitLogin()
+  })
+
+  async function textSize() {
+    const scale = await pick('请选择', scales, ({ label }) => label)
+    if (!scale) return
+    saveSetting('initialScale_local', scale.percent)
+    await setInitialScale(scale.percent)
+  }
+  async function receiveMessages(on: boolean) {
+    const messageFlag = on ? '1' : '0'
+    const params = { id: context.user.id, messageFlag }
+    await change(context.user, 'messageFlag', messageFlag, () =>
+      http({ method: 'post', url: '/sys/updateMessageFlag', params }),
+    )
+    keepUser()
+  }
+  return { switchAccount, logout, textSize, receiveMessages }
+}

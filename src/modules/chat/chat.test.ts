@@ -1,0 +1,188 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { answer, askedAll, client, localFile, openScreen, settled, signIn, silence, toasts } from '../../../test/client'
+import { context } from '@/core/context'
+import { startChat } from './chat'
+import { chatWindowCtrl } from './chatWindow'
+import { chat, conversationWith } from './conversations'
+import { decodeBody, decodeModel, encodeBody, encodeModel, type Model } from './frames'
+
+/** The chat server's end of the connection. */
+class Socket {
+  static all: Socket[] = []
+  static refuse = false
+  readyState = 0
+  sent: Uint8Array[] = []
+  onopen = () => {}
+  onmessage = (_event: { data: unknown }) => {}
+  onclose = () => {}
+  onerror = () => {}
+  constructor(readonly url: string) {
+    Socket.all.push(this)
+    if (Socket.refuse) throw new SyntaxError('not an address')
+  }
+  send = (frame: Uint8Array) => void this.sent.push(frame)
+  close = () => void (this.readyState = 3)
+
+  accept() {
+    this.readyState = 1
+    this.onopen()
+  }
+  drop() {
+    this.readyState = 3
+    this.onerror()
+    this.onclose()
+  }
+  say(frame: Partial<Model>, content = '') {
+    this.onmessage({ data: encodeModel({ ...frame, content: encodeBody({ content }) }).buffer })
+  }
+  /** What has come up since the login frame. */
+  messages = () =>
+    this.sent
+      .slice(1)
+      .map(decodeModel)
+      .map(frame => ({ to: frame.receiver || frame.groupid, ...decodeBody(frame.content) }))
+}
+const last = () => Socket.all.at(-1)!
+
+beforeEach(() => {
+  Object.assign(Socket, { all: [], refuse: false })
+  vi.stubGlobal('WebSocket', Socket)
+  vi.useFakeTimers()
+})
+/** Logged in as 李伟, whose friend is 王芳, and connected. */
+async function connected() {
+  signIn('liwei')
+  context.websocketurl = 'ws://chat.test/im'
+  answer('POST /user/getOffLineMsg', () => [])
+  startChat()
+  await vi.advanceTimersByTimeAsync(800)
+  last().accept()
+  await settled()
+}
+const heard = () => chat.conversations.map(one => [one.id, one.unread, ...one.messages.map(message => message.content)])
+
+test('connects after a login and tells who is there, who speaks and what', async () => {
+  await connected()
+  expect(Socket.all.map(socket => socket.url)).toEqual(['ws://chat.test/im'])
+  expect(decodeModel(last().sent[0])).toMatchObject({ cmd: 1, sender: 'u-liwei', token: 'u-liwei' })
+  last().say({ cmd: 3, sender: 'u-wangfang' })
+  last().say({ cmd: 4, sender: 'u-liwei' })
+  expect(chat.online).toEqual({ 'u-wangfang': true })
+
+  last().say({ cmd: 5, sender: 'u-wangfang', timestamp: '2026-12-26 08:00:00' }, '到012号塔了')
+  last().say({ cmd: 7, sender: 'u-nobody', timestamp: 'soon' }, 'x')
+  last().say({ cmd: 5, sender: 'u-wangfang', groupid: 'g-tq' }, '收工')
+  last().say({ cmd: 5, sender: 'u-liwei' }, 'my own')
+  last().onmessage({ data: '{"cmd":5}' })
+  last().onmessage({ data: Uint8Array.of(0x22, 9, 1).buffer })
+  expect(heard()).toEqual([
+    ['g-tq', 1, '收工'],
+    ['u-nobody', 1, 'x'],
+    ['u-wangfang', 1, '到012号塔了'],
+  ])
+  const [, stranger, friend] = chat.conversations.map(one => one.messages[0])
+  expect([friend.username, stranger.username, stranger.timestamp]).toEqual(['王芳', '', undefined])
+  expect(friend.timestamp).toBe(new Date(2026, 11, 26, 8).getTime())
+
+  last().say({ cmd: 2 })
+  expect([...last().sent.at(-1)!]).toEqual([0x18, 2, 0x38, 4])
+})
+
+test('a dropped connection comes back after two seconds, and nothing said meanwhile is lost', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))
+  ctrl.text.value = '  '
+  ctrl.sendText()
+  expect(toasts()).toEqual(['请输入要发送的消息!'])
+  last().drop()
+  ctrl.text.value = '<b>1</b>'
+  ctrl.sendText()
+  ctrl.text.value = '2'
+  ctrl.sendText()
+  expect(ctrl.conversation.messages.map(message => message.state)).toEqual(['waiting', 'waiting'])
+
+  await vi.advanceTimersByTimeAsync(1999)
+  expect(Socket.all).toHaveLength(1)
+  const waiting = [{ username: '王芳', fromUserId: 'u-wangfang', content: '在吗', sendTime: '2026-12-26 08:00:00' }]
+  answer('POST /user/getOffLineMsg', () => waiting)
+  await vi.advanceTimersByTimeAsync(1)
+  expect(Socket.all).toHaveLength(2)
+  last().accept()
+  await settled()
+  expect(last().messages()).toEqual([
+    { to: 'g-tq', content: '<b>1</b>', type: 0, pcContent: '' },
+    { to: 'g-tq', content: '2', type: 0, pcContent: '' },
+  ])
+  expect(ctrl.conversation.messages.some(message => message.state)).toBe(false)
+  expect(heard()[0]).toEqual(['u-wangfang', 1, '在吗'])
+
+  // the server has not heard that the message was read, and gives it once more
+  last().drop()
+  await vi.advanceTimersByTimeAsync(2000)
+  last().accept()
+  await settled()
+  expect(heard()[0]).toEqual(['u-wangfang', 1, '在吗'])
+  expect(last().messages()).toEqual([])
+  expect(askedAll('POST /user/readOffLineMsg')[0].params).toEqual({ userId: 'u-liwei', count: '1' })
+})
+
+test('an address that cannot be used is tried twice', async () => {
+  Socket.refuse = true
+  signIn('liwei')
+  context.websocketurl = 'chat'
+  startChat()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(Socket.all).toHaveLength(2)
+})
+
+test('pictures and recordings go up first, and wait on the phone until they can', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  const photo = localFile('a.jpg')
+  client.script['Camera takePicture'] = photo
+  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
+  answer('POST /QAV/upload/uploadFile', silence)
+  await ctrl.sendPicture()
+  await settled()
+  expect(ctrl.conversation.messages[0]).toMatchObject({ state: 'failed', file: photo })
+  expect(client.files.has(photo)).toBe(true)
+
+  answer('POST /QAV/upload/uploadFile', () => '{"code":0,"data":{"src":"\\http://chat.test/1.jpg"}}')
+  const sound = localFile('b.amr')
+  client.script['Recorder start'] = { stop: async () => sound, discard: vi.fn(), limit: new Promise(() => {}) }
+  answer('POST /user/audioRecorderUploadIM', () => ({ status: 0, t: { voiceSrc: '/v/1' } }))
+  void ctrl.talk.press()
+  await vi.advanceTimersByTimeAsync(3500)
+  await ctrl.talk.release()
+  ctrl.text.value = '听到吗'
+  ctrl.sendText()
+  last().drop()
+  await vi.advanceTimersByTimeAsync(2000)
+  last().accept()
+  await settled()
+  const [spoken, typed] = Socket.all[0].messages()
+  expect(spoken).toMatchObject({
+    pcContent: '/v/1',
+    content: expect.stringMatching(/^\[pre id=\d+\.amr .*width:120px.*\]3s/),
+  })
+  expect(typed).toMatchObject({ content: '听到吗', pcContent: '' })
+  expect(last().messages()).toMatchObject([{ to: 'u-wangfang', content: 'img[http://chat.test/1.jpg]', pcContent: '' }])
+  expect(client.files.size).toBe(0)
+})
+
+test('a user who leaves takes his chat along, and finds it again', async () => {
+  await connected()
+  last().say({ cmd: 5, sender: 'u-wangfang' }, '只给李伟')
+  const his = last()
+  context.user = {} as typeof context.user
+  await settled()
+  expect([his.readyState, chat.conversations]).toEqual([3, []])
+  signIn('wangfang')
+  startChat()
+  expect(conversationWith('friend', 'u-wangfang').messages).toEqual([])
+  context.user = {} as typeof context.user
+  await settled()
+  signIn('liwei')
+  startChat()
+  expect(heard()).toEqual([['u-wangfang', 1, '只给李伟']])
+})

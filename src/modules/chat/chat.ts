@@ -1,0 +1,198 @@
+import { nextTick, watch } from 'vue'
+import { context } from '@/core/context'
+import { readDate } from '@/core/dates'
+import { deploymentReady } from '@/core/deployments'
+import { feedback, once, toast } from '@/core/feedback'
+import { deleteFileByPath } from '@/core/helpers'
+import { type Answer, httpBare, ok, RequestFailed } from '@/core/http'
+import { isOffLine } from '@/core/offlineMode'
+import { currentScreen } from '@/core/screens'
+import { getAppSetting } from '@/core/settings'
+import { upload } from '@/core/upload'
+import { phone } from '@/plugins/phone'
+import { chatConnection } from './connection'
+import { type ChatType, contactsOf, imObj, loadContacts, personOf, renewPicture } from './contacts'
+import {
+  addMessage,
+  chat,
+  type Conversation,
+  conversationWith,
+  keepConversations,
+  lastLine,
+  type Message,
+  restoreConversations,
+  titleOf,
+} from './conversations'
+import { chatFrame, cmd, decodeBody, decodeModel, heartbeatAnswer, loginFrame } from './frames'
+import { pictureEntry, voiceEntry } from './markup'
+
+// ---- the session ----------------------------------------------------------------------------------------------
+
+const connection = chatConnection(() => context.websocketurl, { opened, arrived, dropped })
+
+/** Runs once for each login; offline it does nothing, and the chat starts when it is first opened with signal. */
+export function startChat() {
+  const { id } = context.user
+  if (!id || (context.IMConnectionFlag && imObj.currentsession === id) || isOffLine()) return
+  context.IMConnectionFlag = true
+  useChatOf(id)
+  void loadContacts()
+  setTimeout(() => void connect(), 800)
+}
+function useChatOf(userId: string) {
+  connection.end()
+  contactsOf(userId)
+  restoreConversations()
+}
+// nobody goes on receiving under the name of a user who has left
+watch(
+  () => context.user.id,
+  id => {
+    if (id === imObj.currentsession) return
+    context.IMConnectionFlag = false
+    useChatOf('')
+  },
+)
+// a connection may look open long after the signal is gone: what is sent meanwhile would be lost
+phone.onNetwork(online => (online ? void connect() : connection.drop()))
+
+/** Connects where no connection is there or on its way. */
+export async function connect() {
+  const user = imObj.currentsession
+  if (!user) return
+  await deploymentReady()
+  context.websocketurl ||= (await getAppSetting('platform_imserver'))?.value ?? ''
+  if (context.websocketurl && user === imObj.currentsession) connection.open()
+}
+
+function opened() {
+  chat.connected = true
+  connection.send(loginFrame(imObj.currentsession, navigator.userAgent))
+  for (const to of chat.conversations) for (const message of to.messages) if (message.state) void deliver(to, message)
+  void showMissed()
+}
+function dropped() {
+  chat.connected = false
+}
+
+// ---- what comes in --------------------------------------------------------------------------------------------
+
+function arrived(bytes: Uint8Array) {
+  let frame, body
+  try {
+    frame = decodeModel(bytes)
+    body = decodeBody(frame.content)
+  } catch {
+    return
+  }
+  const { sender, groupid } = frame
+  if (frame.cmd === cmd.heartbeat) return void connection.send(heartbeatAnswer())
+  if (sender === imObj.currentsession) return
+  if (frame.cmd === cmd.online || frame.cmd === cmd.offline)
+    return void (chat.online[sender] = frame.cmd === cmd.online)
+  // a frame of nobody belongs to no conversation
+  if (!groupid && !sender) return
+  const { username = '', avatar = '' } = personOf(sender) ?? {}
+  const message = { username, avatar, content: body.content, timestamp: milliseconds(frame.timestamp) }
+  void announce(show(groupid ? 'group' : 'friend', groupid || sender, message))
+}
+const milliseconds = (time: unknown) => readDate(time)?.getTime()
+
+function show(type: ChatType, id: string, message: Message) {
+  const to = conversationWith(type, id)
+  to.unread++
+  addMessage(to, message)
+  renewPicture(message.avatar)
+  return to
+}
+/** One line for a user who is busy elsewhere; it never covers what another screen has to say. */
+async function announce(to: Conversation) {
+  await nextTick()
+  if (to.unread && currentScreen() !== 'newJstx' && !feedback.toasts.length)
+    toast(`${titleOf(to)}：${lastLine(to).slice(0, 40)}`)
+}
+
+/** What the server has kept for the user, by kind: where it is, whose it is, and how the server learns that it is read. */
+const missed: { type: ChatType; url: string; read: string; from: string; name: string }[] = [
+  { type: 'friend', url: '/user/getOffLineMsg', read: '/user/readOffLineMsg', from: 'fromUserId', name: 'username' },
+  {
+    type: 'group',
+    url: '/user/getGroupOffLineMsg',
+    read: '/user/readGroupOffLineMsg',
+    from: 'groupId',
+    name: 'fromUserName',
+  },
+]
+/** Shows what came while the user was away, and tells the server how many messages that were. */
+export const showMissed = once(async () => {
+  const userId = imObj.currentsession
+  for (const { type, url, read, from, name } of missed) {
+    const list = await httpBare<Record<string, string>[]>({ method: 'post', url, params: { userId } })
+    if (userId !== imObj.currentsession) return
+    if (!Array.isArray(list) || !list.length) continue
+    // an earlier time may have shown them without reaching the server to say so
+    const known = new Set(chat.conversations.flatMap(one => one.messages.map(message => mark(one.id, message))))
+    for (const entry of list) {
+      const { avatar = '', content = '', sendTime } = entry
+      const message = { username: entry[name] ?? '', avatar, content, timestamp: milliseconds(sendTime) }
+      if (!known.has(mark(entry[from], message))) show(type, String(entry[from]), message)
+    }
+    await httpBare({ method: 'post', url: read, params: { userId, count: list.length } })
+  }
+})
+const mark = (from: string, { timestamp, content, mine }: Message) => [from, timestamp, !!mine, content].join()
+
+// ---- what goes out --------------------------------------------------------------------------------------------
+
+/** Puts an own message into a conversation and sends it; without a connection it goes out when there is one again. */
+export function send(to: Conversation, what: Pick<Message, 'content' | 'file' | 'seconds'>) {
+  const { username = context.user.empName, avatar = '' } = imObj.initData.mine
+  const message = { username, avatar, mine: true, timestamp: Date.now(), state: 'waiting' as const, ...what }
+  return deliver(to, addMessage(to, message))
+}
+
+export async function deliver(to: Conversation, message: Message) {
+  if (message.state === 'sending') return
+  if (message.file && !(await bringUp(message))) return
+  message.state = sendMsg(to, message) ? undefined : 'waiting'
+  keepConversations()
+}
+function sendMsg({ type, id }: Conversation, { content, pcContent }: Message) {
+  const receiver = type === 'group' ? { groupid: id } : { receiver: id }
+  return connection.send(chatFrame(imObj.currentsession, receiver, { content, pcContent }))
+}
+
+/** Brings the file of a message to its server; it leaves the phone when the server has it. */
+async function bringUp(message: Message) {
+  const user = imObj.currentsession
+  const file = message.file!
+  message.state = 'sending'
+  try {
+    const stored = await (message.seconds === undefined ? putPicture(file) : putVoice(file, message.seconds))
+    // the user has left meanwhile: it goes up again when he is back
+    if (user !== imObj.currentsession) return false
+    Object.assign(message, stored, { file: undefined })
+  } catch (failure) {
+    if (!(failure instanceof RequestFailed)) console.warn('not sent', failure)
+    message.state = chat.connected ? 'failed' : 'waiting'
+    return false
+  }
+  keepConversations()
+  void deleteFileByPath(file)
+  return true
+}
+async function putPicture(file: string) {
+  const { serveIP, servePort } = context
+  const url = `http://${serveIP}:${servePort}/QAV/upload/uploadFile?userId=${encodeURIComponent(imObj.currentUser)}`
+  // the chat server puts a stray backslash into its answer
+  const mend = (answer: string) => answer.replace('\\', '')
+  const { data } = await upload<{ data?: { src?: string } }>({ url, file, mend })
+  if (!data?.src) throw new Error('picture refused')
+  return { content: pictureEntry(data.src) }
+}
+async function putVoice(file: string, seconds: number) {
+  const url = '/user/audioRecorderUploadIM'
+  const answer = await upload<Answer<{ voiceSrc: string }>>({ url, file, mime: 'audio/amr' })
+  if (!ok(answer, '0')) throw new Error('recording refused')
+  return { content: voiceEntry(`${Date.now()}.amr`, seconds), pcContent: answer.t.voiceSrc }
+}

@@ -1,0 +1,40 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { readDate } from '@/core/dates'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { ChatType } from './contacts'
+import type { Message } from './conversations'
+
+interface Logged {
+  /** Who sent it. */
+  id: string
+  username: string
+  /** A path on the static file server. */
+  avatar?: string
+  timestamp: string | number
+  content: string
+}
+export interface LogParams {
+  type: ChatType
+  id: string
+  name: string
+}
+
+/** Everything the server has of one conversation. */
+export function chatLogCtrl({ type, id }: LogParams) {
+  const messages = ref<Message[]>([])
+  const state = loadOnce(async () => {
+    const params = { type, id }
+    const list = await httpBare<Logged[] | null>({ method: 'get', url: '/im/getHistoryMessage', params })
+    messages.value = asList(list).map(one => ({
+      username: one.username ?? '',
+      avatar: one.avatar ? context.serverStaticUrl + one.avatar : '',
+      content: one.content ?? '',
+      timestamp: readDate(one.timestamp)?.getTime(),
+      mine: String(one.id) === context.user.id,
+    }))
+  })
+  return { state, messages }
+}

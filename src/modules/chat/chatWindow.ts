@@ -1,0 +1,42 @@
+import { computed, ref, watchEffect } from 'vue'
+import { context } from '@/core/context'
+import { choose, once, toast } from '@/core/feedback'
+import { goto, useShown } from '@/core/screens'
+import { takePicture } from '@/plugins/camera'
+import { connect, deliver, send } from './chat'
+import type { ChatType } from './contacts'
+import { conversationWith, keepConversations, type Message, removeMessage, titleOf } from './conversations'
+import { holdToTalk } from './talk'
+
+/** One conversation, with a person or a group. */
+export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
+  const conversation = conversationWith(type, id)
+  const title = computed(() => titleOf(conversation))
+  const text = ref('')
+  const shown = useShown()
+  // what comes in before the user's eyes is read
+  watchEffect(() => {
+    if (!shown.value || !conversation.unread) return
+    conversation.unread = 0
+    keepConversations()
+  })
+  void connect()
+
+  function sendText() {
+    if (!text.value.trim()) return toast('请输入要发送的消息!', 'middle')
+    void send(conversation, { content: text.value })
+    text.value = ''
+  }
+  const sendPicture = once(async () => {
+    const file = await takePicture(context.photo.options)
+    if (file) void send(conversation, { content: '', file })
+  })
+  const talk = holdToTalk((file, seconds) => send(conversation, { content: '', file, seconds }))
+  async function unsent(message: Message) {
+    const way = await choose('消息未发送', [{ text: '重新发送' }, { text: '删除' }])
+    if (way === 0) void deliver(conversation, message)
+    if (way === 1) removeMessage(conversation, message)
+  }
+  const chatlog = () => goto('chatLog', { type, id, name: title.value })
+  return { conversation, title, text, talk, sendText, sendPicture, unsent, chatlog }
+}

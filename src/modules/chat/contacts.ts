@@ -1,0 +1,55 @@
+import { reactive } from 'vue'
+import { type Answer, httpBare } from '@/core/http'
+import { locals } from '@/core/locals'
+
+/** A conversation is one with a person or with a group. */
+export type ChatType = 'friend' | 'group'
+
+export interface Person {
+  id: string
+  username: string
+  avatar?: string
+}
+export interface Group {
+  id: string
+  groupname: string
+  avatar?: string
+}
+export interface InitData {
+  mine: Partial<Person>
+  friend: { groupname?: string; list: Person[] }[]
+  group: Group[]
+}
+const nobody = (): InitData => ({ mine: {}, friend: [], group: [] })
+
+/** Who is chatting (`currentsession`), under which id he uploads pictures, and with whom he can chat. */
+export const imObj = reactive({ currentsession: '', currentUser: '', initData: nobody() })
+
+const key = () => `${imObj.currentsession}_chat_contacts`
+/** Begins with the contacts of the last time, so that the names are there before the server has answered. */
+export function contactsOf(userId: string) {
+  Object.assign(imObj, { currentsession: userId, currentUser: userId })
+  take(userId ? locals.getObject<Partial<InitData>>(key()) : {})
+}
+export async function loadContacts() {
+  const user = imObj.currentsession
+  const url = `/user/getInitList?id=${encodeURIComponent(user)}`
+  const { t } = await httpBare<Answer<Partial<InitData>>>({ method: 'post', url, timeout: 15_000 })
+  if (!t || user !== imObj.currentsession) return
+  take(t)
+  locals.setObject(key(), imObj.initData)
+}
+function take({ mine, friend, group }: Partial<InitData>) {
+  imObj.initData = { mine: mine ?? {}, friend: friend ?? [], group: group ?? [] }
+  imObj.currentUser = mine?.id ?? imObj.currentsession
+}
+
+export const personOf = (id: string) =>
+  imObj.initData.friend.flatMap(({ list }) => list ?? []).find(person => String(person.id) === id)
+export const groupOf = (id: string) => imObj.initData.group.find(group => String(group.id) === id)
+
+/** Pictures of people change under their address: each message that comes in fetches its sender's anew. */
+const renewed = reactive<Record<string, number>>({})
+const started = Date.now()
+export const renewPicture = (address: string) => void (renewed[address] = Date.now())
+export const personPicture = (address: string) => `${address}?${renewed[address] ?? started}`

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { asked, askedAll, openScreen, question, settled, signIn, tapQuestion, toasts } from '../../../test/client'
+import { groupOf, personOf } from './contacts'
+import { applyFunc } from './friends'
+import { entriesOf, msgBoxCtrl } from './msgBox'
+
+test('asks a person once to become a friend, and says how that stands', async () => {
+  signIn('zhouqiang')
+  const apply = async (person: string) => {
+    void applyFunc(person)
+    question()!.input = '检修班周强'
+    await tapQuestion('确定')
+    return toasts().at(-1)
+  }
+  expect(await apply('u-liwei,李伟')).toBe('申请成功，请耐心等待【李伟】确认')
+  expect(asked('POST /im/apply')).toEqual({ fromUserId: 'u-zhouqiang', toUserId: 'u-liwei', remarks: '检修班周强' })
+  expect(await apply('u-liwei,李伟')).toBe('您已申请过用户【李伟】为好友，请耐心等待对方审核')
+  void applyFunc('u-sunhao,孙浩')
+  await tapQuestion('取消')
+  expect(askedAll('POST /im/apply')).toHaveLength(2)
+})
+
+test('the message box tells requests and decisions apart', () => {
+  const fromUser = { id: 'u2', name: '陈飞' }
+  const toUser = { name: '王芳' }
+  const entries = entriesOf({
+    groupApplyList1: [{ toUser, groupName: '特巡', status: '2' }],
+    applyList1: [{ toUser, status: 1 }],
+    groupApplyList: [{ id: 'b', fromUser, groupId: 'g1', groupName: '特巡', applyTime: '2026-12-26 08:00:00' }],
+    applyList: [{ id: 'a', fromUser, remark: '你好' }],
+  })
+  expect(entries).toEqual([
+    { text: '陈飞申请添加你为好友,附言:你好', time: '', request: { type: 1, id: 'a', fromId: 'u2' } },
+    { text: '陈飞邀请你加入群组【特巡】', time: '2026-12-26 08:00:00', request: { type: 2, id: 'b', fromId: 'g1' } },
+    { text: '王芳同意了你的好友申请' },
+    { text: '王芳拒绝了你的入群【特巡】邀请' },
+  ])
+})
+
+test('a request is decided once; a closed dialog decides nothing', async () => {
+  signIn('liwei')
+  const { entries, shenqingchuli } = openScreen(msgBoxCtrl).ctrl
+  await settled()
+  void shenqingchuli(entries.value[0])
+  feedback.popups[0].done()
+  await settled()
+  expect([askedAll('GET /im/agree').length, entries.value.length]).toEqual([0, 1])
+  void shenqingchuli(entries.value[0])
+  feedback.popups[0].done({ status: 1, remark: '飞手' })
+  await settled()
+  expect(asked('GET /im/agree')).toEqual({ fromId: 'u-chenfei', type: '1', id: 'a-1', status: '1', remarkName: '飞手' })
+  expect([entries.value, toasts(), personOf('u-chenfei')?.username]).toEqual([[], ['处理成功!'], '陈飞'])
+  expect(groupOf('u-chenfei')).toBeUndefined()
+})

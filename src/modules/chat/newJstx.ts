@@ -1,0 +1,49 @@
+import { computed, ref } from 'vue'
+import { goto, onShown } from '@/core/screens'
+import { connect, showMissed, startChat } from './chat'
+import { type ChatType, imObj, loadContacts } from './contacts'
+import { chat, type Conversation } from './conversations'
+import { loadBox } from './msgBox'
+
+/** The user's conversations, and everybody he can begin one with. */
+export function newJstxCtrl() {
+  const conversations = computed(() => chat.conversations.filter(one => one.messages.length))
+  const unread = computed(() => chat.conversations.reduce((sum, one) => sum + one.unread, 0))
+  /** The groups and the friends, by heading. */
+  const contacts = computed(() => {
+    const { friend, group } = imObj.initData
+    const named = (name: string, { id, avatar }: { id: string; avatar?: string }) => ({ id, name, avatar })
+    return [
+      { type: 'group' as const, title: '群聊', rows: group.map(one => named(one.groupname, one)) },
+      ...friend.map(({ groupname, list = [] }) => ({
+        type: 'friend' as const,
+        title: groupname || '好友',
+        rows: list.map(one => named(one.username, one)),
+      })),
+    ].filter(section => section.rows.length)
+  })
+  /** How many people wait for the user's answer in the message box. */
+  const requests = ref(0)
+  async function refresh() {
+    void loadContacts()
+    requests.value = (await loadBox()).filter(entry => entry.request).length
+  }
+  startChat()
+  void connect()
+  void showMissed()
+  void refresh()
+  // a friend may have been won on the screens that were opened from here
+  onShown(refresh)
+
+  const tab = ref<'messages' | 'contacts'>(conversations.value.length ? 'messages' : 'contacts')
+  const open = (type: ChatType, id: string) => goto('chatWindow', { type, id: String(id) })
+  return {
+    tab,
+    conversations,
+    contacts,
+    unread,
+    requests,
+    open,
+    openAgain: ({ type, id }: Conversation) => open(type, id),
+  }
+}

@@ -1,0 +1,14 @@
+import { screen, type ScreenTable } from '@/core/screens'
+import { onSession } from '@/core/start'
+
+// messages come in from the login on, not only once the chat is opened
+onSession(async () => (await import('./chat')).startChat())
+
+export const screens: ScreenTable = {
+  newJstx: screen(() => import('./newJstx.vue')),
+  chatWindow: screen(() => import('./chatWindow.vue')),
+  chatLog: screen(() => import('./chatLog.vue')),
+  msgBox: screen(() => import('./msgBox.vue')),
+  newFriends: screen(() => import('./newFriends.vue')),
+  addressBook: screen(() => import('./addressBook.vue')),
+}

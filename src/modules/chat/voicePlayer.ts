@@ -1,0 +1,31 @@
+import { onScopeDispose, ref } from 'vue'
+import { alert } from '@/core/feedback'
+import { http } from '@/core/http'
+import { files } from '@/plugins/files'
+import { phone } from '@/plugins/phone'
+
+/** Plays one voice message at a time; a second tap on it stops it. */
+export function voicePlayer() {
+  const playing = ref('')
+  let stop = new AbortController()
+
+  /** A recording that is still on the phone is played from there. */
+  async function play(name: string, file?: string) {
+    stop.abort()
+    if (playing.value === name) return void (playing.value = '')
+    const mine = (stop = new AbortController())
+    playing.value = name
+    try {
+      const source = file ? await files.preview(file) : await sourceOf(name)
+      await phone.play(source, mine.signal).catch(() => alert('语音播放', '播放录音出现异常!'))
+    } finally {
+      if (stop === mine) playing.value = ''
+    }
+  }
+  const sourceOf = async (name: string) => {
+    const url = `/user/playAmr?messageName=${encodeURIComponent(name)}`
+    return (await http<{ baseStr: string }>({ method: 'post', url, timeout: 15_000 })).t?.baseStr
+  }
+  onScopeDispose(() => stop.abort())
+  return { playing, play }
+}

@@ -1,0 +1,198 @@
+import { ref } from 'vue'
+import { context, isProvincial } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { alert, pick } from '@/core/feedback'
+import { storedRoles } from '@/core/helpers'
+import { http, jxHttp, ok } from '@/core/http'
+import { asList, saveSetting, setting } from '@/core/locals'
+import { travelSheet } from '@/core/navigation'
+import { getPosition, type Position } from '@/core/position'
+import { goto, gotoDetail, onShown } from '@/core/screens'
+import { checkHaveGJDH } from '@/core/settings'
+import { pagedList } from '@/kit/list/pagedList'
+import { loadMenus } from '@/kit/menus/openMenu'
+import { gotoQianDao as checkIn, nearbyTowers, type NearbyTower } from '@/kit/towers/nearby'
+
+/** A task of accepting new lines. */
+export interface AcceptanceTask {
+  id: string
+  planName?: string
+  /** The group that accepts. */
+  lName?: string
+  [field: string]: any
+}
+/** A risk near the user. */
+export interface NearbyDanger {
+  id: string
+  /** 1 a hazard, 2 a defect, else a risk. */
+  dangerRecordType?: string | number
+  lineName?: string
+  towerNo?: string
+  recordRemarks?: string
+}
+declare module '@/core/context' {
+  interface Context {
+    /** What waits for the user: to-dos of all kinds, reviews and signatures, unread messages. */
+    daibanNum_index?: number
+    wjNum?: number
+    messageNum?: number | string
+    /** "1" while the user works from the all-menus screen: features then return there instead of to the home. */
+    menuFlag?: string
+    /** The channel that the channel check-in opens with. */
+    tongdaoItem?: Record<string, any>
+    /** The acceptance task that is open. */
+    myItem?: Record<string, any>
+  }
+}
+
+/** A list that comes in one piece; what is shown stands until the next has arrived. */
+const section = <R>(load: () => Promise<R[] | undefined>) =>
+  pagedList<R>(async () => ({ rows: asList<R>(await load()), more: false }), { start: false })
+const whole = (value: unknown) => Number.parseInt(String(value), 10) || 0
+
+let countsOf = ''
+
+export function indexCtrl() {
+  const position = ref<Position>()
+  /** No fix could be had: nothing near the user can be shown. */
+  const lost = ref(false)
+  const pulled = ref(false)
+
+  const towerListsTwo = section(async () =>
+    (await nearbyTowers(position.value!, { problems: true, home: true }))?.slice(0, 3),
+  )
+  const woderenwuList = section(async () => {
+    const params = { userId: context.user.id, acceptanceDate: getNowDate() }
+    return (await http<AcceptanceTask[]>({ method: 'get', url: '/woderenwu/findRenwuForIndex', params })).t
+  })
+  const dangerList = section(async () => {
+    const params = { recordJdBaidu: position.value!.lontitude, recordWdBaidu: position.value!.latitude }
+    const answer = isProvincial()
+      ? await jxHttp<NearbyDanger[]>({ method: 'get', url: '/defect/app/getRecordByDistance', params, timeout: 5000 })
+      : await http<NearbyDanger[]>({ method: 'get', url: '/danger/getRecordByDistance', params })
+    return answer.t
+  })
+
+  /** Takes a new fix and loads what depends on it. By itself it asks quietly, without an alert when there is no fix. */
+  async function doRefresh(force = false, quiet = false) {
+    lost.value = false
+    try {
+      position.value = await getPosition(quiet)
+    } catch (failure) {
+      lost.value = true
+      pulled.value = false
+      throw failure
+    }
+    setTimeout(() => (pulled.value = false), 1000)
+    await Promise.all([
+      getDaiBanShuLiang(force),
+      woderenwuList.refresh(),
+      towerListsTwo.refresh(),
+      dangerList.refresh(),
+    ])
+  }
+
+  if (countsOf !== context.user.id) {
+    // the counts of whoever was logged in before
+    Object.assign(context, { daibanNum_index: undefined, wjNum: undefined, messageNum: undefined })
+    countsOf = context.user.id
+  }
+  void loadMenus()
+  void findwjCount()
+  void getMachineParams()
+  void doRefresh(true)
+  context.menuFlag = undefined
+  onShown(() => {
+    context.menuFlag = undefined
+    void findwjCount()
+    void doRefresh(false, true)
+  })
+  return { lost, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh }
+}
+
+/** The to-do badge. While none is known, every other unforced call is left out, so that busy homes spare the server. */
+export async function getDaiBanShuLiang(force = false) {
+  if (!force && context.daibanNum_index === undefined && new Date().getSeconds() % 2 === 0) return
+  const params = { userid: context.user.id }
+  const answer = await http<Record<string, unknown>>({ method: 'post', url: '/backLog/getDaiBanShuLiang', params })
+  if (!ok(answer, 1)) return
+  const { defectsNum, dangerNum, recordNum, dunshouNum, taskNum, messageNum } = answer.t
+  context.daibanNum_index = [defectsNum, dangerNum, recordNum, dunshouNum, taskNum].reduce<number>(
+    (sum, count) => sum + whole(count),
+    0,
+  )
+  context.messageNum = messageNum as number
+}
+
+/** What waits for the user's review or signature, alarm work orders among it. */
+export async function findwjCount() {
+  const params = { userId: context.user.id }
+  const todo = await http<number>({ method: 'get', url: '/backLogNew/findBackLogCount', params })
+  const count = ok(todo, 1) ? whole(todo.t) : 0
+  const orders = await http<unknown[]>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmShenpiList', params })
+  context.wjNum = count + (!ok(orders, 0) && Array.isArray(orders.t) ? orders.t.length : 0)
+}
+
+/** Drone pilots get the parameters of their machine once, for flights without signal. */
+export async function getMachineParams() {
+  const pilot = storedRoles().some(role => role.enname === 'UAV_USER_FLAG')
+  if (!pilot || setting('machineParams_uav')) return
+  const params = { userId: context.user.id }
+  const { t } = await http<{ config?: object }>({ method: 'get', url: '/machine/getMachine', params })
+  const jiaoyanUrl = `${context.serverUrl}/machine/jiaoyanTower`
+  if (t && !setting('machineParams_uav'))
+    saveSetting('machineParams_uav', { ...t, config: { ...t.config, jiaoyanUrl } })
+}
+
+// ---- what the entries open -------------------------------------------------------------------------------------
+
+/**
+ * Opens the check-in for a tower or a channel. Mode "1" is for dispatched tasks: one that a colleague has begun is his.
+ * With mode 0, for what simply lies near, anyone may patrol.
+ */
+export function gotoQianDao(entry: NearbyTower, mode: 0 | '1') {
+  const channel = String(entry.objType) === '2'
+  const running = !['-1', '2'].includes(String(entry.opstatus))
+  if (mode === '1' && running && String(entry.ismyflag) === '0') {
+    return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername}巡视，不可操作！`)
+  }
+  if (channel) {
+    context.tongdaoItem = Object.assign(entry, { taskFlag: 1, opid: entry.opId })
+    return goto('qianDao_tdkh')
+  }
+  if (mode === 0) return checkIn(entry)
+  context.qianDaoTowerParams = entry
+  goto('qianDao')
+}
+
+/** Leads the user to a tower, also along a track that somebody has recorded. */
+export async function daohang(entry: NearbyTower) {
+  const { latitudeBaidu: lat, longitudeBaidu: lng } = entry.basCTower ?? entry
+  const special = (await checkHaveGJDH(entry.id)) ? Object.assign(entry, { wdgps: lat, jdgps: lng }) : undefined
+  await travelSheet({ point: `${lat},${lng}`, name: entry.towerName, special })
+}
+
+export function gotodangerDetail({ id, dangerRecordType }: NearbyDanger) {
+  if (String(setting('setting_YJDangerFlag')) !== '1') return gotoDetail('defectsUpgradesShenHeDetail', id)
+  if (String(dangerRecordType) === '1') return goto('dangerRecordDetails', { id })
+  gotoDetail('recordShenHeDetailYJ', id)
+}
+export async function chooseDanger(dangers: readonly NearbyDanger[]) {
+  const danger = await pick('附近风险', dangers, one => one.recordRemarks ?? `${one.lineName}${one.towerNo}`)
+  if (danger) gotodangerDetail(danger)
+}
+
+export async function chooseTask(tasks: readonly AcceptanceTask[]) {
+  const task = tasks.length > 1 ? await pick('今日验收任务', tasks, taskName) : tasks[0]
+  if (!task) return
+  context.myItem = task
+  gotoDetail('woderenwuForTower', task)
+}
+const taskName = (task: AcceptanceTask) => task.planName ?? task.lName ?? ''
+
+/** Opens all menus; with `edit` ready for choosing the common ones. */
+export function addCommonMenu(edit?: 1) {
+  if (!context.menuList?.length) return void alert('温馨提示', '请联系管理员分配菜单权限！')
+  gotoDetail('indexForMore', edit)
+  context.menuFlag = '1'
+}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { Reply } from '../../../demo/answers'
+import { answer, askedAll, openScreen, settled, signIn } from '../../../test/client'
+import { boardCtrl } from './indexForManagers'
+
+test.each(['dishi', 'province'] as const)('the board of %s counts troubles and defects', async board => {
+  signIn('liuyang')
+  answer(`POST /${board}/dangerStatistics`, ({ type }) => ({
+    dangerCount: type === '1' ? 7 : 9,
+    dangerTodayCount: 2,
+    dangerTodayFinishCount: 1,
+  }))
+  const { ctrl } = openScreen(() => boardCtrl(board))
+  await settled()
+  const shown = ctrl.rows.map(row => Object.keys(row.group.counters).map(field => row.counters?.[field]))
+  expect(shown.slice(4)).toEqual([
+    [7, 7, 2, 1],
+    [9, 9, 2, 1],
+  ])
+  expect(askedAll(`POST /${board}/dangerStatistics`).map(seen => seen.params.type)).toEqual(['1', '2'])
+})
+
+test('a group that fails keeps its counters and ends the refresh all the same', async () => {
+  signIn('liuyang')
+  const { ctrl } = openScreen(() => boardCtrl('dishi'))
+  await settled()
+  const before = ctrl.rows[0].counters
+  answer('POST /dishi/personStatistics', () => new Reply(500))
+  ctrl.pulled.value = true
+  await ctrl.loadData()
+  expect([ctrl.pulled.value, ctrl.rows[0].failed, ctrl.rows[0].counters]).toEqual([false, true, before])
+})

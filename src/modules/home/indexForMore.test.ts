@@ -1,0 +1,72 @@
+import { beforeEach, expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { locals } from '@/core/locals'
+import type { MenuEntry } from '@/core/settings'
+import { answer, asked, openScreen, settled, signIn, toasts } from '../../../test/client'
+import { indexForMoreCtrl } from './indexForMore'
+
+const menu = (id: string): MenuEntry => ({ id, name: `菜单${id}`, photo: '', url: `s${id}` })
+const save = 'POST /sys/saveMenuForCommon'
+const ids = (menus: MenuEntry[] = []) => menus.map(one => one.id).join()
+beforeEach(() => {
+  signIn()
+  context.menuList = [{ id: 'g', name: '巡视', menuListForAPP: ['3', '5', '8'].map(menu) }]
+  context.menuListForCommon = ['3', '5'].map(menu)
+})
+const edit = () => openScreen(() => indexForMoreCtrl({ item: 1 })).ctrl
+type Editor = ReturnType<typeof edit>
+
+test.each<[string, (editor: Editor) => void, string | undefined, string]>([
+  ['nothing changed', () => {}, undefined, '3,5'],
+  ['one added', editor => editor.changeMenuStatus(menu('8')), '3,5,8,', '3,5,8'],
+  ['one removed', editor => editor.deleteCommon(menu('3')), '5,', '5'],
+  ['all removed by their own buttons', editor => ['3', '5'].forEach(id => editor.deleteCommon(menu(id))), '', ''],
+  // an emptied list is saved only when it was emptied on purpose
+  ['all tapped away below', editor => ['3', '5'].forEach(id => editor.changeMenuStatus(menu(id))), undefined, '3,5'],
+])('%s: done saves what was chosen', async (_name, change, sent, left) => {
+  const editor = edit()
+  change(editor)
+  await editor.submit(1)
+  expect(asked(save)?.menuIds).toBe(sent)
+  expect([editor.show.value, ids(editor.menuCommonList.value), ids(context.menuListForCommon)]).toEqual([0, left, left])
+  if (sent !== undefined) expect(ids(locals.getObject('menuListForCommon'))).toBe(left)
+})
+
+test('a cancelled edit leaves nothing behind, not even for the next one', async () => {
+  const editor = edit()
+  editor.deleteCommon(menu('3'))
+  expect(editor.isCommon(menu('3'))).toBe(false)
+  await editor.submit(0)
+  expect([editor.isCommon(menu('3')), ids(context.menuListForCommon)]).toEqual([true, '3,5'])
+  await editor.editMenu()
+  await editor.submit(1)
+  expect(asked(save)).toBeUndefined()
+})
+
+test('a refused save keeps the edit and changes nothing else', async () => {
+  answer(save, () => 'n')
+  const editor = edit()
+  editor.changeMenuStatus(menu('8'))
+  await editor.submit(1)
+  expect([editor.show.value, ids(editor.menuCommonList.value), ids(context.menuListForCommon)]).toEqual([
+    1,
+    '3,5,8',
+    '3,5',
+  ])
+  expect(toasts()).toEqual(['保存失败，请重新编辑！'])
+})
+
+test('features opened from here start clean; menus that arrive late are shown', async () => {
+  Object.assign(context, {
+    reportTower: {},
+    time_month: 3,
+    deleteItem_type: 7,
+    menuList: undefined,
+    menuListForCommon: [],
+  })
+  const { ctrl } = openScreen(indexForMoreCtrl)
+  expect(context).toMatchObject({ reportTower: undefined, time_month: undefined, deleteItem_type: 0 })
+  await settled()
+  expect(context.menuList?.length).toBeGreaterThan(0)
+  expect(ctrl.menuCommonList.value.length).toBeGreaterThan(0)
+})

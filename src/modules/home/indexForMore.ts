@@ -1,0 +1,75 @@
+import { ref, watch } from 'vue'
+import { context } from '@/core/context'
+import { once, showToastTop } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { locals } from '@/core/locals'
+import { goto } from '@/core/screens'
+import type { MenuEntry } from '@/core/settings'
+import { loadMenus } from '@/kit/menus/openMenu'
+
+/** All menus of the user, and above them the common ones, which the user chooses; `item` 1 begins with choosing. */
+export function indexForMoreCtrl({ item }: { item?: unknown } = {}) {
+  // a feature opened from here starts clean, without what the last one has left behind
+  const left = ['reportTower', 'time_month', 'time_year', 'task_dangerFlag']
+  Object.assign(context, Object.fromEntries(left.map(member => [member, undefined])), { deleteItem_type: 0 })
+
+  const show = ref(Number(item) === 1 ? 1 : 0)
+  /** What is edited: a copy, until the server has taken it. */
+  const menuCommonList = ref<MenuEntry[]>([])
+  let menuIds = ''
+  let deleteFlag = 0
+  function reset() {
+    menuIds = ''
+    deleteFlag = 0
+    menuCommonList.value = [...(context.menuListForCommon ?? [])]
+  }
+  reset()
+  watch(
+    () => context.menuListForCommon,
+    () => menuIds || deleteFlag || reset(),
+  )
+  if (!context.menuList?.length) void loadMenus()
+
+  const isCommon = (menu: MenuEntry) => menuCommonList.value.some(one => one.id === menu.id)
+  function change(list: MenuEntry[]) {
+    menuCommonList.value = list
+    menuIds = list.map(menu => `${menu.id},`).join('')
+  }
+  const without = (menu: MenuEntry) => menuCommonList.value.filter(one => one.id !== menu.id)
+  const changeMenuStatus = (menu: MenuEntry) => change(isCommon(menu) ? without(menu) : [...menuCommonList.value, menu])
+  function deleteCommon(menu: MenuEntry) {
+    change(without(menu))
+    deleteFlag = 1
+  }
+
+  const save = once(async () => {
+    const params = { userId: context.user.id, menuIds }
+    const answer = await httpBare<string>({ method: 'post', url: '/sys/saveMenuForCommon', params })
+    if (answer !== 'y') return showToastTop('保存失败，请重新编辑！')
+    context.menuListForCommon = menuCommonList.value
+    locals.setObject('menuListForCommon', menuCommonList.value)
+    showToastTop('保存成功！')
+    show.value = 0
+    reset()
+  })
+  /** 0 gives the edit up, 1 saves it. The last common menu goes only by its own remove button, not by a tap below. */
+  async function submit(done: 0 | 1) {
+    if (done && (deleteFlag || menuIds)) return save()
+    if (done && menuCommonList.value.length !== (context.menuListForCommon?.length ?? 0)) {
+      showToastTop('没有保存：要清空常用菜单，请在上方逐个移除')
+    }
+    show.value = 0
+    reset()
+  }
+  const editMenu = () => (show.value ? submit(0) : void (show.value = 1))
+  return {
+    show,
+    menuCommonList,
+    isCommon,
+    changeMenuStatus,
+    deleteCommon,
+    submit,
+    editMenu,
+    jishitongxun: () => goto('newJstx'),
+  }
+}

@@ -1,0 +1,50 @@
+import { computed, ref, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { locals, storedList } from '@/core/locals'
+import { later } from '@/core/screens'
+import type { MenuEntry } from '@/core/settings'
+import { loadPinyin } from '@/kit/pick/pinyin'
+import { loadMenus, openMenu } from '@/kit/menus/openMenu'
+import { speechInput } from '@/plugins/takePhoto'
+
+const key = 'searchHistoryList'
+
+/** Finds menus by their characters or pinyin, typed or spoken. `focus` puts the cursor into the field. */
+export function searchCtrl(focus: () => void = () => {}) {
+  const text = ref('')
+  const searchHistoryList = ref(storedList<MenuEntry>(key))
+  const spell = shallowRef<(text: string) => string>()
+  void loadPinyin().then(loaded => (spell.value = loaded))
+  if (!context.menuList?.length) void loadMenus()
+  later(1000, focus)
+
+  /** Nothing while the field is empty, or the converter still on its way. */
+  const lists = computed(() => {
+    const wanted = text.value.trim()
+    if (!wanted || !spell.value) return
+    const spelled = spell.value(wanted)
+    const all = (context.menuList ?? []).flatMap(group => group.menuListForAPP)
+    return all.filter(menu => spell.value!(menu.name).includes(spelled))
+  })
+
+  function addHistory(menu: MenuEntry) {
+    const list = searchHistoryList.value
+    if (list.some(one => one.id === menu.id)) return
+    searchHistoryList.value = [...(list.length > 10 ? list.slice(1) : list), menu]
+    locals.setObject(key, searchHistoryList.value)
+  }
+  function deleteHistory() {
+    searchHistoryList.value = []
+    locals.setObject(key, {})
+    focus()
+  }
+  async function voiceSearch() {
+    const { message } = await speechInput()
+    if (message) text.value = message
+  }
+  function open(menu: MenuEntry) {
+    addHistory(menu)
+    return openMenu(menu)
+  }
+  return { text, lists, searchHistoryList, addHistory, deleteHistory, voiceSearch, open }
+}

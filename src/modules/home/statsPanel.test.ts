@@ -1,0 +1,99 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { answer, asked, client, openScreen, settled, signIn } from '../../../test/client'
+import { monthChoices, quarterChoices, statsPanelCtrl } from './statsPanel'
+import { charts, share, stackedBars, stripCells } from './statsPanelCharts'
+
+beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 4, 8), toFake: ['Date'] }))
+const open = async (who: string) => {
+  signIn(who)
+  const { ctrl } = openScreen(statsPanelCtrl)
+  await settled()
+  client.requests = []
+  return ctrl
+}
+const last = () => {
+  const { key, params } = client.requests.at(-1)!
+  return { path: key.split('/').pop(), ...params }
+}
+
+test('the chosen month or quarter stands first, the others in their order', () => {
+  const months = monthChoices(2026, 5)
+  expect(months.map(month => month.id)).toEqual([5, 1, 2, 3, 4, 6, 7, 8, 9, 10, 11, 12])
+  expect(months.slice(0, 2)).toEqual([
+    { id: 5, name: '2026-05', checked: 'true' },
+    { id: 1, name: '2026-01', checked: 'false' },
+  ])
+  expect(quarterChoices(2026, 3).map(quarter => quarter.name)).toEqual([
+    '2026年第3季度',
+    '2026年第1季度',
+    '2026年第2季度',
+    '2026年第4季度',
+  ])
+})
+
+test('a leader sees the department, by month, quarter and year', async () => {
+  const ctrl = await open('wangfang')
+  expect(context.statsPanelRole).toBe('yjbzz')
+  expect(ctrl.barCharts.value).toHaveLength(3)
+  await ctrl.choseSelect(2)
+  const base = { deptId: context.user.deptId, year: '2026' }
+  expect(last()).toEqual({ ...base, path: 'deptMonthTJIndex', type: '2', currQuarter: '2', month: '5' })
+  await ctrl.changeYearSelect({ year: 2024 })
+  expect(last()).toEqual({ ...base, path: 'deptYearTJIndex', type: '2', year: '2024' })
+  await ctrl.changeJdSelect({ jdNum: 4 })
+  expect(last()).toMatchObject({ path: 'deptMonthTJIndex', currQuarter: '4', year: '2024' })
+  await ctrl.choseSelect(3)
+  expect(last()).toEqual({ ...base, path: 'deptYearTJIndex', type: '3', year: '2024' })
+})
+
+test('a lineman sees his own figures when he opens the panel', async () => {
+  const ctrl = await open('liwei')
+  expect([context.statsPanelFlag, ctrl.barCharts.value]).toEqual(['1', undefined])
+  await ctrl.hideShowFunc('0')
+  expect(client.requests.map(seen => seen.key.split('/').pop())).toEqual(['deptUserTJIndex', 'deptUserTotayTJIndex'])
+  expect(ctrl.barCharts.value).toHaveLength(1)
+  await ctrl.changeYearSelect({ year: 2025 })
+  expect(last()).toMatchObject({ path: 'deptUserYearTJIndex', type: '1', opuserId: 'u-liwei', currQuarter: '2' })
+  // in a past year a cleared month is January, in this year the month stays
+  await ctrl.changeMonthSelect({})
+  expect(last()).toMatchObject({ path: 'deptUserTJIndex', year: '2025', month: '1' })
+  await ctrl.changeYearSelect({})
+  await ctrl.changeMonthSelect({ month: 3 })
+  await ctrl.changeMonthSelect({})
+  expect(asked('POST /deptPatrolTJ/deptUserTJIndex')).toMatchObject({ year: '2026', month: '3' })
+})
+
+test('a slow answer does not replace the figures of a later choice', async () => {
+  const ctrl = await open('wangfang')
+  let slow = (_answer: unknown) => {}
+  answer('POST /deptPatrolTJ/deptMonthTJIndex', () => new Promise(resolve => (slow = resolve)))
+  void ctrl.choseSelect(2)
+  await settled()
+  answer('POST /deptPatrolTJ/deptYearTJIndex', () => ({ t: { monthData: ['later'] } }))
+  await ctrl.choseSelect(3)
+  slow({ t: { monthData: ['sooner'] } })
+  await settled()
+  expect(ctrl.barCharts.value?.[0].option.xAxis).toMatchObject({ data: ['later'] })
+})
+
+test.each([
+  [5.2, 5, 'open'],
+  [0, 0, 'none'],
+  [undefined, 0, 'none'],
+  [30, 24, 'done'],
+])('progress %s fills %s of 24 cells', (allNums, done, rest) => {
+  const cells = stripCells(allNums)
+  expect([cells.length, cells.filter(cell => cell === 'done').length, cells.at(-1)]).toEqual([24, done, rest])
+})
+test.each([
+  [3, 30, { width: 10, label: 10 }],
+  [2, 30, { width: 7, label: 36 }],
+  [0, 0, { width: 0, label: 36 }],
+])('%s of %s take %s', (count, all, widths) => expect(share(count, all)).toEqual(widths))
+
+test('a bar tells its parts and their sum', () => {
+  const option = stackedBars({ monthData: ['08'] }, charts.yjbzcy[0], '2026-05-') as any
+  const parts = [3, 4, 5].map(value => ({ name: '08', marker: '●', value }))
+  expect(option.tooltip.formatter(parts)).toBe('2026-05-08\n●3基\n●4基\n●5基\n合计：12基')
+})

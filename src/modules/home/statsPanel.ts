@@ -1,0 +1,136 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { checkIsBanZuManager, storedRoles } from '@/core/helpers'
+import { http, type Params } from '@/core/http'
+import { charts, completionRing, type Figures, type Role, stackedBars, type Today } from './statsPanelCharts'
+
+declare module '@/core/context' {
+  interface Context {
+    /** Whose statistics the home shows: "yjbzz" the department's, "yjbzcy" the user's own. */
+    statsPanelRole?: string
+    /** "1" while the panel is collapsed. */
+    statsPanelFlag?: string
+  }
+}
+
+const two = (value: number) => String(value).padStart(2, '0')
+/** The chosen one first, then the others in their order: what is wanted most is nearest. */
+const chosenFirst = (count: number, chosen: number) => [
+  chosen,
+  ...Array.from({ length: count }, (_, at) => at + 1).filter(one => one !== chosen),
+]
+export const monthChoices = (year: number, chosen: number) =>
+  chosenFirst(12, chosen).map(id => ({ id, name: `${year}-${two(id)}`, checked: String(id === chosen) }))
+export const quarterChoices = (year: number, chosen: number) =>
+  chosenFirst(4, chosen).map(id => ({ id, name: `${year}年第${id}季度`, checked: 'false' }))
+
+export function statsPanelCtrl() {
+  const now = new Date()
+  const today = { year: now.getFullYear(), month: now.getMonth() + 1 }
+  const own = storedRoles().find(({ enname }) => enname in charts)?.enname
+  context.statsPanelRole = own ?? (checkIsBanZuManager() ? 'yjbzz' : 'yjbzcy')
+  const role = context.statsPanelRole as Role
+  const department = role === 'yjbzz'
+
+  const panel = reactive({
+    /** 1 by month, 2 by quarter, 3 by year. */
+    chooseType: 1,
+    checkYear: today.year,
+    checkMonth: today.month,
+    currQuarter: Math.ceil(today.month / 3),
+    yearList: Array.from({ length: 10 }, (_, at) => ({ id: today.year - at, name: today.year - at })),
+    monthList: monthChoices(today.year, today.month),
+    jdList: quarterChoices(today.year, Math.ceil(today.month / 3)),
+  })
+  const figures = shallowRef<Figures>()
+  const summary = shallowRef<Today>()
+  const failed = ref(false)
+
+  let run = 0
+  /** Each change asks anew; an answer that a newer choice has overtaken is dropped. */
+  async function load(url: string, params: Params) {
+    const mine = ++run
+    failed.value = false
+    try {
+      const owner = department ? { deptId: context.user.deptId } : { opuserId: context.user.id }
+      const answer = await http<Figures>({
+        method: 'post',
+        url,
+        params: { year: panel.checkYear, ...params, ...owner },
+      })
+      if (mine === run) figures.value = answer.t ?? {}
+    } catch (failure) {
+      if (mine === run) failed.value = true
+      throw failure
+    }
+  }
+  const loadPeriod = () => {
+    const { currQuarter, chooseType: type, checkMonth: month } = panel
+    return load(department ? '/deptPatrolTJ/deptMonthTJIndex' : '/deptPatrolTJ/deptUserTJIndex', {
+      currQuarter,
+      type,
+      month,
+    })
+  }
+  const loadYear = (type: number) =>
+    department
+      ? load('/deptPatrolTJ/deptYearTJIndex', { type })
+      : load('/deptPatrolTJ/deptUserYearTJIndex', { type, currQuarter: panel.currQuarter })
+  async function loadTotalTjData() {
+    const params = { year: panel.checkYear, opuserId: context.user.id }
+    summary.value = (await http<Today>({ method: 'post', url: '/deptPatrolTJ/deptUserTotayTJIndex', params })).t ?? {}
+  }
+
+  const nameQuarters = () => (panel.jdList = quarterChoices(panel.checkYear, panel.currQuarter))
+  const reload = () => (panel.chooseType === 3 ? loadYear(3) : loadPeriod())
+  function choseSelect(type: number) {
+    panel.chooseType = type
+    if (type === 2) nameQuarters()
+    return reload()
+  }
+  function changeYearSelect({ year }: { year?: number }) {
+    panel.checkYear = year || today.year
+    panel.monthList = monthChoices(panel.checkYear, panel.checkMonth)
+    return department && panel.chooseType === 1 ? loadPeriod() : loadYear(panel.chooseType)
+  }
+  function changeMonthSelect({ month }: { month?: number }) {
+    if (month) panel.checkMonth = month
+    else if (panel.checkYear !== today.year) panel.checkMonth = 1
+    panel.monthList = monthChoices(panel.checkYear, panel.checkMonth)
+    return loadPeriod()
+  }
+  function changeJdSelect({ jdNum }: { jdNum: number }) {
+    panel.currQuarter = jdNum
+    nameQuarters()
+    return loadPeriod()
+  }
+  /** "1" collapses the panel, anything else opens it with new figures. */
+  async function hideShowFunc(flag: string) {
+    context.statsPanelFlag = flag
+    if (flag !== '1') await Promise.all([reload(), ...(department ? [] : [loadTotalTjData()])])
+  }
+  // a team's leader looks at the figures, a lineman when he wants to know
+  void hideShowFunc(context.statsPanelFlag ?? (department ? '0' : '1'))
+
+  /** The first part of a category's full name in the tooltip. */
+  const period = () => (panel.chooseType === 1 ? `${panel.checkYear}-${two(panel.checkMonth)}-` : `${panel.checkYear}-`)
+  const barCharts = computed(
+    () =>
+      figures.value &&
+      charts[role].map(bars => ({ title: bars.title, option: stackedBars(figures.value!, bars, period()) })),
+  )
+  const ring = computed(() => summary.value && completionRing(summary.value))
+  return {
+    panel,
+    department,
+    summary,
+    failed,
+    barCharts,
+    ring,
+    choseSelect,
+    changeYearSelect,
+    changeMonthSelect,
+    changeJdSelect,
+    hideShowFunc,
+  }
+}

@@ -1,0 +1,146 @@
+import { expect, test } from 'vitest'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+} from '../../../../test/client'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { locals } from '@/core/locals'
+import { equipmentFormCtrl } from '../equipment/equipmentForm'
+import { kinds } from '../equipment/kinds'
+import { listTypes, mode } from './changes'
+import { dsjTzApplyListCtrl } from './dsjTzApplyList'
+import { ledgerChanges } from './flow'
+import { signCtrl } from './sign'
+
+async function pickPeople(...names: string[]) {
+  const { props, done } = feedback.popups.at(-1)!
+  done(props.rows.filter((row: { name: string }) => names.includes(row.name)))
+  await settled()
+}
+/** Opens the form that the last screen led to. */
+async function openForm(kind = kinds.conductor) {
+  const form = openScreen(() => equipmentFormCtrl(kind))
+  await settled()
+  return form
+}
+async function openList(type: string) {
+  context.tzListType = type
+  const { ctrl } = openScreen(dsjTzApplyListCtrl)
+  await settled()
+  return ctrl
+}
+const conductorId = 'dsjDaoxian-l-tq-001'
+
+test('a change goes to its approver, comes back, goes again under its name, and changes the ledger', async () => {
+  signIn('liwei')
+  context.item_detail = { id: conductorId, lineId: 'l-tq', show: mode.modify }
+  const { ctrl: form } = await openForm()
+  form.record.sbxh = '新型号'
+  void form.saveSh()
+  await settled()
+  await pickPeople('孙浩')
+  expect(asked('POST /common/chooseUser')).toMatchObject({ roleEnnames: 'yjzjsy,yjzfzr,yjzr', userId: 'u-liwei' })
+  expect(question()?.text).toBe('提交成功')
+
+  signIn('sunhao')
+  let toDecide = await openList(listTypes.toDecide)
+  await toDecide.open(toDecide.list.rows[0])
+  expect(shownScreen()?.name).toBe('DaoxianForm')
+  const { ctrl: shown, show: backFromSigning } = await openForm()
+  expect([shown.record.sbxh, shown.proposed]).toEqual(['JL/G1A-400/35', { sbxh: '新型号' }])
+  expect([shown.readonly, shown.saves, shown.submits, shown.review.decides]).toEqual([true, false, false, true])
+  const saved = () => askedAll('POST /dsjTzApply/save').length
+  const before = saved()
+  await shown.review.decide('驳回')
+  await shown.review.decide('同意')
+  // neither a reason nor a signature was there
+  expect([saved(), question()?.title]).toEqual([before, '签名不能为空！'])
+  shown.review.application!.infoFlowRemark = '型号写全'
+  shown.review.sign()
+  await signCtrl(shownScreen()!.params.item).save('iVBORw0KGgo=')
+  backFromSigning()
+  expect(shown.review.application).toMatchObject({ infoFlowRemark: '型号写全' })
+  expect(locals.getObject('flowData')).toEqual({})
+  await shown.review.decide('驳回')
+  expect(saved()).toBe(before + 1)
+
+  signIn('liwei')
+  const own = await openList(listTypes.own)
+  expect(own.mine(own.list.rows[0])).toBe('returned')
+  await own.gotoShenqing(own.list.rows[0])
+  const { ctrl: again } = await openForm()
+  expect([again.record.sbxh, again.proposed, again.saves]).toEqual(['新型号', {}, false])
+  again.record.sbxh = 'JL/G1A-630/45'
+  void again.saveSh()
+  await settled()
+  await pickPeople('孙浩', '刘洋')
+  const sent = askedAll('POST /dsjTzApply/save').at(-1)!.json
+  expect(sent).toMatchObject({ id: own.list.rows[0].id, userIds: 'u-sunhao,u-liuyang' })
+
+  signIn('sunhao')
+  toDecide = await openList(listTypes.toDecide)
+  await toDecide.open(toDecide.list.rows[0])
+  const { ctrl: second } = await openForm()
+  // the signature of the last time is stored by now
+  await second.review.decide('同意')
+  expect(askedAll('POST /dsjTzApply/save').at(-1)!.json.infoFlowImagePath).toMatch(/png$/)
+  context.item_detail = { id: conductorId, show: mode.view }
+  expect((await openForm()).ctrl.record.sbxh).toBe('JL/G1A-630/45')
+})
+
+test.each([
+  [mode.add, '', { name: '新装', lineId: 'l-tq' }, { name: '新装' }],
+  [mode.replace, conductorId, { name: '换装', id: 'x' }, { name: '换装', id: '', beforeId: conductorId }],
+])('operation %s opens the form with what is proposed', async (operateType, applyId, after, record) => {
+  signIn()
+  const list = await openList(listTypes.own)
+  const application = { operateType, applyId, applyTypeName: '导线', hzdJson: JSON.stringify(after) }
+  answer('POST /dsjTzApply/form', silence)
+  await list.gotoShenqing(application)
+  const { ctrl } = await openForm()
+  expect(ctrl.record).toMatchObject(record)
+  expect(ctrl.record).not.toHaveProperty('dsjTzApply')
+})
+
+test('only a running application keeps a record from being stopped, and the approvers are asked for once', async () => {
+  signIn()
+  const { ctrl } = openScreen(ledgerChanges)
+  const stop = async () => {
+    void ctrl.stop('/dsjDaoxian/checkUpdate', { id: conductorId, name: '导线' })
+    await settled()
+  }
+  answer('POST /dsjTzApply/checkStatus', () => ({ status: 1 }))
+  await stop()
+  expect(question()?.text).toBe('该设备停运或更换申请中，不能进行停运或更换操作')
+  expect(asked('POST /dsjDaoxian/checkUpdate')).toBeUndefined()
+
+  answer('POST /dsjTzApply/checkStatus', silence)
+  answer('POST /dsjTzApply/save', () => ({ status: '9', flag: 'x' }))
+  await stop()
+  expect(askedAll('POST /dsjDaoxian/checkUpdate').at(-1)?.json.show).toBe('4')
+  await pickPeople('孙浩')
+  expect(question()?.text).toBe('系统错误，请联系管理员')
+  await stop()
+  expect(feedback.popups.at(-1)?.props.chosen).toMatchObject([{ name: '孙浩' }])
+  expect(askedAll('POST /common/chooseUser')).toHaveLength(1)
+})
+
+test('a stop that came back is submitted without a form', async () => {
+  signIn()
+  const list = await openList(listTypes.own)
+  void list.gotoShenqing({ id: 'a-1', operateType: '4', applyTypeName: '导线' })
+  await settled()
+  expect(question()?.text).toBe('确定发起该停运申请吗？')
+  await tapQuestion('确定')
+  expect(feedback.popups).toHaveLength(1)
+  expect(shownScreen()).toBeUndefined()
+})

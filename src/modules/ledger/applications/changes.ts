@@ -1,0 +1,37 @@
+/** What the ledger forms, the applications and the stand-in servers must agree on. */
+
+/** What a form does with its record, and an application with the ledger. Nothing but a list stops a record. */
+export type Mode = '0' | '1' | '2' | '3' | '4'
+export const mode = { add: '0', view: '1', modify: '2', replace: '3', stop: '4' } as const satisfies Record<
+  string,
+  Mode
+>
+/** How people call what is applied for. */
+export const operations: Record<string, string> = { 0: '新增', 2: '修改', 3: '更换', 4: '停运' }
+/** The user's own applications, those that wait for the user's decision, and those the user has decided. */
+export const listTypes = { own: '1', toDecide: '2', decided: '3' } as const
+/** Values of the dictionary APPLY_STATE. */
+export const applyStates = { running: '1', passed: '2', rejected: '3', withdrawn: '4' } as const
+
+type Values = Record<string, any>
+const isRecord = (value: unknown): value is Values => typeof value === 'object' && value !== null
+/** What is other than before, also in a record inside the record (a tower's extension). */
+export function difference(before: Values, after: Values) {
+  const changes: Values = {}
+  for (const [key, value] of Object.entries(after)) {
+    if (!isRecord(value)) {
+      if (String(value ?? '') !== String(before[key] ?? '')) changes[key] = value
+    } else {
+      const inner = difference(before[key] ?? {}, value)
+      if (Object.keys(inner).length) changes[key] = inner
+    }
+  }
+  return changes
+}
+/** Puts values into a record; a record inside it is not replaced whole. */
+export function merge(record: Values, values: Values) {
+  for (const [key, value] of Object.entries(values)) {
+    if (isRecord(value) && isRecord(record[key])) Object.assign(record[key], value)
+    else record[key] = value
+  }
+}

@@ -1,0 +1,119 @@
+import { reactive, ref } from 'vue'
+import { context } from '@/core/context'
+import { alert, busy, confirm, once } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { listFilter } from '@/kit/filter/listFilter'
+import { itemsOf } from '@/kit/form/fields'
+import { countedPages } from '@/kit/list/countedPages'
+import { pagedList } from '@/kit/list/pagedList'
+import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { pickTeam } from '@/kit/pick/staff'
+import { kinds } from '../equipment/kinds'
+import { applyStates, listTypes, mode, type Mode } from './changes'
+import { type Application, ledgerChanges } from './flow'
+import type { Step } from './review'
+
+/** The form that shows an application, by the kind it concerns. */
+const forms: Record<string, string> = { 杆塔: 'towerTaiZhangForm' }
+for (const { label, form, applications } of Object.values(kinds)) if (applications) forms[label] = form
+
+/** The record that a form opens on for an application: what is proposed, or what the ledger has. */
+function detailOf({ operateType, applyId, hzdJson }: Application): Record<string, any> {
+  const type = String(operateType)
+  if (type === mode.add) return JSON.parse(hzdJson!)
+  if (type === mode.replace) return { ...JSON.parse(hzdJson!), beforeId: applyId, id: '' }
+  return { id: applyId }
+}
+
+/** Changes of the ledger that were applied for: the user's own, and those that wait for the user's decision. */
+export function dsjTzApplyListCtrl() {
+  context.tzListType ??= listTypes.own
+  const tab = ref(context.tzListType)
+  const filter = listFilter(
+    [
+      { key: 'createName', label: '申请人', encode: 'uri' },
+      {
+        key: 'deptId',
+        label: '申请班组',
+        labelKey: 'deptName',
+        async choose() {
+          const team = await pickTeam()
+          return team && { deptId: team.id, deptName: team.id && team.name }
+        },
+      },
+      { key: 'applyType', label: '设备类型', dict: 'SB_TYPE' },
+      { key: 'applyState', label: '申请状态', dict: 'APPLY_STATE' },
+      { key: 'operateType', label: '变动类型', dict: 'OPERATE_TYPE' },
+      { key: 'beginCreateDate', label: '申请日期起', date: {}, sticky: true },
+      { key: 'endCreateDate', label: '申请日期止', date: {}, sticky: true },
+    ],
+    { search: () => list.refresh() },
+  )
+  const list = pagedList(
+    countedPages<Application>('/dsjTzApply/list', () => ({ listType: context.tzListType, ...filter.params() }), {
+      refused: ({ flag }) => void alert('提示', flag ?? ''),
+    }),
+  )
+  const mayChange = renewOnReturn(list)
+  const changes = ledgerChanges()
+
+  async function getHistoicFlowList({ id, procInsId }: Application): Promise<Step[]> {
+    const what = { method: 'post', url: '/dsjTzApply/form', params: { id, procInsId }, timeout: 15000 } as const
+    // the form opens with or without it
+    const answer = await busy('加载中...', 15_000, () => http<{ histoicFlowList?: Step[] }>(what)).catch(() => {})
+    if (answer && !ok(answer, '0')) void alert(answer.flag ?? '', '')
+    return (ok(answer, '0') && answer!.t?.histoicFlowList) || []
+  }
+  /** Opens an application in its form: to look at and to decide on, or, without a mode, to go on with. */
+  async function gotoDetail(application: Application, show = application.operateType as Mode) {
+    const form = forms[application.applyTypeName ?? '']
+    if (!form) return
+    const histoicFlowList = await getHistoicFlowList(application)
+    context.item_detail = { ...detailOf(application), show, dsjTzApply: application, histoicFlowList }
+    mayChange()
+    goto(form)
+  }
+  /** Asks, sends, tells, and loads the list again when it was done. */
+  const settle = (path: string, question: string, done: string) =>
+    once(async (id: string) => {
+      if (!(await confirm('提示', question))) return
+      const what = { method: 'post', url: `/dsjTzApply/${path}`, params: { id }, timeout: 15000 } as const
+      const answer = await busy('提交中...', 15_000, () => http(what))
+      void alert('提示', ok(answer, '0') ? done : (answer.flag ?? ''))
+      if (ok(answer, '0')) await list.refresh()
+    })
+
+  const names = reactive<Record<string, readonly DictItem[]>>({})
+  for (const dict of ['APPLY_STATE', 'OPERATE_TYPE']) {
+    void itemsOf({ key: dict, label: dict, dict }).then(items => items && (names[dict] = items))
+  }
+
+  return {
+    list,
+    filter,
+    tab,
+    labelOf: (dict: string, value?: string) =>
+      names[dict]?.find(item => String(item.value) === String(value))?.label ?? '',
+    show(type: string) {
+      context.tzListType = tab.value = type
+      list.rows = []
+      return list.refresh()
+    },
+    /** The user's own: one that is being decided can be withdrawn; one that came back can go on, or go. */
+    mine: ({ applyState }: Application) => {
+      if (tab.value !== listTypes.own) return
+      if (applyState === applyStates.running) return 'running'
+      if (applyState !== applyStates.passed) return 'returned'
+    },
+    open: once((application: Application) => gotoDetail(application, mode.view)),
+    gotoShenqing: once(async (application: Application) => {
+      if (String(application.operateType) !== mode.stop) return gotoDetail(application)
+      if (!(await confirm('停运', '确定发起该停运申请吗？'))) return
+      if (await changes.submit(application)) await list.refresh()
+    }),
+    backTask: settle('backTask', '确认撤回该台账变动申请吗？', '撤回成功'),
+    deleteApply: settle('deleteApply', '确认删除该台账变动申请吗？', '删除成功！'),
+  }
+}

@@ -1,0 +1,74 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { alert, busy, choose, confirm, once } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { listFilter } from '@/kit/filter/listFilter'
+import { countedPages } from '@/kit/list/countedPages'
+import { pagedList } from '@/kit/list/pagedList'
+import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { isBeingChanged, ledgerChanges, mode, type Mode } from '../applications/flow'
+import type { LineRef } from '../lines/lineLedgers'
+import type { Equipment, Kind } from './kinds'
+import { menuData } from './menuData'
+import { tingYun } from './stop'
+
+/** The equipment of one kind on one line. */
+export function equipmentListCtrl(kind: Kind, item?: LineRef) {
+  const { lineId = '', lineName = '' } = context.sbItem ?? item ?? {}
+  const title = ref(`${lineName}${kind.label}`)
+  /** The user is the equipment owner of the line, and may change at once what others apply for. */
+  const isSbzr = ref(false)
+  const url = (name: string) => `/${kind.entity}/${name}`
+  const entity = kind.entity[0].toUpperCase() + kind.entity.slice(1)
+
+  const menu = menuData(url('loadMenu'), lineId)
+  const filter = listFilter(kind.filter.map(menu.offered), { search: () => list.refresh(), kept: kind.kept })
+  const params = () => ({ userId: context.user.id, lineId, ...filter.params() })
+  const took = ({ flag }: { flag?: string }) => {
+    if (kind.applications && flag === '1') isSbzr.value = true
+  }
+  const list = pagedList(countedPages<Equipment>(url(`listFor${entity}`), params, { took }))
+  const mayChange = renewOnReturn(list)
+
+  void menu.load().then(data => {
+    if (data?.basCLine) title.value = data.basCLine.lineName + kind.label
+    const sbState = data?.[kind.entity]?.sbState
+    if (sbState && !filter.form.sbState) filter.form.sbState = sbState
+  })
+
+  function open(show: Mode, ids: { id?: string; beforeId?: string }) {
+    if (show !== mode.view) mayChange()
+    context.item_detail = { ...ids, show, lineId, isSbzr: isSbzr.value }
+    goto(kind.form)
+  }
+  const changes = ledgerChanges()
+  const apply = async (row: Equipment) => (await changes.stop(url('checkUpdate'), row)) && list.refresh()
+  const stop = async ({ id }: Equipment) => (await tingYun(kind.label, kind.code!, id!)) && list.refresh()
+
+  return {
+    list,
+    filter,
+    title,
+    isSbzr,
+    gotoDetail: (show: Mode, id?: string) => open(show, { id }),
+    gengHuan: once(async (beforeId: string) => {
+      if (!kind.applications || !(await isBeingChanged(beforeId))) open(mode.replace, { beforeId })
+    }),
+    /** At once, or by application: what the kind knows and the user may. */
+    stop: once(async (row: Equipment) => {
+      if (!kind.applications) return stop(row)
+      if (!isSbzr.value) return apply(row)
+      const way = await choose('停运', [{ text: '直接停运' }, { text: '提交停运申请' }])
+      if (way !== undefined) return way ? apply(row) : stop(row)
+    }),
+    deleteApply: once(async ({ id, name }: Equipment) => {
+      if (!(await confirm('删除', `确定删除${name || `该${kind.label}`}吗？`))) return
+      const what = { method: 'post', url: url('deleteApply'), params: { id, userId: context.user.id } } as const
+      const answer = await busy('删除中...', 15_000, () => http({ ...what, timeout: 15000 }))
+      const gone = ok(answer, '0')
+      void alert('提示', gone ? '删除成功' : (answer.flag ?? ''))
+      if (gone) await list.refresh()
+    }),
+  }
+}

@@ -1,0 +1,46 @@
+import { context } from '@/core/context'
+import { pick } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { http, ok } from '@/core/http'
+import type { Condition } from '@/kit/filter/listFilter'
+
+interface MenuData {
+  basCLine?: { id: string; lineName: string }
+  [choicesOrRecord: string]: any
+}
+/** A search condition whose choices come with the menu data, under the name `from`. */
+export type Offered = Condition & { from?: string }
+
+/** What the server gives to a list of a line beside its rows: the line, and the choices of the search conditions. */
+export function menuData(url: string, lineId: string) {
+  let asked: Promise<MenuData | undefined> | undefined
+  async function ask() {
+    const params = { userId: context.user.id, lineId }
+    const answer = await http<MenuData>({ method: 'post', url, params, timeout: 15000 })
+    return ok(answer, '0') ? answer.t : undefined
+  }
+  /** Asked once; again when it could not be had. */
+  const load = () =>
+    (asked ??= ask().catch(failure => {
+      asked = undefined
+      throw failure
+    }))
+
+  /** The condition as the filter takes it: the user chooses from what the server offers. */
+  function offered({ from, ...condition }: Offered): Condition {
+    if (!from) return condition
+    const { key, label } = condition
+    const labelKey = `${key}Str`
+    return {
+      ...condition,
+      labelKey,
+      async choose() {
+        const rows: (DictItem | string)[] = (await load())?.[from] ?? []
+        const items = rows.map(row => (typeof row === 'string' ? { label: row, value: row } : row))
+        const one = await pick(label, [{ label: '全部', value: '' }, ...items], item => item.label)
+        return one && { [key]: one.value, [labelKey]: one.value && one.label }
+      },
+    }
+  }
+  return { load, offered }
+}

@@ -1,0 +1,49 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { alert, confirm } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { pagedList } from '@/kit/list/pagedList'
+import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { whenTyped } from '@/kit/list/whenTyped'
+
+export interface OwnTower {
+  id: string
+  towerName: string
+  lineId?: string
+  lineName?: string
+}
+/** The towers the user has chosen as his own. The server answers all of them at once: the search looks among them. */
+export function myTowerCtrl() {
+  const text = ref('')
+  const deleting = ref(false)
+  const found = ({ towerName }: OwnTower) => towerName.includes(text.value.trim())
+  const list = pagedList<OwnTower>(async () => {
+    const params = { ownerId: context.user.id }
+    const answer = await http<OwnTower[]>({ method: 'get', url: '/bas/getMyTower', params })
+    if (ok(answer, '0')) return { rows: (answer.t ?? []).filter(found), more: false }
+  })
+  whenTyped(() => text.value, list.refresh)
+  const mayChange = renewOnReturn(list)
+  return {
+    text,
+    deleting,
+    list,
+    gotoDetail({ id, lineId, lineName }: OwnTower) {
+      const item = { id, show: '1', lineId, lineName }
+      context.item_detail = item
+      goto('towerTaiZhangForm', { item, type: 'tower' })
+    },
+    add() {
+      mayChange()
+      goto('chooseLine')
+    },
+    async deleteTower({ id, towerName }: OwnTower) {
+      if (!(await confirm('删除杆塔', `确定将${towerName}从我的杆塔中删除吗？`))) return
+      const params = { towerIds: id, ownerId: context.user.id }
+      const answer = await http({ method: 'post', url: '/user/deleteMyTower', params })
+      if (!ok(answer, '0')) return alert('删除杆塔', answer.flag || '删除失败，请联系管理员!')
+      list.remove(row => row.id === id)
+    },
+  }
+}

@@ -1,0 +1,13 @@
+import { getPosition } from '@/core/position'
+import { pagedList } from '@/kit/list/pagedList'
+import { nearbyTowers } from '@/kit/towers/nearby'
+
+/** The towers around the user, plain or with what is open at them. */
+export function nearbyTowerCtrl(problems = false) {
+  return {
+    list: pagedList(async () => {
+      const towers = await nearbyTowers(await getPosition(), { problems })
+      return towers && { rows: towers, more: false }
+    }),
+  }
+}

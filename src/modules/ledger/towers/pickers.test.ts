@@ -1,0 +1,72 @@
+import { expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapSheet,
+} from '../../../../test/client'
+import { chooseTowerCtrl } from './chooseTower'
+import { myTowerCtrl } from './myTower'
+import { towerlistCtrl, towerSearch } from './towerlist'
+
+test('towers ticked on several pages are added together', async () => {
+  signIn()
+  const { ctrl } = openScreen(() => chooseTowerCtrl({ xlid: 'l-qd' }))
+  await settled()
+  void ctrl.addTower()
+  expect(question()).toMatchObject({ title: '添加杆塔', text: '请先选择一个杆塔!' })
+  question()!.answer(true)
+  await settled()
+  ctrl.tick(ctrl.list.rows[1])
+  await ctrl.list.loadMore()
+  expect(asked('GET /bas/chooseAddTower')).toMatchObject({ currentPage: '2', pageNum: '50', xlid: 'l-qd' })
+  ctrl.tick(ctrl.list.rows[60])
+  await ctrl.addTower()
+  expect(asked('POST /user/addMyTower')).toEqual({ towerIds: 'l-qd-002,l-qd-061', ownerId: 'u-liwei' })
+  expect(shownScreen()).toEqual({ name: 'myTower', params: { item: { type: 2 } } })
+  const own = openScreen(myTowerCtrl).ctrl
+  await settled()
+  expect(own.list.rows.map(row => row.id)).toContain('l-qd-061')
+})
+
+test('a word is searched for when the user pauses, and takes the ticks away', async () => {
+  vi.useFakeTimers()
+  signIn()
+  const { ctrl } = openScreen(() => chooseTowerCtrl({ xlid: 'l-qd' }))
+  await vi.advanceTimersByTimeAsync(10)
+  ctrl.tick(ctrl.list.rows[0])
+  for (const text of ['0', '01', '012号']) {
+    ctrl.text.value = text
+    await vi.advanceTimersByTimeAsync(100)
+  }
+  await vi.advanceTimersByTimeAsync(500)
+  expect(askedAll('GET /bas/chooseAddTower')).toHaveLength(2)
+  expect(asked('GET /bas/chooseAddTower')?.towerName).toBe(encodeURIComponent('012号'))
+  expect([ctrl.list.rows.length, ctrl.ticked.size]).toEqual([1, 0])
+})
+
+test.each([
+  ['泉东线  012', { towerName: '泉东线', towerNo: '012' }],
+  [' 泉东线 ', { towerName: '泉东线' }],
+  ['泉 东 线', { towerName: '泉 东 线' }],
+  ['', { towerName: '' }],
+])('the search "%s"', (text, params) => expect(towerSearch(text)).toEqual(params))
+
+test('a tower with a recorded track can be reached by it', async () => {
+  signIn()
+  const tower = { towerName: 'A', distance: '1米', latitudeBaidu: '36.6', longitudeBaidu: '117.1' }
+  answer('GET /bas/towerDaohang', () => ({ status: '0', t: [{ ...tower, basCMapPlacemarkList: [{}] }] }))
+  const { ctrl } = openScreen(towerlistCtrl)
+  await settled()
+  expect(asked('GET /bas/towerDaohang')).toEqual({ towerName: '', longitudeBaidu: '117.05', latitudeBaidu: '36.66' })
+  void ctrl.daohang(ctrl.list.rows[0])
+  await tapSheet('特殊轨迹导航')
+  expect(shownScreen()?.name).toBe('guijishow')
+  expect(context.root_guijiTower).toMatchObject({ wdgps: '36.6', jdgps: '117.1' })
+})

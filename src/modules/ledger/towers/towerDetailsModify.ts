@@ -1,0 +1,105 @@
+import { computed, reactive } from 'vue'
+import { busy, confirm, notice, once } from '@/core/feedback'
+import { http, ok, type Params } from '@/core/http'
+import { returnTo, switchTo } from '@/core/screens'
+import type { Field } from '@/kit/form/fields'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { pickOne } from '@/kit/pick/pickRows'
+import { towerEdit } from './towerEdit'
+import { towerSections } from './towerFields'
+
+interface EditLine {
+  id: string
+  lineName: string
+}
+type Tower = Record<string, any>
+
+/** What a save sends; the server decodes some of it once more than the form does. */
+const encoded = 'towerName towerNo pylonPmsid pylonModel assetOwner managerOrg assetProp towerXzqy descriptions'
+const plain =
+  'lineId pylonMaterial nominalHeight pylonHeight spanLength orders status towerProp towerLandform inspectcycle ' +
+  'inspectcyclemajor inspectcycleshudi inspectcyclemajorshudi inspectcyclequnzhong inspectcyclemajorqunzhong towerType ' +
+  'jdgps wdgps longitudeGb latitudeGb longitudeBaidu latitudeBaidu pylonWeight realHeight altitudeHeight towerDistance'
+const saved = (id: string, tower: Tower): Params => ({
+  id,
+  ...Object.fromEntries(plain.split(' ').map(key => [key, tower[key] ?? ''])),
+  ...Object.fromEntries(encoded.split(' ').map(key => [key, encodeURI(String(tower[key] ?? ''))])),
+})
+
+/** Corrects one tower at once, without an application. */
+export function towerDetailsModifyCtrl(id: string, lineId: string) {
+  const tower = reactive<Tower>({})
+  let lines: EditLine[] = []
+  const state = loadOnce(async () => {
+    const { t } = await towerEdit('getTowerData', { id })
+    if (!t) return false
+    // the cloud's tower is the answer itself
+    Object.assign(tower, t.bCTower ?? t)
+    lines = t.lineList ?? []
+  })
+  /** Back to the towers of a line; another line than before has a list of its own. */
+  function goBack(line = lineId) {
+    if (line === lineId) returnTo('towerModify', { item: line })
+    else switchTo('towerModify', { item: line })
+  }
+  const line: Field<Tower> = {
+    key: 'lineId',
+    label: '所属线路',
+    labelKey: 'lineName',
+    async choose() {
+      const found = await pickOne({ title: '所属线路', rows: lines, label: one => one.lineName })
+      return found && { lineId: found.id, lineName: found.lineName }
+    },
+  }
+  const sections = towerSections({
+    identity: [
+      { key: 'towerName', label: '杆塔名称', required: true },
+      { key: 'towerNo', label: '杆塔号', required: true },
+      line,
+      { key: 'orders', label: '排列序号', type: 'digit' },
+      { key: 'pylonPmsid', label: '物理杆塔' },
+    ],
+    state: [
+      { key: 'status', label: '运行状态', dict: 'yes_no' },
+      { key: 'lockStatus', label: '是否锁定', dict: 'yes_no', readonly: true },
+    ],
+    model: { key: 'pylonModel', label: '杆塔型号' },
+    assetProp: { key: 'assetProp', label: '资产性质', dict: 'ASSET_PROP' },
+  })
+
+  return {
+    title: computed(() => (state.ready ? `${tower.towerName ?? ''}修改` : '杆塔修改')),
+    state,
+    tower,
+    sections,
+    goBack,
+    saveModify: once(async () => {
+      if (!state.ready) return
+      if (!tower.towerName) return notice('杆塔名称不能为空！')
+      if (!tower.towerNo) return notice('杆塔号不能为空！')
+      const answer = await busy('保存中...', 60_000, () => towerEdit('saveTowerModify', saved(id, tower)))
+      if (!ok(answer, '1')) return notice('保存失败！')
+      goBack()
+    }),
+    deleteTower: once(async () => {
+      if (!(await confirm('删除杆塔', `确定删除${tower.towerName}吗？`))) return
+      await busy('删除中...', 60_000, () => towerEdit('deleteTowerById', { id }))
+      goBack(tower.lineId)
+    }),
+    lockUnlockTowerById: once(async () => {
+      const before = tower.lockStatus
+      const locks = String(before) === '0'
+      tower.lockStatus = locks ? '1' : '0'
+      let done = false
+      try {
+        // the main server keeps the locks of every deployment
+        const params = { id, objType: locks ? '1' : '0' }
+        const what = { method: 'post', url: '/appTowerModify/lockUnlockTowerById', params } as const
+        done = ok(await busy('请稍候...', 60_000, () => http(what)), '1')
+      } finally {
+        if (!done) tower.lockStatus = before
+      }
+      return notice(!done ? '操作失败！' : locks ? '锁定成功！' : '解锁成功！')
+    }),
+  }
+}

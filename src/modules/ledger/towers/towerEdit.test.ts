@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { back, goto } from '@/core/screens'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  tapSheet,
+} from '../../../../test/client'
+import { towerDetailsModifyCtrl } from './towerDetailsModify'
+import { towerModifyCtrl } from './towerModify'
+
+const notices = () => feedback.overlays.map(one => one.text)
+
+test('marked towers are locked in the order of the page, and the list starts anew', async () => {
+  signIn()
+  const { ctrl } = openScreen(() => towerModifyCtrl('l-qd'))
+  await settled()
+  void ctrl.lock(1)
+  expect(notices()).toEqual(['请先选择杆塔!'])
+  for (const id of ['l-qd-003', 'l-qd-001', 'l-qd-002', 'l-qd-003']) ctrl.tabButton(id)
+  await ctrl.lock(1)
+  expect(asked('POST /appTowerModify/batchChangeLockStatus')).toEqual({ towerIds: 'l-qd-001,l-qd-002,', objType: '1' })
+  expect(ctrl.marked.size).toBe(0)
+  expect(ctrl.list.rows.slice(0, 3).map(row => row.lockStatus)).toEqual(['1', '1', '0'])
+  void ctrl.goToDetails(ctrl.list.rows[0])
+  expect([notices().at(-1), shownScreen()]).toEqual(['请先解锁!', undefined])
+  void ctrl.goToDetails(ctrl.list.rows[2])
+  expect(shownScreen()).toEqual({ name: 'towerDetailsModify', params: { item: 'l-qd-003', lineId: 'l-qd' } })
+})
+
+test('a whole line is locked only after a question', async () => {
+  signIn()
+  const { ctrl } = openScreen(() => towerModifyCtrl('l-qd'))
+  await settled()
+  void ctrl.lockAll()
+  await tapSheet('锁定全部杆塔')
+  await tapQuestion('取消')
+  expect(askedAll('POST /appTowerModify/updateLockStatusByLineId')).toHaveLength(0)
+  void ctrl.lockAll()
+  await tapSheet('解锁全部杆塔')
+  await tapQuestion('确定')
+  expect(asked('POST /appTowerModify/updateLockStatusByLineId')).toEqual({ lineId: 'l-qd', lockStatus: '0' })
+})
+
+async function openTower(id = 'l-qd-003') {
+  signIn()
+  goto('towerModify', { item: 'l-qd' })
+  goto('towerDetailsModify', { item: id, lineId: 'l-qd' })
+  const { ctrl } = openScreen(() => towerDetailsModifyCtrl(id, 'l-qd'))
+  await settled()
+  return ctrl
+}
+
+test('a corrected tower goes back with all its fields, names encoded once more', async () => {
+  const ctrl = await openTower()
+  expect(ctrl.title.value).toBe('220kV泉东线003号杆塔修改')
+  const { towerName } = ctrl.tower
+  ctrl.tower.towerName = ''
+  const refused = ctrl.saveModify()
+  expect(notices()).toEqual(['杆塔名称不能为空！'])
+  await refused
+  Object.assign(ctrl.tower, { towerName, towerNo: '003 支', lineId: 'l-ds' })
+  await ctrl.saveModify()
+  const sent = asked('POST /appTowerModify/saveTowerModify')!
+  expect(Object.keys(sent)).toHaveLength(36)
+  expect(sent).toMatchObject({
+    id: 'l-qd-003',
+    lineId: 'l-ds',
+    towerNo: '003%20%E6%94%AF',
+    towerXzqy: '',
+    assetProp: '1',
+  })
+  expect(client.world.tower('l-qd-003')).toMatchObject({ towerNo: '003 支', lineName: '110kV东山线' })
+  // back to the towers it was opened from, not to those of its new line
+  expect(shownScreen()).toEqual({ name: 'towerModify', params: { item: 'l-qd' } })
+})
+
+test('after a deletion the towers of the line that was chosen last are shown', async () => {
+  const ctrl = await openTower()
+  ctrl.tower.lineId = 'l-ds'
+  void ctrl.deleteTower()
+  await tapQuestion('确定')
+  expect(shownScreen()).toEqual({ name: 'towerModify', params: { item: 'l-ds' } })
+  back()
+  expect(shownScreen()?.params.item).toBe('l-qd')
+})
+
+test('a province keeps its towers in the cloud and their locks on the main server; a refused lock goes back', async () => {
+  context.provincial = '1'
+  const ctrl = await openTower()
+  expect([ctrl.tower.towerNo, client.requests.at(-1)?.key]).toEqual(['003', 'POST /base/app/getTowerData'])
+  answer('POST /appTowerModify/lockUnlockTowerById', () => ({ status: '9' }))
+  await ctrl.lockUnlockTowerById()
+  expect(ctrl.tower.lockStatus).toBe('0')
+  answer('POST /appTowerModify/lockUnlockTowerById', () => ({ status: 1 }))
+  await ctrl.lockUnlockTowerById()
+  expect([ctrl.tower.lockStatus, asked('POST /appTowerModify/lockUnlockTowerById')?.objType]).toEqual(['1', '1'])
+  const { ctrl: list } = openScreen(() => towerModifyCtrl('l-qd'))
+  await settled()
+  // without a count there is no further page
+  expect([list.list.rows.length, list.list.more]).toEqual([12, false])
+})

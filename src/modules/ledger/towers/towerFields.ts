@@ -1,0 +1,70 @@
+import type { Field } from '@/kit/form/fields'
+import type { Section } from '@/kit/form/FormSections.vue'
+
+const text = (key: string, label: string): Field => ({ key, label })
+const number = (key: string, label: string, unit?: string): Field => ({ key, label, unit, type: 'number' })
+const chosen = (key: string, label: string, dict: string): Field => ({ key, label, dict })
+/** How often each of those who look after a tower must visit it. */
+const cycles = [
+  ['', '班组'],
+  ['shudi', '属地'],
+  ['qunzhong', '群众'],
+].flatMap(([whose, name]) => [
+  chosen(`inspectcycle${whose}`, `${name}专项周期`, 'inspectcycle'),
+  chosen(`inspectcyclemajor${whose}`, `${name}专业周期`, 'inspectcyclemajor'),
+])
+
+/** The fields of a tower record, as both its forms show them; what a form does in its own way goes in by section. */
+export const towerSections = (own: {
+  identity: Field[]
+  state: Field[]
+  model: Field
+  assetProp: Field
+}): Section[] => [
+  {
+    title: '基本信息',
+    fields: [
+      ...own.identity,
+      chosen('towerType', '杆塔类别', 'TOWER_TYPE'),
+      chosen('towerProp', '杆塔性质', 'TOWER_PROP'),
+      chosen('pylonMaterial', '杆塔材质', 'PYLON_MATERIAL'),
+      own.model,
+      chosen('towerLandform', '地形地貌', 'TOWER_LANDFORM'),
+      ...own.state,
+    ],
+  },
+  {
+    title: '结构参数',
+    fields: [
+      number('nominalHeight', '呼称高', 'm'),
+      number('pylonHeight', '杆塔全高', 'm'),
+      number('spanLength', '档距', 'm'),
+      number('pylonWeight', '杆塔重量', 't'),
+      number('realHeight', '高程', 'm'),
+      number('altitudeHeight', '海拔', 'm'),
+    ],
+  },
+  { title: '巡视周期', fields: cycles },
+  {
+    title: '资产信息',
+    fields: [
+      chosen('assetOwner', '资产单位', 'ASSET_OWNER'),
+      chosen('managerOrg', '运行单位', 'MANAGER_ORG'),
+      own.assetProp,
+    ],
+  },
+  {
+    title: '位置',
+    fields: [
+      text('towerXzqy', '行政区域'),
+      number('jdgps', 'GPS经度'),
+      number('wdgps', 'GPS纬度'),
+      number('longitudeGb', '国标经度'),
+      number('latitudeGb', '国标纬度'),
+      number('longitudeBaidu', '百度经度'),
+      number('latitudeBaidu', '百度纬度'),
+      number('towerDistance', '故障测距', 'km'),
+    ],
+  },
+  { title: '说明', fields: [{ key: 'descriptions', label: '描述', type: 'area' }] },
+]

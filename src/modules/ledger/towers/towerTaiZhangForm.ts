@@ -1,0 +1,156 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { alert, once, pick } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { type Answer, http, ok, type Params } from '@/core/http'
+import { back } from '@/core/screens'
+import { type Field, missing } from '@/kit/form/fields'
+import type { Section } from '@/kit/form/FormSections.vue'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { merge, type Mode, mode } from '../applications/changes'
+import { ledgerChanges } from '../applications/flow'
+import { applicationReview } from '../applications/review'
+import { pmsIdTaken } from '../lines/pmsId'
+import { towerSections } from './towerFields'
+
+/** A tower with its extension in the line ledger. */
+export interface TowerRecord {
+  id?: string
+  lineId?: string
+  lineName?: string
+  dsjTower: { lineId?: string; pmsId?: string; pylonModelId?: string; sbState?: string; [field: string]: any }
+  [field: string]: any
+}
+interface FormAnswer {
+  basCTower?: Partial<TowerRecord>
+  /** The tower that is being replaced. */
+  beforeSb?: Partial<TowerRecord>
+  voltageGrades?: DictItem[]
+}
+interface Named {
+  id: string
+  name: string
+}
+
+const titles: Record<string, string> = { [mode.view]: '杆塔详情', [mode.modify]: '杆塔修改' }
+
+const flag = (key: string, label: string): Field => ({ key, label, dict: 'JCGL_YES_NO' })
+
+/** One step through the catalogue of tower types; nothing when the server has no choices. */
+async function step(url: string, params: Params, title: string, accepted = (answer: Answer) => ok(answer, '0')) {
+  const answer = await http<Named[]>({ method: 'get', url, params })
+  return answer.t && accepted(answer) ? pick(title, answer.t, one => one.name) : undefined
+}
+
+/** One tower: looked at, or changed by an application that approvers must accept. */
+export function towerTaiZhangFormCtrl() {
+  const handed = { ...context.item_detail }
+  const { id = '', lineId, lineName, beforeId } = handed
+  const show = String(handed.show ?? mode.view) as Mode
+  const params = { userId: context.user.id, id, lineId, beforeId }
+  const review = applicationReview()
+  const record = reactive<TowerRecord>({ dsjTower: {} })
+  const proposed = shallowRef<Record<string, any>>({})
+  const beforeSb = ref<FormAnswer['beforeSb']>()
+  const grades = shallowRef<DictItem[]>([])
+  let openedPmsId: string | undefined
+
+  const state = loadOnce(async () => {
+    const what = { method: 'post', url: '/towerTaiZhang/towerFormForTaiZhang', params, timeout: 15000 } as const
+    const answer = await http<FormAnswer>(what)
+    if (!ok(answer, '0')) {
+      void alert('提示', answer.flag ?? '')
+      return false
+    }
+    const { dsjTzApply, histoicFlowList: _, show: __, ...own } = handed
+    // an addition or a replacement that was applied for is itself the record
+    const tower = (id || !dsjTzApply ? answer.t.basCTower : own) ?? {}
+    Object.assign(record, tower)
+    if (lineId) Object.assign(record, { lineId, lineName: lineName || record.lineName })
+    record.dsjTower = { ...(tower.dsjTower ?? { lineId: record.lineId }) }
+    beforeSb.value = answer.t.beforeSb
+    grades.value = answer.t.voltageGrades ?? []
+    openedPmsId = beforeSb.value || !record.id ? undefined : record.dsjTower.pmsId
+    const { values, changes } = review.proposal()
+    merge(record, values)
+    proposed.value = changes
+  })
+
+  /** The catalogue of tower types is as large as its projects: it is entered step by step. */
+  const model: Field<TowerRecord> = {
+    key: 'pylonModel',
+    label: '杆塔型号',
+    async choose() {
+      const project = await step('/towerTaiZhang/getBasTowerProject', params, '选择杆塔工程')
+      const bids =
+        project && (await step('/towerTaiZhang/getBasTowerTypeBids', { pId: project.id }, '选择杆塔工程标段'))
+      const type =
+        bids && (await step('/towerTaiZhang/getBasTowerType', { pId: bids.id }, '选择杆塔工程类型', () => true))
+      if (type) record.dsjTower.pylonModelId = type.id
+      return type && { pylonModel: type.name }
+    },
+  }
+  const identity: Field<TowerRecord>[] = [
+    { key: 'lineName', label: '所属线路', readonly: true },
+    { key: 'towerName', label: '杆塔名称', required: true, missing: '杆塔名称必填' },
+    { key: 'towerNo', label: '杆塔编号', required: true, missing: '杆塔编号必填' },
+  ]
+  const sections = computed((): Section[] => [
+    ...towerSections({
+      identity: [...identity, { key: 'voltageGrade', label: '电压等级', items: grades.value, readonly: true }],
+      state: [
+        {
+          key: 'status',
+          label: '运行状态',
+          dict: 'yes_no',
+          changed: tower => (tower.dsjTower.sbState = tower.status === '0' ? '停运' : '在运'),
+        },
+        { key: 'lockStatus', label: '是否锁定', dict: 'yes_no' },
+      ],
+      model,
+      assetProp: { key: 'assetProp', label: '资产性质', dict: 'ASSET_PROP', labelKey: 'zcxz' },
+    }),
+    {
+      title: '台账信息',
+      of: 'dsjTower',
+      fields: [
+        { key: 'pmsId', label: 'PMSID' },
+        { key: 'sbState', label: '设备状态', readonly: true },
+        { key: 'tyTime', label: '投运日期', date: {} },
+        { key: 'stopTime', label: '停运日期', date: {} },
+        flag('isTgjs', '是否同杆架设'),
+        flag('isHx', '是否换相'),
+        flag('isZj', '是否转角'),
+        flag('isZd', '是否终端'),
+      ],
+    },
+  ])
+
+  const changes = ledgerChanges()
+  return {
+    title: computed(() => (beforeSb.value ? '杆塔设备更换' : (titles[show] ?? '杆塔新增'))),
+    readonly: show === mode.view,
+    state,
+    record,
+    sections,
+    proposed,
+    review,
+    /** Applies for what the user has entered. */
+    saveSh: once(async () => {
+      // without the server's record there is nothing that could be changed
+      if (!state.ready) return
+      const gap = missing(identity, record)
+      if (gap) return alert('提示', gap)
+      const { pmsId } = record.dsjTower
+      const taken = await pmsIdTaken('/towerTaiZhang/checkPmsRepeat', { pmsId, lineId: record.lineId }, openedPmsId)
+      if (taken) return
+      const change = {
+        url: '/towerTaiZhang/checkUpdate',
+        record: beforeId ? { ...record, beforeId } : record,
+        show,
+        opened: review.application,
+      }
+      if (await changes.apply(change)) back()
+    }),
+  }
+}

@@ -1,0 +1,37 @@
+import { context } from '@/core/context'
+import { expect, test } from 'vitest'
+import { askedAll, client, openScreen, settled, signIn, tapQuestion, toasts } from '../../../test/client'
+import { sendPush } from '../../../demo/messages'
+import { messageInformCtrl } from './messageInform'
+import { marked } from './push'
+
+test('messages read on the way do not make the next page skip others', async () => {
+  const me = signIn()
+  for (let at = 0; at < 5; at++) sendPush(client.world, me, { title: `新消息${at}` })
+  const { unread } = openScreen(messageInformCtrl).ctrl
+  await settled()
+  expect([unread.rows.length, unread.more]).toEqual([15, true])
+  for (const row of unread.rows.slice(0, 4)) await marked(row, '1')
+  await unread.loadMore()
+  await unread.loadMore()
+  expect([new Set(unread.rows.map(row => row.id)).size, unread.more]).toEqual([20, false])
+})
+
+test('all are marked as read at once, only when there are unread ones on the screen', async () => {
+  signIn()
+  context.type = 2
+  const first = openScreen(messageInformCtrl)
+  await settled()
+  await first.ctrl.readAll()
+  expect(toasts()).toEqual(['没有可操作的消息'])
+  expect(first.ctrl.modules.rows[0]).toMatchObject({ name: '签名与审批', count: 15 })
+
+  await first.ctrl.show(1)
+  void first.ctrl.readAll()
+  await tapQuestion('确定')
+  await settled()
+  expect(askedAll('POST /bas/readAllAction').length).toBe(1)
+  expect([first.ctrl.unread.rows, first.ctrl.unread.loaded]).toEqual([[], true])
+  // the screen opens again on the tab that was shown last
+  expect(openScreen(messageInformCtrl).ctrl.tab.value).toBe(1)
+})

@@ -1,0 +1,94 @@
+import { context } from '@/core/context'
+import { expect, test } from 'vitest'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../test/client'
+import { marked, openNotification, receiveNotification, type SysPushSendRef } from './push'
+
+const push = (more: Partial<SysPushSendRef> = {}): SysPushSendRef => ({
+  id: 'p1',
+  contentId: 'c1',
+  pushId: 'u1',
+  objectId: 'risk7',
+  objectStatus: '3',
+  receive: 'u-liwei',
+  receiveType: '1',
+  receiveStatus: '0',
+  sendType: '02',
+  urlApp: 'defectsDetail',
+  ...more,
+})
+const opened = { name: 'defectsDetail', params: { item: 'risk7', messageFlag: '1', messageId: 'p1' } }
+
+test.each([
+  { status: 1, screen: opened, mark: '1', says: [] },
+  { status: '0', screen: undefined, mark: '2', says: ['已由他人处理'] },
+  { status: '5', screen: undefined, mark: undefined, says: ['已由他人处理'] },
+])('a message whose check answers $status', async ({ status, screen, mark, says }) => {
+  signIn()
+  answer('POST /fenraDundian/statusContrast', () => ({ status, flag: status === 1 ? '' : '已由他人处理' }))
+  answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
+  await openNotification(JSON.stringify(push()))
+  expect(asked('POST /fenraDundian/statusContrast')).toEqual({ objectId: 'risk7', objectStatus: '3', messageId: 'p1' })
+  expect(shownScreen()).toEqual(screen)
+  expect(asked('POST /updateSysPushSendRefStatus')?.receiveStatus).toBe(mark)
+  expect(toasts()).toEqual(says)
+  if (screen) expect(context.item_yjDsTaskDetail).toEqual({ id: 'risk7', messageId: 'p1', sendType: '02' })
+})
+
+test('a message is marked once, and stays unread when the server does not take it', async () => {
+  signIn()
+  let status = '0'
+  answer('POST /updateSysPushSendRefStatus', () => ({ status }))
+  const message = push()
+  await marked(message, '1')
+  expect(message.receiveStatus).toBe('0')
+  status = '1'
+  await marked(message, '1')
+  await marked(message, '2')
+  await marked(push({ receiveStatus: 2 }), '1')
+  expect([message.receiveStatus, askedAll('POST /updateSysPushSendRefStatus').length]).toEqual(['1', 2])
+})
+
+test('a message that arrives asks before it leads away', async () => {
+  signIn()
+  answer('POST /fenraDundian/statusContrast', () => ({ status: '1' }))
+  void receiveNotification(push({ title: '隐患审核' }))
+  expect(question()).toMatchObject({ title: '新消息', text: '隐患审核' })
+  await tapQuestion('稍后')
+  expect(client.requests).toEqual([])
+  void receiveNotification(push())
+  await tapQuestion('查看')
+  expect(shownScreen()).toEqual(opened)
+})
+
+test.each([
+  { status: 1, calls: [[13, 'rtmp://s/u-wangfang', 'rtmp://s/u-liwei', '1', '3']], says: [] },
+  { status: '2', calls: [], says: ['聊天进行中'] },
+  { status: '3', calls: [], says: ['对方已关闭'] },
+])('an invitation to a call in state $status', async ({ status, calls, says }) => {
+  signIn()
+  Object.assign(context, { sys_rtmp_server: 'rtmp://s/', sys_rtmp_bufferTime: '1', sys_rtmp_maxBufferTime: '3' })
+  answer('POST /im/getSysImRecord', () => ({ t: { id: 'call1', formUser: 'u-wangfang', status } }))
+  answer('POST /im/updateIMRecord', () => ({ status: '1' }))
+  let hangUp = (_: string) => {}
+  client.script['13'] = () => new Promise(resolve => (hangUp = resolve))
+  void receiveNotification(push({ urlApp: 'videoChat', objectId: 'call1' }))
+  await tapQuestion('接听')
+  await settled()
+  expect(client.native.map(([, , args]) => args.slice(0, 5))).toEqual(calls)
+  expect(toasts()).toEqual(says)
+  hangUp('ok')
+  await settled()
+  const states = askedAll('POST /im/updateIMRecord').map(({ params }) => params)
+  expect(states).toEqual(calls.length ? ['2', '3'].map(state => ({ id: 'call1', status: state })) : [])
+})

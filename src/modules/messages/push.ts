@@ -1,0 +1,117 @@
+import { context } from '@/core/context'
+import { deploymentReady } from '@/core/deployments'
+import { confirm, showToastTop, toast } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto, hasState } from '@/core/screens'
+import { onSession } from '@/core/start'
+import { push } from '@/plugins/others'
+import { phone } from '@/plugins/phone'
+import { openVideoIM } from './videoCall'
+
+/** One push message to this user, about one business record. */
+export interface SysPushSendRef {
+  id: string
+  contentId: string
+  pushId: string
+  /** The business record, and its workflow state when the message was sent. */
+  objectId: string
+  objectStatus: string
+  receive: string
+  receiveType: string
+  /** "0" unread, "1" read, "2" the business has been dealt with. */
+  receiveStatus: string | number
+  /** "02" is a notice to a group, which nobody has to act on. */
+  sendType: string
+  /** The screen that handles the message. */
+  urlApp: string
+  title?: string
+  content?: string
+  createDate?: string
+  /** A picture on the static file server. */
+  filepath?: string
+}
+
+declare module '@/core/context' {
+  interface Context {
+    /** The guarding task that a message leads to; its screen reads this in place of parameters. */
+    item_yjDsTaskDetail?: { id: string; messageId: string; sendType: string }
+  }
+}
+
+/** The push channel hands the record over as it is or as JSON text. */
+function readRecord(data: unknown): SysPushSendRef | undefined {
+  try {
+    const record = typeof data === 'string' ? JSON.parse(data) : data
+    return record?.id && record.urlApp ? record : undefined
+  } catch {
+    return
+  }
+}
+export const isUnread = ({ receiveStatus }: SysPushSendRef) => !['1', '2'].includes(String(receiveStatus))
+
+/** Sets a message to "1" read or "2" dealt with; one that is either never changes again. */
+export async function marked(record: SysPushSendRef, receiveStatus: '1' | '2') {
+  if (!isUnread(record)) return
+  const { id, contentId, pushId, objectId, receive, receiveType } = record
+  const params = { id, contentId, pushId, objectId, receive, receiveType, receiveStatus }
+  const answer = await http({ method: 'post', url: '/updateSysPushSendRefStatus', params })
+  if (ok(answer, '1')) record.receiveStatus = '1'
+}
+
+/** Opens the screen a message names, unless its business has been dealt with elsewhere in the meantime. */
+async function openBusiness(record: SysPushSendRef) {
+  const { id, objectId, objectStatus, sendType, urlApp } = record
+  const params = { objectId, objectStatus, messageId: id }
+  const answer = await http({ method: 'post', url: '/fenraDundian/statusContrast', params })
+  if (!ok(answer, '1')) {
+    toast(answer.flag ?? '', 'middle')
+    if (ok(answer, '0')) await marked(record, '2')
+    return
+  }
+  context.item_yjDsTaskDetail = { id: objectId, messageId: id, sendType }
+  goto(urlApp, { item: objectId, messageFlag: '1', messageId: id })
+  // a screen that this version does not have was not read
+  if (hasState(urlApp)) await marked(record, '1')
+}
+
+/** A colleague's invitation to a video call names the call's record and the screen it was started from. */
+const isInvitation = ({ urlApp }: SysPushSendRef) => urlApp === 'videoChat'
+async function answerCall({ objectId, content }: SysPushSendRef) {
+  if (!(await confirm('视频通话', content || '同事邀请您视频通话', { ok: '接听', cancel: '拒绝' }))) return
+  const params = { id: objectId }
+  const { t: call } = await http<{ id: string; status: string | number; formUser: string }>({
+    method: 'post',
+    url: '/im/getSysImRecord',
+    params,
+  })
+  const status = String(call?.status)
+  if (status !== '1') return showToastTop(status === '2' ? '聊天进行中' : '对方已关闭')
+  void openVideoIM(context.user.id, call.formUser, objectId)
+  await http({ method: 'post', url: '/im/updateIMRecord', params: { id: call.id, status: '2' } })
+}
+
+/** Opens a message, from a notification as from a list. */
+export const openMessage = (record: SysPushSendRef) =>
+  isInvitation(record) ? answerCall(record) : openBusiness(record)
+
+/** The user has tapped a notification. */
+export async function openNotification(data: unknown) {
+  const record = readRecord(data)
+  return record ? openMessage(record) : goto('messageInform')
+}
+/** A message has arrived while the client is in use. */
+export async function receiveNotification(data: unknown) {
+  const record = readRecord(data)
+  if (!record || !context.user.id) return
+  if (isInvitation(record)) return answerCall(record)
+  const text = [record.title, record.content].filter(Boolean).join('\n')
+  if (await confirm('新消息', text, { ok: '查看', cancel: '稍后' })) await openBusiness(record)
+}
+Object.assign(context, { openNotification, receiveNotification })
+
+// Android binds its push channel at the login; a browser on a desk listens too
+onSession(async () => {
+  await deploymentReady()
+  if (phone.inShell() || phone.isAndroid() || !context.noticeServerUrl) return
+  await push.bind(context.user.loginName, context.noticeServerUrl)
+})

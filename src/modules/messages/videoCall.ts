@@ -1,0 +1,23 @@
+import { context } from '@/core/context'
+import { http } from '@/core/http'
+import { videoCall } from '@/plugins/takePhoto'
+
+/**
+ * Runs a video call: each side sends its own stream to the stream server and plays the other's. The call's record is
+ * closed when the call has ended; one that broke off keeps its state.
+ */
+export async function openVideoIM(ownId: string, otherId: string, recordId: string) {
+  const { sys_rtmp_server: server = '', sys_rtmp_bufferTime, sys_rtmp_maxBufferTime } = context
+  context.isDaohang = true
+  const end = await videoCall(server + otherId, server + ownId, sys_rtmp_bufferTime, sys_rtmp_maxBufferTime).catch(
+    () => 'failed',
+  )
+  if (end === 'ok') await http({ method: 'post', url: '/im/updateIMRecord', params: { id: recordId, status: '3' } })
+}
+
+/** Calls a colleague; the server invites him with a message. */
+export async function startVideoIM(callerId: string, calledId: string) {
+  const params = { formUser: callerId, toUser: calledId }
+  const { t } = await http<{ id: string }>({ method: 'get', url: '/im/saveIMRecord', params })
+  await openVideoIM(callerId, calledId, t.id)
+}

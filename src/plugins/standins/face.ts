@@ -1,0 +1,49 @@
+import { toast } from '@/core/feedback'
+import { locals } from '@/core/locals'
+import { utils } from '@/core/position'
+import type { Commands } from '.'
+import { photograph } from './camera'
+
+interface Faces {
+  people: string[]
+  groups: Record<string, { name: string; people: string[] }>
+}
+const key = 'standin_faces'
+function faces(): Faces {
+  const { people = [], groups = {} } = locals.getObject<Partial<Faces>>(key)
+  return { people, groups }
+}
+const without = (list: string[], person: string) => list.filter(other => other !== person)
+
+/**
+ * The face kit: remembers who is registered in this browser, and in which groups. A browser cannot compare faces, so a
+ * check takes a picture and passes for those who are registered here, and for nobody else.
+ */
+function operate(operation: string, person: string, groupId: string, name: string, image: string) {
+  const known = faces()
+  const group = known.groups[groupId]
+  let answer: { status: string; groupId?: string } = { status: 'ok' }
+  if (operation === '1') {
+    answer = { status: 'ok', groupId: utils.getUUID() }
+    known.groups[answer.groupId!] = { name, people: [] }
+  } else if (operation === '2') delete known.groups[groupId]
+  else if (operation === '3' && image) known.people = [...without(known.people, person), person]
+  else if (operation === '4') known.people = without(known.people, person)
+  // a group made on another phone is known by its id alone
+  else if (operation === '5') known.groups[groupId] = { name, people: [...(group?.people ?? []), person] }
+  else if (operation === '6' && group) group.people = without(group.people, person)
+  else if (operation !== '6') answer = { status: 'failed' }
+  locals.setObject(key, known)
+  return answer
+}
+
+export const commands: Commands = {
+  async '15'(operation: string, person: string, groupId: string, name: string, image: string) {
+    if (operation !== '7') return JSON.stringify(operate(operation, person, groupId, name, image))
+    if (!faces().people.includes(person)) {
+      toast('此浏览器中没有登记过您的人脸，请先登记', 'middle')
+      return '{"status":"unknown"}'
+    }
+    return JSON.stringify({ status: (await photograph('人脸识别')) ? 'ok' : 'cancelled' })
+  },
+}

@@ -1,0 +1,34 @@
+import type { NativeHooks } from '@/plugins/others'
+import type { Commands } from '.'
+
+let bound = 0
+/**
+ * The push channel of a phone is a connection of its own; a browser asks by HTTP instead. The server holds
+ * `GET <address>?name=<login name>` until there are messages and answers them as a list; the demo's servers do.
+ */
+async function listen(name: string, server: string) {
+  const mine = ++bound
+  let failures = 0
+  while (mine === bound && failures < 5) {
+    const messages: unknown = await fetch(`${server}?name=${encodeURIComponent(name)}`).then(
+      answer => (answer.ok ? answer.json() : undefined),
+      () => undefined,
+    )
+    if (mine !== bound) return
+    if (Array.isArray(messages)) {
+      failures = 0
+      const { mPushPlugin } = (window as unknown as { plugins: { mPushPlugin: NativeHooks } }).plugins
+      for (const message of messages) mPushPlugin.receiveNotificationInAndroidCallback(message)
+    } else {
+      failures++
+      await new Promise(resolve => setTimeout(resolve, 10_000))
+    }
+  }
+}
+
+export const commands: Commands = {
+  'MPushToast bind'(name: string, server: string) {
+    if (/^https?:/.test(server)) void listen(name, server)
+    return 'ok'
+  },
+}

@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { login, openPhone } from './browser'
+
+test('apply for a change of a conductor as one user, approve it as another, see the changed ledger', async () => {
+  const [liwei, sunhao] = [await openPhone(), await openPhone()]
+  await login(liwei, 'liwei')
+  const openConductors = async (page: typeof liwei) => {
+    await page.getByText('线路台账').click()
+    await page.getByRole('button', { name: '500kV泰泉I线' }).first().click()
+    await page.getByRole('button', { name: '导线', exact: true }).click()
+  }
+  await openConductors(liwei)
+  await liwei.getByRole('button', { name: '修改', exact: true }).first().click()
+  const model = (page: typeof liwei) => page.getByLabel('设备型号')
+  await model(liwei).fill('JL/G1A-630/45')
+  await liwei.getByRole('button', { name: '提交审批' }).click()
+  await liwei.getByPlaceholder('输入汉字或拼音查找').fill('sunh')
+  await liwei.getByRole('button', { name: '孙浩', exact: true }).click()
+  await liwei.getByRole('button', { name: '确定(1)' }).click()
+  await liwei.getByText('提交成功').waitFor()
+
+  await login(sunhao, 'sunhao')
+  await sunhao.getByText('台账变动申请').click()
+  await sunhao.getByText('待我审批').click()
+  await sunhao.getByRole('button', { name: '去审批', exact: true }).click()
+  await sunhao.getByText('修改后JL/G1A-630/45').waitFor()
+  await sunhao.getByRole('button', { name: '手写签名' }).click()
+  const pad = (await sunhao.locator('[data-screen=sign] canvas').boundingBox())!
+  await sunhao.mouse.move(pad.x + 60, pad.y + 60)
+  await sunhao.mouse.down()
+  await sunhao.mouse.move(pad.x + 200, pad.y + 160, { steps: 8 })
+  await sunhao.mouse.up()
+  await sunhao.getByRole('button', { name: '确定', exact: true }).click()
+  await sunhao.getByAltText('签名').waitFor()
+  await sunhao.getByRole('button', { name: '同意' }).click()
+  await sunhao.getByText('提交成功').waitFor()
+
+  await liwei.getByRole('button', { name: '确定', exact: true }).click()
+  await liwei.getByText('500kV泰泉I线001-031导线').click()
+  expect(await model(liwei).inputValue()).toBe('JL/G1A-630/45')
+})

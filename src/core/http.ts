@@ -166,7 +166,9 @@ export function read<T>(address: string, got: Got, signal?: AbortSignal): T {
   const text = got.text.trim()
   try {
     // nothing at all reads like an empty text: it has no members, and asking for one does no harm
-    return (JSON.parse(text) ?? '') as T
+    const value = JSON.parse(text) ?? ''
+    // an id of many digits stays a text: as a number it would lose the last of them
+    return (Number.isInteger(value) && !Number.isSafeInteger(value) ? text : value) as T
   } catch {
     if (!/^[<{[]/.test(text)) return text as T
   }

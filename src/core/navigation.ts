@@ -81,7 +81,7 @@ export const gotoPositon_shenji = () =>
   })
 
 /** Opens the channel-patrol map: around a channel's sign point, or, from the bottom menu, around the user. */
-export const gotoTdkh = (item?: { signLng?: string; signLat?: string }, tongdaoList: unknown[] = []) =>
+export const gotoTdkh = (item?: { signLng?: string; signLat?: string }, tongdaoList: unknown[] = [], open = goto) =>
   whileLoading(async () => {
     const user = await userPosition()
     const position = item
@@ -95,7 +95,7 @@ export const gotoTdkh = (item?: { signLng?: string; signLat?: string }, tongdaoL
       tdkhFlag: 1,
     }
     const towers = asList((await http<unknown[]>({ method: 'get', url: '/map/chooseSignTower', params })).t)
-    goto('tongdaoXunshiMap', {
+    open('tongdaoXunshiMap', {
       item: { showBottom: !item, position, userPosition: user, towers, users: [], tongdaoList },
     })
   })

@@ -21,14 +21,21 @@ export interface Outgoing {
   owner: string
   /** Only this user's session may send it. */
   userId: string
-  /** What the server's yes looks like: a status, the new file's id (as bare text or in a record), or any answer at all. */
-  accepted: 'status0' | 'status1' | 'id' | 'any'
+  /**
+   * What the server's yes looks like: a status, the new file's id (as bare text or in a record), any answer at all, or
+   * any but one whose status is not "0".
+   */
+  accepted: 'status0' | 'status1' | 'id' | 'any' | 'unrefused'
+  /** Follows once this file is there, with the id that the server gave it in the field `idAs`: the cover of a clip. */
+  next?: { file: string; fields: Params; idAs: string }
+  /** The first file of this owner that is accepted has a record opened for all; its id goes into this field of the others. */
+  recordIn?: string
   state: 'waiting' | 'sending' | 'failed'
   /** How much of it has gone up, from 0 to 1. */
   share: number
 }
 export type NewOutgoing = Pick<Outgoing, 'file' | 'url' | 'fields' | 'owner'> &
-  Partial<Pick<Outgoing, 'mime' | 'cloud' | 'accepted'>>
+  Partial<Pick<Outgoing, 'mime' | 'cloud' | 'accepted' | 'next' | 'recordIn'>>
 
 /** The server answered, and did not take the file. */
 export class UploadRefused extends Error {
@@ -50,15 +57,16 @@ const accepts = {
   status1: (answer: unknown) => ok(answer, '1'),
   id: (answer: any) => String((typeof answer === 'object' ? answer?.id : answer) ?? '').trim() !== '',
   any: () => true,
+  unrefused: (answer: any) => answer?.status === undefined || ok(answer, '0'),
 }
 
 let lastId = 0
 /** Writes a file down without sending it yet: `sendWaiting` sends it, or the next return of the connection. */
 export function keepFile(what: NewOutgoing) {
   outbox.entries.push({
-    mime: 'image/jpeg',
-    accepted: 'id',
     ...what,
+    mime: what.mime ?? 'image/jpeg',
+    accepted: what.accepted ?? 'id',
     id: `${Date.now()}-${++lastId}`,
     userId: context.user.id,
     state: 'waiting',
@@ -80,8 +88,10 @@ async function send<T>(entry: Outgoing, signal?: AbortSignal): Promise<T> {
     const onProgress = (share: number) => (entry.share = share)
     const answer = await upload<T>({ url, cloud, file, mime, fields, onProgress, signal })
     if (!accepts[entry.accepted](answer)) throw new UploadRefused(answer)
+    const following = follow(entry, answer)
     forget(entry)
     await deleteFileByPath(file)
+    if (following) void send(following).catch(() => {})
     for (const tell of acceptedListeners) tell(entry, answer)
     return answer
   } catch (failure) {
@@ -90,6 +100,14 @@ async function send<T>(entry: Outgoing, signal?: AbortSignal): Promise<T> {
     save()
     throw failure
   }
+}
+/** Hands what the server answered on to the files that wait for it. */
+function follow({ next, recordIn, url, owner }: Outgoing, answer: any) {
+  const record = answer?.t?.opid
+  if (recordIn && record) for (const { fields } of waitingFor(owner)) fields[recordIn] ||= record
+  if (!next) return
+  const fields = { ...next.fields, [next.idAs]: answer?.id ?? answer }
+  return keepFile({ file: next.file, url, owner, accepted: 'unrefused', fields })
 }
 function forget(entry: Outgoing) {
   outbox.entries = outbox.entries.filter(other => other.id !== entry.id)
@@ -110,22 +128,31 @@ export interface SendOptions {
   signal?: AbortSignal
   /** Told about each file before it is sent. */
   step?: (entry: Outgoing) => void
+  /** Told what the server said to a file that it did not take; those behind it then wait. */
+  refused?: (answer: any) => void
 }
 /**
  * Sends again what waits or has failed, one after the other: of one record, or of the user's all. Answers how many
  * still wait. Stops at the first that cannot reach the server.
  */
-export async function sendWaiting(owner?: string, { signal, step }: SendOptions = {}) {
+export async function sendWaiting(owner?: string, { signal, step, refused }: SendOptions = {}) {
   const mine = () =>
     outbox.entries.filter(entry => entry.userId === context.user.id && (!owner || entry.owner === owner))
   for (const entry of mine()) {
     // a tap on "send again" and the return of the connection may come together
     if (entry.state === 'sending' || !outbox.entries.includes(entry)) continue
+    // another file is just having the record opened that this one belongs to
+    const opening = entry.recordIn && !entry.fields[entry.recordIn]
+    if (opening && waitingFor(entry.owner).some(one => one.state === 'sending')) continue
     step?.(entry)
     try {
       await send(entry, signal)
     } catch (failure) {
       if (failure instanceof RequestFailed && failure.status <= 0) break
+      if (refused && failure instanceof UploadRefused) {
+        refused(failure.answer)
+        break
+      }
     }
   }
   return mine().length
@@ -135,5 +162,6 @@ export async function sendWaiting(owner?: string, { signal, step }: SendOptions 
 export async function takeBack(file: string) {
   const entry = outbox.entries.find(one => one.file === file)
   if (entry) forget(entry)
+  if (entry?.next) await deleteFileByPath(entry.next.file)
   await deleteFileByPath(file)
 }

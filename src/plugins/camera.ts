@@ -16,6 +16,19 @@ export async function recordVideo(limit: number): Promise<string | undefined> {
   return (await phone.exec('Camera', 'recordVideo', [limit])) || undefined
 }
 
+export interface Clip {
+  fullPath: string
+  name: string
+  /** A still picture of the clip, where the phone makes one. */
+  picPath?: string
+}
+/** The same with the clip's cover, at high (1) or low (0) quality. */
+export async function recordClip(limit: number, quality: 0 | 1 = 1): Promise<Clip | undefined> {
+  const answer: string | Clip | undefined = await phone.exec('Camera', 'recordVideo', [limit, quality])
+  const clip = typeof answer === 'string' ? { fullPath: answer } : answer
+  return clip?.fullPath ? { name: clip.fullPath.split('/').pop()!, ...clip } : undefined
+}
+
 export interface Recording {
   /** Ends the recording and answers the file. */
   stop(): Promise<string>

@@ -6,7 +6,7 @@ type Value = string | number | boolean | null | Value[] | { [name: string]: Valu
 
 export function writeRelaxed(value: unknown): string {
   if (Array.isArray(value)) return `[${value.map(writeRelaxed).join(',')}]`
-  if (typeof value === 'string') return `'${value.replace(/[\\']/g, '\\$&').replace(/\n/g, '\\n')}'`
+  if (typeof value === 'string') return `'${value.replace(/[\\']/g, '\\$&').replace(/\r?\n/g, '\\n')}'`
   if (value === null || typeof value !== 'object') return String(value)
   const members = Object.entries(value).filter(([, member]) => member !== undefined)
   return `{${members.map(([name, member]) => `${name}:${writeRelaxed(member)}`).join(',')}}`
@@ -30,11 +30,16 @@ export function readRelaxed(text: string): Value {
   function quoted(quote: string) {
     let content = ''
     for (at++; at < text.length; at++) {
-      if (text[at] === '\\') content += text[++at] === 'n' ? '\n' : text[at]
+      if (text[at] === '\\') content += escaped(text[++at])
       else if (text[at] === quote) return (at++, content)
       else content += text[at]
     }
     return fail()
+  }
+  function escaped(letter: string) {
+    if (letter !== 'u') return { n: '\n', r: '\r', t: '\t' }[letter] ?? letter
+    at += 4
+    return String.fromCharCode(Number.parseInt(text.slice(at - 3, at + 1), 16))
   }
   function bare(end: RegExp) {
     const start = at

@@ -72,7 +72,14 @@ export interface PhotoUnit {
 }
 /** Photographs several units in one go; answers the new photos. */
 export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: string; filePath: string }[]> {
-  const list = units.map(unit => ({ isRequire: false, isChecked: false, filePath: '', ...unit }))
+  const list = units.map(({ name, code, ...more }) => ({
+    name,
+    code,
+    isRequire: false,
+    isChecked: false,
+    filePath: '',
+    ...more,
+  }))
   const answer = await command<string>('10', writeRelaxed(list))
   const shots = readRelaxed(`[${answer ?? ''}]`) as { code: unknown; filePath?: string }[]
   return shots.flatMap(shot => {

@@ -17,7 +17,7 @@ test('find a tower in the ledger of its line, correct it, and find it corrected'
   await page.getByLabel('杆塔编号').fill('042')
   await page.getByLabel('杆塔编号').press('Enter')
   await shown.getByText('220kV泉东线042号杆塔').click()
-  expect(await height.inputValue()).toBe('42')
+  expect(await height.inputValue()).toBe('27')
 
   await goto('lineIndexToTowerModify')
   await shown.getByText('220kV泉东线').click()

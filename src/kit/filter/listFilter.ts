@@ -31,6 +31,8 @@ interface FilterOptions {
   kept?: keyof Context
   /** The conditions of a first visit. */
   start?: Record<string, string>
+  /** What the button of the search is called. */
+  button?: string
 }
 
 /**
@@ -40,7 +42,7 @@ interface FilterOptions {
  *     const filter = listFilter([{ key: 'lineName', label: '线路名称', encode: 'uri' }], { search: () => list.refresh() })
  *     const list = pagedList(pageNo => ask({ pageNo, ...filter.params() }))
  */
-export function listFilter(given: readonly Condition[], { search, kept, start }: FilterOptions) {
+export function listFilter(given: readonly Condition[], { search, kept, start, button = '搜索' }: FilterOptions) {
   // the label is kept with a chosen value, so that the bar can name it
   const conditions = given.map(one =>
     (one.dict || one.items) && !one.labelKey ? { ...one, labelKey: `${one.key}Label` } : one,
@@ -60,6 +62,7 @@ export function listFilter(given: readonly Condition[], { search, kept, start }:
   return {
     conditions,
     form,
+    button,
     /** The conditions in force, as the request sends them. */
     params: (): Params =>
       Object.fromEntries(

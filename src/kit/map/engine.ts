@@ -142,8 +142,8 @@ export function draw(
 }
 
 /** Marks in view beyond this number are thinned where they cover each other. */
-const crowd = 500
-const cell = 16
+const crowd = 300
+const cell = 20
 class ThinnedSource extends VectorSource {
   constructor(private view: View) {
     super()

@@ -131,38 +131,30 @@ export function createMap(options: MapOptions = {}) {
     /** Width and height of the map on the screen. */
     size: [390, 700] as [number, number],
     layers: markRaw(layers) as ReadonlyMap<string, MapLayer>,
-
+  })
+  return Object.assign(map, {
     /** The layer of that name; a new one lies above those that are there. */
-    layer(id: string, labelsFrom = 0): MapLayer {
-      if (!layers.has(id)) {
-        const layer = makeLayer(id, labelsFrom, () => drawing)
+    layer(id: string, labelsFrom = 0) {
+      let layer = layers.get(id)
+      if (!layer) {
+        layer = makeLayer(id, labelsFrom, () => drawing)
         layers.set(id, layer)
         drawing?.show(layer)
       }
-      return layers.get(id)!
+      return layer
     },
-    moveTo(center: Point, zoom: number = map.zoom): void {
-      if (drawing) drawing.move(center, zoom)
-      else map.rested(center, zoom, false)
-    },
+    moveTo,
     /** Shows all the points, as large as they fit. */
-    fit(points: readonly Point[]): void {
+    fit(points: readonly Point[]) {
       if (!points.length) return
       const [width, height] = map.size
       const { center, zoom } = frame(points, width, Math.max(height - map.covered, 100))
-      map.moveTo(center, zoom)
+      moveTo(center, zoom)
     },
-
     // what the view reports, and a test in its place
-    rested(center: Point, zoom: number, byHand = true): void {
-      const zoomed = Math.abs(zoom - map.zoom) > 0.001
-      map.center = center
-      map.zoom = zoom
-      options.rested?.({ zoomed, byHand })
-    },
-    tapped(item: MapItem | undefined, at: Point = map.center, layer?: MapLayer): void {
-      options.tapped?.(item, at, layer)
-    },
+    rested,
+    tapped: (item: MapItem | undefined, at: Point = map.center, layer?: MapLayer) =>
+      void options.tapped?.(item, at, layer),
     attach(view: Drawing | undefined) {
       drawing = view
       for (const layer of layers.values()) {
@@ -171,7 +163,16 @@ export function createMap(options: MapOptions = {}) {
       }
     },
   })
-  return map
+
+  function moveTo(center: Point, zoom = map.zoom) {
+    if (drawing) drawing.move(center, zoom)
+    else rested(center, zoom, false)
+  }
+  function rested(center: Point, zoom: number, byHand = true) {
+    const zoomed = Math.abs(zoom - map.zoom) > 0.001
+    Object.assign(map, { center, zoom })
+    options.rested?.({ zoomed, byHand })
+  }
 }
 
 /** At zoom 0 the world is one tile wide; each level doubles it. */

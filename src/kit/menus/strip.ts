@@ -12,6 +12,8 @@ export interface StripTab {
   /** The screen it opens, with its parameter `item`; a tab without one opens nothing. */
   url?: string
   item?: unknown
+  /** For a screen that has to ask for something before it opens. */
+  open?: () => Promise<unknown>
   /** A number at its corner; none and 0 show nothing. */
   count?: number | string
 }
@@ -37,13 +39,22 @@ export function rememberedTabs(tabs: StripTab[], member: keyof Context, lastKey:
   keep()
   onShown(keep)
 
-  function tiaozhuan(key: string) {
+  async function tiaozhuan(key: string) {
     const tab = tabs.find(one => one.key === key)
     if (key === selected.value || !tab?.url) return
     selected.value = key
     keep()
     locals.setObject(lastKey, { type: key, url: tab.url, param: tab.item })
-    switchTo(tab.url, { item: tab.item })
+    if (!tab.open) return switchTo(tab.url, { item: tab.item })
+    try {
+      await tab.open()
+    } finally {
+      // nothing was opened: the tab can be tapped again
+      if (here && stack.at(-1) === here) {
+        selected.value = own?.key ?? ''
+        keep()
+      }
+    }
   }
   return { tabs, selected, tiaozhuan }
 }

@@ -17,7 +17,7 @@ async function shareText(text: string, title?: string, url?: string) {
     await navigator.clipboard.writeText(all)
     toast('内容已复制，可粘贴到聊天应用中', 'middle')
   } catch {
-    await alert('分享', all)
+    void alert('分享', all)
   }
   return 'ok'
 }

@@ -61,11 +61,13 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   const saved = () => askedAll('POST /dsjTzApply/save').length
   const before = saved()
   await shown.review.decide('驳回')
-  await shown.review.decide('同意')
-  // neither a reason nor a signature was there
-  expect([saved(), question()?.title]).toEqual([before, '签名不能为空！'])
   shown.review.application!.infoFlowRemark = '型号写全'
-  shown.review.sign()
+  void shown.review.decide('驳回')
+  await settled()
+  // first the reason was missing, then the signature
+  expect([saved(), question()?.title]).toEqual([before, '签名不能为空！'])
+  await tapQuestion('确定')
+  expect(shownScreen()).toMatchObject({ name: 'sign', params: { item: { title: '线路台账审批签名' } } })
   await signCtrl(shownScreen()!.params.item).save('iVBORw0KGgo=')
   backFromSigning()
   expect(shown.review.application).toMatchObject({ infoFlowRemark: '型号写全' })

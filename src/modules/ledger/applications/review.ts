@@ -59,7 +59,7 @@ export function applicationReview() {
       if (comment === '驳回' && !application.infoFlowRemark?.trim()) return notice('请输入驳回理由！', 800)
       if (application.needSigna === 'need' && !application.infoFlowImagePath) {
         application.infoFlowImagePath = await storedSignature()
-        if (!application.infoFlowImagePath) return
+        if (!application.infoFlowImagePath) return sign(application.infoFlowRemark)
       }
       if (await save({ ...application, comment })) back()
     },

@@ -16,7 +16,7 @@ export async function storedSignature(): Promise<string | undefined> {
   const params = { userId: context.user.id }
   const answer = await http({ method: 'post', url: '/flowSign/getSignPath', params }).catch(() => undefined)
   if (answer?.flag) return answer.flag
-  void alert('签名不能为空！', '')
+  await alert('签名不能为空！', '')
 }
 
 /**

@@ -25,8 +25,8 @@ export function equipmentListCtrl(kind: Kind, item?: LineRef) {
   const menu = menuData(url('loadMenu'), lineId)
   const filter = listFilter(kind.filter.map(menu.offered), { search: () => list.refresh(), kept: kind.kept })
   const params = () => ({ userId: context.user.id, lineId, ...filter.params() })
-  const took = ({ flag }: { flag?: string }) => {
-    if (kind.applications && flag === '1') isSbzr.value = true
+  const took = ({ flag }: { flag?: unknown }) => {
+    if (kind.applications && String(flag) === '1') isSbzr.value = true
   }
   const list = pagedList(countedPages<Equipment>(url(`listFor${entity}`), params, { took }))
   const mayChange = renewOnReturn(list)

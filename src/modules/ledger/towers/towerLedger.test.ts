@@ -12,6 +12,7 @@ import {
   shownScreen,
   signIn,
   tapQuestion,
+  tapSheet,
 } from '../../../../test/client'
 import { towerTaiZhangFormCtrl } from './towerTaiZhangForm'
 import { towerTaiZhangListCtrl } from './towerTaiZhangList'
@@ -36,7 +37,7 @@ test('a tower that waits for a decision is neither replaced nor stopped by anoth
   const ctrl = await openList()
   answer('POST /dsjTzApply/checkStatus', () => ({ status: 1 }))
   await ctrl.gengHuan('l-qd-002')
-  await ctrl.saveSh(ctrl.list.rows[1])
+  await ctrl.stop(ctrl.list.rows[1])
   expect(question()?.text).toBe('该设备停运或更换申请中，不能进行停运或更换操作')
   expect([shownScreen(), askedAll('POST /towerTaiZhang/checkUpdate').length]).toEqual([undefined, 0])
   answer('POST /dsjTzApply/checkStatus', () => ({ status: '0' }))
@@ -50,7 +51,8 @@ test('a stop at once shows what the server says and takes the filter away', asyn
   ctrl.filter.form.towerNo = '005'
   await ctrl.filter.search()
   expect(ctrl.list.rows).toHaveLength(1)
-  const stopped = ctrl.TingYun('l-qd-005')
+  const stopped = ctrl.stop(ctrl.list.rows[0])
+  await tapSheet('直接停运')
   await tapQuestion('确定')
   await settled()
   expect(question()?.text).toBe('停运成功')

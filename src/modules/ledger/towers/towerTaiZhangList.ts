@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
+import { choose, once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
@@ -87,24 +88,26 @@ export function towerTaiZhangListCtrl(item?: LineRef) {
     context.item_detail = record
     goto('towerTaiZhangForm', { item: record, type: 'tower' })
   }
+  async function TingYun(id: string) {
+    if (!(await tingYun('杆塔', '08', id))) return
+    filter.reset()
+    await list.refresh()
+  }
   return {
     line,
     list,
     filter,
     isSbzr,
     open,
-    async gengHuan(id: string) {
+    gengHuan: once(async (id: string) => {
       if (!(await isBeingChanged(id))) open(mode.replace, id)
-    },
-    async TingYun(id: string) {
-      if (!(await tingYun('杆塔', '08', id))) return
-      filter.reset()
-      await list.refresh()
-    },
-    /** Applies for the stop of a tower. */
-    async saveSh(record: TowerRow) {
-      if (await isBeingChanged(record.id)) return
-      if (await changes.apply({ url: '/towerTaiZhang/checkUpdate', record, show: mode.stop })) await list.refresh()
-    },
+    }),
+    /** By application; who owns the line's equipment may also stop a tower at once. */
+    stop: once(async (row: TowerRow) => {
+      const ways = [{ text: '直接停运' }, { text: '提交停运申请' }]
+      const way = isSbzr.value ? await choose('停运', ways) : 1
+      if (way === 0) return TingYun(row.id)
+      if (way === 1 && (await changes.stop('/towerTaiZhang/checkUpdate', row))) await list.refresh()
+    }),
   }
 }

@@ -22,8 +22,8 @@ export interface SignInOptions {
   fields: (at: Position) => Params
   /** The watermark's lines when the check-in takes a photo; nothing when it takes none. */
   photo: (at: Position) => string[] | undefined
-  /** The record the server has already opened for this visit, asked for when an earlier check-in got no answer. */
-  existing?: () => Promise<SignInAnswer | undefined>
+  /** The record the server has already opened for this visit, asked for when a check-in at that time got no answer. */
+  existing?: (unanswered: Date) => Promise<SignInAnswer | undefined>
   done: (answer: SignInAnswer, at: Position, photo?: string) => unknown
   /** After a refusal by the server the control stays locked until the page is opened again. */
   lockedByRefusal?: boolean
@@ -37,7 +37,7 @@ export function signIn(options: SignInOptions) {
   const [near, refused, lost] = options.titles
   const state = reactive({ running: false, locked: false, photo: '' })
   let shot: string | undefined
-  let unanswered = false
+  let unanswered: Date | undefined
   onScopeDispose(() => shot && void deleteFileByPath(shot))
 
   async function run() {
@@ -51,7 +51,7 @@ export function signIn(options: SignInOptions) {
   }
   async function attempt() {
     const at = await getPosition()
-    const known = unanswered && (await options.existing?.())
+    const known = unanswered && (await options.existing?.(unanswered))
     if (known) return succeed(known, at)
     if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)
     const distance = await askDistance(at, options.object())
@@ -62,10 +62,10 @@ export function signIn(options: SignInOptions) {
       if (!shot) return
       state.photo = await files.preview(shot)
     }
-    unanswered = true
+    unanswered ??= new Date()
     const answer = await send(options.fields(at), lines && shot)
     if (!answer) return
-    unanswered = false
+    unanswered = undefined
     if (!ok(answer, '0')) {
       state.locked = !!options.lockedByRefusal
       return void alert(refused, answer.flag ?? '')

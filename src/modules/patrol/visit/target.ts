@@ -59,3 +59,29 @@ export const userFields = (): Params => ({
   groupid: context.user.office?.id,
   username: context.user.empName,
 })
+
+/** What a check-in at a tower tells the server. */
+export const signInFields = (tower: CheckInTarget, at: Position): Params => ({
+  type: 'qiandao',
+  major: '1',
+  ...placeFields(at),
+  altitude: at.altitude ?? '',
+  opobjid: tower.id,
+  towerName: tower.towerName,
+  ...userFields(),
+  opType: tower.taskFlag ?? 0,
+  workContent: tower.workContent ?? '',
+  dayTaskId: tower.workIdForDay ?? '',
+})
+/** The same for the check-out of the user's patrol there. */
+export const signOutFields = (tower: CheckInTarget, at: Position): Params => ({
+  type: 'qiantui',
+  major: '1',
+  ...placeFields(at),
+  opobjid: tower.id,
+  towerName: tower.towerName,
+  ...userFields(),
+  opid: tower.opId,
+  opType: tower.taskFlag,
+  dayTaskId: tower.workIdForDay ?? '',
+})

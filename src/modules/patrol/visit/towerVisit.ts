@@ -10,7 +10,7 @@ import { checkOut } from './checkOut'
 import { photoUnits, type UnitRules } from './photoUnits'
 import { pollRange } from './range'
 import { signIn } from './signIn'
-import { type CheckInTarget, placeFields, userFields } from './target'
+import { type CheckInTarget, signInFields, signOutFields } from './target'
 import { type VisitInfo, visitInfo } from './visitRequests'
 
 declare module '@/core/context' {
@@ -73,16 +73,9 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     major: rules.majorInPoll ? (item.fromOthers === '1' ? 2 : item.richang_type) : undefined,
   })
   const fields = (at: Position): Params => ({
-    type: 'qiandao',
-    major: isSpecial(item) ? 2 : '1',
-    opType: String(item.richang_type) === '2' ? 0 : (item.taskFlag ?? 0),
-    ...placeFields(at),
-    altitude: at.altitude ?? '',
-    opobjid: item.id,
-    towerName: item.towerName,
-    ...userFields(),
-    workContent: item.workContent ?? '',
-    dayTaskId: item.workIdForDay ?? '',
+    ...signInFields(item, at),
+    ...(isSpecial(item) && { major: 2 }),
+    ...(String(item.richang_type) === '2' && { opType: 0 }),
     tongjiType: item.jianchaxunshi ?? '',
     paizhaoFlag: state.withPhoto ? '1' : undefined,
   })
@@ -142,16 +135,8 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
       return [...(photo ? [photo] : []), ...(noRemark ? [{ text: '请填写巡视备注信息哦' }] : [])]
     },
     fields: at => ({
-      type: 'qiantui',
-      major: rules.fullCheckOut ? state.item.major : '1',
-      opid: state.item.opId,
-      opobjid: item.id,
-      towerName: item.towerName,
-      ...userFields(),
-      ...placeFields(at),
-      ...(rules.fullCheckOut && { intime: state.item.intime, remark: state.remark }),
-      opType: item.taskFlag,
-      dayTaskId: item.workIdForDay ?? '',
+      ...signOutFields(state.item, at),
+      ...(rules.fullCheckOut && { major: state.item.major, intime: state.item.intime, remark: state.remark }),
     }),
   })
 

@@ -1,0 +1,70 @@
+import { computed, reactive } from 'vue'
+import { context } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { setting } from '@/core/locals'
+import { switchTo } from '@/core/screens'
+import type { StripTab } from './strip'
+
+/** How much waits for the user, by the tab that lists it. */
+export interface ToDoCounts {
+  xunshiNum: number
+  dangerNum: number
+  dangerNum2: number
+  dangerNum3: number
+  dunShouNum: number
+}
+type Tab = [label: string, url: string, count: keyof ToDoCounts, icon: string]
+const risks = (list: string): Tab[] => [
+  ['风险', list, 'dangerNum', 'warning-o'],
+  ['隐患', `${list}2`, 'dangerNum2', 'fire-o'],
+  ['缺陷', `${list}3`, 'dangerNum3', 'bulb-o'],
+]
+/** Both generations of to-do screens have the same five lists, in another order. */
+const editions = {
+  upgraded: [
+    ['巡视', 'daiBanForXunShiUpgrades', 'xunshiNum', 'guide-o'],
+    ...risks('daiBanForDangerUpgrades'),
+    ['蹲守', 'daiBanForDunShouUpgrades', 'dunShouNum', 'eye-o'],
+  ],
+  first: [
+    ...risks('daiBanForDanger'),
+    ['任务', 'daiBanForXunShi', 'xunshiNum', 'guide-o'],
+    ['蹲守', 'daiBanForDunShou', 'dunShouNum', 'eye-o'],
+  ],
+} satisfies Record<string, Tab[]>
+
+/** The tabs of the to-do lists with their counts; `here` is the state that shows them. `ToDoMenu.vue` draws it. */
+export function toDoMenu(edition: keyof typeof editions, here: string) {
+  const counts = reactive<ToDoCounts>({ xunshiNum: 0, dangerNum: 0, dangerNum2: 0, dangerNum3: 0, dunShouNum: 0 })
+  async function getDaiBanShuLiang() {
+    const params = { userid: context.user.id }
+    const answer = await http<Record<string, unknown>>({ method: 'post', url: '/backLog/getDaiBanShuLiang', params })
+    if (!ok(answer, 1)) return
+    const count = (name: string) => Number.parseInt(String(answer.t?.[name]), 10) || 0
+    // the server's names cross over: its "defects" are the risks, its "records" the defects
+    Object.assign(counts, {
+      xunshiNum: count('taskNum'),
+      dangerNum: count('defectsNum'),
+      dangerNum2: count('dangerNum'),
+      dangerNum3: count('recordNum'),
+      dunShouNum: count('dunshouNum'),
+    })
+  }
+  void getDaiBanShuLiang()
+
+  // where every problem is reported as a hazard nobody waits for risks
+  const noRisks = edition === 'upgraded' && String(setting('danger_type_show')) === '2'
+  const shown = (editions[edition] as Tab[]).filter(([label]) => !(noRisks && label === '风险'))
+  return {
+    counts,
+    getDaiBanShuLiang,
+    selected: here,
+    tabs: computed(() =>
+      shown.map(([label, url, count, icon]): StripTab => ({ key: url, label, icon, url, count: counts[count] })),
+    ),
+    open: (url: string) => url !== here && switchTo(url),
+    /** One of a tab's records has been dealt with. */
+    lower: (count: keyof ToDoCounts) => void (counts[count] = Math.max(0, counts[count] - 1)),
+  }
+}
+export type ToDoMenu = ReturnType<typeof toDoMenu>

@@ -1,0 +1,39 @@
+import { gotoTdkh } from '@/core/navigation'
+import { switchTo } from '@/core/screens'
+import { rememberedTabs } from '@/kit/menus/strip'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of the channel pages that is open. */
+    tongdaourl_tdxs?: string
+  }
+}
+
+/**
+ * The tabs of the channel pages. A channel (`tongdao`) is the corridor under a section of a line, patrolled as one
+ * object with one place to check in.
+ */
+export const menuOfBottom_tdxsCtrl = () =>
+  rememberedTabs(
+    [
+      { key: 'zhouqi', label: '周期通道', icon: 'clock-o', url: 'tongdaoXunshiList', item: 'zhouqi' },
+      { key: 'teshu', label: '任务通道', icon: 'todo-list-o', url: 'tongdaoXunshiForRenWuList', item: 'teshu' },
+      {
+        key: 'map',
+        label: '通道地图',
+        icon: 'location-o',
+        url: 'tongdaoXunshiMap',
+        item: 'map',
+        open: () => gotoTdkh(undefined, [], switchTo),
+      },
+      {
+        key: 'xunshijilu',
+        label: '巡视记录',
+        icon: 'records-o',
+        url: 'tongdaoXunshiJiluList',
+        item: 'xunshijilu',
+      },
+    ],
+    'tongdaourl_tdxs',
+    'tiaozhanPage_tdxs',
+  )

@@ -1,0 +1,129 @@
+import { context } from '@/core/context'
+import { locals } from '@/core/locals'
+import { type SendOptions, sendWaiting } from '@/core/outbox'
+import { utils } from '@/core/position'
+import type { Photo } from '@/kit/photos/photoList'
+import type { VoiceNote } from '@/kit/voice/voiceNotes'
+import { files } from '@/plugins/files'
+import { reactive, type Reactive, watch } from 'vue'
+import { riskPhotos, riskVoices } from './attachments'
+
+export interface DraftOptions<F> {
+  /** The draft's own name on the phone: the form, and what it was opened for. */
+  name: string
+  /** What an untouched form holds; plain values only, as they are written down. */
+  fresh: () => F
+  /** The lines below in the watermark. */
+  mark: () => string[]
+  /** "now" sends files as they are made, "later" once the record is on the server. */
+  photos: 'now' | 'later'
+  voices: 'now' | 'later'
+  /** Files of the report itself, or of what follows it. */
+  of?: 'report' | 'tracking'
+  bridge?: boolean
+  marking?: boolean
+}
+interface Kept<F> {
+  id: string
+  form: F
+  photos: Pick<Photo, 'file' | 'id' | 'source'>[]
+  notes: Pick<VoiceNote, 'file' | 'id' | 'seconds' | 'width'>[]
+}
+/** Stands for a photo whose picture is on the server alone. */
+const sentPicture = `data:image/svg+xml,${encodeURIComponent(
+  '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="100" height="100" fill="#e3eef8"/><text x="50" y="56" text-anchor="middle" font-size="18" fill="#0b4f8a">已上传</text></svg>',
+)}`
+/** A kept file as it is now: one that has gone up in the meantime is not on the phone any more. */
+async function found<T extends { file: string }>(attached: T, gone = '') {
+  const preview = await files.preview(attached.file).catch(() => undefined)
+  return { ...attached, file: preview ? attached.file : '', preview: preview ?? gone }
+}
+
+/**
+ * A record that is being written, with its photos and voice notes. The files are filed under an id made here, so that
+ * they may reach the server before the record does. The draft lies on the phone until the record is on the server:
+ * whoever comes back to the form, even after a restart, goes on where he was. What then still has to follow the record
+ * is written down in the outbox, and is not lost with the form.
+ */
+export function reportDraft<F extends object>(options: DraftOptions<F>) {
+  const { fresh, mark, bridge, marking } = options
+  const owner = () => draft.id
+  const tracking = options.of === 'tracking'
+  const photos = riskPhotos({ owner, mark, when: options.photos, bridge, marking, purpose: tracking ? 'gzpz' : 'fxsb' })
+  const voices = riskVoices({ owner, when: options.voices, fileType: tracking ? '2' : '1' })
+
+  const draft = reactive({
+    id: utils.getUUID(),
+    form: fresh(),
+    /** The record is on the server; only files are left to be sent. */
+    filed: false,
+    /** The form goes on with what an earlier visit has left. */
+    resumed: false,
+  }) as Reactive<{ id: string; form: F; filed: boolean; resumed: boolean }>
+  let key = ''
+  /** The form as it was begun: as long as nothing has changed there is nothing to keep. */
+  let begun = ''
+  /** The draft whose files are still being looked up: until they are there, what is kept must stay as it is. */
+  let lookingUp = ''
+
+  function begin(form: F) {
+    photos.clear()
+    voices.clear()
+    Object.assign(draft, { id: utils.getUUID(), form, filed: false, resumed: false })
+    begun = JSON.stringify(form)
+  }
+  function keep() {
+    if (lookingUp) return
+    const kept: Kept<F> = {
+      id: draft.id,
+      form: draft.form as F,
+      photos: photos.photos.map(({ file, id, source }) => ({ file, id, source })),
+      notes: voices.notes.map(({ file, id, seconds, width }) => ({ file, id, seconds, width })),
+    }
+    const touched = kept.photos.length || kept.notes.length || JSON.stringify(kept.form) !== begun
+    if (touched && !draft.filed) locals.setObject(key, kept)
+    else locals.remove(key)
+  }
+  /** Takes up the draft of that name, or begins it. */
+  function open(name: string) {
+    if (key) keep()
+    key = `draft_${context.user.id}_${name}`
+    begin(fresh())
+    lookingUp = ''
+    const { id, form, photos: old = [], notes = [] } = locals.getObject<Partial<Kept<F>>>(key)
+    if (!id) return
+    Object.assign(draft, { id, form: { ...fresh(), ...form }, resumed: true })
+    void lookUp(id, old, notes)
+  }
+  async function lookUp(id: string, old: Kept<F>['photos'], notes: Kept<F>['notes']) {
+    lookingUp = id
+    const there = await Promise.all(old.map(photo => found(photo, sentPicture)))
+    const spoken = await Promise.all(notes.map(note => found(note)))
+    if (lookingUp !== id) return
+    lookingUp = ''
+    photos.photos.unshift(...there)
+    voices.notes.unshift(...spoken)
+  }
+  open(options.name)
+  watch([() => draft.form, () => photos.photos, () => voices.notes], keep, { deep: true })
+
+  return Object.assign(draft, {
+    photos,
+    voices,
+    open,
+    /** The record has reached the server, under this id. From here on only files are sent, now or later. */
+    recordFiled(id = draft.id) {
+      Object.assign(draft, { id, filed: true })
+      photos.keepAll()
+      voices.keepAll()
+      keep()
+    },
+    /** Sends the files that are not on the server yet, one after the other; answers how many still are not. */
+    sendFiles: (how?: SendOptions) => sendWaiting(draft.id, how),
+    /** Begins the next record: no file of this one reaches it, and no text but those given. */
+    renew(form: Partial<F> = {}) {
+      begin({ ...fresh(), ...form })
+      keep()
+    },
+  })
+}

@@ -1,0 +1,51 @@
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
+
+/** The levels of the standard risk library, from the facility down to the grade that a symptom has. */
+export const parts = ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx', 'fxdj'] as const
+export type Part = (typeof parts)[number]
+/** What has been chosen from the library: each level by its id, and the text that is shown. */
+export type Classification = { [P in Part as `${P}_value` | `${P}_value_str`]?: string }
+
+/** One symptom of the library with everything above it. */
+export interface LibraryEntry {
+  id: string
+  describe: string
+  dangerId: string
+  dangerName: string
+  partId: string
+  partName: string
+  deviceId: string
+  deviceName: string
+  deviceTypeId: string
+  deviceTypeName: string
+  facilitieId: string
+  facilitieName: string
+  grade?: string
+  gradeStr?: string
+  /** The group under which a search lists it. */
+  mainId?: string
+  mainName?: string
+}
+
+/** Device and part share one text: "绝缘子-钢帽". */
+export const classificationOf = (entry: LibraryEntry): Classification => ({
+  sdss_value: entry.facilitieId,
+  sdss_value_str: entry.facilitieName,
+  sblx_value: entry.deviceTypeId,
+  sblx_value_str: entry.deviceTypeName,
+  sdsb_value: entry.deviceId,
+  sbbj_value: entry.partId,
+  sbbj_value_str: `${entry.deviceName}-${entry.partName}`,
+  fxlx_value: entry.dangerId,
+  fxlx_value_str: entry.dangerName,
+  fxbx_value: entry.id,
+  fxbx_value_str: entry.describe,
+  fxdj_value: entry.grade,
+  fxdj_value_str: entry.gradeStr,
+})
+
+export async function searchLibrary(keys: string): Promise<LibraryEntry[]> {
+  const what = { method: 'get', url: '/danger/getDangerInfoBykeys', params: { keys }, timeout: 15_000 } as const
+  return asList((await http<LibraryEntry[]>(what)).t)
+}

@@ -1,0 +1,63 @@
+import { context } from '@/core/context'
+import { riskPhotos, riskVoices } from '../blocks/attachments'
+import type { DangerRecord } from '../blocks/dangerRecord'
+
+/** A picture or a voice note as a record carries it. */
+export interface StoredFile {
+  id?: string
+  filepath: string
+  voiceLength?: string | number
+  /** What a voice note says, as it was recognised. */
+  filecontext?: string
+}
+export const addressOf = ({ filepath }: StoredFile) => `${context.serverStaticUrl}/${filepath}`
+const picture = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
+const note = (file: StoredFile) => ({
+  id: file.id,
+  preview: addressOf(file),
+  seconds: Number(file.voiceLength) || 0,
+  text: file.filecontext,
+})
+/** Voice notes that are on the server, for a strip that only plays them. */
+export function storedVoices() {
+  const list = riskVoices({ owner: () => '', fileType: '2' })
+  return Object.assign(list, { showFiles: (files: StoredFile[] = []) => list.show(files.map(note)) })
+}
+
+interface Options {
+  record: () => DangerRecord
+  /** The lines in the watermark of a repair. */
+  repairMark: (record: DangerRecord) => string[]
+  /** A repair is proved by fresh photos alone. */
+  freshOnly?: boolean
+}
+/** What belongs to a danger record: as it was reported, and of its repair, stored before or made on this visit. */
+export function recordFiles({ record, repairMark, freshOnly }: Options) {
+  const owner = () => record().id
+  const reported = riskPhotos({ owner, mark: () => [record().towerName ?? ''], when: 'now', marking: true })
+  const repair = riskPhotos({
+    owner,
+    mark: () => repairMark(record()),
+    when: 'now',
+    purpose: 'gzpz',
+    gallery: !freshOnly,
+  })
+  const repairVoices = riskVoices({ owner, fileType: '2', when: 'now' })
+  const [reportedVoices, earlierVoices] = [storedVoices(), storedVoices()]
+  return {
+    reported,
+    reportedVoices,
+    repair,
+    repairVoices,
+    earlierVoices,
+    /** Shows the files of another record; nothing of the one before is left. */
+    show({ fxsbList = [], whAudioRecorderList, whAudioRecordergzList }: DangerRecord) {
+      reported.show(fxsbList.map(picture))
+      reportedVoices.showFiles(whAudioRecorderList)
+      earlierVoices.showFiles(whAudioRecordergzList)
+      repair.clear()
+      repairVoices.clear()
+    },
+  }
+}
+export type RecordFiles = ReturnType<typeof recordFiles>

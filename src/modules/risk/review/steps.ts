@@ -1,0 +1,117 @@
+import type { Params } from '@/core/http'
+import { setting } from '@/core/locals'
+import type { DangerRecord } from '../blocks/dangerRecord'
+
+/** What the reviewer has written beside the choices. */
+export interface Texts {
+  opinion: string
+  leftoverProblem: string
+  /** The month by which what is left is to be repaired, "yyyy-MM". */
+  leftoverDate?: string
+}
+/** One step of the review workflow: what it asks of the user, and what it sends. */
+export interface Step {
+  title: string
+  /** The questions to be answered, by their dictionaries. */
+  groups?: (record: DangerRecord) => string[]
+  /** The questions may stay open. */
+  optional?: boolean
+  /** What is said when there is no photo of the repair. */
+  needsPhoto?: string
+  /** Asks for what is left to be done, and until when. */
+  leftover?: boolean
+  /** What the step sends beside its choices; a member set here replaces the chosen one. */
+  fields: (texts: Texts, chosen: Params) => Params
+}
+
+/** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site; other values name none. */
+const flag = (decision: unknown, known = '123') => (known.includes(String(decision || ' ')) ? String(decision) : undefined)
+/** Hazards are graded by level where the deployment does so. */
+const gradeGroup = (record: DangerRecord) =>
+  String(record.dangerRecordType) === '1' && String(setting('danger_grade')) === '1'
+    ? 'danger_Range_Level'
+    : 'DANGER_TYPE_DESCRIBE_GRADE'
+
+/** The questions of the upgraded generation; a batch asks the same. */
+export const upgradedGroups = {
+  review: (record: DangerRecord) => [
+    'RECORD_TYPE_SH',
+    'DANGER_RECORD_TYPE',
+    gradeGroup(record),
+    'DANGER_DEAL_TYPE',
+    'DANGER_CHECK_CYCLE',
+    'leader_message',
+  ],
+  closure: () => ['RECORD_TYPE_XQ', 'all_rectify', 'leader_message'],
+  agreement: () => ['DANGER_AGREED_DISAGREED', 'ON_REPORT'],
+}
+const upgradedReview: Step = {
+  title: '风险审核',
+  groups: upgradedGroups.review,
+  fields: ({ opinion }, { through }) => ({ opinion, flag: flag(through) }),
+}
+export const upgradedSteps: Record<string, Step> = {
+  fxsh_simple: upgradedReview,
+  wwsh_simple: upgradedReview,
+  jsysb: {
+    title: '风险审核',
+    groups: upgradedGroups.agreement,
+    fields: ({ opinion }, { through }) => ({ opinion, flag: flag(through, '12') }),
+  },
+  sbzrcl_simple: {
+    title: '设备主人处理',
+    needsPhoto: '消缺申请必须进行消缺拍照...',
+    fields: ({ opinion }) => ({ opinion, allRectify: '1' }),
+  },
+  fxbhsh_simple: {
+    title: '风险审核',
+    groups: upgradedGroups.closure,
+    optional: true,
+    leftover: true,
+    fields: ({ opinion, leftoverProblem, leftoverDate }, { throughXQ }) => ({
+      ...{ opinion, rectifyRemark: opinion, leftoverProblem, leftoverDate },
+      flag: flag(throughXQ, '12'),
+    }),
+  },
+}
+
+const firstReview = (record: DangerRecord) => [
+  'RECORD_TYPE_SH',
+  'DANGER_RECORD_TYPE',
+  gradeGroup(record),
+  ...(String(record.dangerRecordType) === '2' ? ['DANGER_DEAL_TYPE'] : []),
+  'DANGER_CHECK_CYCLE',
+  'all_rectify',
+  'DANGER_CHECK_TYPE',
+]
+export const firstSteps: Record<string, Step> = {
+  yjsh: {
+    title: '风险审核',
+    groups: firstReview,
+    fields: ({ opinion }, { through }) => ({ riskOpinion: opinion, finishOpinion: opinion, flag: flag(through) }),
+  },
+  wwsh: {
+    title: '风险审核',
+    groups: firstReview,
+    fields: ({ opinion }, { through }) => ({ riskOpinion: opinion, flag: flag(through) }),
+  },
+  fxcl: {
+    title: '设备主人处理',
+    needsPhoto: '消缺申请必须进行跟踪拍照...',
+    fields: ({ opinion }) => ({
+      ...{ riskOpinion: opinion, finishOpinion: opinion, inspectRemark: opinion },
+      allRectify: '1',
+    }),
+  },
+  xqes: {
+    title: '风险审核',
+    groups: () => ['RECORD_TYPE_XQ', 'leader_message', 'DANGER_CHECK_TYPE'],
+    leftover: true,
+    fields: ({ opinion, leftoverProblem, leftoverDate }, { through }) => ({
+      ...{ riskOpinion: opinion, finishOpinion: opinion, rectifyRemark: opinion, leftoverProblem, leftoverDate },
+      flag: flag(through, '12'),
+      // a repair that failed is a decision of its own
+      through: through === '2' ? '3' : through,
+    }),
+  },
+}

@@ -8,7 +8,13 @@ export default defineConfig({
   base: './',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
   worker: { format: 'es' },
-  build: { target: 'chrome100', chunkSizeWarningLimit: 2000, reportCompressedSize: false },
+  build: {
+    target: 'chrome100',
+    chunkSizeWarningLimit: 2000,
+    reportCompressedSize: false,
+    // what the login needs comes in one file, however the screens share it
+    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'client', test: /[\\/]src[\\/]main\.ts$/ }] } } },
+  },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   test: {
     // a request that failed has told the user and stops its screen; the client swallows it, and so do its tests

@@ -11,7 +11,7 @@ extendWorld(({ dictionaries }) => {
 })
 
 /** What the lines of the office cross: one place every 40 towers, each measured twice. */
-const crossings = part(world =>
+export const crossings = part(world =>
   world.towers
     .filter(tower => tower.orders % 40 === 20)
     .map((tower, index) => ({
@@ -32,7 +32,7 @@ const crossings = part(world =>
       createDate: '2026-03-12 09:24:00',
     })),
 )
-const records = part(world =>
+export const records = part(world =>
   crossings(world).flatMap(({ id, deptId }, index) =>
     ['2026-04-02', '2026-10-16'].map((surveydate, at) => ({
       id: `${id}-${at}`,

@@ -1,13 +1,20 @@
 import { account } from './account'
 import type { Answers } from './answers'
 import { applications, signing } from './applications'
+import { channel } from './channel'
+import { channelMap } from './channelMap'
 import { chat } from './chat'
 import { equipment } from './equipment'
 import { home } from './home'
 import { ledger } from './ledger'
+import { map } from './map'
 import { messages } from './messages'
+import { notes } from './notes'
 import { patrol } from './patrol'
+import { risk } from './risk'
+import { riskReview } from './riskReview'
 import { session } from './session'
+import { smart } from './smart'
 import { uploads } from './uploads'
 
 /** All answers of the stand-in servers. */
@@ -23,4 +30,11 @@ export const answers: Answers = {
   ...ledger,
   ...equipment,
   ...patrol,
+  ...channel,
+  ...smart,
+  ...notes,
+  ...channelMap,
+  ...map,
+  ...risk,
+  ...riskReview,
 }

@@ -41,7 +41,7 @@ const teamList = Object.values(teams).map(({ id, name }) => ({ id, name }))
 
 // ---- lines ------------------------------------------------------------------------------------------------------
 
-const lineRecords = part(world => new Map(world.lines.map(line => [line.id, newLineRecord(world, line)])))
+export const lineRecords = part(world => new Map(world.lines.map(line => [line.id, newLineRecord(world, line)])))
 const newLineRecord = (world: World, { id, name, voltageGrade, companyId, officeId, towers }: Line) => ({
   id,
   lineName: name,
@@ -60,7 +60,7 @@ const newLineRecord = (world: World, { id, name, voltageGrade, companyId, office
   dsjLine: { lineStatus: '在运', zcxz: '省(直辖市、自治区)公司', isDw: '否', isBzh: '是' } as Record<string, string>,
 })
 type LineRecord = ReturnType<typeof newLineRecord>
-const lineRow = ({ id, ...line }: LineRecord) => ({
+export const lineRow = ({ id, ...line }: LineRecord) => ({
   lineId: id,
   ...line,
   whTeamName: teamList.find(team => team.id === line.whTeam)?.name,

@@ -4,6 +4,7 @@ import { serve } from './server'
 const site = process.env.SITE ?? fileURLToPath(new URL('../dist', import.meta.url))
 const { url, world } = await serve(site, Number(process.env.PORT ?? 8080))
 console.log(`\n  ${url}\n`)
+console.log(`  ${url}/?phone  with a phone that stands at a tower and walks along the line\n`)
 console.log('  Log in with any of these names and the password 123456:')
 for (const { loginName, empName, positionName, office } of world.people) {
   console.log(`    ${loginName.padEnd(10)} ${empName}  ${office.name} ${positionName}`)

@@ -45,7 +45,7 @@ const box = part(world => {
       })
     }
   }
-  return { pushes, waiting: new Map<string, Set<() => void>>(), undelivered: new Map<string, Push[]>() }
+  return { pushes, waiting: new Map<string, () => void>(), undelivered: new Map<string, Push[]>() }
 })
 const blank = (world: World, receive: string): Push => ({
   id: world.newId(),
@@ -75,7 +75,7 @@ export function sendPush(world: World, to: Person, message: Partial<Push>) {
   const push = { ...blank(world, to.id), ...message }
   pushes.unshift(push)
   undelivered.set(to.loginName, [...(undelivered.get(to.loginName) ?? []), push])
-  for (const tell of waiting.get(to.loginName) ?? []) tell()
+  waiting.get(to.loginName)?.()
   return push
 }
 
@@ -103,13 +103,13 @@ export const messages: Answers = {
   /** The push server: holds the request until there is a message for that name, or for a while. */
   'GET /push': async ({ name }, world) => {
     const { waiting, undelivered } = box(world)
+    // a page that was loaded anew listens in place of the old one
+    waiting.get(name)?.()
     if (!undelivered.has(name)) {
-      const others = waiting.get(name) ?? new Set()
-      waiting.set(name, others)
       await new Promise<void>(resolve => {
-        others.add(resolve)
+        waiting.set(name, resolve)
         setTimeout(resolve, 25_000).unref()
-      }).finally(() => others.clear())
+      })
     }
     const got = undelivered.get(name) ?? []
     undelivered.delete(name)

@@ -1,4 +1,5 @@
 import { type Answers, type Call, no, yes } from './answers'
+import { openDangers } from './dangers'
 import { addMenus } from './menus'
 import { keepUpload, pictureTypes } from './uploads'
 import { dict, extendWorld, part, type Person, type Tower, type World } from './world'
@@ -47,12 +48,21 @@ const today = (visit: Visit) => visit.intime.slice(0, 10) === now().slice(0, 10)
 const openVisit = (world: World, towerId: string) =>
   visits(world).findLast(one => one.towerId === towerId && today(one))
 
+const dangersAt = (world: World, towerId: string) =>
+  openDangers(world, towerId).map(({ id, dangerRecordType, recordRemarks }) => ({
+    id,
+    dangerRecordType,
+    dangerDescribe: recordRemarks,
+  }))
+
 /** A tower as the patrol lists show it to a person. */
 export function patrolTower(world: World, tower: Tower, me: Person, metres?: number) {
   const visit = openVisit(world, tower.id)
   const mine = visit?.userid === me.id
+  const dangers = dangersAt(world, tower.id)
   return {
     ...tower,
+    dangers: dangers.length ? dangers : undefined,
     opstatus: visit?.opstatus ?? '-1',
     opId: mine ? visit?.opid : undefined,
     intime: mine ? visit?.intime : undefined,
@@ -105,7 +115,7 @@ export const patrol: Answers = {
         photos: mine?.photos.filter(photo => photo.typeId === value) ?? [],
       })),
       record: mine && { ...mine, photos: undefined },
-      dangers: [],
+      dangers: dangersAt(world, towerId),
     })
   },
   'GET /xunshi/checkDistanceFromTower': ({ objId, latitude, lontitude }, world) => {
@@ -158,9 +168,11 @@ export const patrol: Answers = {
     const visit = openVisit(world, id)
     return { t: visit?.userid === userid && visit.opstatus === '1' ? visit.opid : undefined }
   },
-  'GET /user/findDangerForQianDao': () => ({ t: { list: [] } }),
+  'GET /user/findDangerForQianDao': ({ recordTower, towerId }, world) => ({
+    t: { list: dangersAt(world, recordTower ?? towerId) },
+  }),
   'GET /xunshi/findKuayueByTowerId': ({ towerId }) =>
-    /5$/.test(towerId) ? [{ acrossName: '泉东路', acrossTypeStr: '公路' }] : [],
+    towerId.endsWith('5') ? [{ acrossName: '泉东路', acrossTypeStr: '公路' }] : [],
   'GET /xunshi/getShareInfoFromServer': ({ opid }, world) => {
     const visit = visits(world).find(one => one.opid === opid)
     const person = world.person(visit?.userid ?? '')

@@ -4,6 +4,7 @@ import { extname, join, normalize, sep } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { type Answers, Reply, type UploadedFile } from './answers'
 import { serveChat } from './chat'
+import { phoneScript, withPhone } from './phone'
 import { respond } from './respond'
 import { makeWorld, type World } from './world'
 
@@ -105,7 +106,8 @@ export async function handle(came: Came, world: World, answers?: Answers): Promi
 async function answer(request: IncomingMessage, world: World, site: string): Promise<Reply> {
   const url = new URL(request.url ?? '/', `http://${request.headers.host}`)
   const fromSite = request.method === 'GET' && (await siteFile(site, decodeURIComponent(url.pathname)))
-  if (fromSite) return fromSite
+  if (fromSite) return url.searchParams.has('phone') ? withPhone(fromSite) : fromSite
+  if (url.pathname === '/phonePage.js') return phoneScript(world)
   const came = await readBody(new Uint8Array(await body(request)), request.headers['content-type'])
   const headers = request.headers as Record<string, string>
   return handle({ method: request.method ?? 'GET', url: url.href, headers, ...came }, world)

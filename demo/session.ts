@@ -19,6 +19,8 @@ export function openSession(world: World, person: Person) {
       setting_dangershownum: 2,
       leader_group: person.positionId === '8',
       pleader_person: person.loginName === 'gaolin',
+      danger_type_show: 0,
+      danger_tier: 4,
     },
   }
 }

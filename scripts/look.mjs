@@ -12,7 +12,7 @@ for (const word of rest) word.startsWith('--') ? steps.push([word.slice(2)]) : s
 const option = (name, fallback) => steps.find(([key]) => key === name)?.[1] ?? fallback
 
 const site = join(tmpdir(), `look-${process.pid}`)
-tool('vite/bin/vite.js', ['build', '--logLevel', 'error', '--outDir', site, '--emptyOutDir'])
+tool('vite/bin/vite.js', ['build', '--logLevel', 'error', '--outDir', site, '--emptyOutDir', '--bypass-lock'])
 const { url, stop } = await startDemo(site)
 
 const browser = await chromium.launch({

@@ -4,8 +4,10 @@ import './style.css'
 import { phone } from './plugins/phone'
 import { addScreens, connectHistory, goto, pressBack, screen, setTableLoader } from './core/screens'
 import { start, unexpected } from './core/start'
+import * as login from './core/login.vue'
 
-addScreens({ login: screen(() => import('./core/login.vue'), {}, { root: true, open: true }) })
+// the first screen of most days is there at once; all others load when they are opened
+addScreens({ login: screen(async () => login, {}, { root: true, open: true }) })
 setTableLoader(() => import('./modules'))
 
 const app = createApp(App)

@@ -92,8 +92,8 @@ async function login(page) {
   await page.getByPlaceholder('请输入密码').fill('123456')
   await page.getByRole('button', { name: '登录', exact: true }).click()
   await page.locator('[data-screen=index]').waitFor()
-  // the home's own requests are not what is measured
-  await page.waitForLoadState('networkidle')
+  // the home's own loading is not what is measured
+  await page.waitForTimeout(1500)
 }
 
 /** Runs in the page: opens the list of pending signatures as a tap in the menu does. */

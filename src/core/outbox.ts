@@ -26,8 +26,11 @@ export interface Outgoing {
    * any but one whose status is not "0".
    */
   accepted: 'status0' | 'status1' | 'id' | 'any' | 'unrefused'
-  /** Follows once this file is there, with the id that the server gave it in the field `idAs`: the cover of a clip. */
-  next?: { file: string; fields: Params; idAs: string }
+  /**
+   * Follows once this file is there, with the id that the server gave it in the field `idAs`: the cover of a clip. It
+   * goes to the same address, unless it has its own.
+   */
+  next?: { file: string; fields: Params; idAs: string; url?: string }
   /** The first file of this owner that is accepted has a record opened for all; its id goes into this field of the others. */
   recordIn?: string
   state: 'waiting' | 'sending' | 'failed'
@@ -91,8 +94,9 @@ async function send<T>(entry: Outgoing, signal?: AbortSignal): Promise<T> {
     const following = follow(entry, answer)
     forget(entry)
     await deleteFileByPath(file)
-    if (following) void send(following).catch(() => {})
     for (const tell of acceptedListeners) tell(entry, answer)
+    // one that fails stays here, as any other
+    if (following) await send(following).catch(() => {})
     return answer
   } catch (failure) {
     entry.state = 'failed'
@@ -106,8 +110,11 @@ function follow({ next, recordIn, url, owner }: Outgoing, answer: any) {
   const record = answer?.t?.opid
   if (recordIn && record) for (const { fields } of waitingFor(owner)) fields[recordIn] ||= record
   if (!next) return
-  const fields = { ...next.fields, [next.idAs]: answer?.id ?? answer }
-  return keepFile({ file: next.file, url, owner, accepted: 'unrefused', fields })
+  const id = answer?.t?.id ?? answer?.id ?? answer
+  // a file without an id has nothing that another could belong to
+  if (!id || typeof id === 'object') return void deleteFileByPath(next.file)
+  const fields = { ...next.fields, [next.idAs]: id }
+  return keepFile({ file: next.file, url: next.url ?? url, owner, accepted: 'unrefused', fields })
 }
 function forget(entry: Outgoing) {
   outbox.entries = outbox.entries.filter(other => other.id !== entry.id)
@@ -130,12 +137,14 @@ export interface SendOptions {
   step?: (entry: Outgoing) => void
   /** Told what the server said to a file that it did not take; those behind it then wait. */
   refused?: (answer: any) => void
+  /** Told when the server cannot be reached; what is left then waits. */
+  lost?: () => void
 }
 /**
  * Sends again what waits or has failed, one after the other: of one record, or of the user's all. Answers how many
  * still wait. Stops at the first that cannot reach the server.
  */
-export async function sendWaiting(owner?: string, { signal, step, refused }: SendOptions = {}) {
+export async function sendWaiting(owner?: string, { signal, step, refused, lost }: SendOptions = {}) {
   const mine = () =>
     outbox.entries.filter(entry => entry.userId === context.user.id && (!owner || entry.owner === owner))
   for (const entry of mine()) {
@@ -148,7 +157,10 @@ export async function sendWaiting(owner?: string, { signal, step, refused }: Sen
     try {
       await send(entry, signal)
     } catch (failure) {
-      if (failure instanceof RequestFailed && failure.status <= 0) break
+      if (failure instanceof RequestFailed && failure.status <= 0) {
+        lost?.()
+        break
+      }
       if (refused && failure instanceof UploadRefused) {
         refused(failure.answer)
         break

@@ -207,12 +207,14 @@ export function pressBack() {
  */
 let moved = () => {}
 export function connectHistory() {
-  let depth = 0
+  // below the lowest screen lies one entry more: there too the back key first closes what lies over the screen
+  let depth = -1
   let following = false
   let arrived: (() => void) | undefined
-  const mark = (at: number) => ({ depth: at })
+  const run = Date.now()
+  const mark = (at: number) => ({ depth: at, run })
   const url = () => `#${currentPath()}`
-  history.replaceState(mark(0), '', url())
+  history.replaceState(mark(depth), '', url())
 
   async function follow() {
     if (following) return
@@ -237,12 +239,14 @@ export function connectHistory() {
 
   window.addEventListener('popstate', event => {
     if (arrived) return arrived()
-    const at = (event.state as { depth?: number } | null)?.depth
-    const steps = depth - (at ?? 0)
-    depth = at ?? 0
+    const entry = event.state as Partial<ReturnType<typeof mark>> | null
+    // entries of the page as it was before a reload: the user is on his way out
+    if (entry?.run !== run) return history.back()
+    const steps = depth - entry.depth!
+    depth = entry.depth!
     // a jump over several entries (a long press on the browser's arrow) goes straight there
     if (steps > 1) backTo(Math.max(0, stack.length - 1 - steps))
-    else if (steps === 1) pressBack()
+    else if (steps === 1 && !pressBack()) return history.back()
     void follow()
   })
 }

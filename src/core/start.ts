@@ -46,7 +46,6 @@ export async function start() {
   context.canUpdateTaskFlag = true
   context.canUploadDwjl = true
   setTimeout(() => void offerWhenSilent(), noSignalAfter)
-  phone.watchFix(fix => void moved(fix))
   offerHooks({
     // a tapped notification may have started the client: the feature that answers it is loaded first
     openNotificationInAndroidCallback: async data => (await screensReady(), context.openNotification?.(data)),
@@ -59,6 +58,7 @@ export async function start() {
   const token = locals.get('LOCAL_TOKEN_KEY')
   if (token) useCredentials(token)
   void loadProgram('production')
+  onSession(followUser)
   onSession(getProcessId)
   onSession(sendLeftovers)
   if (!isLogin()) return goto('login')
@@ -114,6 +114,12 @@ async function offerWhenSilent() {
   goto('login')
 }
 
+let following = false
+/** The phone asks for leave to know the position: only once there is somebody to follow. */
+function followUser() {
+  if (!following) phone.watchFix(fix => void moved(fix))
+  following = true
+}
 async function moved(fix: Fix) {
   const path = currentPath()
   const refresh = {

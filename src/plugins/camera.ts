@@ -11,18 +11,13 @@ export async function takePicture(options: CameraOptions, mark?: Watermark): Pro
 export async function pickPicture(options: Partial<CameraOptions> = {}): Promise<string | undefined> {
   return takePicture({ targetWidth: 800, targetHeight: 800, quality: 80, shuiying: '0', ...options, gallery: true })
 }
-/** A video clip; the limit is in seconds. */
-export async function recordVideo(limit: number): Promise<string | undefined> {
-  return (await phone.exec('Camera', 'recordVideo', [limit])) || undefined
-}
-
 export interface Clip {
   fullPath: string
   name: string
   /** A still picture of the clip, where the phone makes one. */
   picPath?: string
 }
-/** The same with the clip's cover, at high (1) or low (0) quality. */
+/** A video clip of at most `limit` seconds, at high (1) or low (0) quality. */
 export async function recordClip(limit: number, quality: 0 | 1 = 1): Promise<Clip | undefined> {
   const answer: string | Clip | undefined = await phone.exec('Camera', 'recordVideo', [limit, quality])
   const clip = typeof answer === 'string' ? { fullPath: answer } : answer

@@ -45,7 +45,8 @@ export const phone = {
   /** A call of one of the platform's own native services, by service name, action and argument list. */
   exec: (async (service, action, args) => {
     const native = cordova()
-    if (native) return new Promise((ok, no) => native.exec(ok, no, service, action, args))
+    // sound is recorded by the web view itself, in the app too
+    if (native && service !== 'Recorder') return new Promise((ok, no) => native.exec(ok, no, service, action, args))
     const { standIn } = await import('./standins')
     return standIn(service, action, args)
   }) as Exec,

@@ -13,21 +13,21 @@ const mark = {
 const user = { id: 'u-1', loginName: 'liwei', empName: '李伟', empCode: 'E1' }
 const none = undefined
 
-test.each<[call: () => Promise<unknown>, list: unknown[]]>([
-  [() => shell.takePhoto(mark), ['takePhoto', JSON.stringify(mark), none, none, none, none]],
-  [() => shell.picZoom('a', ['a', 'b']), ['picZoom', '{"nowPicPath":"a","allPicPath":"a,,b"}', none, none, none, none]],
-  [() => shell.base64Str('file:///x/1.jpg'), ['base64Str', '{"filePath":"/x/1.jpg"}', none, none, none, none]],
-  [() => shell.speechInput(), ['16', none, none, none, none, none]],
-  [() => shell.track.start('t1'), ['18', '1', { traceId: 't1' }, none, none, none]],
-  [() => shell.navigate('3', '36.1,117.2', '塔'), ['3', '36.1,117.2', '塔', none, none, none]],
-  [() => shell.vibrateNative(1200), [9, 1200, none, none, none, none]],
-  [() => shell.face.join('QAV_liwei', 'g', '公司'), [15, '5', 'QAV_liwei', 'g', '公司', '']],
-  [() => shell.flight.account(), ['getDjiAccount', none, none, none, none, none]],
-  [() => shell.flight.downloadPhotos(false), ['downloadType', { isNeedDownImg: false }, none, none, none, none]],
-  [() => shell.flight.screenRecording(user), ['luping88', JSON.stringify(user), none, none, none, none]],
-  [() => shell.connectVpn('liwei', 'p', 1, 'vpn1', false), [56, 'liwei', 'p', 1, 'vpn1', false]],
-  [() => shell.disconnectVpn(), ['57', '', '', none, none, none]],
-])('%s reaches the shell as six entries', async (call, list) => {
+test.each<[list: unknown[], call: () => Promise<unknown>]>([
+  [['takePhoto', JSON.stringify(mark), none, none, none, none], () => shell.takePhoto(mark)],
+  [['picZoom', '{"nowPicPath":"a","allPicPath":"a,,b"}', none, none, none, none], () => shell.picZoom('a', ['a', 'b'])],
+  [['base64Str', '{"filePath":"/x/1.jpg"}', none, none, none, none], () => shell.base64Str('file:///x/1.jpg')],
+  [['16', none, none, none, none, none], () => shell.speechInput()],
+  [['18', '1', { traceId: 't1' }, none, none, none], () => shell.track.start('t1')],
+  [['3', '36.1,117.2', '塔', none, none, none], () => shell.navigate('3', '36.1,117.2', '塔')],
+  [[9, 1200, none, none, none, none], () => shell.vibrateNative(1200)],
+  [[15, '5', 'QAV_liwei', 'g', '公司', ''], () => shell.face.join('QAV_liwei', 'g', '公司')],
+  [['getDjiAccount', none, none, none, none, none], () => shell.flight.account()],
+  [['downloadType', { isNeedDownImg: false }, none, none, none, none], () => shell.flight.downloadPhotos(false)],
+  [['luping88', JSON.stringify(user), none, none, none, none], () => shell.flight.screenRecording(user)],
+  [[56, 'liwei', 'p', 1, 'vpn1', false], () => shell.connectVpn('liwei', 'p', 1, 'vpn1', false)],
+  [['57', '', '', none, none, none], () => shell.disconnectVpn()],
+])('%j reaches the shell', async (list, call) => {
   await call()
   expect(client.native).toEqual([['TakePhotoPlugin', 'coolMethod', list]])
 })

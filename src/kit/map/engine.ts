@@ -37,7 +37,15 @@ export function draw(
   service: string,
   noBase: (failed: boolean) => void,
 ) {
-  const view = new View({ center: project(map.center), zoom: map.zoom, minZoom: 3, maxZoom: 20, enableRotation: false })
+  const padding = () => [map.covered.top, 0, map.covered.bottom, 0]
+  const view = new View({
+    padding: padding(),
+    center: project(map.center),
+    zoom: map.zoom,
+    minZoom: 3,
+    maxZoom: 20,
+    enableRotation: false,
+  })
   const overlay = new Overlay({ element: info, positioning: 'bottom-center', offset: [0, -18], autoPan: false })
   const chart = new OlMap({
     target: ground,
@@ -61,7 +69,14 @@ export function draw(
     if (!there) {
       const style = (feature: { get(key: string): any }, resolution: number) =>
         styleOf(feature.get('item'), view.getZoomForResolution(resolution)! > layer.labelsFrom - 0.01)
-      there = new VectorLayer({ source: new ThinnedSource(view), style, declutter: true, zIndex: drawn.size })
+      there = new VectorLayer({
+        source: new ThinnedSource(view),
+        style,
+        declutter: true,
+        zIndex: drawn.size,
+        updateWhileInteracting: true,
+        updateWhileAnimating: true,
+      })
       drawn.set(layer.id, there)
       chart.addLayer(there)
     }
@@ -121,16 +136,29 @@ export function draw(
     const [width, height] = chart.getSize() ?? []
     if (width && height) map.size = [width, height]
   })
+  /** Moves the map as far as the open window sticks out of it. */
+  function showWhole() {
+    if (view.getAnimating()) return void chart.once('moveend', showWhole)
+    if (!map.info) return
+    overlay.panIntoView({ animation: { duration: 250 }, margin: 10 })
+    own ||= view.getAnimating()
+  }
   const stops = [
     watch(
       () => map.info,
-      window => overlay.setPosition(window && project(window.at)),
+      window => {
+        overlay.setPosition(window && project(window.at))
+        showWhole()
+      },
       { immediate: true, flush: 'post' },
     ),
     watch(
       () => map.covered,
-      covered => (view.padding = [0, 0, covered, 0]),
-      { immediate: true },
+      () => {
+        // the map stays where it is, but its middle is another one
+        view.padding = padding()
+        map.center = degrees(view.getCenter()!)
+      },
     ),
   ]
   return () => {
@@ -177,22 +205,22 @@ function geometryOf(item: MapItem) {
 
 // marks by the thousand share their few styles
 const pictures = new Map<string, Style>()
-function pictureStyle({ picture, turn = 0 }: Mark) {
+function pictureStyle({ picture, turn = 0, front }: Mark) {
   const { url, width, height } = picture
-  const key = `${url} ${width} ${height} ${turn}`
+  const key = `${url} ${width} ${height} ${turn} ${front}`
   if (!pictures.has(key)) {
     const rotation = (turn * Math.PI) / 180
     // a colour makes the library keep the drawn picture as pixels, three times as quick as drawing it anew each time
     const image = new Icon({ src: url, width, height, rotation, color: '#fff', declutterMode: 'none' })
-    pictures.set(key, new Style({ image }))
+    pictures.set(key, new Style({ image, zIndex: front ? 1 : 0 }))
   }
   return pictures.get(key)!
 }
 
 function styleOf(item: MapItem, labelled: boolean) {
-  if (item.hidden) return
-  const shape = 'at' in item ? pictureStyle(item) : shapeStyle(item)
-  return item.label && labelled ? [shape, labelStyle(item)] : shape
+  if (item.hidden === true) return
+  const label = item.label && labelled ? [labelStyle(item)] : []
+  return item.hidden ? label : ['at' in item ? pictureStyle(item) : shapeStyle(item), ...label]
 }
 function shapeStyle(item: Exclude<MapItem, Mark>) {
   return new Style({
@@ -202,6 +230,7 @@ function shapeStyle(item: Exclude<MapItem, Mark>) {
 }
 function labelStyle(item: MapItem) {
   return new Style({
+    zIndex: item.front ? -1 : 0,
     geometry: 'path' in item ? new PointGeometry(project(item.path[item.path.length >> 1])) : undefined,
     text: new Text({
       text: item.label,
@@ -211,6 +240,8 @@ function labelStyle(item: MapItem) {
       // light letters on imagery and on the plain ground alike
       stroke: new Stroke({ color: '#14202b', width: 4 }),
       overflow: true,
+      // placed first, it keeps its place, and the others give way
+      declutterMode: item.front ? 'obstacle' : 'declutter',
     }),
   })
 }

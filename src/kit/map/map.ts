@@ -34,7 +34,8 @@ interface Drawn {
   /** A short text below the mark, or below the middle of a line. */
   label?: string
   labelColor?: string
-  hidden?: boolean
+  /** "picture" leaves the label to be seen. */
+  hidden?: boolean | 'picture'
   /** Drawn above its neighbours, however crowded the place is. */
   front?: boolean
   /** What the screen wants to find again at a tap. */
@@ -126,8 +127,10 @@ export function createMap(options: MapOptions = {}) {
     center: options.center ?? ([117.05, 36.66] as Point),
     zoom: options.zoom ?? 14,
     info: undefined as MapInfo | undefined,
-    /** Pixels at the foot that a panel covers: the map's middle is that of the rest. */
-    covered: 0,
+    /** Pixels that controls and panels cover above and below: the map's middle is that of the rest. */
+    covered: { top: 0, bottom: 0 },
+    /** While set, the map keeps the user in its middle; a move by hand ends it. */
+    following: false,
     /** Width and height of the map on the screen. */
     size: [390, 700] as [number, number],
     layers: markRaw(layers) as ReadonlyMap<string, MapLayer>,
@@ -148,7 +151,8 @@ export function createMap(options: MapOptions = {}) {
     fit(points: readonly Point[]) {
       if (!points.length) return
       const [width, height] = map.size
-      const { center, zoom } = frame(points, width, Math.max(height - map.covered, 100))
+      const { top, bottom } = map.covered
+      const { center, zoom } = frame(points, width - 2 * margin, Math.max(height - top - bottom - 2 * margin, 100))
       moveTo(center, zoom)
     },
     // what the view reports, and a test in its place
@@ -170,7 +174,7 @@ export function createMap(options: MapOptions = {}) {
   }
   function rested(center: Point, zoom: number, byHand = true) {
     const zoomed = Math.abs(zoom - map.zoom) > 0.001
-    Object.assign(map, { center, zoom })
+    Object.assign(map, { center, zoom, following: map.following && !byHand })
     options.rested?.({ zoomed, byHand })
   }
 }
@@ -180,6 +184,8 @@ const tile = 256
 const north = (latitude: number) => (Math.log(Math.tan(Math.PI / 4 + (latitude * Math.PI) / 360)) * 180) / Math.PI
 const latitudeOf = (y: number) => (Math.atan(Math.exp((y * Math.PI) / 180)) * 360) / Math.PI - 90
 const closest = 17
+/** Pixels that `fit` leaves free at the edges, for the marks at the outermost points. */
+const margin = 20
 /** Where a map of this size has to stand to show the points. */
 export function frame(points: readonly Point[], width: number, height: number) {
   let [west, south, east, top] = [Infinity, Infinity, -Infinity, -Infinity]

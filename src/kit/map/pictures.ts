@@ -1,6 +1,7 @@
 import type { Picture } from './map'
 
-const svg = (width: number, height: number, body: string): Picture => ({
+/** A picture drawn in the markup of SVG. */
+export const svg = (width: number, height: number, body: string): Picture => ({
   url: `data:image/svg+xml;utf8,${encodeURIComponent(`<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}" viewBox="0 0 ${width} ${height}">${body}</svg>`)}`,
   width,
   height,

@@ -49,6 +49,7 @@ export function toDoMenu(edition: keyof typeof editions, here: string) {
       dangerNum3: count('recordNum'),
       dunShouNum: count('dunshouNum'),
     })
+    context.daibanNum_index = Object.values(counts).reduce((sum, one) => sum + one, 0)
   }
   void getDaiBanShuLiang()
 

@@ -3,7 +3,7 @@ import { sheet, tapSheet } from '../../../test/client'
 import { transports } from '@/core/http'
 import { pickArea } from './pickArea'
 
-const areas = `<platform><areas><country name="中国">
+const areas = `<platform><programs><program title="泉城"/></programs><areas><country name="中国">
   <province name="岱东省"><city name="泉城市"><town name="历山区"/><town name="东山区"/></city><city name="海州市"/></province>
 </country></areas></platform>`
 

@@ -1,20 +1,25 @@
 import { context } from '@/core/context'
-import { confirm, showToastTop, toast } from '@/core/feedback'
+import { confirm, toast } from '@/core/feedback'
+import type { Params } from '@/core/http'
 import { keepFile, type NewOutgoing, onAccepted, outbox, sendFile, sendWaiting, takeBack } from '@/core/outbox'
-import { type Recording, recordSound } from '@/plugins/camera'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { speechInput, speechSeconds } from '@/plugins/takePhoto'
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, reactive, toRef } from 'vue'
+import { holdToTalk } from './holdToTalk'
 
 export interface VoiceNote {
   /** Local address, empty once the server has the note. */
   file: string
   preview: string
   seconds: number
+  /** The exact length of a note that was recorded here. */
+  ms?: number
   /** How much of its row the note's bar takes, in percent. */
   width: number
   id?: string
+  /** What it says, where that is known. */
+  text?: string
 }
 /** A longer note has a longer bar; notes by speech input are drawn a little shorter. */
 export function barWidth(seconds: number, by: 'hold' | 'speech') {
@@ -27,52 +32,34 @@ export interface VoiceOptions {
   /** The record the notes are filed under. */
   owner: () => string
   /** "1" notes of a report, "2" of its tracking and handling. */
-  fileType: '1' | '2'
+  fileType?: '1' | '2'
+  /** Where the notes of another kind of record go, and with which fields. */
+  to?: { url: string; fields: (note: VoiceNote) => Params }
+  tooShort?: string
   /** "now" sends each note when it is spoken, "later" keeps them until `sendAll`. */
   when?: 'now' | 'later'
   remove?: (id: string) => Promise<unknown>
 }
-const recordLimit = 24
 
 /** The voice notes of one record: spoken with recognition, or recorded while a button is held. */
 export function voiceNotes(options: VoiceOptions) {
-  let recording: Recording | undefined
-  let startedAt = 0
+  const talk = holdToTalk((file, ms) => add(file, ms, 'hold'), {
+    longest: 24,
+    shortest: 1001,
+    tooShort: () => toast(options.tooShort ?? '语音不到1秒！', 'top'),
+  })
   const list = reactive({
     notes: [] as VoiceNote[],
-    recording: false,
+    recording: toRef(talk, 'held'),
     /** Speech input: answers what the text becomes, and keeps the recording as a note. */
     async speak(text: string): Promise<string> {
       const { message, filePath, fileSize } = await speechInput()
       if (!message) return text
-      if (filePath) void add(filePath, speechSeconds(Number(fileSize)), 'speech')
+      if (filePath) void add(filePath, speechSeconds(Number(fileSize)) * 1000, 'speech')
       return text + message
     },
-    async hold() {
-      if (list.recording) return
-      list.recording = true
-      startedAt = Date.now()
-      try {
-        const started = await recordSound(recordLimit)
-        // the finger may have left the button while the microphone was still opening
-        if (!list.recording) return await started.discard()
-        recording = started
-      } catch (failure) {
-        list.recording = false
-        return showToastTop((failure as Error)?.message || '无法录音，请检查麦克风权限')
-      }
-      const file = await recording.limit
-      if (list.recording) await end(file)
-    },
-    async release() {
-      if (!list.recording) return
-      const held = Date.now() - startedAt
-      if (held > 1000 && recording) return end(await recording.stop())
-      list.recording = false
-      toast('语音不到1秒！', 'top')
-      await recording?.discard()
-      recording = undefined
-    },
+    hold: talk.press,
+    release: talk.release,
     play: (note: VoiceNote) => phone.play(note.preview).catch(() => toast('播放异常', 'middle')),
     async remove(note: VoiceNote) {
       if (!(await confirm('删除语音', '确认删除？', { ok: '确认' }))) return
@@ -91,20 +78,16 @@ export function voiceNotes(options: VoiceOptions) {
     },
     again: () => sendWaiting(options.owner()),
     /** Notes the server has already. */
-    show(known: { id?: string; preview: string; seconds: number }[]) {
+    show(known: { id?: string; preview: string; seconds: number; text?: string }[]) {
       list.notes = known.map(note => ({ ...note, file: '', width: barWidth(note.seconds, 'hold') }))
     },
     clear: () => void (list.notes = []),
   })
 
-  async function end(file: string) {
-    const seconds = Math.min(recordLimit, Math.floor((Date.now() - startedAt) / 1000))
-    list.recording = false
-    recording = undefined
-    await add(file, seconds, 'hold')
-  }
-  async function add(file: string, seconds: number, by: 'hold' | 'speech') {
-    list.notes.push({ file, seconds, width: barWidth(seconds, by), preview: await files.preview(file) })
+  async function add(file: string, ms: number, by: 'hold' | 'speech') {
+    const seconds = Math.floor(ms / 1000)
+    const preview = await files.preview(file)
+    list.notes.push({ file, seconds, ms, width: barWidth(seconds, by), preview })
     const note = list.notes.at(-1)!
     if (options.when === 'later') return
     await sendFile(outgoing(note)).catch(() => toast('网络不稳定，请重新录音!', 'bottom'))
@@ -114,7 +97,8 @@ export function voiceNotes(options: VoiceOptions) {
     url: '/user/audioRecorderUpload',
     accepted: 'status0',
     owner: options.owner(),
-    fields: {
+    ...options.to,
+    fields: options.to?.fields(note) ?? {
       userid: context.user.id,
       type: '2',
       fileType: options.fileType,
@@ -126,10 +110,7 @@ export function voiceNotes(options: VoiceOptions) {
     const note = list.notes.find(one => one.file === entry.file)
     if (note) Object.assign(note, { id: String(answer.t?.id ?? ''), file: '' })
   })
-  onScopeDispose(() => {
-    stop()
-    void recording?.discard()
-  }, true)
+  onScopeDispose(stop, true)
   return list
 }
 export type VoiceNotesOf = ReturnType<typeof voiceNotes>

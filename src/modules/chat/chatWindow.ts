@@ -2,11 +2,11 @@ import { computed, ref, watchEffect } from 'vue'
 import { context } from '@/core/context'
 import { choose, once, toast } from '@/core/feedback'
 import { goto, useShown } from '@/core/screens'
+import { holdToTalk } from '@/kit/voice/holdToTalk'
 import { takePicture } from '@/plugins/camera'
 import { connect, deliver, send } from './chat'
 import type { ChatType } from './contacts'
 import { conversationWith, keepConversations, type Message, removeMessage, titleOf } from './conversations'
-import { holdToTalk } from './talk'
 
 /** One conversation, with a person or a group. */
 export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
@@ -31,7 +31,12 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
     const file = await takePicture(context.photo.options)
     if (file) void send(conversation, { content: '', file })
   })
-  const talk = holdToTalk((file, seconds) => send(conversation, { content: '', file, seconds }))
+  const speak = (file: string, ms: number) => send(conversation, { content: '', file, seconds: Math.floor(ms / 1000) })
+  const talk = holdToTalk(speak, {
+    longest: 30,
+    shortest: 800,
+    tooShort: () => toast('录音时间太短', 'middle'),
+  })
   async function unsent(message: Message) {
     const way = await choose('消息未发送', [{ text: '重新发送' }, { text: '删除' }])
     if (way === 0) void deliver(conversation, message)

@@ -5,13 +5,13 @@ import { alert, pick } from '@/core/feedback'
 import { storedRoles } from '@/core/helpers'
 import { http, jxHttp, ok } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
-import { travelSheet } from '@/core/navigation'
 import { getPosition, type Position } from '@/core/position'
 import { goto, gotoDetail, onShown } from '@/core/screens'
-import { checkHaveGJDH } from '@/core/settings'
 import { pagedList } from '@/kit/list/pagedList'
 import { loadMenus } from '@/kit/menus/openMenu'
-import { gotoQianDao as checkIn, nearbyTowers, type NearbyTower } from '@/kit/towers/nearby'
+import { nearbyTowers } from '@/kit/towers/nearby'
+
+export { daohang, gotoQianDao } from '@/kit/towers/patrolEntry'
 
 /** A task of accepting new lines. */
 export interface AcceptanceTask {
@@ -38,8 +38,6 @@ declare module '@/core/context' {
     messageNum?: number | string
     /** "1" while the user works from the all-menus screen: features then return there instead of to the home. */
     menuFlag?: string
-    /** The channel that the channel check-in opens with. */
-    tongdaoItem?: Record<string, any>
     /** The acceptance task that is open. */
     myItem?: Record<string, any>
   }
@@ -145,32 +143,6 @@ export async function getMachineParams() {
 }
 
 // ---- what the entries open -------------------------------------------------------------------------------------
-
-/**
- * Opens the check-in for a tower or a channel. Mode "1" is for dispatched tasks: one that a colleague has begun is his.
- * With mode 0, for what simply lies near, anyone may patrol.
- */
-export function gotoQianDao(entry: NearbyTower, mode: 0 | '1') {
-  const channel = String(entry.objType) === '2'
-  const running = !['-1', '2'].includes(String(entry.opstatus))
-  if (mode === '1' && running && String(entry.ismyflag) === '0') {
-    return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername}巡视，不可操作！`)
-  }
-  if (channel) {
-    context.tongdaoItem = Object.assign(entry, { taskFlag: 1, opid: entry.opId })
-    return goto('qianDao_tdkh')
-  }
-  if (mode === 0) return checkIn(entry)
-  context.qianDaoTowerParams = entry
-  goto('qianDao')
-}
-
-/** Leads the user to a tower, also along a track that somebody has recorded. */
-export async function daohang(entry: NearbyTower) {
-  const { latitudeBaidu: lat, longitudeBaidu: lng } = entry.basCTower ?? entry
-  const special = (await checkHaveGJDH(entry.id)) ? Object.assign(entry, { wdgps: lat, jdgps: lng }) : undefined
-  await travelSheet({ point: `${lat},${lng}`, name: entry.towerName, special })
-}
 
 export function gotodangerDetail({ id, dangerRecordType }: NearbyDanger) {
   if (String(setting('setting_YJDangerFlag')) !== '1') return gotoDetail('defectsUpgradesShenHeDetail', id)

@@ -4,7 +4,7 @@ import { readRelaxed, writeRelaxed } from '@/plugins/relaxed'
 import type { PhotoUnit, Watermark } from '@/plugins/takePhoto'
 import type { Commands } from '.'
 import { pickFile } from './pickFile'
-import { keepPicture, type PictureOptions } from './pictures'
+import { keepCanvas, keepPicture, type PictureOptions } from './pictures'
 
 /** One shot for each unit, in their order; a unit that was not photographed has none. */
 const shoot = (props: { units?: string[]; seconds?: number; title?: string } = {}) =>
@@ -12,6 +12,24 @@ const shoot = (props: { units?: string[]; seconds?: number; title?: string } = {
 
 /** One photo for a purpose of its own; it is not kept. */
 export const photograph = async (title: string) => (await shoot({ title }))?.[0]
+
+/** The first picture of a clip, as a file of its own. */
+async function cover(clip: Blob) {
+  const video = document.createElement('video')
+  const loaded = new Promise((resolve, reject) => Object.assign(video, { onloadeddata: resolve, onerror: reject }))
+  Object.assign(video, { muted: true, preload: 'auto', src: URL.createObjectURL(clip) })
+  try {
+    await loaded
+    const canvas = Object.assign(document.createElement('canvas'), {
+      width: video.videoWidth,
+      height: video.videoHeight,
+    })
+    canvas.getContext('2d')!.drawImage(video, 0, 0)
+    return await keepCanvas(canvas)
+  } finally {
+    URL.revokeObjectURL(video.src)
+  }
+}
 
 type TakeOptions = PictureOptions & Partial<Watermark> & { shuiying?: string | number; gallery?: boolean }
 
@@ -30,8 +48,9 @@ export const commands: Commands = {
   },
   async 'Camera recordVideo'(seconds: number) {
     const [clip] = (await shoot({ seconds, title: '录像' })) ?? []
-    const type = clip?.type.includes('mp4') ? 'mp4' : 'webm'
-    return clip ? files.save(`videos/VID_${Date.now()}.${type}`, clip) : ''
+    if (!clip) return ''
+    const fullPath = await files.save(`videos/VID_${Date.now()}.${clip.type.includes('mp4') ? 'mp4' : 'webm'}`, clip)
+    return { fullPath, name: fullPath.split('/').pop(), picPath: await cover(clip).catch(() => undefined) }
   },
   /** The checklist camera: several units in one go. */
   async '10'(text: string) {

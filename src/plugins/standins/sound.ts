@@ -63,7 +63,10 @@ export const commands: Commands = {
 
   async 'Recorder start'(limit: number): Promise<Recording> {
     const microphone = await recordMicrophone()
-    const keep = async () => files.save(`voice/voice_${Date.now()}.webm`, await microphone.stop())
+    const keep = async () => {
+      const sound = await microphone.stop()
+      return files.save(`voice/voice_${Date.now()}.${sound.type.includes('mp4') ? 'm4a' : 'webm'}`, sound)
+    }
     let kept: Promise<string> | undefined
     const stop = () => (clearTimeout(timer), (kept ??= keep()))
     let timer: ReturnType<typeof setTimeout>

@@ -1,12 +1,12 @@
 import { context } from '@/core/context'
-import { busy, confirm, notice, pick, showToastTop } from '@/core/feedback'
+import { confirm, notice, pick, showToastTop } from '@/core/feedback'
 import { type DictItem, getDict } from '@/core/helpers'
-import { http, httpBare, ok, type Params } from '@/core/http'
+import { http, ok, type Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
-import { pickOne } from '@/kit/pick/pickRows'
+import { pickLine, pickLineTower } from '@/kit/pick/lineTower'
 import { pickMember, pickTeam } from '@/kit/pick/staff'
 import type { LineRef } from './lineLedgers'
 
@@ -19,26 +19,16 @@ declare module '@/core/context' {
 type Row = Record<string, any>
 type Chosen = Record<string, string>
 
-const loading = <T>(work: () => Promise<T>) => busy('加载中...', 15_000, work)
-
 /** Where the crossings lie. On the ledger of one line only the tower is left to choose. */
 function placeConditions(line?: string): Condition[] {
   async function chooseTower({ lineId = '' }: Chosen) {
     if (!line && !lineId) return void notice('请先选线路！')
-    const params = { lineId: line || lineId }
-    const what = { method: 'get', url: '/olvuDetectionJcky/getAllTower', params } as const
-    const { t: rows } = await loading(() => http<{ id: string; towerNo: string }[]>(what))
-    if (!rows?.length) return void notice('该线路下没有杆塔')
-    const tower = await pickOne({ title: '杆塔选择', rows, label: one => one.towerNo })
-    return tower && { towerId: tower.id, towerNo: tower.towerNo }
+    return pickLineTower(line || lineId)
   }
   async function chooseLine({ voltageGrade }: Chosen) {
     if (!voltageGrade) return void notice('请先选电压等级！')
-    const params = { status: 1, voltageGrade }
-    const what = { method: 'get', url: '/olvuDetectionJcky/getAllLine', params } as const
-    const { lineList: rows } = await loading(() => httpBare<{ lineList?: { id: string; lineName: string }[] }>(what))
-    const found = rows && (await pickOne({ title: '线路选择', rows, label: one => one.lineName }))
-    return found && { lineId: found.id, lineName: found.lineName, ...(await chooseTower({ lineId: found.id })) }
+    const found = await pickLine(voltageGrade)
+    return found && { ...found, ...(await chooseTower(found)) }
   }
   async function chooseGrade() {
     const grades = await getDict('VOLTAGE_GRADE')

@@ -3,11 +3,12 @@ import { getNowDate } from '@/core/dates'
 import { alert, busy, choose, notice, pick, showToastTop } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { locals, storedList } from '@/core/locals'
-import { type Outgoing, onAccepted, outbox, sendFile, sendWaiting, takeBack, waitingFor } from '@/core/outbox'
+import { type Outgoing, onAccepted, outbox, sendFile, takeBack, waitingFor } from '@/core/outbox'
 import { getAppSetting } from '@/core/settings'
 import { files } from '@/plugins/files'
-import { checklistCamera, takePhoto, watermark } from '@/plugins/takePhoto'
+import { takePhoto, watermark } from '@/plugins/takePhoto'
 import { onScopeDispose, reactive, ref } from 'vue'
+import { photographUnits } from './checklist'
 import type { CheckInTarget } from './target'
 import { type ContentItem, patrolContents } from './visitRequests'
 
@@ -78,7 +79,7 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   const allPhotos = () => units.value.flatMap(unit => unit.photoList)
 
   // ---- taking ----
-  const mark = (unit: PhotoUnit) => watermark(`${item.towerName}(${unit.label})`, place() ?? '')
+  const bottom = (unit: PhotoUnit) => [`${item.towerName}(${unit.label})`, place() ?? '']
   async function add(unit: PhotoUnit, imageURI: string) {
     unit.photoList.push({ imageURI, path: '', isdanger: 0, preview: await files.preview(imageURI) })
     return unit.photoList.at(-1)!
@@ -99,23 +100,7 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   async function gotoTakePhoto() {
     if (!item.opId) return mustCheckIn()
     const asked = units.value.filter(unit => unit.beforeQiandao !== '1')
-    const { targetWidth, targetHeight, shuiying } = context.photo.options
-    const shots = await withCamera(() =>
-      checklistCamera(
-        asked.map(unit => {
-          const { fontSize: _, ...texts } = mark(unit)
-          return {
-            name: unit.label,
-            code: unit.value,
-            targetWidth,
-            targetHeight,
-            shuiying,
-            quality: quality.rate,
-            ...texts,
-          }
-        }),
-      ),
-    )
+    const shots = await withCamera(() => photographUnits(asked, bottom, quality.rate))
     const todo: Waiting[] = []
     for (const { code, filePath } of shots ?? []) {
       const unit = unitOf(code)
@@ -127,7 +112,7 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   async function takePhotoForBefore(unit: PhotoUnit) {
     const early = !item.opId
     if (early && !(rules.beforeCheckIn && unit.beforeQiandao === '1')) return mustCheckIn()
-    const file = await withCamera(() => takePhoto(mark(unit)))
+    const file = await withCamera(() => takePhoto(watermark(...bottom(unit))))
     if (!file) return
     const photo = await add(unit, file)
     item.pztype = unit.value
@@ -266,9 +251,6 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
     changeFblAction,
     uploadPicForBeforeQianDao,
     state: (photo: UnitPhoto) => entryOf(photo)?.state,
-    /** How many photos of this visit are still on the phone. */
-    waiting: () => (item.opId ? waitingFor(item.opId).length : 0),
-    sendAgain: () => sendWaiting(item.opId),
     /** The first unit that must have a photo and has none. */
     lacking: () => units.value.find(unit => unit.value !== '-1' && unit.required === '1' && !unit.photoList.length),
     /** Photos that name an abnormal item: the server turns each into a risk record. */

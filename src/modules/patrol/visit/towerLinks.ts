@@ -13,8 +13,8 @@ export function openReport(tower: CheckInTarget, normal = 'defectsUpgradesReport
   goto(isOM() ? 'defectsReportYJ' : normal, { item: tower })
 }
 /** The risk records of a tower. */
-export function openTowerRisks(recordTower: string) {
-  if (isOM()) return goto('defectsListYJ', { params: { recordTower } })
+export function openTowerRisks(recordTower: string, om = isOM()) {
+  if (om) return goto('defectsListYJ', { params: { recordTower } })
   goto('defectsList', {
     all: true,
     readOnly: true,

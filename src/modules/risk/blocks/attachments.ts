@@ -14,12 +14,14 @@ type Attached = Pick<PhotoOptions, 'owner' | 'mark' | 'when' | 'gallery'> & {
   bridge?: boolean
   /** Offers to draw on each photo from the camera; the drawn copy joins the list. */
   marking?: boolean
+  /** Where a photo that is on the server is deleted. */
+  deleteAt?: string
 }
 
 const remover = (url: string) => (id: string) => http({ method: 'post', url, params: { id } })
 
 /** The photos of a danger record, or of a tracking record of one. */
-export function riskPhotos({ owner, mark, when, gallery, purpose = 'fxsb', bridge, marking }: Attached) {
+export function riskPhotos({ owner, mark, when, gallery, purpose = 'fxsb', bridge, marking, deleteAt }: Attached) {
   const list = photoList({
     owner,
     mark,
@@ -30,7 +32,7 @@ export function riskPhotos({ owner, mark, when, gallery, purpose = 'fxsb', bridg
       url: '/image/upload',
       fields: () => ({ type: purpose, userid: context.user.id, opid: owner(), groupid: context.user.office?.id }),
     },
-    remove: remover('/danger/deletePic'),
+    remove: remover(deleteAt ?? '/danger/deletePic'),
     taken: photo => marking && photo.source === 'camera' && offerMarking(photo),
   })
   async function offerMarking({ preview }: Photo) {

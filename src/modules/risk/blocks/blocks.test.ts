@@ -9,6 +9,7 @@ import {
   client,
   localFile,
   openScreen,
+  question,
   settled,
   sheet,
   signIn,
@@ -92,6 +93,17 @@ test('the next record of a form has an id and files of its own', async () => {
   await ctrl.photos.take()
   expect(asked(upload)!.opid).not.toBe(id)
   expect(asked(upload)!.opid).toBe(ctrl.id)
+})
+
+test('a closed camera says nothing, a gallery that fails does', async () => {
+  signedIn()
+  const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => 'r1', mark: () => [], when: 'now' }))
+  client.script['Camera takePicture'] = () => Promise.reject(new Error('No Image Selected'))
+  await list.take()
+  expect(question()).toBeUndefined()
+  await list.pick()
+  expect(question()).toMatchObject({ title: '上传图片', text: '网络不稳定，请重新上传!' })
+  expect(list.photos).toEqual([])
 })
 
 test('a camera photo may be drawn on; each photo is deleted by its own id, however long', async () => {

@@ -2,8 +2,8 @@ import { context } from '@/core/context'
 import { locals } from '@/core/locals'
 import { type SendOptions, sendWaiting } from '@/core/outbox'
 import { utils } from '@/core/position'
-import type { Photo } from '@/kit/photos/photoList'
-import type { VoiceNote } from '@/kit/voice/voiceNotes'
+import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
+import type { VoiceNote, VoiceNotesOf } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
 import { reactive, type Reactive, watch } from 'vue'
 import { riskPhotos, riskVoices } from './attachments'
@@ -14,10 +14,13 @@ export interface DraftOptions<F> {
   /** What an untouched form holds; plain values only, as they are written down. */
   fresh: () => F
   /** The lines below in the watermark. */
-  mark: () => string[]
+  mark?: () => string[]
   /** "now" sends files as they are made, "later" once the record is on the server. */
-  photos: 'now' | 'later'
-  voices: 'now' | 'later'
+  photos?: 'now' | 'later'
+  voices?: 'now' | 'later'
+  /** The files of a record that is no danger record; `owner` answers the draft's id. */
+  photoList?: (owner: () => string) => PhotoListOf
+  voiceNotes?: (owner: () => string) => VoiceNotesOf
   /** Files of the report itself, or of what follows it. */
   of?: 'report' | 'tracking'
   bridge?: boolean
@@ -26,8 +29,9 @@ export interface DraftOptions<F> {
 interface Kept<F> {
   id: string
   form: F
-  photos: Pick<Photo, 'file' | 'id' | 'source'>[]
-  notes: Pick<VoiceNote, 'file' | 'id' | 'seconds' | 'width'>[]
+  /** With the members that a screen keeps with a photo. */
+  photos: (Pick<Photo, 'file' | 'id' | 'source'> & { [member: string]: unknown })[]
+  notes: Omit<VoiceNote, 'preview'>[]
 }
 /** Stands for a photo whose picture is on the server alone. */
 const sentPicture = `data:image/svg+xml,${encodeURIComponent(
@@ -46,11 +50,14 @@ async function found<T extends { file: string }>(attached: T, gone = '') {
  * is written down in the outbox, and is not lost with the form.
  */
 export function reportDraft<F extends object>(options: DraftOptions<F>) {
-  const { fresh, mark, bridge, marking } = options
+  const { fresh, mark = () => [], bridge, marking } = options
   const owner = () => draft.id
   const tracking = options.of === 'tracking'
-  const photos = riskPhotos({ owner, mark, when: options.photos, bridge, marking, purpose: tracking ? 'gzpz' : 'fxsb' })
-  const voices = riskVoices({ owner, when: options.voices, fileType: tracking ? '2' : '1' })
+  const { photos: when = 'later', voices: whenVoices = 'later' } = options
+  const photos =
+    options.photoList?.(owner) ??
+    riskPhotos({ owner, mark, when, bridge, marking, purpose: tracking ? 'gzpz' : 'fxsb' })
+  const voices = options.voiceNotes?.(owner) ?? riskVoices({ owner, when: whenVoices, fileType: tracking ? '2' : '1' })
 
   const draft = reactive({
     id: utils.getUUID(),
@@ -77,8 +84,8 @@ export function reportDraft<F extends object>(options: DraftOptions<F>) {
     const kept: Kept<F> = {
       id: draft.id,
       form: draft.form as F,
-      photos: photos.photos.map(({ file, id, source }) => ({ file, id, source })),
-      notes: voices.notes.map(({ file, id, seconds, width }) => ({ file, id, seconds, width })),
+      photos: photos.photos.map(({ preview: _, ...photo }) => photo),
+      notes: voices.notes.map(({ preview: _, ...note }) => note),
     }
     const touched = kept.photos.length || kept.notes.length || JSON.stringify(kept.form) !== begun
     if (touched && !draft.filed) locals.setObject(key, kept)

@@ -39,10 +39,18 @@ export interface Generation {
   mark: (record: DangerRecord) => string[]
   /** A repair is proved by fresh photos alone. */
   freshOnly?: boolean
+  /** Who reviews may add photos of the repair too, not only who repairs. */
+  reviewersAdd?: boolean
   /** The lists that a decision takes the record out of. */
   serves: readonly number[]
   /** The server keeps a to-do list that has to be told. */
   backlog?: boolean
+  /** Tracking records carry a grade and fences. */
+  marksTracking?: boolean
+  /** Asks whether the tower carries a second circuit. */
+  twinTower?: boolean
+  /** Who decides may also put the reporter's photos right, and share the record. */
+  corrects?: boolean
   library: Library
   parts: readonly Part[]
   /** The reviewer corrects the reporter's classification, in place of giving one of his own. */
@@ -71,11 +79,19 @@ const upgraded: Generation = {
   selector: 'deleteUpgradesItem_type',
   serves: [1, 2, 3, 4, 5, 6, 8],
   mark: () => [],
+  marksTracking: true,
+  corrects: true,
   library: 'upgraded',
   parts: ['sdss', 'sblx', 'sdsb', 'sbbj'],
   classified: ({ sdss, sblx, sdsb, sbbj, sdssstr, sblxstr, sdsbstr, sbbjstr }) => ({
-    ...{ sdss_value: sdss, sblx_value: sblx, sdsb_value: sdsb, sbbj_value: sbbj },
-    ...{ sdss_value_str: sdssstr, sblx_value_str: sblxstr, sdsb_value_str: sdsbstr, sbbj_value_str: sbbjstr },
+    sdss_value: sdss,
+    sblx_value: sblx,
+    sdsb_value: sdsb,
+    sbbj_value: sbbj,
+    sdss_value_str: sdssstr,
+    sblx_value_str: sblxstr,
+    sdsb_value_str: sdsbstr,
+    sbbj_value_str: sbbjstr,
   }),
 }
 
@@ -104,6 +120,8 @@ const first: Generation = {
     return [towerName + inBrackets(sdssStr), (sbbjStr ?? '') + inBrackets(fxlxStr)]
   },
   freshOnly: true,
+  reviewersAdd: true,
+  twinTower: true,
   backlog: true,
   library: 'first',
   parts: ['sdss', 'sblx', 'sbbj', 'fxlx', 'fxbx'],

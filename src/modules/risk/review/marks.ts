@@ -3,7 +3,7 @@ import { notice } from '@/core/feedback'
 import type { DangerRecord } from '../blocks/dangerRecord'
 
 interface Options {
-  /** The records that can be marked, as the list shows them. */
+  /** The records that can be marked, as the list shows them: all of them or, at times, none. */
   rows: () => readonly DangerRecord[]
   /** Only records in the same workflow step can be marked together: tells a record's step. */
   together?: (row: DangerRecord) => string | undefined
@@ -17,18 +17,19 @@ export function rowMarks({ rows, together, mayMarkAll = () => true }: Options) {
   const all = computed(() => chosen.value.length > 0 && chosen.value.length === rows().length)
   return reactive({
     has: (row: DangerRecord) => marked.has(row.id),
-    can: (row: DangerRecord) => rows().includes(row),
+    /** There is something to mark. */
+    offered: computed(() => rows().length > 0),
     count: computed(() => chosen.value.length),
     all,
     /** The step that all marked records are in. */
     step: computed(() => chosen.value[0] && together?.(chosen.value[0])),
     tabButton(row: DangerRecord) {
       const [first] = chosen.value
-      if (first && together && together(first) !== together(row)) return notice('请先选择同一状态的数据...')
+      if (first && together && together(first) !== together(row)) return void notice('请先选择同一状态的数据...')
       if (!marked.delete(row.id)) marked.add(row.id)
     },
     selectAll() {
-      if (!mayMarkAll()) return notice('请先搜索同一状态的数据...')
+      if (!mayMarkAll()) return void notice('请先搜索同一状态的数据...')
       const some = all.value ? [] : rows().map(row => row.id)
       marked.clear()
       for (const id of some) marked.add(id)

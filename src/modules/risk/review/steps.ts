@@ -25,7 +25,10 @@ export interface Step {
 }
 
 /** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site; other values name none. */
-const flag = (decision: unknown, known = '123') => (known.includes(String(decision || ' ')) ? String(decision) : undefined)
+export const flag = (decision: unknown, known = '123') =>
+  known.includes(String(decision || ' ')) ? String(decision) : undefined
+/** Where a repair's review has the same member as a report's, a repair that failed is a decision of its own. */
+export const failedRepair = (through: unknown) => (through === '2' ? '3' : (through as string | undefined))
 /** Hazards are graded by level where the deployment does so. */
 const gradeGroup = (record: DangerRecord) =>
   String(record.dangerRecordType) === '1' && String(setting('danger_grade')) === '1'
@@ -69,7 +72,10 @@ export const upgradedSteps: Record<string, Step> = {
     optional: true,
     leftover: true,
     fields: ({ opinion, leftoverProblem, leftoverDate }, { throughXQ }) => ({
-      ...{ opinion, rectifyRemark: opinion, leftoverProblem, leftoverDate },
+      opinion,
+      rectifyRemark: opinion,
+      leftoverProblem,
+      leftoverDate,
       flag: flag(throughXQ, '12'),
     }),
   },
@@ -99,7 +105,9 @@ export const firstSteps: Record<string, Step> = {
     title: '设备主人处理',
     needsPhoto: '消缺申请必须进行跟踪拍照...',
     fields: ({ opinion }) => ({
-      ...{ riskOpinion: opinion, finishOpinion: opinion, inspectRemark: opinion },
+      riskOpinion: opinion,
+      finishOpinion: opinion,
+      inspectRemark: opinion,
       allRectify: '1',
     }),
   },
@@ -108,10 +116,13 @@ export const firstSteps: Record<string, Step> = {
     groups: () => ['RECORD_TYPE_XQ', 'leader_message', 'DANGER_CHECK_TYPE'],
     leftover: true,
     fields: ({ opinion, leftoverProblem, leftoverDate }, { through }) => ({
-      ...{ riskOpinion: opinion, finishOpinion: opinion, rectifyRemark: opinion, leftoverProblem, leftoverDate },
+      riskOpinion: opinion,
+      finishOpinion: opinion,
+      rectifyRemark: opinion,
+      leftoverProblem,
+      leftoverDate,
       flag: flag(through, '12'),
-      // a repair that failed is a decision of its own
-      through: through === '2' ? '3' : through,
+      through: failedRepair(through),
     }),
   },
 }

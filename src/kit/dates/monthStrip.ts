@@ -1,0 +1,53 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The month on which the next strip opens: today's, when they are not set. */
+    time_year?: number
+    time_month?: number
+  }
+}
+
+/** Six months back or forward: the strip shows the other half of a year, with the same cell selected. */
+export function turned(year: number, month: number, halves: 1 | -1) {
+  const months = year * 12 + month - 1 + halves * 6
+  return { year: Math.floor(months / 12), month: (months % 12) + 1 }
+}
+
+/**
+ * Six months to choose from, half a year at a time; `MonthStrip.vue` draws them. `changed` runs after each choice. All
+ * strips of the client open on the month that was last turned to.
+ */
+export function monthStrip(changed: () => unknown) {
+  const now = new Date()
+  context.time_year ??= now.getFullYear()
+  context.time_month ??= now.getMonth() + 1
+  const turn = (halves: 1 | -1) => {
+    Object.assign(strip, turned(strip.year, strip.month, halves))
+    Object.assign(context, { time_year: strip.year, time_month: strip.month })
+    return changed()
+  }
+  const strip = reactive({
+    year: Number(context.time_year),
+    month: Number(context.time_month),
+    /** The selected month as requests carry it, without a leading zero: "2019-9". */
+    get time(): string {
+      return `${strip.year}-${strip.month}`
+    },
+    get months(): number[] {
+      const first = strip.month > 6 ? 7 : 1
+      return Array.from({ length: 6 }, (_, index) => first + index)
+    },
+    choose(month: number) {
+      if (month === strip.month) return
+      strip.month = month
+      return changed()
+    },
+    /** To the earlier half-year, as a swipe to the right does. */
+    TurnRight: () => turn(-1),
+    TurnLeft: () => turn(1),
+  })
+  return strip
+}
+export type MonthStrip = ReturnType<typeof monthStrip>

@@ -1,0 +1,73 @@
+import { onScopeDispose } from 'vue'
+import { useShown } from '@/core/screens'
+import type { FieldMap, Mark, Picture, Point } from './map'
+
+/** Degrees clockwise from east in which a leg leads: so far a picture that faces east is turned. */
+export const Angle = (x1: number, y1: number, x2: number, y2: number) => (Math.atan2(y1 - y2, x2 - x1) * 180) / Math.PI
+
+/** The points over which the car moves along a leg, both ends among them. */
+export function interpolation(from: Point, to: Point, speed = 1): Point[] {
+  const steps = Math.abs(speed - 0.5) * 25
+  const points: Point[] = []
+  for (let i = 0; i <= steps; i++) {
+    const share = i / steps || 0
+    points.push([from[0] + (to[0] - from[0]) * share, from[1] + (to[1] - from[1]) * share])
+  }
+  return [...points, to]
+}
+
+/** Milliseconds between two moves of the car. */
+const move = 40
+const blink = 600
+/**
+ * What a replay shows so many milliseconds after its start: the path blinks; each second (at speed 1) the car sets out
+ * on the next leg, and waits at its end for the one after.
+ */
+export function replayAt(path: readonly Point[], ms: number, speed = 1) {
+  const bright = ms >= blink && ms % blink < blink / 2
+  const period = speed * 1000
+  const due = Math.floor((ms - move) / period) - 1
+  const leg = Math.min(due, path.length - 2)
+  if (leg < 0) return { bright }
+  const [from, to] = [path[leg], path[leg + 1]]
+  const points = interpolation(from, to, speed)
+  const moved = due > leg ? points.length : Math.floor(((ms - move) % period) / move) + 1
+  return {
+    bright,
+    car: { at: points[Math.min(moved, points.length - 1)], turn: Math.ceil(Angle(...from, ...to)) },
+  }
+}
+
+export interface Track {
+  path: readonly Point[]
+  /** Faces east. */
+  car: Picture
+  color?: string
+  speed?: number
+  /** What stands along the path, fixes for instance. */
+  stops?: readonly Mark[]
+}
+/** Replays tracks on a map, one at a time; a replay rests while its screen is covered and ends with it. */
+export function trackReplay(map: FieldMap) {
+  const layer = map.layer('track')
+  const shown = useShown()
+  let clock: ReturnType<typeof setInterval> | undefined
+  onScopeDispose(() => clearInterval(clock))
+
+  return function movementInit({ path, car, color = 'green', speed, stops = [] }: Track) {
+    clearInterval(clock)
+    layer.clear()
+    layer.put([{ id: 'path', path, color, width: 5, dash: [16, 8, 3, 8, 3, 8] }, ...stops])
+    map.fit(path)
+    let ms = 0
+    let last = replayAt(path, ms, speed)
+    clock = setInterval(() => {
+      if (!shown.value) return
+      const now = replayAt(path, (ms += move), speed)
+      if (now.bright !== last.bright) layer.change('path', { color: now.bright ? 'cyan' : color })
+      if (now.car && String(now.car.at) !== String(last.car?.at))
+        layer.put([{ id: 'car', picture: car, front: true, ...now.car }])
+      last = now
+    }, move)
+  }
+}

@@ -1,0 +1,61 @@
+import { onScopeDispose, reactive } from 'vue'
+import { showToastTop } from '@/core/feedback'
+import { type Recording, recordSound } from '@/plugins/camera'
+
+export interface TalkOptions {
+  /** Seconds after which a recording ends by itself. */
+  longest: number
+  /** Milliseconds that it must have lasted to be kept. */
+  shortest: number
+  tooShort(): void
+}
+/** A button that records while it is held; `keep` gets the file and its length in milliseconds. */
+export function holdToTalk(keep: (file: string, ms: number) => unknown, { longest, shortest, tooShort }: TalkOptions) {
+  let hold: { since: number; recording: Promise<Recording> } | undefined
+  const talk = reactive({
+    held: false,
+    /** True while letting go would throw the recording away. */
+    cancel: false,
+    async press() {
+      if (hold) return
+      const mine = (hold = { since: Infinity, recording: recordSound(longest) })
+      Object.assign(talk, { held: true, cancel: false })
+      let file: string
+      try {
+        const { limit } = await mine.recording
+        // the user may have been asked for the microphone first
+        mine.since = Date.now()
+        file = await limit
+      } catch (failure) {
+        if (hold === mine) end()
+        return showToastTop((failure as Error)?.message || '无法录音，请检查麦克风权限')
+      }
+      if (hold !== mine) return
+      end()
+      await keep(file, longest * 1000)
+    },
+    slide: (up: boolean) => void (talk.cancel = up),
+    async release() {
+      if (!hold) return
+      const { since, recording } = hold
+      const ms = Math.min(longest * 1000, Date.now() - since)
+      const short = ms < shortest
+      if (short && !talk.cancel) tooShort()
+      if (short || talk.cancel) return discard()
+      end()
+      // a recording that could not be ended has nothing to keep
+      const file = await recording.then(one => one.stop()).catch(() => undefined)
+      if (file) await keep(file, ms)
+    },
+  })
+  function end() {
+    hold = undefined
+    talk.held = false
+  }
+  function discard() {
+    void hold?.recording.then(one => one.discard()).catch(() => {})
+    end()
+  }
+  onScopeDispose(discard, true)
+  return talk
+}

@@ -1,0 +1,69 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { answer, asked, client, localFile, openScreen, settled, signIn, toasts } from '../../../test/client'
+import { Reply } from '../../../demo/answers'
+import { barWidth, voiceNotes } from './voiceNotes'
+
+const upload = 'POST /user/audioRecorderUpload'
+const open = () => openScreen(() => voiceNotes({ owner: () => 'r1', fileType: '1' })).ctrl
+beforeEach(() => {
+  signIn()
+  answer(upload, () => ({ status: '0', t: { id: 'v1' } }))
+})
+
+test('speech input goes on with the text, and its recording becomes a note of its length', async () => {
+  const spoken = { message: '，绝缘子破损', filePath: localFile('s.wav'), fileSize: 70_000 }
+  client.script['16'] = JSON.stringify(spoken)
+  const list = open()
+  expect(await list.speak('A相')).toBe('A相，绝缘子破损')
+  await settled()
+  expect(list.notes).toMatchObject([{ seconds: 2, width: 20, id: 'v1' }])
+  expect(asked(upload)).toMatchObject({ recordId: 'r1', fileType: '1', voiceLength: '2' })
+
+  client.script['16'] = { ...spoken, message: '' }
+  expect(await list.speak('A相')).toBe('A相')
+  expect(list.notes).toHaveLength(1)
+})
+
+test('a short press leaves nothing; one beyond the limit leaves one note of the full length', async () => {
+  vi.useFakeTimers()
+  client.script['Recorder start'] = () => {
+    const file = localFile('v.webm')
+    const limit = new Promise(resolve => setTimeout(() => resolve(file), 24_000))
+    return { limit, stop: async () => file, discard: async () => void client.files.delete(file) }
+  }
+  const list = open()
+  const press = async (ms: number) => {
+    void list.hold()
+    await vi.advanceTimersByTimeAsync(ms)
+    await list.release()
+    await vi.advanceTimersByTimeAsync(0)
+  }
+  await press(900)
+  expect([toasts(), list.notes.length, client.files.size]).toEqual([['语音不到1秒！'], 0, 0])
+  await press(30_000)
+  expect(list.notes).toMatchObject([{ seconds: 24, width: 100 }])
+  expect(list.recording).toBe(false)
+})
+
+test('a note that could not go up stays and can be sent again', async () => {
+  answer(upload, () => new Reply(500))
+  client.script['16'] = { message: 'x', filePath: localFile('s.wav'), fileSize: 350_000 }
+  const list = open()
+  await list.speak('')
+  await settled()
+  expect([list.state(list.notes[0]), client.files.size]).toEqual(['failed', 1])
+  expect(toasts()).toContain('网络不稳定，请重新录音!')
+  answer(upload, () => ({ status: 0, t: { id: 'v2' } }))
+  await list.again()
+  expect([list.notes[0].id, client.files.size]).toEqual(['v2', 0])
+})
+
+test.each([
+  [2, 30, 20],
+  [3, 50, 40],
+  [10, 70, 60],
+  [15, 100, 80],
+  [30, 100, 100],
+])('a note of %i seconds has a bar of %i%%, by speech input %i%%', (seconds, held, spoken) => {
+  expect([barWidth(seconds, 'hold'), barWidth(seconds, 'speech')]).toEqual([held, spoken])
+})

@@ -1,0 +1,54 @@
+import { reactive, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { mapLineDetail, type Selection } from './mapLineDetail'
+import { panelSheet } from './panelSheet'
+import { statisticsPeriod } from './period'
+import { sharedFigures } from './sharedFigures'
+
+/** One maintenance station: its place on the map, its posts, and its patrols, problems and measurements in a period. */
+export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
+  const item = reactive<Selection>({ type: 'office', ...given })
+  const officeId = () => item.officeIds ?? ''
+  const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData()]))
+  function handOver() {
+    context.tjdeptId = officeId()
+    period.publish()
+  }
+  const shared = sharedFigures({
+    period,
+    scope: () => ({ officeId: officeId() }),
+    patrols: () => ({ tjtype: '7', officeId: officeId() }),
+    without: { xunshiRate: '0%', yearxssum: '0' },
+    handOver,
+  })
+  const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
+
+  const dataMap = shallowRef<Record<string, any>>({})
+  async function loadTjData() {
+    const params = { officeId: officeId(), userId: context.user.id }
+    const what = { method: 'get', url: '/dsjTzTj/getTztjYjzInfo', params } as const
+    const [first] = asList((await httpBare<{ list?: Record<string, any>[] } | undefined>(what))?.list)
+    if (first) dataMap.value = first
+  }
+
+  const reload = () => Promise.all([loadTjData(), getJcTjData(), getXsSumTjLine(), getYhQxData()])
+  void reload()
+  const detail = mapLineDetail(item, reload)
+
+  return {
+    item,
+    detail,
+    sheet: panelSheet(detail.map),
+    dataMap,
+    period,
+    shared,
+    /** Opens the station's lines, towers or staff. */
+    gotoList(state: string) {
+      handOver()
+      goto(state)
+    },
+  }
+}

@@ -1,0 +1,99 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { openLineLedger } from '../lines/lineLedgers'
+import { mapLineDetail, type Selection } from './mapLineDetail'
+import { panelSheet } from './panelSheet'
+import { statisticsPeriod } from './period'
+import { refused, sharedFigures } from './sharedFigures'
+
+export interface ProblemNote {
+  id: string
+  towerName?: string
+  qtRemarks?: string
+  discoveryTime?: string
+}
+
+/** One line: its map, and what is known of its patrols, problems and measurements in a period. */
+export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
+  const item = reactive<Selection>({ type: 'line', ...given })
+  const lineId = () => item.lineIds ?? ''
+  const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData(), getWtjlData()]))
+  function handOver() {
+    context.xsTjLineId = lineId()
+    period.publish()
+  }
+  const shared = sharedFigures({
+    period,
+    scope: () => ({ lineId: lineId() }),
+    patrols: () => ({ tjtype: '2', lineIds: lineId() }),
+    handOver,
+  })
+  const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
+
+  const dataMap = shallowRef<Record<string, any>>({})
+  async function loadTjData() {
+    const params = { lineId: lineId(), id: lineId(), userId: context.user.id }
+    const answer = await http<Record<string, any>>({ method: 'get', url: '/dsjTj/lineBaseData', params })
+    if (!ok(answer, '0')) return refused(answer)
+    if (answer.t) dataMap.value = answer.t
+  }
+  const facts = computed(() => {
+    const { voltageGradeStr, lineLength, towerCount, whTeamName, runDate, startLocation, endLocation } = dataMap.value
+    return [
+      ['电压等级', voltageGradeStr],
+      ['线路长度', lineLength && `${lineLength}km`],
+      ['杆塔数量', towerCount && `${towerCount}基`],
+      ['运维班组', whTeamName],
+      ['投运日期', runDate],
+      ['起止', startLocation && `${startLocation} — ${endLocation}`],
+    ] as const
+  })
+  const wtData = ref({ wts: 0, wtlist: [] as ProblemNote[] })
+  async function getWtjlData() {
+    const params = {
+      lineId: lineId(),
+      userId: context.user.id,
+      beginDiscoveryTime: period.range.begin,
+      endDiscoveryTime: period.range.end,
+      pageSize: 4,
+      pageNo: 1,
+    }
+    const url = '/dsjTzTj/getScribblingsByLineOrTower'
+    const answer = await http<{ count: number; list?: ProblemNote[] }>({ method: 'get', url, params, timeout: 15_000 })
+    if (!ok(answer, '0')) return refused(answer)
+    wtData.value = { wts: answer.t.count, wtlist: answer.t.list ?? [] }
+  }
+
+  const reload = () => Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()])
+  void reload()
+  const detail = mapLineDetail(item, reload)
+
+  return {
+    item,
+    detail,
+    sheet: panelSheet(detail.map),
+    dataMap,
+    wtData,
+    period,
+    shared,
+    facts,
+    gotoTzDetail() {
+      handOver()
+      context.item_detail = { id: lineId(), show: 1 }
+      goto('taiZhangForm')
+    },
+    /** Opens another ledger of the line. */
+    goToPath(state: string, lineId: string, lineName?: string) {
+      handOver()
+      openLineLedger(state, { lineId, lineName }, true)
+    },
+    gotoNotes() {
+      handOver()
+      // a tower looked at before would narrow the list
+      context.tjTower = undefined
+      goto('scribblingsTzList')
+    },
+  }
+}

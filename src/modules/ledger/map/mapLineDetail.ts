@@ -1,0 +1,206 @@
+import { onScopeDispose, reactive, ref } from 'vue'
+import { context } from '@/core/context'
+import { busy, openPopup, toast } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { pagedList } from '@/kit/list/pagedList'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { createMap, type Line, type MapItem, type Mark, point } from '@/kit/map/map'
+import { pictures } from '@/kit/map/pictures'
+
+/** What a statistics screen is about: ids joined by ",", the first of them selected. */
+export interface Selection {
+  /** "line", "tower", or "office" for a maintenance station. */
+  type?: string
+  lineIds?: string
+  towerIds?: string
+  officeIds?: string
+}
+interface LineRecord {
+  lineId: string
+  lineName: string
+  voltageGrade: string
+  towerList?: { towerId: string; towerName: string; longitudeGps: string; latitudeGps: string }[]
+}
+interface Station {
+  id: string
+  name: string
+  lng: string | number
+  lat: string | number
+}
+export interface Found {
+  id: string
+  /** One of them names it. */
+  name?: string
+  lineName?: string
+  towerName?: string
+}
+
+const modes = {
+  line: { viewType: 1, ids: 'lineIds' },
+  tower: { viewType: 2, ids: 'towerIds' },
+  office: { viewType: 3, ids: 'officeIds' },
+} as const
+type Kind = keyof typeof modes
+const kindOf = (type = ''): Kind => (type === 'line' || type === 'tower' ? type : 'office')
+
+/** From this zoom on towers and names are shown; nearer the ground they would cover each other. */
+export const need_name_zoom = 15
+/** The colours in which the grid's own charts draw the voltage grades. */
+const gradeColors: Record<string, string> = {
+  1000: '#0000e1',
+  750: '#fa8000',
+  500: '#fa0000',
+  330: '#1e90ff',
+  220: '#800080',
+  110: '#d8345f',
+  66: '#b87800',
+  35: '#8a7400',
+}
+const white = { labelColor: 'white', front: false }
+const yellow = { labelColor: '#FACC2E', front: true }
+/** How a graphic looks, at rest and highlighted. */
+const looks = {
+  line: (grade = '') => [
+    { ...white, color: gradeColors[grade] ?? 'rgb(255,0,0)' },
+    { ...yellow, color: 'rgb(20,179,224)' },
+  ],
+  tower: () => [
+    { ...white, picture: pictures.tower },
+    { ...yellow, picture: pictures.towerChosen },
+  ],
+  office: () => [
+    { ...white, picture: pictures.office },
+    { ...yellow, picture: pictures.officeChosen },
+  ],
+}
+/** Names differ at their end, where the number of a tower stands: that is what a short one keeps. */
+const short = (name = '') => (name.length > 10 ? `…${name.slice(-9)}` : name)
+
+/**
+ * The map below the statistics of a line, a tower or a station. It shares the selection with the panel: what is picked
+ * in its search becomes the panel's subject, and `reload` fills the panel anew.
+ */
+export function mapLineDetail(item: Selection, reload: () => unknown) {
+  const kind = kindOf(item.type)
+  const { viewType } = modes[kind]
+  const map = createMap({
+    tapped(graphic, at, layer) {
+      map.info = undefined
+      if (!graphic || !layer) return
+      highlight(layer.id as Kind, graphic)
+      map.info = { at: 'at' in graphic ? graphic.at : at, title: graphic.name ?? '' }
+    },
+    rested({ zoomed }) {
+      if (zoomed && kind !== 'office') layers.tower.show(map.zoom >= need_name_zoom)
+    },
+  })
+  const layers = {
+    line: map.layer('line', need_name_zoom),
+    tower: map.layer('tower', need_name_zoom),
+    office: map.layer('office', need_name_zoom),
+  }
+
+  // ---- the highlight ----
+
+  let selected: { kind: Kind; id: string } | undefined
+  let flicker: ReturnType<typeof setInterval> | undefined
+  const look = ({ kind, id }: { kind: Kind; id: string }, chosen: 0 | 1) =>
+    layers[kind].change(id, { ...looks[kind](layers[kind].items.get(id)?.data)[chosen], hidden: false })
+  function clearHighlight() {
+    clearInterval(flicker)
+    if (selected) look(selected, 0)
+    selected = undefined
+  }
+  onScopeDispose(() => clearInterval(flicker))
+  function highlight(kind: Kind, { id }: MapItem) {
+    clearHighlight()
+    selected = { kind, id }
+    look(selected, 1)
+    if (kind !== 'line') return
+    let toggles = 0
+    flicker = setInterval(() => {
+      if (++toggles > 6) return clearInterval(flicker)
+      layers.line.change(id, { hidden: toggles % 2 === 1 })
+    }, 300)
+  }
+  /** Shows an object of the map by its id. */
+  function highLightedLocation(type: string | undefined, id = '') {
+    const kind = kindOf(type)
+    clearHighlight()
+    const graphic = layers[kind].items.get(id)
+    if (!graphic) return toast('暂无记录！', 'middle')
+    highlight(kind, graphic)
+    if ('path' in graphic) map.fit(graphic.path)
+    else if ('at' in graphic) map.moveTo(graphic.at, need_name_zoom)
+  }
+
+  // ---- what is drawn ----
+
+  const mark = (kind: 'tower' | 'office', id: string, name: string, lng: unknown, lat: unknown): Mark[] => {
+    const at = point(lng, lat)
+    return at ? [{ id, at, name, label: short(name), ...(looks[kind]()[0] as Pick<Mark, 'picture'>) }] : []
+  }
+  function drawLine({ lineId: id, lineName: name, voltageGrade, towerList }: LineRecord) {
+    const towers = asList(towerList).flatMap(tower =>
+      mark('tower', tower.towerId, tower.towerName, tower.longitudeGps, tower.latitudeGps),
+    )
+    layers.tower.put(towers)
+    const path = towers.map(tower => tower.at)
+    if (!path.length) return
+    const [plain] = looks.line(voltageGrade) as Pick<Line, 'color'>[]
+    layers.line.put([{ id, path, width: 3, name, label: short(name), data: voltageGrade, ...plain }])
+  }
+  /** Adds the objects of a selection to the map and shows the first of them. */
+  const initData = (selection: Selection) =>
+    busy('开始加载，请稍等！', 60_000, async () => {
+      const { ids } = modes[kind]
+      const params = { userId: context.user.id, [ids]: selection[ids] }
+      const url = kind === 'office' ? '/bas/findStation2' : '/bas/findLineByIds'
+      const found = asList(await httpBare<(LineRecord | Station)[]>({ method: 'get', url, params }))
+      if (!found.length) return toast('未找到对应的信息！', 'middle')
+      for (const one of found) {
+        if ('lineId' in one) drawLine(one)
+        else layers.office.put(mark('office', one.id, one.name, one.lng, one.lat))
+      }
+      // a line is seen first without its towers
+      if (kind === 'line') layers.tower.show(false)
+      highLightedLocation(kind, selection[ids]?.split(',')[0])
+    })
+  const loading = loadOnce(() => initData(item))
+
+  // ---- the search ----
+
+  const inputSearch = ref('')
+  const pageSize = 10
+  const searchList = pagedList<Found>(
+    async pageNo => {
+      const params = { pageSize, pageNo, inputSearch: inputSearch.value, userid: context.user.id, viewType }
+      const timeout = pageNo > 1 ? 15_000 : undefined
+      const url = '/bas/findDataByInputSearch'
+      const answer = await httpBare<{ list?: Found[]; count?: number }>({ method: 'get', url, params, timeout })
+      const rows = asList(answer?.list)
+      return { rows, more: rows.length > 0 && pageNo * pageSize < Number(answer.count) }
+    },
+    { start: false },
+  )
+  const search = reactive({ inputSearch, searchList })
+  async function openSearch() {
+    void searchList.refresh()
+    const id = await openPopup<string>(() => import('./SearchSheet.vue'), { search })
+    if (id) dinwei(id)
+  }
+  /** Makes a search result the subject of map and panel. */
+  function dinwei(id: string) {
+    map.info = undefined
+    const { ids } = modes[kind]
+    if (kind !== 'office' && !layers[kind].items.has(id)) void initData({ [ids]: id })
+    item[ids] = id
+    void reload()
+    if (kind === 'office') highLightedLocation(kind, id)
+    inputSearch.value = ''
+  }
+
+  return { map, loading, highLightedLocation, search, openSearch, dinwei }
+}
+export type LineDetailMap = ReturnType<typeof mapLineDetail>

@@ -1,0 +1,24 @@
+import { ref, watchEffect } from 'vue'
+import type { FieldMap } from '@/kit/map/map'
+
+/** What the search above takes of the map. */
+const search = 68
+const collapsed = 70
+const half = 360
+/** The heights of the panel over a map: its head alone, half, and nearly the whole screen. */
+export function panelSheet(map: FieldMap) {
+  const full = Math.round(innerHeight * 0.88)
+  const height = ref(half)
+  // the map keeps its subject in the part that can be seen; at full height there is none
+  watchEffect(() => void (map.covered = { top: search, bottom: Math.min(height.value, half) }))
+  const to = (next: number) => void (height.value = next)
+  return {
+    height,
+    anchors: [collapsed, half, full],
+    changeHight: () => to(height.value === half ? collapsed : half),
+    changeHightUp: () => to(height.value < half ? half : full),
+    changeHightDown: () => to(height.value > half ? half : collapsed),
+    collapse: () => to(collapsed),
+  }
+}
+export type PanelSheet = ReturnType<typeof panelSheet>

@@ -1,0 +1,135 @@
+import { reactive } from 'vue'
+import { alert, choose } from '@/core/feedback'
+import { context } from '@/core/context'
+import { http, httpBare, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import type { Period } from './period'
+
+declare module '@/core/context' {
+  interface Context {
+    /** What the list of hazards and defects shows: `type` 1 hazards, 2 defects, else both. */
+    dangerRecord_search?: {
+      type?: 1 | 2
+      lineId?: string
+      officeId?: string
+      towerId?: string
+      startDate?: string
+      endDate?: string
+    }
+  }
+}
+
+export const refused = ({ flag = '' }: { flag?: string }) => alert('提示', flag)
+
+/** The patrol rates, by the member that holds each, with the towers that one of them is about. */
+interface Rate {
+  key: 'gtddl' | 'uavddl' | 'rxddl' | 'zyxsl' | 'zxxsl'
+  label: string
+  major?: string
+  machineFlag?: string
+}
+export const rates: Rate[] = [
+  { key: 'gtddl', label: '杆塔到位率' },
+  { key: 'uavddl', label: '机巡到位率', machineFlag: '1' },
+  { key: 'rxddl', label: '人巡到位率', machineFlag: '0' },
+  { key: 'zyxsl', label: '专业巡视率', major: '1' },
+  { key: 'zxxsl', label: '专项巡视率', major: '2' },
+]
+const noRates = { gtddl: '0%', uavddl: '0%', rxddl: '0%', zyxsl: '0%', zxxsl: '0%' }
+
+interface Closure {
+  /** Not closed, in all, and the share that is closed in percent. */
+  wbhsum: number | string
+  allsum: number | string
+  ybhv: number
+}
+const none = (): Closure => ({ wbhsum: 0, allsum: 0, ybhv: 0 })
+
+interface Subject {
+  period: Period
+  /** The line or the station, as the requests name it. */
+  scope: () => { lineId?: string; officeId?: string }
+  /** What the patrol statistics are asked with. */
+  patrols: () => Params
+  /** What else stands in the patrol figures while the server has none. */
+  without?: Record<string, string>
+  /** Written before a list is opened, so that it knows its subject. */
+  handOver: () => void
+}
+/** The figures that the panels of a line and of a station have in common. */
+export function sharedFigures({ period: { range }, scope, patrols, without, handOver }: Subject) {
+  const figures = reactive({
+    xsData: { ...noRates, ...without } as Record<Rate['key'], string> & Record<string, string>,
+    yhData: none(),
+    qxData: none(),
+    jcData: { jcrwwcl: 0, jchgl: 0, jcSumNum: 0 },
+  })
+
+  async function getXsSumTjLine() {
+    const what = { method: 'get', url: '/trans/getXsSumTj', params: patrols(), timeout: 15_000 } as const
+    const answer = await httpBare<{ list?: Record<string, string>[] } | undefined>(what)
+    const first = asList(answer?.list)[0]
+    figures.xsData = { ...noRates, ...(first ?? without) }
+    for (const { key } of rates) figures.xsData[key] = `${parseFloat(figures.xsData[key]) || 0}%`
+  }
+  async function getYhQxData() {
+    const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
+    const answer = await http<{ qxYhData?: (Closure & { type: string | number })[] }>({
+      method: 'get',
+      url: '/dsjTj/yhQxData',
+      params,
+      timeout: 15_000,
+    })
+    Object.assign(figures, { yhData: none(), qxData: none() })
+    if (!ok(answer, '0')) return refused(answer)
+    for (const { type, ...closure } of asList(answer.t?.qxYhData)) {
+      figures[String(type) === '1' ? 'yhData' : 'qxData'] = { ...closure, ybhv: Number(closure.ybhv) || 0 }
+    }
+  }
+  async function getJcTjData() {
+    const params = { ...scope(), userId: context.user.id, beginDetectDate: range.begin, endDetectDate: range.end }
+    const answer = await http<Record<keyof typeof figures.jcData, string | number>>({
+      method: 'get',
+      url: '/olvuDetectionTj/getAllSumData',
+      params,
+      timeout: 25_000,
+    })
+    if (!ok(answer, '0')) return refused(answer)
+    const { jcrwwcl, jchgl, jcSumNum } = answer.t ?? {}
+    if (answer.t) figures.jcData = { jcrwwcl: +jcrwwcl || 0, jchgl: +jchgl || 0, jcSumNum: +jcSumNum || 0 }
+  }
+
+  /** Opens the towers that the patrols of a statistic have reached (1), or have not (2). */
+  function xsQueryTowerDetail(
+    item: unknown,
+    type: 1 | 2,
+    deptId?: string,
+    lineId?: string,
+    major?: string,
+    machineFlag?: string,
+  ) {
+    handOver()
+    goto('xsTowerDetail', { item, type, deptId, lineId, major, machineFlag })
+  }
+
+  return {
+    figures,
+    getXsSumTjLine,
+    getYhQxData,
+    getJcTjData,
+    /** Opens the hazards (1) or the defects (2) of the period. */
+    gotoYhQx(type: 1 | 2) {
+      handOver()
+      context.dangerRecord_search = { type, ...scope(), startDate: range.begin, endDate: range.end }
+      goto('dangerRecordListYJ')
+    },
+    xsQueryTowerDetail,
+    async openTowers({ label, major, machineFlag }: Rate) {
+      const which = await choose(label, [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }])
+      const { lineId, officeId } = scope()
+      if (which !== undefined) xsQueryTowerDetail(scope(), which ? 2 : 1, officeId, lineId, major, machineFlag)
+    },
+  }
+}
+export type SharedFigures = ReturnType<typeof sharedFigures>

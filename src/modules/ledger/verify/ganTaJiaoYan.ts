@@ -1,0 +1,35 @@
+import { computed, ref, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { choose } from '@/core/feedback'
+import { getPosition } from '@/core/position'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { Tower } from './saveCoordinates'
+import { jiaoyan, signTowers } from './signTowers'
+
+declare module '@/core/context' {
+  interface Context {
+    /** Metres around the user that count as near; 0 for all. */
+    towerDistance?: number
+  }
+}
+const ranges = [5, 10, 15, 20]
+
+/** The towers near the user, to pick the one that is verified. */
+export function ganTaJiaoYanCtrl() {
+  const text = ref('')
+  const towers = shallowRef<Tower[]>([])
+  async function loadData() {
+    const { lontitude, latitude } = await getPosition()
+    towers.value = await signTowers(lontitude, latitude)
+  }
+  return {
+    text,
+    found: computed(() => towers.value.filter(tower => tower.towerName.includes(text.value))),
+    loading: loadOnce(loadData),
+    jiaoyan,
+    async showSetting() {
+      const index = await choose('', [...ranges.map(km => ({ text: `${km}公里以内` })), { text: '全部' }])
+      if (index !== undefined) context.towerDistance = (ranges[index] ?? 0) * 1000
+    },
+  }
+}

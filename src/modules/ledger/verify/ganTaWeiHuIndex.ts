@@ -1,0 +1,49 @@
+import { context } from '@/core/context'
+import { getPosition } from '@/core/position'
+import { goto } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { createMap, point } from '@/kit/map/map'
+import { pictures } from '@/kit/map/pictures'
+import { userMark } from '@/kit/map/userMark'
+import type { Tower } from './saveCoordinates'
+import { jiaoyan, signTowers } from './signTowers'
+
+/** The towers around the user, and the way to put one right or to add one. */
+export function ganTaWeiHuIndexCtrl() {
+  const map = createMap({
+    zoom: 15,
+    tapped(item) {
+      const tower: Tower | undefined = item?.data
+      map.info = tower && {
+        at: point(tower.longitudeGps, tower.latitudeGps)!,
+        title: tower.towerName,
+        lines: tower.distance ? [tower.distance] : [],
+        links: [{ text: '校验', go: () => jiaoyan(tower) }],
+      }
+    },
+  })
+  const marks = map.layer('towers')
+  const me = userMark(map)
+  async function loadData() {
+    const fix = await getPosition()
+    const at = point(fix.lontitude, fix.latitude)
+    if (at) {
+      me.show(at)
+      map.moveTo(at)
+    }
+    const towers = await signTowers(fix.baidujd, fix.baiduwd)
+    marks.put(
+      towers.flatMap(tower => {
+        const at = point(tower.longitudeGps, tower.latitudeGps)
+        return at ? [{ id: tower.id, at, picture: pictures.tower, label: `#${tower.towerNo}`, data: tower }] : []
+      }),
+    )
+  }
+  return {
+    user: context.user,
+    map,
+    follow: me.follow,
+    loading: loadOnce(loadData),
+    savePosition: () => goto('ganTaXinZen'),
+  }
+}

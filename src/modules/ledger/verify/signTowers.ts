@@ -1,0 +1,28 @@
+import { context } from '@/core/context'
+import { alert } from '@/core/feedback'
+import { http, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import type { Tower } from './saveCoordinates'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tower whose coordinates are verified. */
+    jiaoyanTower?: Tower
+  }
+}
+
+/** The towers near a place, or those of a line. */
+export async function signTowers(longitudeBaidu: unknown, latitudeBaidu: unknown, more: Params = {}) {
+  const params = { longitudeBaidu, latitudeBaidu, userid: context.user.id, ...more } as Params
+  return asList((await http<Tower[]>({ method: 'get', url: '/bas/chooseSignTower', params })).t)
+}
+
+export const isLocked = ({ lockStatus }: Tower) => String(lockStatus) === '1'
+export const tellLocked = () => alert('温馨提示', '杆塔已被锁定，请联系有关人员解锁!')
+/** Opens the map on which a tower is verified; a locked one is left alone. */
+export function jiaoyan(tower: Tower) {
+  if (isLocked(tower)) return tellLocked()
+  context.jiaoyanTower = tower
+  goto('ganTaJiaoYan_new')
+}

@@ -1,0 +1,21 @@
+import { alert } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { switchTo } from '@/core/screens'
+
+/** The three ways to put a tower right, each a screen. */
+export const tabs = [
+  ['自动校验', 'ganTaJiaoYan'],
+  ['人工修正', 'xiugaizuobiao'],
+  ['新增设备', 'ganTaXinZen'],
+] as const
+export type Tab = (typeof tabs)[number][1]
+
+/** Whether the user may add towers; who may not has been told. */
+export async function checkHasQuanXian() {
+  if ((await httpBare({ method: 'get', url: '/bas/checkHasQuanXian' })) === 'Y') return true
+  void alert('温馨提示', '您没有新增功能的权限')
+  return false
+}
+export async function openTab(tab: Tab) {
+  if (tab !== 'ganTaXinZen' || (await checkHasQuanXian())) switchTo(tab)
+}

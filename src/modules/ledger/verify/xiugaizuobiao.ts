@@ -1,0 +1,53 @@
+import { reactive, ref } from 'vue'
+import { busy, openPopup, showToastTop } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { completePosition, getPosition } from '@/core/position'
+import { point } from '@/kit/map/map'
+import { meanOf } from './fourFixes'
+import { saveCoordinates, type Tower } from './saveCoordinates'
+import { isLocked, tellLocked } from './signTowers'
+
+/** Coordinates as they are typed: GPS, in degrees. */
+export interface Typed {
+  towerName: string
+  longitude: string
+  latitude: string
+  getCurrentPosition: () => Promise<void>
+}
+
+/** Finds a tower by its line and number, and takes coordinates that were measured elsewhere. */
+export function xiugaizuobiaoCtrl() {
+  const text = ref('')
+  const list = reactive({ towers: [] as Tower[], searched: false })
+  async function inspection() {
+    const [towerName, towerNo, more] = text.value.split(' ').filter(Boolean)
+    if (!towerName) return showToastTop('请输入字符...')
+    if (more) return showToastTop('输入搜索条件格式不正确')
+    const what = { method: 'get', url: '/bas/getTowerAndLine', params: { towerName, towerNo } } as const
+    const answer = await busy('加载中...', 60_000, () => httpBare<{ towers?: Tower[] }>(what))
+    Object.assign(list, { towers: asList(answer.towers), searched: true })
+  }
+
+  async function xiugaizuobiao(tower: Tower) {
+    if (isLocked(tower)) return tellLocked()
+    const typed: Typed = reactive({
+      towerName: tower.towerName,
+      longitude: '',
+      latitude: '',
+      async getCurrentPosition() {
+        const fix = await busy('正在定位...', 60_000, () => getPosition())
+        Object.assign(typed, { longitude: String(fix.lontitude), latitude: String(fix.latitude) })
+      },
+    })
+    if (await openPopup<true>(() => import('./CoordinateSheet.vue'), { typed })) await submit(tower, typed)
+  }
+  async function submit(tower: Tower, { longitude, latitude }: Pick<Typed, 'longitude' | 'latitude'>) {
+    const at = { longitude: Number(longitude), latitude: Number(latitude) }
+    // the server knows the place in the other datums
+    const place = await busy('加载中...', 60_000, () => completePosition(at))
+    if (await saveCoordinates(tower, meanOf([place]))) showToastTop('修改成功')
+  }
+  return { text, list, inspection, xiugaizuobiao, submit }
+}
+export const isPlace = ({ longitude, latitude }: Typed) => !!point(longitude, latitude)

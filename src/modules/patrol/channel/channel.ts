@@ -1,0 +1,69 @@
+import { context } from '@/core/context'
+import { getNowDate, readDate } from '@/core/dates'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { Channel } from '../channelMap/channels'
+
+/**
+ * A channel (`tongdao`) is the corridor under a section of a line: what grows, is built and moves there is patrolled as
+ * one object, with one place to check in. This is the record that the lists hand to the check-in, and that learns of it.
+ */
+export interface ChannelItem extends Channel {
+  signDistance?: string | number
+  dayTaskId?: string
+  weekTaskId?: string
+  /** Present when the channel comes from a task. */
+  taskFlag?: string | number
+  /** The user's patrol record of this channel. */
+  opid?: string
+  /** 0: the record is somebody else's. */
+  activeFlag?: string | number
+  lineId?: string
+  lineName?: string
+  /** The tower next to the sign point. */
+  siginTower?: string
+}
+
+export interface ChannelFile {
+  fileid: string
+  /** "0" the check-in, "1" a photo, "2" a clip. */
+  filetype: string | number
+  filepath: string
+  /** The cover of a clip. */
+  fenmianPath?: string
+}
+/** One patrol of a channel, as the server keeps it. */
+export interface ChannelRecord extends ChannelItem {
+  opid: string
+  opuserid: string
+  opusername?: string
+  /** "0": the check-in is not of today, and no more photos are taken. */
+  canPaiZhao?: string | number
+  inXxdz?: string
+  intime?: string
+  inJdGps?: string
+  inWdGps?: string
+  fileList?: ChannelFile[]
+}
+
+/** The patrols of a period ("yyyy-MM-dd"), of everybody or of those whose name is given. */
+export async function channelRecords(from: string, to: string, name = '') {
+  const params = { beginIntimeStr: from, endIntimeStr: to, fromApp: 1, opusername: name.trim() ? name : undefined }
+  return asList(await httpBare<ChannelRecord[]>({ method: 'get', url: '/xunshi/getTongdaokanhulist', params }))
+}
+
+/** Clocks of phones and servers differ a little. */
+const tolerance = 5 * 60_000
+/** The record of a check-in that the server took though its answer never arrived. */
+export async function recordSince(channelId: string, since: Date) {
+  const { id, empName } = context.user
+  const today = await channelRecords(getNowDate(), getNowDate(), empName)
+  const made = (record: ChannelRecord) => readDate(record.intime)?.getTime() ?? 0
+  return today.find(
+    record => record.id === channelId && record.opuserid === id && made(record) >= since.getTime() - tolerance,
+  )
+}
+
+/** The full address of a file on the static server, whichever way its path is written. */
+export const onServer = (path = '') =>
+  !path || /^(https?|blob|data|file):/.test(path) ? path : `${context.serverStaticUrl}/${path.replace(/^\//, '')}`

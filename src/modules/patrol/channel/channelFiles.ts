@@ -1,0 +1,66 @@
+import { context } from '@/core/context'
+import { alert, busy, choose, once, showToastTop, toast } from '@/core/feedback'
+import { isAndroid, playVoice } from '@/core/helpers'
+import { type PhotoListOf, photoList } from '@/kit/photos/photoList'
+import { recordClip, takePicture } from '@/plugins/camera'
+import { watermark } from '@/plugins/takePhoto'
+import { type ChannelFile, type ChannelRecord, onServer } from './channel'
+
+const url = '/xunshi/uploadFile'
+const seconds = 30
+/** Clips wait under a name of their own, so that they are not taken for photos. */
+export const clipsOf = (opid?: string) => `${opid}-clips`
+
+/** The photos and clips that are added to a channel's patrol record. */
+export function channelFiles(opid: () => string | undefined, place: () => string) {
+  const fields = (type: string) => ({ opuserid: context.user.id, opid: opid(), type })
+  const photos: PhotoListOf = photoList({
+    owner: () => opid() ?? '',
+    mark: () => [],
+    when: 'now',
+    to: { url, accepted: 'unrefused', fields: () => fields('paizhao') },
+  })
+  const clips: PhotoListOf = photoList({
+    owner: () => clipsOf(opid()),
+    name: '视频',
+    mark: () => [],
+    when: 'later',
+    to: {
+      url,
+      accepted: 'id',
+      fields: () => fields('shipin'),
+      next: ({ cover }) =>
+        cover && { file: cover, fields: { type: 'fenmian', opuserid: context.user.id }, idAs: 'opid' },
+    },
+  })
+
+  const shoot = once(() => takePicture(context.photo.options, watermark('通道看护', place())))
+  /** The next photo can be taken while this one still goes up. */
+  async function takePhoto() {
+    const file = await shoot()
+    const photo = file && (await photos.put(file, 'camera'))
+    if (photo && photos.state(photo)) await alert('通道看护', '网络不稳定，请重新上传!')
+  }
+  const video = once(async () => {
+    const android = isAndroid()
+    if (android && (await choose('录像选择', [{ text: `高清录像(最长录制${seconds}秒)` }])) === undefined) return
+    const clip = await recordClip(seconds, android ? 0 : 1)
+    if (!clip) return
+    Object.assign(await clips.put(clip.fullPath, 'camera'), { cover: clip.picPath })
+    if (await busy('上传视频中,请稍候...', 600_000, () => clips.sendAll())) {
+      return toast('网络不稳定，请重新录像!', 'bottom')
+    }
+    showToastTop('视频上传成功！')
+    void playVoice('视频上传成功！')
+  })
+
+  /** Shows what the record has, and what an earlier visit has left on the phone. */
+  async function show({ fileList = [] }: ChannelRecord) {
+    const of = (type: string) => fileList.filter(file => String(file.filetype) === type)
+    const known = ({ fileid, filepath }: ChannelFile) => ({ id: fileid, preview: onServer(filepath) })
+    photos.show(of('1').map(known))
+    clips.show(of('2').map(file => ({ ...known(file), poster: onServer(file.fenmianPath) })))
+    await Promise.all([photos.restore(), clips.restore()])
+  }
+  return { photos, clips, takePhoto, video, show }
+}

@@ -1,0 +1,124 @@
+import { context } from '@/core/context'
+import { alert, busy, once, showToastTop } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { http, httpBare, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { keepFile, onAccepted, sendWaiting, waitingFor } from '@/core/outbox'
+import { getPosition, type Position } from '@/core/position'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { files } from '@/plugins/files'
+import { onScopeDispose, ref } from 'vue'
+import { photographUnits } from '../visit/checklist'
+import { askDistance } from '../visit/range'
+import { placeFields, userFields } from '../visit/target'
+import { type ChannelItem, onServer } from './channel'
+
+declare module '@/core/context' {
+  interface Context {
+    /** What is photographed at each tower of a channel; asked for once while the client runs. */
+    paizhaodanyuanList?: DictItem[]
+  }
+}
+
+export interface ChannelTower {
+  id: string
+  towerName: string
+  /** The tower's own record inside the channel's, from its first photo on. */
+  opid?: string
+  videoFiles?: { imageURI: string; preview?: string }[]
+}
+
+/** Where a channel has no record yet, its towers are asked for with this in its place. */
+const noRecord = '-trevo'
+
+/** The towers of a channel, each with its own checklist of photos. */
+export function channelTowers(channel: ChannelItem) {
+  const towerLists = ref<ChannelTower[]>([])
+  const ownerOf = (tower: ChannelTower) => `${channel.opid}/${tower.id}`
+  const loading = loadOnce(async () => {
+    const params = { id: channel.opid ?? noRecord, channelId: channel.id }
+    const towers = await httpBare<ChannelTower[]>({ method: 'post', url: '/xunshi/getTowerOpListByTdOpId', params })
+    towerLists.value = asList(towers)
+    for (const tower of towerLists.value) {
+      const waiting = channel.opid ? waitingFor(ownerOf(tower)).map(entry => ({ imageURI: entry.file })) : []
+      tower.videoFiles = [...asList(tower.videoFiles), ...waiting]
+      for (const photo of tower.videoFiles) photo.preview = await shown(photo.imageURI)
+    }
+  })
+  const shown = (address: string) =>
+    address.startsWith('file:') ? files.preview(address).catch(() => '') : onServer(address)
+  // the record opens with the first photo that arrives, also when that is later
+  onScopeDispose(
+    onAccepted((entry, answer) => {
+      const tower = towerLists.value.find(one => entry.owner === ownerOf(one))
+      if (tower) tower.opid ??= answer?.t?.opid
+    }),
+  )
+
+  async function units() {
+    if (!context.paizhaodanyuanList?.length) {
+      const { t } = await http<DictItem[]>({ method: 'post', url: '/xunshi/getPzlistForDwh' })
+      context.paizhaodanyuanList = asList(t)
+    }
+    return context.paizhaodanyuanList
+  }
+  const shoot = once(async (tower: ChannelTower) => {
+    const ready = await busy('请稍候...', 60_000, async () => {
+      const at = await getPosition()
+      const near = await askDistance(at, { dwhFlag: 1, major: 1, objId: tower.id })
+      if (!ok(near, '0')) return void alert('杆塔拍照', near.flag ?? '')
+      return { at, items: await units() }
+    })
+    if (!ready) return
+    const { at, items } = ready
+    if (!items.length) return void showToastTop('没有需要拍照的部位')
+    const shots = await photographUnits(items, unit => [`${tower.towerName}(${unit.label})`, at.addr ?? ''])
+    return { at, shots }
+  })
+  async function paizhaoQiandao(tower: ChannelTower) {
+    if (!channel.opid) return alert('通道看护', '请先对通道签到再进行操作')
+    const taken = await shoot(tower)
+    if (!taken?.shots.length) return
+    for (const { code, filePath } of taken.shots) {
+      keepFile({
+        file: filePath,
+        url: '/xunshi/saveFileForDwh',
+        accepted: 'status0',
+        owner: ownerOf(tower),
+        recordIn: 'opid',
+        fields: fields(tower, code, taken.at),
+      })
+      const photo = { imageURI: filePath, preview: await files.preview(filePath) }
+      tower.videoFiles = [...(tower.videoFiles ?? []), photo]
+    }
+    await send(tower)
+  }
+  const fields = (tower: ChannelTower, typeId: string, at: Position) => {
+    const { time: _, ...place } = placeFields(at)
+    return {
+      opobjid: tower.id,
+      typeId,
+      dwhTdopId: channel.opid,
+      towerName: tower.towerName,
+      ...userFields(),
+      ...place,
+      altitude: at.altitude ?? '',
+      opid: tower.opid ?? '',
+    }
+  }
+  /** One photo after the other: the first has the tower's record opened that the others are filed under. */
+  async function send(tower: ChannelTower) {
+    const total = waitingFor(ownerOf(tower)).length
+    let number = 0
+    let said = '网络不稳定，请重新上传!'
+    const left = await busy('正在上传图片,请稍等...', total * 60_000, ({ say }) =>
+      sendWaiting(ownerOf(tower), {
+        step: () => say(`正在上传第${++number}张图片(共${total}张),请稍等...`),
+        refused: answer => (said = answer?.flag ?? said),
+      }),
+    )
+    if (!left) return showToastTop('图片上传成功！')
+    await alert('通道看护', said)
+  }
+  return { towerLists, loading, ownerOf, paizhaoQiandao }
+}

@@ -1,0 +1,112 @@
+import { context } from '@/core/context'
+import { getNowFormatDate } from '@/core/dates'
+import { alert, busy, choose } from '@/core/feedback'
+import { http, httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition, type Position } from '@/core/position'
+import { goto } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { reactive } from 'vue'
+import { signIn } from '../visit/signIn'
+import { placeFields } from '../visit/target'
+import { type ChannelItem, type ChannelRecord, onServer, recordSince } from './channel'
+import { channelFiles } from './channelFiles'
+import { channelTowers } from './channelTowers'
+
+/** The patrol of a channel: checking in with a photo, and adding photos and clips; `points` photographs its towers too. */
+export function qianDao_tdkhCtrl({ points = false }: { points?: boolean } = {}) {
+  // the caller's own record: its list finds the new state in it
+  const channel = context.tongdaoItem as ChannelItem
+  const taskFlag = channel.taskFlag ? 1 : 0
+  const state = reactive({
+    record: undefined as ChannelRecord | undefined,
+    /** False for somebody else's record, and for one the server takes no more photos for. */
+    active: String(channel.activeFlag ?? 1) === '1',
+    currentPosition: undefined as Partial<Position> | undefined,
+    qiandaoPic: '',
+    qiandaoPosition: undefined as { addr?: string; time?: string } | undefined,
+  })
+  const files = channelFiles(
+    () => channel.opid,
+    () => state.currentPosition?.addr ?? '',
+  )
+
+  const checkIn = signIn({
+    titles: ['通道巡视', '通道看护', '签到'],
+    object: () => ({ signLng: channel.signLng, signLat: channel.signLat, tongdaoFlag: 1, objId: channel.id }),
+    fields: at => ({
+      ...placeFields(at),
+      altitude: at.altitude ?? '',
+      opuserid: context.user.id,
+      username: context.user.empName,
+      channelId: channel.id,
+      signDistance: channel.signDistance,
+      tdkhFlag: 1,
+      taskFlag,
+      dayTaskId: channel.dayTaskId,
+      weekTaskId: channel.weekTaskId ?? '',
+      dwhFlag: points ? 1 : undefined,
+    }),
+    photo: at => ['通道看护(签到)', at.addr ?? ''],
+    existing: since => recordSince(channel.id, since),
+    done({ opid }, at, photo) {
+      channel.opid = opid
+      state.currentPosition = at
+      state.qiandaoPic = photo ?? ''
+      state.qiandaoPosition = { addr: at.addr, time: getNowFormatDate() }
+    },
+  })
+
+  async function loadDate() {
+    const params = { id: channel.opid }
+    const { ttop } = await httpBare<{ ttop?: ChannelRecord }>({
+      method: 'post',
+      url: '/xunshi/getOlvuJobOpForTdkh',
+      params,
+    })
+    if (!ttop) return false
+    state.record = ttop
+    state.active &&= String(ttop.canPaiZhao) !== '0' && ttop.opuserid === context.user.id
+    state.qiandaoPic = onServer(ttop.fileList?.find(file => String(file.filetype) === '0')?.filepath)
+    state.qiandaoPosition = { addr: ttop.inXxdz, time: ttop.intime }
+    await files.show(ttop)
+  }
+  /** For the watermarks; the check-in takes a position of its own, and says so when there is none. */
+  async function firstPosition() {
+    state.currentPosition = await getPosition(true).catch(() => undefined)
+  }
+  const loading = loadOnce(async () => (channel.opid ? loadDate() : void firstPosition()))
+
+  /** What is added belongs to a record. */
+  const afterCheckIn = (work: () => Promise<unknown>) => () =>
+    channel.opid ? work() : alert('通道看护', points ? '请先对通道签到再进行操作' : '请先签到再进行操作')
+
+  async function viewTowersNearBy() {
+    const towers = await busy('加载中...', 60_000, async () => {
+      const { inJdGps, inWdGps } = state.record ?? {}
+      if (inJdGps) state.currentPosition = { lontitude: inJdGps, latitude: inWdGps }
+      else if (!channel.opid || !state.currentPosition) state.currentPosition = await getPosition()
+      const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = state.currentPosition
+      const params = { longitudeBaidu, latitudeBaidu, userid: context.user.id, taskFlag: 1, tdkhFlag: 1 }
+      return asList((await http<{ towerName: string }[]>({ method: 'get', url: '/map/chooseSignTower', params })).t)
+    })
+    if (!towers.length) return alert('附近杆塔', '附近暂无杆塔')
+    await choose(
+      '附近杆塔',
+      towers.map(({ towerName }) => ({ text: towerName })),
+    )
+  }
+
+  return {
+    channel,
+    state,
+    loading,
+    checkIn,
+    files,
+    towers: points ? channelTowers(channel) : undefined,
+    takePhoto: afterCheckIn(files.takePhoto),
+    video: afterCheckIn(files.video),
+    viewTowersNearBy,
+    gotoDangerForTongdao: () => goto('defectsChannelReport', { item: channel }),
+  }
+}

@@ -1,0 +1,12 @@
+import { screen, type ScreenTable } from '@/core/screens'
+
+const list = () => import('./channelList.vue')
+const checkIn = () => import('./qianDao_tdkh.vue')
+
+export const screens: ScreenTable = {
+  tongdaoXunshiForRenWuList: screen(list, { kind: 'task', title: '任务通道' }),
+  tongdaoXunshiList: screen(list, { kind: 'periodic', title: '周期通道' }),
+  tongdaoXunshiJiluList: screen(() => import('./tongdaoXunshiJiluList.vue')),
+  qianDao_tdkh: screen(checkIn),
+  qianDao_tdkh_dwh: screen(checkIn, { points: true }),
+}

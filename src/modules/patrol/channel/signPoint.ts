@@ -1,0 +1,94 @@
+import { context } from '@/core/context'
+import { alert, busy, confirm, once, openPopup, pick, showToastTop } from '@/core/feedback'
+import { checkPosition, deleteFileByPath, noPositionText } from '@/core/helpers'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { type Outgoing, sendFile, takeBack, waitingFor } from '@/core/outbox'
+import { getPosition, type Position } from '@/core/position'
+import { takePicture } from '@/plugins/camera'
+import { files } from '@/plugins/files'
+import { watermark } from '@/plugins/takePhoto'
+import { onScopeDispose, reactive } from 'vue'
+import type { ChannelItem } from './channel'
+
+/** "gtjy" is the server's word for the check of a recorded position. */
+const kind = 'gtjy'
+export const signPointOwner = ({ id }: Pick<ChannelItem, 'id'>) => `${kind}-${id}`
+export const isSignPoint = ({ owner }: Outgoing) => owner.startsWith(kind)
+
+interface SignTower {
+  towerId: string
+  towerNo: string
+}
+
+export const openSignPoint = (channel: ChannelItem) => openPopup(() => import('./SignPointSheet.vue'), { channel })
+
+/** Standing where a channel is checked in, the user records that place anew, with a photo and the tower next to it. */
+export function signPoint(channel: ChannelItem, close: () => void) {
+  const state = reactive({
+    gtid: channel.siginTower ?? '',
+    signinTowerNo: channel.siginTowerNo || '请选择...',
+    towers: [] as SignTower[],
+    imageURI: '',
+    preview: '',
+    /** Where the photo was taken. */
+    position: undefined as Position | undefined,
+  })
+  const params = { channelId: channel.id }
+  void httpBare<SignTower[]>({ method: 'get', url: '/xunshi/getSigninTowerForTongdao', params }).then(
+    towers => (state.towers = asList(towers)),
+  )
+  const drop = () => state.imageURI && deleteFileByPath(state.imageURI)
+  onScopeDispose(() => void drop())
+
+  async function selectTower() {
+    const tower = await pick('签到杆塔', state.towers, one => one.towerNo)
+    if (tower) Object.assign(state, { gtid: tower.towerId, signinTowerNo: tower.towerNo })
+  }
+  const paizhao = once(async () => {
+    const position = await busy('正在定位...', 60_000, () => getPosition())
+    if (!checkPosition(position.lontitude)) return alert('通道校验', noPositionText)
+    const mark = watermark(position.addr ?? '')
+    mark.flagTopRightText += '(通道校验)'
+    const imageURI = await takePicture(context.photo.options, mark)
+    if (!imageURI) return
+    void drop()
+    Object.assign(state, { imageURI, position, preview: await files.preview(imageURI) })
+  })
+
+  const submit = once(async () => {
+    const { imageURI, position, gtid } = state
+    if (!imageURI || !position) return alert('通道校验', '请拍摄照片？')
+    if (!gtid) return alert('通道校验', '请选择签到杆塔？')
+    const at = { longitudeBaidu: position.lontitude, latitudeBaidu: position.latitude }
+    const towerDistance = await busy('请稍候...', 60_000, () =>
+      httpBare<number>({ method: 'get', url: '/bas/getDistance', params: { id: channel.id, ...at, towerType: 2 } }),
+    )
+    if (!(await confirm('通道校验', `此次定位的坐标与原坐标相距${towerDistance}米，确认提交？`))) return
+    // what waits from an earlier check is out of date now, and must not arrive after this one
+    for (const { file } of waitingFor(signPointOwner(channel))) await takeBack(file)
+    state.imageURI = ''
+    const sending = sendFile({
+      file: imageURI,
+      url: '/image/uploadImageForNewURL',
+      accepted: 'unrefused',
+      owner: signPointOwner(channel),
+      fields: {
+        id: channel.id,
+        updateById: context.user.id,
+        jdgps: position.lontitude,
+        wdgps: position.latitude,
+        gtid,
+        towerDistance,
+        towerType: 2,
+        type: kind,
+        fileName: imageURI.split('/').pop(),
+      },
+    })
+    const there = await busy('请稍候...', 60_000, () => sending.then(() => true).catch(() => false))
+    close()
+    if (there) showToastTop('通道校验成功')
+    else await alert('图片上传', '网络不稳定，请重新上传!')
+  })
+  return { state, selectTower, paizhao, submit }
+}

@@ -1,0 +1,45 @@
+import { type FieldMap, point } from '@/kit/map/map'
+import { channelPicture } from './pictures'
+import { daohangAction, known, type Window } from './windows'
+
+/** A channel as the lists and the map have it. Its sign point is the place where one checks in. */
+export interface Channel {
+  id: string
+  name?: string
+  signLng?: string
+  signLat?: string
+  channelTypeStr?: string
+  startNo?: string
+  endNo?: string
+  siginTowerNo?: string
+  distance?: string | number
+  twomasterName?: string
+}
+
+function channelWindow(channel: Channel): Window {
+  const { signLng, signLat, startNo, endNo, distance } = channel
+  const name = known(channel.name, '未知')
+  return {
+    title: '通道信息',
+    channel: channel.id,
+    lines: [
+      name,
+      `通道类型:${known(channel.channelTypeStr, '未知')}`,
+      `杆塔区段:${known(startNo, '') ? `#${startNo}至#${known(endNo, '')}` : '未知'}`,
+      `签到杆塔号:#${known(channel.siginTowerNo, '未知')}`,
+      `距离:${known(distance, '') ? `${distance}米` : '未知'}`,
+      `二级负责人:${known(channel.twomasterName, '未知')}`,
+    ],
+    links: [daohangAction(signLng, signLat, name)],
+  }
+}
+
+export function drawTongdaoPoint(map: FieldMap, channels: readonly Channel[]) {
+  const marks = channels.flatMap(channel => {
+    const at = point(channel.signLng, channel.signLat)
+    const { id } = channel
+    const label = known(channel.name, '未知')
+    return at ? [{ id, at, picture: channelPicture, label, data: channelWindow(channel) }] : []
+  })
+  map.layer('channels').put(marks)
+}

@@ -1,0 +1,75 @@
+import { context } from '@/core/context'
+import { getNowFormatDate } from '@/core/dates'
+import { callphone } from '@/core/helpers'
+import type { Position } from '@/core/position'
+import { type FieldMap, type Mark, point } from '@/kit/map/map'
+import { staffPictures } from './pictures'
+import { daohangAction, known, type Window } from './windows'
+
+/** The staff categories by the layer that holds their marks. */
+export const staffKinds = { zhuanye_items: '专业', shudi_items: '属地', quzhong_items: '群众' }
+export type StaffKind = keyof typeof staffKinds
+export function kindOf(positionId: unknown): StaffKind {
+  if (String(positionId) === '20') return 'shudi_items'
+  return String(positionId) === '30' ? 'quzhong_items' : 'zhuanye_items'
+}
+
+/** Somebody on the map, with the last fix. */
+export interface Person {
+  id: string
+  empName: string
+  positionId?: string | number
+  mobileNumber?: string
+  /** Time of the fix. */
+  dwsj?: string
+  xxdz?: string
+  lontitude: string | number
+  latitude: string | number
+}
+export type UserPosition = Position & Pick<Person, 'empName' | 'positionId' | 'mobileNumber'>
+
+function personWindow(person: Person, own: boolean, showTrack: (id: string, positionId: unknown) => unknown): Window {
+  const { id, empName, positionId, mobileNumber, lontitude, latitude } = person
+  const others = [
+    { text: '拨打电话>>>', go: () => callphone(mobileNumber ?? '') },
+    daohangAction(lontitude, latitude, empName),
+  ]
+  return {
+    title: '人员信息',
+    lines: [
+      empName,
+      `所在位置:${known(person.xxdz)}`,
+      `手机号码:${known(mobileNumber, '')}`,
+      `定位时间:${known(person.dwsj, '')}`,
+    ],
+    links: [{ text: '查看轨迹>>>', go: () => showTrack(id, positionId) }, ...(own ? [] : others)],
+  }
+}
+
+/** Puts the staff on the map, each category on its layer, and the user on top of them. */
+export function drawPeople(
+  map: FieldMap,
+  users: Person[],
+  me: UserPosition,
+  showTrack: (id: string, positionId: unknown) => unknown,
+) {
+  const layers = {
+    zhuanye_items: map.layer('zhuanye_items'),
+    shudi_items: map.layer('shudi_items'),
+    quzhong_items: map.layer('quzhong_items'),
+  }
+  function draw(person: Person, own = false) {
+    const at = point(person.lontitude, person.latitude)
+    if (!at) return
+    const kind = kindOf(person.positionId)
+    const { id, empName } = person
+    const mark: Mark = { id, at, picture: staffPictures[kind], label: empName, front: own }
+    layers[kind].put([{ ...mark, data: personWindow(person, own, showTrack) }])
+  }
+  for (const person of users) if (person.empName !== me.empName) draw(person)
+  /** Puts the user's own mark to where the user is now. */
+  const drawMe = (fix: Position) =>
+    draw({ ...me, ...fix, id: context.user.id, xxdz: fix.addr, dwsj: getNowFormatDate() }, true)
+  drawMe(me)
+  return drawMe
+}

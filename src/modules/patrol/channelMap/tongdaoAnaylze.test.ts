@@ -1,0 +1,51 @@
+import { beforeEach, expect, test } from 'vitest'
+import { answer, asked, askedAll, openScreen, settled, signIn, silence } from '../../../../test/client'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { tongdaoAnaylzeCtrl } from './tongdaoAnaylze'
+
+beforeEach(() => {
+  signIn()
+  Object.assign(context, { time_year: 2019, time_month: 3 })
+})
+const last = () => asked('GET /xunshi/tongdaoAnaylzeData')
+
+test('each kind of patrol and of statistics asks for what is its own, and is there again next time', async () => {
+  const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
+  await settled()
+  ctrl.lineName.value = '泉东'
+  await ctrl.loadData()
+  expect(last()).toEqual({ xunshiType: '1', tongjiType: '1', monthStr: '2019-3' })
+  expect(ctrl.datas.value.map(row => row.name)).toEqual(['输电运维一班', '输电运维二班'])
+  await ctrl.strip.TurnRight()
+  await ctrl.changeTongjiType(2)
+  expect(last()).toEqual({ xunshiType: '1', tongjiType: '2', monthStr: '2018-9', lineName: '泉东' })
+  expect(ctrl.datas.value.map(row => row.name)).toEqual(['220kV泉东线'])
+  ctrl.lineName.value = ' '
+  await ctrl.changXunshiType(2)
+  const { firstDateStr: startDateStr, endDateStr } = ctrl.range
+  expect(last()).toEqual({ xunshiType: '2', tongjiType: '2', startDateStr, endDateStr })
+  openScreen(tongdaoAnaylzeCtrl)
+  await settled()
+  expect(last()).toMatchObject({ xunshiType: '2', tongjiType: '2' })
+})
+
+test('a chosen day counts from the next load on', async () => {
+  const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
+  await ctrl.changXunshiType(2)
+  const before = askedAll('GET /xunshi/tongdaoAnaylzeData').length
+  const chosen = ctrl.choose('firstDateStr')
+  feedback.popups[0].done('2026-01-05')
+  await chosen
+  expect(askedAll('GET /xunshi/tongdaoAnaylzeData')).toHaveLength(before)
+  await ctrl.loadData()
+  expect(last()).toMatchObject({ startDateStr: '2026-01-05' })
+})
+
+test('without an answer the figures of another month do not stay', async () => {
+  const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
+  await settled()
+  answer('GET /xunshi/tongdaoAnaylzeData', silence)
+  await expect(ctrl.strip.choose(5)).rejects.toThrow()
+  expect([ctrl.datas.value, ctrl.state.value]).toEqual([[], 'failed'])
+})

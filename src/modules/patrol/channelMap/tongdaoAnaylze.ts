@@ -1,0 +1,79 @@
+import { reactive, ref } from 'vue'
+import { busy } from '@/core/feedback'
+import { getNowDate } from '@/core/dates'
+import { httpBare } from '@/core/http'
+import { asList, saveSetting, setting } from '@/core/locals'
+import { monthStrip } from '@/kit/dates/monthStrip'
+import { pickDate } from '@/kit/dates/pickDate'
+
+export interface ChannelStatistics {
+  /** A team or a line. */
+  name: string
+  totalNum: number | string
+  finishNum: number | string
+}
+interface Query {
+  /** 1: the periodic patrols of a month; 2: the patrols by task of a period. */
+  xunshiType: number
+  /** 1 by team, 2 by line. */
+  tongjiType: number
+}
+
+/** How far the channels were patrolled. */
+export function tongdaoAnaylzeCtrl() {
+  const queryParams = reactive<Query>({ xunshiType: 1, tongjiType: 1, ...setting<Query>('queryParams_tongdao') })
+  const strip = monthStrip(loadData)
+  const today = getNowDate()
+  const range = reactive({ firstDateStr: `${today.slice(0, 8)}01`, endDateStr: today })
+  const lineName = ref('')
+
+  const datas = ref<ChannelStatistics[]>([])
+  const state = ref<'loading' | 'failed' | 'ready'>('loading')
+  async function loadData() {
+    datas.value = []
+    state.value = 'loading'
+    const { xunshiType, tongjiType } = queryParams
+    const params = {
+      xunshiType,
+      tongjiType,
+      lineName: tongjiType === 2 && lineName.value.trim() ? lineName.value : undefined,
+      ...(xunshiType === 1 && { monthStr: strip.time }),
+      ...(xunshiType === 2 && { startDateStr: range.firstDateStr, endDateStr: range.endDateStr }),
+    }
+    const url = '/xunshi/tongdaoAnaylzeData'
+    const timeout = 150_000
+    try {
+      const rows = await busy('加载中...', timeout, () =>
+        httpBare<ChannelStatistics[]>({ method: 'get', url, params, timeout }),
+      )
+      datas.value = asList(rows)
+      state.value = 'ready'
+    } catch (failure) {
+      state.value = 'failed'
+      throw failure
+    }
+  }
+  void loadData()
+
+  function change(part: Partial<Query>) {
+    Object.assign(queryParams, part)
+    saveSetting('queryParams_tongdao', queryParams)
+    return loadData()
+  }
+  /** A chosen day counts from the next load on. */
+  async function choose(end: keyof typeof range) {
+    range[end] = (await pickDate({ value: range[end] })) ?? range[end]
+  }
+  return {
+    queryParams,
+    strip,
+    range,
+    lineName,
+    datas,
+    state,
+    loadData,
+    choose,
+    changXunshiType: (xunshiType: number) => change({ xunshiType }),
+    changeTongjiType: (tongjiType: number) => change({ tongjiType }),
+  }
+}

@@ -1,0 +1,115 @@
+import { computed, onScopeDispose, ref } from 'vue'
+import { context } from '@/core/context'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition, type Position, utils } from '@/core/position'
+import { goto } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type Point, point } from '@/kit/map/map'
+import { type Channel, drawTongdaoPoint } from './channels'
+import { mapLayers, type StaffCounts } from './layers'
+import { drawPeople, type Person, type UserPosition } from './people'
+import { type MapTower, mapTowers } from './towers'
+import { peopleTracks } from './track'
+import { mapWithWindows, type Window } from './windows'
+
+declare module '@/core/context' {
+  interface Context {
+    /** Each map screen puts its own here when it opens: the towers around a point, and all its towers anew. */
+    queryTowerByDrag?: (point: { x: number; y: number }) => Promise<void>
+    remakeTowerIcon?: () => Promise<void>
+  }
+}
+
+export interface ChannelMapItem {
+  /** Opened from the tabs of the channel pages, not for one channel: the tabs stay below the map. */
+  showBottom: boolean
+  /** What the map is about: a channel's sign point, or where the user is. */
+  position: Partial<Pick<Position, 'lontitude' | 'latitude'>>
+  userPosition: UserPosition
+  towers?: MapTower[]
+  users?: Person[]
+  tongdaoList?: Channel[]
+  userPositonNums?: StaffCounts
+}
+
+/** From the ground up: what lies on top is seen and tapped first. */
+const order = ['quyu_items', 'guiji_items', 'lines', 'towers', 'yinhuan_items', 'quexian_items', 'channels']
+
+/** The channels that a lineman patrols, the towers around them, and himself. */
+export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
+  const { position, userPosition } = item
+  const here = (at: ChannelMapItem['position']) => point(at.lontitude, at.latitude)
+  const map = mapWithWindows({ center: here(position) ?? here(userPosition), rested })
+  for (const layer of order) map.layer(layer)
+
+  const { queryTowerByDrag, remakeTowerIcon, ...towers } = mapTowers(map)
+  towers.draw(asList(item.towers))
+  context.queryTowerByDrag = queryTowerByDrag
+  context.remakeTowerIcon = () => remakeTowerIcon(position)
+
+  // the towers follow the map, a second after it was moved; from afar they would only hide it
+  let asked: Point = map.center
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(waiting))
+  function rested() {
+    const near = map.zoom > 13
+    towers.marks.show(near)
+    const [x, y] = map.center
+    if (!near || waiting || utils.getGPSDisance(asked[1], asked[0], y, x) < 100) return
+    waiting = setTimeout(() => {
+      waiting = undefined
+      asked = map.center
+      void queryTowerByDrag({ x: asked[0], y: asked[1] })
+    }, 1000)
+  }
+
+  const showXunjianline = peopleTracks(map)
+  const drawMe = drawPeople(map, asList(item.users), userPosition, showXunjianline)
+  async function getMyPosition() {
+    const fix = await getPosition()
+    drawMe(fix)
+    const at = here(fix)
+    if (at) map.moveTo(at, 14)
+  }
+
+  const tongdaoList = ref(asList(item.tongdaoList))
+  const channels = loadOnce(async () => {
+    if (!tongdaoList.value.length) {
+      const { lontitude: signLng, latitude: signLat } = await getPosition()
+      const params = { signLng, signLat, opuserid: context.user.id }
+      const near = await httpBare<Channel[]>({ method: 'get', url: '/xunshi/getTongdaoXunShiListForRenwu', params })
+      item.tongdaoList = tongdaoList.value = asList(near)
+      showNearest(point(signLng, signLat), point(near?.[0]?.signLng, near?.[0]?.signLat))
+    }
+    drawTongdaoPoint(map, tongdaoList.value)
+  })
+  /** Makes room for the nearest channel when it lies outside, but not so much that the towers would vanish. */
+  function showNearest(me?: Point, channel?: Point) {
+    const metres = me && channel ? utils.getGPSDisance(me[1], me[0], channel[1], channel[0]) : 0
+    if (metres > 1200 && metres < 4000) map.fit([me!, channel!])
+  }
+  /** Opens the check-in of a channel, which gets the very record of the list and notes its visit there. */
+  function tongdaoxunshi(id: string) {
+    const channel = item.tongdaoList?.find(one => one.id === id)
+    if (!channel) return
+    context.tongdaoItem = channel
+    goto('qianDao_tdkh')
+  }
+
+  const searchText = ref('')
+  return {
+    map,
+    showBottom: item.showBottom,
+    searchText,
+    serchTowers: () => towers.serchTowers(searchText.value),
+    qiandaotowerNum: computed(() => towers.canYjqdTowers.value.length),
+    getMyPosition,
+    channels,
+    tongdaoList,
+    /** The channel whose window is open. */
+    chosen: computed(() => (map.info as Window | undefined)?.channel),
+    tongdaoxunshi,
+    layers: mapLayers(map, item),
+  }
+}

@@ -1,0 +1,42 @@
+import { travelSheet } from '@/core/navigation'
+import { createMap, type MapInfo, type MapItem, type MapOptions, type Point } from '@/kit/map/map'
+
+/** What a map item says when it is tapped; the item carries it as its `data`. */
+export interface Window extends Omit<MapInfo, 'at'> {
+  /** Fetches the lines; the title and the links are there at once. */
+  load?: () => Promise<MapInfo['lines']>
+  /** The channel that can be patrolled from here. */
+  channel?: string
+}
+
+/** A value of a record, or what is said in its place. */
+export const known = (value: unknown, otherwise = '暂无数据') =>
+  value === undefined || value === null || value === '' ? otherwise : String(value)
+
+/** The link that leads the way to a point. */
+export const daohangAction = (lng: unknown, lat: unknown, name: string) => ({
+  text: '导航>>>',
+  go: () => travelSheet({ point: `${lat},${lng}`, name }),
+})
+
+/** A map on which a tap on an item opens its window, and a tap on the ground closes it. */
+export function mapWithWindows(options: Omit<MapOptions, 'tapped'>) {
+  const map = createMap({ ...options, tapped: open })
+  async function open(item: MapItem | undefined, at: Point) {
+    map.info = undefined
+    const window: Window | undefined = item?.data
+    if (!window) return
+    const { load, ...info } = window
+    const show = (lines: MapInfo['lines']) => (map.info = { ...info, lines, at: 'at' in item! ? item.at : at })
+    if (!load) return show(info.lines)
+    const loading = show(['加载中...'])
+    let lines: MapInfo['lines'] = ['加载失败，请再点一次']
+    try {
+      lines = await load()
+    } finally {
+      // another window may have been opened, or this one closed
+      if (map.info === loading) show(lines)
+    }
+  }
+  return map
+}

@@ -1,0 +1,29 @@
+import { confirm } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { returnTo } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { storedVoices } from '@/modules/risk/review/recordFiles'
+import { reactive } from 'vue'
+import { askNote, type QuickNote } from './quickNote'
+
+/** A note that cannot be had leads back to the list. */
+export async function noNote(why = '') {
+  await confirm('提示信息', why)
+  returnTo('olvuScribblings', { item: '' })
+}
+
+/** A saved note with its files. */
+export function noteDetailCtrl(id?: string) {
+  const state = reactive({ note: {} as QuickNote })
+  const voices = storedVoices()
+  const loading = loadOnce(async () => {
+    const answer = await askNote(id)
+    if (!ok(answer, '0') || !answer.t) {
+      void noNote(answer.flag)
+      return false
+    }
+    state.note = answer.t
+    voices.showFiles(answer.t.whAudioRecorderList)
+  })
+  return { state, voices, loading }
+}

@@ -1,0 +1,118 @@
+import type { Params } from '@/core/http'
+import { goto } from '@/core/screens'
+import type { Field } from '@/kit/form/fields'
+import { type DangerRecord, uriText } from '@/modules/risk/blocks/dangerRecord'
+import { type Classification, parts } from '@/modules/risk/blocks/riskLibrary'
+import type { QuickNote } from './quickNote'
+
+export interface ReportTower {
+  id: string
+  towerName: string
+  towerNo?: string
+}
+/** A report that is being made of a note; `more` holds what only a defect or only a hazard has. */
+export interface ReportForm {
+  tower?: ReportTower
+  recordRemarks: string
+  keys: string
+  entity: Classification
+  more: Record<string, string>
+  /** The note's files have been filed with the report. */
+  attached: boolean
+}
+export interface ReportKind {
+  title: string
+  fields: Field[]
+  tower: (note: QuickNote) => ReportTower | undefined
+  /** What is said, in this order, when something is missing. */
+  gaps: (form: ReportForm, photos: number) => [missing: boolean, text: string][]
+  url: string
+  params: (form: ReportForm) => Params
+  /** The user's own reports of this kind. */
+  listUrl: string
+  open: (row: DangerRecord) => void
+  /** What the next report from the same form begins with. */
+  stays?: string[]
+}
+
+const items = (...labels: string[]) => labels.map((label, index) => ({ value: String(index + 1), label }))
+
+const defect: ReportKind = {
+  title: '缺陷上报',
+  fields: [
+    { key: 'phase', label: '相别', dict: 'olvu_xs_log_climax' },
+    { key: 'sizeType', label: '大小类型', dict: 'SIZE_TYPE' },
+    { key: 'lineDistinction', label: '线路区分', dict: 'LINE_DISTINCTION' },
+    { key: 'dangerCheckType', label: '检修类型', dict: 'DANGER_CHECK_TYPE', required: true },
+  ],
+  tower: ({ towerId, towerName }) => (towerId ? { id: towerId, towerName: towerName ?? '' } : undefined),
+  gaps: ({ tower, entity, more, recordRemarks }, photos) => [
+    [!tower, '请选择杆塔！'],
+    [!entity.sblx_value, '请选择部件！'],
+    [!entity.sdsb_value, '请选择部件种类！'],
+    [!entity.sbbj_value, '请选择部位！'],
+    [!entity.fxlx_value, '请选择缺陷描述！'],
+    [!entity.fxbx_value, '请选择缺陷分类！'],
+    [!more.dangerCheckType, '请选择检修类型！'],
+    [!recordRemarks, '请填写问题描述！'],
+    [!photos, '请拍摄照片！'],
+  ],
+  url: '/recordYJ/insertDangerous',
+  params: ({ entity, more }) => ({
+    ...Object.fromEntries(
+      parts.slice(0, 6).flatMap(part => [
+        [part, entity[`${part}_value`]],
+        [`${part}str`, uriText(entity[`${part}_value_str`])],
+      ]),
+    ),
+    dangerRange: entity.fxdj_value,
+    dangerRecordType: '2',
+    phase: more.phase ?? '',
+    sizeType: more.sizeType ?? '',
+    lineDistinction: more.lineDistinction ?? '',
+    dangerCheckType: more.dangerCheckType,
+    // a defect found by a detection names it; a note knows none
+    problemId: '',
+  }),
+  listUrl: '/recordYJ/historyDangerList',
+  open: row => goto('defectsShenHeDetailYJ', { item: row }),
+  stays: ['dangerCheckType'],
+}
+
+const hazard: ReportKind = {
+  title: '隐患上报',
+  fields: [
+    { key: 'recordTowerSection', label: '杆塔区段' },
+    { key: 'simpleRemarks', label: '隐患简题', required: true },
+    { key: 'distance', label: '对地/树竹距离', type: 'number', unit: 'm', required: true },
+    { key: 'dangerSources', label: '隐患来源', items: items('安全大检查', '人工巡视'), required: true },
+    { key: 'dangerRange', label: '隐患级别', items: items('危险点', '一般隐患', '重大隐患') },
+    { key: 'defectType', label: '详细类型', items: items('建筑类', '施工类', '树竹类', '其他') },
+    { key: 'position', label: '隐患位置' },
+    { key: 'graveRemarks', label: '可能后果' },
+  ],
+  tower: ({ basCTower }) => basCTower,
+  gaps: ({ tower, more, recordRemarks }, photos) => [
+    [!tower, '请选择杆塔!'],
+    [!photos, '请拍摄照片!'],
+    [!more.distance, '请输入导线对地/树竹距离！'],
+    [!recordRemarks, '请输入隐患描述！'],
+    [!more.simpleRemarks, '请输入隐患简题！'],
+    [!more.dangerSources, '请选择隐患来源！'],
+  ],
+  url: '/olvuHiddenDangerYJ/insertDangerous',
+  params: ({ more }) => ({
+    dangerRecordType: '1',
+    recordTowerSection: uriText(more.recordTowerSection),
+    simpleRemarks: uriText(more.simpleRemarks),
+    distance: uriText(`${more.distance}m`),
+    dangerSources: more.dangerSources,
+    dangerRange: more.dangerRange,
+    defectType: more.defectType,
+    position: uriText(more.position),
+    graveRemarks: uriText(more.graveRemarks),
+  }),
+  listUrl: '/olvuHiddenDangerYJ/getDangerRecordList',
+  open: ({ id }) => goto('dangerRecordDetails', { id }),
+}
+export const reportKinds = { defect, hazard }

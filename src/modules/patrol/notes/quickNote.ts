@@ -1,0 +1,41 @@
+import { context } from '@/core/context'
+import { http } from '@/core/http'
+import type { StoredFile } from '@/modules/risk/review/recordFiles'
+
+/**
+ * A quick note (`suishouji`): a problem that a lineman writes down at a tower in a few taps. Later it is reported in
+ * full, as a defect or a hazard, or ignored.
+ */
+export interface QuickNote {
+  id?: string
+  voltageGrade?: string
+  voltageGradeStr?: string
+  lineId?: string
+  lineName?: string
+  towerId?: string
+  towerNo?: string
+  towerName?: string
+  /** Found on a professional ("1") or on a special patrol ("2"). */
+  qtSource?: string
+  qtSourceStr?: string
+  qtRemarks?: string
+  /** The equipment: facility, device type, device and part. */
+  sdssStr?: string
+  sblxStr?: string
+  sdsbStr?: string
+  sbbjStr?: string
+  /** The patrol on which it was made. */
+  xsopId?: string
+  imageList?: StoredFile[]
+  whAudioRecorderList?: StoredFile[]
+  [member: string]: any
+}
+
+/** A note as the server holds it; without an id the frame of a new one, which names the user's office. */
+export const askNote = (id = '') =>
+  http<QuickNote>({
+    method: 'post',
+    url: '/olvuScribblings/form',
+    params: { id, userId: context.user.id },
+    timeout: 15_000,
+  })

@@ -1,0 +1,118 @@
+import { context } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition, type Position } from '@/core/position'
+import { goto, gotoDetail, onShown } from '@/core/screens'
+import { pagedList } from '@/kit/list/pagedList'
+import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { toDoMenu } from '@/kit/menus/toDoMenu'
+import { daohang, gotoQianDao, type PatrolEntry } from '@/kit/towers/patrolEntry'
+import { openReport, openTowerRisks } from '../visit/towerLinks'
+
+export interface ToDoDanger {
+  id: string
+  /** Absent a risk, "1" a hazard, "2" a defect. */
+  dangerRecordType?: string | number
+  dangerousTypeName?: string
+  recordRemarks?: string
+  startTime?: string
+}
+/** A tower or a channel near the user where patrol work waits or runs. */
+export interface ToDoRow extends PatrolEntry {
+  /** "0": the running patrol is of an earlier day. */
+  todayFlag?: string | number
+  ismyflag?: string | number
+  dangers?: ToDoDanger[]
+  /** Of a check-in ("1"), the patrol ("2") or a check-out ("3"). */
+  xunjianPics?: { filepath: string; picType: string | number }[]
+}
+export const isChannel = (row: ToDoRow) => String(row.objType) !== '1'
+
+const is = (value: unknown, code: string) => String(value) === code
+/** The kind of a patrol in one word. */
+export function kindOf({ workType, workContent }: ToDoRow) {
+  if (is(workType, '-1')) return '日常'
+  if (is(workContent, '2')) return '监察'
+  return is(workType, '4') ? '特殊' : '计划'
+}
+const content = ({ workContent, workContentStr }: ToDoRow) => !is(workContent, '2') && workContentStr
+
+/** The two generations of the list. */
+const editions = {
+  daiBanForXunShiUpgrades: {
+    pageNum: 6,
+    badge: (row: ToDoRow) => (isChannel(row) ? '通道' : row.workTypeStr),
+    about: (row: ToDoRow) => [row.distance, content(row)],
+    report: (row: ToDoRow) => openReport(row),
+    danger: ({ id }: ToDoDanger) => gotoDetail('defectsUpgradesShenHeDetail', id),
+  },
+  daiBanForXunShiYJ: {
+    pageNum: undefined,
+    badge: (row: ToDoRow) => (isChannel(row) ? '通道' : '杆塔'),
+    about: (row: ToDoRow) => [
+      !isChannel(row) && kindOf(row),
+      !isChannel(row) && !is(row.workType, '4') && row.workTypeStr,
+      content(row),
+    ],
+    report: (row: ToDoRow) => gotoDetail('defectsReport', Object.assign(row, { isXunShiFlag: 1 })),
+    danger: ({ id }: ToDoDanger) => goto('defectsDetail', { item: id, needFlow: 1 }),
+  },
+}
+export type ToDoEdition = keyof typeof editions
+
+/** After a check-out the phone is given a moment before it is asked for a position again. */
+async function position() {
+  if (context.yasnhiforrenwu) {
+    context.yasnhiforrenwu = false
+    await new Promise(resolve => setTimeout(resolve, 500))
+  }
+  return getPosition()
+}
+
+/** The towers and channels near the user with patrol work that waits or runs. */
+export function daiBanForXunShiCtrl(name: ToDoEdition) {
+  const { pageNum, badge, about, report, danger } = editions[name]
+  // the list brings the dangers of its towers itself
+  context.needQueryDanger = false
+  const menu = toDoMenu('upgraded', name)
+  let near: Position | undefined
+  const list = pagedList<ToDoRow>(async currentPage => {
+    // one fix serves all pages, or rows would change places between them
+    if (currentPage === 1 || !near) near = await position()
+    const answer = await http<ToDoRow[]>({
+      method: 'get',
+      url: '/xunshi/chooseTowerForDaiBan',
+      params: {
+        opuserid: context.user.id,
+        longitudeBaidu: near.lontitude,
+        latitudeBaidu: near.latitude,
+        ...(pageNum && { currentPage, pageNum }),
+      },
+    })
+    if (!pageNum && !ok(answer, '0')) return
+    const rows = asList(answer.t)
+    return { rows, more: !!pageNum && rows.length >= pageNum }
+  })
+  const expectChange = renewOnReturn(list)
+  onShown(menu.getDaiBanShuLiang)
+
+  return {
+    menu,
+    list,
+    badge,
+    about: (row: ToDoRow) => about(row).filter(Boolean).join(' · '),
+    gotoQianDao(row: ToDoRow) {
+      expectChange()
+      if (!isChannel(row)) Object.assign(row, { major: '1', notQueryDanger: true })
+      gotoQianDao(row, '1')
+    },
+    daohang,
+    gotoDefectsReport(row: ToDoRow) {
+      expectChange()
+      return report(row)
+    },
+    gotoDefectsList: (row: ToDoRow) => openTowerRisks(row.id, false),
+    gotoDangerDetails: danger,
+    gotoIndex: () => goto('index'),
+  }
+}

@@ -1,0 +1,46 @@
+import type { CheckInTarget } from '../visit/target'
+
+/** A patrol task of the user at a tower around him, with what the server has reckoned for his position. */
+export interface NearbyTask extends CheckInTarget {
+  /** Metres to the tower. */
+  distanceDou?: string | number
+  /** The tower's own check-in distance, where it has one. */
+  signDistance?: string | number
+  /** "1" a task of today, "0" of an earlier day. */
+  todayFlag?: string | number
+  /** "1": the patrol record is the user's. */
+  ismyflag?: string | number
+  /** The check-in distance that counts for this task. */
+  qiandaojuli?: string | number
+  /** In range: the user can check in here. */
+  canqiandao?: boolean
+}
+
+const is = (value: unknown, code: string) => String(value) === code
+export const isMine = (task: NearbyTask) => is(task.ismyflag, '1')
+export const isDone = (task: NearbyTask) => is(task.opstatus, '2')
+/** Two tasks may stand at one tower. */
+export const keyOf = (task: NearbyTask) => String(task.workIdForDay || task.id)
+const metres = (value: unknown) => (value === undefined || value === null || value === '' ? NaN : Number(value))
+
+/**
+ * What one answer means: which tasks are shown, where the user stands in range, and which of his running patrols he
+ * has walked away from. A colleague's patrol is never his to end.
+ */
+export function readTasks<T extends NearbyTask>(tasks: T[], usualDistance?: string | number) {
+  const shown: T[] = []
+  const inRange: T[] = []
+  const leftBehind: T[] = []
+  for (const task of tasks) {
+    const today = is(task.todayFlag, '1')
+    task.qiandaojuli = task.signDistance || usualDistance
+    task.canqiandao = today && metres(task.qiandaojuli) > metres(task.distanceDou)
+    if (task.canqiandao) inRange.push(task)
+    else if (is(task.opstatus, '1') && isMine(task)) {
+      leftBehind.push(task)
+      task.opstatus = '2'
+    }
+    if (today || !isMine(task)) shown.push(task)
+  }
+  return { shown, inRange, leftBehind }
+}

@@ -1,0 +1,193 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { outbox } from '@/core/outbox'
+import { goto, stack } from '@/core/screens'
+import { Reply } from '../../../../demo/answers'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { mediaOf } from './spotRecord'
+import { suiShouPaiCtrl } from './suiShouPai'
+import { suiShouPaiDetailsCtrl } from './suiShouPaiDetails'
+import { type SpotKind, suiShouPaiForUploadCtrl } from './suiShouPaiForUpload'
+
+const record = 'POST /pat/addOlvuPatRecord'
+const picture = 'POST /image/upload'
+const sound = 'POST /pat/audioRecorderUpload'
+let shots = 0
+
+async function capture(kind: SpotKind) {
+  Object.assign(client.script, { 'Camera takePicture': () => localFile(`shot-${++shots}.jpg`) })
+  const page = openScreen(() => suiShouPaiForUploadCtrl(kind))
+  await settled()
+  return page
+}
+afterEach(() => void vi.useRealTimers())
+
+test('a record goes up first, then its photos in their order, and the list begins anew', async () => {
+  signIn('liwei')
+  goto('suiShouPai')
+  const [list] = stack
+  goto('suiShouPaiForUploadPic')
+  const { ctrl } = await capture('picture')
+  void ctrl.upLoad()
+  expect(question()).toMatchObject({ title: '随手拍', text: '请先进行拍照！' })
+  await tapQuestion('确定')
+
+  void ctrl.chooseWh()
+  await tapSheet('220kV泉东线001号杆塔(0米)')
+  await ctrl.draft.photos.add()
+  await ctrl.draft.photos.add()
+  const [[, , [shot]]] = client.native as [string, string, [{ flagBottomText: string }]][]
+  expect(shot.flagBottomText).toBe('220kV泉东线001号杆塔(0米)<br/>岱东省泉城市历山区220kV泉东线001号塔附近')
+  await ctrl.upLoad()
+
+  expect(asked(record)).toMatchObject({
+    ...{ patOrg: 'o-1', patUserName: '李伟', patTowerId: 'l-qd-001', patWeather: '晴', auditState: '1', content: '' },
+    ...{ longitudeGps: '117.05', latitudeGps: '36.66' },
+  })
+  const sent = askedAll(picture).map(({ params, files }) => [params.recordId, params.orderNum, files[0].type])
+  const [id] = sent[0]
+  expect(sent).toEqual([
+    [id, '1', 'image/jpeg'],
+    [id, '2', 'image/jpeg'],
+  ])
+  expect(client.files.size).toBe(0)
+  expect(shownScreen()?.name).toBe('suiShouPai')
+  expect(stack[0].id).not.toBe(list.id)
+})
+
+test('a broken connection costs neither the record nor a photo, and nothing is sent twice', async () => {
+  signIn('liwei')
+  const first = await capture('picture')
+  await first.ctrl.draft.photos.add()
+  await first.ctrl.draft.photos.add()
+  first.ctrl.draft.form.content = '塔材缺失'
+  answer(record, silence)
+  await expect(first.ctrl.upLoad()).rejects.toThrow()
+  first.leave()
+
+  // the photos are still there when the screen is opened again
+  const { ctrl } = await capture('picture')
+  expect(ctrl.draft.photos.photos).toHaveLength(2)
+  answer(record, () => ({ status: '9', flag: '记录被拒绝' }))
+  await ctrl.upLoad()
+  expect(toasts()).toContain('记录被拒绝')
+
+  answer(record, () => ({ status: '1', t: 'r1' }))
+  answer(picture, ({ orderNum }) => (orderNum === '2' ? new Reply(500) : 'p1'))
+  void ctrl.upLoad()
+  await settled()
+  expect(question()?.text).toContain('还有1个文件未上传')
+  await tapQuestion('确定')
+  expect(ctrl.draft.photos.photos.map(ctrl.draft.photos.state)).toEqual([undefined, 'failed'])
+
+  answer(picture, () => 'p2')
+  await ctrl.upLoad()
+  expect(askedAll(record)).toHaveLength(3)
+  expect(asked(record)).toMatchObject({ content: '塔材缺失' })
+  expect(askedAll(picture).map(({ params }) => params.orderNum)).toEqual(['1', '2', '2'])
+  expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
+  expect(toasts()).toContain('随手拍记录上传成功！')
+})
+
+test('a voice note counts from a second on, and tells its length to the millisecond', async () => {
+  signIn('liwei')
+  const { ctrl } = await capture('voice')
+  vi.useFakeTimers()
+  const discard = vi.fn()
+  client.script['Recorder start'] = () => ({
+    stop: async () => localFile('a.amr'),
+    discard,
+    limit: new Promise(() => {}),
+  })
+  for (const ms of [1000, 1050]) {
+    void ctrl.draft.voices.hold()
+    await settled()
+    vi.advanceTimersByTime(ms)
+    await ctrl.draft.voices.release()
+  }
+  expect(toasts()).toEqual(['语音时间太短！'])
+  expect(discard).toHaveBeenCalledOnce()
+  expect(ctrl.draft.voices.notes).toMatchObject([{ seconds: 1, width: 30 }])
+  await ctrl.upLoad()
+  expect(asked(sound)).toMatchObject({ type: '2', orderNum: '1', playTime: '1050', userid: 'u-liwei' })
+})
+
+test('the cover of a clip follows it under the id of the clip; without an id there is none', async () => {
+  signIn('liwei')
+  const { ctrl } = await capture('video')
+  client.script['Camera recordVideo'] = () => ({
+    fullPath: localFile(`clip-${++shots}.mp4`),
+    picPath: localFile(`cover-${shots}.jpg`),
+  })
+  await ctrl.draft.photos.add()
+  await ctrl.draft.photos.add()
+  expect(client.native.at(-1)![2]).toEqual([30, 1])
+  answer(sound, ({ orderNum }) => ({ status: '0', t: orderNum === '1' ? { id: 'clip-id' } : {} }))
+  await ctrl.upLoad()
+  expect(askedAll(sound).map(({ params }) => [params.type, params.playTime])).toEqual(Array(2).fill(['3', '0']))
+  expect(askedAll(picture).map(({ params }) => params)).toEqual([{ type: 'spfm', recordId: 'clip-id' }])
+  expect(client.files.size).toBe(0)
+})
+
+test('the week strip begins today, keeps its place when turned, and knows the years', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 31, 9) })
+  signIn('liwei')
+  const day = () => asked('POST /pat/findListForOlvuPatRecode')!.patTimeStr
+  const { ctrl } = openScreen(suiShouPaiCtrl)
+  expect(ctrl.days.value.map(one => `${one.weekday}${one.text}`).join()).toBe(
+    '四12-31,五1-1,六1-2,日1-3,一1-4,二1-5,三1-6',
+  )
+  expect(day()).toBe('2026-12-31')
+  await ctrl.choose(2)
+  expect(day()).toBe('2027-1-2')
+  await ctrl.TurnRight()
+  expect(day()).toBe('2026-12-26')
+  await ctrl.TurnLeft()
+  expect(day()).toBe('2027-1-2')
+})
+
+test.each([
+  [2999, 30],
+  [3000, 50],
+  [14999, 70],
+  [15000, 100],
+])('a voice note of %i ms takes %i percent of its row', (playTime, width) => {
+  const { voices } = mediaOf({ id: 'r', photolists: [{ fileType: 2, filePath: 'a.amr', playTime }] })
+  expect(voices).toMatchObject([{ width, source: 'http://demo.test/static/a.amr' }])
+})
+
+test('a team leader audits what his people recorded; an audit needs an opinion', async () => {
+  signIn('liwei')
+  const { ctrl } = await capture('picture')
+  await ctrl.draft.photos.add()
+  await ctrl.upLoad()
+
+  signIn('wangfang')
+  const { ctrl: week } = openScreen(suiShouPaiCtrl)
+  await settled()
+  const [row] = week.list.rows
+  const { ctrl: detail } = openScreen(() => suiShouPaiDetailsCtrl(row.id))
+  await settled()
+  expect(mediaOf(detail.state.record).pictures).toHaveLength(1)
+  void detail.audit()
+  expect(question()?.text).toBe('请输入审核意见！')
+  await tapQuestion('确定')
+  detail.state.opinion = ' '
+  await detail.audit()
+  expect(asked('POST /pat/updateOlvuPatRecord')).toEqual({ id: row.id, auditContent: ' ', auditUser: 'u-wangfang' })
+  expect(shownScreen()?.name).toBe('suiShouPai')
+})

@@ -1,0 +1,53 @@
+import { context } from '@/core/context'
+import { asList } from '@/core/locals'
+import { returnTo, stack } from '@/core/screens'
+import { barWidth } from '@/kit/voice/voiceNotes'
+
+/** A file of a spot photo record, as the server keeps it. */
+interface SpotFile {
+  filePath: string
+  /** 2 a voice note, 3 a clip, else a picture. */
+  fileType: string | number
+  /** Length of a voice note in milliseconds. */
+  playTime?: string | number
+  /** The cover of a clip. */
+  picPath?: string
+}
+/** A spot photo (`suishoupai`): whatever a lineman found worth noting, with photos, voice notes or clips. */
+export interface SpotRecord {
+  id: string
+  patUserName?: string
+  patTime?: string
+  patAddr?: string
+  patWeather?: string
+  patTowerName?: string
+  content?: string
+  /** "1" waits for its audit, "2" is audited. */
+  auditState?: string | number
+  auditContent?: string
+  photolists?: SpotFile[]
+}
+export const isAudited = ({ auditState }: SpotRecord) => String(auditState) === '2'
+
+const address = (path?: string) => (path ? `${context.serverStaticUrl}/${path}` : undefined)
+/** The files of a record by kind, ready to be shown and played. */
+export function mediaOf({ photolists }: SpotRecord) {
+  const files = asList(photolists)
+  const kind = (type: string) => files.filter(file => String(file.fileType) === type)
+  return {
+    pictures: files
+      .filter(file => !['2', '3'].includes(String(file.fileType)))
+      .map(({ filePath }) => ({ filepath: filePath })),
+    voices: kind('2').map(({ filePath, playTime }) => {
+      const seconds = Math.floor(Number(playTime) / 1000) || 0
+      return { source: address(filePath)!, seconds, width: barWidth(seconds, 'hold') }
+    }),
+    clips: kind('3').map(({ filePath, picPath }) => ({ source: address(filePath)!, cover: address(picPath) })),
+  }
+}
+
+/** After a new record or an audit the list begins again, at today. */
+export function openWeekList() {
+  for (const open of stack) if (open.name === 'suiShouPai') open.stale = true
+  returnTo('suiShouPai')
+}

@@ -1,0 +1,19 @@
+import { context } from '@/core/context'
+import type { DictItem } from '@/core/helpers'
+import { checklistCamera, watermark } from '@/plugins/takePhoto'
+
+/** Photographs the units of a tower in one go; `bottom` says what stands in the watermark of each. */
+export function photographUnits<U extends DictItem>(
+  units: readonly U[],
+  bottom: (unit: U) => string[],
+  quality = context.photo.options.quality,
+) {
+  const { targetWidth, targetHeight, shuiying } = context.photo.options
+  return checklistCamera(
+    units.map(unit => {
+      const { fontSize: _, ...texts } = watermark(...bottom(unit))
+      const picture = { targetWidth, targetHeight, shuiying: String(shuiying), quality: String(quality) }
+      return { name: unit.label, code: unit.value, ...picture, ...texts }
+    }),
+  )
+}

@@ -1,0 +1,147 @@
+import { notice, pick } from '@/core/feedback'
+import { type DictItem, getDict, getTowerOwnerId, updateBackLog } from '@/core/helpers'
+import { http } from '@/core/http'
+import { setting } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { reactive, watch } from 'vue'
+import { classificationChain, classificationFields } from '../blocks/classification'
+import { type DangerRecord, newRecord } from '../blocks/dangerRecord'
+import { reportDraft } from '../blocks/reportDraft'
+import type { Classification } from '../blocks/riskLibrary'
+import { getDangerCount, ownReports } from './ownReports'
+import { keywordSearch } from './serchKeys'
+import { givenTower, type ReportTower, submission, towerReport } from './towerReport'
+
+/** The labels that describe a hazard or a defect in a word: their dictionaries, by the type of the record. */
+const labelDicts = { 1: 'DEFECTS_LABEL', 2: 'RECORD_LABEL' } as const
+
+/**
+ * The report form of the first generation: photos and voice notes go to the server as they are made, the record last.
+ * `simple` is the short page for one tower.
+ */
+export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower; simple?: boolean } = {}) {
+  const preset = Number(setting('danger_type_show') ?? 0)
+  const fresh = () => ({
+    tower: givenTower(item),
+    /** None as long as the user has not chosen; it then counts as a risk. */
+    dangerRecordType: (simple || !preset ? undefined : preset - 1) as number | undefined,
+    label: undefined as DictItem | undefined,
+    keys: '',
+    entity: {} as Classification,
+    recordRemarks: '',
+  })
+  const draft = reportDraft({
+    name: `defectsReport_${item?.id ?? ''}`,
+    fresh,
+    mark(): string[] {
+      const { tower, entity } = draft.form
+      const part = entity.sbbj_value_str ? `(${entity.sbbj_value_str})` : ''
+      return [(tower?.towerName ?? '') + part, entity.fxlx_value_str ?? '']
+    },
+    photos: 'now',
+    voices: 'now',
+    marking: true,
+  })
+  const list = ownReports(false, false)
+  const page = towerReport({
+    item,
+    form: () => draft.form,
+    countUrl: '/danger/getDangerCountFortower',
+    near: { dist: 2000 },
+    list,
+  })
+  const state = reactive({
+    /** Labels of hazards and of defects. */
+    yhmsList: [] as DictItem[],
+    qxmsList: [] as DictItem[],
+    /** The rows of the classification are open. */
+    open: !!draft.form.entity.sdss_value,
+    count: 0,
+    ownerId: '',
+  })
+  void getDict(labelDicts[1]).then(items => (state.yhmsList = items ?? []))
+  void getDict(labelDicts[2]).then(items => (state.qxmsList = items ?? []))
+  const countOwn = async () => void (state.count = await getDangerCount())
+  void countOwn()
+
+  async function findOwner() {
+    const id = draft.form.tower?.id
+    state.ownerId = ''
+    const owners = id && (await getTowerOwnerId(id))
+    // of several owners none is the tower's
+    if (owners && owners.length === 1 && id === draft.form.tower?.id) state.ownerId = owners[0].ownerEmp.id
+  }
+  watch(() => draft.form.tower?.id, findOwner, { immediate: true })
+
+  const chain = classificationChain(() => draft.form.entity, {
+    library: 'first',
+    rows: ['sdss', 'sblx', 'sbbj', 'fxlx', 'fxbx'],
+  })
+  const setKeys = keywordSearch(() => draft.form)
+  watch(
+    () => draft.form.entity,
+    entity => (state.open = !!entity.sdss_value),
+  )
+
+  async function addDanger() {
+    const { tower, dangerRecordType, label, entity, recordRemarks } = draft.form
+    const params = {
+      ...newRecord(draft.id, recordRemarks, page.position),
+      recordLine: tower!.basCSection?.basCLine?.xlid ?? '',
+      recordTower: tower!.id,
+      ...classificationFields(entity, 'first'),
+      dangerScale: entity.fxdj_value,
+      ownerId: state.ownerId,
+      dangerRecordType: dangerRecordType || undefined,
+      defectType: label?.value ?? '',
+    }
+    const { t } = await http<DangerRecord>({ method: 'post', url: '/user/addDangerous', params })
+    draft.recordFiled()
+    if (t?.recordTower) void updateBackLog(1, t.recordTower, 3)
+    draft.renew({ tower, dangerRecordType, label })
+    void countOwn()
+  }
+  const gaps = (): [boolean, string][] => [
+    [!draft.form.tower, '请选择杆塔...'],
+    [!draft.form.recordRemarks, '请填写风险描述...'],
+    [!draft.photos.photos.length, '请拍摄照片...'],
+  ]
+
+  return {
+    draft,
+    page,
+    state,
+    list,
+    chain,
+    simple,
+    /** The deployment lets the user choose the type. */
+    switched: simple || !preset,
+    changeDangerType: (type: number) => Object.assign(draft.form, { dangerRecordType: type, label: undefined }),
+    /** The labels that fit the type, to be tapped in place of typing; as long as none is chosen, all. */
+    labels: () => [
+      ...([undefined, 1].includes(draft.form.dangerRecordType) ? state.yhmsList : []),
+      ...([undefined, 2].includes(draft.form.dangerRecordType) ? state.qxmsList : []),
+    ],
+    async chooseDefectType() {
+      const items = draft.form.dangerRecordType === 1 ? state.yhmsList : state.qxmsList
+      const label = await pick('详细分类', items, one => one.label)
+      if (label) draft.form.label = label
+    },
+    setKeys,
+    openText: () => (state.open = !state.open),
+    historyDanger: () =>
+      page.historyDanger(recordTower =>
+        goto('defectsList', {
+          all: true,
+          readOnly: true,
+          appName: '风险记录',
+          type: '6',
+          params: { onFinish: '1', recordTower },
+        }),
+      ),
+    next: submission(gaps, addDanger, async () => {
+      await notice('上报成功...')
+      await page.askForMore()
+    }),
+  }
+}

@@ -1,0 +1,89 @@
+import { context } from '@/core/context'
+import { busy, showToastTop } from '@/core/feedback'
+import { back, goto, onShown } from '@/core/screens'
+import { reactive } from 'vue'
+import { type Classification, classificationOf, type LibraryEntry, searchLibrary } from '../blocks/riskLibrary'
+
+/** What a report hands to the search, and gets back: its classification, the search words, and its description. */
+export type DangerEntity = Classification & { keys?: string; recordRemarks?: string }
+declare module '@/core/context' {
+  interface Context {
+    dangerEntity?: DangerEntity
+  }
+}
+
+const split = (text: string) => text.split(' ').flatMap(piece => piece.trim() || [])
+
+/** Entries of one device under the title of their group. */
+interface Group {
+  key: string
+  title: string
+  entries: LibraryEntry[]
+  open: boolean
+}
+function grouped(entries: LibraryEntry[]): Group[] {
+  const first = new Map([...entries].reverse().map(entry => [entry.mainId, entry]))
+  return [...new Set(entries.map(entry => entry.mainId))].map(key => {
+    const { mainName = '', deviceId } = first.get(key)!
+    return { key: key ?? '', title: mainName, entries: entries.filter(one => one.deviceId === deviceId), open: true }
+  })
+}
+
+/** Finds entries of the standard risk library by words; the one that is tapped classifies the report. */
+export function serchKeysCtrl() {
+  const given = (context.dangerEntity ??= {})
+  const state = reactive({
+    words: split(given.keys ?? ''),
+    groups: [] as Group[],
+    /** The words are being changed. */
+    editing: false,
+    text: '',
+    loaded: false,
+  })
+  let run = 0
+  async function loadData() {
+    const mine = ++run
+    state.groups = []
+    state.loaded = false
+    const entries = await busy('', 15_000, () => searchLibrary(state.words.map(word => `${word},`).join('')))
+    if (mine === run) Object.assign(state, { groups: grouped(entries), loaded: true })
+  }
+  void loadData()
+
+  return Object.assign(state, {
+    showquery: () => Object.assign(state, { editing: true, text: `${context.dangerEntity?.keys ?? ''} ` }),
+    query() {
+      context.dangerEntity = { ...context.dangerEntity, keys: state.text }
+      Object.assign(state, { words: split(state.text), editing: false })
+      return loadData()
+    },
+    select(entry: LibraryEntry) {
+      const { keys, recordRemarks } = context.dangerEntity ?? {}
+      context.dangerEntity = { ...classificationOf(entry), keys, recordRemarks }
+      back()
+    },
+  })
+}
+interface SearchingForm {
+  keys: string
+  recordRemarks: string
+  entity: Classification
+}
+/** The way of a report to the search and back: it leaves with its words, and returns classified. */
+export function keywordSearch(form: () => SearchingForm, { say = showToastTop as (text: string) => unknown } = {}) {
+  onShown(() => {
+    const found = context.dangerEntity
+    if (!found) return
+    context.dangerEntity = undefined
+    const { keys = '', recordRemarks = '', ...entity } = found
+    Object.assign(form(), { keys, recordRemarks, entity })
+  })
+  return () => {
+    const { keys, entity, recordRemarks } = form()
+    if (!keys.trim()) return say('请输入关键字！')
+    context.dangerEntity = { ...entity, keys: keys.trim(), recordRemarks }
+    goto('serchKeys')
+  }
+}
+/** One blank after the last word is enough to begin the next. */
+export const deleteKg = (text: string) => text.replace(/ {2,}$/, ' ')

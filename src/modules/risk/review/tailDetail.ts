@@ -1,0 +1,28 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { TrackingRecord } from '../blocks/tracking'
+import { storedVoices, type StoredFile } from './recordFiles'
+
+/** One tracking record with its photos and voice notes. */
+export function tailDetailCtrl({ item }: { item: TrackingRecord }) {
+  const tailPicList = ref<StoredFile[]>([])
+  const voices = storedVoices()
+  const pulled = ref(false)
+  context.tailId = item.recordId
+
+  const loading = loadOnce(async () => {
+    try {
+      const what = { method: 'post', url: '/danger/getTailOPfielList', params: { id: item.id } } as const
+      const answer = await http<{ tailPicList?: StoredFile[]; tailAudioList?: StoredFile[] }>(what)
+      if (!ok(answer, '0')) return
+      tailPicList.value = asList(answer.t?.tailPicList)
+      voices.showFiles(asList(answer.t?.tailAudioList))
+    } finally {
+      pulled.value = false
+    }
+  })
+  return { tailPicList, voices, loading, pulled }
+}

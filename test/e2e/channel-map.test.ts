@@ -1,0 +1,34 @@
+import { expect, test } from 'vitest'
+import { login, openPhone } from './browser'
+
+test('the channel map: channels and towers, the replay of a track, a layer switched off', async () => {
+  // beside the first tower of the 220kV line
+  const page = await openPhone({ geolocation: { latitude: 36.66, longitude: 117.05 } })
+  await login(page, 'liwei')
+  await page.evaluate(() => (window as any).goto('tongdaoXunshiForRenWuList', { item: 'teshu' }))
+  await page.locator('.van-tabbar-item', { hasText: '通道地图' }).click()
+  await page.getByText(/^通道\d+条$/).waitFor()
+
+  const ground = page.locator('.map-ground')
+  const tapMiddle = async () => {
+    await page.getByRole('button', { name: '定位' }).click()
+    await page.waitForTimeout(1000)
+    const { x, y, width, height } = (await ground.boundingBox())!
+    await page.mouse.click(x + width / 2, y + height / 2)
+  }
+  await tapMiddle()
+  await page.getByText('人员信息').waitFor()
+  await page.getByRole('button', { name: '查看轨迹>>>' }).click()
+  await page.getByText('人员信息').waitFor({ state: 'detached' })
+  await page.waitForTimeout(1500)
+  const [before, after] = [await ground.screenshot(), (await page.waitForTimeout(1300), await ground.screenshot())]
+  expect(before.equals(after)).toBe(false)
+
+  // with the people switched off, the tower below the user can be reached
+  await page.getByRole('button', { name: '图层' }).click()
+  await page.getByRole('button', { name: '专业' }).click()
+  await page.getByRole('button', { name: '图层' }).click()
+  await page.waitForTimeout(500)
+  await tapMiddle()
+  await page.getByText('健康情况:杆塔健康').waitFor()
+})

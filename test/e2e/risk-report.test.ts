@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { login, openPhone } from './browser'
+
+test('a problem found on the way is reported from the tower, with a photo, and found again', async () => {
+  // the third tower of the 220kV line
+  const page = await openPhone({ geolocation: { latitude: 36.662728, longitude: 117.060329 } })
+  await login(page, 'liwei')
+  await page.evaluate(() => (window as any).goto('riChangXunShi', { item: 'zhouqi' }))
+  const tower = page.getByRole('button', { name: /220kV泉东线003号杆塔/ })
+  await tower.getByRole('button', { name: '巡视' }).click()
+  await page.getByText('已进入签到范围，可以签到').waitFor()
+  await page.getByRole('button', { name: '拍照签到' }).click()
+  const shutter = page.locator('.camera-shutter')
+  await shutter.click()
+  await page.getByText('已签到，巡视中').waitFor()
+
+  await page.getByRole('button', { name: '上报', exact: true }).last().click()
+  const form = page.locator('[data-screen=defectsUpgradesReport]')
+  await form.getByText('220kV泉东线003号杆塔').waitFor()
+  await form.getByRole('button', { name: '缺陷', exact: true }).click()
+  await form.getByText('详细分类').click()
+  await page.getByRole('button', { name: '本体缺陷' }).click()
+  await form.getByRole('button', { name: '严重', exact: true }).click()
+  await form.getByPlaceholder('请输入问题描述...').fill('B相绝缘子伞裙破损')
+  await form.getByRole('button', { name: '添加照片' }).click()
+  await page.getByRole('button', { name: '相机' }).click()
+  await shutter.click()
+  await form.locator('.photos img').waitFor()
+  await form.getByRole('button', { name: '提交' }).click()
+  await page.getByText('是否继续上报？').waitFor()
+  await page.getByRole('button', { name: '确认' }).click()
+
+  await form.getByText('我的风险').click()
+  const found = form.getByRole('button', { name: /220kV泉东线003号杆塔/ })
+  await found.getByText('B相绝缘子伞裙破损').waitFor()
+  expect(await found.getByText('严重').count()).toBe(1)
+
+  // whoever patrols the tower next sees it too
+  const colleague = await openPhone({ geolocation: { latitude: 36.662728, longitude: 117.060329 } })
+  await login(colleague, 'wangfang')
+  await colleague.evaluate(() => (window as any).goto('riChangXunShi', { item: 'zhouqi' }))
+  await colleague.getByRole('button', { name: '缺陷 B相绝缘子伞裙破损', exact: true }).waitFor()
+})

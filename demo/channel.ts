@@ -2,6 +2,7 @@ import { type Answers, type Call, no, yes } from './answers'
 import { addMenus } from './menus'
 import { now, patrol, rules } from './patrol'
 import { keepUpload, pictureTypes } from './uploads'
+import { verify } from './verify'
 import { dict, extendWorld, metres, part, type Person, type Tower, type World } from './world'
 
 /** The corridor under ten towers of a line; one checks in at the tower in its middle. */
@@ -124,11 +125,10 @@ export const channel: Answers = {
     channels(world)
       .find(one => one.id === channelId)
       ?.towers.map(({ id, towerNo }) => ({ towerId: id, towerNo })),
-  'GET /bas/getDistance': ({ id, latitudeBaidu, longitudeBaidu }, world) => {
-    const found = channels(world).find(one => one.id === id)
-    return Math.round(
-      found ? away(found, latitudeBaidu, longitudeBaidu) : world.metresTo(id, latitudeBaidu, longitudeBaidu),
-    )
+  'GET /bas/getDistance': (params, world, call) => {
+    if (params.towerType !== '2') return verify['GET /bas/getDistance'](params, world, call)
+    const found = channels(world).find(one => one.id === params.id)!
+    return Math.round(away(found, params.latitudeBaidu, params.longitudeBaidu))
   },
   'GET /xunshi/checkDistanceFromTower': (params, world, call) => {
     if (!params.tongdaoFlag) return patrol['GET /xunshi/checkDistanceFromTower'](params, world, call)

@@ -16,6 +16,7 @@ import { riskReview } from './riskReview'
 import { session } from './session'
 import { smart } from './smart'
 import { uploads } from './uploads'
+import { verify } from './verify'
 
 /** All answers of the stand-in servers. */
 export const answers: Answers = {
@@ -30,11 +31,13 @@ export const answers: Answers = {
   ...ledger,
   ...equipment,
   ...patrol,
-  ...channel,
-  ...smart,
   ...notes,
   ...channelMap,
   ...map,
+  ...verify,
   ...risk,
   ...riskReview,
+  // these answer some requests of others for channels and for smart check-in
+  ...channel,
+  ...smart,
 }

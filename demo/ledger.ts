@@ -111,7 +111,7 @@ const lineLedger: Answers = {
 // ---- towers -----------------------------------------------------------------------------------------------------
 
 /** What the ledger knows of a tower beside its place. */
-const towerDetails = (orders: number) => ({
+export const towerDetails = (orders: number) => ({
   status: '1',
   lockStatus: orders % 9 === 4 ? '1' : '0',
   towerType: '1',

@@ -20,8 +20,11 @@ const drawn = (line: Line) => ({
 })
 /** Photos that came with the coordinates of towers. */
 const towerPhotos = part(() => [] as { towerId: string; filepath: string }[])
-pictureTypes.gtjy = (path, { id }, world) => {
-  towerPhotos(world).push({ towerId: id, filepath: path.slice(1) })
+const channelCheck = pictureTypes.gtjy
+pictureTypes.gtjy = (path, asked, world, call) => {
+  // a channel's sign point is checked in the same way
+  if (!world.tower(asked.id)) return channelCheck ? channelCheck(path, asked, world, call) : world.newId()
+  towerPhotos(world).push({ towerId: asked.id, filepath: path.slice(1) })
   return world.newId()
 }
 

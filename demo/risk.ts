@@ -17,10 +17,10 @@ for (const kind of ['fxsb', 'gzpz']) {
   }
 }
 /** The client has encoded free texts once more than the request did. */
-const plain = (text = '') => decodeURIComponent(text)
+export const plain = (text = '') => decodeURIComponent(text)
 const texts = /^(recordRemarks|recordPosition|province|city|district|fxdept|\w+[sS]tr)$/
 
-function addDanger(params: Record<string, string>, world: World) {
+export function addDanger(params: Record<string, string>, world: World) {
   const sent = Object.entries(params).map(([name, value]) => [name, texts.test(name) ? plain(value) : value])
   const danger = {
     ...Object.fromEntries(sent),
@@ -84,6 +84,7 @@ export const risk: Answers = {
         .slice(0, 20)
         .map(({ tower }) => ({
           ...tower,
+          voltageGradeStr: world.dictionaries.VOLTAGE_GRADE.find(({ value }) => value === tower.voltageGrade)?.label,
           basCSection: { basCLine: { xlid: tower.lineId, lineName: tower.lineName } },
         })),
     )

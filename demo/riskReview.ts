@@ -106,17 +106,17 @@ function advance(world: World, danger: Danger, me: Person, params: Record<string
   for (const [member, text] of Object.entries(params)) {
     if (/^(sd|sb|fx)\w\w[sS]tr$/.test(member) && text) danger[member] = decodeURIComponent(text)
   }
-  danger.taskDefinitionKey = next
   if (next === 'ybh') close(world, danger)
+  danger.taskDefinitionKey = next
   return true
 }
-/** What is closed is not shown near the tower any more, and its reporter hears of it. */
-function close(world: World, { id, recordUserId, recordRemarks }: Danger) {
+/** What is closed is not shown near the tower any more; of a repair the reporter hears. */
+function close(world: World, { id, recordUserId, recordRemarks, taskDefinitionKey }: Danger) {
   const problems = openProblems(world)
   problems.defects = problems.defects.filter(one => one.id !== id)
   problems.hazards = problems.hazards.filter(one => one.id !== id)
   const reporter = world.person(recordUserId)
-  if (!reporter) return
+  if (!reporter || taskDefinitionKey !== 'fxbhsh_simple') return
   const content = `您上报的“${recordRemarks}”已闭环`
   sendPush(world, reporter, {
     modulesId: 'm-danger',
@@ -147,6 +147,13 @@ function find(world: World, id: string) {
     taskDefinitionKey: 'sbzrcl_simple',
   }
   dangers(world).push(danger)
+  flowsOf(world, danger).push({
+    current: '王芳',
+    currentNode: steps.fxsh_simple[0],
+    nextNode: steps.sbzrcl_simple[0],
+    remark: '请尽快处理',
+    endTime: '2026-11-05 16:40:00',
+  })
   return danger
 }
 

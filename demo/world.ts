@@ -222,7 +222,7 @@ export function makeWorld(): World {
     // towers can be added while the world runs
     tower: id => byId.get(id) ?? towers.find(tower => tower.id === id),
     metresTo(towerId, latitude, longitude) {
-      const tower = byId.get(towerId)
+      const tower = world.tower(towerId)
       return tower ? metres(Number(tower.wdgps), Number(tower.jdgps), Number(latitude), Number(longitude)) : Infinity
     },
     newId: () => `n-${Date.now().toString(36)}-${++last}`,

@@ -55,7 +55,39 @@ export const measures = [
         return { figure: await page.evaluate('client()'), against: await page.evaluate('bare()') }
       }),
   },
+  {
+    name: 'panning a map of 10,000 towers',
+    unit: 'frames a second',
+    runs: 5,
+    limit: 30,
+    atLeast: true,
+    run: ({ browser, pages }) =>
+      fresh(browser, async page => {
+        await page.goto(`${pages}/map.html`)
+        await page.locator('.map-ground canvas').first().waitFor()
+        await page.waitForTimeout(1500)
+        return { figure: await panned(page) }
+      }),
+  },
 ]
+
+/** Drags the map about for a second and a half, and counts the frames that are shown meanwhile. */
+async function panned(page) {
+  await page.mouse.move(195, 420)
+  await page.mouse.down()
+  await page.evaluate(() => {
+    window.frames = []
+    const count = time => window.frames.push(time) && requestAnimationFrame(count)
+    requestAnimationFrame(count)
+  })
+  for (let step = 0; step < 90; step++) {
+    await page.mouse.move(195 + Math.sin(step / 12) * 150, 420 + Math.sin(step / 20) * 250)
+    await page.waitForTimeout(12)
+  }
+  const frames = await page.evaluate(() => window.frames)
+  await page.mouse.up()
+  return ((frames.length - 1) * 1000) / (frames.at(-1) - frames[0])
+}
 
 /** A phone that has never seen the client. */
 async function fresh(browser, work) {

@@ -20,9 +20,11 @@ test('the channel map: channels and towers, the replay of a track, a layer switc
   await page.getByText('人员信息').waitFor()
   await page.getByRole('button', { name: '查看轨迹>>>' }).click()
   await page.getByText('人员信息').waitFor({ state: 'detached' })
-  await page.waitForTimeout(1500)
-  const [before, after] = [await ground.screenshot(), (await page.waitForTimeout(1300), await ground.screenshot())]
-  expect(before.equals(after)).toBe(false)
+  // the towers around the track have come by then, and only the replay moves
+  await page.waitForTimeout(3000)
+  const before = await ground.screenshot()
+  await page.waitForTimeout(1300)
+  expect(before.equals(await ground.screenshot())).toBe(false)
 
   // with the people switched off, the tower below the user can be reached
   await page.getByRole('button', { name: '图层' }).click()

@@ -127,7 +127,7 @@ export function draw(
     // a gloved finger is wide
     const hit = chart.forEachFeatureAtPixel(event.pixel, (feature, layer) => ({ feature, layer }), {
       hitTolerance: 14,
-      layerFilter: layer => [...drawn.values()].includes(layer as VectorLayer),
+      layerFilter: layer => [...drawn].some(([id, one]) => one === layer && map.layers.get(id)!.tappable),
     })
     const layer = hit && [...drawn].find(([, one]) => one === hit.layer)?.[0]
     map.tapped(hit?.feature.get('item'), at, layer === undefined ? undefined : map.layers.get(layer))

@@ -95,6 +95,8 @@ function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | unde
     labelsFrom,
     items: items as ReadonlyMap<string, MapItem>,
     visible: true,
+    /** False for what is only looked at: taps reach what lies below. */
+    tappable: true,
     /** Adds items; one of the same id is replaced. */
     put(added: readonly MapItem[]) {
       for (const item of added) items.set(item.id, item)

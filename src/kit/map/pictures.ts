@@ -29,10 +29,10 @@ export const pictures = {
     36,
     '<path d="M4 17 18 4l14 13v15H4z" fill="#ffc400" stroke="#fff" stroke-width="2" stroke-linejoin="round"/><path d="m20 11.5-6.5 9H18L16 28l6.5-9.5H18z" fill="#14202b"/>',
   ),
-  /** The user, heading up. */
+  /** The user, facing up; its rim is seen around a mark that stands on the same spot. */
   me: svg(
-    32,
-    32,
-    '<circle cx="16" cy="16" r="14" fill="#1a73e8" fill-opacity=".2"/><path d="m16 5 7.5 19L16 20l-7.5 4z" fill="#1a73e8" stroke="#fff" stroke-width="2" stroke-linejoin="round"/>',
+    52,
+    52,
+    '<circle cx="26" cy="28" r="21" fill="#1a73e8" fill-opacity=".22" stroke="#1a73e8" stroke-width="2"/><path d="M26 0l9 13H17z" fill="#1a73e8" stroke="#fff"/><circle cx="26" cy="28" r="8" fill="#1a73e8" stroke="#fff" stroke-width="3"/>',
   ),
 }

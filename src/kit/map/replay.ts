@@ -50,6 +50,7 @@ export interface Track {
 /** Replays tracks on a map, one at a time; a replay rests while its screen is covered and ends with it. */
 export function trackReplay(map: FieldMap) {
   const layer = map.layer('track')
+  layer.tappable = false
   const shown = useShown()
   let clock: ReturnType<typeof setInterval> | undefined
   onScopeDispose(() => clearInterval(clock))

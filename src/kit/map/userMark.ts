@@ -10,6 +10,8 @@ import { pictures } from './pictures'
  */
 export function userMark(map: FieldMap) {
   const layer = map.layer('me')
+  // a tap there means what the user stands at
+  layer.tappable = false
   const shown = useShown()
   let last: Point | undefined
   /** `heading` in degrees from north. */

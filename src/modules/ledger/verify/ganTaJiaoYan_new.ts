@@ -13,9 +13,10 @@ import { verification } from './verification'
 export function ganTaJiaoYan_newCtrl() {
   const target = context.jiaoyanTower!
   const map = createMap({ center: point(target.longitudeGps, target.latitudeGps), zoom: 16 })
+  // below the towers: the user often stands at one
+  const me = userMark(map)
   const wires = map.layer('line')
   const marks = map.layer('towers')
-  const me = userMark(map)
   let position: Position | undefined
 
   function updateMyPosition(fix: Position & { direction?: number }, flag?: 1) {

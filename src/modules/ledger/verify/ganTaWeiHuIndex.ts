@@ -22,8 +22,9 @@ export function ganTaWeiHuIndexCtrl() {
       }
     },
   })
-  const marks = map.layer('towers')
+  // below the towers: the user often stands at one
   const me = userMark(map)
+  const marks = map.layer('towers')
   async function loadData() {
     const fix = await getPosition()
     const at = point(fix.lontitude, fix.latitude)

@@ -102,6 +102,7 @@ export function qianDao_tdkhCtrl({ points = false }: { points?: boolean } = {}) 
     state,
     loading,
     checkIn,
+    qiandao: async () => void (channel.opid || (await checkIn.run())),
     files,
     towers: points ? channelTowers(channel) : undefined,
     takePhoto: afterCheckIn(files.takePhoto),

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { callphone } from '@/core/helpers'
 import type { Position } from '@/core/position'
-import { type FieldMap, type Mark, point } from '@/kit/map/map'
+import { type FieldMap, point } from '@/kit/map/map'
 import { staffPictures } from './pictures'
 import { daohangAction, known, type Window } from './windows'
 
@@ -31,7 +31,7 @@ export type UserPosition = Position & Pick<Person, 'empName' | 'positionId' | 'm
 function personWindow(person: Person, own: boolean, showTrack: (id: string, positionId: unknown) => unknown): Window {
   const { id, empName, positionId, mobileNumber, lontitude, latitude } = person
   const others = [
-    { text: '拨打电话>>>', go: () => callphone(mobileNumber ?? '') },
+    ...(mobileNumber ? [{ text: '拨打电话>>>', go: () => callphone(mobileNumber) }] : []),
     daohangAction(lontitude, latitude, empName),
   ]
   return {
@@ -53,18 +53,16 @@ export function drawPeople(
   me: UserPosition,
   showTrack: (id: string, positionId: unknown) => unknown,
 ) {
-  const layers = {
-    zhuanye_items: map.layer('zhuanye_items'),
-    shudi_items: map.layer('shudi_items'),
-    quzhong_items: map.layer('quzhong_items'),
-  }
   function draw(person: Person, own = false) {
+    const { id, empName: label } = person
     const at = point(person.lontitude, person.latitude)
     if (!at) return
     const kind = kindOf(person.positionId)
-    const { id, empName } = person
-    const mark: Mark = { id, at, picture: staffPictures[kind], label: empName, front: own }
-    layers[kind].put([{ ...mark, data: personWindow(person, own, showTrack) }])
+    const layer = map.layer(kind)
+    const data = personWindow(person, own, showTrack)
+    // somebody hidden stays so at another place
+    const hidden = layer.items.get(id)?.hidden
+    layer.put([{ id, at, picture: staffPictures[kind], label, front: own, hidden, data }])
   }
   for (const person of users) if (person.empName !== me.empName) draw(person)
   /** Puts the user's own mark to where the user is now. */

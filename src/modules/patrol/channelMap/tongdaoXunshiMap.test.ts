@@ -166,6 +166,9 @@ test('locating moves the own mark and the map', async () => {
   await ctrl.getMyPosition()
   expect([map.center, map.zoom]).toEqual([[117.3, 36.7], 14])
   expect(on(map, 'zhuanye_items')).toMatchObject([{ id: 'u-liwei', at: [117.3, 36.7] }])
+  ctrl.layers.toggle('zhuanye_items')
+  await ctrl.getMyPosition()
+  expect(on(map, 'zhuanye_items')).toMatchObject([{ hidden: 'picture' }])
 })
 
 const staff = [

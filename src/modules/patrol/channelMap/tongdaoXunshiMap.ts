@@ -34,14 +34,15 @@ export interface ChannelMapItem {
 }
 
 /** From the ground up: what lies on top is seen and tapped first. */
-const order = ['quyu_items', 'guiji_items', 'lines', 'towers', 'yinhuan_items', 'quexian_items', 'channels']
+const order =
+  'quyu_items guiji_items lines towers yinhuan_items quexian_items channels quzhong_items shudi_items zhuanye_items'
 
 /** The channels that a lineman patrols, the towers around them, and himself. */
 export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
   const { position, userPosition } = item
   const here = (at: ChannelMapItem['position']) => point(at.lontitude, at.latitude)
   const map = mapWithWindows({ center: here(position) ?? here(userPosition), rested })
-  for (const layer of order) map.layer(layer)
+  for (const layer of order.split(' ')) map.layer(layer)
 
   const { queryTowerByDrag, remakeTowerIcon, ...towers } = mapTowers(map)
   towers.draw(asList(item.towers))

@@ -17,22 +17,22 @@ export interface MapTower {
   towerNo?: string
   lineId: string
   lineName: string
-  voltageGrade?: string
   jdgps: string | number
   wdgps: string | number
   /** Absent when the tower can be checked in at with one key. */
   canzxxs?: string
 }
-interface TowerLine extends Pick<MapTower, 'lineName' | 'voltageGrade'> {
+interface TowerLine {
   id: string
+  lineName: string
   towers: MapTower[]
 }
 /** Towers by line, in the order of each line's first tower. */
 export function groupByLine(towers: readonly MapTower[]): TowerLine[] {
   const lines = new Map<string, TowerLine>()
   for (const tower of towers) {
-    const { lineId: id, lineName, voltageGrade } = tower
-    if (!lines.has(id)) lines.set(id, { id, lineName, voltageGrade, towers: [] })
+    const { lineId: id, lineName } = tower
+    if (!lines.has(id)) lines.set(id, { id, lineName, towers: [] })
     lines.get(id)!.towers.push(tower)
   }
   return [...lines.values()]

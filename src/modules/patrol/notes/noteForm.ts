@@ -24,7 +24,7 @@ const equipment = (chosen: Classification) =>
 const noTower = { towerId: '', towerNo: '', towerName: '' }
 
 /** Where the problem is, where it was found, and what it is. */
-function noteFields(nearby: () => QuickNote[], withNearby: boolean): Field<QuickNote>[] {
+function noteFields(nearby: () => QuickNote[] | undefined, withNearby: boolean): Field<QuickNote>[] {
   const tower: Field<QuickNote> = {
     key: 'towerId',
     label: '杆塔号',
@@ -48,8 +48,9 @@ function noteFields(nearby: () => QuickNote[], withNearby: boolean): Field<Quick
       label: '附近杆塔',
       when: () => withNearby,
       async choose() {
-        if (!nearby().length) return void notice('附近没有杆塔！')
-        const found = await pick('附近杆塔', nearby(), one => one.towerName ?? '')
+        const towers = nearby()
+        if (!towers?.length) return void notice(towers ? '附近没有杆塔！' : '正在查找附近杆塔...')
+        const found = await pick('附近杆塔', towers, one => one.towerName ?? '')
         if (!found) return
         const { id: towerId, towerName, towerNo, lineId, lineName, voltageGrade, voltageGradeStr } = found
         return { towerId, towerName, towerNo, lineId, lineName, voltageGrade, voltageGradeStr }
@@ -92,7 +93,7 @@ export function noteFormCtrl({ show, ...given }: QuickNote) {
     voices: 'now',
     marking: true,
   })
-  const nearby = ref<QuickNote[]>([])
+  const nearby = ref<QuickNote[]>()
   const fields = noteFields(() => nearby.value, String(show) === '0')
   const chain = classificationChain(() => draft.form.chosen, { library: 'upgraded', rows: ['sblx', 'sdsb', 'sbbj'] })
 

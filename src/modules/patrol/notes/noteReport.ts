@@ -15,6 +15,13 @@ import { reactive } from 'vue'
 import { type ReportForm, reportKinds } from './noteReports'
 import type { QuickNote } from './quickNote'
 
+/** Puts the server's files before those that are shown; one that is shown already is given its picture or sound. */
+function join<T extends { id?: string; preview: string }>(shown: T[], there: T[]) {
+  const known = (file: T) => shown.find(({ id }) => id === file.id)
+  for (const file of there) Object.assign(known(file) ?? {}, { preview: file.preview })
+  shown.unshift(...there.filter(file => !known(file)))
+}
+
 /** Makes a full report of a quick note: its tower, its words and its files come along. */
 export function noteReportCtrl(kind: keyof typeof reportKinds) {
   const rules = reportKinds[kind]
@@ -58,19 +65,19 @@ export function noteReportCtrl(kind: keyof typeof reportKinds) {
     if (!ok(answer, '0')) return
     const { imageList, whAudioRecorderList, qtRemarks = '' } = answer.t
     const known = (file: StoredFile) => ({ id: file.id, file: '', preview: addressOf(file) })
-    const photos = asList(imageList).map(file => ({ ...known(file), source: 'server' as const }))
-    if (form.attached) {
-      for (const photo of draft.photos.photos)
-        photo.preview = photos.find(({ id }) => id === photo.id)?.preview ?? photo.preview
-      return
-    }
-    draft.photos.photos.unshift(...photos)
-    draft.voices.notes.unshift(
-      ...asList(whAudioRecorderList).map(file => {
+    await draft.ready()
+    join(
+      draft.photos.photos,
+      asList(imageList).map(file => ({ ...known(file), source: 'server' })),
+    )
+    join(
+      draft.voices.notes,
+      asList(whAudioRecorderList).map(file => {
         const seconds = Number(file.voiceLength) || 0
         return { ...known(file), seconds, width: barWidth(seconds, 'hold') }
       }),
     )
+    if (form.attached) return
     const tower = rules.tower(answer.t)
     form.more.recordTowerSection ??= tower?.towerNo ?? ''
     // what the user has typed meanwhile stays

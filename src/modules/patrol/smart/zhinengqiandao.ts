@@ -168,9 +168,9 @@ export function zhinengqiandaoCtrl() {
   /** By hand the user checks in too, or chooses at which of his open patrols he works. */
   async function qiandao(task: NearbyTask) {
     if (!task.canqiandao) {
-      const far = `目前距离杆塔${task.distanceDou}米，不可以签到`
-      void playVoice(far)
-      return alert('巡视', `${far}(本杆塔签到距离是${task.qiandaojuli}米)`)
+      const { distanceDou, qiandaojuli } = task
+      void playVoice(`目前距离杆塔${distanceDou}米，不可以签到`)
+      return alert('巡视', `目前距离杆塔${distanceDou}米，不可以签到(本杆塔签到距离是${qiandaojuli}米)`)
     }
     if (isMine(task)) return void (state.currentTower = task)
     await checkIn(task, { byHand: true })

@@ -55,8 +55,13 @@ test('a record goes up first, then its photos in their order, and the list begin
   await ctrl.upLoad()
 
   expect(asked(record)).toMatchObject({
-    ...{ patOrg: 'o-1', patUserName: '李伟', patTowerId: 'l-qd-001', patWeather: '晴', auditState: '1', content: '' },
-    ...{ longitudeGps: '117.05', latitudeGps: '36.66' },
+    patOrg: 'o-1',
+    patUserName: '李伟',
+    patTowerId: 'l-qd-001',
+    patWeather: '晴',
+    auditState: '1',
+    longitudeGps: '117.05',
+    latitudeGps: '36.66',
   })
   const sent = askedAll(picture).map(({ params, files }) => [params.recordId, params.orderNum, files[0].type])
   const [id] = sent[0]

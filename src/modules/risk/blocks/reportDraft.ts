@@ -72,6 +72,7 @@ export function reportDraft<F extends object>(options: DraftOptions<F>) {
   let begun = ''
   /** The draft whose files are still being looked up: until they are there, what is kept must stay as it is. */
   let lookingUp = ''
+  let looked = Promise.resolve()
 
   function begin(form: F) {
     photos.clear()
@@ -100,7 +101,7 @@ export function reportDraft<F extends object>(options: DraftOptions<F>) {
     const { id, form, photos: old = [], notes = [] } = locals.getObject<Partial<Kept<F>>>(key)
     if (!id) return
     Object.assign(draft, { id, form: { ...fresh(), ...form }, resumed: true })
-    void lookUp(id, old, notes)
+    looked = lookUp(id, old, notes)
   }
   async function lookUp(id: string, old: Kept<F>['photos'], notes: Kept<F>['notes']) {
     lookingUp = id
@@ -118,6 +119,8 @@ export function reportDraft<F extends object>(options: DraftOptions<F>) {
     photos,
     voices,
     open,
+    /** Settles when the files that an earlier visit has left are shown. */
+    ready: () => looked,
     /** The record has reached the server, under this id. From here on only files are sent, now or later. */
     recordFiled(id = draft.id) {
       Object.assign(draft, { id, filed: true })

@@ -1,7 +1,9 @@
 import type { DangerRecord } from '../blocks/dangerRecord'
 
 type Fact = readonly [label: string, value: unknown]
-const shown = (facts: Fact[]) => facts.filter(([, value]) => value !== undefined && value !== null && value !== '')
+/** What is known; the rest takes no line. */
+export const shown = (facts: Fact[]) =>
+  facts.filter(([, value]) => value !== undefined && value !== null && value !== '')
 const tower = (no: unknown) => no && `#${no}`
 
 /** A tower that carries two circuits has a name in the other line too. */

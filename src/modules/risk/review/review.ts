@@ -41,6 +41,8 @@ export interface ReviewParams {
  */
 export function reviewCtrl({ review, item, type, readonly }: ReviewParams) {
   const kind: Generation = reviews[review]
+  /** A record that is only shown needs no more than the list knows of it; the rest is welcome. */
+  const known = !!readonly && typeof item === 'object'
   const appName = `${kindName(type)}${readonly ? '详情' : '审核'}`
   const state = reactive({
     record: (typeof item === 'object' ? item : { id: item }) as DangerRecord,
@@ -63,7 +65,7 @@ export function reviewCtrl({ review, item, type, readonly }: ReviewParams) {
 
   async function fxrecord(id: string) {
     const [record, roles = []] = await Promise.all([kind.load(id), readonly ? [] : getRoleList(context.user.id)])
-    if (!record?.id) return !!known
+    if (!record?.id) return known
     const flowList = await kind.history(record)
     const step = kind.step(record)
     const { role, deed } = kind.actor(record, step)
@@ -97,9 +99,7 @@ export function reviewCtrl({ review, item, type, readonly }: ReviewParams) {
   }
   const asked = takeTailId() ?? state.record.id
   const loading = loadOnce(() => fxrecord(asked))
-  const known = readonly && typeof item === 'object'
   if (known) {
-    // what the list knows is worth showing while the rest is on its way, or cannot be had
     files.show(state.record)
     loading.ready = true
   }

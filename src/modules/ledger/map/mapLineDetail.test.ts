@@ -1,0 +1,102 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { reactive } from 'vue'
+import { feedback } from '@/core/feedback'
+import { answer, asked, askedAll, client, openScreen, settled, signIn, toasts } from '../../../../test/client'
+import { mapLineDetail, need_name_zoom, type Selection } from './mapLineDetail'
+
+beforeEach(() => void signIn())
+
+async function open(given: Selection) {
+  const item = reactive({ ...given })
+  const reload = vi.fn()
+  const { ctrl, leave } = openScreen(() => mapLineDetail(item, reload))
+  await settled()
+  const layer = (kind: string) => ctrl.map.layers.get(kind)!
+  return { ...ctrl, item, reload, leave, layer }
+}
+const color = (item: unknown) => (item as { color: string }).color
+
+test('a line is drawn with its 500 towers, framed, and shows them when one comes near', async () => {
+  const { map, layer } = await open({ type: 'line', lineIds: 'l-tq,l-qd' })
+  expect(asked('GET /bas/findLineByIds')).toMatchObject({ lineIds: 'l-tq,l-qd', userId: 'u-liwei' })
+  expect([layer('line').items.size, layer('tower').items.size]).toEqual([2, 620])
+  expect(color(layer('line').items.get('l-tq'))).toBe('rgb(20,179,224)')
+  expect(color(layer('line').items.get('l-qd'))).not.toBe('rgb(20,179,224)')
+  expect(map.center[1]).toBeCloseTo(36.67, 1)
+  expect(layer('tower').visible).toBe(false)
+  map.rested(map.center, need_name_zoom)
+  expect(layer('tower').visible).toBe(true)
+  map.rested(map.center, need_name_zoom - 1)
+  expect(layer('tower').visible).toBe(false)
+})
+
+test('a touched line flickers three times and gives way to the next', async () => {
+  const { map, layer, leave } = await open({ type: 'line', lineIds: 'l-qd,l-ds' })
+  vi.useFakeTimers()
+  const touch = (id: string) => map.tapped(layer('line').items.get(id), [117.2, 36.6], layer('line'))
+  const hidden = (id: string) => !!layer('line').items.get(id)!.hidden
+  touch('l-ds')
+  expect(map.info).toMatchObject({ title: '110kV东山线', at: [117.2, 36.6] })
+  const seen = Array.from({ length: 8 }, () => (vi.advanceTimersByTime(300), hidden('l-ds')))
+  expect(seen).toEqual([true, false, true, false, true, false, false, false])
+  touch('l-qd')
+  vi.advanceTimersByTime(300)
+  touch('l-ds')
+  expect([hidden('l-qd'), color(layer('line').items.get('l-qd'))]).toEqual([false, '#800080'])
+  map.tapped(undefined)
+  expect(map.info).toBeUndefined()
+  leave()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a tower stands in the middle with its name; one without a position is not drawn', async () => {
+  client.world.tower('l-qd-003')!.longitudeGps = ''
+  const { map, layer } = await open({ type: 'tower', towerIds: 'l-qd-002' })
+  const tower = layer('tower').items.get('l-qd-002')!
+  expect(tower).toMatchObject({ name: '220kV泉东线002号杆塔', label: '…泉东线002号杆塔', at: map.center })
+  expect([map.zoom, layer('tower').visible, layer('tower').items.has('l-qd-003')]).toEqual([15, true, false])
+})
+
+test('a search pick that is not drawn is fetched; one that is leaves the map where it is', async () => {
+  const { dinwei, map, item, reload, layer, search } = await open({ type: 'tower', towerIds: 'l-qd-002' })
+  search.inputSearch = '泉东'
+  const before = map.center
+  dinwei('l-qd-090')
+  await settled()
+  expect([map.center, item.towerIds, reload.mock.calls.length]).toEqual([before, 'l-qd-090', 1])
+  expect(askedAll('GET /bas/findLineByIds')).toHaveLength(1)
+  dinwei('l-ds-007')
+  await settled()
+  expect([layer('tower').items.size, search.inputSearch]).toEqual([180, ''])
+  expect(layer('tower').items.get('l-ds-007')).toMatchObject({ at: map.center, labelColor: '#FACC2E' })
+})
+
+test('a station that is not drawn still becomes the subject of the panel', async () => {
+  const { dinwei, item, reload, layer, map } = await open({ type: 'office', officeIds: 'o-1' })
+  expect(asked('GET /bas/findStation2')).toMatchObject({ officeIds: 'o-1' })
+  expect(layer('office').items.get('o-1')).toMatchObject({ at: map.center })
+  dinwei('o-2')
+  expect([item.officeIds, reload.mock.calls.length, toasts()]).toEqual(['o-2', 1, ['暂无记录！']])
+})
+
+test('a selection that finds nothing says so and draws nothing', async () => {
+  answer('GET /bas/findLineByIds', () => [])
+  const { layer } = await open({ type: 'line', lineIds: 'gone' })
+  expect([toasts(), feedback.overlays.length, layer('line').items.size]).toEqual([['未找到对应的信息！'], 0, 0])
+})
+
+test('the search pages by ten until all are there', async () => {
+  answer('GET /bas/findDataByInputSearch', ({ pageNo }) => ({
+    list: Array.from({ length: pageNo === '3' ? 3 : 10 }, (_, at) => ({ id: `${pageNo}-${at}` })),
+    count: 23,
+  }))
+  const { search } = await open({ type: 'line', lineIds: 'l-qd' })
+  const { searchList } = search
+  await searchList.refresh()
+  expect(asked('GET /bas/findDataByInputSearch')).toMatchObject({ pageSize: '10', userid: 'u-liwei', viewType: '1' })
+  await searchList.loadMore()
+  await searchList.loadMore()
+  await searchList.loadMore()
+  expect([searchList.rows.length, searchList.more]).toEqual([23, false])
+  expect(askedAll('GET /bas/findDataByInputSearch')).toHaveLength(3)
+})

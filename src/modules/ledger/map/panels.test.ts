@@ -1,0 +1,142 @@
+import { beforeEach, expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapSheet,
+} from '../../../../test/client'
+import { getYzChart } from './charts'
+import { deptTzTjCtrl } from './deptTzTj'
+import { lineTzTjCtrl } from './lineTzTj'
+import { towerTzTjCtrl } from './towerTzTj'
+
+beforeEach(() => void signIn())
+async function open<T>(ctrl: () => T) {
+  const opened = openScreen(ctrl).ctrl
+  await settled()
+  return opened
+}
+const line = (lineIds = 'l-qd') => open(() => lineTzTjCtrl({ item: { type: 'line', lineIds } }))
+const tower = (towerIds = 'l-qd-007') => open(() => towerTzTjCtrl({ item: { type: 'tower', towerIds } }))
+
+test('a new period renews what belongs to it, and nothing else', async () => {
+  context.jcRwEndCreateDate = '2026-06-30'
+  const panel = await line()
+  expect(panel.period.range.end).toBe('2026-06-30')
+  client.requests = []
+  const chosen = panel.period.openBeginDatePicker()
+  expect(feedback.popups[0].props).toMatchObject({ min: '2000-01-01', max: '2026-06-30' })
+  feedback.popups[0].done('2026-02-01')
+  await chosen
+  expect(client.requests.map(({ key }) => key)).toEqual([
+    'GET /olvuDetectionTj/getAllSumData',
+    'GET /dsjTj/yhQxData',
+    'GET /dsjTzTj/getScribblingsByLineOrTower',
+  ])
+  expect(asked('GET /dsjTj/yhQxData')).toMatchObject({ startDate: '2026-02-01', endDate: '2026-06-30', lineId: 'l-qd' })
+  // another screen has unset the period; the panel's lists still get the one that it shows
+  context.jcRwBeginCreateDate = undefined
+  panel.shared.gotoYhQx(1)
+  const period = { startDate: '2026-02-01', endDate: '2026-06-30' }
+  expect(context.dangerRecord_search).toEqual({ type: 1, lineId: 'l-qd', ...period })
+  expect([context.jcRwBeginCreateDate, context.xsTjLineId]).toEqual(['2026-02-01', 'l-qd'])
+})
+
+test('figures are read as numbers, and what the server leaves out is zero', async () => {
+  answer('GET /trans/getXsSumTj', () => ({ list: [] }))
+  answer('GET /dsjTj/yhQxData', () => ({
+    status: 0,
+    t: { qxYhData: [{ type: '1', wbhsum: 1, allsum: 8, ybhv: '87.50' }] },
+  }))
+  const { figures } = (await line()).shared
+  expect(figures.xsData).toEqual({ gtddl: '0%', uavddl: '0%', rxddl: '0%', zyxsl: '0%', zxxsl: '0%' })
+  expect([figures.yhData.ybhv, figures.qxData]).toEqual([87.5, { wbhsum: 0, allsum: 0, ybhv: 0 }])
+})
+
+test('a refused figure is told, and the others stand', async () => {
+  answer('GET /dsjTj/yhQxData', () => ({ status: '9', flag: '统计失败' }))
+  const panel = await line()
+  expect(question()).toMatchObject({ title: '提示', text: '统计失败' })
+  expect([panel.dataMap.value.lineName, panel.wtData.value.wts]).toEqual(['220kV泉东线', 5])
+})
+
+test('a line opens its patrolled towers, its ledger and its equipment', async () => {
+  const panel = await line()
+  const opened = panel.shared.openTowers({ key: 'uavddl', label: '机巡到位率', machineFlag: '1' })
+  await tapSheet('未巡视杆塔')
+  await opened
+  expect(shownScreen()).toMatchObject({ name: 'xsTowerDetail', params: { type: 2, lineId: 'l-qd', machineFlag: '1' } })
+  panel.gotoTzDetail()
+  expect([shownScreen()!.name, context.item_detail]).toEqual(['taiZhangForm', { id: 'l-qd', show: 1 }])
+  panel.goToPath('dsjAccrossList', 'l-qd', '220kV泉东线')
+  const item = { lineId: 'l-qd', lineName: '220kV泉东线' }
+  expect(shownScreen()).toEqual({ name: 'dsjAccrossList', params: { item, type: 'SK' } })
+  expect(context.sbItem).toEqual(item)
+})
+
+test('a tower panel shows the tower it was left with, and the way from it names that one', async () => {
+  context.tjTower = 'l-qd-032'
+  const panel = await tower('l-qd-007')
+  expect(panel.tower.value.towerName).toBe('220kV泉东线032号杆塔')
+  expect([panel.wtData.value.wts, askedAll('GET /dsjTj/towerBaseData')]).toEqual([1, [expect.anything()]])
+  panel.detail.dinwei('l-qd-010')
+  await settled()
+  expect(panel.dangerRecordDatacount.value).toBe(1)
+  context.xsTjLineId = 'l-tq'
+  panel.gotoDetailList('scribblingsTzList')
+  // the list would otherwise look for the tower on another line
+  expect([context.tjTower, context.xsTjLineId, context.jcRwBeginCreateDate]).toEqual(['l-qd-010', undefined, undefined])
+})
+
+test('patrols of a tower come with another success than the rest', async () => {
+  answer('GET /dsjTzTj/getTztjYjzInfoDetailByYjz', () => ({ status: '0', flag: '没有权限', t: { list: [{}] } }))
+  answer('POST /recordYJ/getNewdangerRecord', () => ({ status: '0', t: { count: 0, newdangerRecordList: [{}] } }))
+  const panel = await tower()
+  expect(question()!.text).toBe('没有权限')
+  expect([panel.xsData.value, panel.dangerRecordDataList.value]).toEqual([[], []])
+})
+
+test('the way to a tower takes its latitude first; without its ledger entry nothing opens', async () => {
+  answer('GET /dsjTj/towerBaseData', () => ({ status: '0' }))
+  const panel = await tower()
+  panel.getPhotoData()
+  panel.gotoTzDetail()
+  panel.gotoDdxDetail('dx-1', 'DaoxianForm')
+  expect(shownScreen()).toBeUndefined()
+  void panel.daohang('36.66', '117.05', '007号')
+  await tapSheet('步行')
+  expect(asked('GET /bas/changeGpsToBaidu')).toEqual({ wdgps: '36.66', jdgps: '117.05' })
+})
+
+test('the map takes the room that the panel leaves', async () => {
+  const { sheet, detail, showDitu } = await tower()
+  const heights = [sheet.changeHightUp, sheet.changeHightDown, sheet.changeHight, sheet.changeHight, showDitu]
+  const [collapsed, half, full] = sheet.anchors
+  expect(heights.map(change => (change(), sheet.height.value))).toEqual([full, half, collapsed, half, collapsed])
+  await settled()
+  expect(detail.map.covered.bottom).toBe(collapsed)
+})
+
+test('a station shows its posts, and hands its lists the station', async () => {
+  const panel = await open(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
+  expect(asked('GET /trans/getXsSumTj')).toEqual({ tjtype: '7', officeId: 'o-1' })
+  expect(panel.dataMap.value).toMatchObject({ officeName: '输电运维一班', yzcou: 10 })
+  panel.gotoList('lineList')
+  expect([shownScreen()!.name, context.tjdeptId]).toEqual(['lineList', 'o-1'])
+})
+
+test.each([
+  [10, 5, 3, [100, 80, 30]],
+  [0, 0, 0, [100, 0, 0]],
+])('of %i posts %i small and %i central ones reach up to %j', (total, small, central, reach) => {
+  const { series, title } = getYzChart(total, small, central) as { series: { data: number[] }[]; title: object }
+  expect([series.map(one => one.data[0]), title]).toMatchObject([reach, { text: String(total) }])
+})

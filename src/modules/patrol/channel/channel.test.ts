@@ -1,0 +1,317 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { getNowFormatDate } from '@/core/dates'
+import { feedback } from '@/core/feedback'
+import { locals } from '@/core/locals'
+import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
+import { goto, stack } from '@/core/screens'
+import { phone } from '@/plugins/phone'
+import { Reply } from '../../../../demo/answers'
+import { channel as demo, channelVisits, channelsNear } from '../../../../demo/channel'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import type { ChannelItem } from './channel'
+import { channelListCtrl } from './channelList'
+import { menuOfBottom_tdxsCtrl } from './menuOfBottom_tdxs'
+import { qianDao_tdkhCtrl } from './qianDao_tdkh'
+import { signPoint } from './signPoint'
+import { tongdaoXunshiJiluListCtrl } from './tongdaoXunshiJiluList'
+
+const signInUrl = 'POST /xunshi/towerSignIn'
+const fileUrl = 'POST /xunshi/uploadFile'
+const towerUrl = 'POST /xunshi/saveFileForDwh'
+let shots = 0
+const shoot = () => localFile(`shot-${++shots}.jpg`)
+
+beforeEach(() => {
+  const me = signIn('liwei')
+  const { wdgps, jdgps } = client.world.tower('l-qd-006')!
+  client.fix = { latitude: Number(wdgps), longitude: Number(jdgps), altitude: 80 }
+  const near = channelsNear(client.world, me, wdgps, jdgps)
+  context.tongdaoItem = { ...near.find(one => one.lineId === 'l-qd')!, taskFlag: 1, dayTaskId: 'day-1' }
+  Object.assign(client.script, { 'Camera takePicture': shoot })
+})
+async function open(points = false) {
+  const screen = openScreen(() => qianDao_tdkhCtrl({ points }))
+  await settled()
+  return { ...screen, ...screen.ctrl }
+}
+/** Runs what asks the user something in between. */
+async function answering(work: Promise<unknown>, text = '确定') {
+  await settled()
+  const said = question()?.text
+  await tapQuestion(text)
+  await work
+  return said
+}
+
+test('checks in with a photo, and adds photos and clips to the record', async () => {
+  const page = await open()
+  expect(await answering(page.takePhoto()!)).toBe('请先签到再进行操作')
+  await page.qiandao()
+  expect(askedAll(signInUrl)).toMatchObject([
+    {
+      params: { channelId: page.channel.id, tdkhFlag: '1', taskFlag: '1', dayTaskId: 'day-1', weekTaskId: '' },
+      files: [{ field: 'file', type: 'image/jpeg' }],
+    },
+  ])
+  expect(asked(signInUrl)).not.toHaveProperty('opobjid')
+  // the list that opened the page finds its own entry checked in
+  expect(context.tongdaoItem!.opid).toBeTruthy()
+  await page.qiandao()
+  await page.takePhoto()
+  client.script['Camera recordVideo'] = { fullPath: localFile('clip.mp4'), name: 'clip.mp4', picPath: shoot() }
+  phone.isAndroid = () => true
+  const filming = page.video()
+  await tapSheet('高清录像(最长录制30秒)')
+  await filming
+  const [photo, clip, cover] = askedAll(fileUrl).map(({ params }) => params)
+  const [visit] = channelVisits(client.world)
+  expect([photo, clip]).toMatchObject([{ type: 'paizhao', opid: visit.opid }, { type: 'shipin' }])
+  expect(cover).toMatchObject({ type: 'fenmian', opid: visit.fileList[2].fileid })
+  expect(client.native.findLast(([service]) => service === 'Camera')?.[2]).toEqual([30, 0])
+  expect([client.files.size, outbox.entries.length]).toEqual([0, 0])
+
+  const again = await open()
+  expect([again.files.photos.photos.length, again.files.clips.photos.length]).toEqual([1, 1])
+  await again.qiandao()
+  expect(askedAll(signInUrl)).toHaveLength(1)
+  const looking = again.viewTowersNearBy()
+  await settled()
+  await tapSheet('220kV泉东线006号杆塔')
+  await looking
+  expect(asked('GET /map/chooseSignTower')).toMatchObject({ longitudeBaidu: visit.inJdGps, tdkhFlag: '1' })
+})
+
+test.each<[string, object, object, boolean]>([
+  ["a colleague's entry", { activeFlag: 0 }, {}, false],
+  ["a colleague's record", {}, { opuserid: 'u-wangfang' }, false],
+  ['a record of an earlier day', {}, { canPaiZhao: '0' }, false],
+  ["the user's own of today", {}, {}, true],
+])('%s: may be added to or only looked at', async (_case, item, record, active) => {
+  Object.assign(context.tongdaoItem!, { opid: 'op', ...item })
+  answer('POST /xunshi/getOlvuJobOpForTdkh', () => ({ ttop: { opid: 'op', opuserid: 'u-liwei', ...record } }))
+  expect((await open()).state.active).toBe(active)
+})
+
+describe('the connection breaks', () => {
+  test('before the check-in arrives: the same shot goes with the next attempt', async () => {
+    const page = await open()
+    answer(signInUrl, silence)
+    expect(await answering(page.qiandao())).toBe('网络不稳定，请重新签到!')
+    answer(signInUrl, demo[signInUrl])
+    await page.qiandao()
+    expect([channelVisits(client.world).length, shots && client.files.size]).toEqual([1, 0])
+  })
+
+  test('after the server has taken the check-in: its record is found, not an earlier one', async () => {
+    const page = await open()
+    const { id: channelId } = page.channel
+    const intime = getNowFormatDate(new Date(Date.now() - 10 * 60_000))
+    const earlier = { channelId, opid: 'earlier', opuserid: 'u-liwei', opusername: '李伟', intime }
+    channelVisits(client.world).push({ ...earlier, fileList: [], towers: [] } as never)
+    answer(signInUrl, (...call) => (demo[signInUrl](...call), new Reply(-1)))
+    await answering(page.qiandao())
+    await page.qiandao()
+    expect(askedAll(signInUrl)).toHaveLength(1)
+    const [made] = channelVisits(client.world)
+    expect([page.channel.opid, channelVisits(client.world).length]).toEqual([made.opid, 2])
+  })
+
+  test('during photo and clip: both stay, are shown again and go up once, the cover after its clip', async () => {
+    const page = await open()
+    await page.qiandao()
+    answer(fileUrl, silence)
+    expect(await answering(page.takePhoto()!)).toBe('网络不稳定，请重新上传!')
+    client.script['Camera recordVideo'] = { fullPath: localFile('clip.mp4'), name: 'clip.mp4', picPath: shoot() }
+    await page.video()
+    expect(toasts()).toContain('网络不稳定，请重新录像!')
+    page.leave()
+    // the client is started again
+    reloadOutbox()
+    const again = await open()
+    expect([again.files.photos.photos.length, again.files.clips.photos.length]).toEqual([1, 1])
+    answer(fileUrl, demo[fileUrl])
+    expect(await sendWaiting()).toBe(0)
+    const [visit] = channelVisits(client.world)
+    expect(visit.fileList.map(({ filetype }) => filetype)).toEqual(['0', '1', '2'])
+    expect(visit.fileList[2].fenmianPath).toBeTruthy()
+    expect(client.files.size).toBe(0)
+  })
+})
+
+describe('tower by tower', () => {
+  const shootUnits = (units: string) =>
+    [...units.matchAll(/code:'([^']*)'/g)].map(([, code]) => `{code:'${code}',filePath:'${shoot()}'}`).join(',')
+  beforeEach(() => void (client.script['10'] = shootUnits))
+
+  test('the first photo opens the record of the tower that all others go to, also after a broken connection', async () => {
+    const page = await open(true)
+    const { towerLists, paizhaoQiandao } = page.towers!
+    expect(asked('POST /xunshi/getTowerOpListByTdOpId')).toMatchObject({ id: '-trevo' })
+    const tower = towerLists.value[5]
+    expect(await answering(paizhaoQiandao(tower)!)).toBe('请先对通道签到再进行操作')
+    await page.qiandao()
+    expect(asked(signInUrl)).toMatchObject({ dwhFlag: '1' })
+
+    answer(towerUrl, silence)
+    expect(await answering(paizhaoQiandao(tower)!)).toBe('网络不稳定，请重新上传!')
+    page.leave()
+    reloadOutbox()
+    answer(towerUrl, demo[towerUrl])
+    await sendWaiting()
+    const [visit] = channelVisits(client.world)
+    expect(visit.towers.map(({ photos }) => photos.length)).toEqual([3])
+
+    const again = await open(true)
+    await again.towers!.paizhaoQiandao(again.towers!.towerLists.value[5])
+    expect(visit.towers.map(({ photos }) => photos.length)).toEqual([6])
+    expect(askedAll('POST /xunshi/getPzlistForDwh')).toHaveLength(1)
+    expect(toasts()).toContain('图片上传成功！')
+  })
+
+  test('a refused photo is kept, and those behind it wait', async () => {
+    const page = await open(true)
+    await page.qiandao()
+    let count = 0
+    answer(towerUrl, (...call) => (++count === 2 ? { status: '9', flag: '照片模糊' } : demo[towerUrl](...call)))
+    const tower = page.towers!.towerLists.value[5]
+    expect(await answering(page.towers!.paizhaoQiandao(tower)!)).toBe('照片模糊')
+    expect(outbox.entries.map(({ state, fields }) => [state, fields.opid])).toEqual([
+      ['failed', tower.opid],
+      ['waiting', tower.opid],
+    ])
+    expect([count, client.files.size]).toEqual([2, 2])
+  })
+
+  test('too far from a tower the camera stays closed', async () => {
+    const page = await open(true)
+    await page.qiandao()
+    expect(await answering(page.towers!.paizhaoQiandao(page.towers!.towerLists.value[0])!)).toMatch(/^您距离杆塔还有/)
+    expect(client.native.filter(([, , [type]]) => type === '10')).toHaveLength(0)
+  })
+})
+
+test('the map opens in place of the list; where it cannot, its tab can be tapped again', async () => {
+  goto('home')
+  goto('tongdaoXunshiList')
+  const { selected, tiaozhuan } = openScreen(menuOfBottom_tdxsCtrl, stack.at(-1)!.life).ctrl
+  answer('GET /map/chooseSignTower', silence)
+  await expect(tiaozhuan('map')).rejects.toThrow()
+  expect([selected.value, context.tongdaourl_tdxs]).toEqual(['zhouqi', 'zhouqi'])
+  answer('GET /map/chooseSignTower', () => ({ t: [] }))
+  await tiaozhuan('map')
+  expect(stack.map(open => open.name)).toEqual(['home', 'tongdaoXunshiMap'])
+  expect(locals.getObject('tiaozhanPage_tdxs')).toEqual({ type: 'map', url: 'tongdaoXunshiMap', param: 'map' })
+})
+
+describe('the lists', () => {
+  test('pages of seven, by name, for one position; the server says once how channels are patrolled', async () => {
+    const { ctrl, leave } = openScreen(() => channelListCtrl('task'))
+    await settled()
+    expect([ctrl.list.rows.length, ctrl.list.more]).toEqual([7, true])
+    await ctrl.list.loadMore()
+    ctrl.name.value = '  '
+    await ctrl.list.refresh()
+    expect(askedAll('GET /xunshi/getTongdaoXunShiListForRenwu').map(({ params }) => params)).toMatchObject([
+      { pageNo: '1', pageSize: '7', name: '' },
+      { pageNo: '2' },
+      { pageNo: '1', name: '' },
+    ])
+    client.world.settings.tongdao_dianwei_flag = { value: '1' }
+    const [row] = ctrl.list.rows
+    await ctrl.gotoTdQiandao(row)
+    client.world.settings.tongdao_dianwei_flag = { value: '0' }
+    await ctrl.gotoTdQiandao(row)
+    expect(shownScreen()?.name).toBe('qianDao_tdkh_dwh')
+    expect(context.tongdaoItem).toBe(row)
+    expect(row.taskFlag).toBe(1)
+
+    leave()
+    const { ctrl: periodic, ...screen } = openScreen(() => channelListCtrl('periodic'))
+    await settled()
+    await periodic.gotoTdQiandao(periodic.list.rows[0])
+    screen.leave()
+    expect(shownScreen()?.name).toBe('qianDao_tdkh')
+    expect(context.tongdaoItem).not.toHaveProperty('taskFlag')
+  })
+
+  test('a new sign point goes up with photo and tower; one that waited does not overwrite a later one', async () => {
+    const url = 'POST /image/uploadImageForNewURL'
+    const { ctrl } = openScreen(() => channelListCtrl('task'))
+    await settled()
+    const item = { ...context.tongdaoItem, siginTower: '', siginTowerNo: '' } as ChannelItem
+    const check = async () => {
+      const close = vi.fn()
+      const { ctrl: sheet } = openScreen(() => signPoint(item, close))
+      await settled()
+      return { ...sheet, close }
+    }
+    const first = await check()
+    expect(await answering(first.submit())).toBe('请拍摄照片？')
+    await first.paizhao()
+    expect(client.native.at(-1)?.[2]).toMatchObject([{ flagTopRightText: '李伟(通道校验)' }])
+    expect(await answering(first.submit())).toBe('请选择签到杆塔？')
+    const choosing = first.selectTower()
+    await tapSheet('005')
+    await choosing
+    expect(await answering(first.submit(), '取消')).toBe('此次定位的坐标与原坐标相距0米，确认提交？')
+    expect([first.state.imageURI, askedAll(url).length]).toEqual([expect.any(String), 0])
+    answer(url, silence)
+    const sending = first.submit()
+    await answering(Promise.resolve())
+    expect(question()?.text).toBe('网络不稳定，请重新上传!')
+    await answering(sending)
+    expect([first.close.mock.calls.length, outbox.entries.length]).toEqual([1, 1])
+
+    const second = await check()
+    await second.paizhao()
+    second.state.gtid = 'l-qd-007'
+    client.answers[url] = () => ({ status: '0' })
+    const before = askedAll('GET /xunshi/getTongdaoXunShiListForRenwu').length
+    await answering(second.submit())
+    await settled()
+    expect(toasts()).toContain('通道校验成功')
+    expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
+    expect(asked(url)).toMatchObject({ type: 'gtjy', gtid: 'l-qd-007', towerDistance: '0', towerType: '2' })
+    expect(askedAll('GET /xunshi/getTongdaoXunShiListForRenwu')).toHaveLength(before + 1)
+    expect(ctrl.list.failed).toBe(false)
+  })
+
+  test('the records of a period that other lists share; those of others are only looked at', async () => {
+    Object.assign(context, { firstDateStr: '2026-01-01', endDateStr: '2026-02-01' })
+    answer('GET /xunshi/getTongdaokanhulist', () => [{ opuserid: 'u-liwei' }, { opuserid: 'u-wangfang' }])
+    const { ctrl } = openScreen(tongdaoXunshiJiluListCtrl)
+    await settled()
+    expect(asked('GET /xunshi/getTongdaokanhulist')).toEqual({
+      beginIntimeStr: '2026-01-01',
+      endIntimeStr: '2026-02-01',
+      fromApp: '1',
+    })
+    const [mine, other] = ctrl.list.rows
+    ctrl.gotoDetail(mine)
+    ctrl.gotoDetail(other)
+    expect([mine.activeFlag, other.activeFlag]).toEqual([undefined, 0])
+    Object.assign(ctrl.filter.form, { endDateStr: '2026-03-01', opusername: '王' })
+    await ctrl.filter.search()
+    expect(asked('GET /xunshi/getTongdaokanhulist')).toMatchObject({ endIntimeStr: '2026-03-01', opusername: '王' })
+    expect(context.endDateStr).toBe('2026-03-01')
+    answer('GET /xunshi/getTongdaokanhulist', () => '')
+    await ctrl.list.refresh()
+    expect([ctrl.list.rows, feedback.toasts]).toEqual([[], []])
+  })
+})

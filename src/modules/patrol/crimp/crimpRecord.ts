@@ -1,0 +1,58 @@
+import { context } from '@/core/context'
+import type { Params } from '@/core/http'
+import type { Position } from '@/core/position'
+import type { StoredFile } from '@/modules/risk/review/recordFiles'
+
+/** The control of a crimped conductor (`daoxian yajie guankong`): where it was made, with photos of the work. */
+export interface CrimpRecord {
+  id: string
+  /** The line with the numbers of the towers: "L(#5,#7)". */
+  name: string
+  lineName?: string
+  towernames?: string
+  userName?: string
+  createDate?: string
+  /** The address. */
+  xxdz?: string
+  altitude?: string
+  remarks?: string
+  imageList?: StoredFile[]
+}
+export interface CrimpTower {
+  id: string
+  towerName: string
+  towerNo: string
+  lineId: string
+  lineName: string
+}
+export interface CrimpForm {
+  lineId: string
+  lineName: string
+  /** The towers of the line near the phone, in the server's order, and the ids of those concerned. */
+  selectTowers: CrimpTower[]
+  checked: string[]
+  /** Where the line was looked for: the place that the record names. */
+  at?: Position
+  remarks: string
+}
+
+const each = (texts: string[]) => texts.map(text => `${text},`).join('')
+export function crimpFields({ lineId, lineName, selectTowers, checked, at, remarks }: CrimpForm): Params {
+  const towers = selectTowers.filter(({ id }) => checked.includes(id))
+  const towerNos = towers.map(({ towerNo }) => `#${towerNo}`).join(',')
+  return {
+    name: `${lineName}(${towerNos})`,
+    type: '1',
+    lineId,
+    lineName,
+    towerids: each(towers.map(({ id }) => id)),
+    towernames: each(towers.map(({ towerName }) => towerName)),
+    towerNos,
+    userId: context.user.id,
+    jdGps: at?.lontitude,
+    wdGps: at?.latitude,
+    xxdz: at?.addr,
+    altitude: at?.altitude,
+    remarks,
+  }
+}

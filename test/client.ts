@@ -216,7 +216,7 @@ async function memoryEngine(): Promise<Engine> {
     import('@/core/sqlite'),
   ])
   const sqlite3 = await init()
-  return engineOn(new sqlite3.oo1.DB(':memory:'))
+  return engineOn(sqlite3, new sqlite3.oo1.DB(':memory:'))
 }
 
 /** Logs a person of the demo in without the login screen. */

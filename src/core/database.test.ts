@@ -25,6 +25,17 @@ test('named tables are there when the first statement runs, with the columns the
   expect(await qavdb.count('SELECT count(1) FROM visits WHERE id > ?', ['a'])).toBe(1)
 })
 
+test('texts of any length and every kind of value come back as they were stored', async () => {
+  defineTable('kinds', { id: 'integer', value: 'varchar(64)' })
+  const values = ['', '杆塔', '𠮷 😀', 'x'.repeat(200_000), 'short again', 12, 1.5, null]
+  await qavdb.insertRows(
+    insertInto('kinds', ['id', 'value']),
+    values.map((value, id) => [id, value]),
+  )
+  const stored = await qavdb.all('SELECT value FROM kinds ORDER BY id')
+  expect(stored.map(row => row.value)).toEqual(values.map(value => (typeof value === 'number' ? String(value) : value)))
+})
+
 test('a transaction is done whole or not at all, also on a full phone', async () => {
   defineTable('visits', { id: 'varchar(64)' })
   await qavdb.run(insertInto('visits', ['id']), ['kept'])
@@ -45,6 +56,7 @@ test('values are never read as SQL, and only plain names are let in', async () =
   const id = `'); DROP TABLE visits; --`
   await qavdb.run(insertInto('visits', ['id']), [id])
   expect(await qavdb.count('SELECT count(1) FROM visits WHERE id = ?', [id])).toBe(1)
+  await expect(qavdb.run(insertInto('visits', ['id']), ['a', 'b'])).rejects.toThrow('more values')
   for (const name of ['a b', 'a;--', '', '1a']) expect(() => identifier(name)).toThrow()
 })
 

@@ -30,9 +30,10 @@ async function open(): Promise<{ engine: Engine; trouble?: Trouble }> {
   const connect = () => {
     const db = new pool.OpfsSAHPoolDb(file)
     try {
-      db.exec('PRAGMA journal_mode=DELETE; PRAGMA synchronous=NORMAL; PRAGMA cache_size=-16000')
+      // each access to the browser's storage costs the same, however much it moves: so few and large ones
+      db.exec('PRAGMA page_size=32768; PRAGMA synchronous=NORMAL; PRAGMA cache_size=-32000')
       if (db.selectValue('PRAGMA quick_check(1)') !== 'ok') throw new sqlite3.SQLite3Error(sqlite3.capi.SQLITE_CORRUPT)
-      return engineOn(db)
+      return engineOn(sqlite3, db)
     } catch (failure) {
       db.close()
       throw failure

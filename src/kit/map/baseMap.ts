@@ -40,7 +40,7 @@ export async function baseLayer(address: string, failed: (all: boolean) => void)
   const projection = tileProjection(description)
   const source = projection
     ? tiles(url, projection, description.tileInfo!)
-    : new TileArcGISRest({ url, params: { TRANSPARENT: false }, hidpi: false })
+    : new TileArcGISRest({ url, params: { transparent: false }, hidpi: false })
   let came = false
   source.on('tileloadend', () => {
     came = true

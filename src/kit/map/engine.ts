@@ -230,7 +230,7 @@ function shapeStyle(item: Exclude<MapItem, Mark>) {
 }
 function labelStyle(item: MapItem) {
   return new Style({
-    zIndex: item.front ? -1 : 0,
+    zIndex: item.front ? 1 : 0,
     geometry: 'path' in item ? new PointGeometry(project(item.path[item.path.length >> 1])) : undefined,
     text: new Text({
       text: item.label,

@@ -84,7 +84,7 @@ const hazard: ReportKind = {
   fields: [
     { key: 'recordTowerSection', label: '杆塔区段' },
     { key: 'simpleRemarks', label: '隐患简题', required: true },
-    { key: 'distance', label: '对地/树竹距离', type: 'number', unit: 'm', required: true },
+    { key: 'distance', label: '净空距离', type: 'number', unit: 'm', required: true },
     { key: 'dangerSources', label: '隐患来源', items: items('安全大检查', '人工巡视'), required: true },
     { key: 'dangerRange', label: '隐患级别', items: items('危险点', '一般隐患', '重大隐患') },
     { key: 'defectType', label: '详细类型', items: items('建筑类', '施工类', '树竹类', '其他') },

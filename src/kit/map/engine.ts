@@ -159,6 +159,8 @@ export function draw(
         view.padding = padding()
         map.center = degrees(view.getCenter()!)
       },
+      // a move that follows at once already goes to the new middle
+      { flush: 'sync' },
     ),
   ]
   return () => {
@@ -184,6 +186,7 @@ class ThinnedSource extends VectorSource {
     const kept = new Map<string | number, Feature>()
     for (const feature of found) {
       const item = feature.get('item') as MapItem
+      if (item.hidden === true) continue
       if (!('at' in item) || item.front) {
         kept.set(item.id, feature)
         continue

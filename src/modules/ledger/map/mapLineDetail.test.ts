@@ -1,7 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
+import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
-import { answer, asked, askedAll, client, openScreen, settled, signIn, toasts } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+  toasts,
+} from '../../../../test/client'
 import { mapLineDetail, need_name_zoom, type Selection } from './mapLineDetail'
 
 beforeEach(() => void signIn())
@@ -47,6 +58,22 @@ test('a touched line flickers three times and gives way to the next', async () =
   expect(map.info).toBeUndefined()
   leave()
   expect(vi.getTimerCount()).toBe(0)
+})
+
+test('a touched tower leads to its own panel, or becomes the subject of this one', async () => {
+  const onLine = await open({ type: 'line', lineIds: 'l-qd' })
+  const touch = ({ map, layer }: typeof onLine, id: string) => {
+    map.tapped(layer('tower').items.get(id), map.center, layer('tower'))
+    return map.info?.links ?? []
+  }
+  context.tjTower = 'l-qd-001'
+  touch(onLine, 'l-qd-042')[0].go()
+  expect(shownScreen()).toEqual({ name: 'towerTzTj', params: { item: { type: 'tower', towerIds: 'l-qd-042' } } })
+  expect(context.tjTower).toBeUndefined()
+  const onTower = await open({ type: 'tower', towerIds: 'l-qd-042' })
+  expect(touch(onTower, 'l-qd-042')).toEqual([])
+  touch(onTower, 'l-qd-043')[0].go()
+  expect([onTower.item.towerIds, onTower.reload.mock.calls.length]).toEqual(['l-qd-043', 1])
 })
 
 test('a tower stands in the middle with its name; one without a position is not drawn', async () => {

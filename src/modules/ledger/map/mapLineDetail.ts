@@ -3,10 +3,13 @@ import { context } from '@/core/context'
 import { busy, openPopup, toast } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { createMap, type Line, type MapItem, type Mark, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
+// declares the members of the context that scope the statistics
+import type {} from '../lines/tzLists'
 
 /** What a statistics screen is about: ids joined by ",", the first of them selected. */
 export interface Selection {
@@ -37,9 +40,9 @@ export interface Found {
 }
 
 const modes = {
-  line: { viewType: 1, ids: 'lineIds' },
-  tower: { viewType: 2, ids: 'towerIds' },
-  office: { viewType: 3, ids: 'officeIds' },
+  line: { viewType: 1, ids: 'lineIds', state: 'lineTzTj' },
+  tower: { viewType: 2, ids: 'towerIds', state: 'towerTzTj' },
+  office: { viewType: 3, ids: 'officeIds', state: 'deptTzTj' },
 } as const
 type Kind = keyof typeof modes
 const kindOf = (type = ''): Kind => (type === 'line' || type === 'tower' ? type : 'office')
@@ -88,8 +91,12 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
     tapped(graphic, at, layer) {
       map.info = undefined
       if (!graphic || !layer) return
-      highlight(layer.id as Kind, graphic)
-      map.info = { at: 'at' in graphic ? graphic.at : at, title: graphic.name ?? '' }
+      const touched = layer.id as Kind
+      const { id, name = '' } = graphic
+      highlight(touched, graphic)
+      const subject = touched === kind && item[modes[kind].ids] === id
+      const links = subject ? [] : [{ text: '查看统计>>>', go: () => openStatistics(touched, id) }]
+      map.info = { at: 'at' in graphic ? graphic.at : at, title: name, links }
     },
     rested({ zoomed }) {
       if (zoomed && kind !== 'office') layers.tower.show(map.zoom >= need_name_zoom)
@@ -133,6 +140,15 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
     highlight(kind, graphic)
     if ('path' in graphic) map.fit(graphic.path)
     else if ('at' in graphic) map.moveTo(graphic.at, need_name_zoom)
+  }
+
+  /** An object of the screen's own kind becomes its subject, another one opens its own screen. */
+  function openStatistics(touched: Kind, id: string) {
+    if (touched === kind) return dinwei(id)
+    const { ids, state } = modes[touched]
+    // the panel would else show the tower it was last left with
+    context.tjTower = undefined
+    goto(state, { item: { type: touched, [ids]: id } })
   }
 
   // ---- what is drawn ----

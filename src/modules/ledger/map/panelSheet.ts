@@ -1,4 +1,4 @@
-import { ref, watchEffect } from 'vue'
+import { ref, watchSyncEffect } from 'vue'
 import type { FieldMap } from '@/kit/map/map'
 
 /** What the search above takes of the map. */
@@ -10,7 +10,7 @@ export function panelSheet(map: FieldMap) {
   const full = Math.round(innerHeight * 0.88)
   const height = ref(half)
   // the map keeps its subject in the part that can be seen; at full height there is none
-  watchEffect(() => void (map.covered = { top: search, bottom: Math.min(height.value, half) }))
+  watchSyncEffect(() => void (map.covered = { top: search, bottom: Math.min(height.value, half) }))
   const to = (next: number) => void (height.value = next)
   return {
     height,

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
-import type { StoredFile } from '@/modules/risk/review/recordFiles'
+import type { StoredFile } from '@/kit/record/storedFiles'
 
 /** The control of a crimped conductor (`daoxian yajie guankong`): where it was made, with photos of the work. */
 export interface CrimpRecord {

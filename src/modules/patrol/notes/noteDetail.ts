@@ -2,7 +2,7 @@ import { confirm } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { storedVoices } from '@/modules/risk/review/recordFiles'
+import { storedVoices } from '@/kit/danger/recordFiles'
 import { reactive } from 'vue'
 import { askNote, type QuickNote } from './quickNote'
 

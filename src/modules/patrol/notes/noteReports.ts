@@ -1,8 +1,8 @@
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
-import { type DangerRecord, uriText } from '@/modules/risk/blocks/dangerRecord'
-import { type Classification, parts } from '@/modules/risk/blocks/riskLibrary'
+import { type DangerRecord, uriText } from '@/kit/danger/dangerRecord'
+import { type Classification, parts } from '@/kit/danger/riskLibrary'
 import type { QuickNote } from './quickNote'
 
 export interface ReportTower {

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { http } from '@/core/http'
-import type { StoredFile } from '@/modules/risk/review/recordFiles'
+import type { StoredFile } from '@/kit/record/storedFiles'
 
 /**
  * A quick note (`suishouji`): a problem that a lineman writes down at a tower in a few taps. Later it is reported in

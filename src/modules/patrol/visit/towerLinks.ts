@@ -70,10 +70,14 @@ export async function gotoSSJReport(
   const { voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo } = answer.t
   const qtSource = String(tower.major ?? '')
   const qtSourceStr = { 1: '专业巡视', 2: '专项巡视' }[qtSource]
+  const place = { voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo }
   context.item_detail = {
     ...note,
-    ...{ voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo },
-    ...{ xsopId: tower.opId, qtSource, qtSourceStr, show },
+    ...place,
+    xsopId: tower.opId,
+    qtSource,
+    qtSourceStr,
+    show,
   }
   goto(path)
 }

@@ -7,12 +7,12 @@ import { goto } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import type { Outgoing } from '@/core/outbox'
 import { reactive, ref, watch } from 'vue'
-import { classificationChain, classificationFields, classifyByWords } from '../blocks/classification'
-import { kindName, newRecord, uriText } from '../blocks/dangerRecord'
-import { reportDraft } from '../blocks/reportDraft'
-import type { Classification } from '../blocks/riskLibrary'
-import { dangerRows } from '../review/dangerRows'
-import { givenTower, type ReportTower, submission, towerReport } from './towerReport'
+import { classificationChain, classificationFields, classifyByWords } from '@/kit/danger/classification'
+import { kindName, newRecord, uriText } from '@/kit/danger/dangerRecord'
+import { reportDraft } from '@/kit/danger/reportDraft'
+import type { Classification } from '@/kit/danger/riskLibrary'
+import { dangerRows } from '@/kit/danger/dangerRows'
+import { givenTower, type ReportTower, submission, towerReport } from '@/kit/danger/towerReport'
 
 declare module '@/core/context' {
   interface Context {

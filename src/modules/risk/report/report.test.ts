@@ -23,12 +23,13 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import { uriText } from '../blocks/dangerRecord'
+import { uriText } from '@/kit/danger/dangerRecord'
 import { defectsChannelReportCtrl } from './defectsChannelReport'
 import { defectsReportCtrl } from './defectsReport'
 import { defectsUpgradesReportCtrl } from './defectsUpgradesReport'
 import { ownReports } from './ownReports'
-import { deleteKg, serchKeysCtrl } from './serchKeys'
+import { deleteKg } from '@/kit/danger/keywords'
+import { serchKeysCtrl } from './serchKeys'
 
 const upload = 'POST /image/upload'
 const insert = 'POST /dangerUpgrades/insertDangerous'

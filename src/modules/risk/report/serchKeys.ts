@@ -1,16 +1,9 @@
 import { context } from '@/core/context'
-import { busy, showToastTop } from '@/core/feedback'
-import { back, goto, onShown } from '@/core/screens'
+import { busy } from '@/core/feedback'
+import { back } from '@/core/screens'
 import { reactive } from 'vue'
-import { type Classification, classificationOf, type LibraryEntry, searchLibrary } from '../blocks/riskLibrary'
-
-/** What a report hands to the search, and gets back: its classification, the search words, and its description. */
-export type DangerEntity = Classification & { keys?: string; recordRemarks?: string }
-declare module '@/core/context' {
-  interface Context {
-    dangerEntity?: DangerEntity
-  }
-}
+import { classificationOf, type LibraryEntry, searchLibrary } from '@/kit/danger/riskLibrary'
+import '@/kit/danger/keywords'
 
 const split = (text: string) => text.split(' ').flatMap(piece => piece.trim() || [])
 
@@ -64,26 +57,3 @@ export function serchKeysCtrl() {
     },
   })
 }
-interface SearchingForm {
-  keys: string
-  recordRemarks: string
-  entity: Classification
-}
-/** The way of a report to the search and back: it leaves with its words, and returns classified. */
-export function keywordSearch(form: () => SearchingForm, { say = showToastTop as (text: string) => unknown } = {}) {
-  onShown(() => {
-    const found = context.dangerEntity
-    if (!found) return
-    context.dangerEntity = undefined
-    const { keys = '', recordRemarks = '', ...entity } = found
-    Object.assign(form(), { keys, recordRemarks, entity })
-  })
-  return () => {
-    const { keys, entity, recordRemarks } = form()
-    if (!keys.trim()) return say('请输入关键字！')
-    context.dangerEntity = { ...entity, keys: keys.trim(), recordRemarks }
-    goto('serchKeys')
-  }
-}
-/** One blank after the last word is enough to begin the next. */
-export const deleteKg = (text: string) => text.replace(/ {2,}$/, ' ')

@@ -1,8 +1,8 @@
 import { openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
 import { shareCard } from '@/plugins/takePhoto'
-import { type DangerRecord, kindName, uriText } from '../blocks/dangerRecord'
-import { addressOf } from './recordFiles'
+import { type DangerRecord, kindName, uriText } from '@/kit/danger/dangerRecord'
+import { addressOf } from '@/kit/record/storedFiles'
 
 /** Lets the user put the description of a record right. */
 export async function showPopup(record: DangerRecord) {

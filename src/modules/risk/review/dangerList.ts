@@ -4,11 +4,11 @@ import { setting } from '@/core/locals'
 import { back, goto, type ScreenParams } from '@/core/screens'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type ToDoCounts, toDoMenu } from '@/kit/menus/toDoMenu'
-import type { DangerRecord } from '../blocks/dangerRecord'
-import { dangerRows, type RowsRequest } from './dangerRows'
-import { type Tie, tieList } from './listTies'
+import type { DangerRecord } from '@/kit/danger/dangerRecord'
+import { dangerRows, type RowsRequest } from '@/kit/danger/dangerRows'
+import { type Tie, tieList } from '@/kit/danger/listTies'
 import type { BatchParams } from './batchShenhe'
-import { rowMarks } from './marks'
+import { rowMarks } from '@/kit/danger/marks'
 
 /** Which records a list shows, and what the user can do with them. */
 interface DangerList {

@@ -2,7 +2,7 @@ import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { ref } from 'vue'
-import type { StoredFile } from './recordFiles'
+import type { StoredFile } from '@/kit/record/storedFiles'
 
 type Pictures = Partial<Record<'sbPicList' | 'gzPicList' | 'clPicList' | 'tailPicList', StoredFile[]>>
 export interface ImageParams {

@@ -14,7 +14,7 @@ import {
 } from '../../../../test/client'
 import { feedback } from '@/core/feedback'
 import { dangerListCtrl, type DangerListName } from './dangerList'
-import { takeFromList } from './listTies'
+import { takeFromList } from '@/kit/danger/listTies'
 import { reviewListCtrl, type ReviewListName } from './reviewList'
 
 const row = (id: string, step = 'fxsh_simple', nextId: string | number = 0) => ({

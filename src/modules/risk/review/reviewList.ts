@@ -7,12 +7,12 @@ import { goto } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { pickOne } from '@/kit/pick/pickRows'
-import { type DangerRecord, kindName } from '../blocks/dangerRecord'
+import { type DangerRecord, kindName } from '@/kit/danger/dangerRecord'
 import type { BatchParams } from './batchShenhe'
-import { dangerRows } from './dangerRows'
-import { gradeScheme } from './grades'
-import { type Tie, tieList } from './listTies'
-import { rowMarks } from './marks'
+import { dangerRows } from '@/kit/danger/dangerRows'
+import { gradeScheme } from '@/kit/danger/grades'
+import { type Tie, tieList } from '@/kit/danger/listTies'
+import { rowMarks } from '@/kit/danger/marks'
 
 /** What the two generations of these lists ask for, and what they open. */
 const generations = {

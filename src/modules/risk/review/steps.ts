@@ -1,6 +1,6 @@
 import type { Params } from '@/core/http'
 import { setting } from '@/core/locals'
-import type { DangerRecord } from '../blocks/dangerRecord'
+import type { DangerRecord } from '@/kit/danger/dangerRecord'
 
 /** What the reviewer has written beside the choices. */
 export interface Texts {

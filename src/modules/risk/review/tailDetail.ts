@@ -3,8 +3,9 @@ import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
-import type { TrackingRecord } from '../blocks/tracking'
-import { storedVoices, type StoredFile } from './recordFiles'
+import type { TrackingRecord } from '@/kit/danger/tracking'
+import { type StoredFile } from '@/kit/record/storedFiles'
+import { storedVoices } from '@/kit/danger/recordFiles'
 
 /** One tracking record with its photos and voice notes. */
 export function tailDetailCtrl({ item }: { item: TrackingRecord }) {

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { itemsOf } from '@/kit/form/fields'
-import { type DangerRecord, uriText } from '../blocks/dangerRecord'
+import { type DangerRecord, uriText } from '@/kit/danger/dangerRecord'
 
 /** What the upgraded review notes with a tracking record: the grade as it is now, and the fences put up at a hazard. */
 export function trackingMarks(hazard: boolean) {

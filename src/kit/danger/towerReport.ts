@@ -4,7 +4,7 @@ import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { back } from '@/core/screens'
-import { pickOne } from '@/kit/pick/pickRows'
+import { pickOne } from '../pick/pickRows'
 import { reactive, watch } from 'vue'
 
 declare module '@/core/context' {

@@ -1,16 +1,7 @@
-import { context } from '@/core/context'
-import { riskPhotos, riskVoices } from '../blocks/attachments'
-import type { DangerRecord } from '../blocks/dangerRecord'
+import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
+import { riskPhotos, riskVoices } from './attachments'
+import type { DangerRecord } from './dangerRecord'
 
-/** A picture or a voice note as a record carries it. */
-export interface StoredFile {
-  id?: string
-  filepath: string
-  voiceLength?: string | number
-  /** What a voice note says, as it was recognised. */
-  filecontext?: string
-}
-export const addressOf = ({ filepath }: StoredFile) => `${context.serverStaticUrl}/${filepath}`
 const picture = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
 const note = (file: StoredFile) => ({
   id: file.id,

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { locals, storedList } from '@/core/locals'
 import { onShown } from '@/core/screens'
-import type { DangerRecord } from '../blocks/dangerRecord'
+import type { DangerRecord } from './dangerRecord'
 
 /**
  * What ties a review to the list it was opened from: a decided record leaves that list without the list asking the

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { outbox, reloadOutbox } from '@/core/outbox'
-import { Reply } from '../../../../demo/answers'
+import { Reply } from '../../../demo/answers'
 import {
   answer,
   asked,
@@ -17,7 +17,7 @@ import {
   tapQuestion,
   tapSheet,
   toasts,
-} from '../../../../test/client'
+} from '../../../test/client'
 import { saveSetting } from '@/core/locals'
 import { files } from '@/plugins/files'
 import { riskPhotos } from './attachments'

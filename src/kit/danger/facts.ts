@@ -1,4 +1,4 @@
-import type { DangerRecord } from '../blocks/dangerRecord'
+import type { DangerRecord } from './dangerRecord'
 
 type Fact = readonly [label: string, value: unknown]
 /** What is known; the rest takes no line. */

@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
 import { notice } from '@/core/feedback'
-import type { DangerRecord } from '../blocks/dangerRecord'
+import type { DangerRecord } from './dangerRecord'
 
 interface Options {
   /** The records that can be marked, as the list shows them: all of them or, at times, none. */

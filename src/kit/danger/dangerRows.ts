@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { http, jxHttp, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { pagedList } from '@/kit/list/pagedList'
-import type { DangerRecord } from '../blocks/dangerRecord'
+import { pagedList } from '../list/pagedList'
+import type { DangerRecord } from './dangerRecord'
 import { rememberRows } from './listTies'
 
 export interface RowsRequest {

@@ -15,12 +15,12 @@ export function installPackages() {
     .digest('hex')
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === wanted) return
   console.log('Installing packages ...')
-  run('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])
+  if (!succeeds('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'])) process.exit(1)
   writeFileSync(stamp, wanted)
 }
 
-/** Runs a command in the project's folder and stops here when it fails. */
-export function run(command, args, env = {}) {
+/** Runs a command in the project's folder; answers whether it succeeded. */
+function succeeds(command, args, env = {}) {
   const { status, error } = spawnSync(command, args, {
     cwd: root,
     stdio: 'inherit',
@@ -28,10 +28,15 @@ export function run(command, args, env = {}) {
     shell: process.platform === 'win32',
   })
   if (error) console.error(`${command}: ${error.message}`)
-  if (status !== 0) process.exit(status ?? 1)
+  return status === 0
 }
-export const tool = (name, args, env) =>
-  run(process.execPath, [join(root, 'node_modules', ...name.split('/')), ...args], env)
+/** The same with a program of an installed package, by its file: "vite/bin/vite.js". */
+export const attempt = (name, args, env) =>
+  succeeds(process.execPath, [join(root, 'node_modules', ...name.split('/')), ...args], env)
+/** Runs it, and stops here when it fails. */
+export function tool(...command) {
+  if (!attempt(...command)) process.exit(1)
+}
 
 /** Serves a built client with the stand-in servers, on a free port; ends with `stop`. */
 export async function startDemo(site) {

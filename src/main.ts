@@ -7,7 +7,7 @@ import { start, unexpected } from './core/start'
 import * as login from './core/login.vue'
 
 // the first screen of most days is there at once; all others load when they are opened
-addScreens({ login: screen(async () => login, {}, { root: true, open: true }) })
+addScreens({ login: screen(() => login, {}, { root: true, open: true }) })
 setTableLoader(() => import('./modules'))
 
 const app = createApp(App)

@@ -15,8 +15,10 @@ import { showToastTop } from './feedback'
  * the one below as it was left. Opening a home or the login empties the stack first.
  */
 export type ScreenParams = Record<string, any>
+type Page = { default: Component }
 export interface ScreenState {
-  load: () => Promise<{ default: Component }>
+  /** The screen's page, which is fetched when it is first opened, or is there from the start. */
+  load: () => Promise<Page> | Page
   /** Fixed parameters, so that several states can share one screen. */
   params: ScreenParams
   /** Homes and the login lie at the bottom of the stack. */

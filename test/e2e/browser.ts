@@ -1,8 +1,19 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
-import { afterAll, inject } from 'vitest'
+import { fileURLToPath } from 'node:url'
+import { afterAll, beforeAll } from 'vitest'
+import { serve } from '../../demo/server'
 
+/** Each file of tests has a demo of its own: what its people do, nobody else's tests see. SITE names another build. */
+let demo: Awaited<ReturnType<typeof serve>>
 let browser: Browser | undefined
-afterAll(() => browser?.close())
+beforeAll(async () => {
+  demo = await serve(process.env.SITE ?? fileURLToPath(new URL('../../dist', import.meta.url)), 0)
+})
+afterAll(async () => {
+  await browser?.close()
+  demo.close()
+})
+export const demoUrl = () => demo.url
 
 /** A phone of its own on the demo: its storage, camera and position are nobody else's. */
 export async function openPhone(options: BrowserContextOptions = {}): Promise<Page> {
@@ -20,7 +31,7 @@ export async function openPhone(options: BrowserContextOptions = {}): Promise<Pa
   })
   const page = await context.newPage()
   page.setDefaultTimeout(15_000)
-  await page.goto(inject('url'))
+  await page.goto(demo.url)
   return page
 }
 

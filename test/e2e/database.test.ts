@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { expect, inject, test } from 'vitest'
-import { login, openPhone } from './browser'
+import { expect, test } from 'vitest'
+import { demoUrl, login, openPhone } from './browser'
 
 const today = new Date().toLocaleDateString('sv')
 const task = (id: string) => ({ id, userId: 'u-liwei', optime: today, towerId: 'l-tq-001' })
@@ -21,7 +21,7 @@ async function refreshTasks(page: Page, tasks = ['a', 'b', 'c'].map(task)) {
   return Number(stored)
 }
 async function reopen(page: Page) {
-  await page.goto(inject('url'))
+  await page.goto(demoUrl())
   await page.locator('[data-screen=index]').waitFor()
 }
 
@@ -47,7 +47,7 @@ test('a phone that is full keeps what it has', async () => {
   await refreshTasks(page)
   await reopen(page)
   const quota = await page.context().newCDPSession(page)
-  const origin = inject('url')
+  const origin = demoUrl()
   await quota.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1_000_000 })
   const failed = page.waitForEvent('console', message => message.text().includes('SQLITE_IOERR'))
   await refreshTasks(
@@ -65,7 +65,7 @@ test('a damaged database is kept aside, and the client goes on with a new one', 
   await login(page, 'liwei')
   await refreshTasks(page)
   // a page without the client, so that nobody holds the files
-  await page.goto(`${inject('url')}/installation.json`)
+  await page.goto(`${demoUrl()}/installation.json`)
   const damaged = await page.evaluate(async () => {
     const pool = await (
       await (await navigator.storage.getDirectory()).getDirectoryHandle('.qav')

@@ -1,11 +1,11 @@
-import { expect, inject, test } from 'vitest'
-import { login, openPhone } from './browser'
+import { expect, test } from 'vitest'
+import { demoUrl, login, openPhone } from './browser'
 
 test('a message arrives, opens the screen it names, and is read from then on', async () => {
   const page = await openPhone()
   await login(page, 'liwei')
   const content = '导线更换申请等待您签名'
-  await fetch(`${inject('url')}/push/send?${new URLSearchParams({ to: 'liwei', content, urlApp: 'signList' })}`)
+  await fetch(`${demoUrl()}/push/send?${new URLSearchParams({ to: 'liwei', content, urlApp: 'signList' })}`)
   await page.getByRole('alertdialog').getByText(content).waitFor()
   await page.getByRole('button', { name: '查看' }).click()
   await page.locator('[data-screen=signList]').waitFor()

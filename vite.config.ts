@@ -12,8 +12,6 @@ export default defineConfig({
     target: 'chrome100',
     chunkSizeWarningLimit: 2000,
     reportCompressedSize: false,
-    // what the login needs comes in one file, however the screens share it
-    rolldownOptions: { output: { codeSplitting: { groups: [{ name: 'client', test: /[\\/]src[\\/]main\.ts$/ }] } } },
   },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   test: {

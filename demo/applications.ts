@@ -3,6 +3,7 @@ import type { Application } from '../src/modules/ledger/applications/flow'
 import { type Answers, type Handler, no, page, yes } from './answers'
 import { pendingSignatures } from './home'
 import { addMenus } from './menus'
+import { businessStates } from './messages'
 import { dict, extendWorld, part, type World } from './world'
 
 addMenus('台账', ['台账变动申请', 'dsjTzApplyList'])
@@ -230,7 +231,7 @@ export const signing: Answers = {
     signatures(world).set(user!.id, path)
     const waiting = pendingSignatures(world)
     const at = waiting.findIndex(one => one.taskId === json.taskId)
-    if (at >= 0) waiting.splice(at, 1)
+    if (at >= 0) businessStates(world).set(waiting.splice(at, 1)[0].objId, '2')
     return yes(path, '0')
   },
 }

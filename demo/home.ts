@@ -2,6 +2,7 @@ import { type Answers, type Handler, page, yes } from './answers'
 import { addMenus, commonMenus } from './menus'
 import { unreadCount } from './messages'
 import { byDistance, patrolTower, visits } from './patrol'
+import { record } from './session'
 import { extendWorld, part, type Person, type World } from './world'
 
 addMenus('我的工作', ['待签名', 'signList'])
@@ -13,7 +14,7 @@ export const pendingSignatures = part(() =>
   Array.from({ length: 12 }, (_, index) => ({
     title: `台账变更申请${index + 1}`,
     createDate: `2026-12-${String(25 - index).padStart(2, '0')}`,
-    message: '500kV泰泉I线导线更换，请签名确认',
+    message: '更换导线，请签名确认',
     objId: `sign-${index + 1}`,
     status: '1',
     taskId: `task-${index + 1}`,
@@ -198,6 +199,9 @@ export const home: Answers = {
           ]
         : [],
   }),
+  // whoever is logged in
+  'GET /map/chooseuser': (_params, world) =>
+    yes([...new Set(world.sessions.values())].map(id => record(world.person(id)!))),
   'GET /machine/getMachine': () => yes({ id: 'uav-1', name: '巡检无人机01', config: { height: 60, speed: 5 } }),
   'GET /passageway/getConfigure': () => yes({ width: 75, height: 90 }),
 

@@ -255,7 +255,7 @@ const edits: Record<string, Handler> = {
   },
   saveTowerModify: ({ id, ...sent }, world) => {
     const tower = world.tower(id) as LedgerTower | undefined
-    if (!tower || tower.lockStatus === '1') return no('杆塔已锁定')
+    if (!tower) return no('杆塔不存在')
     const again = 'towerName towerNo pylonPmsid pylonModel assetOwner managerOrg assetProp towerXzqy descriptions'
     for (const key of again.split(' ')) sent[key] = decoded(sent[key])
     const lineName = world.lines.find(line => line.id === sent.lineId)?.name

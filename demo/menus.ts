@@ -1,6 +1,6 @@
 import { type Menu, part, type Person, type World } from './world'
 
-type Entry = [name: string, url: string, icon?: string]
+type Entry = [name: string, url: string]
 /** The menus by group; each entry names the screen it opens. The first group with entries stands on top of the home. */
 export const menuGroups: { name: string; entries: Entry[] }[] = [{ name: '巡视', entries: [] }]
 
@@ -23,14 +23,16 @@ export const commonMenus = part(() => new Map<string, string[]>())
 
 export function menusOf(world: World, user: Person) {
   const home = homes[user.loginName]
-  const menuList = [...menuGroups, ...(home ? [{ name: '看板', entries: [home] }] : [])].map((group, at) => ({
+  const pilot = user.roles.some(role => role.enname === 'UAV_USER_FLAG')
+  const own = menuGroups.filter(({ name }) => pilot || name !== '无人机')
+  const menuList = [...own, ...(home ? [{ name: '看板', entries: [home] }] : [])].map((group, at) => ({
     id: `m-${at}`,
     name: group.name,
-    menuListForAPP: group.entries.map(([name, url, icon]): Menu => ({
+    menuListForAPP: group.entries.map(([name, url]): Menu => ({
       id: `m-${at}-${url}`,
       name,
       url,
-      photo: `/menu/${icon ?? url}.svg?${encodeURIComponent(name[0])}`,
+      photo: `/menu/${url}.svg?${encodeURIComponent(name)}`,
     })),
   }))
   const all = menuList.flatMap(group => group.menuListForAPP)

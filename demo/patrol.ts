@@ -45,8 +45,12 @@ pictureTypes.olvu = (path, params, world) => {
 }
 
 const today = (visit: Visit) => visit.intime.slice(0, 10) === now().slice(0, 10)
+/** The latest visit that still counts: of today, or begun earlier and never ended. */
 const openVisit = (world: World, towerId: string) =>
-  visits(world).findLast(one => one.towerId === towerId && today(one))
+  visits(world).findLast(one => one.towerId === towerId && (today(one) || one.opstatus === '1'))
+
+/** Every tenth span crosses something. */
+const crosses = (towerId: string) => towerId.endsWith('5')
 
 const dangersAt = (world: World, towerId: string) =>
   openDangers(world, towerId).map(({ id, dangerRecordType, recordRemarks }) => ({
@@ -59,13 +63,16 @@ const dangersAt = (world: World, towerId: string) =>
 export function patrolTower(world: World, tower: Tower, me: Person, metres?: number) {
   const visit = openVisit(world, tower.id)
   const mine = visit?.userid === me.id
+  // what a colleague has finished can be looked at
+  const record = mine || visit?.opstatus === '2' ? visit : undefined
   const dangers = dangersAt(world, tower.id)
   return {
     ...tower,
     dangers: dangers.length ? dangers : undefined,
     opstatus: visit?.opstatus ?? '-1',
-    opId: mine ? visit?.opid : undefined,
-    intime: mine ? visit?.intime : undefined,
+    opId: record?.opid,
+    intime: record?.intime,
+    todayFlag: !visit || today(visit) ? '1' : '0',
     major: visit?.major ?? '1',
     ismyflag: mine ? '1' : '0',
     opusername: visit && world.person(visit.userid)?.empName,
@@ -96,11 +103,15 @@ export const patrol: Answers = {
     const rows = byDistance(world, latitudeBaidu, longitudeBaidu, tasks).slice(from, from + size)
     return { t: rows.map(({ tower, metres }) => ({ ...patrolTower(world, tower, user!, metres), taskFlag: 1 })) }
   },
-  'GET /xunshi/chooseTowerForRiChang': ({ latitudeBaidu, longitudeBaidu, currentPage, pageNum }, world, { user }) => {
-    const size = Number(pageNum) || 6
-    const from = ((Number(currentPage) || 1) - 1) * size
-    const rows = byDistance(world, latitudeBaidu, longitudeBaidu).slice(from, from + size)
-    return yes(rows.map(({ tower, metres }) => patrolTower(world, tower, user!, metres)))
+  'GET /xunshi/chooseTowerForRiChang': (params, world, { user }) => {
+    const size = Number(params.pageNum) || 6
+    const from = ((Number(params.currentPage) || 1) - 1) * size
+    const towers = params.sankuaid === '1' ? world.towers.filter(tower => crosses(tower.id)) : world.towers
+    const rows = byDistance(world, params.latitudeBaidu, params.longitudeBaidu, towers)
+    // those that nobody has been to lately come first
+    if (params.paixu === '1')
+      rows.sort((a, b) => Number(!!openVisit(world, a.tower.id)) - Number(!!openVisit(world, b.tower.id)))
+    return yes(rows.slice(from, from + size).map(({ tower, metres }) => patrolTower(world, tower, user!, metres)))
   },
   'GET /xunshi/getTowerVisit': ({ towerId, opid, userid }, world) => {
     const visit = visits(world).find(one => one.opid === opid) ?? openVisit(world, towerId)
@@ -172,7 +183,7 @@ export const patrol: Answers = {
     t: { list: dangersAt(world, recordTower ?? towerId) },
   }),
   'GET /xunshi/findKuayueByTowerId': ({ towerId }) =>
-    towerId.endsWith('5') ? [{ acrossName: '泉东路', acrossTypeStr: '公路' }] : [],
+    crosses(towerId) ? [{ acrossName: '泉东路', acrossTypeStr: '公路' }] : [],
   'GET /xunshi/getShareInfoFromServer': ({ opid }, world) => {
     const visit = visits(world).find(one => one.opid === opid)
     const person = world.person(visit?.userid ?? '')

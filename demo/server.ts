@@ -4,6 +4,7 @@ import { extname, join, normalize, sep } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { type Answers, Reply, type UploadedFile } from './answers'
 import { serveChat } from './chat'
+import { menuPicture } from './icons'
 import { phoneScript, withPhone } from './phone'
 import { respond } from './respond'
 import { makeWorld, type World } from './world'
@@ -58,9 +59,6 @@ export async function readBody(content: Uint8Array<ArrayBuffer>, type = '') {
   return { params, files }
 }
 
-const icon = (letter: string) =>
-  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 48 48"><rect width="48" height="48" rx="12" fill="#0b4f8a"/><text x="24" y="33" font-size="24" text-anchor="middle" fill="#fff" font-family="sans-serif">${letter.replace(/[<&]/g, '')}</text></svg>`
-
 export interface Came {
   method: string
   /** Full address. */
@@ -83,7 +81,7 @@ export async function handle(came: Came, world: World, answers?: Answers): Promi
     return new Reply(200, JSON.stringify(settings), types['.json'])
   }
   if (path.startsWith('/static/menu/'))
-    return new Reply(200, icon(decodeURIComponent(url.search.slice(1))), types['.svg'])
+    return new Reply(200, menuPicture(decodeURIComponent(url.search.slice(1))), types['.svg'])
   if (path.startsWith('/static/')) {
     const file = world.uploads.get(path.slice('/static'.length))
     return file ? new Reply(200, file.content, file.type) : new Reply(404)
@@ -123,18 +121,28 @@ async function siteFile(site: string, path: string) {
   }
 }
 
+/** Built files carry a hash in their names and never change: they are packed once, and a browser asks once. */
+const packed = new Map<string, Uint8Array>()
+function pack(body: string | Uint8Array, lasting?: string) {
+  const known = lasting && packed.get(lasting)
+  const zipped = known || gzipSync(body, { level: 6 })
+  if (lasting) packed.set(lasting, zipped)
+  return zipped
+}
+
 function send(reply: Reply, request: IncomingMessage, response: ServerResponse) {
+  const lasting = reply.status === 200 && request.url?.startsWith('/assets/') ? request.url : undefined
   const zip =
     /text|json|javascript|svg|wasm/.test(reply.type) && String(request.headers['accept-encoding']).includes('gzip')
   response.writeHead(reply.status, {
     'content-type': reply.type,
-    'cache-control': 'no-cache',
+    'cache-control': lasting ? 'public, max-age=31536000, immutable' : 'no-cache',
     // the client also runs from the shell's own address
     'access-control-allow-origin': '*',
     'access-control-allow-headers': '*, authorization, userid, content-type',
     ...(zip && { 'content-encoding': 'gzip' }),
   })
-  response.end(zip ? gzipSync(reply.body, { level: 6 }) : reply.body)
+  response.end(zip ? pack(reply.body, lasting) : reply.body)
 }
 
 /** Serves the built client in `site` and all stand-in servers. */

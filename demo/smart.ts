@@ -27,7 +27,6 @@ function toDo(world: World, me: Person, latitude: unknown, longitude: unknown) {
       ...patrolTower(world, tower, me, metres),
       ...kind,
       objType: '1',
-      todayFlag: '1',
       countRecord: open.length,
       opAddr: visit?.addr,
       intime: visit?.intime,
@@ -79,7 +78,6 @@ export const smart: Answers = {
     const tasks = rows.map(({ tower, metres }) => ({
       ...patrolTower(world, tower, call.user!, metres),
       taskFlag: 1,
-      todayFlag: '1',
       workIdForDay: `${now().slice(0, 10)}-${tower.id}`,
       distanceDou: Math.round(metres),
     }))

@@ -1,8 +1,8 @@
 // npm run bench: how fast the built client is, in headless Chromium. Each figure stands beside its limit, measured in
 // the same run; a broken limit ends with an error. `npm run bench -- list` runs the measures with that word in their name.
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { basename, join } from 'node:path'
 import { measures } from './bench/measures.mjs'
 import { build, findBrowser, installPackages, root, startDemo, tool } from './setup.mjs'
 
@@ -15,7 +15,11 @@ if (!executablePath) {
 // SITE names another build of the client
 if (!process.env.SITE) build()
 const folder = mkdtempSync(join(tmpdir(), 'bench-'))
-tool('vite/bin/vite.js', ['build', '--config', 'scripts/bench/vite.config.mjs', '--outDir', folder, '--emptyOutDir'])
+for (const file of readdirSync(join(root, 'scripts/bench/pages')).filter(name => name.endsWith('.html'))) {
+  const page = basename(file, '.html')
+  const options = ['--config', 'scripts/bench/vite.config.mjs', '--mode', page, '--outDir', join(folder, page)]
+  tool('vite/bin/vite.js', ['build', ...options], { NODE_ENV: 'production' })
+}
 
 const client = await startDemo(process.env.SITE ?? join(root, 'dist'))
 const pages = await startDemo(folder)

@@ -1,18 +1,18 @@
 /**
  * What is measured, each `runs` times; the medians count. `run` is given the browser, the address of the client with
- * its stand-in servers, and that of the pages in `pages/`; it answers the `figure`, and what it is held `against` when
- * the limit is so many `times` that. A limit that does not depend on the machine is given as `limit`; `atLeast` says
- * that more is better.
+ * its stand-in servers, and that of the pages in `pages/`, each in a folder of its name. It answers the `figure`, and
+ * what that is held `against` when the limit is so many `times` that. A limit that does not depend on the machine is
+ * given as `limit`; `atLeast` says that more is better.
  */
 export const measures = [
   {
     name: 'the login takes input (slowed processor), against a bare form',
     unit: 'ms',
-    runs: 11,
+    runs: 15,
     times: 1.3,
     run: async ({ browser, client, pages }) => ({
       figure: await untilInput(browser, client),
-      against: await untilInput(browser, `${pages}/login.html`),
+      against: await untilInput(browser, `${pages}/login/login.html`),
     }),
   },
   {
@@ -50,7 +50,7 @@ export const measures = [
     times: 1.5,
     run: ({ browser, pages }) =>
       fresh(browser, async page => {
-        await page.goto(`${pages}/towers.html`)
+        await page.goto(`${pages}/towers/towers.html`)
         await page.waitForFunction('window.bare')
         return { figure: await page.evaluate('client()'), against: await page.evaluate('bare()') }
       }),
@@ -63,7 +63,7 @@ export const measures = [
     atLeast: true,
     run: ({ browser, pages }) =>
       fresh(browser, async page => {
-        await page.goto(`${pages}/map.html`)
+        await page.goto(`${pages}/map/map.html`)
         await page.locator('.map-ground canvas').first().waitFor()
         await page.waitForTimeout(1500)
         return { figure: await panned(page) }
@@ -128,14 +128,22 @@ async function login(page) {
   await page.waitForTimeout(1500)
 }
 
-/** Runs in the page: opens the list of pending signatures as a tap in the menu does. */
+/** Runs in the page: opens the list of pending signatures as a tap in the menu does, until its rows are drawn. */
 async function openList() {
   const start = performance.now()
   window.goto('signList')
-  while (!document.querySelector('[data-screen=signList]')?.textContent.includes('申请')) {
-    await new Promise(requestAnimationFrame)
-  }
+  await new Promise(resolve => {
+    const rows = new MutationObserver(() => {
+      if (document.querySelector('[data-screen=signList]')?.textContent.includes('申请')) resolve(rows.disconnect())
+    })
+    rows.observe(document.body, { childList: true, subtree: true })
+  })
+  await new Promise(requestAnimationFrame)
   const end = performance.now()
-  const requests = performance.getEntriesByType('resource').filter(({ name }) => name.endsWith('/flowSign/signList'))
-  return end - start - requests.at(-1).duration
+  // the browser notes a request a moment after its answer
+  await new Promise(resolve => setTimeout(resolve, 100))
+  const request = performance
+    .getEntriesByType('resource')
+    .find(({ name, startTime }) => name.endsWith('/flowSign/signList') && startTime > start)
+  return end - start - request.duration
 }

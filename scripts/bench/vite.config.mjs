@@ -1,14 +1,9 @@
-import { readdirSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 import { defineConfig, mergeConfig } from 'vite'
 import client from '../../vite.config.ts'
 
-/** The pages that the client is held against, and those that run a part of it alone, built as the client is. */
-const pages = fileURLToPath(new URL('./pages/', import.meta.url))
-const input = readdirSync(pages)
-  .filter(name => name.endsWith('.html'))
-  .map(name => pages + name)
-export default mergeConfig(
-  client,
-  defineConfig({ root: pages, logLevel: 'error', build: { rollupOptions: { input } } }),
-)
+/** Builds the page of `--mode` alone, as the client is built: no page shares its files with another. */
+export default defineConfig(({ mode }) => {
+  const root = fileURLToPath(new URL('./pages/', import.meta.url))
+  return mergeConfig(client, { root, logLevel: 'error', build: { rollupOptions: { input: `${root}${mode}.html` } } })
+})

@@ -38,6 +38,8 @@ export interface Sheet {
 export interface Overlay {
   id: number
   text: string
+  /** Only says something: nothing is at work. */
+  still?: boolean
   cancel?: () => void
 }
 
@@ -154,11 +156,17 @@ export function openPopup<T>(load: Popup['load'], props: Record<string, any> = {
   })
 }
 
-/** An overlay that stands as a message for a moment and then goes by itself. */
+/** What a screen offers to choose from goes with it, as if the user had left it; what it says or asks stays. */
+export function closeSheets() {
+  for (const sheet of feedback.sheets.slice()) sheet.choose(undefined)
+  for (const popup of feedback.popups.slice()) popup.done()
+}
+
+/** A message that covers the screen for a moment. The words stay a little longer, so that they can be read. */
 export function notice(text: string, ms = 500) {
   return new Promise<void>(resolve => {
-    const remove = put(feedback.overlays, { text })
-    setTimeout(() => (remove(), resolve()), ms)
+    const remove = put(feedback.overlays, { text, still: true })
+    setTimeout(() => (remove(), toast(text, 'middle', 1500), resolve()), ms)
   })
 }
 
@@ -185,6 +193,9 @@ export async function busy<T>(
     remove()
   }
 }
+
+/** The same for a short request that a tap has to wait for. */
+export const loading = <T>(work: () => Promise<T>) => busy('加载中...', 15_000, work)
 
 /** Ignores a second call while the first still runs, so that a double tap sends once. */
 export function once<A extends unknown[], R>(work: (...args: A) => Promise<R>) {

@@ -2,7 +2,7 @@ import { vibrateNative } from '@/plugins/takePhoto'
 import { phone } from '@/plugins/phone'
 import { files } from '@/plugins/files'
 import { context } from './context'
-import { pick } from './feedback'
+import { loading, pick } from './feedback'
 import { http, httpBare, ok } from './http'
 import { setting } from './locals'
 
@@ -23,7 +23,7 @@ export async function getDictByValue(type: string, value: string) {
 }
 /** Offers a dictionary in an action sheet; nothing when the user closed it or there is no such dictionary. */
 export async function pickDict(type: string, title = '') {
-  const items = await getDict(type)
+  const items = await loading(() => getDict(type))
   return items && pick(title, items, item => item.label)
 }
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { openScreen, shownScreen, toasts } from '../../test/client'
+import { choose, feedback } from './feedback'
 import {
   back,
   backToState,
@@ -54,6 +55,14 @@ test('a home and the login end whatever lay below them; on the lowest screen the
   expect(names()).toEqual(['index'])
   expect(pressBack()).toBe(false)
   expect(needLoginView()).toEqual(['index', 'DaoxianList', 'DaoxianForm'])
+})
+
+test('a sheet does not outlive its screen: one that a message or an ended session opens is not covered by it', async () => {
+  table()
+  goto('index')
+  const chosen = choose('相别', [{ text: 'A相' }])
+  goto('login')
+  expect([await chosen, feedback.sheets.length]).toEqual([undefined, 0])
 })
 
 test('a name that no state carries says so and changes nothing', () => {

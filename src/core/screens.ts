@@ -8,7 +8,7 @@ import {
   ref,
   shallowReactive,
 } from 'vue'
-import { showToastTop } from './feedback'
+import { closeSheets, showToastTop } from './feedback'
 
 /**
  * The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows
@@ -89,6 +89,7 @@ export const currentPath = () => `/${currentScreen()}`
 
 let lastId = 0
 function show(name: string, params: ScreenParams) {
+  closeSheets()
   const state = states[name]
   const top = stack.at(-1)
   if (top) top.life.shown.value = false
@@ -144,6 +145,7 @@ export function returnTo(name: string, params?: ScreenParams) {
 }
 function backTo(index: number) {
   if (index >= stack.length - 1 || !guard(stack[index].name)) return
+  closeSheets()
   stack.length = index + 1
   const { life, stale } = stack[index]
   if (stale) stack[index] = { ...stack[index], id: ++lastId, life: newLife(), stale: false }

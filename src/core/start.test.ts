@@ -54,6 +54,18 @@ test('a remembered user goes on after a restart, with the files that were left',
   expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
 })
 
+test('a tapped notification that starts the client opens above the home, however long that takes', async () => {
+  answer('GET /getAppSetting', async () => {
+    await new Promise(resolve => setTimeout(resolve, 500))
+    return { t: { value: 'index' } }
+  })
+  void restart()
+  context.openNotification = () => goto('signList')
+  ;(window as any).plugins.mPushPlugin.openNotificationInAndroidCallback('{}')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(stack.map(open => open.name)).toEqual(['index', 'signList'])
+})
+
 test('without a user the login comes first', async () => {
   await start()
   expect(shownScreen()?.name).toBe('login')

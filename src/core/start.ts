@@ -46,10 +46,12 @@ export async function start() {
   context.canUpdateTaskFlag = true
   context.canUploadDwjl = true
   setTimeout(() => void offerWhenSilent(), noSignalAfter)
+  // a tapped notification may have started the client: what it opens lies above the first screen, not below
+  let first: Promise<void> | undefined
+  const ready = async () => (await first, await screensReady())
   offerHooks({
-    // a tapped notification may have started the client: the feature that answers it is loaded first
-    openNotificationInAndroidCallback: async data => (await screensReady(), context.openNotification?.(data)),
-    receiveNotificationInAndroidCallback: async data => (await screensReady(), context.receiveNotification?.(data)),
+    openNotificationInAndroidCallback: async data => (await ready(), context.openNotification?.(data)),
+    receiveNotificationInAndroidCallback: async data => (await ready(), context.receiveNotification?.(data)),
   })
   phone.onResume(resumed)
   phone.onNetwork(online => (online ? networkBack() : networkGone()))
@@ -67,7 +69,7 @@ export async function start() {
   void initPush().catch(() => {})
   const scale = setting('initialScale_local')
   if (scale) void setTextScale(scale).catch(() => {})
-  await firstScreen()
+  await (first = firstScreen())
 }
 async function firstScreen(): Promise<void> {
   try {

@@ -14,9 +14,12 @@ test('the channel map: channels and towers, the replay of a track, a layer switc
     await page.getByRole('button', { name: '定位' }).click()
     await page.waitForTimeout(1000)
     const { x, y, width, height } = (await ground.boundingBox())!
-    await page.mouse.click(x + width / 2, y + height / 2)
+    await page.touchscreen.tap(x + width / 2, y + height / 2)
   }
+  // the user stands at a tower
   await tapMiddle()
+  await page.getByRole('button', { name: '220kV泉东线001号杆塔' }).waitFor()
+  await page.getByRole('button', { name: '李伟' }).click()
   await page.getByText('人员信息').waitFor()
   await page.getByRole('button', { name: '查看轨迹>>>' }).click()
   await page.getByText('人员信息').waitFor({ state: 'detached' })
@@ -26,7 +29,7 @@ test('the channel map: channels and towers, the replay of a track, a layer switc
   await page.waitForTimeout(1300)
   expect(before.equals(await ground.screenshot())).toBe(false)
 
-  // with the people switched off, the tower below the user can be reached
+  // with the people switched off, only the tower is left there
   await page.getByRole('button', { name: '图层' }).click()
   await page.getByRole('button', { name: '专业' }).click()
   await page.getByRole('button', { name: '图层' }).click()

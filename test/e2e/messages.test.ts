@@ -32,7 +32,7 @@ test('a forgotten password is set back by e-mail', async () => {
   const mail = page.waitForResponse(/sendValidateCode/)
   await page.getByRole('button', { name: '获取验证码' }).click()
   const { code } = await (await mail).json()
-  await page.getByPlaceholder('请输入邮件中的验证码').fill(code)
+  await page.getByPlaceholder('请输入验证码').fill(code)
   await page.getByRole('button', { name: '初始化密码' }).click()
   await login(page, 'zhouqiang')
   expect(await page.evaluate(() => JSON.parse(localStorage.getItem('user')!).loginName)).toBe('zhouqiang')

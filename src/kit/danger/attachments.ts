@@ -2,8 +2,8 @@ import { context } from '@/core/context'
 import { confirm } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { http } from '@/core/http'
-import { type Photo, photoList, type PhotoOptions } from '../photos/photoList'
-import { voiceNotes, type VoiceOptions } from '../voice/voiceNotes'
+import { type Photo, photoList, type PhotoOptions } from '@/kit/photos/photoList'
+import { voiceNotes, type VoiceOptions } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
 import { editPhoto } from '@/plugins/takePhoto'
 
@@ -47,5 +47,5 @@ export function riskPhotos({ owner, mark, when, gallery, purpose = 'fxsb', bridg
 }
 
 /** Its voice notes: "1" of the report, "2" of what follows it. */
-export const riskVoices = (options: Pick<VoiceOptions, 'owner' | 'fileType' | 'when'>) =>
-  voiceNotes({ ...options, remove: remover('/danger/deleteVideo') })
+export const riskVoices = ({ fileType = '1', ...options }: Pick<VoiceOptions, 'owner' | 'fileType' | 'when'>) =>
+  voiceNotes({ ...options, fileType, remove: remover('/danger/deleteVideo') })

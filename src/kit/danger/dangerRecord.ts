@@ -36,7 +36,7 @@ export const kindName = (type: unknown) => kinds[String(type)] ?? '风险'
 export const uriText = (text?: string | null) => encodeURI((text ?? '').replace(/\p{Surrogate}/gu, '\uFFFD'))
 
 /** Where the reporter stood; without a fix there are no coordinates and empty texts. */
-export const placeOfReport = (at?: Position): Params => ({
+const placeOfReport = (at?: Position): Params => ({
   recordJdGps: at?.lontitude,
   recordWdGps: at?.latitude,
   recordJdBaidu: at?.baidujd,

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { http, jxHttp, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { pagedList } from '../list/pagedList'
+import { pagedList } from '@/kit/list/pagedList'
 import type { DangerRecord } from './dangerRecord'
 import { rememberRows } from './listTies'
 
@@ -41,4 +41,3 @@ export function dangerRows(ask: () => RowsRequest, { goesOn, counted, start }: O
     { start },
   )
 }
-export type DangerRows = ReturnType<typeof dangerRows>

@@ -9,7 +9,7 @@ import type { DangerRecord } from './dangerRecord'
  */
 type Remover = `del_${string}`
 /** The lists that a review can take a record out of, by the value of their generation's selector. */
-export const removers = {
+const removers = {
   deleteItem_type: {
     1: 'del_daibanfordanger',
     2: 'del_defectsReportList',

@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
+import { settled, sheet, tapSheet } from '../../../test/client'
+import { fill } from '@/kit/form/fields'
 import { listFilter } from './listFilter'
 
 const conditions = [
@@ -40,4 +42,25 @@ test('an emptied sticky condition stays in force until the reset, which does not
   // the next visit finds what this one left
   expect(context.towerSearchData).toMatchObject({ towerNo: '', status: '1' })
   expect(listFilter(conditions, { search, kept: 'towerSearchData' }).summary()).toBe('在运')
+})
+
+test('what was chosen can be lifted again where it was chosen', async () => {
+  const offers = async () => [{ label: '一班', value: 'o-1' }]
+  const filter = listFilter([...conditions, { key: 'team', label: '班组', offers }], { search: () => {} })
+  const choose = async (key: string, text: string) => {
+    void fill(
+      filter.conditions.find(one => one.key === key)!,
+      filter.form,
+    )
+    await settled()
+    const offered = sheet()
+    await tapSheet(text)
+    void filter.search()
+    return offered
+  }
+  expect(await choose('status', '在运')).toEqual(['全部', '在运'])
+  await choose('team', '一班')
+  expect([filter.summary(), filter.params().team]).toEqual(['在运 · 一班', 'o-1'])
+  await choose('team', '全部')
+  expect([filter.summary(), filter.params().team]).toEqual(['在运', ''])
 })

@@ -1,13 +1,16 @@
 import { reactive } from 'vue'
 import { type Context, context } from '@/core/context'
-import { openPopup } from '@/core/feedback'
+import { loading, openPopup, pick } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
-import { type Field, shownText } from '@/kit/form/fields'
+import { type Field, itemsOf, shownText } from '@/kit/form/fields'
 
 /** One search condition of a list: a form field, and how it travels. */
 export interface Condition extends Field {
   /** The request's name for it, when it is not `key`. */
   param?: string
+  /** Chosen among rows that are asked for when the user taps. */
+  offers?: () => Promise<readonly DictItem[] | undefined>
   /** How the server wants the text, besides the encoding of the request itself. */
   encode?: 'uri' | 'escape'
   /** A field emptied by hand leaves the earlier condition in force: only a reset takes it away. */
@@ -22,7 +25,26 @@ const encoders = {
   /** The servers' older encoding: "%uXXXX" for everything beyond Latin-1. */
   escape: (text: string) => escape(text),
 }
-export const encodeText = (text: string, how?: Condition['encode']) => (how ? encoders[how](text) : text)
+const encodeText = (text: string, how?: Condition['encode']) => (how ? encoders[how](text) : text)
+
+const all: DictItem = { label: '全部', value: '' }
+/** A condition that is chosen from a list can be lifted there too. Its label is kept, so that the bar can name it. */
+function withAll(one: Condition): Condition {
+  const { key, label, labelKey = `${key}Label`, dict, items, offers, sticky, choose } = one
+  if (choose || !(dict || items || offers)) return one
+  return {
+    ...one,
+    labelKey,
+    async choose() {
+      const rows = await loading(offers ?? (() => itemsOf(one)))
+      if (!rows) return
+      // a sticky one goes with the reset alone, and some rows bring an "全部" of their own
+      const asTheyAre = sticky || rows.some(row => !row.value)
+      const item = await pick(label, asTheyAre ? rows : [all, ...rows], row => row.label)
+      return item && { [key]: item.value, [labelKey]: item.value && item.label }
+    },
+  }
+}
 
 interface FilterOptions {
   /** Loads the list from its first page. */
@@ -43,10 +65,7 @@ interface FilterOptions {
  *     const list = pagedList(pageNo => ask({ pageNo, ...filter.params() }))
  */
 export function listFilter(given: readonly Condition[], { search, kept, start, button = '搜索' }: FilterOptions) {
-  // the label is kept with a chosen value, so that the bar can name it
-  const conditions = given.map(one =>
-    (one.dict || one.items) && !one.labelKey ? { ...one, labelKey: `${one.key}Label` } : one,
-  )
+  const conditions = given.map(withAll)
   const stored = kept && (context[kept] as Record<string, string> | undefined)
   const form = reactive<Record<string, string>>({})
   const applied = reactive<Record<string, string>>({})

@@ -1,4 +1,4 @@
-import { pick } from '@/core/feedback'
+import { loading, pick } from '@/core/feedback'
 import { type DictItem, getDict } from '@/core/helpers'
 import { type DateOptions, pickDate } from '@/kit/dates/pickDate'
 
@@ -74,7 +74,7 @@ export async function fill<R extends Record<string, any>>(field: Field<R>, recor
     const date = await pickDate({ title: field.label, value: record[field.key], ...field.date })
     if (date) change = { [field.key]: date } as Partial<R>
   } else {
-    const items = await itemsOf(field)
+    const items = await loading(() => itemsOf(field))
     const item = items && (await pick(field.label, items, one => one.label))
     if (item)
       change = { [field.key]: item.value, ...(field.labelKey && { [field.labelKey]: item.label }) } as Partial<R>
@@ -89,7 +89,7 @@ export const yesNo = (key: string, label: string): Field => ({
   key,
   label,
   async choose() {
-    const items = await itemsOf({ key, label, dict: 'JCGL_YES_NO' })
+    const items = await loading(() => itemsOf({ key, label, dict: 'JCGL_YES_NO' }))
     const item = items && (await pick(label, items, one => one.label))
     return item && { [key]: item.label }
   },

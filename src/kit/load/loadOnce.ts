@@ -5,21 +5,24 @@ import { reactive } from 'vue'
  * the server refused and the user has been told why. `Loaded.vue` draws it.
  */
 export function loadOnce(load: () => Promise<unknown>) {
+  let running: Promise<void> | undefined
   const state = reactive({
     ready: false,
     failed: false,
     refused: false,
-    async again() {
-      state.failed = false
-      try {
-        state.ready = (await load()) !== false
-        state.refused = !state.ready
-      } catch (failure) {
-        state.failed = true
-        throw failure
-      }
-    },
+    /** Loads it again; while it is on its way already, this waits for it. */
+    again: () => (running ??= run().finally(() => (running = undefined))),
   })
+  async function run() {
+    state.failed = false
+    try {
+      state.ready = (await load()) !== false
+      state.refused = !state.ready
+    } catch (failure) {
+      state.failed = true
+      throw failure
+    }
+  }
   void state.again()
   return state
 }

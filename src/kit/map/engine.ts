@@ -19,8 +19,9 @@ import Style from 'ol/style/Style'
 import Text from 'ol/style/Text'
 import { baseLayer } from './baseMap'
 import type { Extent } from 'ol/extent'
+import type { Pixel } from 'ol/pixel'
 import type Projection from 'ol/proj/Projection'
-import type { FieldMap, MapItem, MapLayer, Mark, Point } from './map'
+import type { FieldMap, MapItem, MapLayer, Mark, Point, Touched } from './map'
 
 export interface Places {
   ground: HTMLElement
@@ -46,7 +47,7 @@ export function draw(
     maxZoom: 20,
     enableRotation: false,
   })
-  const overlay = new Overlay({ element: info, positioning: 'bottom-center', offset: [0, -18], autoPan: false })
+  const overlay = new Overlay({ element: info, positioning: 'bottom-center', offset: [0, -18] })
   const chart = new OlMap({
     target: ground,
     view,
@@ -77,6 +78,7 @@ export function draw(
         updateWhileInteracting: true,
         updateWhileAnimating: true,
       })
+      there.set('drawnFrom', layer)
       drawn.set(layer.id, there)
       chart.addLayer(there)
     }
@@ -122,26 +124,46 @@ export function draw(
     map.rested(degrees(view.getCenter()!), view.getZoom()!, !own)
     own = false
   })
-  chart.on('click', event => {
-    const at = degrees(event.coordinate)
-    // a gloved finger is wide
-    const hit = chart.forEachFeatureAtPixel(event.pixel, (feature, layer) => ({ feature, layer }), {
-      hitTolerance: 14,
-      layerFilter: layer => [...drawn].some(([id, one]) => one === layer && map.layers.get(id)!.tappable),
-    })
-    const layer = hit && [...drawn].find(([, one]) => one === hit.layer)?.[0]
-    map.tapped(hit?.feature.get('item'), at, layer === undefined ? undefined : map.layers.get(layer))
+  /** What lies under a finger, the nearest first. */
+  function under(pixel: Pixel, hitTolerance: number) {
+    const found: Touched[] = []
+    chart.forEachFeatureAtPixel(
+      pixel,
+      (feature, from) => {
+        found.push({ item: feature.get('item'), layer: from.get('drawnFrom') })
+      },
+      { hitTolerance, layerFilter: from => from.get('drawnFrom')?.tappable },
+    )
+    return found
+  }
+  function tap(pixel: Pixel, coordinate: number[]) {
+    const exact = under(pixel, 0).filter(({ item }) => 'at' in item)
+    // a gloved finger is wide, and means the tower rather than the line that it hangs on
+    const found = exact.length ? exact : under(pixel, 14).sort((a, b) => rank(a.item) - rank(b.item))
+    const reach = cell * view.getResolution()!
+    const alike = found.filter(({ item }) => apart(item, found[0].item) < reach)
+    void map.touched(alike, degrees(coordinate))
+  }
+  chart.on('click', ({ pixel, coordinate }) => {
+    // the browser's own click follows a touch, and would hit whatever has been opened by then
+    ground.addEventListener('click', () => tap(pixel, coordinate), { once: true })
   })
   chart.on('change:size', () => {
     const [width, height] = chart.getSize() ?? []
     if (width && height) map.size = [width, height]
   })
-  /** Moves the map as far as the open window sticks out of it. */
+  /** Moves the map as far as the open window sticks out of what controls and panels leave free. */
   function showWhole() {
     if (view.getAnimating()) return void chart.once('moveend', showWhole)
     if (!map.info) return
-    overlay.panIntoView({ animation: { duration: 250 }, margin: 10 })
-    own ||= view.getAnimating()
+    const [window, place] = [info, ground].map(one => one.getBoundingClientRect())
+    const { top, bottom } = map.covered
+    const right = outside(window.left, window.right, place.left, place.right)
+    const down = outside(window.top, window.bottom, place.top + top, place.bottom - bottom)
+    if (!right && !down) return
+    own = true
+    const [[x, y], pixel] = [view.getCenter()!, view.getResolution()!]
+    view.animate({ center: [x + right * pixel, y - down * pixel], duration: 250 })
   }
   const stops = [
     watch(
@@ -169,6 +191,19 @@ export function draw(
     chart.setTarget()
     chart.dispose()
   }
+}
+
+/** How far one span sticks out of another that has a little space at its ends; where both ends do, the first counts. */
+const outside = (from: number, to: number, start: number, end: number) =>
+  Math.min(from - start - 10, Math.max(0, to - end + 10))
+
+const rank = (item: MapItem) => ('at' in item ? 0 : 'path' in item ? 1 : 2)
+/** Map units between two marks; what is no mark lies near nothing but itself. */
+function apart(one: MapItem, other: MapItem) {
+  if (one === other) return 0
+  if (!('at' in one && 'at' in other)) return Infinity
+  const [[x, y], [x2, y2]] = [project(one.at), project(other.at)]
+  return Math.hypot(x - x2, y - y2)
 }
 
 /** Marks in view beyond this number are thinned where they cover each other. */
@@ -209,12 +244,13 @@ function geometryOf(item: MapItem) {
 // marks by the thousand share their few styles
 const pictures = new Map<string, Style>()
 function pictureStyle({ picture, turn = 0, front }: Mark) {
-  const { url, width, height } = picture
+  const { url, width, height, standing } = picture
   const key = `${url} ${width} ${height} ${turn} ${front}`
   if (!pictures.has(key)) {
     const rotation = (turn * Math.PI) / 180
     // a colour makes the library keep the drawn picture as pixels, three times as quick as drawing it anew each time
-    const image = new Icon({ src: url, width, height, rotation, color: '#fff', declutterMode: 'none' })
+    const anchor = [0.5, standing ? 1 : 0.5]
+    const image = new Icon({ src: url, width, height, rotation, anchor, color: '#fff', declutterMode: 'obstacle' })
     pictures.set(key, new Style({ image, zIndex: front ? 1 : 0 }))
   }
   return pictures.get(key)!
@@ -238,7 +274,7 @@ function labelStyle(item: MapItem) {
     text: new Text({
       text: item.label,
       font: '600 14px sans-serif',
-      offsetY: 22,
+      offsetY: 26,
       fill: new Fill({ color: item.labelColor ?? '#fff' }),
       // light letters on imagery and on the plain ground alike
       stroke: new Stroke({ color: '#14202b', width: 4 }),

@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { tapSheet } from '../../../test/client'
 import { tileProjection } from './baseMap'
 import { createMap, type Drawing, frame, point } from './map'
 import { pictures } from './pictures'
@@ -54,6 +56,26 @@ test('what was put on it before it is drawn is drawn, and later changes follow',
   expect(layer.items.size).toBe(1)
   layer.clear()
   expect(view.remove).toHaveBeenLastCalledWith(layer, ['1'])
+})
+
+test('of marks on one spot the user says which is meant', async () => {
+  const tapped = vi.fn()
+  const map = createMap({ tapped })
+  const layer = map.layer('towers')
+  const circuits = ['泉东I线001', '泉东II线001'].map(
+    name => ({ item: { id: name, name, at: [117, 36], picture }, layer }) as const,
+  )
+  const touch = (...found: (typeof circuits)[number][]) => map.touched(found, [117, 36])
+  const both = touch(...circuits)
+  await tapSheet('泉东II线001')
+  await both
+  expect(tapped).toHaveBeenLastCalledWith(circuits[1].item, [117, 36], layer)
+  const closed = touch(...circuits)
+  feedback.sheets[0].choose(undefined)
+  await closed
+  expect(tapped).toHaveBeenCalledTimes(1)
+  await touch()
+  expect(tapped).toHaveBeenLastCalledWith(undefined, [117, 36], undefined)
 })
 
 test('follows the user until it is moved by hand', () => {

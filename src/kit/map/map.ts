@@ -1,5 +1,6 @@
 import gcoord from 'gcoord'
 import { markRaw, shallowReactive } from 'vue'
+import { pick } from '@/core/feedback'
 
 /**
  * The map that controllers work on. They put marks, lines and areas on its layers, move it, open its window, and are
@@ -26,6 +27,8 @@ export interface Picture {
   url: string
   width: number
   height: number
+  /** Its foot is on the point, not its middle. */
+  standing?: boolean
 }
 interface Drawn {
   id: string
@@ -84,6 +87,11 @@ export interface MapOptions {
   tapped?: (item: MapItem | undefined, at: Point, layer?: MapLayer) => unknown
   /** The map has come to rest after a move. */
   rested?: (move: { zoomed: boolean; byHand: boolean }) => unknown
+}
+
+export interface Touched {
+  item: MapItem
+  layer: MapLayer
 }
 
 export type MapLayer = ReturnType<typeof makeLayer>
@@ -159,8 +167,12 @@ export function createMap(options: MapOptions = {}) {
     },
     // what the view reports, and a test in its place
     rested,
-    tapped: (item: MapItem | undefined, at: Point = map.center, layer?: MapLayer) =>
-      void options.tapped?.(item, at, layer),
+    tapped,
+    /** Marks on one spot (two circuits on the same towers, a lineman at his tower): the user says which one is meant. */
+    async touched(found: readonly Touched[], at: Point) {
+      const one = found.length > 1 ? await pick('请选择', found, ({ item }) => item.name ?? item.label ?? '') : found[0]
+      if (one || !found.length) tapped(one?.item, at, one?.layer)
+    },
     attach(view: Drawing | undefined) {
       drawing = view
       for (const layer of layers.values()) {
@@ -170,6 +182,9 @@ export function createMap(options: MapOptions = {}) {
     },
   })
 
+  function tapped(item: MapItem | undefined, at: Point = map.center, layer?: MapLayer) {
+    options.tapped?.(item, at, layer)
+  }
   function moveTo(center: Point, zoom = map.zoom) {
     if (drawing) drawing.move(center, zoom)
     else rested(center, zoom, false)

@@ -5,6 +5,14 @@ import { setting } from '@/core/locals'
 import { switchTo } from '@/core/screens'
 import type { StripTab } from './strip'
 
+declare module '@/core/context' {
+  interface Context {
+    /** To-dos of all kinds that wait for the user, and messages that he has not read. */
+    daibanNum_index?: number
+    messageNum?: number | string
+  }
+}
+
 /** How much waits for the user, by the tab that lists it. */
 export interface ToDoCounts {
   xunshiNum: number
@@ -13,6 +21,25 @@ export interface ToDoCounts {
   dangerNum3: number
   dunShouNum: number
 }
+/** Asks for the counts, and keeps their sum for the home; nothing when the server refuses. */
+export async function loadToDoCounts(): Promise<ToDoCounts | undefined> {
+  const params = { userid: context.user.id }
+  const answer = await http<Record<string, unknown>>({ method: 'post', url: '/backLog/getDaiBanShuLiang', params })
+  if (!ok(answer, 1)) return
+  const count = (name: string) => Number.parseInt(String(answer.t?.[name]), 10) || 0
+  // the server's names cross over: its "defects" are the risks, its "records" the defects
+  const counts = {
+    xunshiNum: count('taskNum'),
+    dangerNum: count('defectsNum'),
+    dangerNum2: count('dangerNum'),
+    dangerNum3: count('recordNum'),
+    dunShouNum: count('dunshouNum'),
+  }
+  context.daibanNum_index = Object.values(counts).reduce((sum, one) => sum + one, 0)
+  context.messageNum = answer.t?.messageNum as number | undefined
+  return counts
+}
+
 type Tab = [label: string, url: string, count: keyof ToDoCounts, icon: string]
 const risks = (list: string): Tab[] => [
   ['风险', list, 'dangerNum', 'warning-o'],
@@ -36,21 +63,7 @@ const editions = {
 /** The tabs of the to-do lists with their counts; `here` is the state that shows them. `ToDoMenu.vue` draws it. */
 export function toDoMenu(edition: keyof typeof editions, here: string) {
   const counts = reactive<ToDoCounts>({ xunshiNum: 0, dangerNum: 0, dangerNum2: 0, dangerNum3: 0, dunShouNum: 0 })
-  async function getDaiBanShuLiang() {
-    const params = { userid: context.user.id }
-    const answer = await http<Record<string, unknown>>({ method: 'post', url: '/backLog/getDaiBanShuLiang', params })
-    if (!ok(answer, 1)) return
-    const count = (name: string) => Number.parseInt(String(answer.t?.[name]), 10) || 0
-    // the server's names cross over: its "defects" are the risks, its "records" the defects
-    Object.assign(counts, {
-      xunshiNum: count('taskNum'),
-      dangerNum: count('defectsNum'),
-      dangerNum2: count('dangerNum'),
-      dangerNum3: count('recordNum'),
-      dunShouNum: count('dunshouNum'),
-    })
-    context.daibanNum_index = Object.values(counts).reduce((sum, one) => sum + one, 0)
-  }
+  const getDaiBanShuLiang = async () => void Object.assign(counts, await loadToDoCounts())
   void getDaiBanShuLiang()
 
   // where every problem is reported as a hazard nobody waits for risks

@@ -1,8 +1,6 @@
-import { busy, notice } from '@/core/feedback'
+import { loading, notice } from '@/core/feedback'
 import { http, httpBare } from '@/core/http'
 import { pickOne } from './pickRows'
-
-const loading = <T>(work: () => Promise<T>) => busy('加载中...', 15_000, work)
 
 /** Asks for one of the lines of a voltage grade; nothing when the server names none or the user gave up. */
 export async function pickLine(voltageGrade: string) {

@@ -1,4 +1,4 @@
-import { pick } from '@/core/feedback'
+import { loading, pick } from '@/core/feedback'
 import { httpBare, type Params } from '@/core/http'
 
 export interface Team {
@@ -10,13 +10,17 @@ export interface Member {
   empName: string
 }
 const common = async (params: Params) =>
-  (await httpBare<{ officeList?: Team[]; empList?: Member[] } | null>({
-    method: 'get',
-    url: '/bas/getDataForCommon',
-    params,
-  })) ?? {}
+  (await loading(() =>
+    httpBare<{ officeList?: Team[]; empList?: Member[] } | null>({
+      method: 'get',
+      url: '/bas/getDataForCommon',
+      params,
+    }),
+  )) ?? {}
 
-export const getTeams = async () => (await common({ type: 1 })).officeList
+const getTeams = async () => (await common({ type: 1 })).officeList
+/** The work teams as the choices of a search condition. */
+export const teamItems = async () => (await getTeams())?.map(({ id: value, name: label }) => ({ value, label }))
 /** Asks for a work team, with "全部" (an empty id) first; nothing when the user gave up or there are none. */
 export async function pickTeam() {
   const teams = await getTeams()

@@ -52,7 +52,7 @@ test('a note that could not go up stays and can be sent again', async () => {
   await list.speak('')
   await settled()
   expect([list.state(list.notes[0]), client.files.size]).toEqual(['failed', 1])
-  expect(toasts()).toContain('网络不稳定，请重新录音!')
+  expect(toasts()).toContain('网络不稳定，请重新上传!')
   answer(upload, () => ({ status: 0, t: { id: 'v2' } }))
   await list.again()
   expect([list.notes[0].id, client.files.size]).toEqual(['v2', 0])

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { confirm, toast } from '@/core/feedback'
-import type { Params } from '@/core/http'
+import type { Params, Request } from '@/core/http'
 import { keepFile, type NewOutgoing, onAccepted, outbox, sendFile, sendWaiting, takeBack } from '@/core/outbox'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
@@ -34,7 +34,7 @@ export interface VoiceOptions {
   /** "1" notes of a report, "2" of its tracking and handling. */
   fileType?: '1' | '2'
   /** Where the notes of another kind of record go, and with which fields. */
-  to?: { url: string; fields: (note: VoiceNote) => Params }
+  to?: { url: string; fields: (note: VoiceNote) => Params; listed?: () => Request }
   tooShort?: string
   /** "now" sends each note when it is spoken, "later" keeps them until `sendAll`. */
   when?: 'now' | 'later'
@@ -65,7 +65,7 @@ export function voiceNotes(options: VoiceOptions) {
       if (!(await confirm('删除语音', '确认删除？', { ok: '确认' }))) return
       list.notes = list.notes.filter(other => other !== note)
       if (note.id) await options.remove?.(note.id)
-      if (note.file) await takeBack(note.file)
+      if (note.file) await takeBack(note.file, answer => options.remove?.(idOf(answer)))
     },
     state: (note: VoiceNote) => outbox.entries.find(entry => entry.file === note.file)?.state,
     /** Writes down what is not on its way yet: from then on it reaches the server, now or later. */
@@ -90,7 +90,7 @@ export function voiceNotes(options: VoiceOptions) {
     list.notes.push({ file, seconds, ms, width: barWidth(seconds, by), preview })
     const note = list.notes.at(-1)!
     if (options.when === 'later') return
-    await sendFile(outgoing(note)).catch(() => toast('网络不稳定，请重新录音!', 'bottom'))
+    await sendFile(outgoing(note)).catch(() => toast('网络不稳定，请重新上传!', 'bottom'))
   }
   const outgoing = (note: VoiceNote): NewOutgoing => ({
     file: note.file,
@@ -98,6 +98,7 @@ export function voiceNotes(options: VoiceOptions) {
     accepted: 'status0',
     owner: options.owner(),
     ...options.to,
+    listed: options.to?.listed?.(),
     fields: options.to?.fields(note) ?? {
       userid: context.user.id,
       type: '2',
@@ -106,9 +107,10 @@ export function voiceNotes(options: VoiceOptions) {
       voiceLength: note.seconds,
     },
   })
+  const idOf = (answer: any) => String(answer.t?.id ?? '')
   const stop = onAccepted((entry, answer) => {
     const note = list.notes.find(one => one.file === entry.file)
-    if (note) Object.assign(note, { id: String(answer.t?.id ?? ''), file: '' })
+    if (note) Object.assign(note, { id: idOf(answer), file: '' })
   })
   onScopeDispose(stop, true)
   return list

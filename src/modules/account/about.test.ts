@@ -1,6 +1,16 @@
 import { phone } from '@/plugins/phone'
 import { expect, test, vi } from 'vitest'
-import { answer, client, openScreen, settled, signIn, tapQuestion, toasts } from '../../../test/client'
+import {
+  answer,
+  client,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../test/client'
 import { aboutCtrl } from './about'
 
 test.each([
@@ -19,6 +29,19 @@ test.each([
   await tapQuestion('是')
   await settled()
   expect(vi.mocked(phone.browse).mock.calls).toEqual(opens)
+})
+
+test('without an answer the user is not told that all is well; the button asks again', async () => {
+  signIn()
+  answer('GET /getAppVersion', silence)
+  const { state, update } = openScreen(aboutCtrl).ctrl
+  await settled()
+  await expect(update()).rejects.toThrow()
+  expect(toasts()).toEqual(['网络超时，请稍后再试!'])
+  answer('GET /getAppVersion', () => ({ t: { value: '2.11.0' } }))
+  void update()
+  await settled()
+  expect([state.offered, question()?.title]).toEqual([true, '版本更新'])
 })
 
 test('nothing is offered when the server has nothing newer', async () => {

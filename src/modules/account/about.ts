@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { confirm, showToastTop } from '@/core/feedback'
+import { busy, confirm, showToastTop } from '@/core/feedback'
 import { banbenGengxinAction, getServerAppversion, isNewer } from '@/core/version'
 import { phone } from '@/plugins/phone'
 import { getSdkVersion } from '@/plugins/takePhoto'
@@ -24,6 +24,8 @@ export function aboutCtrl() {
   void load()
 
   async function update() {
+    // nobody has said yet which version is the newest
+    if (!state.newest) await busy('加载中...', 5000, load)
     if (!state.offered) return showToastTop('当前已是最新版本!')
     if (!(await confirm('版本更新', '检测到有新版本,是否更新最新版本?', { cancel: '否', ok: '是' }))) return
     const shell = await getSdkVersion()

@@ -15,7 +15,7 @@ declare module '@/core/context' {
   }
 }
 
-export const scales = [
+const scales = [
   { label: '特小', percent: 60 },
   { label: '小', percent: 80 },
   { label: '正常', percent: 100 },

@@ -1,5 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { answer, askedAll, client, localFile, openScreen, settled, signIn, silence, toasts } from '../../../test/client'
+import {
+  answer,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  settled,
+  signIn,
+  silence,
+  tapSheet,
+  toasts,
+} from '../../../test/client'
 import { context } from '@/core/context'
 import { startChat } from './chat'
 import { chatWindowCtrl } from './chatWindow'
@@ -146,6 +157,13 @@ test('pictures and recordings go up first, and wait on the phone until they can'
   await settled()
   expect(ctrl.conversation.messages[0]).toMatchObject({ state: 'failed', file: photo })
   expect(client.files.has(photo)).toBe(true)
+  const given = localFile('wrong.jpg')
+  client.script['Camera takePicture'] = given
+  await ctrl.sendPicture()
+  await settled()
+  void ctrl.unsent(ctrl.conversation.messages[1])
+  await tapSheet('删除')
+  expect([ctrl.conversation.messages.length, client.files.has(given)]).toEqual([1, false])
 
   answer('POST /QAV/upload/uploadFile', () => '{"code":0,"data":{"src":"\\http://chat.test/1.jpg"}}')
   const sound = localFile('b.amr')

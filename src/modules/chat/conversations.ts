@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
 import { type ChatType, groupOf, imObj, personOf } from './contacts'
 import { summary } from './markup'
@@ -80,7 +81,9 @@ export function addMessage(to: Conversation, message: Message): Message {
   keepConversations()
   return to.messages.at(-1)!
 }
+/** Gives an unsent message up, and what the phone has kept for it. */
 export function removeMessage(from: Conversation, message: Message) {
   from.messages = from.messages.filter(one => one !== message)
   keepConversations()
+  if (message.file) void deleteFileByPath(message.file)
 }

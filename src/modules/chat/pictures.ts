@@ -11,7 +11,7 @@ export const pictureAddress = (address: string) =>
 export const showBigImage = (address: string) => viewPictures([address], 0, one => onhold(savedName(one), one))
 
 /** A name of its own for each saved copy. */
-export function savedName(address: string) {
+function savedName(address: string) {
   const [name, extension = 'jpg'] = address.split(/[?#]/)[0].split('/').pop()!.split('.')
   return `${name}${Date.now()}.${extension}`
 }

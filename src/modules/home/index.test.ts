@@ -14,6 +14,7 @@ import {
   sheet,
   shownScreen,
   signIn,
+  silence,
   tapSheet,
 } from '../../../test/client'
 import {
@@ -158,14 +159,23 @@ test.each([
 test('features opened from all menus return there, until the home is shown again', async () => {
   signIn()
   const { show } = openScreen(indexCtrl)
-  addCommonMenu()
-  expect(question()?.text).toBe('请联系管理员分配菜单权限！')
-  await settled()
-  addCommonMenu(1)
+  // the menus are still on their way
+  await addCommonMenu(1)
   expect([shownScreen(), context.menuFlag]).toEqual([{ name: 'indexForMore', params: { item: 1 } }, '1'])
   show()
   expect(context.menuFlag).toBeUndefined()
   await settled()
+})
+
+test('only the server can say that a user has no menus', async () => {
+  signIn()
+  answer('POST /getMenuData', silence)
+  await expect(addCommonMenu()).rejects.toThrow()
+  expect(question()).toBeUndefined()
+  answer('POST /getMenuData', () => ({ t: { menuList: [] } }))
+  void addCommonMenu()
+  await settled()
+  expect([question()?.text, shownScreen()]).toEqual(['请联系管理员分配菜单权限！', undefined])
 })
 
 test('without signal the menus of the last time are there', async () => {

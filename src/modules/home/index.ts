@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { context, isProvincial } from '@/core/context'
 import { getNowDate } from '@/core/dates'
-import { alert, pick } from '@/core/feedback'
+import { alert, busy, pick } from '@/core/feedback'
 import { storedRoles } from '@/core/helpers'
 import { http, jxHttp, ok } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
@@ -9,6 +9,7 @@ import { getPosition, type Position } from '@/core/position'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { loadMenus } from '@/kit/menus/openMenu'
+import { loadToDoCounts } from '@/kit/menus/toDoMenu'
 import { nearbyTowers } from '@/kit/towers/nearby'
 
 export { daohang, gotoQianDao } from '@/kit/towers/patrolEntry'
@@ -32,10 +33,8 @@ export interface NearbyDanger {
 }
 declare module '@/core/context' {
   interface Context {
-    /** What waits for the user: to-dos of all kinds, reviews and signatures, unread messages. */
-    daibanNum_index?: number
+    /** How much waits for the user's review or signature. */
     wjNum?: number
-    messageNum?: number | string
     /** "1" while the user works from the all-menus screen: features then return there instead of to the home. */
     menuFlag?: string
     /** The acceptance task that is open. */
@@ -46,7 +45,6 @@ declare module '@/core/context' {
 /** A list that comes in one piece; what is shown stands until the next has arrived. */
 const section = <R>(load: () => Promise<R[] | undefined>) =>
   pagedList<R>(async () => ({ rows: asList<R>(await load()), more: false }), { start: false })
-const whole = (value: unknown) => Number.parseInt(String(value), 10) || 0
 
 let countsOf = ''
 
@@ -110,23 +108,14 @@ export function indexCtrl() {
 
 /** The to-do badge. While none is known, every other unforced call is left out, so that busy homes spare the server. */
 export async function getDaiBanShuLiang(force = false) {
-  if (!force && context.daibanNum_index === undefined && new Date().getSeconds() % 2 === 0) return
-  const params = { userid: context.user.id }
-  const answer = await http<Record<string, unknown>>({ method: 'post', url: '/backLog/getDaiBanShuLiang', params })
-  if (!ok(answer, 1)) return
-  const { defectsNum, dangerNum, recordNum, dunshouNum, taskNum, messageNum } = answer.t
-  context.daibanNum_index = [defectsNum, dangerNum, recordNum, dunshouNum, taskNum].reduce<number>(
-    (sum, count) => sum + whole(count),
-    0,
-  )
-  context.messageNum = messageNum as number
+  if (force || context.daibanNum_index !== undefined || new Date().getSeconds() % 2) await loadToDoCounts()
 }
 
 /** What waits for the user's review or signature, alarm work orders among it. */
 export async function findwjCount() {
   const params = { userId: context.user.id }
   const todo = await http<number>({ method: 'get', url: '/backLogNew/findBackLogCount', params })
-  const count = ok(todo, 1) ? whole(todo.t) : 0
+  const count = ok(todo, 1) ? Number(todo.t) || 0 : 0
   const orders = await http<unknown[]>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmShenpiList', params })
   context.wjNum = count + (!ok(orders, 0) && Array.isArray(orders.t) ? orders.t.length : 0)
 }
@@ -163,8 +152,10 @@ export async function chooseTask(tasks: readonly AcceptanceTask[]) {
 const taskName = (task: AcceptanceTask) => task.planName ?? task.lName ?? ''
 
 /** Opens all menus; with `edit` ready for choosing the common ones. */
-export function addCommonMenu(edit?: 1) {
-  if (!context.menuList?.length) return void alert('温馨提示', '请联系管理员分配菜单权限！')
+export async function addCommonMenu(edit?: 1) {
+  // on a slow connection they may still be on their way: only the server can say that there are none
+  if (!context.menuList?.length) await busy('加载中...', 15_000, loadMenus)
+  if (!context.menuList?.length) return alert('温馨提示', '请联系管理员分配菜单权限！')
   gotoDetail('indexForMore', edit)
   context.menuFlag = '1'
 }

@@ -10,7 +10,7 @@ test('grows page by page until all pending items are there', async () => {
     const from = (Number(pageNo) - 1) * Number(pageSize)
     return { status: 0, t: { list: rows.slice(from, from + Number(pageSize)), count: rows.length } }
   })
-  const { ctrl } = openScreen(signListCtrl)
+  const { ctrl, show } = openScreen(signListCtrl)
   await settled()
   expect([ctrl.list.rows.length, ctrl.list.more]).toEqual([5, true])
   await ctrl.list.loadMore()
@@ -19,6 +19,13 @@ test('grows page by page until all pending items are there', async () => {
   await ctrl.list.refresh()
   expect(ctrl.list.rows.map(row => row.objId)).toEqual(['0', '1', '2', '3', '4'])
   expect(asked('POST /flowSign/signList')).toMatchObject({ pageNo: '1', userId: 'u-wangfang' })
+
+  // what has been signed is gone when the user is back
+  ctrl.open(ctrl.list.rows[0])
+  rows.shift()
+  show()
+  await settled()
+  expect(ctrl.list.rows.map(row => row.objId)).toEqual(['1', '2', '3', '4', '5'])
 })
 
 test('a page that failed is asked for again, not skipped', async () => {

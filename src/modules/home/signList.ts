@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
+import { renewOnReturn } from '@/kit/list/renewOnReturn'
 
 /** A workflow item that waits for the user's signature. */
 export interface SignRow {
@@ -22,5 +23,10 @@ export function signListCtrl() {
     const answer = await http<{ list: SignRow[]; count: number }>({ method: 'post', url: '/flowSign/signList', params })
     if (ok(answer, '0')) return { rows: answer.t.list, more: pageNo * pageSize < answer.t.count }
   })
-  return { list, open: (row: SignRow) => gotoDetail('sign', row) }
+  const expectChange = renewOnReturn(list)
+  function open(row: SignRow) {
+    expectChange()
+    gotoDetail('sign', row)
+  }
+  return { list, open }
 }

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { alert, busy } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { pickMany } from '@/kit/pick/pickRows'
 
@@ -17,7 +17,7 @@ export function approverPicker(roleEnnames: string) {
   let chosen: Approver[] = []
   async function load() {
     const params = { roleEnnames, userId: context.user.id }
-    const answer = await busy('加载中...', 15_000, () =>
+    const answer = await loading(() =>
       http<Approver[]>({ method: 'post', url: '/common/chooseUser', params, timeout: 15_000 }),
     )
     if (ok(answer, '0')) people = answer.t ?? []

@@ -14,6 +14,8 @@ export const listTypes = { own: '1', toDecide: '2', decided: '3' } as const
 export const applyStates = { running: '1', passed: '2', rejected: '3', withdrawn: '4' } as const
 
 type Values = Record<string, any>
+/** The values before or after a change, as an application carries them. */
+export const valuesOf = (json?: string): Values => (json ? JSON.parse(json) : {})
 const isRecord = (value: unknown): value is Values => typeof value === 'object' && value !== null
 /** What is other than before, also in a record inside the record (a tower's extension). */
 export function difference(before: Values, after: Values) {

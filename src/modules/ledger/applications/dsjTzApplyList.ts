@@ -1,6 +1,6 @@
 import { reactive, ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, confirm, once } from '@/core/feedback'
+import { alert, busy, confirm, loading, once } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
@@ -9,9 +9,9 @@ import { itemsOf } from '@/kit/form/fields'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { pickTeam } from '@/kit/pick/staff'
+import { teamItems } from '@/kit/pick/staff'
 import { kinds } from '../equipment/kinds'
-import { applyStates, listTypes, mode, type Mode } from './changes'
+import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
 import { type Application, ledgerChanges } from './flow'
 import type { Step } from './review'
 
@@ -22,8 +22,8 @@ for (const { label, form, applications } of Object.values(kinds)) if (applicatio
 /** The record that a form opens on for an application: what is proposed, or what the ledger has. */
 function detailOf({ operateType, applyId, hzdJson }: Application): Record<string, any> {
   const type = String(operateType)
-  if (type === mode.add) return JSON.parse(hzdJson!)
-  if (type === mode.replace) return { ...JSON.parse(hzdJson!), beforeId: applyId, id: '' }
+  if (type === mode.add) return valuesOf(hzdJson)
+  if (type === mode.replace) return { ...valuesOf(hzdJson), beforeId: applyId, id: '' }
   return { id: applyId }
 }
 
@@ -34,15 +34,7 @@ export function dsjTzApplyListCtrl() {
   const filter = listFilter(
     [
       { key: 'createName', label: '申请人', encode: 'uri' },
-      {
-        key: 'deptId',
-        label: '申请班组',
-        labelKey: 'deptName',
-        async choose() {
-          const team = await pickTeam()
-          return team && { deptId: team.id, deptName: team.id && team.name }
-        },
-      },
+      { key: 'deptId', label: '申请班组', offers: teamItems },
       { key: 'applyType', label: '设备类型', dict: 'SB_TYPE' },
       { key: 'applyState', label: '申请状态', dict: 'APPLY_STATE' },
       { key: 'operateType', label: '变动类型', dict: 'OPERATE_TYPE' },
@@ -62,7 +54,7 @@ export function dsjTzApplyListCtrl() {
   async function getHistoicFlowList({ id, procInsId }: Application): Promise<Step[]> {
     const what = { method: 'post', url: '/dsjTzApply/form', params: { id, procInsId }, timeout: 15000 } as const
     // the form opens with or without it
-    const answer = await busy('加载中...', 15_000, () => http<{ histoicFlowList?: Step[] }>(what)).catch(() => {})
+    const answer = await loading(() => http<{ histoicFlowList?: Step[] }>(what)).catch(() => {})
     if (answer && !ok(answer, '0')) void alert(answer.flag ?? '', '')
     return (ok(answer, '0') && answer!.t?.histoicFlowList) || []
   }

@@ -1,8 +1,9 @@
 import { context } from '@/core/context'
-import { busy, showToastTop, toast } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import { showToastTop, toast } from '@/core/feedback'
+import { ok } from '@/core/http'
 import { locals } from '@/core/locals'
 import { back } from '@/core/screens'
+import { held } from '../held'
 import type { Signed } from './signature'
 
 /** What is signed: a pending record of the user's, or, with a title alone, a form that is still open. */
@@ -20,9 +21,7 @@ export function signCtrl(item: ToSign = {}) {
     async save(image: string) {
       const { objId = '', taskId = '', messageId = '' } = item
       const json = { objId, taskId, messageId, userid: context.user.id, base64Str: `data:image/png;base64,${image}` }
-      const answer = await busy('保存中...', 60_000, () =>
-        http<string>({ method: 'post', url: '/flowSign/signSave', json }),
-      )
+      const answer = await held<string>('保存中...', { method: 'post', url: '/flowSign/signSave', json })
       if (!ok(answer, 0)) return showToastTop(answer.flag || '签名保存失败，请重试')
       const { remark } = locals.getObject<Signed>('flowData')
       if (objId) locals.remove('flowData')

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
-import { http } from '@/core/http'
 import { locals } from '@/core/locals'
 import { gotoDetail, onShown } from '@/core/screens'
+import { held } from '../held'
 
 /** What a form and the signature screen `sign` hand each other under the local key `flowData`. */
 export interface Signed {
@@ -14,7 +14,8 @@ export interface Signed {
 /** The path of the signature image that the user has stored; nothing, and the user is told, when there is none. */
 export async function storedSignature(): Promise<string | undefined> {
   const params = { userId: context.user.id }
-  const answer = await http({ method: 'post', url: '/flowSign/getSignPath', params }).catch(() => undefined)
+  const what = { method: 'post', url: '/flowSign/getSignPath', params, timeout: 15_000 } as const
+  const answer = await held('提交中...', what).catch(() => undefined)
   if (answer?.flag) return answer.flag
   await alert('签名不能为空！', '')
 }

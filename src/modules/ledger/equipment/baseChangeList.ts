@@ -1,12 +1,12 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, confirm, once } from '@/core/feedback'
-import { http } from '@/core/http'
-import { goto, gotoPage } from '@/core/screens'
+import { alert, confirm, once } from '@/core/feedback'
+import { backToState, goto } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
-import { mode } from '../applications/flow'
+import { mode } from '../applications/changes'
+import { held } from '../held'
 import type { LineRef } from '../lines/lineLedgers'
 import { kinds } from './kinds'
 import { menuData } from './menuData'
@@ -55,14 +55,14 @@ export function baseChangeListCtrl(item?: LineRef) {
     list,
     filter,
     basCLine,
-    goToTaiZhang: () => gotoPage('taiZhangList'),
+    goToTaiZhang: () => backToState('taiZhangList'),
     /** Takes a change back; a stopped tower brings its equipment back with it. */
     changeBack: once(async ({ id, changeType, sbType }: BaseChange) => {
       const wholeTower = String(changeType) === '03' && sbType === 'BAS_C_TOWER'
       const text = wholeTower ? '确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？' : '确认要撤回变更吗？'
       if (!(await confirm('撤回', text))) return
-      const what = { method: 'get', url: '/baseChange/back', params: { id, lineId: basCLine.value?.id ?? '' } } as const
-      const answer = await busy('提交中...', 60_000, () => http<string>(what))
+      const params = { id, lineId: basCLine.value?.id ?? '' }
+      const answer = await held<string>('提交中...', { method: 'get', url: '/baseChange/back', params })
       void alert('提示', answer.t ?? '')
       await list.refresh()
     }),

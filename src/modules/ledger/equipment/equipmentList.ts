@@ -1,17 +1,18 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, choose, confirm, once } from '@/core/feedback'
+import { alert, busy, confirm, once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { isBeingChanged, ledgerChanges, mode, type Mode } from '../applications/flow'
+import { mode, type Mode } from '../applications/changes'
+import { isBeingChanged } from '../applications/flow'
 import type { LineRef } from '../lines/lineLedgers'
 import type { Equipment, Kind } from './kinds'
 import { menuData } from './menuData'
-import { tingYun } from './stop'
+import { stopping } from './stop'
 
 /** The equipment of one kind on one line. */
 export function equipmentListCtrl(kind: Kind, item?: LineRef) {
@@ -42,9 +43,8 @@ export function equipmentListCtrl(kind: Kind, item?: LineRef) {
     context.item_detail = { ...ids, show, lineId, isSbzr: isSbzr.value }
     goto(kind.form)
   }
-  const changes = ledgerChanges()
-  const apply = async (row: Equipment) => (await changes.stop(url('checkUpdate'), row)) && list.refresh()
-  const stop = async ({ id }: Equipment) => (await tingYun(kind.label, kind.code!, id!)) && list.refresh()
+  const { label, code = '', applications } = kind
+  const stop = stopping({ label, code, checkUpdate: applications ? url('checkUpdate') : undefined })
 
   return {
     list,
@@ -55,13 +55,7 @@ export function equipmentListCtrl(kind: Kind, item?: LineRef) {
     gengHuan: once(async (beforeId: string) => {
       if (!kind.applications || !(await isBeingChanged(beforeId))) open(mode.replace, { beforeId })
     }),
-    /** At once, or by application: what the kind knows and the user may. */
-    stop: once(async (row: Equipment) => {
-      if (!kind.applications) return stop(row)
-      if (!isSbzr.value) return apply(row)
-      const way = await choose('停运', [{ text: '直接停运' }, { text: '提交停运申请' }])
-      if (way !== undefined) return way ? apply(row) : stop(row)
-    }),
+    stop: async (row: Equipment) => (await stop(row, isSbzr.value)) && list.refresh(),
     deleteApply: once(async ({ id, name }: Equipment) => {
       if (!(await confirm('删除', `确定删除${name || `该${kind.label}`}吗？`))) return
       const what = { method: 'post', url: url('deleteApply'), params: { id, userId: context.user.id } } as const

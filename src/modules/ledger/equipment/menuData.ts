@@ -1,5 +1,4 @@
 import { context } from '@/core/context'
-import { pick } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import type { Condition } from '@/kit/filter/listFilter'
@@ -11,8 +10,8 @@ interface MenuData {
 /** A search condition whose choices come with the menu data, under the name `from`. */
 export type Offered = Condition & { from?: string }
 
-/** What the server gives to a list of a line beside its rows: the line, and the choices of the search conditions. */
-export function menuData(url: string, lineId: string) {
+/** What the server gives to a ledger list beside its rows: its line, and the choices of the search conditions. */
+export function menuData(url: string, lineId?: string) {
   let asked: Promise<MenuData | undefined> | undefined
   async function ask() {
     const params = { userId: context.user.id, lineId }
@@ -29,18 +28,8 @@ export function menuData(url: string, lineId: string) {
   /** The condition as the filter takes it: the user chooses from what the server offers. */
   function offered({ from, ...condition }: Offered): Condition {
     if (!from) return condition
-    const { key, label } = condition
-    const labelKey = `${key}Str`
-    return {
-      ...condition,
-      labelKey,
-      async choose() {
-        const rows: (DictItem | string)[] = (await load())?.[from] ?? []
-        const items = rows.map(row => (typeof row === 'string' ? { label: row, value: row } : row))
-        const one = await pick(label, [{ label: '全部', value: '' }, ...items], item => item.label)
-        return one && { [key]: one.value, [labelKey]: one.value && one.label }
-      },
-    }
+    const asItem = (row: DictItem | string) => (typeof row === 'string' ? { label: row, value: row } : row)
+    return { ...condition, offers: async () => ((await load())?.[from] ?? []).map(asItem) }
   }
   return { load, offered }
 }

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { confirm, notice, pick, showToastTop } from '@/core/feedback'
+import { busy, confirm, notice, pick, showToastTop } from '@/core/feedback'
 import { type DictItem, getDict } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { goto } from '@/core/screens'
@@ -19,6 +19,9 @@ declare module '@/core/context' {
 type Row = Record<string, any>
 type Chosen = Record<string, string>
 
+// what was chosen within another grade or line does not hold any more
+const noTower = { towerId: '', towerNo: '' }
+const noLine = { lineId: '', lineName: '', ...noTower }
 /** Where the crossings lie. On the ledger of one line only the tower is left to choose. */
 function placeConditions(line?: string): Condition[] {
   async function chooseTower({ lineId = '' }: Chosen) {
@@ -28,7 +31,7 @@ function placeConditions(line?: string): Condition[] {
   async function chooseLine({ voltageGrade }: Chosen) {
     if (!voltageGrade) return void notice('请先选电压等级！')
     const found = await pickLine(voltageGrade)
-    return found && { ...found, ...(await chooseTower(found)) }
+    return found && { ...found, ...noTower, ...(await chooseTower(found)) }
   }
   async function chooseGrade() {
     const grades = await getDict('VOLTAGE_GRADE')
@@ -37,7 +40,7 @@ function placeConditions(line?: string): Condition[] {
     const grade = await pick('电压等级', grades, one => one.label)
     if (!grade) return
     const { value: voltageGrade, label: voltageGradeName } = grade
-    return { voltageGrade, voltageGradeName, ...(await chooseLine({ voltageGrade })) }
+    return { voltageGrade, voltageGradeName, ...noLine, ...(await chooseLine({ voltageGrade })) }
   }
   const open = () => !line
   return [
@@ -190,6 +193,7 @@ export function crossingListCtrl(name: CrossingKind, item: Partial<LineRef> = {}
   const list = pagedList<Row>(
     countedPages(kind.url, () => kind.params(filter.params(), item), {
       size: 6,
+      timeout: context.httpTimeout,
       success: null,
       took: answer => {
         if (answer.flag === 'deleteTrue') for (const row of answer.t.list ?? []) row.deleteFlag = '1'
@@ -206,7 +210,7 @@ export function crossingListCtrl(name: CrossingKind, item: Partial<LineRef> = {}
     async remove({ id }: Row) {
       if (!(await confirm('温馨提示', '确认删除该记录吗?'))) return
       const what = { method: 'post', url: '/olvuDetectionJcky/deleteRecode', params: { id } } as const
-      if (!ok(await http(what), '1')) return showToastTop('删除失败!')
+      if (!ok(await busy('删除中...', 15_000, () => http(what)), '1')) return showToastTop('删除失败!')
       showToastTop('删除成功!')
       list.remove(row => row.id === id)
     },

@@ -1,13 +1,11 @@
 import { context } from '@/core/context'
-import { pick } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
-import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { pickTeam } from '@/kit/pick/staff'
+import { teamItems } from '@/kit/pick/staff'
+import { menuData } from '../equipment/menuData'
 import { getSbMenu, type LineRef } from './lineLedgers'
 
 declare module '@/core/context' {
@@ -24,39 +22,12 @@ export interface LineRow extends LineRef {
 
 /** The lines the user may see; each leads to its towers and equipment. */
 export function taiZhangListCtrl() {
-  let grades: DictItem[] = []
-  async function loadMenu() {
-    const params = { userId: context.user.id }
-    const answer = await http<{ voltageGrades?: DictItem[] }>({
-      method: 'post',
-      url: '/taiZhang/loadMenu',
-      params,
-      timeout: 15000,
-    })
-    if (ok(answer, '0')) grades = answer.t.voltageGrades ?? []
-  }
+  const menu = menuData('/taiZhang/loadMenu')
   const filter = listFilter(
     [
       { key: 'lineName', label: '线路名称', encode: 'uri' },
-      {
-        key: 'voltageGrade',
-        label: '电压等级',
-        labelKey: 'voltageGradeStr',
-        async choose() {
-          if (!grades.length) await loadMenu()
-          const grade = await pick('电压等级', [{ label: '全部', value: '' }, ...grades], item => item.label)
-          return grade && { voltageGrade: grade.value, voltageGradeStr: grade.label }
-        },
-      },
-      {
-        key: 'whTeam',
-        label: '维护班组',
-        labelKey: 'whTeamName',
-        async choose() {
-          const team = await pickTeam()
-          return team && { whTeam: team.id, whTeamName: team.name }
-        },
-      },
+      menu.offered({ key: 'voltageGrade', label: '电压等级', from: 'voltageGrades' }),
+      { key: 'whTeam', label: '维护班组', offers: teamItems },
       { key: 'beginRunDate', label: '投运日期起', date: {}, sticky: true },
       { key: 'endRunDate', label: '投运日期止', date: {}, sticky: true },
     ],

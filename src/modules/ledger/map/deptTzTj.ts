@@ -4,6 +4,7 @@ import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { mapLineDetail, type Selection } from './mapLineDetail'
+import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
 import { statisticsPeriod } from './period'
 import { sharedFigures } from './sharedFigures'
@@ -12,6 +13,9 @@ import { sharedFigures } from './sharedFigures'
 export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const item = reactive<Selection>({ type: 'office', ...given })
   const officeId = () => item.officeIds ?? ''
+  const figures = panelFigures(officeId, () =>
+    Promise.all([loadTjData(), getJcTjData(), getXsSumTjLine(), getYhQxData()]),
+  )
   const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData()]))
   function handOver() {
     context.tjdeptId = officeId()
@@ -19,6 +23,7 @@ export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   }
   const shared = sharedFigures({
     period,
+    current: figures.current,
     scope: () => ({ officeId: officeId() }),
     patrols: () => ({ tjtype: '7', officeId: officeId() }),
     without: { xunshiRate: '0%', yearxssum: '0' },
@@ -30,17 +35,18 @@ export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   async function loadTjData() {
     const params = { officeId: officeId(), userId: context.user.id }
     const what = { method: 'get', url: '/dsjTzTj/getTztjYjzInfo', params } as const
-    const [first] = asList((await httpBare<{ list?: Record<string, any>[] } | undefined>(what))?.list)
+    const answer = await figures.current(httpBare<{ list?: Record<string, any>[] } | undefined>(what))
+    const [first] = asList(answer?.list)
     if (first) dataMap.value = first
   }
 
-  const reload = () => Promise.all([loadTjData(), getJcTjData(), getXsSumTjLine(), getYhQxData()])
-  void reload()
-  const detail = mapLineDetail(item, reload)
+  void figures.reload()
+  const detail = mapLineDetail(item, figures.reload)
 
   return {
     item,
     detail,
+    figures,
     sheet: panelSheet(detail.map),
     dataMap,
     period,

@@ -1,9 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { openLineLedger } from '../lines/lineLedgers'
 import { mapLineDetail, type Selection } from './mapLineDetail'
+import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
 import { statisticsPeriod } from './period'
 import { refused, sharedFigures } from './sharedFigures'
@@ -19,6 +21,9 @@ export interface ProblemNote {
 export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const item = reactive<Selection>({ type: 'line', ...given })
   const lineId = () => item.lineIds ?? ''
+  const figures = panelFigures(lineId, () =>
+    Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
+  )
   const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData(), getWtjlData()]))
   function handOver() {
     context.xsTjLineId = lineId()
@@ -26,6 +31,7 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   }
   const shared = sharedFigures({
     period,
+    current: figures.current,
     scope: () => ({ lineId: lineId() }),
     patrols: () => ({ tjtype: '2', lineIds: lineId() }),
     handOver,
@@ -35,7 +41,8 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const dataMap = shallowRef<Record<string, any>>({})
   async function loadTjData() {
     const params = { lineId: lineId(), id: lineId(), userId: context.user.id }
-    const answer = await http<Record<string, any>>({ method: 'get', url: '/dsjTj/lineBaseData', params })
+    const what = { method: 'get', url: '/dsjTj/lineBaseData', params } as const
+    const answer = await figures.current(http<Record<string, any>>(what))
     if (!ok(answer, '0')) return refused(answer)
     if (answer.t) dataMap.value = answer.t
   }
@@ -60,19 +67,19 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
       pageSize: 4,
       pageNo: 1,
     }
-    const url = '/dsjTzTj/getScribblingsByLineOrTower'
-    const answer = await http<{ count: number; list?: ProblemNote[] }>({ method: 'get', url, params, timeout: 15_000 })
+    const what = { method: 'get', url: '/dsjTzTj/getScribblingsByLineOrTower', params, timeout: 15_000 } as const
+    const answer = await figures.current(http<{ count: number; list?: ProblemNote[] } | undefined>(what))
     if (!ok(answer, '0')) return refused(answer)
-    wtData.value = { wts: answer.t.count, wtlist: answer.t.list ?? [] }
+    wtData.value = { wts: answer.t?.count ?? 0, wtlist: asList(answer.t?.list) }
   }
 
-  const reload = () => Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()])
-  void reload()
-  const detail = mapLineDetail(item, reload)
+  void figures.reload()
+  const detail = mapLineDetail(item, figures.reload)
 
   return {
     item,
     detail,
+    figures,
     sheet: panelSheet(detail.map),
     dataMap,
     wtData,

@@ -96,6 +96,27 @@ test('a tower panel shows the tower it was left with, and the way from it names 
   expect([context.tjTower, context.xsTjLineId, context.jcRwBeginCreateDate]).toEqual(['l-qd-010', undefined, undefined])
 })
 
+test('a slow answer about another tower does not overwrite the one now shown', async () => {
+  let arrive = (_answer: unknown) => {}
+  answer('GET /dsjTj/towerBaseData', () => new Promise(resolve => (arrive = resolve)))
+  const panel = await tower('l-qd-007')
+  answer('GET /dsjTj/towerBaseData', () => ({ status: '0', t: { basCTower: { towerName: '008' } } }))
+  panel.detail.dinwei('l-qd-008')
+  await settled()
+  arrive({ status: '0', t: { basCTower: { towerName: '007' } } })
+  await settled()
+  expect([panel.tower.value.towerName, panel.figures.state]).toEqual(['008', 'ready'])
+})
+
+test('figures that could not be had are asked for again', async () => {
+  client.network = 'none'
+  const panel = await line()
+  expect(panel.figures.state).toBe('failed')
+  client.network = 'wifi'
+  await panel.figures.reload()
+  expect([panel.figures.state, panel.dataMap.value.lineName]).toEqual(['ready', '220kV泉东线'])
+})
+
 test('patrols of a tower come with another success than the rest', async () => {
   answer('GET /dsjTzTj/getTztjYjzInfoDetailByYjz', () => ({ status: '0', flag: '没有权限', t: { list: [{}] } }))
   answer('POST /recordYJ/getNewdangerRecord', () => ({ status: '0', t: { count: 0, newdangerRecordList: [{}] } }))

@@ -4,6 +4,7 @@ import { context } from '@/core/context'
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import type { PanelFigures } from './panelFigures'
 import type { Period } from './period'
 
 declare module '@/core/context' {
@@ -48,6 +49,7 @@ const none = (): Closure => ({ wbhsum: 0, allsum: 0, ybhv: 0 })
 
 interface Subject {
   period: Period
+  current: PanelFigures['current']
   /** The line or the station, as the requests name it. */
   scope: () => { lineId?: string; officeId?: string }
   /** What the patrol statistics are asked with. */
@@ -58,7 +60,7 @@ interface Subject {
   handOver: () => void
 }
 /** The figures that the panels of a line and of a station have in common. */
-export function sharedFigures({ period: { range }, scope, patrols, without, handOver }: Subject) {
+export function sharedFigures({ period: { range }, current, scope, patrols, without, handOver }: Subject) {
   const figures = reactive({
     xsData: { ...noRates, ...without } as Record<Rate['key'], string> & Record<string, string>,
     yhData: none(),
@@ -68,19 +70,15 @@ export function sharedFigures({ period: { range }, scope, patrols, without, hand
 
   async function getXsSumTjLine() {
     const what = { method: 'get', url: '/trans/getXsSumTj', params: patrols(), timeout: 15_000 } as const
-    const answer = await httpBare<{ list?: Record<string, string>[] } | undefined>(what)
+    const answer = await current(httpBare<{ list?: Record<string, string>[] } | undefined>(what))
     const first = asList(answer?.list)[0]
     figures.xsData = { ...noRates, ...(first ?? without) }
     for (const { key } of rates) figures.xsData[key] = `${parseFloat(figures.xsData[key]) || 0}%`
   }
   async function getYhQxData() {
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
-    const answer = await http<{ qxYhData?: (Closure & { type: string | number })[] }>({
-      method: 'get',
-      url: '/dsjTj/yhQxData',
-      params,
-      timeout: 15_000,
-    })
+    const what = { method: 'get', url: '/dsjTj/yhQxData', params, timeout: 15_000 } as const
+    const answer = await current(http<{ qxYhData?: (Closure & { type: string | number })[] }>(what))
     Object.assign(figures, { yhData: none(), qxData: none() })
     if (!ok(answer, '0')) return refused(answer)
     for (const { type, ...closure } of asList(answer.t?.qxYhData)) {
@@ -89,12 +87,8 @@ export function sharedFigures({ period: { range }, scope, patrols, without, hand
   }
   async function getJcTjData() {
     const params = { ...scope(), userId: context.user.id, beginDetectDate: range.begin, endDetectDate: range.end }
-    const answer = await http<Record<keyof typeof figures.jcData, string | number>>({
-      method: 'get',
-      url: '/olvuDetectionTj/getAllSumData',
-      params,
-      timeout: 25_000,
-    })
+    const what = { method: 'get', url: '/olvuDetectionTj/getAllSumData', params, timeout: 25_000 } as const
+    const answer = await current(http<Record<keyof typeof figures.jcData, string | number>>(what))
     if (!ok(answer, '0')) return refused(answer)
     const { jcrwwcl, jchgl, jcSumNum } = answer.t ?? {}
     if (answer.t) figures.jcData = { jcrwwcl: +jcrwwcl || 0, jchgl: +jchgl || 0, jcSumNum: +jcSumNum || 0 }

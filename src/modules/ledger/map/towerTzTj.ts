@@ -4,9 +4,11 @@ import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { travelSheet } from '@/core/navigation'
 import { goto } from '@/core/screens'
+import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 import { ledgerMenu, openLineLedger } from '../lines/lineLedgers'
 import type { ProblemNote } from './lineTzTj'
 import { mapLineDetail, type Selection } from './mapLineDetail'
+import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
 import { refused } from './sharedFigures'
 
@@ -35,6 +37,9 @@ export function towerTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   if (context.tjTower) item.towerIds = context.tjTower
   const towerId = () => item.towerIds ?? ''
   const handOver = () => void (context.tjTower = towerId())
+  const figures = panelFigures(towerId, () =>
+    Promise.all([loadTjData(), getWtjlData(), getXsTjData(), getJKData(), getDangerRecordData()]),
+  )
 
   const dataMap = shallowRef<Row>({})
   const wtData = ref({ wts: 0, wtlist: [] as ProblemNote[] })
@@ -43,16 +48,18 @@ export function towerTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const dangerRecordDatacount = ref(0)
   const dangerRecordDataList = ref<Row[]>([])
   const latest = (url: string, params: Params, method: 'get' | 'post' = 'get') =>
-    http<List | undefined>({
-      method,
-      url,
-      params: { ...params, userId: context.user.id, pageSize: 2, pageNo: 1 },
-      timeout: 15_000,
-    })
+    figures.current(
+      http<List | undefined>({
+        method,
+        url,
+        params: { ...params, userId: context.user.id, pageSize: 2, pageNo: 1 },
+        timeout: 15_000,
+      }),
+    )
 
   async function loadTjData() {
     const params = { id: towerId(), userId: context.user.id }
-    const answer = await http<Row>({ method: 'get', url: '/dsjTj/towerBaseData', params })
+    const answer = await figures.current(http<Row>({ method: 'get', url: '/dsjTj/towerBaseData', params }))
     if (!ok(answer, '0')) return refused(answer)
     if (answer.t) dataMap.value = answer.t
   }
@@ -76,10 +83,9 @@ export function towerTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     dangerRecordDatacount.value = count
     dangerRecordDataList.value = count ? asList(answer.t?.newdangerRecordList) : []
   }
-  const reload = () => Promise.all([loadTjData(), getWtjlData(), getXsTjData(), getJKData(), getDangerRecordData()])
-  void reload()
+  void figures.reload()
 
-  const detail = mapLineDetail(item, reload)
+  const detail = mapLineDetail(item, figures.reload)
   const sheet = panelSheet(detail.map)
   /** The tower's own entry in the ledger; empty until it has arrived. */
   const tower = computed((): Row => dataMap.value.basCTower ?? {})
@@ -102,13 +108,12 @@ export function towerTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     ...(dataMap.value.groundLineId ? [['本塔地线', 'groundLine']] : []),
     ...ledgerMenu,
   ])
-  const photos = computed(() =>
-    asList(dataMap.value.picList as { filepath: string }[]).map(one => `${context.serverStaticUrl}/${one.filepath}`),
-  )
+  const photos = computed(() => asList(dataMap.value.picList as StoredFile[]).map(addressOf))
 
   const ctrl = {
     item,
     detail,
+    figures,
     sheet,
     /** Number of the current tab. */
     actived: ref(1),

@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, confirm } from '@/core/feedback'
+import { alert, busy, confirm } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
@@ -41,7 +41,7 @@ export function myTowerCtrl() {
     async deleteTower({ id, towerName }: OwnTower) {
       if (!(await confirm('删除杆塔', `确定将${towerName}从我的杆塔中删除吗？`))) return
       const params = { towerIds: id, ownerId: context.user.id }
-      const answer = await http({ method: 'post', url: '/user/deleteMyTower', params })
+      const answer = await busy('删除中...', 15_000, () => http({ method: 'post', url: '/user/deleteMyTower', params }))
       if (!ok(answer, '0')) return alert('删除杆塔', answer.flag || '删除失败，请联系管理员!')
       list.remove(row => row.id === id)
     },

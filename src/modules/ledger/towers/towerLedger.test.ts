@@ -108,12 +108,12 @@ test('who decides on a correction sees the tower as it was, and what would becom
   }
   const reviewed = await openForm({ id: 'l-qd-004', show: 1, dsjTzApply }, 'sunhao')
   expect([reviewed.readonly, reviewed.record.nominalHeight]).toEqual([true, '30'])
-  expect(reviewed.proposed.value).toEqual({ nominalHeight: '45', dsjTower: { tyTime: '2011-05-01' } })
+  expect(reviewed.proposed).toEqual({ nominalHeight: '45', dsjTower: { tyTime: '2011-05-01' } })
   const edited = await openForm({ id: 'l-qd-004', show: '2', dsjTzApply })
   expect([edited.record.nominalHeight, edited.record.dsjTower.tyTime]).toEqual(['45', '2011-05-01'])
   // the extension keeps what the application does not name
   expect(edited.record.dsjTower.pmsId).toBe('PMS00004')
-  expect(edited.proposed.value).toEqual({})
+  expect(edited.proposed).toEqual({})
 })
 
 test('a tower that was applied for is the record itself', async () => {

@@ -1,6 +1,6 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
-import { alert, once, pick } from '@/core/feedback'
+import { alert, loading, once, pick } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { back } from '@/core/screens'
@@ -38,19 +38,18 @@ const flag = (key: string, label: string): Field => ({ key, label, dict: 'JCGL_Y
 
 /** One step through the catalogue of tower types; nothing when the server has no choices. */
 async function step(url: string, params: Params, title: string, accepted = (answer: Answer) => ok(answer, '0')) {
-  const answer = await http<Named[]>({ method: 'get', url, params })
+  const answer = await loading(() => http<Named[]>({ method: 'get', url, params }))
   return answer.t && accepted(answer) ? pick(title, answer.t, one => one.name) : undefined
 }
 
 /** One tower: looked at, or changed by an application that approvers must accept. */
 export function towerTaiZhangFormCtrl() {
-  const handed = { ...context.item_detail }
-  const { id = '', lineId, lineName, beforeId } = handed
+  const { id = '', lineId, lineName, beforeId, ...handed } = context.item_detail ?? {}
   const show = String(handed.show ?? mode.view) as Mode
   const params = { userId: context.user.id, id, lineId, beforeId }
   const review = applicationReview()
   const record = reactive<TowerRecord>({ dsjTower: {} })
-  const proposed = shallowRef<Record<string, any>>({})
+  const proposed = reactive<Record<string, any>>({})
   const beforeSb = ref<FormAnswer['beforeSb']>()
   const grades = shallowRef<DictItem[]>([])
   let openedPmsId: string | undefined
@@ -62,9 +61,7 @@ export function towerTaiZhangFormCtrl() {
       void alert('提示', answer.flag ?? '')
       return false
     }
-    const { dsjTzApply, histoicFlowList: _, show: __, ...own } = handed
-    // an addition or a replacement that was applied for is itself the record
-    const tower = (id || !dsjTzApply ? answer.t.basCTower : own) ?? {}
+    const tower: Partial<TowerRecord> = review.proposed ?? answer.t.basCTower ?? {}
     Object.assign(record, tower)
     if (lineId) Object.assign(record, { lineId, lineName: lineName || record.lineName })
     record.dsjTower = { ...(tower.dsjTower ?? { lineId: record.lineId }) }
@@ -73,7 +70,7 @@ export function towerTaiZhangFormCtrl() {
     openedPmsId = beforeSb.value || !record.id ? undefined : record.dsjTower.pmsId
     const { values, changes } = review.proposal()
     merge(record, values)
-    proposed.value = changes
+    merge(proposed, changes)
   })
 
   /** The catalogue of tower types is as large as its projects: it is entered step by step. */

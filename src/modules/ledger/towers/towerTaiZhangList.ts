@@ -1,16 +1,16 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { choose, once } from '@/core/feedback'
+import { once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { pickTeam } from '@/kit/pick/staff'
+import { teamItems } from '@/kit/pick/staff'
 import { type Mode, mode } from '../applications/changes'
-import { isBeingChanged, ledgerChanges } from '../applications/flow'
-import { tingYun } from '../equipment/stop'
+import { isBeingChanged } from '../applications/flow'
+import { stopping } from '../equipment/stop'
 import type { LineRef } from '../lines/lineLedgers'
 
 declare module '@/core/context' {
@@ -37,15 +37,7 @@ export function towerTaiZhangListCtrl(item?: LineRef) {
 
   const filter = listFilter(
     [
-      {
-        key: 'deptId',
-        label: '维护班组',
-        labelKey: 'deptName',
-        async choose() {
-          const team = await pickTeam()
-          return team && { deptId: team.id, deptName: team.name }
-        },
-      },
+      { key: 'deptId', label: '班组', labelKey: 'deptName', offers: teamItems },
       { key: 'startDate', param: 'startDateStr', label: '投运日期起', date: {}, sticky: true },
       { key: 'endDate', param: 'endDateStr', label: '投运日期止', date: {}, sticky: true },
       { key: 'towerNo', label: '杆塔编号', sticky: true },
@@ -72,7 +64,7 @@ export function towerTaiZhangListCtrl(item?: LineRef) {
     { key: row => row.id },
   )
   const mayChange = renewOnReturn(list)
-  const changes = ledgerChanges()
+  const stop = stopping({ label: '杆塔', code: '08', checkUpdate: '/towerTaiZhang/checkUpdate' })
 
   async function loadMenu() {
     const params = { userId: context.user.id, xlid: lineId }
@@ -88,11 +80,6 @@ export function towerTaiZhangListCtrl(item?: LineRef) {
     context.item_detail = record
     goto('towerTaiZhangForm', { item: record, type: 'tower' })
   }
-  async function TingYun(id: string) {
-    if (!(await tingYun('杆塔', '08', id))) return
-    filter.reset()
-    await list.refresh()
-  }
   return {
     line,
     list,
@@ -102,12 +89,10 @@ export function towerTaiZhangListCtrl(item?: LineRef) {
     gengHuan: once(async (id: string) => {
       if (!(await isBeingChanged(id))) open(mode.replace, id)
     }),
-    /** By application; who owns the line's equipment may also stop a tower at once. */
-    stop: once(async (row: TowerRow) => {
-      const ways = [{ text: '直接停运' }, { text: '提交停运申请' }]
-      const way = isSbzr.value ? await choose('停运', ways) : 1
-      if (way === 0) return TingYun(row.id)
-      if (way === 1 && (await changes.stop('/towerTaiZhang/checkUpdate', row))) await list.refresh()
-    }),
+    async stop(row: TowerRow) {
+      const way = await stop(row, isSbzr.value)
+      if (way === 'atOnce') filter.reset()
+      if (way) await list.refresh()
+    },
   }
 }

@@ -12,7 +12,7 @@ import { verification } from './verification'
 /** The tower that is verified, among the others of its line, and the user on the way to it. */
 export function ganTaJiaoYan_newCtrl() {
   const target = context.jiaoyanTower!
-  const map = createMap({ center: point(target.longitudeGps, target.latitudeGps), zoom: 16 })
+  const map = createMap({ center: point(target.longitudeGps, target.latitudeGps), zoom: 15 })
   // below the towers: the user often stands at one
   const me = userMark(map)
   const wires = map.layer('line')
@@ -56,6 +56,8 @@ export function ganTaJiaoYan_newCtrl() {
     check: verification(target, async () => {
       open.value = false
       await queryLineByLineId()
+      const moved = marks.items.get(target.id)
+      if (moved && 'at' in moved) map.moveTo(moved.at)
     }),
     jiaoYanAction: () => void (open.value = true),
   }

@@ -1,4 +1,3 @@
-import { context } from '@/core/context'
 import { getPosition } from '@/core/position'
 import { goto } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -17,7 +16,6 @@ export function ganTaWeiHuIndexCtrl() {
       map.info = tower && {
         at: point(tower.longitudeGps, tower.latitudeGps)!,
         title: tower.towerName,
-        lines: tower.distance ? [tower.distance] : [],
         links: [{ text: '校验', go: () => jiaoyan(tower) }],
       }
     },
@@ -35,13 +33,13 @@ export function ganTaWeiHuIndexCtrl() {
     const towers = await signTowers(fix.baidujd, fix.baiduwd)
     marks.put(
       towers.flatMap(tower => {
+        const { id, towerName: name, towerNo } = tower
         const at = point(tower.longitudeGps, tower.latitudeGps)
-        return at ? [{ id: tower.id, at, picture: pictures.tower, label: `#${tower.towerNo}`, data: tower }] : []
+        return at ? [{ id, at, picture: pictures.tower, name, label: `#${towerNo}`, data: tower }] : []
       }),
     )
   }
   return {
-    user: context.user,
     map,
     follow: me.follow,
     loading: loadOnce(loadData),

@@ -69,14 +69,17 @@ export function ganTaXinZenCtrl() {
     tempTowerName = form.lineName.trim()
     name()
   }
+  let checking: Promise<void> | undefined
+  /** A tap on the save button leaves the number's field as well: both wait for one check. */
+  const checkTowerNo = () => (checking ??= check().finally(() => (checking = undefined)))
   /** Asks whether the number is free on its line; a wrong one leaves the tower's name as it was. */
-  async function checkTowerNo() {
+  async function check(): Promise<void> {
     const { id: lineId, towerNo } = form
     if (!towerNo.trim()) return
     const params = lineId ? { lineId, towerNo } : {}
     const taken = String(await httpBare({ method: 'get', url: '/bas/checkTowerNo', params })) === '1'
-    // the number has been changed in the meantime, and is checked anew
-    if (towerNo !== form.towerNo || lineId !== form.id) return
+    // it has been changed in the meantime
+    if (towerNo !== form.towerNo || lineId !== form.id) return check()
     const wellFormed = checkIsAllNumber(towerNo)
     valid = wellFormed && !taken
     if (valid) return name()

@@ -21,7 +21,7 @@ export function xiugaizuobiaoCtrl() {
   const text = ref('')
   const list = reactive({ towers: [] as Tower[], searched: false })
   async function inspection() {
-    const [towerName, towerNo, more] = text.value.split(' ').filter(Boolean)
+    const [towerName, towerNo, more] = text.value.split(/\s+/).filter(Boolean)
     if (!towerName) return showToastTop('请输入字符...')
     if (more) return showToastTop('输入搜索条件格式不正确')
     const what = { method: 'get', url: '/bas/getTowerAndLine', params: { towerName, towerNo } } as const

@@ -154,6 +154,20 @@ describe('the connection breaks', () => {
   })
 })
 
+test('a photo and a clip that arrived though their answers got lost are not sent again', async () => {
+  const page = await open()
+  await page.qiandao()
+  answer(fileUrl, (...call) => (demo[fileUrl](...call), new Reply(-1)))
+  await answering(page.takePhoto()!)
+  client.script['Camera recordVideo'] = { fullPath: localFile('clip.mp4'), name: 'clip.mp4', picPath: shoot() }
+  await page.video()
+  answer(fileUrl, demo[fileUrl])
+  expect(await sendWaiting()).toBe(0)
+  const { fileList } = channelVisits(client.world)[0]
+  expect(fileList.map(({ filetype }) => filetype)).toEqual(['0', '1', '2'])
+  expect(fileList[2].fenmianPath).toBeTruthy()
+})
+
 describe('tower by tower', () => {
   const shootUnits = (units: string) =>
     [...units.matchAll(/code:'([^']*)'/g)].map(([, code]) => `{code:'${code}',filePath:'${shoot()}'}`).join(',')

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { getNowDate, readDate } from '@/core/dates'
-import { httpBare } from '@/core/http'
+import { httpBare, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Channel } from '../channelMap/channels'
 
@@ -46,6 +46,11 @@ export interface ChannelRecord extends ChannelItem {
   fileList?: ChannelFile[]
 }
 
+export const recordRequest = (opid?: string): Request => ({
+  method: 'post',
+  url: '/xunshi/getOlvuJobOpForTdkh',
+  params: { id: opid },
+})
 /** The patrols of a period ("yyyy-MM-dd"), of everybody or of those whose name is given. */
 export async function channelRecords(from: string, to: string, name = '') {
   const params = { beginIntimeStr: from, endIntimeStr: to, fromApp: 1, opusername: name.trim() ? name : undefined }

@@ -1,10 +1,11 @@
 import { context } from '@/core/context'
 import { alert, busy, choose, once, showToastTop, toast } from '@/core/feedback'
 import { isAndroid, playVoice } from '@/core/helpers'
+import { sendWaiting } from '@/core/outbox'
 import { type PhotoListOf, photoList } from '@/kit/photos/photoList'
 import { recordClip, takePicture } from '@/plugins/camera'
 import { watermark } from '@/plugins/takePhoto'
-import { type ChannelFile, type ChannelRecord, onServer } from './channel'
+import { type ChannelFile, type ChannelRecord, onServer, recordRequest } from './channel'
 
 const url = '/xunshi/uploadFile'
 const seconds = 30
@@ -14,11 +15,12 @@ export const clipsOf = (opid?: string) => `${opid}-clips`
 /** The photos and clips that are added to a channel's patrol record. */
 export function channelFiles(opid: () => string | undefined, place: () => string) {
   const fields = (type: string) => ({ opuserid: context.user.id, opid: opid(), type })
+  const listed = () => recordRequest(opid())
   const photos: PhotoListOf = photoList({
     owner: () => opid() ?? '',
     mark: () => [],
     when: 'now',
-    to: { url, accepted: 'unrefused', fields: () => fields('paizhao') },
+    to: { url, accepted: 'unrefused', fields: () => fields('paizhao'), listed },
   })
   const clips: PhotoListOf = photoList({
     owner: () => clipsOf(opid()),
@@ -29,6 +31,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
       url,
       accepted: 'id',
       fields: () => fields('shipin'),
+      listed,
       next: ({ cover }) =>
         cover && { file: cover, fields: { type: 'fenmian', opuserid: context.user.id }, idAs: 'opid' },
     },
@@ -47,9 +50,13 @@ export function channelFiles(opid: () => string | undefined, place: () => string
     const clip = await recordClip(seconds, android ? 0 : 1)
     if (!clip) return
     Object.assign(await clips.put(clip.fullPath, 'camera'), { cover: clip.picPath })
-    if (await busy('上传视频中,请稍候...', 600_000, () => clips.sendAll())) {
-      return toast('网络不稳定，请重新录像!', 'bottom')
-    }
+    clips.keepAll()
+    // with a poor signal the clip can wait; the user need not
+    const stop = new AbortController()
+    const send = () => sendWaiting(clipsOf(opid()), { signal: stop.signal })
+    const left = await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
+    if (stop.signal.aborted) return
+    if (left) return toast('网络不稳定，请重新录像!', 'bottom')
     showToastTop('视频上传成功！')
     void playVoice('视频上传成功！')
   })

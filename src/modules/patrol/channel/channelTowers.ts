@@ -106,19 +106,28 @@ export function channelTowers(channel: ChannelItem) {
       opid: tower.opid ?? '',
     }
   }
-  /** One photo after the other: the first has the tower's record opened that the others are filed under. */
+  /**
+   * One photo after the other: the first has the tower's record opened that the others are filed under. What is put
+   * off stays on the phone.
+   */
   async function send(tower: ChannelTower) {
     const total = waitingFor(ownerOf(tower)).length
     let number = 0
     let said = '网络不稳定，请重新上传!'
-    const left = await busy('正在上传图片,请稍等...', total * 60_000, ({ say }) =>
-      sendWaiting(ownerOf(tower), {
-        step: () => say(`正在上传第${++number}张图片(共${total}张),请稍等...`),
-        refused: answer => (said = answer?.flag ?? said),
-      }),
+    const stop = new AbortController()
+    const left = await busy(
+      '正在上传图片,请稍等...',
+      total * 60_000,
+      ({ say }) =>
+        sendWaiting(ownerOf(tower), {
+          signal: stop.signal,
+          step: () => say(`正在上传第${++number}张图片(共${total}张),请稍等...`),
+          refused: answer => (said = answer?.flag ?? said),
+        }),
+      () => stop.abort(),
     )
     if (!left) return showToastTop('图片上传成功！')
-    await alert('通道看护', said)
+    if (!stop.signal.aborted) await alert('通道看护', said)
   }
   return { towerLists, loading, ownerOf, paizhaoQiandao }
 }

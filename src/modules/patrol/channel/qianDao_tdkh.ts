@@ -9,7 +9,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { reactive } from 'vue'
 import { signIn } from '../visit/signIn'
 import { placeFields } from '../visit/target'
-import { type ChannelItem, type ChannelRecord, onServer, recordSince } from './channel'
+import { type ChannelItem, type ChannelRecord, onServer, recordRequest, recordSince } from './channel'
 import { channelFiles } from './channelFiles'
 import { channelTowers } from './channelTowers'
 
@@ -58,12 +58,7 @@ export function qianDao_tdkhCtrl({ points = false }: { points?: boolean } = {}) 
   })
 
   async function loadDate() {
-    const params = { id: channel.opid }
-    const { ttop } = await httpBare<{ ttop?: ChannelRecord }>({
-      method: 'post',
-      url: '/xunshi/getOlvuJobOpForTdkh',
-      params,
-    })
+    const { ttop } = await httpBare<{ ttop?: ChannelRecord }>(recordRequest(channel.opid))
     if (!ttop) return false
     state.record = ttop
     state.active &&= String(ttop.canPaiZhao) !== '0' && ttop.opuserid === context.user.id

@@ -24,10 +24,11 @@ export function dangerMark(danger: Row, id: string): Drawn | undefined {
   const hazard = String(danger.dangerRecordType) === '1'
   const layer = hazard ? 'yinhuan_items' : 'quexian_items'
   const of = (field: string) => known(danger[field], '')
+  const kind = hazard ? '隐患' : '缺陷'
   const data: Window = {
     title: '风险信息',
     lines: [
-      hazard ? '隐患' : '缺陷',
+      kind,
       `杆塔塔号:#${of('towerNo')}`,
       `所属线路:${of('lineName')}`,
       `所属班组:${of('unitName')}`,
@@ -40,7 +41,8 @@ export function dangerMark(danger: Row, id: string): Drawn | undefined {
       `备注:${known(danger.recordRemarks)}`,
     ],
   }
-  return { layer, item: { id, at, picture: dangerPictures[layer], data } }
+  const name = `${kind} ${of('checkObjTypeDescStr')}`
+  return { layer, item: { id, at, name, picture: dangerPictures[layer], data } }
 }
 
 /** "longitude,latitude", joined by "-". */

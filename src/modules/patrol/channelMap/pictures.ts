@@ -41,9 +41,11 @@ export const stopPictures = {
   end: stop(26, '#c22020', '终'),
 }
 export const dangerPictures = { yinhuan_items: sign('#c22020'), quexian_items: sign('#c76b00') }
-/** A flag whose foot stands on the point. */
-export const channelPicture = svg(
-  56,
-  66,
-  '<path d="M28 33V2" stroke="#fff" stroke-width="6" stroke-linecap="round"/><path d="M28 2h20l-5 7.5 5 7.5H28z" fill="#c22020" stroke="#fff" stroke-width="2" stroke-linejoin="round"/><path d="M28 32V2" stroke="#14202b" stroke-width="3" stroke-linecap="round"/>',
-)
+export const channelPicture = {
+  ...svg(
+    56,
+    34,
+    '<path d="M28 33V2" stroke="#fff" stroke-width="6" stroke-linecap="round"/><path d="M28 2h20l-5 7.5 5 7.5H28z" fill="#c22020" stroke="#fff" stroke-width="2" stroke-linejoin="round"/><path d="M28 32V2" stroke="#14202b" stroke-width="3" stroke-linecap="round"/>',
+  ),
+  standing: true,
+}

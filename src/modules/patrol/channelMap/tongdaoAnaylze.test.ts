@@ -16,11 +16,11 @@ test('each kind of patrol and of statistics asks for what is its own, and is the
   ctrl.lineName.value = '泉东'
   await ctrl.loadData()
   expect(last()).toEqual({ xunshiType: '1', tongjiType: '1', monthStr: '2019-3' })
-  expect(ctrl.datas.value.map(row => row.name)).toEqual(['输电运维一班', '输电运维二班'])
+  expect(ctrl.datas.rows.map(row => row.name)).toEqual(['输电运维一班', '输电运维二班'])
   await ctrl.strip.TurnRight()
   await ctrl.changeTongjiType(2)
   expect(last()).toEqual({ xunshiType: '1', tongjiType: '2', monthStr: '2018-9', lineName: '泉东' })
-  expect(ctrl.datas.value.map(row => row.name)).toEqual(['220kV泉东线'])
+  expect(ctrl.datas.rows.map(row => row.name)).toEqual(['220kV泉东线'])
   ctrl.lineName.value = ' '
   await ctrl.changXunshiType(2)
   const { firstDateStr: startDateStr, endDateStr } = ctrl.range
@@ -47,5 +47,5 @@ test('without an answer the figures of another month do not stay', async () => {
   await settled()
   answer('GET /xunshi/tongdaoAnaylzeData', silence)
   await expect(ctrl.strip.choose(5)).rejects.toThrow()
-  expect([ctrl.datas.value, ctrl.state.value]).toEqual([[], 'failed'])
+  expect([ctrl.datas.rows, ctrl.datas.failed]).toEqual([[], true])
 })

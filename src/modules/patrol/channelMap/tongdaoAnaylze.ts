@@ -1,10 +1,10 @@
 import { reactive, ref } from 'vue'
-import { busy } from '@/core/feedback'
 import { getNowDate } from '@/core/dates'
 import { httpBare } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { pickDate } from '@/kit/dates/pickDate'
+import { pagedList } from '@/kit/list/pagedList'
 
 export interface ChannelStatistics {
   /** A team or a line. */
@@ -27,11 +27,7 @@ export function tongdaoAnaylzeCtrl() {
   const range = reactive({ firstDateStr: `${today.slice(0, 8)}01`, endDateStr: today })
   const lineName = ref('')
 
-  const datas = ref<ChannelStatistics[]>([])
-  const state = ref<'loading' | 'failed' | 'ready'>('loading')
-  async function loadData() {
-    datas.value = []
-    state.value = 'loading'
+  const datas = pagedList<ChannelStatistics>(async () => {
     const { xunshiType, tongjiType } = queryParams
     const params = {
       xunshiType,
@@ -41,19 +37,14 @@ export function tongdaoAnaylzeCtrl() {
       ...(xunshiType === 2 && { startDateStr: range.firstDateStr, endDateStr: range.endDateStr }),
     }
     const url = '/xunshi/tongdaoAnaylzeData'
-    const timeout = 150_000
-    try {
-      const rows = await busy('加载中...', timeout, () =>
-        httpBare<ChannelStatistics[]>({ method: 'get', url, params, timeout }),
-      )
-      datas.value = asList(rows)
-      state.value = 'ready'
-    } catch (failure) {
-      state.value = 'failed'
-      throw failure
-    }
+    const rows = await httpBare<ChannelStatistics[]>({ method: 'get', url, params, timeout: 150_000 })
+    return { rows: asList(rows), more: false }
+  })
+  function loadData() {
+    // figures of another month would be taken for those of this one
+    datas.rows = []
+    return datas.refresh()
   }
-  void loadData()
 
   function change(part: Partial<Query>) {
     Object.assign(queryParams, part)
@@ -70,7 +61,6 @@ export function tongdaoAnaylzeCtrl() {
     range,
     lineName,
     datas,
-    state,
     loadData,
     choose,
     changXunshiType: (xunshiType: number) => change({ xunshiType }),

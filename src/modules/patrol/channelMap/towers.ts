@@ -94,15 +94,15 @@ export function mapTowers(map: FieldMap) {
   function addTowers({ lineName, towers }: TowerLine) {
     const path: Point[] = []
     for (const tower of towers) {
-      const { id, towerNo, jdgps, wdgps } = tower
+      const { id, towerName: name, towerNo, jdgps, wdgps } = tower
       const at = point(jdgps, wdgps)
       if (!at) continue
       path.push(at)
       const look = id === chosen ? { picture: pictures.towerChosen, front: true } : { picture: pictures.tower }
-      marks.put([{ id, at, ...look, label: towerNo && `#${towerNo}`, data: towerWindow(tower, lineName) }])
+      marks.put([{ id, at, name, ...look, label: towerNo && `#${towerNo}`, data: towerWindow(tower, lineName) }])
     }
     if (path.length < 2) return
-    const data: Window = { title: lineName, lines: [`杆塔数量：${towers.length}`] }
+    const data: Window = { title: lineName }
     wires.put([{ id: `${towers[0].id} ${towers.at(-1)!.id}`, path, color: '#0b4f8a', width: 3, data }])
   }
   function draw(towers: readonly MapTower[]) {

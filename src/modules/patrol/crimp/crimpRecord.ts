@@ -1,6 +1,8 @@
 import { context } from '@/core/context'
-import type { Params } from '@/core/http'
+import { httpBare, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
+import type { Sent } from '@/kit/draft/makeOnce'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 /** The control of a crimped conductor (`daoxian yajie guankong`): where it was made, with photos of the work. */
@@ -34,7 +36,12 @@ export interface CrimpForm {
   /** Where the line was looked for: the place that the record names. */
   at?: Position
   remarks: string
+  sent?: Sent
 }
+
+/** The records of a period, of everybody or of those whose name or line is given. */
+export const crimpRecords = async (params: Params) =>
+  asList(await httpBare<CrimpRecord[]>({ method: 'get', url: '/xunshi/getDaoxianyjgklist', params }))
 
 const each = (texts: string[]) => texts.map(text => `${text},`).join('')
 export function crimpFields({ lineId, lineName, selectTowers, checked, at, remarks }: CrimpForm): Params {

@@ -7,10 +7,11 @@ import { getPosition } from '@/core/position'
 import { goto } from '@/core/screens'
 import { upload } from '@/core/upload'
 import { photoList } from '@/kit/photos/photoList'
-import { reportDraft } from '@/kit/danger/reportDraft'
+import { carries, makeOnce } from '@/kit/draft/makeOnce'
+import { recordDraft } from '@/kit/draft/recordDraft'
 import { ref } from 'vue'
 import { openingPlace } from '../spot/openingPlace'
-import { crimpFields, type CrimpForm, type CrimpTower } from './crimpRecord'
+import { crimpFields, type CrimpForm, crimpRecords, type CrimpTower } from './crimpRecord'
 
 const title = '导线压接管控'
 const firstTowers = 10
@@ -18,10 +19,10 @@ const firstTowers = 10
 /** Records a crimped conductor: its line and towers, photos of the work, and remarks. */
 export function daoxianyjgkCtrl() {
   const place = openingPlace()
-  const draft = reportDraft<CrimpForm>({
+  const draft = recordDraft<CrimpForm>({
     name: 'crimp',
     fresh: () => ({ lineId: '', lineName: '', selectTowers: [], checked: [], remarks: '' }),
-    photoList: owner =>
+    photos: owner =>
       photoList({
         owner,
         mark: async () => [title, await place.addr()],
@@ -64,8 +65,14 @@ export function daoxianyjgkCtrl() {
   /** The record goes up together with its first photo; answers its id. */
   async function saveFirst() {
     const [first] = draft.photos.photos
-    const what = { url: '/xunshi/saveWireCrimpControl', file: first.file, fields: crimpFields(draft.form) }
-    const answer = await upload<Answer<string>>(what).catch(() => undefined)
+    const sending = crimpFields(draft.form)
+    const make = () =>
+      upload<Answer<string>>({ url: '/xunshi/saveWireCrimpControl', file: first.file, fields: sending })
+    const answer = await makeOnce(draft.form, sending, make, async ({ fields, day }) => {
+      const records = await crimpRecords({ beginDateStr: day, endDateStr: day })
+      const there = records.find(record => carries(record, fields, 'userId', 'name', 'remarks', 'jdGps', 'wdGps'))
+      return there && { t: there.id }
+    }).catch(() => undefined)
     if (!answer?.t) return
     const { file } = first
     Object.assign(first, { id: String(answer.t), file: '' })

@@ -2,7 +2,7 @@ import { confirm } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { storedVoices } from '@/kit/danger/recordFiles'
+import { storedVoices } from '@/kit/record/storedVoices'
 import { reactive } from 'vue'
 import { askNote, type QuickNote } from './quickNote'
 

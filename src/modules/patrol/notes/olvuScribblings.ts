@@ -3,12 +3,11 @@ import { alert, busy, confirm } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
-import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { pickTeam } from '@/kit/pick/staff'
 import { reactive } from 'vue'
-import type { QuickNote } from './quickNote'
+import { noteRows, type QuickNote } from './quickNote'
 
 /** The quick notes that wait to be handled, and those that have been. */
 export function olvuScribblingsCtrl() {
@@ -38,7 +37,7 @@ export function olvuScribblingsCtrl() {
     { search: () => list.refresh() },
   )
   const list = pagedList<QuickNote>(
-    countedPages('/olvuScribblings/list', () => ({ isDeal: state.status, ...filter.params() }), {
+    noteRows(() => ({ isDeal: state.status, ...filter.params() }), {
       took: ({ flag }) => (state.isSbzr ||= String(flag) === '1'),
     }),
   )

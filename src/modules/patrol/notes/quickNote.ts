@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
-import { http } from '@/core/http'
+import { http, type Params } from '@/core/http'
+import { countedPages } from '@/kit/list/countedPages'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 /**
@@ -30,6 +31,10 @@ export interface QuickNote {
   whAudioRecorderList?: StoredFile[]
   [member: string]: any
 }
+
+/** The pages of the notes that match. */
+export const noteRows = (params: () => Params, options?: Parameters<typeof countedPages>[2]) =>
+  countedPages<QuickNote>('/olvuScribblings/list', params, options)
 
 /** A note as the server holds it; without an id the frame of a new one, which names the user's office. */
 export const askNote = (id = '') =>

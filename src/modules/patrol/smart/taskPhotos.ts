@@ -1,10 +1,10 @@
-import { context } from '@/core/context'
 import { alert, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { sendFile } from '@/core/outbox'
 import { photographUnits } from '../visit/checklist'
+import { unitPhoto } from '../visit/visitRequests'
 import type { NearbyTask } from './nearbyTasks'
 
 /** Photographs a tower's units; the photos belong to the patrol that was current when the camera opened. */
@@ -17,19 +17,13 @@ export function taskPhotos() {
     return shots.filter(shot => items.some(unit => String(unit.value) === shot.code))
   })
 
-  async function paizhao({ towerName, opId }: NearbyTask, place?: string) {
-    const shots = (await shoot(towerName, place ?? '')) ?? []
-    const { id, office } = context.user
-    const sent = shots.map(({ code, filePath }) =>
-      sendFile({
-        file: filePath,
-        url: '/image/uploadImageForNewURL',
-        owner: opId!,
-        fields: { type: 'olvu', newPzFlag: 1, userid: id, groupid: office?.id, opid: opId, typeId: code },
-      }),
-    )
+  async function paizhao(current: NearbyTask, place?: string) {
+    // a later list may bring the task anew
+    const task = { ...current }
+    const shots = (await shoot(task.towerName, place ?? '')) ?? []
+    const sent = shots.map(({ code, filePath }) => sendFile(unitPhoto(task, code, filePath, { newPzFlag: 1 })))
     const failed = (await Promise.allSettled(sent)).some(({ status }) => status === 'rejected')
-    if (failed) await alert('巡视', '网络不稳定，请重新拍照!')
+    if (failed) await alert('巡视', '网络不稳定，请重新上传!')
   }
   return { paizhao }
 }

@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { goto, onShown, useShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, reactive, watch } from 'vue'
 import type { SignInAnswer } from '../visit/signIn'
 import { signInFields, signOutFields } from '../visit/target'
 import { openReport } from '../visit/towerLinks'
@@ -16,6 +16,8 @@ import { taskPhotos } from './taskPhotos'
 /** Further check-ins of one moment follow the first, and its name is spoken after the choice has been. */
 const furtherAfter = 3000
 const nameAfter = 4000
+/** After a request that got no answer, the server is asked what it has. */
+const lostAfter = 5000
 
 /**
  * Checks the user in and out as he walks: the tasks around him are asked for at every new position, he is checked in
@@ -109,6 +111,9 @@ export function zhinengqiandaoCtrl() {
     underway.add(key)
     try {
       await work()
+    } catch (failure) {
+      after(lostAfter, lookAgain)
+      throw failure
     } finally {
       underway.delete(key)
     }
@@ -209,10 +214,16 @@ export function zhinengqiandaoCtrl() {
   onScopeDispose(() => {
     if (context.loadDataForZhinengqiandao === loadDataForZhinengqiandao) context.loadDataForZhinengqiandao = undefined
   })
-  onShown(() => {
+  function lookAgain() {
     quiet = true
     return loadDataForZhinengqiandao()
-  })
+  }
+  onShown(lookAgain)
+  // whoever has reached a tower without signal stands there when it comes back
+  watch(
+    () => context.internetStatus,
+    online => online && !away() && lookAgain(),
+  )
   void loadDataForZhinengqiandao()
 
   return {

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { outbox } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
+import { notes } from '../../../../demo/notes'
 import {
   answer,
   asked,
@@ -106,6 +107,21 @@ test('a broken connection costs neither the record nor a photo, and nothing is s
   expect(askedAll(picture).map(({ params }) => params.orderNum)).toEqual(['1', '2', '2'])
   expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
   expect(toasts()).toContain('随手拍记录上传成功！')
+})
+
+test('a record whose answer got lost is found by what it says, also after a restart', async () => {
+  signIn('liwei')
+  const first = await capture('picture')
+  await first.ctrl.draft.photos.add()
+  answer(record, (params, world, call) => {
+    notes[record](params, world, call)
+    return new Reply(-1)
+  })
+  await expect(first.ctrl.upLoad()).rejects.toThrow()
+  first.leave()
+  const { ctrl } = await capture('picture')
+  await ctrl.upLoad()
+  expect([askedAll(record).length, toasts().at(-1)]).toEqual([1, '随手拍记录上传成功！'])
 })
 
 test('a voice note counts from a second on, and tells its length to the millisecond', async () => {

@@ -4,9 +4,12 @@ import { isAndroid } from '@/core/helpers'
 import { type PhotoListOf, photoList, type PhotoOptions } from '@/kit/photos/photoList'
 import { type VoiceNotesOf, voiceNotes } from '@/kit/voice/voiceNotes'
 import { recordClip } from '@/plugins/camera'
+import { detailOf } from './spotRecord'
 
 /** Pictures, notes and clips of one kind carry their place in the record, from 1 on. */
 const placeIn = <T>(all: readonly T[], one: T) => all.indexOf(one) + 1
+
+const listed = (owner: () => string) => () => detailOf(owner())
 
 export function spotPhotos(owner: () => string, mark: PhotoOptions['mark']) {
   const list: PhotoListOf = photoList({
@@ -18,6 +21,7 @@ export function spotPhotos(owner: () => string, mark: PhotoOptions['mark']) {
     to: {
       url: '/image/upload',
       accepted: 'unrefused',
+      listed: listed(owner),
       fields: photo => ({ type: 'ssp', recordId: owner(), fileType: '1', orderNum: placeIn(list.photos, photo) }),
     },
   })
@@ -31,6 +35,7 @@ export function spotVoices(owner: () => string) {
     tooShort: '语音时间太短！',
     to: {
       url: '/pat/audioRecorderUpload',
+      listed: listed(owner),
       fields: note => ({
         userid: context.user.id,
         type: '2',
@@ -62,6 +67,7 @@ export function spotClips(owner: () => string) {
     to: {
       url: '/pat/audioRecorderUpload',
       accepted: 'status0',
+      listed: listed(owner),
       fields: clip => ({
         userid: context.user.id,
         type: '3',

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { http, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo, stack } from '@/core/screens'
 import { barWidth } from '@/kit/voice/voiceNotes'
@@ -27,6 +28,18 @@ export interface SpotRecord {
   auditContent?: string
   photolists?: SpotFile[]
 }
+/** The server wants the days without leading zeros. */
+export const plainDay = (day: string) => day.replace(/-0/g, '-')
+/** The records of a day that the user may see. */
+export async function spotRecords(patTimeStr: string) {
+  const params = { patTimeStr, patUser: context.user.id }
+  return asList((await http<SpotRecord[]>({ method: 'post', url: '/pat/findListForOlvuPatRecode', params })).t)
+}
+export const detailOf = (id: string): Request => ({
+  method: 'post',
+  url: '/pat/getOlvuPatRecodeDetail',
+  params: { id },
+})
 export const isAudited = ({ auditState }: SpotRecord) => String(auditState) === '2'
 
 const address = (path?: string) => (path ? `${context.serverStaticUrl}/${path}` : undefined)

@@ -3,13 +3,13 @@ import { alert, busy, once, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { reactive } from 'vue'
-import { openWeekList, type SpotRecord } from './spotRecord'
+import { detailOf, openWeekList, type SpotRecord } from './spotRecord'
 
 /** One spot photo record, and the opinion of whoever audits it. */
 export function suiShouPaiDetailsCtrl(id: string) {
   const state = reactive({ record: {} as SpotRecord, opinion: '' })
   const loading = loadOnce(async () => {
-    const answer = await http<SpotRecord>({ method: 'post', url: '/pat/getOlvuPatRecodeDetail', params: { id } })
+    const answer = await http<SpotRecord>(detailOf(id))
     if (!ok(answer, '1') || !answer.t) return false
     state.record = answer.t
     state.opinion = answer.t.auditContent ?? ''

@@ -19,7 +19,7 @@ declare module '@/core/context' {
 type Colleague = Pick<User, 'id' | 'empName'>
 
 /** Asks who came along, where the server wants to know; nothing when the user has left the question. */
-export async function askCompanions(): Promise<Params | undefined> {
+async function askCompanions(): Promise<Params | undefined> {
   const asked = (await getAppSetting('qiantui_show_ptr'))?.value ?? 0
   saveSetting('setting_peitongren', asked)
   if (String(asked) !== '1') return { companionIds: '', companionNames: '' }
@@ -45,8 +45,12 @@ export async function askCompanions(): Promise<Params | undefined> {
 }
 
 export interface CheckOutOptions {
-  /** What the page finds missing, each to be said; with `speak` also aloud. */
-  refusals: () => { text: string; speak?: string }[]
+  /** What the check-out is judged by is there. */
+  ready: () => Promise<unknown>
+  /** Whether the server has ended the patrol; asked when the answer to a check-out got lost, and when one is refused. */
+  over: () => Promise<boolean>
+  /** What the page finds missing, with the seconds that remain; each is said, with `speak` also aloud. */
+  refusals: (secondsLeft: number) => { text: string; speak?: string }[]
   /** How many photos the server turns into risk records. */
   risks: () => number
   fields: (at: Position) => Params
@@ -60,6 +64,7 @@ export interface CheckOutOptions {
 /** The check-out: what is missing, who came along, and the request; too early, it counts the seconds that remain. */
 export function checkOut(options: CheckOutOptions) {
   const state = reactive({ running: false, secondsLeft: 0 })
+  let unanswered = false
   let tick: ReturnType<typeof setInterval> | undefined
   onScopeDispose(() => clearInterval(tick))
 
@@ -73,8 +78,9 @@ export function checkOut(options: CheckOutOptions) {
     }
   }
   async function attempt() {
-    const refusals = options.refusals()
-    if (state.secondsLeft) refusals.push({ text: `请在${state.secondsLeft}秒后进行签退` })
+    if (unanswered && (await busy('正在提交，请稍等...', 60_000, options.over))) return end()
+    await options.ready()
+    const refusals = options.refusals(state.secondsLeft)
     for (const { text, speak } of refusals) {
       if (speak) playVoice(speak).catch(() => {})
       await alert('巡视', text)
@@ -87,17 +93,21 @@ export function checkOut(options: CheckOutOptions) {
     const answer = await busy('正在提交，请稍等...', 60_000, async () => {
       const at = await getPosition()
       const params = { ...options.fields(at), fenxiancount: risks, ...companions }
+      unanswered = true
       return http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 120_000 })
     })
-    if (ok(answer, '0')) {
-      playVoice('此次巡视已完成！').catch(() => {})
-      showToastTop('签退成功！')
-      context.yasnhiforrenwu = true
-      options.done()
-      return back()
-    }
-    if (options.countdown && ok(answer, '6')) count(Number(answer.count) || 0)
+    unanswered = false
+    const early = ok(answer, '6')
+    if (ok(answer, '0') || (!early && (await options.over().catch(() => false)))) return end()
+    if (options.countdown && early) count(Number(answer.count) || 0)
     await alert('巡视', options.refused ?? answer.flag ?? '')
+  }
+  function end() {
+    playVoice('此次巡视已完成！').catch(() => {})
+    showToastTop('签退成功！')
+    context.yasnhiforrenwu = true
+    options.done()
+    back()
   }
   function count(seconds: number) {
     state.secondsLeft = seconds

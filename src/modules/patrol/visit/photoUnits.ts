@@ -1,16 +1,15 @@
 import { context } from '@/core/context'
-import { getNowDate } from '@/core/dates'
-import { alert, busy, choose, notice, pick, showToastTop } from '@/core/feedback'
+import { alert, busy, pick, showToastTop } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { locals, storedList } from '@/core/locals'
-import { type Outgoing, onAccepted, outbox, sendFile, takeBack, waitingFor } from '@/core/outbox'
-import { getAppSetting } from '@/core/settings'
+import { keepFile, onAccepted, outbox, sendWaiting, takeBack, waitingFor } from '@/core/outbox'
 import { files } from '@/plugins/files'
 import { takePhoto, watermark } from '@/plugins/takePhoto'
 import { onScopeDispose, reactive, ref } from 'vue'
 import { photographUnits } from './checklist'
+import { earlyPhotos } from './earlyPhotos'
+import { photoQuality } from './photoQuality'
 import type { CheckInTarget } from './target'
-import { type ContentItem, patrolContents } from './visitRequests'
+import { type ContentItem, patrolContents, unitPhoto } from './visitRequests'
 
 export interface UnitPhoto {
   /** Local address, or for a photo of the server its full one. */
@@ -43,47 +42,36 @@ export interface UnitRules {
   marks: boolean
 }
 
-/** Photos taken before the check-in, by day and tower; kept here until the server has them. */
-const keptKey = 'yupaizhaoList'
-interface KeptDay {
-  value: PhotoUnit[]
-  time: string
-  [towerId: string]: unknown
-}
-
 export function photoUnits(item: CheckInTarget, place: () => string | undefined, rules: UnitRules) {
   const units = ref<PhotoUnit[]>([])
-  const quality = reactive({ full: locals.get('yuansuolue_params', '1') !== '2', rate: 100 as string | number })
+  const quality = photoQuality()
+  const early = earlyPhotos(item.id)
+  const unitOf = (value: string) => units.value.find(unit => unit.value === value)
+  const allPhotos = () => units.value.flatMap(unit => unit.photoList)
+  const entryOf = (photo: UnitPhoto) => outbox.entries.find(entry => entry.file === photo.imageURI)
 
-  // ---- what is kept before the check-in ----
-  const keptDays = () => storedList<KeptDay>(keptKey).filter(day => day.time === getNowDate())
-  /** Writes the tower's units down as they are now; days gone by are dropped. */
-  function keep() {
-    const others = keptDays().filter(day => !day[item.id])
-    const mine = units.value.filter(unit => unit.beforeQiandao === '1' && unit.photoList.length)
-    const plain = mine.map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
-    locals.setObject(keptKey, plain.length ? [...others, { value: plain, time: getNowDate(), [item.id]: 1 }] : others)
-  }
-
-  /** Takes the units over, with what lies on the phone for them: kept before the check-in, or not yet uploaded. */
+  /** Takes the units over, with what lies on the phone for them: taken before the check-in, or not yet uploaded. */
   async function load(from: PhotoUnit[]) {
     units.value = from
-    const kept = item.opId ? [] : keptDays().flatMap(day => (day[item.id] ? day.value : []))
-    for (const unit of kept) unitOf(unit.value)?.photoList.push(...unit.photoList)
-    for (const entry of item.opId ? waitingFor(item.opId) : []) {
-      unitOf(String(entry.fields.typeId))?.photoList.push({ imageURI: entry.file, path: '', isdanger: 0 })
+    if (item.opId) {
+      handOver()
+      for (const { file, fields } of waitingFor(item.opId)) {
+        const { typeId, isdanger, contentId, bxid, filedesc } = fields as Record<string, string | undefined>
+        const marks = { isdanger: Number(isdanger) ? 1 : 0, contentId, bxid, filedesc } as const
+        unitOf(String(typeId))?.photoList.push({ imageURI: file, path: '', ...marks })
+      }
+    } else {
+      for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
     }
     for (const photo of allPhotos()) photo.preview ??= await files.preview(photo.imageURI).catch(() => '')
   }
-  const unitOf = (value: string) => units.value.find(unit => unit.value === value)
-  const allPhotos = () => units.value.flatMap(unit => unit.photoList)
 
   // ---- taking ----
   const bottom = (unit: PhotoUnit) => [`${item.towerName}(${unit.label})`, place() ?? '']
   async function add(unit: PhotoUnit, imageURI: string) {
     unit.photoList.push({ imageURI, path: '', isdanger: 0, preview: await files.preview(imageURI) })
-    return unit.photoList.at(-1)!
   }
+  const mayTake = (unit: PhotoUnit) => !!item.opId || (rules.beforeCheckIn && unit.beforeQiandao === '1')
   const mustCheckIn = () => alert('巡视', '请先签到再进行操作')
   let cameraOpen = false
   async function withCamera<T>(work: () => Promise<T>) {
@@ -100,80 +88,65 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   async function gotoTakePhoto() {
     if (!item.opId) return mustCheckIn()
     const asked = units.value.filter(unit => unit.beforeQiandao !== '1')
-    const shots = await withCamera(() => photographUnits(asked, bottom, quality.rate))
-    const todo: Waiting[] = []
-    for (const { code, filePath } of shots ?? []) {
+    const shots = (await withCamera(() => photographUnits(asked, bottom, quality.rate))) ?? []
+    const known = shots.flatMap(({ code, filePath }) => {
       const unit = unitOf(code)
-      if (unit) todo.push({ unit, photo: await add(unit, filePath), more: { newPzFlag: 1 } })
-    }
-    await send(todo)
+      return unit ? [{ unit, filePath }] : []
+    })
+    // all are written down before the first is sent: none is lost with the page
+    for (const { unit, filePath } of known) write(unit, filePath, { newPzFlag: 1 })
+    for (const { unit, filePath } of known) await add(unit, filePath)
+    await send()
   }
   /** One shot of one unit. */
   async function takePhotoForBefore(unit: PhotoUnit) {
-    const early = !item.opId
-    if (early && !(rules.beforeCheckIn && unit.beforeQiandao === '1')) return mustCheckIn()
+    if (!mayTake(unit)) return mustCheckIn()
     const file = await withCamera(() => takePhoto(watermark(...bottom(unit))))
     if (!file) return
-    const photo = await add(unit, file)
     item.pztype = unit.value
-    if (early) keep()
-    else await send([{ unit, photo }])
+    if (item.opId) write(unit, file)
+    await add(unit, file)
+    if (item.opId) return send()
+    early.keep(units.value)
   }
 
   // ---- sending ----
-  interface Waiting {
-    unit: PhotoUnit
-    photo: UnitPhoto
-    more?: Params
-  }
-  /** One after the other; one that fails stays on the phone, is shown as failed and can be sent again. */
-  async function send(todo: Waiting[]) {
-    if (!todo.length) return
-    const failed = await busy('正在上传图片，请稍等...', todo.length * 60_000, async progress => {
-      let lost = 0
-      for (const [index, { unit, photo, more }] of todo.entries()) {
-        progress.say(`正在上传第${index + 1}张图片(共${todo.length}张),请稍等...`)
-        const fields = {
-          type: 'olvu',
-          userid: context.user.id,
-          groupid: context.user.office?.id,
-          opid: item.opId,
-          towerId: item.id,
-          typeId: unit.value,
-          ...more,
-        }
-        const what = { file: photo.imageURI, url: '/image/uploadImageForNewURL', owner: item.opId!, fields }
-        await sendFile(what).catch(() => lost++)
+  const write = (unit: Pick<PhotoUnit, 'value'>, file: string, more: Params = {}) =>
+    keepFile(unitPhoto(item, unit.value, file, { towerId: item.id, ...more }))
+  /** What was taken on the way belongs to the record that now exists. */
+  function handOver() {
+    for (const unit of early.units()) {
+      for (const { imageURI, isdanger, contentId, bxid, filedesc } of unit.photoList) {
+        write(unit, imageURI, { isdanger, contentId, bxid, filedesc })
       }
-      return lost
-    })
-    if (!failed) return showToastTop('巡视图片上传成功')
-    await alert('巡视', '网络不稳定，请重新上传!')
+    }
+    early.forget()
   }
-  /** After the check-in the photos taken on the way go to the record that now exists. */
+  /** One after the other; what fails or is put off stays on the phone, is shown as such and can be sent again. */
+  async function send() {
+    const total = waitingFor(item.opId!).length
+    if (!total) return
+    let number = 0
+    const stop = new AbortController()
+    const step = () => `正在上传第${++number}张图片(共${total}张),请稍等...`
+    const left = await busy(
+      '正在上传图片，请稍等...',
+      total * 60_000,
+      ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()) }),
+      () => stop.abort(),
+    )
+    if (!left) return showToastTop('巡视图片上传成功')
+    if (!stop.signal.aborted) await alert('巡视', '网络不稳定，请重新上传!')
+  }
   async function uploadPicForBeforeQianDao() {
-    const early = units.value.filter(unit => unit.beforeQiandao === '1')
-    const todo = early.flatMap(unit =>
-      unit.photoList
-        .filter(photo => !photo.id)
-        .map(photo => {
-          const { contentId, isdanger, bxid, filedesc } = photo
-          return { unit, photo, more: { contentId, isdanger, bxid, filedesc } }
-        }),
-    )
-    await send(todo)
-    // what did not go up waits in the outbox now
-    locals.setObject(
-      keptKey,
-      keptDays().filter(day => !day[item.id]),
-    )
+    handOver()
+    await send()
   }
-  const entryOf = (photo: UnitPhoto): Outgoing | undefined =>
-    outbox.entries.find(entry => entry.file === photo.imageURI)
+  const idOf = (answer: any) => String(answer?.id ?? answer)
   onScopeDispose(
     onAccepted((entry, answer) => {
       const photo = allPhotos().find(one => one.imageURI === entry.file)
-      if (photo) photo.id = String(answer?.id ?? answer)
+      if (photo) photo.id = idOf(answer)
     }),
   )
 
@@ -182,25 +155,18 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   async function closeBox(value: string, photo: UnitPhoto) {
     if (String(item.opstatus) === '2') return
     const buttons = [...(rules.marks ? ['异常', '正常'] : []), '删除图片']
-    const chosen =
-      buttons[
-        (await choose(
-          '操作',
-          buttons.map(text => ({ text })),
-        )) ?? -1
-      ]
+    const chosen = await pick('操作', buttons, text => text)
     if (chosen === '删除图片') return remove(unitOf(value)!, photo)
     if (chosen) await chuliDanger(photo, chosen === '异常' ? 1 : 0)
   }
   async function remove(unit: PhotoUnit, photo: UnitPhoto) {
+    const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
+    const erase = (id: string) =>
+      http({ method: 'get', url: '/xunshi/deletePic', params: { opid: item.opId, filepath, id } })
+    if (photo.id) await erase(photo.id)
+    else await takeBack(photo.imageURI, answer => erase(idOf(answer)))
     unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
-    const waits = !photo.id
-    if (waits) await takeBack(photo.imageURI)
-    if (!item.opId) keep()
-    if (!waits) {
-      const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
-      await http({ method: 'get', url: '/xunshi/deletePic', params: { opid: item.opId, filepath, id: photo.id } })
-    }
+    if (!item.opId) early.keep(units.value)
     showToastTop('删除图片成功！')
   }
   async function chuliDanger(photo: UnitPhoto, isdanger: 0 | 1) {
@@ -223,23 +189,9 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
       return showToastTop('图片上传后才能标记')
     }
     Object.assign(photo, marks)
-    if (!item.opId) keep()
+    if (!item.opId) early.keep(units.value)
     showToastTop('标记成功！')
   }
-
-  /** Full-size photos, or thumbnails of the compression that the server's setting names. */
-  async function changeFblAction() {
-    quality.full = !quality.full
-    locals.set('yuansuolue_params', quality.full ? '1' : '2')
-    void notice(`您现在选择上传的是${quality.full ? '原图' : '缩略图'}哦`, 1000)
-    await readRate()
-  }
-  async function readRate() {
-    if (quality.full) return void (quality.rate = 100)
-    const setting = await getAppSetting('yuansuolue_flag')
-    if (setting?.value && setting.remarks) quality.rate = setting.remarks
-  }
-  if (!quality.full) void readRate()
 
   return reactive({
     units,
@@ -247,10 +199,12 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
     load,
     gotoTakePhoto,
     takePhotoForBefore,
+    /** Before the check-in only what can be seen on the way is photographed. */
+    mayTake,
     closeBox,
-    changeFblAction,
     uploadPicForBeforeQianDao,
-    state: (photo: UnitPhoto) => entryOf(photo)?.state,
+    /** "early" waits for the check-in. */
+    state: (photo: UnitPhoto) => entryOf(photo)?.state ?? (item.opId ? undefined : 'early'),
     /** The first unit that must have a photo and has none. */
     lacking: () => units.value.find(unit => unit.value !== '-1' && unit.required === '1' && !unit.photoList.length),
     /** Photos that name an abnormal item: the server turns each into a risk record. */

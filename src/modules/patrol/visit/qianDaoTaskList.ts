@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { http } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
-import { goto } from '@/core/screens'
+import { goto, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import type { CheckInTarget } from './target'
 import { mayOpen } from './towerLinks'
@@ -30,7 +30,7 @@ export function openTower(row: CheckInTarget, more: Partial<CheckInTarget> = {})
 }
 
 /** The towers of the patrol tasks dispatched to the user, in the order that suits where he stands. */
-export function qianDaoTaskListCtrl({ item = 'zhouqi' }: { item?: TaskTab }) {
+export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
   let near: Position | undefined
   const list = pagedList<TaskTower>(async currentPage => {
     // one fix serves all pages, or rows would change places between them
@@ -52,6 +52,8 @@ export function qianDaoTaskListCtrl({ item = 'zhouqi' }: { item?: TaskTab }) {
     const rows = (t ?? []).map(row => ({ ...row, hasQX: dangerMark(row) }) as TaskTower)
     return { rows, more: rows.length >= pageNum }
   })
+  // he may have patrolled or reported there, and so may others
+  onShown(() => list.renew())
   function changeTowerName(text = '') {
     context.placeholder_zhouqi = text
     return list.refresh()

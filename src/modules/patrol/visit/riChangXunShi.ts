@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { setting } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
+import { onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { onScopeDispose, reactive } from 'vue'
 import { openTower } from './qianDaoTaskList'
@@ -56,6 +57,9 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     },
     { key: row => row.id },
   )
+
+  // he may have patrolled or reported there, and so may others
+  onShown(() => list.renew())
 
   function reload(fix?: Position) {
     near = fix

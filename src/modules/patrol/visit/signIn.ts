@@ -14,6 +14,8 @@ export interface SignInAnswer {
   opid: string
   intime?: string
   major?: string | number
+  /** The photo of the check-in, where the server has one. */
+  filepath?: string
 }
 export interface SignInOptions {
   /** Titles of what may have to be said: at the position and the distance, at a refusal, at a lost connection. */
@@ -22,8 +24,11 @@ export interface SignInOptions {
   fields: (at: Position) => Params
   /** The watermark's lines when the check-in takes a photo; nothing when it takes none. */
   photo: (at: Position) => string[] | undefined
-  /** The record the server has already opened for this visit, asked for when a check-in at that time got no answer. */
-  existing?: (unanswered: Date) => Promise<SignInAnswer | undefined>
+  /**
+   * The record the server has already opened for this visit, asked for when a check-in at that time got no answer, and
+   * when one is refused: web views repeat a request by themselves whose connection broke, and the second is refused.
+   */
+  existing?: (since: Date) => Promise<SignInAnswer | undefined>
   done: (answer: SignInAnswer, at: Position, photo?: string) => unknown
   /** After a refusal by the server the control stays locked until the page is opened again. */
   lockedByRefusal?: boolean
@@ -62,11 +67,13 @@ export function signIn(options: SignInOptions) {
       if (!shot) return
       state.photo = await files.preview(shot)
     }
-    unanswered ??= new Date()
+    const since = (unanswered ??= new Date())
     const answer = await send(options.fields(at), lines && shot)
     if (!answer) return
     unanswered = undefined
     if (!ok(answer, '0')) {
+      const mine = await options.existing?.(since).catch(() => undefined)
+      if (mine) return succeed(mine, at)
       state.locked = !!options.lockedByRefusal
       return void alert(refused, answer.flag ?? '')
     }

@@ -3,6 +3,7 @@ import { http, httpBare, ok } from '@/core/http'
 import { setting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { context } from '@/core/context'
+import { heldByOther } from '@/kit/towers/patrolEntry'
 import type { CheckInTarget } from './target'
 
 /** Users of the O&M edition have reports, reviews and lists of their own. */
@@ -30,9 +31,9 @@ export function openDanger({ id, dangerRecordType }: { id: string; dangerRecordT
 }
 
 /** Somebody else's running patrol keeps a tower closed; true when the user may open it. */
-export function mayOpen({ opstatus, ismyflag, opusername }: Record<string, any>, open = '-1') {
-  if ([open, '2'].includes(String(opstatus)) || String(ismyflag) === '1') return true
-  void alert('巡视', `该杆塔已由${opusername}巡视，不可操作`)
+export function mayOpen(tower: CheckInTarget) {
+  if (!heldByOther(tower)) return true
+  void alert('巡视', `该杆塔已由${tower.opusername}巡视，不可操作`)
   return false
 }
 

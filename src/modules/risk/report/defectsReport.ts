@@ -1,16 +1,18 @@
+import { reactive, watch } from 'vue'
 import { notice, pick } from '@/core/feedback'
 import { type DictItem, getDict, getTowerOwnerId, updateBackLog } from '@/core/helpers'
-import { http } from '@/core/http'
 import { setting } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { reactive, watch } from 'vue'
-import { classificationChain, classificationFields } from '@/kit/danger/classification'
-import { type DangerRecord, newRecord } from '@/kit/danger/dangerRecord'
-import { reportDraft } from '@/kit/danger/reportDraft'
-import type { Classification } from '@/kit/danger/riskLibrary'
+import { classificationChain, classificationFields } from '@/kit/classification/classification'
+import { keywordSearch } from '@/kit/classification/keywords'
+import type { Classification } from '@/kit/classification/riskLibrary'
+import { riskPhotos, riskVoices } from '@/kit/danger/attachments'
+import { newRecord } from '@/kit/danger/dangerRecord'
+import type { Sent } from '@/kit/draft/makeOnce'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { postRecord, submission } from '@/kit/report/submission'
+import { givenTower, reportMark, type ReportTower, towerReport } from '@/kit/report/towerReport'
 import { getDangerCount, ownReports } from './ownReports'
-import { keywordSearch } from '@/kit/danger/keywords'
-import { givenTower, type ReportTower, submission, towerReport } from '@/kit/danger/towerReport'
 
 /** The labels that describe a hazard or a defect in a word: their dictionaries, by the type of the record. */
 const labelDicts = { 1: 'DEFECTS_LABEL', 2: 'RECORD_LABEL' } as const
@@ -29,18 +31,14 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     keys: '',
     entity: {} as Classification,
     recordRemarks: '',
+    sent: undefined as Sent | undefined,
   })
-  const draft = reportDraft({
+  const mark = (): string[] => reportMark(draft.form)
+  const draft = recordDraft({
     name: `defectsReport_${item?.id ?? ''}`,
     fresh,
-    mark(): string[] {
-      const { tower, entity } = draft.form
-      const part = entity.sbbj_value_str ? `(${entity.sbbj_value_str})` : ''
-      return [(tower?.towerName ?? '') + part, entity.fxlx_value_str ?? '']
-    },
-    photos: 'now',
-    voices: 'now',
-    marking: true,
+    photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true }),
+    voices: owner => riskVoices({ owner, when: 'now' }),
   })
   const list = ownReports(false, false)
   const page = towerReport({
@@ -95,7 +93,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
       dangerRecordType: dangerRecordType || undefined,
       defectType: label?.value ?? '',
     }
-    const { t } = await http<DangerRecord>({ method: 'post', url: '/user/addDangerous', params })
+    const { t } = await postRecord(draft, list, '/user/addDangerous', params)
     draft.recordFiled()
     if (t?.recordTower) void updateBackLog(1, t.recordTower, 3)
     draft.renew({ tower, dangerRecordType, label })

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
 import type { DangerRecord } from '@/kit/danger/dangerRecord'
+import { pagedList } from '@/kit/list/pagedList'
 
 /** The user's own reports, as the first generation of the screens lists them. */
 const own = () => ({ doListType: '5', current: context.user.id, yjshType: '1', onFinish: '1' })

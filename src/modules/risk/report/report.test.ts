@@ -4,8 +4,11 @@ import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
 import { outbox, sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
-import { dangers, shown } from '../../../../demo/dangers'
+import { deleteKg } from '@/kit/classification/keywords'
+import { uriText } from '@/kit/danger/dangerRecord'
 import { Reply } from '../../../../demo/answers'
+import { risk } from '../../../../demo/risk'
+import { dangers, shown } from '../../../../demo/dangers'
 import {
   answer,
   asked,
@@ -23,12 +26,10 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import { uriText } from '@/kit/danger/dangerRecord'
 import { defectsChannelReportCtrl } from './defectsChannelReport'
 import { defectsReportCtrl } from './defectsReport'
 import { defectsUpgradesReportCtrl } from './defectsUpgradesReport'
 import { ownReports } from './ownReports'
-import { deleteKg } from '@/kit/danger/keywords'
 import { serchKeysCtrl } from './serchKeys'
 
 const upload = 'POST /image/upload'
@@ -165,6 +166,28 @@ test('a record that nobody took stays as it is, also for the next visit', async 
   await settled()
   expect(askedAll(insert).map(({ params }) => params.id)).toEqual([page.draft.id, page.draft.id])
   expect(question()?.title).toBe('风险上报')
+})
+
+test.each([
+  ['upgraded', insert, upgraded],
+  ['older', add, firstForm],
+])('an %s report whose answer got lost is not made twice', async (_, key, open) => {
+  const page = await open(tower)
+  Object.assign(page.draft.form, { dangerScale: '2', recordRemarks: '树高', category: { id: 'c1', name: '树障' } })
+  void page.draft.photos.take()
+  await settled()
+  if (question()) await tapQuestion('取消')
+  answer(key, (params, world, call) => {
+    risk[key](params, world, call)
+    return silence()
+  })
+  const { id } = page.draft
+  await expect(page.next()).rejects.toThrow()
+  void page.next()
+  await settled()
+  await settled()
+  expect([askedAll(key).length, page.draft.id === id]).toEqual([1, false])
+  expect(shown(client.world, dangers(client.world)[0]).fxsbList).toHaveLength(1)
 })
 
 test('a photo that the server refuses does not hold the others up', async () => {

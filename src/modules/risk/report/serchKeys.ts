@@ -1,9 +1,9 @@
+import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { busy } from '@/core/feedback'
 import { back } from '@/core/screens'
-import { reactive } from 'vue'
-import { classificationOf, type LibraryEntry, searchLibrary } from '@/kit/danger/riskLibrary'
-import '@/kit/danger/keywords'
+import '@/kit/classification/keywords'
+import { classificationOf, type LibraryEntry, searchLibrary } from '@/kit/classification/riskLibrary'
 
 const split = (text: string) => text.split(' ').flatMap(piece => piece.trim() || [])
 

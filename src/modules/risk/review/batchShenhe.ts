@@ -5,18 +5,10 @@ import { busy, confirm, notice, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { setting } from '@/core/locals'
 import { returnTo } from '@/core/screens'
+import type { BatchParams } from '@/kit/danger/rowMarks'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { optionGroups } from './optionGroups'
+import { optionGroups } from '@/kit/review/optionGroups'
 import { failedRepair, flag, upgradedGroups } from './steps'
-
-export interface BatchParams {
-  /** The ids of the records, a comma behind each. */
-  item: string
-  /** 1 reviews what has been repaired, else what was reported. */
-  type: 1 | 2 | '1' | '2'
-  /** The list to return to. */
-  page: string
-}
 
 /** One decision for all records that were marked in a list. */
 export function batchShenheCtrl({ item, type, page }: BatchParams) {

@@ -1,7 +1,7 @@
+import { ref } from 'vue'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { ref } from 'vue'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 type Pictures = Partial<Record<'sbPicList' | 'gzPicList' | 'clPicList' | 'tailPicList', StoredFile[]>>

@@ -3,6 +3,8 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { share } from '@/kit/review/corrections'
+import { reviewCtrl, type ReviewParams } from '@/kit/review/review'
 import {
   answer,
   asked,
@@ -18,17 +20,16 @@ import {
   toasts,
 } from '../../../../test/client'
 import { batchShenheCtrl } from './batchShenhe'
-import { share } from './corrections'
-import { reviewCtrl, type ReviewParams } from './review'
+import { reviews } from './reviews'
 import { tailDetailCtrl } from './tailDetail'
 
 const said = () => feedback.overlays.map(overlay => overlay.text)
 const save = { upgraded: 'GET /dangerUpgrades/updateDangerRecord', first: 'GET /user/updateDangerRecord' }
 
-async function open(params: Partial<ReviewParams>) {
+async function open({ review = 'upgraded', ...params }: ReviewParams & { review?: keyof typeof reviews }) {
   goto('index')
   goto('review')
-  const screen = openScreen(() => reviewCtrl({ review: 'upgraded', item: '', ...params }))
+  const screen = openScreen(() => reviewCtrl(reviews[review], params))
   await settled()
   return screen.ctrl
 }
@@ -98,7 +99,7 @@ test('a record goes from its review over its repair to the end, each step by who
 
 const opinion = '同意'
 const left = { leftoverProblem: '补漆', leftoverDate: '2027-01' }
-test.each<[ReviewParams['review'], string, Record<string, string>, object, string[]]>([
+test.each<[keyof typeof reviews, string, Record<string, string>, object, string[]]>([
   ['upgraded', 'wwsh_simple', { RECORD_TYPE_SH: '2' }, { opinion, through: '2', flag: '2' }, []],
   [
     'upgraded',
@@ -190,7 +191,7 @@ test('the way back from a tracking record keeps what was typed; the next record 
   signIn('wangfang')
   goto('index')
   goto('review')
-  const { ctrl, cover, show } = openScreen(() => reviewCtrl({ review: 'first', item: { id: danger('002') } }))
+  const { ctrl, cover, show } = openScreen(() => reviewCtrl(reviews.first, { item: { id: danger('002') } }))
   await settled()
   ctrl.texts.opinion = '严重'
   cover()

@@ -1,11 +1,11 @@
 import { screen, type ScreenTable } from '@/core/screens'
-import type { DangerListName } from './dangerList'
-import type { ReviewParams } from './review'
-import type { ReviewListName } from './reviewList'
+import type { DangerListName } from './dangerLists'
+import type { ReviewListName } from './reviewLists'
+import type { reviews } from './reviews'
 
 const dangerList = (list: DangerListName) => screen(() => import('./dangerList.vue'), { list })
 const reviewList = (list: ReviewListName) => screen(() => import('./reviewList.vue'), { list })
-const review = (review: ReviewParams['review'], readonly = false) =>
+const review = (review: keyof typeof reviews, readonly = false) =>
   screen(() => import('./review.vue'), { review, readonly })
 const batch = screen(() => import('./batchShenhe.vue'))
 const pictures = screen(() => import('./imageDetail.vue'))

@@ -1,28 +1,6 @@
-import type { Params } from '@/core/http'
 import { setting } from '@/core/locals'
 import type { DangerRecord } from '@/kit/danger/dangerRecord'
-
-/** What the reviewer has written beside the choices. */
-export interface Texts {
-  opinion: string
-  leftoverProblem: string
-  /** The month by which what is left is to be repaired, "yyyy-MM". */
-  leftoverDate?: string
-}
-/** One step of the review workflow: what it asks of the user, and what it sends. */
-export interface Step {
-  title: string
-  /** The questions to be answered, by their dictionaries. */
-  groups?: (record: DangerRecord) => string[]
-  /** The questions may stay open. */
-  optional?: boolean
-  /** What is said when there is no photo of the repair. */
-  needsPhoto?: string
-  /** Asks for what is left to be done, and until when. */
-  leftover?: boolean
-  /** What the step sends beside its choices; a member set here replaces the chosen one. */
-  fields: (texts: Texts, chosen: Params) => Params
-}
+import type { Step } from '@/kit/review/reviewKind'
 
 /** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site; other values name none. */
 export const flag = (decision: unknown, known = '123') =>

@@ -1,11 +1,11 @@
-import { ref } from 'vue'
+import { onScopeDispose, ref } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
-import type { TrackingRecord } from '@/kit/danger/tracking'
 import { type StoredFile } from '@/kit/record/storedFiles'
-import { storedVoices } from '@/kit/danger/recordFiles'
+import { storedVoices } from '@/kit/record/storedVoices'
+import type { TrackingRecord } from '@/kit/review/tracking'
 
 /** One tracking record with its photos and voice notes. */
 export function tailDetailCtrl({ item }: { item: TrackingRecord }) {
@@ -13,6 +13,10 @@ export function tailDetailCtrl({ item }: { item: TrackingRecord }) {
   const voices = storedVoices()
   const pulled = ref(false)
   context.tailId = item.recordId
+  // who leaves by another way than back must not find this record in place of the next he opens
+  onScopeDispose(() => {
+    if (context.tailId === item.recordId) context.tailId = undefined
+  })
 
   const loading = loadOnce(async () => {
     try {

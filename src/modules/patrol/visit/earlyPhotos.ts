@@ -1,0 +1,41 @@
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { deleteFileByPath } from '@/core/helpers'
+import { locals, storedList } from '@/core/locals'
+import type { PhotoUnit } from './photoUnits'
+
+const key = 'yupaizhaoList'
+/** What was taken for one tower on one day: its units as the page held them. */
+interface KeptDay {
+  value: PhotoUnit[]
+  time: string
+  userId?: string
+  [towerId: string]: unknown
+}
+
+/** Photos taken on the way to a tower: they lie on the phone until a check-in has opened the record they belong to. */
+export function earlyPhotos(towerId: string) {
+  const all = () => storedList<KeptDay>(key)
+  const isMine = (day: KeptDay) => !!day[towerId] && (day.userId ?? context.user.id) === context.user.id
+  return {
+    units: () => all().flatMap(day => (isMine(day) ? day.value : [])),
+    /** Writes the units down as they are now. What was taken for other towers on earlier days goes: nobody got there. */
+    keep(units: PhotoUnit[]) {
+      const time = getNowDate()
+      const others = all().filter(day => !isMine(day))
+      for (const { value } of others.filter(day => day.time !== time)) {
+        for (const photo of value.flatMap(unit => unit.photoList)) void deleteFileByPath(photo.imageURI)
+      }
+      const value = units
+        .filter(unit => unit.beforeQiandao === '1' && unit.photoList.length)
+        .map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
+      const today = value.length ? [{ value, time, userId: context.user.id, [towerId]: 1 }] : []
+      locals.setObject(key, [...others.filter(day => day.time === time), ...today])
+    },
+    forget: () =>
+      locals.setObject(
+        key,
+        all().filter(day => !isMine(day)),
+      ),
+  }
+}

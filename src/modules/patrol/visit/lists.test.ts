@@ -1,0 +1,56 @@
+import { beforeEach, expect, test } from 'vitest'
+import { context } from '@/core/context'
+import type { Position } from '@/core/position'
+import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
+import { openTower, qianDaoTaskListCtrl } from './qianDaoTaskList'
+import { riChangXunShiCtrl } from './riChangXunShi'
+
+const near = 'GET /xunshi/chooseTowerForRiChang'
+beforeEach(() => void signIn('liwei'))
+
+test('the towers around follow the user only where their order depends on where he is', async () => {
+  const { ctrl, leave } = openScreen(() => riChangXunShiCtrl({ item: 'jiancha' }))
+  await settled()
+  const walk = async (latitude: string) => {
+    void context.doRefreshForRiChang!({ lontitude: '117.05', latitude } as Position, true)
+    await settled()
+    return asked(near)!.latitudeBaidu
+  }
+  expect(await walk('1')).toBe('36.66')
+  await ctrl.changeData(2)
+  expect(await walk('2')).toBe('2')
+  await ctrl.changeData(2)
+  expect(asked(near)).not.toHaveProperty('paixu')
+  await ctrl.active(2)
+  expect(await walk('3')).toBe('3')
+  await ctrl.list.loadMore()
+  expect(asked(near)).toMatchObject({ currentPage: '2', latitudeBaidu: '3', major: '2', jianchaxunshi: '2' })
+  ctrl.open(ctrl.list.rows[0])
+  expect(context.qianDaoTowerParams).toMatchObject({ richang_type: 2, jianchaxunshi: '2', notQueryDanger: true })
+  leave()
+  expect(context.doRefreshForRiChang).toBeUndefined()
+})
+
+test.each([
+  [{ opstatus: '1', ismyflag: '0', opusername: '赵磊' }, '该杆塔已由赵磊巡视，不可操作'],
+  [{ opstatus: '1', ismyflag: '1' }, 'qianDao'],
+  [{ opstatus: '2', ismyflag: '0', opusername: '赵磊' }, 'qianDao'],
+])('a tower with %j', (row, outcome) => {
+  openTower({ id: 't', towerName: 'T', ...row })
+  expect(question()?.text ?? shownScreen()?.name).toBe(outcome)
+})
+
+test('task towers are marked by their dangers, searched by name, and asked for anew when the user is back', async () => {
+  const url = 'GET /xunshi/chooseTower'
+  const dangers = (...types: string[]) => ({ dangers: types.map(dangerRecordType => ({ id: 'd', dangerRecordType })) })
+  answer(url, () => ({ t: [{ id: 'a' }, { id: 'b', ...dangers('1') }, { id: 'c', ...dangers('1', '2') }] }))
+  const { ctrl, cover, show } = openScreen(() => qianDaoTaskListCtrl({ item: 'teshu' }))
+  await settled()
+  expect(ctrl.list.rows.map(row => row.hasQX)).toEqual(['0', '2', '1'])
+  await ctrl.changeTowerName('001')
+  expect(asked(url)).toMatchObject({ xunshiDalei: '2', towerName: '001', currentPage: '1' })
+  cover()
+  show()
+  await settled()
+  expect(askedAll(url)).toHaveLength(3)
+})

@@ -1,0 +1,24 @@
+import { notice } from '@/core/feedback'
+import { locals } from '@/core/locals'
+import { getAppSetting } from '@/core/settings'
+import { reactive } from 'vue'
+
+const key = 'yuansuolue_params'
+
+/** Full-size photos, or thumbnails of the compression that the server's setting names; the user's choice lasts. */
+export function photoQuality() {
+  const quality = reactive({ full: locals.get(key, '1') !== '2', rate: 100 as string | number, changeFblAction })
+  async function changeFblAction() {
+    quality.full = !quality.full
+    locals.set(key, quality.full ? '1' : '2')
+    void notice(`您现在选择上传的是${quality.full ? '原图' : '缩略图'}哦`, 1000)
+    await readRate()
+  }
+  async function readRate() {
+    if (quality.full) return void (quality.rate = 100)
+    const setting = await getAppSetting('yuansuolue_flag')
+    if (setting?.value && setting.remarks) quality.rate = setting.remarks
+  }
+  if (!quality.full) void readRate()
+  return quality
+}

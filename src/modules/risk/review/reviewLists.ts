@@ -1,0 +1,45 @@
+import { context } from '@/core/context'
+import { goto } from '@/core/screens'
+import type { ReviewEdition, ReviewList } from '@/kit/danger/reviewList'
+
+const first: ReviewEdition = {
+  rows: '/user/todoList',
+  tabs: ['7', '6', '4'],
+  tab: 'doListType',
+  fixed: () => ({ onFinish: '1', yjshType: '2', firstNode: context.firstNode ?? '' }),
+  states: () => ['/danger/findDangerStatue', {}],
+  state: 'reportStatue',
+  count: '/user/getListCount',
+  batch: 'batchShenhe',
+  open: (item, type) => goto('defectsShenHeDetail', { item, type }),
+}
+const upgraded: ReviewEdition = {
+  rows: '/dangerUpgrades/defectsTodoList',
+  tabs: ['0', '1', '2'],
+  tab: 'type',
+  states: dangerRecordType => ['/dangerUpgrades/findDangerStatue', { dangerRecordType }],
+  state: 'taskDefinitionKey',
+  conditions: [
+    {
+      key: 'onFinish',
+      label: '闭环情况',
+      items: [
+        { value: '', label: '全部' },
+        { value: '1', label: '未闭环' },
+        { value: '2', label: '已闭环' },
+      ],
+    },
+  ],
+  searched: { timeType: '0' },
+  marksFreely: true,
+  batch: 'batchShenheUpgrades',
+  open: ({ id }, type) => goto('defectsUpgradesShenHeDetail', { item: id, type }),
+}
+
+export const reviewLists = {
+  defectsShenHe: { edition: first, type: 1, tie: ['deleteItem_type', 3] },
+  recordShenHe: { edition: first, type: 2, tie: ['deleteItem_type', 4], bySeverity: true },
+  defectsUpgradesShenHe: { edition: upgraded, type: 1, tie: ['deleteUpgradesItem_type', 3] },
+  recordUpgradesShenHe: { edition: upgraded, type: 2, tie: ['deleteUpgradesItem_type', 4] },
+} satisfies Record<string, ReviewList>
+export type ReviewListName = keyof typeof reviewLists

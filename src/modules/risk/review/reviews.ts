@@ -1,0 +1,88 @@
+import { parameterForURL } from '@/core/helpers'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition } from '@/core/position'
+import type { DangerRecord } from '@/kit/danger/dangerRecord'
+import type { Flow, ReviewKind } from '@/kit/review/reviewKind'
+import { firstSteps, upgradedSteps } from './steps'
+
+const upgraded: ReviewKind = {
+  async load(id) {
+    const { lontitude: longitude, latitude } = await getPosition()
+    const params = { longitude, latitude, id }
+    return (await http<DangerRecord>({ method: 'get', url: '/dangerUpgrades/getDangerDetail', params })).t
+  },
+  async history({ id }) {
+    const answer = await http<Flow[]>({ method: 'get', url: '/dangerUpgrades/findFlowList', params: { id } })
+    return ok(answer, '0') ? asList(answer.t) : []
+  },
+  latestFirst: true,
+  step: record => record.taskDefinitionKey,
+  actor({ task }, step) {
+    if (step === 'sbzrcl_simple') return { role: 'fxcly', deed: '消缺' }
+    return { role: task?.description === 'ybh' ? undefined : task?.description, deed: '审核' }
+  },
+  steps: upgradedSteps,
+  save: '/dangerUpgrades/updateDangerRecord',
+  members: { RECORD_TYPE_XQ: 'throughXQ' },
+  selector: 'deleteUpgradesItem_type',
+  serves: [1, 2, 3, 4, 5, 6, 8],
+  mark: () => [],
+  marksTracking: true,
+  corrects: true,
+  library: 'upgraded',
+  parts: ['sdss', 'sblx', 'sdsb', 'sbbj'],
+  classified: ({ sdss, sblx, sdsb, sbbj, sdssstr, sblxstr, sdsbstr, sbbjstr }) => ({
+    sdss_value: sdss,
+    sblx_value: sblx,
+    sdsb_value: sdsb,
+    sbbj_value: sbbj,
+    sdss_value_str: sdssstr,
+    sblx_value_str: sblxstr,
+    sdsb_value_str: sdsbstr,
+    sbbj_value_str: sbbjstr,
+  }),
+}
+
+const first: ReviewKind = {
+  async load(id) {
+    return (await http<DangerRecord>({ method: 'get', url: '/user/getDangerDetail', params: { id } })).t
+  },
+  history: record => asList(record.flowList),
+  step({ task }) {
+    if (!task?.formKey) return task?.taskDefinitionKey
+    // "form,path?roleType=yjsh"
+    const [, ...path] = String(task.formKey).split(',')
+    return parameterForURL(path.join(','), 'roleType')
+  },
+  actor({ task }, step) {
+    if (step === 'ybh') return { deed: '审核' }
+    if (task?.candidate === 'bbz') return { role: 'bbz', deed: '消缺' }
+    return { role: task?.description === 'ybh' ? undefined : task?.candidate, deed: '审核' }
+  },
+  steps: firstSteps,
+  save: '/user/updateDangerRecord',
+  selector: 'deleteItem_type',
+  serves: [3, 4, 5, 6],
+  mark({ towerName = '', sdssStr, sbbjStr, fxlxStr }) {
+    const inBrackets = (text?: string) => (text ? `(${text})` : '')
+    return [towerName + inBrackets(sdssStr), (sbbjStr ?? '') + inBrackets(fxlxStr)]
+  },
+  freshOnly: true,
+  reviewersAdd: true,
+  twinTower: true,
+  backlog: true,
+  library: 'first',
+  parts: ['sdss', 'sblx', 'sbbj', 'fxlx', 'fxbx'],
+}
+
+export const reviews = {
+  upgraded,
+  first,
+  /** The review of reported risks sends less, and belongs to other lists. */
+  reported: {
+    ...first,
+    omits: ['inspectRemark', 'allRectify', 'rectifyRemark', 'leftoverProblem', 'leftoverDate'],
+    serves: [1, 2],
+  },
+} satisfies Record<string, ReviewKind>

@@ -1,9 +1,23 @@
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
+import type { Plugin } from 'vite'
 import { configDefaults, defineConfig } from 'vitest/config'
 
+/** A hint to the browser: it compiles the client's first file while that arrives, not function by function later. */
+const compileAhead: Plugin = {
+  name: 'compile-ahead',
+  generateBundle: {
+    order: 'post',
+    handler(_options, bundle) {
+      for (const file of Object.values(bundle)) {
+        if (file.type === 'chunk' && file.isEntry) file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
+      }
+    },
+  },
+}
+
 export default defineConfig({
-  plugins: [vue()],
+  plugins: [vue(), compileAhead],
   // the client lies beside its servers in the demo and in the app package of the shell: relative addresses serve both
   base: './',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },
@@ -12,6 +26,8 @@ export default defineConfig({
     target: 'chrome100',
     chunkSizeWarningLimit: 2000,
     reportCompressedSize: false,
+    // these browsers load modules ahead by themselves
+    modulePreload: { polyfill: false },
   },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   test: {

@@ -16,10 +16,11 @@ addEventListener('unhandledrejection', event => {
   event.preventDefault()
   unexpected(event.reason)
 })
-app.mount('#app')
 connectHistory()
 void phone.onBackButton(() => pressBack() || phone.exitApp())
+// the first screen is known before the page is drawn for the first time
 void start()
+app.mount('#app')
 
 // the native side and the browser tests open screens by name
 Object.assign(window, { goto })

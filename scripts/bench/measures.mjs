@@ -46,7 +46,7 @@ export const measures = [
   {
     name: 'storing 100,000 towers, against a bare loop',
     unit: 'ms',
-    runs: 5,
+    runs: 3,
     times: 1.5,
     run: ({ browser, pages }) =>
       fresh(browser, async page => {

@@ -2,8 +2,9 @@ import { fileURLToPath } from 'node:url'
 import { defineConfig, mergeConfig } from 'vite'
 import client from '../../vite.config.ts'
 
-/** Builds the page of `--mode` alone, as the client is built: no page shares its files with another. */
+/** Builds the page of `--mode` alone, as the client is built, so that no page shares its files with another. */
 export default defineConfig(({ mode }) => {
   const root = fileURLToPath(new URL('./pages/', import.meta.url))
-  return mergeConfig(client, { root, logLevel: 'error', build: { rollupOptions: { input: `${root}${mode}.html` } } })
+  const page = { root, logLevel: 'error', build: { rollupOptions: { input: `${root}${mode}.html` } } }
+  return mergeConfig(client, page)
 })

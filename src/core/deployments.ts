@@ -23,45 +23,35 @@ export interface Program {
   address: ServerEntry[]
 }
 
-interface Platform {
-  programs?: { program?: Program[] }
-  areas?: { country?: unknown }
-}
-
 /** Reads `config/services.xml`, afresh on every call. A file that is missing or damaged is said to the user. */
 async function configuration() {
   const { fileServerUrl } = await installation()
-  try {
-    const { XMLParser, XMLValidator } = await import('fast-xml-parser')
-    const { status, text } = await transports.web({
-      method: 'get',
-      url: `${fileServerUrl}/config/services.xml?timestamp=${Date.now()}`,
-      headers: { 'Content-Type': form },
-      timeout: 15_000,
-    })
-    if (status !== 200 || XMLValidator.validate(text) !== true) throw new Error('not a configuration')
-    const lists = new Set(['program', 'address', 'country'])
-    const reader = new XMLParser({
-      ignoreAttributes: false,
-      attributeNamePrefix: '_',
-      parseAttributeValue: false,
-      isArray: name => lists.has(name),
-    })
-    const { platform } = reader.parse(text) as { platform?: Platform }
-    // the page of some gateway can be sound XML too
-    if (!platform?.programs?.program) throw new Error('no deployments')
-    return platform
-  } catch {
-    showShortTop('地市列表获取失败，请检查网络后重试!')
-    return undefined
-  }
+  const { status, text } = await transports.web({
+    method: 'get',
+    url: `${fileServerUrl}/config/services.xml?timestamp=${Date.now()}`,
+    headers: { 'Content-Type': form },
+    timeout: 15_000,
+  })
+  const file = new DOMParser().parseFromString(status === 200 ? text : '', 'text/xml')
+  // the page of some gateway can be sound XML too
+  if (!file.querySelector('parsererror') && file.querySelector('platform > programs > program')) return file
+  showShortTop('地市列表获取失败，请检查网络后重试!')
 }
+/** An element as a record: its attributes with an underscore before their names, and lists of what lies in it. */
+function parsed(element: Element) {
+  const record: Record<string, unknown> = {}
+  for (const { name, value } of element.attributes) record[`_${name}`] = value
+  for (const child of element.children) record[child.tagName] = [...asList(record[child.tagName] as []), parsed(child)]
+  return record
+}
+
 /** The deployments in the order offered; nothing when the list could not be read. */
 export async function getPlatFormList(): Promise<Program[] | undefined> {
-  const platform = await configuration()
-  return platform?.programs?.program?.map(one => ({ ...one, address: one.address ?? [] }))
+  const programs = (await configuration())?.querySelectorAll('platform > programs > program')
+  return programs && [...programs].map(program => ({ address: [], ...parsed(program) }) as unknown as Program)
 }
-export const getPlatAreaList = async () => (await configuration())?.areas?.country
+export const getPlatAreaList = async () =>
+  [...((await configuration())?.querySelectorAll('platform > areas > country') ?? [])].map(parsed)
 
 export const saveProgram = (program: Program) => locals.setObject('programInfo', program)
 

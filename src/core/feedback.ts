@@ -23,6 +23,8 @@ export interface Question {
   placeholder?: string
   /** The input is a password. */
   secret?: boolean
+  /** An alert, which only says something, and when it has been read. */
+  told?: Promise<void>
   answer(yes: boolean): void
 }
 export interface SheetButton {
@@ -77,14 +79,13 @@ export const showToastTop = (text: string) => toast(text)
 export const showShortTop = (text: string) => toast(text)
 
 export function alert(title: string, text: string, button = '确定') {
-  return new Promise<void>(resolve => {
-    const remove = put(feedback.questions, {
-      title,
-      text,
-      ok: button,
-      answer: () => (remove(), resolve()),
-    })
-  })
+  // several requests that went wrong in one way are told once
+  const same = feedback.questions.find(one => one.told && one.title === title && one.text === text)
+  if (same) return same.told!
+  let tell = () => {}
+  const told = new Promise<void>(resolve => (tell = resolve))
+  const remove = put(feedback.questions, { title, text, ok: button, told, answer: () => (remove(), tell()) })
+  return told
 }
 
 export interface ConfirmOptions {

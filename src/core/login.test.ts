@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import {
   answer,
   asked,
@@ -25,12 +25,10 @@ import { isLogin } from './session'
 const login = 'POST /login'
 beforeEach(() => setInstallation({ fileServerUrl: origin, vpnUrlArray: ['a', 'b', 'c'], vpnPassword: 'vpn' }))
 
-/** The reader of the configuration file is loaded when it is first needed. */
-const offered = () => vi.waitFor(() => expect(sheet()).toHaveLength(3))
 async function open(city = '泉城供电公司') {
   const { ctrl } = openScreen(loginCtrl)
   void ctrl.choose()
-  await offered()
+  await settled()
   await tapSheet(city)
   Object.assign(ctrl.form, { empName: ' liwei ', password: '123456' })
   return ctrl
@@ -39,7 +37,7 @@ async function open(city = '泉城供电公司') {
 test('chooses a deployment, logs in and prepares the session', async () => {
   const { ctrl } = openScreen(loginCtrl)
   void ctrl.choose()
-  await offered()
+  await settled()
   expect(sheet()).toEqual(['泉城供电公司', '岱东省电力公司', '泉城供电公司(VPN)'])
   await tapSheet('泉城供电公司')
   expect(context.city).toBe('泉城供电公司')
@@ -172,5 +170,6 @@ test('a list that could not be had is asked for again by the next tap', async ()
   expect(toasts()).toEqual(['地市列表获取失败，请检查网络后重试!'])
   client.network = 'wifi'
   void ctrl.choose()
-  await offered()
+  await settled()
+  expect(sheet()).toHaveLength(3)
 })

@@ -1,7 +1,7 @@
 import { context } from './context'
 import { confirm } from './feedback'
 import { locals } from './locals'
-import { clearCache, goto } from './screens'
+import { clearCache, goto, hasState } from './screens'
 import { getMenuData } from './settings'
 
 interface UserSettings {
@@ -26,8 +26,9 @@ export async function quitOffLine() {
   goto('index')
 }
 
-/** Asks whether to go on without signal, and does so. */
+/** Asks whether to go on without signal, and does so; answers nothing where there are no offline screens to go to. */
 export async function offerOffline(title: string, text: string, cancel = '取消') {
+  if (!hasState('offlineIndex')) return
   const yes = await confirm(title, text, { ok: '进入', cancel })
   if (yes) centerOffLine()
   return yes

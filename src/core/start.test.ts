@@ -159,6 +159,7 @@ test('a return to the app refreshes the session', async () => {
   await settled()
   expect(asked('GET /sys/checkImei')).toEqual({ id: 'u-liwei', imei: 'phone-1' })
   expect(asked('POST /Location/uploadimmediately')).toMatchObject({ userid: 'u-liwei' })
+  await vi.waitFor(() => expect(asked('GET /offline/findTaskDataList')).toEqual({ userId: 'u-liwei', counts: '0' }))
   expect(isLogin()).toBe(true)
 })
 test('without a network neither version nor face is looked at', async () => {

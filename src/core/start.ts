@@ -60,9 +60,11 @@ export async function start() {
   const token = locals.get('LOCAL_TOKEN_KEY')
   if (token) useCredentials(token)
   void loadProgram('production')
-  onSession(followUser)
-  onSession(getProcessId)
-  onSession(sendLeftovers)
+  onSession(() => {
+    followUser()
+    void getProcessId()
+    void sendLeftovers()
+  })
   if (!isLogin()) return goto('login')
   void initTakePhotoSetting().catch(() => {})
   void checkOfflineDbTable().catch(() => {})
@@ -111,7 +113,7 @@ export async function gotoIndex() {
 async function offerWhenSilent() {
   if (!context.user.id || !context.serverFlag || userSettings().isOffLine !== false) return
   const text = `貌似没有信号了，是否进入离线模式(注意当前登录人是${context.user.empName})？`
-  if (await offerOffline('系统提示', text, '退出')) return
+  if ((await offerOffline('系统提示', text, '退出')) !== false) return
   forgetSession()
   goto('login')
 }

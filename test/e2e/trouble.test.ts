@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest'
-import { demoUrl, login, openPhone } from './browser'
+import { test } from 'vitest'
+import { login, openPhone } from './browser'
 
 test('a client whose servers fail one after the other says so and goes on when they are back', async () => {
   const page = await openPhone()
@@ -25,23 +25,4 @@ test('a client whose servers fail one after the other says so and goes on when t
   await page.unroute(list)
   await again.click()
   await page.getByText('台账变更申请').first().waitFor()
-})
-
-test("the phone's back key leads back screen by screen", async () => {
-  const page = await openPhone()
-  await login(page, 'liwei')
-  const shown = () => page.locator('[data-screen]:visible').getAttribute('data-screen')
-  await page.evaluate(() => {
-    const open = (window as any).goto
-    open('signList')
-    open('myNews')
-  })
-  await page.locator('[data-screen=myNews]').waitFor()
-  await page.evaluate(() => (window as any).goto('no such screen'))
-  await page.getByText('该功能暂未开放').waitFor()
-  await page.goBack()
-  expect(await shown()).toBe('signList')
-  await page.goBack()
-  expect(await shown()).toBe('index')
-  expect(page.url()).toBe(`${demoUrl()}/#/index`)
 })

@@ -5,6 +5,7 @@ import { httpBare } from '@/core/http'
 import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
+import { loadOnce } from '@/kit/load/loadOnce'
 import { loadMenus } from '@/kit/menus/openMenu'
 
 /** All menus of the user, and above them the common ones, which the user chooses; `item` 1 begins with choosing. */
@@ -28,7 +29,7 @@ export function indexForMoreCtrl({ item }: { item?: unknown } = {}) {
     () => context.menuListForCommon,
     () => menuIds || deleteFlag || reset(),
   )
-  if (!context.menuList?.length) void loadMenus()
+  const menus = loadOnce(async () => void (context.menuList?.length || (await loadMenus())))
 
   const isCommon = (menu: MenuEntry) => menuCommonList.value.some(one => one.id === menu.id)
   function change(list: MenuEntry[]) {
@@ -64,6 +65,7 @@ export function indexForMoreCtrl({ item }: { item?: unknown } = {}) {
   const editMenu = () => (show.value ? submit(0) : void (show.value = 1))
   return {
     show,
+    menus,
     menuCommonList,
     isCommon,
     changeMenuStatus,

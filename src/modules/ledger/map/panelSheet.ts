@@ -4,9 +4,10 @@ import type { FieldMap } from '@/kit/map/map'
 /** What the search above takes of the map. */
 const search = 68
 const collapsed = 70
-const half = 360
 /** The heights of the panel over a map: its head alone, half, and nearly the whole screen. */
 export function panelSheet(map: FieldMap) {
+  // a small phone, and one held across, keep some of the map too
+  const half = Math.min(360, Math.round(innerHeight / 2))
   const full = Math.round(innerHeight * 0.88)
   const height = ref(half)
   // the map keeps its subject in the part that can be seen; at full height there is none

@@ -6,12 +6,20 @@ import { reactive } from 'vue'
 /** Where and when a screen was opened: its photos carry the address. */
 export function openingPlace() {
   const place = reactive({ position: undefined as Position | undefined, time: getNowFormatDate() })
-  const located = getPosition().then(at => (place.position = at))
+  let fix: Promise<Position> | undefined
+  /** One fix serves the whole screen; where it could not be had, the next call takes another. */
+  function locate() {
+    fix ??= getPosition().then(at => (place.position = at))
+    fix.catch(() => (fix = undefined))
+    return fix
+  }
+  void locate()
   return Object.assign(place, {
-    located,
+    locate,
     /** The first photo waits for the address; where there is no fix, photos go without. */
     async addr() {
-      if (!place.position) await busy('正在定位...', 20_000, () => located.catch(() => {}))
+      const taken = fix
+      if (!place.position && taken) await busy('正在定位...', 20_000, () => taken.catch(() => {}))
       return place.position?.addr ?? ''
     },
   })

@@ -32,18 +32,24 @@ export function serchKeysCtrl() {
     editing: false,
     text: '',
     loaded: false,
+    failed: false,
   })
   let run = 0
   async function loadData() {
     const mine = ++run
-    state.groups = []
-    state.loaded = false
-    const entries = await busy('', 15_000, () => searchLibrary(state.words.map(word => `${word},`).join('')))
-    if (mine === run) Object.assign(state, { groups: grouped(entries), loaded: true })
+    Object.assign(state, { groups: [], loaded: false, failed: false })
+    try {
+      const entries = await busy('', 15_000, () => searchLibrary(state.words.map(word => `${word},`).join('')))
+      if (mine === run) Object.assign(state, { groups: grouped(entries), loaded: true })
+    } catch (failure) {
+      if (mine === run) state.failed = true
+      throw failure
+    }
   }
   void loadData()
 
   return Object.assign(state, {
+    loadData,
     showquery: () => Object.assign(state, { editing: true, text: `${context.dangerEntity?.keys ?? ''} ` }),
     query() {
       context.dangerEntity = { ...context.dangerEntity, keys: state.text }

@@ -43,3 +43,34 @@ export async function login(page: Page, name: string, city = '泉城供电公司
   await page.getByRole('button', { name: '登录', exact: true }).click()
   await page.locator('[data-screen=index]').waitFor()
 }
+
+// ---- a visit of a tower, whose phone has to stand there ----
+
+export const shutter = (page: Page) => page.locator('.camera-shutter')
+/** Opens a tower from the daily patrol list and checks in with a photo; answers its row in the list. */
+export async function checkIn(page: Page, name: string) {
+  await page.evaluate(() => (window as any).goto('riChangXunShi', { item: 'zhouqi' }))
+  const row = page.getByRole('button', { name: new RegExp(name) })
+  await row.getByRole('button', { name: '巡视' }).click()
+  await page.getByText('已进入签到范围，可以签到').waitFor()
+  await page.getByRole('button', { name: '拍照签到' }).click()
+  await shutter(page).click()
+  await page.getByText('已签到，巡视中').waitFor()
+  return row
+}
+/** Photographs the first two parts of the tower in one go. */
+export async function photographUnits(page: Page) {
+  await page.getByRole('button', { name: '巡视拍照' }).click()
+  await shutter(page).click()
+  await shutter(page).click()
+  await page.getByRole('button', { name: '完成' }).click()
+}
+/** Checks out together with a colleague. */
+export async function checkOut(page: Page, companion: string) {
+  // the server wants a visit to last a few seconds
+  await page.waitForTimeout(4000)
+  await page.getByRole('button', { name: '签退' }).click()
+  await page.getByRole('button', { name: companion }).click()
+  await page.getByRole('button', { name: /^确定/ }).click()
+  await page.getByText('签退成功！').waitFor()
+}

@@ -1,18 +1,11 @@
 import { expect, test } from 'vitest'
-import { login, openPhone } from './browser'
+import { checkIn, checkOut, login, openPhone, photographUnits, shutter } from './browser'
 
-test('a problem found on the way is reported from the tower, with a photo, and found again', async () => {
+test('from the login to the check-out, with a problem reported on the way that others find', async () => {
   // the third tower of the 220kV line
   const page = await openPhone({ geolocation: { latitude: 36.662728, longitude: 117.060329 } })
   await login(page, 'liwei')
-  await page.evaluate(() => (window as any).goto('riChangXunShi', { item: 'zhouqi' }))
-  const tower = page.getByRole('button', { name: /220kV泉东线003号杆塔/ })
-  await tower.getByRole('button', { name: '巡视' }).click()
-  await page.getByText('已进入签到范围，可以签到').waitFor()
-  await page.getByRole('button', { name: '拍照签到' }).click()
-  const shutter = page.locator('.camera-shutter')
-  await shutter.click()
-  await page.getByText('已签到，巡视中').waitFor()
+  const tower = await checkIn(page, '220kV泉东线003号杆塔')
 
   await page.getByRole('button', { name: '上报', exact: true }).last().click()
   const form = page.locator('[data-screen=defectsUpgradesReport]')
@@ -24,7 +17,7 @@ test('a problem found on the way is reported from the tower, with a photo, and f
   await form.getByPlaceholder('请输入问题描述...').fill('B相绝缘子伞裙破损')
   await form.getByRole('button', { name: '添加照片' }).click()
   await page.getByRole('button', { name: '相机' }).click()
-  await shutter.click()
+  await shutter(page).click()
   await form.locator('.photos img').waitFor()
   await form.getByRole('button', { name: '提交' }).click()
   await page.getByText('是否继续上报？').waitFor()
@@ -34,6 +27,12 @@ test('a problem found on the way is reported from the tower, with a photo, and f
   const found = form.getByRole('button', { name: /220kV泉东线003号杆塔/ })
   await found.getByText('B相绝缘子伞裙破损').waitFor()
   expect(await found.getByText('严重').count()).toBe(1)
+
+  await page.goBack()
+  await photographUnits(page)
+  await page.getByText('巡视图片上传成功').waitFor()
+  await checkOut(page, '王芳')
+  await tower.getByText('已完成').waitFor()
 
   // whoever patrols the tower next sees it too
   const colleague = await openPhone({ geolocation: { latitude: 36.662728, longitude: 117.060329 } })

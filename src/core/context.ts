@@ -61,6 +61,8 @@ export interface Context {
   servePort: string
   serverName: string
   isUseVpn: string
+  /** The role of the servers in use, "production". */
+  netWorkType?: string
   provincial: string
 
   // the init settings of the deployment

@@ -55,10 +55,8 @@ export const getPlatAreaList = async () =>
 
 export const saveProgram = (program: Program) => locals.setObject('programInfo', program)
 
-let networkType: string | undefined
-export const saveNetWorkType = (type: string) => (networkType = type)
-export const removeNetWorkType = () => (networkType = undefined)
-export const savedNetWorkType = () => networkType
+export const saveNetWorkType = (type: string) => (context.netWorkType = type)
+export const removeNetWorkType = () => (context.netWorkType = undefined)
 
 /**
  * Makes the stored deployment's servers of that type the session's servers. The addresses hold at once; the promise

@@ -37,6 +37,8 @@ export interface Outgoing {
   listed?: Request
   /** All of it has gone up, but no answer came back: the server may have it. */
   unsure?: boolean
+  /** Why the file itself was not taken, or could not be read; a lost connection is no reason. */
+  refusal?: string
   state: 'waiting' | 'sending' | 'failed'
   /** How much of it has gone up, from 0 to 1. */
   share: number
@@ -47,7 +49,7 @@ export type NewOutgoing = Pick<Outgoing, 'file' | 'url' | 'fields' | 'owner'> &
 /** The server answered, and did not take the file. */
 class UploadRefused extends Error {
   constructor(readonly answer: any) {
-    super(answer?.flag ?? 'refused')
+    super(answer?.flag || '服务器未接收该文件')
     this.name = 'UploadRefused'
   }
 }
@@ -119,9 +121,14 @@ async function deliver<T>(entry: Outgoing, signal?: AbortSignal): Promise<T> {
   } catch (failure) {
     entry.state = 'failed'
     entry.share = 0
+    entry.refusal = reasonOf(failure)
     save()
     throw failure
   }
+}
+function reasonOf(failure: unknown) {
+  if (failure instanceof RequestFailed) return
+  return failure instanceof UploadRefused ? failure.message : '手机中的文件已无法读取'
 }
 async function transfer(entry: Outgoing, signal?: AbortSignal): Promise<any> {
   const { url, cloud, file, mime, fields } = entry

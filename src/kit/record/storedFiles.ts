@@ -8,4 +8,7 @@ export interface StoredFile {
   /** What a voice note says, as it was recognised. */
   filecontext?: string
 }
-export const addressOf = ({ filepath }: StoredFile) => `${context.serverStaticUrl}/${filepath}`
+/** The full address of a file on the static server, whichever way its path is written; nothing for none. */
+export const onServer = (path = '') =>
+  !path || /^(https?|blob|data|file):/.test(path) ? path : `${context.serverStaticUrl}/${path.replace(/^\//, '')}`
+export const addressOf = ({ filepath }: StoredFile) => onServer(filepath)

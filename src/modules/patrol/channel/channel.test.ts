@@ -139,7 +139,7 @@ describe('the connection breaks', () => {
     expect(await answering(page.takePhoto()!)).toBe('网络不稳定，请重新上传!')
     client.script['Camera recordVideo'] = { fullPath: localFile('clip.mp4'), name: 'clip.mp4', picPath: shoot() }
     await page.video()
-    expect(toasts()).toContain('网络不稳定，请重新录像!')
+    expect(toasts()).toContain('网络不稳定，请重新上传!')
     page.leave()
     // the client is started again
     reloadOutbox()

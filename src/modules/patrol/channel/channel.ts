@@ -68,7 +68,3 @@ export async function recordSince(channelId: string, since: Date) {
     record => record.id === channelId && record.opuserid === id && made(record) >= since.getTime() - tolerance,
   )
 }
-
-/** The full address of a file on the static server, whichever way its path is written. */
-export const onServer = (path = '') =>
-  !path || /^(https?|blob|data|file):/.test(path) ? path : `${context.serverStaticUrl}/${path.replace(/^\//, '')}`

@@ -5,7 +5,8 @@ import { sendWaiting } from '@/core/outbox'
 import { type PhotoListOf, photoList } from '@/kit/photos/photoList'
 import { recordClip, takePicture } from '@/plugins/camera'
 import { watermark } from '@/plugins/takePhoto'
-import { type ChannelFile, type ChannelRecord, onServer, recordRequest } from './channel'
+import { onServer } from '@/kit/record/storedFiles'
+import { type ChannelFile, type ChannelRecord, recordRequest } from './channel'
 
 const url = '/xunshi/uploadFile'
 const seconds = 30
@@ -56,7 +57,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
     const send = () => sendWaiting(clipsOf(opid()), { signal: stop.signal })
     const left = await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
     if (stop.signal.aborted) return
-    if (left) return toast('网络不稳定，请重新录像!', 'bottom')
+    if (left) return toast('网络不稳定，请重新上传!', 'bottom')
     showToastTop('视频上传成功！')
     void playVoice('视频上传成功！')
   })

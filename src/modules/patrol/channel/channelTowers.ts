@@ -11,7 +11,8 @@ import { onScopeDispose, ref } from 'vue'
 import { photographUnits } from '../visit/checklist'
 import { askDistance } from '../visit/range'
 import { placeFields, userFields } from '../visit/target'
-import { type ChannelItem, onServer } from './channel'
+import { onServer } from '@/kit/record/storedFiles'
+import type { ChannelItem } from './channel'
 
 declare module '@/core/context' {
   interface Context {

@@ -1,3 +1,4 @@
+import { onServer } from '@/kit/record/storedFiles'
 import { context } from '@/core/context'
 import { http, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -42,7 +43,6 @@ export const detailOf = (id: string): Request => ({
 })
 export const isAudited = ({ auditState }: SpotRecord) => String(auditState) === '2'
 
-const address = (path?: string) => (path ? `${context.serverStaticUrl}/${path}` : undefined)
 /** The files of a record by kind, ready to be shown and played. */
 export function mediaOf({ photolists }: SpotRecord) {
   const files = asList(photolists)
@@ -53,9 +53,12 @@ export function mediaOf({ photolists }: SpotRecord) {
       .map(({ filePath }) => ({ filepath: filePath })),
     voices: kind('2').map(({ filePath, playTime }) => {
       const seconds = Math.floor(Number(playTime) / 1000) || 0
-      return { source: address(filePath)!, seconds, width: barWidth(seconds, 'hold') }
+      return { source: onServer(filePath), seconds, width: barWidth(seconds, 'hold') }
     }),
-    clips: kind('3').map(({ filePath, picPath }) => ({ source: address(filePath)!, cover: address(picPath) })),
+    clips: kind('3').map(({ filePath, picPath }) => ({
+      source: onServer(filePath),
+      cover: onServer(picPath) || undefined,
+    })),
   }
 }
 

@@ -8,6 +8,7 @@ import { waitingFor } from '@/core/outbox'
 import type { Position } from '@/core/position'
 import { getAppSetting } from '@/core/settings'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { onServer } from '@/kit/record/storedFiles'
 import { reactive, watch } from 'vue'
 import { checkOut } from './checkOut'
 import { photoUnits, type UnitRules } from './photoUnits'
@@ -214,7 +215,6 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     finished,
   }
 }
-const onServer = (path?: string) => (path ? `${context.serverStaticUrl}/${path}` : '')
 
 const withPhotos = ({ photos = [], ...unit }: VisitInfo['units'][number]) => ({
   ...unit,

@@ -1,0 +1,16 @@
+import { confirm } from '@/core/feedback'
+import { type Outgoing, sendWaiting, takeBack } from '@/core/outbox'
+
+/**
+ * Sends waiting files again. One that the server does not take, or that the phone cannot read any more, would wait for
+ * ever: the user is told why, and decides whether it goes.
+ */
+export async function sendAgain(files: () => Outgoing[]) {
+  for (const owner of new Set(files().map(entry => entry.owner))) await sendWaiting(owner)
+  const refused = files().filter(entry => entry.refusal !== undefined)
+  if (!refused.length) return
+  const reasons = [...new Set(refused.map(entry => entry.refusal))].join('\n')
+  const text = `有${refused.length}个文件没有被接收：\n${reasons}\n要从手机中删除吗？`
+  if (!(await confirm('上传失败', text, { cancel: '保留', ok: '删除' }))) return
+  for (const { file } of refused) await takeBack(file)
+}

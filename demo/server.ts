@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import { extname, join, normalize, sep } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { type Answers, Reply, type UploadedFile } from './answers'
-import { serveChat } from './chat'
+import { serveChat } from './chat/chat'
 import { menuPicture } from './icons'
 import { phoneScript, withPhone } from './phone'
 import { respond } from './respond'

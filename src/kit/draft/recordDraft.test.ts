@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { outbox, reloadOutbox } from '@/core/outbox'
-import { riskPhotos, riskVoices } from '@/kit/danger/attachments'
+import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { answer, asked, askedAll, client, localFile, openScreen, settled, signIn, silence } from '../../../test/client'
 import { recordDraft } from './recordDraft'
 

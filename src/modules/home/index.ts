@@ -8,11 +8,11 @@ import { asList, saveSetting, setting } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
-import { loadMenus } from '@/kit/menus/openMenu'
-import { loadToDoCounts } from '@/kit/menus/toDoMenu'
-import { nearbyTowers } from '@/kit/towers/nearby'
+import { loadMenus } from '@/domain/menus/openMenu'
+import { loadToDoCounts } from '@/domain/menus/toDoMenu'
+import { nearbyTowers } from '@/domain/towers/nearby'
 
-export { daohang, gotoQianDao } from '@/kit/towers/patrolEntry'
+export { daohang, gotoQianDao } from '@/domain/towers/patrolEntry'
 
 /** A task of accepting new lines. */
 export interface AcceptanceTask {

@@ -6,7 +6,7 @@ import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { loadMenus } from '@/kit/menus/openMenu'
+import { loadMenus } from '@/domain/menus/openMenu'
 
 /** All menus of the user, and above them the common ones, which the user chooses; `item` 1 begins with choosing. */
 export function indexForMoreCtrl({ item }: { item?: unknown } = {}) {

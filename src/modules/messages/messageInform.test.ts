@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { expect, test } from 'vitest'
 import { askedAll, client, openScreen, settled, signIn, tapQuestion, toasts } from '../../../test/client'
-import { sendPush } from '../../../demo/messages'
+import { sendPush } from '../../../demo/messages/messages'
 import { messageInformCtrl } from './messageInform'
 import { marked } from './push'
 

@@ -1,6 +1,6 @@
 import { getPosition } from '@/core/position'
 import { pagedList } from '@/kit/list/pagedList'
-import { nearbyTowers } from '@/kit/towers/nearby'
+import { nearbyTowers } from '@/domain/towers/nearby'
 
 /** The towers around the user, plain or with what is open at them. */
 export function nearbyTowerCtrl(problems = false) {

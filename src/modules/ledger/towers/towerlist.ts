@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { http, ok } from '@/core/http'
-import { travelSheet } from '@/core/navigation'
+import { travelSheet } from '@/domain/towers/navigation'
 import { getPosition } from '@/core/position'
 import { pagedList } from '@/kit/list/pagedList'
 import { whenTyped } from '@/kit/list/whenTyped'

@@ -1,6 +1,6 @@
-import { gotoTdkh } from '@/core/navigation'
+import { gotoTdkh } from '@/domain/towers/navigation'
 import { switchTo } from '@/core/screens'
-import { rememberedTabs } from '@/kit/menus/strip'
+import { rememberedTabs } from '@/domain/menus/strip'
 
 declare module '@/core/context' {
   interface Context {

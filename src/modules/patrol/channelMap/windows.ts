@@ -1,4 +1,4 @@
-import { travelSheet } from '@/core/navigation'
+import { travelSheet } from '@/domain/towers/navigation'
 import { createMap, type MapInfo, type MapItem, type MapOptions, type Point } from '@/kit/map/map'
 
 /** What a map item says when it is tapped; the item carries it as its `data`. */

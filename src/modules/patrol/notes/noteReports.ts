@@ -1,8 +1,8 @@
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
-import { type DangerRecord, uriText } from '@/kit/danger/dangerRecord'
-import { type Classification, parts } from '@/kit/classification/riskLibrary'
+import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
+import { type Classification, parts } from '@/domain/classification/riskLibrary'
 import type { QuickNote } from './quickNote'
 
 export interface ReportTower {

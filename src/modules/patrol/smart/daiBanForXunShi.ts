@@ -5,8 +5,8 @@ import { getPosition, type Position } from '@/core/position'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { toDoMenu } from '@/kit/menus/toDoMenu'
-import { daohang, gotoQianDao, type PatrolEntry } from '@/kit/towers/patrolEntry'
+import { toDoMenu } from '@/domain/menus/toDoMenu'
+import { daohang, gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { openReport, openTowerRisks } from '../visit/towerLinks'
 
 export interface ToDoDanger {

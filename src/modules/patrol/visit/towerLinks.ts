@@ -3,7 +3,7 @@ import { http, httpBare, ok } from '@/core/http'
 import { setting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { context } from '@/core/context'
-import { heldByOther } from '@/kit/towers/patrolEntry'
+import { heldByOther } from '@/domain/towers/patrolEntry'
 import type { CheckInTarget } from './target'
 
 /** Users of the O&M edition have reports, reviews and lists of their own. */

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
-import { patrol, rules } from '../../../../demo/patrol'
+import { patrol, rules } from '../../../../demo/patrol/patrol'
 import {
   answer,
   asked,

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
-import type { DangerRecord } from '@/kit/danger/dangerRecord'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { pagedList } from '@/kit/list/pagedList'
 
 /** The user's own reports, as the first generation of the screens lists them. */

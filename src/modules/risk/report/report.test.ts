@@ -4,11 +4,11 @@ import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
 import { outbox, sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
-import { deleteKg } from '@/kit/classification/keywords'
-import { uriText } from '@/kit/danger/dangerRecord'
+import { deleteKg } from '@/domain/classification/keywords'
+import { uriText } from '@/domain/danger/dangerRecord'
 import { Reply } from '../../../../demo/answers'
-import { risk } from '../../../../demo/risk'
-import { dangers, shown } from '../../../../demo/dangers'
+import { risk } from '../../../../demo/risk/risk'
+import { dangers, shown } from '../../../../demo/risk/dangers'
 import {
   answer,
   asked,

@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { busy } from '@/core/feedback'
 import { back } from '@/core/screens'
-import '@/kit/classification/keywords'
-import { classificationOf, type LibraryEntry, searchLibrary } from '@/kit/classification/riskLibrary'
+import '@/domain/classification/keywords'
+import { classificationOf, type LibraryEntry, searchLibrary } from '@/domain/classification/riskLibrary'
 
 const split = (text: string) => text.split(' ').flatMap(piece => piece.trim() || [])
 

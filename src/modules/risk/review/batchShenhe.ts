@@ -5,9 +5,9 @@ import { busy, confirm, notice, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { setting } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import type { BatchParams } from '@/kit/danger/rowMarks'
+import type { BatchParams } from '@/domain/danger/rowMarks'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { optionGroups } from '@/kit/review/optionGroups'
+import { optionGroups } from '@/domain/review/optionGroups'
 import { failedRepair, flag, upgradedGroups } from './steps'
 
 /** One decision for all records that were marked in a list. */

@@ -2,8 +2,8 @@ import { context, isProvincial } from '@/core/context'
 import type { Params } from '@/core/http'
 import { setting } from '@/core/locals'
 import { goto } from '@/core/screens'
-import type { DangerList } from '@/kit/danger/dangerList'
-import type { DangerRecord } from '@/kit/danger/dangerRecord'
+import type { DangerList } from '@/domain/danger/dangerList'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
 
 /** Screens of the upgraded generation are opened with a record's id, those of the first with the record. */
 const byId = (type?: string) => (row: DangerRecord) => goto('defectsUpgradesShenHeDetail', { item: row.id, type })

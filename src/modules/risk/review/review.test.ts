@@ -3,8 +3,8 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { share } from '@/kit/review/corrections'
-import { reviewCtrl, type ReviewParams } from '@/kit/review/review'
+import { share } from '@/domain/review/corrections'
+import { reviewCtrl, type ReviewParams } from '@/domain/review/review'
 import {
   answer,
   asked,

@@ -2,8 +2,8 @@ import { parameterForURL } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import type { DangerRecord } from '@/kit/danger/dangerRecord'
-import type { Flow, ReviewKind } from '@/kit/review/reviewKind'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import type { Flow, ReviewKind } from '@/domain/review/reviewKind'
 import { firstSteps, upgradedSteps } from './steps'
 
 const upgraded: ReviewKind = {

@@ -1,6 +1,6 @@
 import { setting } from '@/core/locals'
-import type { DangerRecord } from '@/kit/danger/dangerRecord'
-import type { Step } from '@/kit/review/reviewKind'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import type { Step } from '@/domain/review/reviewKind'
 
 /** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site; other values name none. */
 export const flag = (decision: unknown, known = '123') =>

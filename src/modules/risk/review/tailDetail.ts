@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type StoredFile } from '@/kit/record/storedFiles'
 import { storedVoices } from '@/kit/record/storedVoices'
-import type { TrackingRecord } from '@/kit/review/tracking'
+import type { TrackingRecord } from '@/domain/review/tracking'
 
 /** One tracking record with its photos and voice notes. */
 export function tailDetailCtrl({ item }: { item: TrackingRecord }) {

@@ -1,0 +1,233 @@
+import { type Answers, type Handler, page, yes } from '../answers'
+import { addMenus, commonMenus } from '../menus'
+import { unreadCount } from '../messages/messages'
+import { byDistance, patrolTower, visits } from '../patrol/patrol'
+import { record } from '../session/session'
+import { extendWorld, part, type Person, type World } from '../world'
+
+addMenus('我的工作', ['待签名', 'signList'])
+addMenus('无人机', ['通道飞行', 'uavTongdao'], ['隐患点飞行', 'uavDangerPoint'], ['飞行录屏', 'uavScreenView'])
+extendWorld(world => world.person('u-chenfei')!.roles.push({ enname: 'UAV_USER_FLAG', dataScope: '8' }))
+
+/** What waits for a signature, by its task; who signs takes it out. */
+export const pendingSignatures = part(() =>
+  Array.from({ length: 12 }, (_, index) => ({
+    title: `台账变更申请${index + 1}`,
+    createDate: `2026-12-${String(25 - index).padStart(2, '0')}`,
+    message: '更换导线，请签名确认',
+    objId: `sign-${index + 1}`,
+    status: '1',
+    taskId: `task-${index + 1}`,
+  })),
+)
+
+/** The defects and hazards that are open at the towers; what is reported joins them. */
+export const openProblems = part(world => {
+  const defects = ['A相绝缘子破损1片', '塔材螺栓缺失3颗', '地线防振锤移位', '杆号牌褪色']
+  const hazards = ['线下树木距导线不足6米', '塔基旁堆放砂石', '保护区内有吊车施工']
+  const at = (step: number) => world.towers.filter(tower => tower.orders % step === 2)
+  return {
+    defects: at(4).map(({ id, lineName, towerNo }, index) => ({
+      id: `defect-${id}`,
+      towerId: id,
+      lineName,
+      towerNo,
+      defectLevels: String((index % 3) + 1),
+      defectContent: `${lineName}${towerNo}${defects[index % defects.length]}`,
+    })),
+    hazards: at(5).map(({ id, lineName, towerNo }, index) => ({
+      id: `hazard-${id}`,
+      towerId: id,
+      lineName,
+      towerNo,
+      hazardLevel: String((index % 3) + 1),
+      hazardDescription: `${lineName}${towerNo}${hazards[index % hazards.length]}`,
+    })),
+  }
+})
+
+/** The towers near a person with what is open there; the maintenance cloud knows them by their line's name alone. */
+const nearby =
+  (cloud: boolean): Handler =>
+  ({ latitudeBaidu, longitudeBaidu }, world, { user }) => {
+    const { defects, hazards } = openProblems(world)
+    return yes(
+      byDistance(world, latitudeBaidu, longitudeBaidu)
+        .slice(0, 10)
+        .map(({ tower, metres }) => {
+          const bemrDefectRecordList = defects.filter(one => one.towerId === tower.id)
+          const bemrHazardRecordList = hazards.filter(one => one.towerId === tower.id)
+          return {
+            ...patrolTower(world, tower, user!, metres),
+            ...(!cloud && { basCSection: { basCLine: { xlid: tower.lineId, lineName: tower.lineName } } }),
+            // the GPS position goes by these names here
+            basCTower: { ...tower, latitudeBaidu: tower.wdgps, longitudeBaidu: tower.jdgps },
+            defectCount: bemrDefectRecordList.length,
+            hiddenDangerCount: bemrHazardRecordList.length,
+            expireCount: tower.orders % 9 === 4 ? 1 : 0,
+            overdueCount: tower.orders % 9 === 7 ? 2 : 0,
+            bemrDefectRecordList,
+            bemrHazardRecordList,
+          }
+        }),
+    )
+  }
+const dangersNear: Handler = ({ recordJdBaidu, recordWdBaidu }, world) => ({
+  t: openProblems(world)
+    .hazards.map(one => ({ ...one, metres: world.metresTo(one.towerId, recordWdBaidu, recordJdBaidu) }))
+    .filter(one => one.metres < 3000)
+    .sort((a, b) => a.metres - b.metres)
+    .map(({ id, lineName, towerNo, hazardDescription }) => ({
+      id,
+      dangerRecordType: '1',
+      dangerousTypeName: '隐患',
+      lineName,
+      towerNo,
+      recordRemarks: hazardDescription,
+    })),
+})
+
+/** What waits for a person, by the names of the server's answer; a feature sets its own count. */
+type Count = (world: World, me: Person) => number
+const ofTeam = (world: World, me: Person, rows: { towerId: string }[]) =>
+  rows.filter(({ towerId }) => world.lines.some(l => l.officeId === me.office.id && towerId.startsWith(l.id))).length
+export const toDoCounts: Record<'defectsNum' | 'dangerNum' | 'recordNum' | 'dunshouNum' | 'taskNum', Count> = {
+  defectsNum: () => 0,
+  dangerNum: (world, me) => Math.min(3, ofTeam(world, me, openProblems(world).hazards)),
+  recordNum: (world, me) => Math.min(2, ofTeam(world, me, openProblems(world).defects)),
+  dunshouNum: () => 0,
+  taskNum: () => 0,
+}
+
+// ---- statistics ------------------------------------------------------------------------------------------------
+
+const twoDigits = (value: number) => String(value).padStart(2, '0')
+/** Counts that look like a team's days or months: quiet weekends, some days better than others, nothing ahead of today. */
+function figures({ year, month, type, currQuarter }: Record<string, string>, scale: number) {
+  const now = new Date()
+  const [y, m, mode] = [Number(year), Number(month), String(type)]
+  const days = mode === '1' && m > 0
+  const first = mode === '2' ? (Number(currQuarter) || Math.ceil((now.getMonth() + 1) / 3)) * 3 - 2 : 1
+  const length = days ? new Date(y, m, 0).getDate() : mode === '2' ? 3 : 12
+  const dates = Array.from({ length }, (_, at) => (days ? new Date(y, m - 1, at + 1) : new Date(y, first - 1 + at, 1)))
+  const series = (share: number, salt: number) =>
+    dates.map((date, at) => {
+      if (date > now) return 0
+      const rest = days && [0, 6].includes(date.getDay()) ? 0.2 : 1
+      const swing = 0.75 + 0.5 * Math.abs(Math.sin((at + 1) * (salt + 1.7) + y))
+      return Math.round(scale * share * (days ? 1 : 21) * rest * swing)
+    })
+  return {
+    monthData: dates.map(date => twoDigits(days ? date.getDate() : date.getMonth() + 1)),
+    bentiData: series(1, 1),
+    langdaoData: series(0.6, 2),
+    wrjData: series(0.4, 3),
+    yibanData: series(0.12, 4),
+    yanzhongData: series(0.05, 5),
+    weijiData: series(0.01, 6),
+    yijiData: series(0.01, 7),
+    erjiData: series(0.04, 8),
+    sanjiData: series(0.1, 9),
+  }
+}
+const department: Handler = params => ({ t: figures(params, 22) })
+const personal: Handler = params => ({ t: figures(params, 7) })
+
+/** The counters of the managers' boards: the city's, or the province's, which has eleven such cities. */
+function board(family: string, cities: number): Answers {
+  const share = (done: number, all: number) => `${((done / all) * 100).toFixed(1)}%`
+  const count = (all: number, done: number) => [all * cities, done * cities, share(done, all)] as const
+  return {
+    [`POST /${family}/personStatistics`]: () => {
+      const [pCount, pOnlineCount, pRate] = count(148, 121)
+      return { pCount, pOnlineCount, pRate }
+    },
+    [`POST /${family}/towerStatistics`]: (_params, world) => {
+      const [towerCount, towerArvCount, towerRate] = count(world.towers.length, 412 + visits(world).length)
+      return { towerCount, towerArvCount, towerRate }
+    },
+    [`POST /${family}/lineStatistics`]: () => {
+      const [lineCount, lineArvCount, lineRate] = count(86, 63)
+      return { lineCount, lineArvCount, lineRate }
+    },
+    [`POST /${family}/jianceStatistics`]: () => {
+      const [jianceCount, jianceQualCount, jianRate] = count(230, 224)
+      return { jianceCount, jianceQualCount, jianRate }
+    },
+    [`POST /${family}/dangerStatistics`]: ({ type }, world) => {
+      const { defects, hazards } = openProblems(world)
+      const dangerCount = (type === '1' ? hazards : defects).length * cities
+      return { dangerCount, dangerTodayCount: 4 * cities, dangerTodayFinishCount: 3 * cities }
+    },
+  }
+}
+
+/** The homes with their counts and statistics, and the pending signatures. */
+export const home: Answers = {
+  'POST /flowSign/signList': ({ pageNo, pageSize }, world) => page(pendingSignatures(world), pageNo, pageSize),
+  'POST /sys/saveMenuForCommon': ({ userId, menuIds }, world) => {
+    commonMenus(world).set(userId, menuIds.split(',').filter(Boolean))
+    return 'y'
+  },
+
+  'GET /xunshi/chooseTowerForIndex': nearby(false),
+  'GET /xunshi/chooseTowerForIndexTwo': nearby(false),
+  'GET /base/app/chooseTowerForIndex': nearby(true),
+  'GET /base/app/chooseTowerForIndexTwo': nearby(true),
+  'GET /danger/getRecordByDistance': dangersNear,
+  'GET /defect/app/getRecordByDistance': dangersNear,
+  'POST /backLog/getDaiBanShuLiang': ({ userid }, world) => {
+    const me = world.person(userid)!
+    const counts = Object.entries(toDoCounts).map(([name, count]) => [name, count(world, me)])
+    return yes({ ...Object.fromEntries(counts), messageNum: unreadCount(world, userid) }, '1')
+  },
+  'GET /backLogNew/findBackLogCount': (_params, world) => yes(pendingSignatures(world).length, '1'),
+  'GET /gdglAlarmPatrol/getAlarmShenpiList': () => ({ status: '0' }),
+  'GET /woderenwu/findRenwuForIndex': ({ userId }, world) => ({
+    t:
+      world.person(userId)?.office.id === 'o-1'
+        ? [
+            {
+              id: 'ys-1',
+              planName: '220kV泉东线改造段验收',
+              planType: '1',
+              ysStatus: '0',
+              panelType: '1',
+              lName: '线路验收一组',
+              ysStage: '2',
+            },
+          ]
+        : [],
+  }),
+  // whoever is logged in
+  'GET /map/chooseuser': (_params, world) =>
+    yes([...new Set(world.sessions.values())].map(id => record(world.person(id)!))),
+  'GET /machine/getMachine': () => yes({ id: 'uav-1', name: '巡检无人机01', config: { height: 60, speed: 5 } }),
+  'GET /passageway/getConfigure': () => yes({ width: 75, height: 90 }),
+
+  'POST /deptPatrolTJ/deptMonthTJIndex': department,
+  'POST /deptPatrolTJ/deptYearTJIndex': department,
+  'POST /deptPatrolTJ/deptUserTJIndex': personal,
+  'POST /deptPatrolTJ/deptUserYearTJIndex': personal,
+  'POST /deptPatrolTJ/deptUserTotayTJIndex': ({ opuserId }, world) => {
+    const done = 8 + visits(world).filter(visit => visit.userid === opuserId && visit.opstatus === '2').length
+    const planned = Math.max(12, done)
+    return {
+      t: {
+        totalData: [
+          { name: '未完成', value: planned - done },
+          { name: '已完成', value: done },
+        ],
+        deptPatrolTJApp: {
+          hbAdd: `${Math.round((done / planned) * 100)}%`,
+          allNums: 24 * (done / planned),
+          qxNums: 3,
+          yhNums: 9,
+          yhqxAllNums: 12,
+        },
+      },
+    }
+  },
+  ...board('dishi', 1),
+  ...board('province', 11),
+}

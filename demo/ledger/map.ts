@@ -1,0 +1,139 @@
+import { type Answers, no, page, yes } from '../answers'
+import { ledgers } from './applications'
+import { crossings, records } from './crossings'
+import { dangers } from '../risk/dangers'
+import { lineRecords, lineRow } from './ledger'
+import { visits } from '../patrol/patrol'
+import { pictureTypes } from '../session/uploads'
+import { type Line, part, teams, type World } from '../world'
+
+const drawn = (line: Line) => ({
+  lineId: line.id,
+  lineName: line.name,
+  voltageGrade: line.voltageGrade,
+  towerList: line.towers.map(({ id, towerName, longitudeGps, latitudeGps }) => ({
+    towerId: id,
+    towerName,
+    longitudeGps,
+    latitudeGps,
+  })),
+})
+/** Photos that came with the coordinates of towers. */
+const towerPhotos = part(() => [] as { towerId: string; filepath: string }[])
+const channelCheck = pictureTypes.gtjy
+pictureTypes.gtjy = (path, asked, world, call) => {
+  // a channel's sign point is checked in the same way
+  if (!world.tower(asked.id)) return channelCheck ? channelCheck(path, asked, world, call) : world.newId()
+  towerPhotos(world).push({ towerId: asked.id, filepath: path.slice(1) })
+  return world.newId()
+}
+
+/** The stations stand in a row along the ring road. */
+const stations = Object.values(teams).map(({ id, name }, index) => ({
+  id,
+  name,
+  lng: (116.96 + index * 0.045).toFixed(6),
+  lat: (36.62 + (index % 2) * 0.03).toFixed(6),
+}))
+const some = (ids = '') => ids.split(',')
+
+/** The lines that a statistic is about: one, or those of a station. */
+const linesOf = (world: World, { lineId, lineIds, officeId }: Record<string, string>) =>
+  world.lines.filter(line => (officeId ? line.officeId === officeId : line.id === (lineId || lineIds)))
+const towersOf = (world: World, asked: Record<string, string>) => linesOf(world, asked).flatMap(line => line.towers)
+const share = (part: number, all: number) => (all ? ((part * 100) / all).toFixed(1) : '0')
+const within = (day: string, from?: string, to?: string) => (!from || day >= from) && (!to || day.slice(0, 10) <= to)
+
+/** Lines, towers and stations on the map, and the figures about them. */
+export const map: Answers = {
+  'GET /bas/findLineByIds': ({ lineIds, towerIds }, world) =>
+    world.lines
+      .filter(line =>
+        lineIds ? some(lineIds).includes(line.id) : line.towers.some(one => some(towerIds).includes(one.id)),
+      )
+      .map(drawn),
+  'GET /bas/findStation2': ({ officeIds }) => stations.filter(station => some(officeIds).includes(station.id)),
+  'GET /bas/findDataByInputSearch': ({ viewType, inputSearch, pageNo, pageSize }, world) => {
+    const all: Record<string, () => { id: string; name: string }[]> = {
+      1: () => world.lines.map(({ id, name }) => ({ id, name })),
+      2: () => world.towers.map(({ id, towerName }) => ({ id, name: towerName })),
+      3: () => stations.map(({ id, name }) => ({ id, name })),
+    }
+    return page(
+      all[viewType]().filter(one => one.name.includes(inputSearch)),
+      pageNo,
+      pageSize,
+    ).t
+  },
+
+  'GET /dsjTj/lineBaseData': ({ lineId }, world) => {
+    const line = lineRecords(world).get(lineId)
+    if (!line) return no('线路不存在')
+    return yes({ ...lineRow(line), towerCount: towersOf(world, { lineId }).length })
+  },
+  'GET /dsjTj/towerBaseData': ({ id }, world) => {
+    const tower = world.tower(id)
+    if (!tower) return no('杆塔不存在')
+    const spans = (code: string) =>
+      ledgers
+        .find(one => one.code === code)
+        ?.rows(world)
+        .find(
+          row => row.lineId === tower.lineId && row.startTowerNo <= tower.towerNo && tower.towerNo <= row.endTowerNo,
+        )
+    return yes({
+      basCTower: tower,
+      daoxianId: spans('01')?.id,
+      groundLineId: spans('02')?.id,
+      picList: towerPhotos(world).filter(photo => photo.towerId === id),
+    })
+  },
+  'GET /trans/getXsSumTj': (asked, world) => {
+    const towers = towersOf(world, asked)
+    if (!towers.length) return { list: [] }
+    const seen = new Set(visits(world).map(visit => visit.towerId))
+    // most towers were patrolled before this world began
+    const rate = (digits: number) =>
+      share(towers.filter(tower => tower.orders % 10 < digits || seen.has(tower.id)).length, towers.length)
+    return { list: [{ gtddl: rate(8), uavddl: rate(5), rxddl: rate(6), zyxsl: rate(7), zxxsl: rate(3) }] }
+  },
+  'GET /dsjTj/yhQxData': (asked, world) => {
+    const towers = new Set(towersOf(world, asked).map(tower => tower.id))
+    const found = dangers(world).filter(
+      one => towers.has(one.recordTower) && within(one.recordStartTimeStr, asked.startDate, asked.endDate),
+    )
+    const qxYhData = ['1', '2'].flatMap(type => {
+      const all = found.filter(one => one.dangerRecordType === type)
+      const open = all.filter(one => one.taskDefinitionKey !== 'ybh').length
+      return all.length ? [{ type, wbhsum: open, allsum: all.length, ybhv: share(all.length - open, all.length) }] : []
+    })
+    return yes({ qxYhData })
+  },
+  'GET /olvuDetectionTj/getAllSumData': (asked, world) => {
+    const places = crossings(world).filter(one => linesOf(world, asked).some(line => line.id === one.lineId))
+    const found = records(world).filter(
+      one =>
+        places.some(place => place.id === one.jckyid) &&
+        within(one.surveydate, asked.beginDetectDate, asked.endDetectDate),
+    )
+    const measured = new Set(found.map(one => one.jckyid)).size
+    return yes({
+      jcrwwcl: share(measured, places.length),
+      jchgl: share(found.filter(one => one.ifhg === '1').length, found.length),
+      jcSumNum: found.length,
+    })
+  },
+  'GET /dsjTzTj/getJCKYDataByTower': ({ towerId, pageNo, pageSize }, world) => {
+    const places = crossings(world).filter(one => one.towerId === towerId)
+    const found = records(world).flatMap(record => {
+      const place = places.find(one => one.id === record.jckyid)
+      return place ? [{ ...place, ...record }] : []
+    })
+    return page(found, pageNo, pageSize)
+  },
+  'POST /recordYJ/getNewdangerRecord': ({ towerId, pageNo, pageSize }, world) => {
+    const found = dangers(world).filter(one => one.recordTower === towerId && one.dangerRecordType !== '0')
+    const { list, count } = page(found, pageNo, pageSize).t
+    return yes({ newdangerRecordList: list, count })
+  },
+}

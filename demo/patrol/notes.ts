@@ -1,0 +1,257 @@
+import { type Answers, type Call, type Handler, no, page, yes } from '../answers'
+import { dangers, filesOf, recordFiles, shown } from '../risk/dangers'
+import { addMenus } from '../menus'
+import { byDistance, now } from './patrol'
+import { addDanger, plain, risk } from '../risk/risk'
+import { keepUpload, pictureTypes } from '../session/uploads'
+import { dict, extendWorld, part, type Person, type World } from '../world'
+
+addMenus('巡视', ['随手拍', 'suiShouPai'], ['随手记', 'olvuScribblings'], ['压接管控', 'daoxianyjgk'])
+
+// ---- spot photos -----------------------------------------------------------------------------------------------
+
+interface SpotFile {
+  id: string
+  fileType: string
+  filePath: string
+  orderNum: number
+  playTime?: string
+  picPath?: string
+}
+interface SpotRecord {
+  id: string
+  patUser: string
+  patOrg: string
+  patTime: string
+  photolists: SpotFile[]
+  [member: string]: any
+}
+const spotRecords = part(() => [] as SpotRecord[])
+const addSpotFile = (world: World, recordId: string, file: Omit<SpotFile, 'id'>) => {
+  const id = world.newId()
+  const files = spotRecords(world).find(one => one.id === recordId)?.photolists
+  files?.push({ ...file, id })
+  files?.sort((a, b) => a.orderNum - b.orderNum)
+  return id
+}
+pictureTypes.ssp = (path, { recordId, orderNum }, world) =>
+  addSpotFile(world, recordId, { fileType: '1', filePath: path.slice(1), orderNum: Number(orderNum) })
+pictureTypes.spfm = (path, { recordId }, world) => {
+  const clip = spotRecords(world)
+    .flatMap(one => one.photolists)
+    .find(file => file.id === recordId)
+  if (clip) clip.picPath = path.slice(1)
+  return world.newId()
+}
+/** Whoever leads a team also sees what his people have recorded. */
+const sees = ({ roles: [{ dataScope }], id, office }: Person, { patUser, patOrg }: SpotRecord) =>
+  patUser === id || (Number(dataScope) < 6 && patOrg === office.id) || Number(dataScope) < 5
+
+const spots: Answers = {
+  'GET /pat/chooseSignTower': ({ latitudeBaidu, longitudeBaidu }, world) =>
+    yes(
+      byDistance(world, latitudeBaidu, longitudeBaidu)
+        .filter(({ metres }) => metres < 1500)
+        .map(({ tower, metres }) => ({
+          id: tower.id,
+          towerName: tower.towerName,
+          distance: `${Math.round(metres)}米`,
+        })),
+    ),
+  'POST /user/getWeatherInfo': () => yes({ weather: '晴', temperature: '3℃' }),
+  'POST /pat/addOlvuPatRecord': (params, world) => {
+    const { patUser, patOrg } = params
+    const patTowerName = world.tower(params.patTowerId)?.towerName
+    const record = { ...params, patUser, patOrg, id: world.newId(), patTime: now(), patTowerName, photolists: [] }
+    spotRecords(world).unshift(record)
+    return yes(record.id, '1')
+  },
+  'POST /pat/audioRecorderUpload': ({ type, recordId, orderNum, playTime }, world, call) => {
+    const filePath = keepUpload(world, call, 'pat').slice(1)
+    return yes({ id: addSpotFile(world, recordId, { fileType: type, filePath, orderNum: Number(orderNum), playTime }) })
+  },
+  'POST /pat/findListForOlvuPatRecode': ({ patTimeStr }, world, { user }) => {
+    const day = patTimeStr.replace(/\b\d\b/g, '0$&')
+    return { t: spotRecords(world).filter(one => one.patTime.startsWith(day) && sees(user!, one)) }
+  },
+  'POST /pat/getOlvuPatRecodeDetail': ({ id }, world) =>
+    yes(
+      spotRecords(world).find(one => one.id === id),
+      '1',
+    ),
+  'POST /pat/updateOlvuPatRecord': ({ id, ...audit }, world) => {
+    const record = spotRecords(world).find(one => one.id === id)
+    if (record) Object.assign(record, audit, { auditState: '2' })
+    return yes(undefined, record ? '1' : '0')
+  },
+}
+
+// ---- quick notes -----------------------------------------------------------------------------------------------
+
+interface QuickNote {
+  id: string
+  /** The id its files were sent under before it was saved. */
+  ssjId: string
+  userId: string
+  towerId: string
+  lineId: string
+  xsopId?: string
+  discoveryTime: string
+  handled?: boolean
+  [member: string]: any
+}
+const towerOf = (world: World, id: string) => {
+  const tower = world.tower(id)
+  const voltageGradeStr = world.dictionaries.VOLTAGE_GRADE.find(item => item.value === tower?.voltageGrade)?.label
+  return tower && { ...tower, towerId: tower.id, voltageGradeStr }
+}
+const quickNotes = part(world =>
+  world.lines[1].towers
+    .filter(tower => tower.orders % 11 === 4)
+    .map((tower, index): QuickNote => ({
+      ...towerOf(world, tower.id)!,
+      id: `note-${index}`,
+      ssjId: '',
+      userId: 'u-liwei',
+      towerId: tower.id,
+      qtSource: '1',
+      qtSourceStr: '专业巡视',
+      qtRemarks: ['防振锤移位', '线下新栽杨树', '接地引下线锈蚀', '相序牌缺失'][index % 4],
+      discoveryTime: `2026-12-${20 - index} 10:20:00`,
+    })),
+)
+const noteShown = (world: World, note: QuickNote) => ({
+  ...note,
+  createName: world.person(note.userId)?.empName,
+  imageList: filesOf(world, note.ssjId, 'fxsb'),
+  whAudioRecorderList: filesOf(world, note.ssjId, 'voice1').map(file => ({ ...file, filesize: '1' })),
+})
+/** What the client sends encoded twice, and what it escapes in the older way. */
+const search = ({ lineName, towerNo }: Record<string, string>) => [plain(lineName), unescape(towerNo ?? '')]
+const setHandled = (world: World, id?: string) => {
+  const note = quickNotes(world).find(one => one.id === id)
+  if (note) note.handled = true
+  return !!note
+}
+extendWorld(world =>
+  Object.assign(world.dictionaries, {
+    olvu_xs_log_climax: dict('1:A相', '2:B相', '3:C相', '4:地线'),
+    SIZE_TYPE: dict('1:大', '2:中', '3:小'),
+    LINE_DISTINCTION: dict('1:主线', '2:支线'),
+  }),
+)
+
+const scribblings: Answers = {
+  'POST /olvuScribblings/list': (asked, world) => {
+    const [lineName, towerNo] = search(asked)
+    const found = quickNotes(world).filter(
+      note =>
+        String(Number(!!note.handled)) === asked.isDeal &&
+        (!asked.voltageGrade || note.voltageGrade === asked.voltageGrade) &&
+        (!asked.officeId || world.lines.find(line => line.id === note.lineId)?.officeId === asked.officeId) &&
+        String(note.lineName).includes(lineName) &&
+        String(note.towerNo).includes(towerNo) &&
+        (!asked.beginDiscoveryTime || note.discoveryTime.slice(0, 10) >= asked.beginDiscoveryTime) &&
+        (!asked.endDiscoveryTime || note.discoveryTime.slice(0, 10) <= asked.endDiscoveryTime),
+    )
+    const rows = found.map(note => noteShown(world, note))
+    return { ...page(rows, asked.pageNo, asked.pageSize), flag: '1' }
+  },
+  'POST /olvuScribblings/ignoreQt': ({ id }, world) => (setHandled(world, id) ? yes() : no('该问题已处理')),
+  'POST /olvuScribblings/form': ({ id }, world, { user }) => {
+    const note = quickNotes(world).find(one => one.id === id)
+    if (id && !note) return no('该随手记已删除')
+    return yes({ ...(note && noteShown(world, note)), office: user!.office })
+  },
+  'POST /olvuScribblings/save': (_params, world, { json, user }) => {
+    const note = { ...towerOf(world, json.towerId), ...json, id: world.newId(), userId: user!.id, discoveryTime: now() }
+    quickNotes(world).unshift(note)
+    return yes()
+  },
+  'POST /olvuScribblings/listForXunShi': ({ xsopId, towerId }, world) =>
+    yes(quickNotes(world).filter(note => !note.handled && note.xsopId === xsopId && note.towerId === towerId)),
+  'POST /olvuScribblings/getTowerMsgByTowerId': ({ towerId }, world) => yes(towerOf(world, towerId)),
+  'POST /olvuScribblings/insertFileMsgByssjId': ({ id, isInsert, opId }, world) => {
+    const note = quickNotes(world).find(one => one.id === id)
+    if (!note) return no('该随手记已删除')
+    const files = recordFiles(world)
+    if (isInsert === 'Y') {
+      const own = files.filter(file => file.opid === note.ssjId)
+      files.push(...own.map(file => ({ ...file, id: world.newId(), opid: opId })))
+    }
+    return yes({ ...noteShown(world, { ...note, ssjId: opId }), basCTower: world.tower(note.towerId) })
+  },
+}
+/** Reports of the edition for operation and maintenance; one that names a note settles it. */
+const report: Handler = ({ ssjId, dangerRange, ...params }, world) => {
+  addDanger({ ...params, dangerScale: dangerRange }, world)
+  setHandled(world, ssjId)
+  return yes()
+}
+const ownReports =
+  (type: string): Handler =>
+  ({ recordUserId }, world) => {
+    const own = dangers(world).filter(one => one.recordUserId === recordUserId && one.dangerRecordType === type)
+    return yes(
+      own.map(one => shown(world, one)),
+      '1',
+    )
+  }
+const reports: Answers = {
+  'POST /recordYJ/insertDangerous': report,
+  'GET /recordYJ/historyDangerList': ownReports('2'),
+  'POST /olvuHiddenDangerYJ/insertDangerous': report,
+  'GET /olvuHiddenDangerYJ/getDangerRecordList': ownReports('1'),
+  'POST /danger/deletePicNew': risk['POST /danger/deletePic'],
+}
+
+// ---- crimped conductors ----------------------------------------------------------------------------------------
+
+interface CrimpRecord {
+  id: string
+  userName?: string
+  lineName: string
+  createDate: string
+  imageList: { id: string; filepath: string }[]
+  [member: string]: any
+}
+const crimpRecords = part(() => [] as CrimpRecord[])
+const crimpPhoto = (world: World, call: Call) => ({ id: world.newId(), filepath: keepUpload(world, call).slice(1) })
+
+const crimps: Answers = {
+  'GET /xunshi/findTowerNearBy': ({ latitudeBaidu, longitudeBaidu }, world) =>
+    yes(
+      byDistance(world, latitudeBaidu, longitudeBaidu)
+        .filter(({ metres }) => metres < 5000)
+        .map(({ tower }) => tower),
+      '1',
+    ),
+  'POST /xunshi/saveWireCrimpControl': (params, world, call) => {
+    const record = {
+      ...params,
+      id: world.newId(),
+      lineName: params.lineName,
+      userName: call.user?.empName,
+      createDate: now(),
+      imageList: [crimpPhoto(world, call)],
+    }
+    crimpRecords(world).unshift(record)
+    return yes(record.id)
+  },
+  'POST /xunshi/uploadWireCrimpControlImage': ({ opid }, world, call) => {
+    crimpRecords(world)
+      .find(one => one.id === opid)
+      ?.imageList.push(crimpPhoto(world, call))
+    return yes()
+  },
+  'GET /xunshi/getDaoxianyjgklist': ({ beginDateStr, endDateStr, userName = '', lineName = '' }, world) =>
+    crimpRecords(world).filter(one => {
+      const day = one.createDate.slice(0, 10)
+      const named = one.userName?.includes(userName.trim()) && one.lineName.includes(lineName.trim())
+      return day >= beginDateStr && day <= endDateStr && named
+    }),
+  'GET /xunshi/getWireCrimpControlById': ({ id }, world) => crimpRecords(world).find(one => one.id === id),
+}
+
+/** Spot photos, quick notes and the records of crimped conductors. */
+export const notes: Answers = { ...spots, ...scribblings, ...reports, ...crimps }

@@ -1,0 +1,205 @@
+import { type Answers, type Call, no, yes } from '../answers'
+import { openDangers } from '../risk/dangers'
+import { addMenus } from '../menus'
+import { keepUpload, pictureTypes } from '../session/uploads'
+import { dict, extendWorld, part, type Person, type Tower, type World } from '../world'
+
+/** One visit of one person at one tower. */
+export interface Visit {
+  opid: string
+  userid: string
+  towerId: string
+  opstatus: '1' | '2'
+  major: string
+  intime: string
+  startedAt: number
+  addr: string
+  filepath?: string
+  photos: { id: string; typeId: string; filepath: string; isdanger: number; contentId?: string }[]
+  remark?: string
+  outtime?: string
+}
+export const visits = part(() => [] as Visit[])
+/** How near one has to be, and how long one has to stay. */
+export const rules = { metres: 500, seconds: 5 }
+
+export const now = () => {
+  const at = new Date()
+  return new Date(at.getTime() - at.getTimezoneOffset() * 60_000).toISOString().slice(0, 19).replace('T', ' ')
+}
+/** The path of an uploaded file as patrol records carry it. */
+const keep = (world: World, call: Call) => keepUpload(world, call, 'xunshi').slice(1)
+
+extendWorld(world => {
+  world.dictionaries.patrol_unit = dict('1:塔全貌', '2:通道', '3:基础', '4:绝缘子串', '-1:问题反馈')
+})
+addMenus('巡视', ['日常巡视', 'riChangXunShi'], ['任务巡视', 'qianDaoTaskList'])
+
+pictureTypes.olvu = (path, params, world) => {
+  const id = world.newId()
+  const { typeId, isdanger, contentId } = params
+  visits(world)
+    .find(one => one.opid === params.opid)
+    ?.photos.push({ id, typeId, filepath: path.slice(1), isdanger: Number(isdanger) || 0, contentId })
+  return { id }
+}
+
+const today = (visit: Visit) => visit.intime.slice(0, 10) === now().slice(0, 10)
+/** The latest visit that still counts: of today, or begun earlier and never ended. */
+const openVisit = (world: World, towerId: string) =>
+  visits(world).findLast(one => one.towerId === towerId && (today(one) || one.opstatus === '1'))
+
+/** Every tenth span crosses something. */
+const crosses = (towerId: string) => towerId.endsWith('5')
+
+const dangersAt = (world: World, towerId: string) =>
+  openDangers(world, towerId).map(({ id, dangerRecordType, recordRemarks }) => ({
+    id,
+    dangerRecordType,
+    dangerDescribe: recordRemarks,
+  }))
+
+/** A tower as the patrol lists show it to a person. */
+export function patrolTower(world: World, tower: Tower, me: Person, metres?: number) {
+  const visit = openVisit(world, tower.id)
+  const mine = visit?.userid === me.id
+  // what a colleague has finished can be looked at
+  const record = mine || visit?.opstatus === '2' ? visit : undefined
+  const dangers = dangersAt(world, tower.id)
+  return {
+    ...tower,
+    dangers: dangers.length ? dangers : undefined,
+    opstatus: visit?.opstatus ?? '-1',
+    opId: record?.opid,
+    intime: record?.intime,
+    todayFlag: !visit || today(visit) ? '1' : '0',
+    major: visit?.major ?? '1',
+    ismyflag: mine ? '1' : '0',
+    opusername: visit && world.person(visit.userid)?.empName,
+    opobjid: tower.id,
+    towerId: tower.id,
+    distance:
+      metres === undefined
+        ? undefined
+        : metres < 1000
+          ? `${Math.round(metres)}米`
+          : `${(metres / 1000).toFixed(1)}公里`,
+  }
+}
+/** Towers by their distance to a GPS point. */
+export const byDistance = (world: World, latitude: unknown, longitude: unknown, from = world.towers) =>
+  from
+    .map(tower => ({ tower, metres: world.metresTo(tower.id, latitude, longitude) }))
+    .sort((a, b) => a.metres - b.metres)
+
+/** Tower patrol: the lists, the check-in by distance, the photos, the check-out. */
+export const patrol: Answers = {
+  'GET /xunshi/chooseTower': ({ latitudeBaidu, longitudeBaidu, currentPage, pageNum, towerName }, world, { user }) => {
+    // the patrol tasks of a team: every tenth tower of its lines
+    const mine = world.lines.filter(line => line.officeId === user!.office.id).flatMap(line => line.towers)
+    const tasks = mine.filter(tower => tower.orders % 10 === 1 && (!towerName || tower.towerName.includes(towerName)))
+    const size = Number(pageNum) || 15
+    const from = ((Number(currentPage) || 1) - 1) * size
+    const rows = byDistance(world, latitudeBaidu, longitudeBaidu, tasks).slice(from, from + size)
+    return { t: rows.map(({ tower, metres }) => ({ ...patrolTower(world, tower, user!, metres), taskFlag: 1 })) }
+  },
+  'GET /xunshi/chooseTowerForRiChang': (params, world, { user }) => {
+    const size = Number(params.pageNum) || 6
+    const from = ((Number(params.currentPage) || 1) - 1) * size
+    const towers = params.sankuaid === '1' ? world.towers.filter(tower => crosses(tower.id)) : world.towers
+    const rows = byDistance(world, params.latitudeBaidu, params.longitudeBaidu, towers)
+    // those that nobody has been to lately come first
+    if (params.paixu === '1')
+      rows.sort((a, b) => Number(!!openVisit(world, a.tower.id)) - Number(!!openVisit(world, b.tower.id)))
+    return yes(rows.slice(from, from + size).map(({ tower, metres }) => patrolTower(world, tower, user!, metres)))
+  },
+  'GET /xunshi/getTowerVisit': ({ towerId, opid, userid }, world) => {
+    const visit = visits(world).find(one => one.opid === opid) ?? openVisit(world, towerId)
+    const mine = visit && (opid || visit.userid === userid) ? visit : undefined
+    return yes({
+      photoFlag: '1',
+      units: world.dictionaries.patrol_unit.map(({ label, value }) => ({
+        label,
+        value,
+        required: value === '1' ? '1' : '0',
+        beforeQiandao: value === '2' ? '1' : '0',
+        photos: mine?.photos.filter(photo => photo.typeId === value) ?? [],
+      })),
+      record: mine && { ...mine, photos: undefined },
+      dangers: dangersAt(world, towerId),
+    })
+  },
+  'GET /xunshi/checkDistanceFromTower': ({ objId, latitude, lontitude }, world) => {
+    const metres = world.metresTo(objId, latitude, lontitude)
+    return metres < rules.metres ? yes() : no(`您距离杆塔还有${Math.round(metres)}米，请靠近后再签到`, '1')
+  },
+  'POST /xunshi/towerSignIn': (params, world, call) => {
+    const visit: Visit = {
+      opid: world.newId(),
+      userid: params.userid,
+      towerId: params.opobjid,
+      opstatus: '1',
+      major: params.major,
+      intime: now(),
+      startedAt: Date.now(),
+      addr: params.addr,
+      filepath: call.files.length ? keep(world, call) : undefined,
+      photos: [],
+    }
+    const other = openVisit(world, params.opobjid)
+    if (other?.opstatus === '1') return no('该杆塔正在巡视中', '1')
+    visits(world).push(visit)
+    return yes({ opid: visit.opid, intime: visit.intime, major: visit.major })
+  },
+  'GET /xunshi/deletePic': ({ opid, id }, world) => {
+    const visit = visits(world).find(one => one.opid === opid)
+    if (visit) visit.photos = visit.photos.filter(photo => photo.id !== id)
+    return yes()
+  },
+  'GET /xunshi/getPatrolContents': () =>
+    yes([
+      { id: 'pc-1', name: '塔材变形或锈蚀', bxid: 'b-1' },
+      { id: 'pc-2', name: '绝缘子破损', bxid: 'b-2' },
+      { id: 'pc-3', name: '通道内有异物', bxid: 'b-3' },
+    ]),
+  'GET /xunshi/changDanger': () => ({ t: '1' }),
+  'GET /task/getUserListByDeptId': ({ id }, world) => ({
+    userList: world.people.filter(one => one.office.id === id).map(one => ({ id: one.id, empName: one.empName })),
+  }),
+  'POST /xunshi/towerSignOut': ({ opid, remark }, world) => {
+    const visit = visits(world).find(one => one.opid === opid)
+    if (!visit) return no('没有找到巡视记录')
+    const left = Math.ceil(rules.seconds - (Date.now() - visit.startedAt) / 1000)
+    if (left > 0) return { status: '6', count: left, flag: `巡视时间不足，请在${left}秒后签退` }
+    Object.assign(visit, { opstatus: '2', outtime: now(), remark })
+    return yes()
+  },
+  'GET /xunshi/getTeshuquyuGuankongInfo': () => [],
+  'POST /xunshi/getOpIdByTowerIdForZYXS': ({ id, userid }, world) => {
+    const visit = openVisit(world, id)
+    return { t: visit?.userid === userid && visit.opstatus === '1' ? visit.opid : undefined }
+  },
+  'GET /user/findDangerForQianDao': ({ recordTower, towerId }, world) => ({
+    t: { list: dangersAt(world, recordTower ?? towerId) },
+  }),
+  'GET /xunshi/findKuayueByTowerId': ({ towerId }) =>
+    crosses(towerId) ? [{ acrossName: '泉东路', acrossTypeStr: '公路' }] : [],
+  'GET /xunshi/getShareInfoFromServer': ({ opid }, world) => {
+    const visit = visits(world).find(one => one.opid === opid)
+    const person = world.person(visit?.userid ?? '')
+    const tower = world.tower(visit?.towerId ?? '')
+    if (!visit || !person || !tower) return ''
+    return {
+      lineName: tower.lineName,
+      towerNo: tower.towerNo,
+      deptName: person.deptName,
+      userName: person.empName,
+      scsj: visit.intime,
+      filepath: visit.filepath && `/${visit.filepath}`,
+      url: `/xunshi/share?opid=${visit.opid}`,
+      fileremarkname: visit.addr,
+      inJdGps: tower.jdgps,
+      inWdGps: tower.wdgps,
+    }
+  },
+}

@@ -1,0 +1,97 @@
+import type { Answers } from '../answers'
+import { yes } from '../answers'
+import { channelsNear, channelVisits } from './channel'
+import { dangers, openDangers } from '../risk/dangers'
+import { toDoCounts } from '../home/home'
+import { addMenus } from '../menus'
+import { byDistance, now, patrol, patrolTower, rules, visits } from './patrol'
+import type { Person, World } from '../world'
+
+addMenus('巡视', ['智能签到', 'zhinengqiandao'])
+
+/** The towers of a person's tasks of today, the nearest first. */
+const tasksNear = (world: World, me: Person, latitude: unknown, longitude: unknown) => {
+  const lines = world.lines.filter(line => line.officeId === me.office.id)
+  const towers = lines.flatMap(line => line.towers).filter(tower => tower.orders % 10 === 1)
+  return byDistance(world, latitude, longitude, towers).slice(0, 12)
+}
+const pictures = (paths: [path: string | undefined, picType: string][]) =>
+  paths.flatMap(([path, picType]) => (path ? [{ filepath: path.replace(/^\//, ''), picType }] : []))
+const kind = { workType: '1', workTypeStr: '周期巡视', workContent: '1', workContentStr: '本体巡视' }
+
+function toDo(world: World, me: Person, latitude: unknown, longitude: unknown) {
+  const towers = tasksNear(world, me, latitude, longitude).map(({ tower, metres }) => {
+    const visit = visits(world).findLast(one => one.towerId === tower.id)
+    const open = openDangers(world, tower.id)
+    return {
+      ...patrolTower(world, tower, me, metres),
+      ...kind,
+      objType: '1',
+      countRecord: open.length,
+      opAddr: visit?.addr,
+      intime: visit?.intime,
+      dangers: open.map(({ id, dangerRecordType, recordRemarks, recordStartTimeStr }) => ({
+        id,
+        dangerRecordType: dangerRecordType === '0' ? undefined : dangerRecordType,
+        dangerousTypeName: { 1: '隐患', 2: '缺陷' }[dangerRecordType],
+        recordRemarks,
+        startTime: recordStartTimeStr,
+      })),
+      xunjianPics:
+        visit && pictures([[visit.filepath, '1'], ...visit.photos.map(p => [p.filepath, '2'] as [string, '2'])]),
+      metres,
+    }
+  })
+  const channels = channelsNear(world, me, latitude, longitude)
+    .slice(0, 3)
+    .map(channel => {
+      const visit = channelVisits(world).find(one => one.opid === channel.opid)
+      return {
+        ...channel,
+        ...kind,
+        workContentStr: '通道巡视',
+        towerName: channel.name,
+        objType: '2',
+        opId: channel.opid,
+        opid: undefined,
+        opstatus: visit ? '1' : '-1',
+        ismyflag: visit ? '1' : '0',
+        todayFlag: '1',
+        opAddr: visit?.inXxdz,
+        intime: visit?.intime,
+        latitudeBaidu: channel.signLat,
+        longitudeBaidu: channel.signLng,
+        distance: `${channel.distance}米`,
+        xunjianPics: visit && pictures(visit.fileList.map(file => [file.filepath, file.filetype === '0' ? '1' : '2'])),
+        metres: channel.distance,
+      }
+    })
+  return [...towers, ...channels].sort((a, b) => a.metres - b.metres)
+}
+toDoCounts.taskNum = (world, me) => toDo(world, me, 36.66, 117.05).filter(row => row.opstatus !== '2').length
+
+/** Patrol by position, and what waits around the user. */
+export const smart: Answers = {
+  'GET /xunshi/chooseTower': (params, world, call) => {
+    if (!params.simpleFlag) return patrol['GET /xunshi/chooseTower'](params, world, call)
+    const rows = tasksNear(world, call.user!, params.latitudeBaidu, params.longitudeBaidu)
+    const tasks = rows.map(({ tower, metres }) => ({
+      ...patrolTower(world, tower, call.user!, metres),
+      taskFlag: 1,
+      workIdForDay: `${now().slice(0, 10)}-${tower.id}`,
+      distanceDou: Math.round(metres),
+    }))
+    return { status: '0', t: tasks, flag: String(rules.metres) }
+  },
+  'POST /xunshi/getPzlistForSimple': (_params, world) => ({
+    t: world.dictionaries.patrol_unit.filter(({ value }) => value !== '-1'),
+  }),
+  'POST /danger/getMyDangerCount': ({ current }, world) =>
+    dangers(world).filter(one => one.recordUserId === current).length,
+  'GET /xunshi/chooseTowerForDaiBan': ({ latitudeBaidu, longitudeBaidu, currentPage, pageNum }, world, { user }) => {
+    const rows = toDo(world, user!, latitudeBaidu, longitudeBaidu)
+    const size = Number(pageNum) || rows.length
+    const from = ((Number(currentPage) || 1) - 1) * size
+    return yes(rows.slice(from, from + size))
+  },
+}

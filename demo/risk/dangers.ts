@@ -1,0 +1,98 @@
+import { dict, extendWorld, part, type Person, type Tower, type World } from '../world'
+
+/** A photo or a voice note of a record; it may come before the record it belongs to. */
+export interface RecordFile {
+  id: string
+  opid: string
+  /** Pictures: "fxsb" as reported, "gzpz" of what followed; "voice1" and "voice2" the same of voice notes. */
+  kind: string
+  filepath: string
+  voiceLength?: string
+}
+export const recordFiles = part(() => [] as RecordFile[])
+export const filesOf = (world: World, opid: string, kind: string) =>
+  recordFiles(world).filter(file => file.opid === opid && file.kind === kind)
+
+/** A reported risk, hazard or defect. */
+export interface Danger {
+  id: string
+  /** "1" hazard, "2" defect, "0" risk. */
+  dangerRecordType: string
+  recordTower: string
+  recordUserId: string
+  recordRemarks: string
+  recordStartTimeStr: string
+  /** "1" the least, "3" the worst. */
+  dangerRange: string
+  /** Its step in the workflow of the upgraded screens; "ybh" is the end. */
+  taskDefinitionKey: string
+  /** What else the form sent. */
+  [member: string]: any
+}
+
+const known: [type: string, grade: string, text: string][] = [
+  ['2', '2', 'A相绝缘子破损1片'],
+  ['1', '1', '线下树木距导线不足6米'],
+  ['0', '1', '塔基旁堆放砂石'],
+  ['2', '1', '塔材螺栓缺失3颗'],
+  ['1', '3', '保护区内有吊车施工'],
+  ['0', '2', '杆号牌被遮挡'],
+]
+/** All reported records. At the beginning every eighth tower of the line along the street has one. */
+export const dangers = part(world =>
+  world.towers
+    .filter(tower => tower.lineId === 'l-qd' && tower.orders % 8 === 2)
+    .map((tower, index): Danger => {
+      const [dangerRecordType, dangerRange, recordRemarks] = known[index % known.length]
+      return {
+        id: `danger-${tower.id}`,
+        dangerRecordType,
+        recordTower: tower.id,
+        recordUserId: index % 2 ? 'u-liwei' : 'u-zhaolei',
+        recordRemarks,
+        recordStartTimeStr: `2026-12-${String(24 - index).padStart(2, '0')} 09:${String(10 + index)}:00`,
+        dangerRange,
+        taskDefinitionKey: 'fxsh_simple',
+      }
+    }),
+)
+export const openDangers = (world: World, towerId: string) =>
+  dangers(world).filter(danger => danger.recordTower === towerId && danger.taskDefinitionKey !== 'ybh')
+
+/** The steps of the workflow: what each is called, and the role that decides it. */
+export const steps: Record<string, [name: string, role: string]> = {
+  fxsh_simple: ['风险审核', 'yjzzr'],
+  sbzrcl_simple: ['设备主人处理', 'fxcly'],
+  fxbhsh_simple: ['风险闭环审核', 'yjzzr'],
+  ybh: ['已闭环', 'ybh'],
+}
+
+/** A record as lists and details show it. */
+export function shown(world: World, danger: Danger) {
+  const tower = world.tower(danger.recordTower) ?? ({} as Partial<Tower>)
+  const person = world.person(danger.recordUserId) ?? ({} as Partial<Person>)
+  const [name, role] = steps[danger.taskDefinitionKey]
+  return {
+    ...danger,
+    towerName: tower.towerName,
+    lineName: tower.lineName,
+    towerNo: tower.towerNo,
+    empName: person.empName,
+    unitName: person.office?.name,
+    task: { name, description: role, candidate: role, taskDefinitionKey: danger.taskDefinitionKey },
+    fxsbList: filesOf(world, danger.id, 'fxsb'),
+    gzpzList: filesOf(world, danger.id, 'gzpz'),
+    whAudioRecorderList: filesOf(world, danger.id, 'voice1'),
+    whAudioRecordergzList: filesOf(world, danger.id, 'voice2'),
+  }
+}
+
+extendWorld(world => {
+  Object.assign(world.dictionaries, {
+    DANGER_TYPE_DESCRIBE_GRADE: dict('1:一般', '2:严重', '3:危急', '4:其他'),
+    danger_Range_Level: dict('1:一级', '2:二级', '3:三级', '4:四级'),
+    DEFECTS_LABEL: dict('1:线下树木超高', '2:违章建房', '3:机械施工', '4:堆放物品', '5:漂浮物'),
+    RECORD_LABEL: dict('1:绝缘子破损', '2:螺栓缺失', '3:塔材锈蚀', '4:导线断股'),
+  })
+  world.settings.defect_type_show = { value: '1' }
+})

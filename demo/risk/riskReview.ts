@@ -1,0 +1,190 @@
+import { type Answers, type Handler, no, yes } from '../answers'
+import { type Danger, dangers, filesOf, recordFiles, shown, steps } from './dangers'
+import { toDoCounts } from '../home/home'
+import { addMenus } from '../menus'
+import { tracking } from './risk'
+import { advance, find, flowsOf, lineOf, waitsFor } from './riskWorkflow'
+import { type Person, teams, type World } from '../world'
+
+addMenus(
+  '隐患缺陷',
+  ['隐患审核', 'defectsUpgradesShenHe'],
+  ['缺陷审核', 'recordUpgradesShenHe'],
+  ['风险审核', 'defectsUpgradesReportList'],
+  ['缺陷任务', 'recordTask'],
+  ['我的待办', 'daiBanForDangerUpgrades2'],
+  ['我的隐患点', 'myDefectsList'],
+)
+// the older screens are still granted beside the upgraded ones
+addMenus(
+  '隐患缺陷（旧版）',
+  ['隐患审核', 'defectsShenHe'],
+  ['缺陷审核', 'recordShenHe'],
+  ['风险审核', 'defectsReportList'],
+  ['待办', 'daiBanForDanger2'],
+)
+
+/** The older screens know the same steps by other names, and find them in an address. */
+const firstSteps: Record<string, string> = {
+  fxsh_simple: 'yjsh',
+  sbzrcl_simple: 'fxcl',
+  fxbhsh_simple: 'xqes',
+  ybh: 'ybh',
+}
+const labelOf = (world: World, type: string, value: string) =>
+  world.dictionaries[type].find(item => item.value === value)?.label
+function detail(world: World, danger: Danger) {
+  const record = shown(world, danger)
+  const line = lineOf(world, danger)
+  return {
+    ...record,
+    ownerNames: ownersOf(world, danger),
+    officeName: Object.values(teams).find(team => team.id === line?.officeId)?.name,
+    dangerScaleStr: labelOf(world, 'DANGER_TYPE_DESCRIBE_GRADE', danger.dangerScale),
+    dangerRangeStr: labelOf(world, 'DANGER_TYPE_DESCRIBE_GRADE', danger.dangerRange),
+    recordWdBaidu: danger.recordWdBaidu ?? world.tower(danger.recordTower)?.latitudeBaidu,
+    recordJdBaidu: danger.recordJdBaidu ?? world.tower(danger.recordTower)?.longitudeBaidu,
+  }
+}
+const ownersOf = (world: World, danger: Danger) => {
+  const team = lineOf(world, danger)?.officeId
+  return world.people
+    .filter(one => one.office.id === team && one.roles.some(({ enname }) => enname === 'fxcly'))
+    .map(one => one.empName)
+    .join('、')
+}
+function detailForFirst(world: World, danger: Danger) {
+  const record = detail(world, danger)
+  const { taskDefinitionKey: step } = danger
+  const formKey = `danger,/danger/review?roleType=${firstSteps[step]}`
+  const candidate = step === 'sbzrcl_simple' ? 'bbz' : steps[step][1]
+  return { ...record, task: { ...record.task, candidate, formKey }, flowList: flowsOf(world, danger) }
+}
+
+/** Rows of a list; each names the one behind it. */
+const rows = (world: World, found: Danger[]) =>
+  yes(
+    found.map((danger, at) => ({
+      ...shown(world, danger),
+      ownerNames: ownersOf(world, danger),
+      nextId: found[at + 1]?.id ?? 0,
+    })),
+    '1',
+  )
+/** The conditions that the filters of the lists send. */
+function matches(world: World, danger: Danger, asked: Record<string, string | undefined>) {
+  const line = lineOf(world, danger)
+  const is = (wanted: string | undefined, value: unknown) => !wanted || wanted === value
+  return (
+    is(asked.dangerRecordType, danger.dangerRecordType) &&
+    is(asked.taskDefinitionKey ?? asked.reportStatue, danger.taskDefinitionKey) &&
+    is(asked.dangerRange, danger.dangerRange) &&
+    is(asked.recordTower, danger.recordTower) &&
+    is(asked.recordLine, line?.id) &&
+    is(asked.officeId, line?.officeId) &&
+    is(asked.deptId, world.person(danger.recordUserId)?.office.id) &&
+    danger.recordStartTimeStr.slice(0, 10) >= (asked.firstDateStr ?? '') &&
+    danger.recordStartTimeStr.slice(0, 10) <= (asked.endDateStr || '9')
+  )
+}
+const list =
+  (kind: (asked: Record<string, string>) => 'own' | 'all' | 'open'): Handler =>
+  (asked, world, { user }) => {
+    const which = kind(asked)
+    const wanted = (danger: Danger) =>
+      which === 'all' || (which === 'own' ? waitsFor(world, danger, user) : danger.taskDefinitionKey !== 'ybh')
+    const closed = (danger: Danger) => (danger.taskDefinitionKey === 'ybh' ? '2' : '1')
+    // what is reported as a risk is reviewed before anybody knows what it is
+    const dangerRecordType = asked.dangerRecordType ?? (asked.yjshType === '1' ? '0' : undefined)
+    const found = dangers(world).filter(one => matches(world, one, { ...asked, dangerRecordType }) && wanted(one))
+    // the older lists always send the same word for it
+    return rows(world, asked.type ? found.filter(one => !asked.onFinish || asked.onFinish === closed(one)) : found)
+  }
+const waiting = (type: string) => (world: World, me: Person) =>
+  dangers(world).filter(one => one.dangerRecordType === type && waitsFor(world, one, me)).length
+Object.assign(toDoCounts, { defectsNum: waiting('0'), dangerNum: waiting('1'), recordNum: waiting('2') })
+
+const update =
+  (show: typeof detail): Handler =>
+  (params, world, { user }) => {
+    const danger = find(world, params.id)
+    if (!danger || !advance(world, danger, user!, params)) return no('该记录已被处理，请刷新列表')
+    return yes(show(world, danger))
+  }
+const states: Handler = () =>
+  yes(
+    Object.entries(steps).map(([value, [label]]) => ({ value, label })),
+    '1',
+  )
+const myHazards: Handler = ({ equipmentUser }, world) => {
+  const me = world.person(equipmentUser)
+  const mine = (danger: Danger) => danger.dangerRecordType === '1' && lineOf(world, danger)?.officeId === me?.office.id
+  return rows(world, dangers(world).filter(mine))
+}
+const pictures = (world: World, id: string) => ({
+  sbPicList: filesOf(world, id, 'fxsb'),
+  gzPicList: tracking(world)
+    .filter(one => one.recordId === id)
+    .flatMap(one => filesOf(world, one.id, 'gzpz')),
+  clPicList: filesOf(world, id, 'gzpz'),
+})
+
+/** The lists and reviews of risks, hazards and defects. */
+export const riskReview: Answers = {
+  'GET /dangerUpgrades/defectsTodoList': list(({ type }) => (['own', 'all', 'open'] as const)[Number(type)]),
+  'GET /user/todoList': list(({ doListType }) => ({ 6: 'all' as const, 4: 'open' as const })[doListType] ?? 'own'),
+  'GET /user/recordListForAll': list(() => 'all'),
+  'GET /user/getListCount': ({ types, dangerRecordType }, world, { user }) =>
+    yes({ [types]: waiting(dangerRecordType)(world, user!) }, '1'),
+  'GET /dangerUpgrades/defectsTaskList': (_params, world, { user }) => {
+    const task = (danger: Danger) => danger.dangerRecordType === '2' && danger.taskDefinitionKey === 'sbzrcl_simple'
+    return rows(
+      world,
+      dangers(world).filter(one => task(one) && lineOf(world, one)?.officeId === user!.office.id),
+    )
+  },
+  'GET /danger/myDefectsList': myHazards,
+  'GET /defect/app/myDefectsList': myHazards,
+
+  'GET /danger/findDangerStatue': states,
+  'GET /dangerUpgrades/findDangerStatue': states,
+  'POST /user/getOfficeByPId': () => yes(Object.values(teams), '1'),
+  'GET /danger/getLineByOffice': ({ deptId }, world) => ({
+    t: world.lines.filter(line => !deptId || line.officeId === deptId).map(({ id, name }) => ({ id, lineName: name })),
+  }),
+  'GET /xunshi/getTowerByLine': ({ lineId }, world) => ({
+    t: world.towers.filter(tower => tower.lineId === lineId).map(({ id, towerName }) => ({ id, towerName })),
+  }),
+
+  'GET /dangerUpgrades/getDangerDetail': ({ id }, world) => {
+    const danger = find(world, id)
+    return { t: danger && detail(world, danger) }
+  },
+  'GET /dangerUpgrades/findFlowList': ({ id }, world) => {
+    const danger = find(world, id)
+    return yes(danger ? flowsOf(world, danger).toReversed() : [])
+  },
+  'GET /dangerUpgrades/updateDangerRecord': update(detail),
+  'GET /user/getDangerDetail': ({ id }, world) => {
+    const danger = find(world, id)
+    return { t: danger && detailForFirst(world, danger) }
+  },
+  'GET /user/updateDangerRecord': update(detailForFirst),
+  'GET /dangerUpgrades/updateBatchDangerRecord': ({ ids, ...params }, world, { user }) => {
+    const chosen = ids.split(',').flatMap(id => find(world, id) ?? [])
+    return yes(chosen.filter(danger => advance(world, danger, user!, params)).length)
+  },
+  'POST /user/getTongTaShuangHuiById': () => ({}),
+  'GET /danger/updateRecordRemarks': ({ id, recordRemarks }, world) => {
+    const danger = find(world, id)
+    if (danger) danger.recordRemarks = decodeURIComponent(recordRemarks)
+    return yes()
+  },
+
+  'POST /danger/getTailOPfielList': ({ id }, world) =>
+    yes({ tailPicList: filesOf(world, id, 'gzpz'), tailAudioList: filesOf(world, id, 'voice2') }),
+  'GET /dangerUpgrades/imageAllDetailList': ({ id }, world) => ({ t: pictures(world, id) }),
+  'GET /dangerUpgrades/imageDetailList': ({ id, type }, world) => ({
+    t: recordFiles(world).filter(file => file.opid === id && (!type || file.kind === type)),
+  }),
+}

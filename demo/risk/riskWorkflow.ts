@@ -1,0 +1,137 @@
+import { type Danger, dangers, steps } from './dangers'
+import { openProblems } from '../home/home'
+import { sendPush } from '../messages/messages'
+import { now } from '../patrol/patrol'
+import { dict, extendWorld, part, type Person, type World } from '../world'
+
+// The workflow of reported problems: review by the team leader, repair by the owner, review of the repair, closed.
+
+/** A question of a review, under its heading. */
+const question = (description: string, ...items: string[]) => dict(...items).map(item => ({ ...item, description }))
+extendWorld(world => {
+  // linemen look after the equipment of their team, and repair what is wrong with it
+  for (const person of world.people) {
+    if (['xsy', 'jxy'].includes(person.roleEname)) {
+      person.roles.push(...['fxcly', 'bbz'].map(enname => ({ enname, dataScope: '8' })))
+    }
+  }
+  Object.assign(world.dictionaries, {
+    RECORD_TYPE_SH: question('审核结果', '1:通过', '2:不通过', '3:现场处理'),
+    RECORD_TYPE_XQ: question('消缺结果', '1:通过', '2:不通过'),
+    DANGER_AGREED_DISAGREED: question('审核意见', '1:同意', '2:不同意'),
+    DANGER_RECORD_TYPE: question('问题类型', '0:风险', '1:隐患', '2:缺陷'),
+    DANGER_DEAL_TYPE: question('处理方式', '1:班组处理', '2:停电处理', '3:带电作业'),
+    DANGER_CHECK_CYCLE: question('巡视周期', '1:每日', '2:每周', '3:每月'),
+    DANGER_CHECK_TYPE: question('检修类型', '1:日常维护', '2:计划检修'),
+    all_rectify: question('是否全部整改', '1:是', '0:否'),
+    leader_message: question('通知领导', '1:是', '0:否'),
+    ON_REPORT: question('是否上报', '1:是', '0:否'),
+    danger_fence: dict('1:警示牌', '2:限高架', '3:防撞墩', '4:隔离围栏'),
+  })
+  const grades = world.dictionaries.DANGER_TYPE_DESCRIBE_GRADE
+  for (const item of [...grades, ...world.dictionaries.danger_Range_Level]) Object.assign(item, { description: '等级' })
+})
+
+interface Flow {
+  current: string
+  currentNode: string
+  nextNode: string
+  remark: string
+  endTime: string
+}
+/** What has happened to each record, oldest first. */
+const flows = part(() => new Map<string, Flow[]>())
+export function flowsOf(world: World, { id, recordUserId, recordStartTimeStr, recordRemarks }: Danger) {
+  const known = flows(world).get(id)
+  if (known) return known
+  const reported = {
+    current: world.person(recordUserId)?.empName ?? '',
+    currentNode: '上报',
+    nextNode: steps.fxsh_simple[0],
+    remark: recordRemarks,
+    endTime: recordStartTimeStr,
+  }
+  flows(world).set(id, [reported])
+  return flows(world).get(id)!
+}
+
+export const lineOf = (world: World, danger: Danger) =>
+  world.lines.find(line => line.id === world.tower(danger.recordTower)?.lineId)
+/** Leaders review what is reported on their team's lines, the team's linemen repair it. */
+export function waitsFor(world: World, danger: Danger, me?: Person) {
+  const [, role] = steps[danger.taskDefinitionKey]
+  return me?.roles.some(({ enname }) => enname === role) && lineOf(world, danger)?.officeId === me.office.id
+}
+
+/** Where a decision leads from each step, by its flag; a repair names none. */
+const branches: Record<string, Record<string, string>> = {
+  fxsh_simple: { 1: 'sbzrcl_simple', 2: 'ybh', 3: 'fxbhsh_simple' },
+  sbzrcl_simple: { '': 'fxbhsh_simple' },
+  fxbhsh_simple: { '': 'ybh', 1: 'ybh', 2: 'sbzrcl_simple' },
+}
+const decided = ['dangerRecordType', 'dangerRange', 'sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx']
+
+export function advance(world: World, danger: Danger, me: Person, params: Record<string, string>) {
+  const next = branches[danger.taskDefinitionKey]?.[params.flag ?? '']
+  if (!next || !waitsFor(world, danger, me)) return false
+  flowsOf(world, danger).push({
+    current: me.empName,
+    currentNode: steps[danger.taskDefinitionKey][0],
+    nextNode: steps[next][0],
+    remark: params.opinion ?? params.riskOpinion ?? '',
+    endTime: now(),
+  })
+  for (const member of decided) if (params[member]) danger[member] = params[member]
+  for (const [member, text] of Object.entries(params)) {
+    if (/^(sd|sb|fx)\w\w[sS]tr$/.test(member) && text) danger[member] = decodeURIComponent(text)
+  }
+  if (next === 'ybh') close(world, danger)
+  danger.taskDefinitionKey = next
+  return true
+}
+/** What is closed is not shown near the tower any more; of a repair the reporter hears. */
+function close(world: World, { id, recordUserId, recordRemarks, taskDefinitionKey }: Danger) {
+  const problems = openProblems(world)
+  problems.defects = problems.defects.filter(one => one.id !== id)
+  problems.hazards = problems.hazards.filter(one => one.id !== id)
+  const reporter = world.person(recordUserId)
+  if (!reporter || taskDefinitionKey !== 'fxbhsh_simple') return
+  const content = `您上报的“${recordRemarks}”已闭环`
+  sendPush(world, reporter, {
+    modulesId: 'm-danger',
+    title: '风险闭环',
+    content,
+    objectId: id,
+    urlApp: 'defectsDetail',
+  })
+}
+
+/** The problems that the home shows were reported long ago: whoever opens one finds its record, waiting for repair. */
+export function find(world: World, id: string) {
+  const known = dangers(world).find(one => one.id === id)
+  if (known) return known
+  const { defects, hazards } = openProblems(world)
+  const defect = defects.find(one => one.id === id)
+  const hazard = hazards.find(one => one.id === id)
+  const old = defect ?? hazard
+  if (!old) return
+  const danger: Danger = {
+    id,
+    dangerRecordType: defect ? '2' : '1',
+    recordTower: old.towerId,
+    recordUserId: 'u-liwei',
+    recordRemarks: defect?.defectContent ?? hazard!.hazardDescription,
+    recordStartTimeStr: '2026-11-05 10:20:00',
+    dangerRange: defect?.defectLevels ?? hazard!.hazardLevel,
+    taskDefinitionKey: 'sbzrcl_simple',
+  }
+  dangers(world).push(danger)
+  flowsOf(world, danger).push({
+    current: '王芳',
+    currentNode: steps.fxsh_simple[0],
+    nextNode: steps.sbzrcl_simple[0],
+    remark: '请尽快处理',
+    endTime: '2026-11-05 16:40:00',
+  })
+  return danger
+}

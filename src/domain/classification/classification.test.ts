@@ -1,0 +1,131 @@
+import { expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { saveSetting } from '@/core/locals'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { answer, asked, openScreen, settled, sheet, signIn, tapSheet } from '../../../test/client'
+import { classificationChain, classificationFields, classifyByWords, type Library } from './classification'
+import { keywordSearch } from './keywords'
+import type { Classification } from './riskLibrary'
+
+function chainOn(library: Library, chosen: Classification) {
+  signIn('liwei')
+  const rows = (['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'] as const).filter(part =>
+    library === 'first' ? part !== 'sdsb' : !part.startsWith('fx'),
+  )
+  const chain = classificationChain(() => chosen, { library, rows, dangerType: () => 2 })
+  return { chain, texts: () => chain.rows().map(row => row.text) }
+}
+
+const full = Object.fromEntries(
+  ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'].flatMap(part => [
+    [`${part}_value`, `${part}0`],
+    [`${part}_value_str`, part],
+  ]),
+) as Classification
+
+test('a device type brings its facility and empties what lies below', async () => {
+  const chosen = { ...full }
+  const { chain, texts } = chainOn('upgraded', chosen)
+  const entries = [{ id: 't1', typeName: '绝缘子', facilitiesId: 'f1', facilitiesName: '线路本体' }]
+  answer('GET /danger/findDangerFXSBList', () => entries)
+  const tapping = chain.select('sblx')
+  // a second tap while the list is on its way opens no second sheet
+  void chain.select('sblx')
+  await settled()
+  expect(asked('GET /danger/findDangerFXSBList')).toEqual({ type: '2', id: '', dangerType: '2' })
+  await tapSheet('绝缘子')
+  await tapping
+  expect(sheet()).toBeUndefined()
+  expect(texts()).toEqual(['线路本体', '绝缘子', '请选择', ''])
+  expect(classificationFields(chosen, 'upgraded')).toEqual({
+    sdss: 'f1',
+    sblx: 't1',
+    sdsb: undefined,
+    sbbj: undefined,
+    sdssstr: uriText('线路本体'),
+    sblxstr: uriText('绝缘子'),
+    sdsbstr: '',
+    sbbjstr: '',
+  })
+})
+
+test('the older chain keeps what lies below an entry chosen again, and names device and part apart', async () => {
+  const chosen = { ...full }
+  const { chain, texts } = chainOn('first', chosen)
+  answer('GET /danger/getFengXianShiBie', ({ type }) =>
+    type === '3'
+      ? [{ id: 'x', partId: 'p1', deviceId: 'd1', name: '绝缘子-钢帽-上' }]
+      : [{ id: 'sblx0', typeName: '金具' }],
+  )
+  void chain.select('sblx')
+  await settled()
+  await tapSheet('金具')
+  expect(chosen).toEqual(full)
+  void chain.select('sbbj')
+  await settled()
+  expect(asked('GET /danger/getFengXianShiBie')).toMatchObject({ type: '3', id: 'sblx0' })
+  await tapSheet('绝缘子-钢帽-上')
+  expect(texts()).toEqual(['sdss', 'sblx', '绝缘子-钢帽-上', '请选择', ''])
+  expect(classificationFields(chosen, 'first')).toMatchObject({
+    sdsb: 'd1',
+    sbbj: 'p1',
+    fxlx: undefined,
+    sdsbStr: uriText('绝缘子'),
+    sbbjStr: uriText('钢帽'),
+    fxbxStr: '',
+  })
+})
+
+test('unknown equipment is classified in one go', async () => {
+  const chosen: Classification = { sdss_value: 'f0', sdss_value_str: '未知' }
+  const { chain, texts } = chainOn('first', chosen)
+  const entry = {
+    id: 's',
+    describe: '不明',
+    partId: 'p',
+    partName: '部件',
+    deviceId: 'd',
+    deviceName: '设备',
+    facilitieId: 'f',
+  }
+  answer('GET /danger/getDangerInfoBykeys', () => ({
+    t: [
+      { ...entry, facilitieName: '未知', deviceTypeId: 't', deviceTypeName: '类型', dangerId: 'r', dangerName: '风险' },
+    ],
+  }))
+  await chain.select('sblx')
+  expect(texts()).toEqual(['未知', '类型', '设备-部件', '风险', '不明'])
+})
+
+test.each([
+  [2, '类型', { sblx_value: 'e', sdsb_value: 'sdsb0', sbbj_value: 'sbbj0' }],
+  [3, '条目', { sblx_value: 't', sdsb_value: 'e', sbbj_value: 'sbbj0' }],
+  [4, '条目', { sblx_value: 't', sdsb_value: 'd', sbbj_value: 'e' }],
+])('keywords settle the levels down to depth %i', async (depth, button, settledLevels) => {
+  signIn('liwei')
+  saveSetting('danger_tier', depth)
+  const entry = { id: 'e', name: '条目', typeId: 't', typeName: '类型', deviceId: 'd', deviceName: '设备' }
+  answer('GET /danger/findFXSBList', () => [{ ...entry, facilitiesId: 'f', facilitiesName: '设施' }])
+  const chosen = { ...full }
+  void classifyByWords(chosen, '瓷 瓶', 1)
+  await settled()
+  expect(asked('GET /danger/findFXSBList')).toEqual({ name: uriText('瓷 瓶'), dangerType: '1' })
+  await tapSheet(button)
+  expect(chosen).toMatchObject({ sdss_value: 'f', ...settledLevels })
+})
+
+test('what a search has found reaches the form that asked, and no other', () => {
+  signIn('liwei')
+  const open = (keys: string) => {
+    const form = { keys, recordRemarks: '', entity: {} as Classification }
+    const { ctrl: search, show } = openScreen(() => keywordSearch(() => form))
+    return { form, search, show }
+  }
+  const [asking, other] = [open('瓷瓶'), open('')]
+  asking.search()
+  context.dangerEntity = { ...context.dangerEntity, sdss_value: 'f1' }
+  other.show()
+  expect(other.form).toMatchObject({ keys: '', entity: {} })
+  asking.show()
+  expect(asking.form).toMatchObject({ keys: '瓷瓶', entity: { sdss_value: 'f1' } })
+})

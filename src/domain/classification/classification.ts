@@ -1,0 +1,170 @@
+import { notice, once, pick } from '@/core/feedback'
+import { httpBare, type Params } from '@/core/http'
+import { setting } from '@/core/locals'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { type Classification, classificationOf, type Part, parts, searchLibrary } from './riskLibrary'
+
+/** An entry of one level, in the members that the level has. */
+interface Entry {
+  id: string
+  name?: string
+  typeName?: string
+  describe?: string
+  facilitiesId?: string
+  facilitiesName?: string
+  typeId?: string
+  deviceId?: string
+  deviceName?: string
+  partId?: string
+  grade?: string
+  gradeStr?: string
+}
+
+/** The server has the library twice: each generation of screens walks its own, and sends the choice in its own names. */
+const libraries = {
+  upgraded: {
+    url: '/danger/findDangerFXSBList',
+    levels: ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'],
+    /** So many levels do not depend on a choice above them. */
+    free: 2,
+    sent: { parts: ['sdss', 'sblx', 'sdsb', 'sbbj'], suffix: 'str' },
+  },
+  first: {
+    url: '/danger/getFengXianShiBie',
+    // a part here names its device too
+    levels: ['sdss', 'sblx', 'sbbj', 'fxlx', 'fxbx'],
+    free: 1,
+    sent: { parts: ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'], suffix: 'Str' },
+  },
+} as const
+export type Library = keyof typeof libraries
+
+const labels: Record<Part, string> = {
+  sdss: '输电设施',
+  sblx: '设备类型',
+  sdsb: '设备名称',
+  sbbj: '设备部件',
+  fxlx: '风险类型',
+  fxbx: '风险表象',
+  fxdj: '风险等级',
+}
+const textOf = (part: Part, entry: Entry) =>
+  (part === 'sblx' ? entry.typeName : part === 'fxbx' ? entry.describe : entry.name) ?? ''
+
+/** What the choice of an entry settles; a device type brings its facility, a symptom its grade. */
+function settled(part: Part, entry: Entry): Classification {
+  const id = (part === 'sbbj' && entry.partId) || entry.id
+  const own = { [`${part}_value`]: id, [`${part}_value_str`]: textOf(part, entry) }
+  if (part === 'sblx' && entry.facilitiesId) {
+    return { ...own, sdss_value: entry.facilitiesId, sdss_value_str: entry.facilitiesName }
+  }
+  if (part === 'sbbj' && entry.deviceId) return { ...own, sdsb_value: entry.deviceId }
+  if (part === 'fxbx' && entry.grade) return { ...own, fxdj_value: entry.grade, fxdj_value_str: entry.gradeStr }
+  return own
+}
+function clearFrom(chosen: Classification, first: number) {
+  for (const part of parts.slice(first)) {
+    delete chosen[`${part}_value`]
+    delete chosen[`${part}_value_str`]
+  }
+}
+
+interface ChainOptions {
+  library: Library
+  /** The levels that the screen shows, from the top. */
+  rows: readonly Part[]
+  /** The record type that narrows the library; left out where the screen has none. */
+  dangerType?: () => unknown
+}
+
+/**
+ * Classifies a record against the standard risk library, level by level: choosing one empties those below it. `chosen`
+ * answers the record's classification, which the chain changes in place. `ClassificationRows.vue` draws it.
+ */
+export function classificationChain(chosen: () => Classification, { library, rows, dangerType }: ChainOptions) {
+  const { url, levels, free } = libraries[library]
+  const above = (part: Part): Part | undefined => {
+    const at = (levels as readonly Part[]).indexOf(part)
+    return at < free ? undefined : levels[at - 1]
+  }
+
+  async function choose(part: Part) {
+    const now = chosen()
+    if (library === 'first' && part === 'sblx' && now.sdss_value_str === '未知') return fillUnknown()
+    const parent = above(part)
+    const params = {
+      type: (levels as readonly Part[]).indexOf(part) + 1,
+      id: (parent && now[`${parent}_value`]) ?? '',
+      dangerType: dangerType?.() as string | undefined,
+    }
+    const entries = await httpBare<Entry[]>({ method: 'get', url, params })
+    if (!Array.isArray(entries)) return
+    const entry = await pick(labels[part], entries, one => textOf(part, one))
+    if (!entry) return
+    const change = settled(part, entry)
+    // the older screens keep what lies below when the same entry is chosen again
+    if (library === 'first' && part !== 'fxbx' && change[`${part}_value`] === now[`${part}_value`]) return
+    clearFrom(now, parts.indexOf(part) + 1)
+    Object.assign(now, change)
+  }
+  /** Equipment that nobody knows is classified in one go. */
+  async function fillUnknown() {
+    const [entry] = await searchLibrary('未知')
+    if (entry) Object.assign(chosen(), classificationOf(entry))
+  }
+
+  return {
+    rows: () =>
+      rows.map(part => {
+        const parent = above(part)
+        const open = !parent || chosen()[`${parent}_value`]
+        const filled = !!chosen()[`${part}_value`]
+        const text = filled ? chosen()[`${part}_value_str`] : open ? '请选择' : ''
+        return { part, label: labels[part], text, filled }
+      }),
+    /** Offers the entries of one level. */
+    select: once(choose),
+    clear: () => clearFrom(chosen(), 0),
+  }
+}
+export type ClassificationChain = ReturnType<typeof classificationChain>
+
+/** The chosen levels as a request carries them: ids only where there is one, texts always. */
+export function classificationFields(chosen: Classification, library: Library): Params {
+  const { parts: sent, suffix } = libraries[library].sent
+  const texts = { ...chosen }
+  if (library === 'first') {
+    // device and part are one text on these screens, and two in the request
+    const [device, part] = (chosen.sbbj_value_str ?? '').split('-')
+    Object.assign(texts, { sdsb_value_str: device, sbbj_value_str: part })
+  }
+  return Object.fromEntries(
+    sent.flatMap(part => [
+      [part, chosen[`${part}_value`]],
+      [part + suffix, uriText(texts[`${part}_value_str`])],
+    ]),
+  )
+}
+
+/**
+ * Finds equipment by keywords and settles all levels down to the depth at which the deployment keeps its library:
+ * 2 device types, 3 devices, 4 parts. What lies deeper stays as it was.
+ */
+export async function classifyByWords(chosen: Classification, words: string, dangerType: unknown) {
+  if (!words) return notice('请输入搜索关键字...')
+  const depth = Number(setting('danger_tier'))
+  const params = { name: uriText(words), dangerType: dangerType as string }
+  const entries = await httpBare<Entry[]>({ method: 'get', url: '/danger/findFXSBList', params })
+  if (!Array.isArray(entries)) return
+  const label = (one: Entry) => (depth === 2 ? one.typeName : one.name) ?? one.facilitiesName ?? ''
+  const entry = await pick('', entries, label)
+  if (!entry) return
+  Object.assign(chosen, { sdss_value: entry.facilitiesId, sdss_value_str: entry.facilitiesName })
+  if (depth === 2) Object.assign(chosen, { sblx_value: entry.id, sblx_value_str: entry.typeName })
+  if (depth > 2) Object.assign(chosen, { sblx_value: entry.typeId, sblx_value_str: entry.typeName })
+  if (depth === 3) Object.assign(chosen, { sdsb_value: entry.id, sdsb_value_str: entry.name })
+  if (depth === 4) {
+    Object.assign(chosen, { sdsb_value: entry.deviceId, sdsb_value_str: entry.deviceName })
+    Object.assign(chosen, { sbbj_value: entry.id, sbbj_value_str: entry.name })
+  }
+}

@@ -1,0 +1,25 @@
+import { context } from '@/core/context'
+import { storedList } from '@/core/locals'
+import { gotoNoHtml, isNativePage } from '@/domain/towers/navigation'
+import { goto } from '@/core/screens'
+import { getMenuData, type MenuEntry, type MenuGroup } from '@/core/settings'
+
+/** Opens what a menu of the server stands for; one whose screen does not exist says so. */
+export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
+  if (isNativePage(url)) return gotoNoHtml(url)
+  goto(url)
+}
+
+/** The address of a menu's picture; the server sends some as paths on its static file server. */
+export const menuIcon = ({ photo = '' }: Partial<MenuEntry>) =>
+  !photo || /^(https?|data):/.test(photo) ? photo : context.serverStaticUrl + photo
+
+/** Shows the menus of the last time at once, and the server's when they arrive. */
+export function loadMenus() {
+  if (!context.menuList?.length) {
+    context.menuList = storedList<MenuGroup>('menuList')
+    context.menuListForCommon = storedList<MenuEntry>('menuListForCommon')
+    context.menuListTop = context.menuList[0]?.menuListForAPP
+  }
+  return getMenuData()
+}

@@ -1,0 +1,34 @@
+import { ref } from 'vue'
+import { gotoPositon, gotoPositon_shenji } from '@/domain/towers/navigation'
+import { goto, onShown, useShown } from '@/core/screens'
+import type { StripTab } from './strip'
+
+/** The tabs of the managers' boards; `province` is false on the city's. */
+export function menuProvinceBottomCtrl(province = true) {
+  const selected = ref('data')
+  const tabs: StripTab[] = [
+    { key: 'data', label: '数据', icon: 'chart-trending-o' },
+    { key: 'position', label: '位置', icon: 'location-o' },
+    { key: 'person', label: '我的', icon: 'contact-o' },
+    { key: 'more', label: '更多', icon: 'apps-o' },
+  ]
+  const open: Record<string, () => unknown> = {
+    position: () => (province ? gotoPositon_shenji() : gotoPositon()),
+    person: () => goto('personalCenter'),
+    more: () => goto('indexForMore'),
+  }
+  const shown = useShown()
+  const home = () => void (selected.value = 'data')
+  onShown(home)
+
+  async function releaseMenu(key: string) {
+    selected.value = key
+    try {
+      await open[key]?.()
+    } finally {
+      // the board still shows: nothing was opened
+      if (shown.value) home()
+    }
+  }
+  return { tabs, selected, releaseMenu }
+}

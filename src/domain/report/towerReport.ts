@@ -1,0 +1,135 @@
+import { reactive, watch } from 'vue'
+import { context } from '@/core/context'
+import { busy, confirm, notice, pick, showToastTop } from '@/core/feedback'
+import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition, type Position } from '@/core/position'
+import { back } from '@/core/screens'
+import type { Classification } from '@/domain/classification/riskLibrary'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { pickOne } from '@/kit/pick/pickRows'
+
+declare module '@/core/context' {
+  interface Context {
+    /** A report was made for a tower of the screen below: its records there are to be asked for again. */
+    needQueryDanger?: boolean
+  }
+}
+
+/** A tower as lists and maps hand it to a report; a map knows no more than its id and name. */
+export interface ReportTower {
+  id: string
+  towerName: string
+  basCSection?: { basCLine?: { xlid?: string } }
+}
+/** What a draft keeps of a tower. */
+const plain = ({ id, towerName, basCSection }: ReportTower): ReportTower => ({
+  id,
+  towerName,
+  basCSection: { basCLine: { xlid: basCSection?.basCLine?.xlid } },
+})
+export const givenTower = (item?: ReportTower) => item && plain(item)
+
+/** What a report's photos say at their foot: the tower with the part, and below it the kind of risk. */
+export function reportMark({ tower, entity }: { tower?: { towerName?: string }; entity: Classification }): string[] {
+  const part = entity.sbbj_value_str ? `(${entity.sbbj_value_str})` : ''
+  return [(tower?.towerName ?? '') + part, entity.fxlx_value_str ?? '']
+}
+
+interface Options {
+  item?: ReportTower
+  form: () => { tower?: ReportTower }
+  /** Where the number of earlier records at a tower is asked for. */
+  countUrl: string
+  near?: Params
+  /** The user's own reports, beside the form. */
+  list: { refresh(): Promise<void> }
+}
+
+/**
+ * What the report forms of a tower share: which tower it is, where the reporter stands, what was reported there before,
+ * and the user's own reports on a second tab.
+ */
+export function towerReport({ item, form, countUrl, near, list }: Options) {
+  const state = reactive({
+    view: 'report' as 'report' | 'defects',
+    /** The fix that the record goes out with. */
+    position: undefined as Position | undefined,
+    nearTower: [] as ReportTower[],
+    allTower: [] as ReportTower[],
+    /** How many records there are at the tower. */
+    dangerCount: undefined as number | undefined,
+  })
+
+  async function getTower() {
+    const at = await getPosition()
+    state.position = at
+    // the server takes the GPS position under these names
+    const params = { longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, ...near }
+    const answer = await http<ReportTower[]>({ method: 'get', url: '/sys/chooseTowerByDistance', params })
+    state.nearTower = ok(answer, '0') ? asList(answer.t) : []
+  }
+  async function myTowerList() {
+    const answer = await http<ReportTower[]>({
+      method: 'get',
+      url: '/bas/getMyTower',
+      params: { ownerId: context.user.id },
+    })
+    state.allTower = ok(answer, '0') ? asList(answer.t) : []
+  }
+  const nearby = loadOnce(getTower)
+  const mine = loadOnce(myTowerList)
+
+  async function towerDangerCount() {
+    const recordTower = form().tower?.id
+    state.dangerCount = undefined
+    if (!recordTower) return
+    const { t } = await http<number>({ method: 'get', url: countUrl, params: { recordTower } })
+    if (recordTower === form().tower?.id) state.dangerCount = Number(t) || 0
+  }
+  watch(() => form().tower?.id, towerDangerCount, { immediate: true })
+
+  function take(tower?: ReportTower) {
+    if (tower) form().tower = plain(tower)
+  }
+  const title = '选择杆塔'
+  const label = (tower: ReportTower) => tower.towerName
+  const report = () => void (state.view = 'report')
+  function defects() {
+    state.view = 'defects'
+    return list.refresh()
+  }
+
+  return Object.assign(state, {
+    async chooseTower() {
+      if (!nearby.ready) await busy('正在查找附近杆塔...', 60_000, nearby.again)
+      if (!state.nearTower.length) return showToastTop('附近没有杆塔！')
+      take(await pick(title, state.nearTower, label))
+    },
+    async chooseAllTower() {
+      if (!mine.ready) await busy('加载中', 60_000, mine.again)
+      take(await pickOne({ title, rows: state.allTower, label }))
+    },
+    /** The earlier records of the tower, where there are any. */
+    async historyDanger(open: (towerId: string) => void) {
+      const { tower } = form()
+      if (!tower) return notice('请先选择杆塔...')
+      if (state.dangerCount === undefined) await busy('加载中', 60_000, towerDangerCount)
+      if (state.dangerCount) open(tower.id)
+    },
+    report,
+    defects,
+    /** After a report: the next one at the same tower, or back to where the user came from. */
+    async askForMore() {
+      if (await confirm('风险上报', '是否继续上报？', { ok: '确认' })) {
+        void towerDangerCount()
+        return report()
+      }
+      form().tower = undefined
+      if (!item) return defects()
+      context.needQueryDanger = true
+      back()
+    },
+  })
+}
+export type TowerReport = ReturnType<typeof towerReport>

@@ -1,0 +1,27 @@
+import { openPopup } from '@/core/feedback'
+import { http } from '@/core/http'
+import { type DangerRecord, kindName, uriText } from '@/domain/danger/dangerRecord'
+import { addressOf } from '@/kit/record/storedFiles'
+import { shareCard } from '@/plugins/takePhoto'
+
+/** Lets the user put the description of a record right. */
+export async function showPopup(record: DangerRecord) {
+  const props = { text: record.recordRemarks ?? '' }
+  const text = await openPopup<string>(() => import('./DescriptionSheet.vue'), props)
+  if (!text) return
+  const params = { id: record.id, recordRemarks: uriText(text) }
+  await http({ method: 'get', url: '/danger/updateRecordRemarks', params })
+  record.recordRemarks = text
+}
+
+/** Sends a card of the record to a chat app: its first photo, and in words what and where it is. */
+export function share(record: DangerRecord) {
+  const [first] = record.fxsbList ?? []
+  const picture = first ? addressOf(first) : ''
+  const text = [
+    `${record.unitName ?? ''}:${record.empName ?? ''}`,
+    `发现日期:${(record.recordStartTimeStr ?? '').slice(0, 10)}`,
+    `描述:${record.recordRemarks ?? ''}`,
+  ].join('\n')
+  return shareCard('0', picture, `${kindName(record.dangerRecordType)}-${record.towerName ?? ''}`, text, picture)
+}

@@ -1,0 +1,42 @@
+import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
+import { storedVoices } from '@/kit/record/storedVoices'
+
+const picture = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
+interface Options {
+  record: () => DangerRecord
+  /** The lines in the watermark of a repair. */
+  repairMark: (record: DangerRecord) => string[]
+  /** A repair is proved by fresh photos alone. */
+  freshOnly?: boolean
+}
+/** What belongs to a danger record: as it was reported, and of its repair, stored before or made on this visit. */
+export function recordFiles({ record, repairMark, freshOnly }: Options) {
+  const owner = () => record().id
+  const reported = riskPhotos({ owner, mark: () => [record().towerName ?? ''], when: 'now', marking: true })
+  const repair = riskPhotos({
+    owner,
+    mark: () => repairMark(record()),
+    when: 'now',
+    purpose: 'gzpz',
+    gallery: !freshOnly,
+  })
+  const repairVoices = riskVoices({ owner, fileType: '2', when: 'now' })
+  const [reportedVoices, earlierVoices] = [storedVoices(), storedVoices()]
+  return {
+    reported,
+    reportedVoices,
+    repair,
+    repairVoices,
+    earlierVoices,
+    /** Shows the files of another record; nothing of the one before is left. */
+    show({ fxsbList = [], whAudioRecorderList, whAudioRecordergzList }: DangerRecord) {
+      reported.show(fxsbList.map(picture))
+      reportedVoices.showFiles(whAudioRecorderList)
+      earlierVoices.showFiles(whAudioRecordergzList)
+      repair.clear()
+      repairVoices.clear()
+    },
+  }
+}

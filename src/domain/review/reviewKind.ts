@@ -1,0 +1,76 @@
+import type { Params } from '@/core/http'
+import type { Library } from '@/domain/classification/classification'
+import type { Classification, Part } from '@/domain/classification/riskLibrary'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import type { Selector } from '@/domain/danger/listTies'
+
+/** What the reviewer has written beside the choices. */
+export interface Texts {
+  opinion: string
+  leftoverProblem: string
+  /** The month by which what is left is to be repaired, "yyyy-MM". */
+  leftoverDate?: string
+}
+/** One step of the review workflow: what it asks of the user, and what it sends. */
+export interface Step {
+  title: string
+  /** The questions to be answered, by their dictionaries. */
+  groups?: (record: DangerRecord) => string[]
+  /** The questions may stay open. */
+  optional?: boolean
+  /** What is said when there is no photo of the repair. */
+  needsPhoto?: string
+  /** Asks for what is left to be done, and until when. */
+  leftover?: boolean
+  /** What the step sends beside its choices; a member set here replaces the chosen one. */
+  fields: (texts: Texts, chosen: Params) => Params
+}
+
+/** One past step of a record's workflow. */
+export interface Flow {
+  /** Who acted. */
+  current?: string
+  currentNode?: string
+  nextNode?: string
+  remark?: string
+  endTime?: string
+}
+
+/** How an edition of the review speaks to its server, and which steps it knows. `ReviewPage.vue` draws it. */
+export interface ReviewKind {
+  load: (id: string) => Promise<DangerRecord>
+  history: (record: DangerRecord) => Flow[] | Promise<Flow[]>
+  /** The latest step comes first. */
+  latestFirst?: boolean
+  /** Names the step that the record is in; "ybh" is the end. */
+  step: (record: DangerRecord) => string | undefined
+  /** Who may decide that step, by the role's name, and what the deed is called. */
+  actor: (record: DangerRecord, step?: string) => { role?: string; deed: '审核' | '消缺' }
+  steps: Record<string, Step>
+  save: string
+  /** Questions whose answer this server knows by another name. */
+  members?: Record<string, string>
+  /** Members that this screen's server does not take. */
+  omits?: readonly string[]
+  selector: Selector
+  /** The lines in the watermark of a repair's photos. */
+  mark: (record: DangerRecord) => string[]
+  /** A repair is proved by fresh photos alone. */
+  freshOnly?: boolean
+  /** Who reviews may add photos of the repair too, not only who repairs. */
+  reviewersAdd?: boolean
+  /** The lists that a decision takes the record out of. */
+  serves: readonly number[]
+  /** The server keeps a to-do list that has to be told. */
+  backlog?: boolean
+  /** Tracking records carry a grade and fences. */
+  marksTracking?: boolean
+  /** Asks whether the tower carries a second circuit. */
+  twinTower?: boolean
+  /** Who decides may also put the reporter's photos right, and share the record. */
+  corrects?: boolean
+  library: Library
+  parts: readonly Part[]
+  /** The reviewer corrects the reporter's classification, in place of giving one of his own. */
+  classified?: (record: DangerRecord) => Classification
+}

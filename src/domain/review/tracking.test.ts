@@ -1,0 +1,73 @@
+import { beforeEach, expect, test } from 'vitest'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { Reply } from '../../../demo/answers'
+import { risk } from '../../../demo/risk/risk'
+import { answer, asked, askedAll, client, localFile, openScreen, signIn, toasts } from '../../../test/client'
+import { trackingRecords } from './tracking'
+
+const upload = 'POST /image/upload'
+let shots = 0
+beforeEach(() => {
+  signIn('liwei')
+  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
+})
+
+test('a tracking record is created once, and its files follow it under its own id', async () => {
+  const { ctrl } = openScreen(() => trackingRecords({ fields: () => ({ typeName: 'x' }) }))
+  const create = 'POST /danger/tailDangerous'
+  answer('POST /danger/findTailDangerList', () => ({ status: '0', t: [] }))
+  answer(create, () => ({ status: '9', flag: '记录已闭环' }))
+  await ctrl.tailRecordData({ id: 'r1', towerName: '001号塔' })
+  ctrl.draft.form.remark = '已加固'
+  await ctrl.tailDanger()
+  expect(askedAll(create)).toEqual([])
+  await ctrl.draft.photos.take()
+  await ctrl.draft.photos.take()
+  await ctrl.tailDanger()
+  expect(toasts()).toContain('记录已闭环')
+  expect(askedAll(upload)).toEqual([])
+
+  answer(create, () => ({ status: '0', t: { id: 't1' } }))
+  answer(upload, () => (askedAll(upload).length === 1 ? new Reply(500) : 'pic'))
+  await ctrl.tailDanger()
+  expect(ctrl.draft.photos.photos).toHaveLength(2)
+  await ctrl.tailDanger()
+  expect(askedAll(create)).toHaveLength(2)
+  expect(asked(create)).toEqual({ recordId: 'r1', opuser: 'u-liwei', remark: uriText('已加固'), typeName: 'x' })
+  expect(askedAll(upload).map(({ params }) => [params.opid, params.type])).toEqual(Array(3).fill(['t1', 'gzpz']))
+  expect(ctrl.draft).toMatchObject({ filed: false, form: { remark: '' }, photos: { photos: [] } })
+})
+
+test('a tracking record whose answer got lost is not made twice', async () => {
+  const { ctrl } = openScreen(() => trackingRecords())
+  const create = 'POST /danger/tailDangerous'
+  await ctrl.tailRecordData({ id: 'danger-l-qd-002' })
+  const save = async () => {
+    ctrl.draft.form.remark = '已加固'
+    await ctrl.draft.photos.take()
+    return ctrl.tailDanger()
+  }
+  await save()
+  answer(create, (params, world, call) => {
+    risk[create](params, world, call)
+    return new Reply(-1)
+  })
+  // the same words as before are another note all the same
+  await expect(save()).rejects.toThrow()
+  await ctrl.tailDanger()
+  expect([askedAll(create).length, ctrl.tailDangerList.length]).toEqual([2, 2])
+  expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
+})
+
+test('each danger record has a tracking note of its own, which waits for its user', async () => {
+  const { ctrl } = openScreen(() => trackingRecords())
+  answer('POST /danger/findTailDangerList', () => ({ status: '0', t: [] }))
+  await ctrl.tailRecordData({ id: 'r1' })
+  ctrl.draft.form.remark = '已加固'
+  await ctrl.draft.photos.take()
+  await ctrl.tailRecordData({ id: 'r2' })
+  expect(ctrl.draft).toMatchObject({ form: { remark: '' }, photos: { photos: [] } })
+  await ctrl.tailRecordData({ id: 'r1' })
+  expect(ctrl.draft.form.remark).toBe('已加固')
+  expect(ctrl.draft.photos.photos).toHaveLength(1)
+})

@@ -1,0 +1,32 @@
+import { reactive } from 'vue'
+import type { DictItem } from '@/core/helpers'
+import type { Params } from '@/core/http'
+import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
+import { itemsOf } from '@/kit/form/fields'
+
+/** What the upgraded review notes with a tracking record: the grade as it is now, and the fences put up at a hazard. */
+export function trackingMarks(hazard: boolean) {
+  const marks = reactive({
+    dangerRange: '',
+    grades: [] as readonly DictItem[],
+    devList: [] as (DictItem & { checked: boolean })[],
+  })
+  return {
+    marks,
+    async follow({ dangerRange }: DangerRecord) {
+      marks.dangerRange = String(dangerRange ?? '')
+      const items = async (dict: string) => (await itemsOf({ key: dict, label: '', dict })) ?? []
+      marks.grades = await items('DANGER_TYPE_DESCRIBE_GRADE')
+      if (hazard) marks.devList = (await items('danger_fence')).map(item => ({ ...item, checked: false }))
+    },
+    fields(): Params {
+      const fences = marks.devList.filter(item => item.checked).map(item => `${item.label},`)
+      return {
+        leaveRemark: '',
+        opconten: '',
+        typeName: hazard ? uriText(fences.join('') || '巡视跟踪') : '',
+        dangerRange: marks.dangerRange,
+      }
+    },
+  }
+}

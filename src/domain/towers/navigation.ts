@@ -1,0 +1,128 @@
+import { flight, navigate } from '@/plugins/takePhoto'
+import { context } from '@/core/context'
+import { busy, choose } from '@/core/feedback'
+import { getUnitId } from '@/core/helpers'
+import { http, httpBare, type Params } from '@/core/http'
+import { asList, setting } from '@/core/locals'
+import { getPosition, type Position } from '@/core/position'
+import { goto } from '@/core/screens'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The centre the position board remembers; cleared so that it centres on the user. */
+    center_point?: unknown
+    /** The tower and patrol record that the check-in screen opens with. */
+    qianDaoTowerParams?: Record<string, any>
+    /** The tower whose recorded special tracks the track viewer shows. */
+    root_guijiTower?: Record<string, any>
+  }
+}
+
+/** Hands a destination ("latitude,longitude", GPS) to the phone's navigation: "1" drive, "2" ride, "3" walk. */
+export async function daohang(type: '1' | '2' | '3', point: string, name: string) {
+  const [wdgps, jdgps] = point.split(',')
+  const params = { wdgps, jdgps }
+  const at = await httpBare<{ wdbaidu: string; jdbaidu: string }>({
+    method: 'get',
+    url: '/bas/changeGpsToBaidu',
+    params,
+  })
+  context.isDaohang = true
+  await navigate(type, `${at.wdbaidu},${at.jdbaidu}`, name)
+}
+
+export interface Destination {
+  /** Latitude and longitude joined by a comma. */
+  point: string
+  name: string
+  /** The tower as the track viewer takes it, when somebody has recorded a special track that leads to it. */
+  special?: Record<string, any>
+}
+/** Asks how the user wants to travel and leads the way. */
+export async function travelSheet({ point, name, special }: Destination) {
+  const buttons = ['驾车', '骑行', '步行', ...(special ? ['特殊轨迹导航'] : [])].map(text => ({ text }))
+  const way = await choose('出行方式', buttons)
+  if (way === undefined) return
+  if (way < 3) return daohang(String(way + 1) as '1' | '2' | '3', point, name)
+  context.root_guijiTower = special
+  goto('guijishow')
+}
+
+export type PersonPosition = Position & {
+  empName: string
+  dwsj: Date
+  mobileNumber?: string
+  positionId?: string | number
+}
+async function userPosition(): Promise<PersonPosition> {
+  const { empName, mobileNumber, positionId } = context.user
+  return { ...(await getPosition()), empName, dwsj: new Date(), mobileNumber, positionId }
+}
+const whileLoading = (work: () => Promise<void>) => busy('加载中...', 60_000, work)
+async function onlineStaff(more: Params) {
+  const params = { type: 'online', ...more }
+  return asList((await http<unknown[]>({ method: 'get', url: '/map/chooseuser', params, timeout: 60_000 })).t)
+}
+
+/** Opens the position board with the staff that is online. */
+export const gotoPositon = () =>
+  whileLoading(async () => {
+    const position = await userPosition()
+    const leader = setting('leader_group') === true
+    const users = await onlineStaff({ unitId: getUnitId(), leaderGroupFlag: leader ? 1 : undefined })
+    context.center_point = undefined
+    goto('position', { item: { position, towers: [], users } })
+  })
+/** The provincial position board. */
+export const gotoPositon_shenji = () =>
+  whileLoading(async () => {
+    const { positionId: _, ...position } = await userPosition()
+    goto('position_shenji', { item: { position, towers: {}, users: await onlineStaff({ shenjiFlag: 1 }) } })
+  })
+
+/** Opens the channel-patrol map: around a channel's sign point, or, from the bottom menu, around the user. */
+export const gotoTdkh = (item?: { signLng?: string; signLat?: string }, tongdaoList: unknown[] = [], open = goto) =>
+  whileLoading(async () => {
+    const user = await userPosition()
+    const position = item
+      ? { lontitude: item.signLng, latitude: item.signLat }
+      : { lontitude: user.lontitude, latitude: user.latitude }
+    const params = {
+      longitudeBaidu: position.lontitude || user.lontitude,
+      latitudeBaidu: position.latitude || user.latitude,
+      userid: context.user.id,
+      taskFlag: 1,
+      tdkhFlag: 1,
+    }
+    const towers = asList((await http<unknown[]>({ method: 'get', url: '/map/chooseSignTower', params })).t)
+    open('tongdaoXunshiMap', {
+      item: { showBottom: !item, position, userPosition: user, towers, users: [], tongdaoList },
+    })
+  })
+
+/** Opens the check-in for a tower picked on a map, going on with the user's open record there. */
+export async function gotoZYQD(tower: { id: string; towerName: string }) {
+  const params = { major: 2, id: tower.id, userid: context.user.id }
+  const { t } = await http<string>({ method: 'post', url: '/xunshi/getOpIdByTowerIdForZYXS', params })
+  context.qianDaoTowerParams = {
+    ...tower,
+    ...(t ? { opId: t } : { opstatus: '-1' }),
+    major: '2',
+    taskFlag: 0,
+    fromOthers: '1',
+  }
+  goto('qianDao')
+}
+
+/** Pages of the shell itself, which menus open beside the client's own screens. */
+const nativePages: Record<string, () => Promise<unknown>> = {
+  async uavTongdao() {
+    const params = { userId: context.user.id }
+    const { t } = await http<object>({ method: 'get', url: '/passageway/getConfigure', params })
+    await flight.channel({ ...t, type: 3 })
+  },
+  uavDangerPoint: () => flight.dangerPoints(context.user),
+  uavScreenView: () => flight.screenRecording(context.user),
+}
+export const isNativePage = (page: string) => Object.hasOwn(nativePages, page)
+export const gotoNoHtml = async (page: string) => void (isNativePage(page) && (await nativePages[page]()))

@@ -1,0 +1,52 @@
+import { context } from '@/core/context'
+import { alert } from '@/core/feedback'
+import { travelSheet } from './navigation'
+import { goto } from '@/core/screens'
+import { checkHaveGJDH } from '@/core/settings'
+import { gotoQianDao as checkIn, type NearbyTower } from './nearby'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The channel that the channel check-in opens with: the caller's own record, which then learns of the check-in. */
+    tongdaoItem?: Record<string, any>
+  }
+}
+
+/** A tower or a channel in a list of what is to be patrolled. */
+export interface PatrolEntry {
+  id: string
+  towerName: string
+  /** "2" a channel, else a tower. */
+  objType?: string | number
+  opstatus?: string | number
+  [member: string]: any
+}
+
+/** Somebody else is patrolling there. */
+export const heldByOther = ({ opstatus, ismyflag }: { opstatus?: unknown; ismyflag?: unknown }) =>
+  !['-1', '2'].includes(String(opstatus ?? -1)) && String(ismyflag) !== '1'
+
+/**
+ * Opens the check-in for a tower or a channel. Mode "1" is for dispatched tasks: one that a colleague has begun is his.
+ * With mode 0, for what simply lies near, anyone may patrol.
+ */
+export function gotoQianDao(entry: PatrolEntry, mode: 0 | '1') {
+  const channel = String(entry.objType) === '2'
+  if (mode === '1' && heldByOther(entry)) {
+    return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername}巡视，不可操作！`)
+  }
+  if (channel) {
+    context.tongdaoItem = Object.assign(entry, { taskFlag: 1, opid: entry.opId })
+    return goto('qianDao_tdkh')
+  }
+  if (mode === 0) return checkIn(entry as NearbyTower)
+  context.qianDaoTowerParams = entry
+  goto('qianDao')
+}
+
+/** Leads the user to a tower, also along a track that somebody has recorded. */
+export async function daohang(entry: PatrolEntry) {
+  const { latitudeBaidu: lat, longitudeBaidu: lng } = entry.basCTower ?? entry
+  const special = (await checkHaveGJDH(entry.id)) ? Object.assign(entry, { wdgps: lat, jdgps: lng }) : undefined
+  await travelSheet({ point: `${lat},${lng}`, name: entry.towerName, special })
+}

@@ -2,12 +2,17 @@ import { createApp } from 'vue'
 import App from './App.vue'
 import './style.css'
 import { phone } from './plugins/phone'
-import { addScreens, connectHistory, goto, pressBack, screen, setTableLoader } from './core/screens'
+import { addScreens, connectHistory, gotoNamed, pressBack, screen, setTableLoader } from './core/screens'
 import { start, unexpected } from './core/start'
 import * as login from './core/login.vue'
 
 // the first screen of most days is there at once; all others load when they are opened
-addScreens({ login: screen(() => login, {}, { root: true, open: true }) })
+const screens = { login: screen(() => login, {}, { root: true, open: true }) }
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
+}
+addScreens(screens)
 setTableLoader(() => import('./modules'))
 
 const app = createApp(App)
@@ -23,4 +28,4 @@ void start()
 app.mount('#app')
 
 // the native side and the browser tests open screens by name
-Object.assign(window, { goto })
+Object.assign(window, { goto: gotoNamed })

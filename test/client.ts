@@ -1,4 +1,4 @@
-import { effectScope, createApp } from 'vue'
+import { createApp, type EffectScope, effectScope } from 'vue'
 import { vi } from 'vitest'
 import { answers as allAnswers } from '../demo'
 import type { Answers, Handler, UploadedFile } from '../demo/answers'
@@ -63,6 +63,8 @@ export const asked = (key: string) => client.requests.findLast(seen => seen.key 
 export const askedAll = (key: string) => client.requests.filter(seen => seen.key === key)
 
 const initial = { ...context }
+/** The controllers that the last test left running. */
+const scopes: EffectScope[] = []
 
 /** In tests every name opens a screen, also one whose feature does not exist yet. */
 const anyScreen = new Proxy<ScreenTable>(
@@ -80,10 +82,11 @@ const anyScreen = new Proxy<ScreenTable>(
 /** The screen that lies on top: its state's name and its parameters. */
 export const shownScreen = () => {
   const top = stack.at(-1)
-  return top && { name: top.name, params: top.params }
+  return top && { name: top.name, params: top.params as Record<string, any> }
 }
 
 export function resetClient() {
+  for (const scope of scopes.splice(0)) scope.stop()
   Object.assign(client, {
     world: makeWorld(),
     requests: [],
@@ -241,6 +244,7 @@ export function openScreen<T>(controller: () => T, life: Life = newLife()) {
   const app = createApp({})
   app.provide(lifeKey, life)
   const scope = effectScope()
+  scopes.push(scope)
   const ctrl = app.runWithContext(() => scope.run(controller)!)
   return {
     ctrl,

@@ -34,10 +34,11 @@ export interface User {
 }
 
 /**
- * The application context: the one object that every screen sees. The core declares its own members here; a feature
- * that hands something to another declares the member beside its code:
+ * The application context: the one object that every screen sees. It holds the session, the deployment, and the few
+ * things that outlive screens (a remembered tab, a filter); what a screen opens with is its parameter. A feature
+ * declares its member beside its code, and it is gone after the logout:
  *
- *     declare module '@/core/context' { interface Context { qianDaoTowerParams?: CheckInTarget } }
+ *     declare module '@/core/context' { interface Context { xunshiurl?: string } }
  */
 export interface Context {
   /** The logged-in user; an empty record when nobody is. */
@@ -82,7 +83,7 @@ export interface Context {
   websocketurl: string
 }
 
-export const context = reactive({
+const atStart = () => ({
   user: {} as User,
   pushId: '',
   currentAddress: '',
@@ -104,7 +105,24 @@ export const context = reactive({
   arcgisMapServerUrl: '',
   noticeServerUrl: '',
   websocketurl: '',
-}) as Context
+})
+export const context = reactive(atStart()) as Context
+
+const lasting = new Set<string>(Object.keys(atStart()))
+/** Names members that belong to the phone or the deployment. All others are the user's, and go with the logout. */
+export const keptAtLogout = (...members: (keyof Context)[]) => members.forEach(member => lasting.add(member))
+keptAtLogout('internetStatus', 'index_app_rwxs', 'weipaiServerUrl')
+keptAtLogout('sys_rtmp_server', 'sys_rtmp_bufferTime', 'sys_rtmp_maxBufferTime')
+
+const forgetters = new Set<() => void>()
+/** For whoever keeps something of the user outside the context: a cache, a store, a connection. */
+export const onLogout = (forget: () => void) => void forgetters.add(forget)
+/** Leaves nothing of the user for the next one. */
+export function forgetUser() {
+  for (const member of Object.keys(context)) if (!lasting.has(member)) Reflect.deleteProperty(context, member)
+  context.user = {} as User
+  for (const forget of forgetters) forget()
+}
 
 /** True when the main server of the chosen deployment is a provincial one. */
 export const isProvincial = () => context.provincial === '1'

@@ -1,4 +1,4 @@
-import { context } from './context'
+import { context, keptAtLogout } from './context'
 import { defineTable, ensureTables, insertInto, qavdb, type Value } from './database'
 import { getNowDate } from './dates'
 import { showToastTop } from './feedback'
@@ -15,6 +15,7 @@ declare module './context' {
     towerAll_uav?: unknown[]
   }
 }
+keptAtLogout('canUpdateTaskFlag')
 
 type Item = Record<string, Value>
 /** Columns of a local table, each with the member of the server's record it is filled from. */

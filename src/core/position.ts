@@ -1,11 +1,12 @@
 import { phone, type Fix } from '@/plugins/phone'
-import { context } from './context'
+import { context, keptAtLogout } from './context'
 import { alert } from './feedback'
 import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { installation } from './installation'
 import { asList } from './locals'
 import { isOffLine } from './offlineMode'
+import { screenEvent } from './screens'
 
 /**
  * A position as all requests and screens know it. `lontitude` is spelled so everywhere. Three datums occur: GPS as the
@@ -27,6 +28,10 @@ export interface Position {
   dwfs?: string
   dwjk?: string
 }
+export const moves = screenEvent<[Position]>()
+/** Runs with each new position that the phone reports while this screen is in front. */
+export const onMoved = moves.on
+
 declare module './context' {
   interface Context {
     /** The last position the phone has reported. */
@@ -35,6 +40,7 @@ declare module './context' {
     canUploadDwjl?: boolean
   }
 }
+keptAtLogout('lastPositon', 'canUploadDwjl')
 
 /** No fix could be had; the user has been told. */
 class NoPosition extends RequestFailed {

@@ -1,14 +1,16 @@
 import { expect, test, vi } from 'vitest'
-import { openScreen, shownScreen, toasts } from '../../test/client'
+import { openScreen, settled, shownScreen, toasts } from '../../test/client'
 import { choose, feedback } from './feedback'
 import {
+  addScreens,
+  ask,
   back,
+  beforeLeaving,
   backToState,
   clearCache,
   currentPath,
   every,
-  goto,
-  gotoDetail,
+  gotoNamed as goto,
   later,
   needLoginView,
   onBackKey,
@@ -33,12 +35,12 @@ const names = () => stack.map(open => open.name)
 test('a state opens a fresh screen each time, and going back shows the one before as it was left', () => {
   table()
   goto('index')
-  gotoDetail('DaoxianList', { id: '1' })
+  goto('DaoxianList', { item: { id: '1' } })
   const first = stack[1]
   expect(shownScreen()).toEqual({ name: 'DaoxianList', params: { kind: 'conductor', item: { id: '1' } } })
   const told = vi.fn()
   first.life.returned.add(told)
-  gotoDetail('DaoxianList', { id: '2' })
+  goto('DaoxianList', { item: { id: '2' } })
   expect([first.life.shown.value, stack[2].params.item]).toEqual([false, { id: '2' }])
   back()
   expect([stack.at(-1), first.life.shown.value, told.mock.calls.length]).toEqual([first, true, 1])
@@ -69,7 +71,7 @@ test('a name that no state carries says so and changes nothing', () => {
   table()
   goto('index')
   goto('work')
-  gotoDetail('__proto__')
+  goto('__proto__')
   expect(names()).toEqual(['index'])
   expect(toasts()).toEqual(['该功能暂未开放'])
 })
@@ -145,4 +147,34 @@ test('timers rest while another screen lies above, and end with theirs', () => {
   screen.leave()
   vi.advanceTimersByTime(10_000)
   expect([polled.mock.calls.length, once.mock.calls.length]).toEqual([2, 0])
+})
+
+test('a state that two tables give stops the start', () => {
+  table()
+  expect(() => addScreens({ DaoxianForm: screen(page) })).toThrow('DaoxianForm')
+})
+
+test.each([
+  ['answers', () => (stack.at(-1)!.params.answer as (text: string) => void)('塔'), '塔'],
+  ['is left', back, undefined],
+  ['is swept away by the login', () => goto('login'), undefined],
+])('whoever asks a screen hears from it when it %s', async (_, end, result) => {
+  table()
+  goto('index')
+  const asked = ask('DaoxianList')
+  end()
+  expect([await asked, names().length]).toEqual([result, 1])
+})
+
+test('the back key asks a screen that has something to lose; the screen itself ends without a question', async () => {
+  table()
+  goto('index')
+  goto('DaoxianForm')
+  const hold = vi.fn(async () => false)
+  openScreen(() => beforeLeaving(hold), stack[1].life)
+  pressBack()
+  await settled()
+  expect(names()).toEqual(['index', 'DaoxianForm'])
+  back()
+  expect([names(), hold.mock.calls.length]).toEqual([['index'], 1])
 })

@@ -2,7 +2,7 @@ import { files } from '@/plugins/files'
 import { push, saveUserInfo } from '@/plugins/others'
 import { phone } from '@/plugins/phone'
 import { disconnectVpn, face } from '@/plugins/takePhoto'
-import { context, isProvincial, type User } from './context'
+import { context, forgetUser, isProvincial, type User } from './context'
 import { removeNetWorkType } from './deployments'
 import { alert, showToastTop } from './feedback'
 import { deleteFileByPath, isAndroid, type Role } from './helpers'
@@ -202,18 +202,14 @@ export function forgetSession() {
   locals.set('loginType', '')
   setUserHeader('')
   for (const key of emptiedKeys) locals.setObject(key, {})
-  context.machine = undefined
   removeNetWorkType()
-  context.user = {} as User
-  context.menuList = []
-  context.menuListForCommon = []
+  forgetUser()
   destroyUserCredentials()
 }
 
 /** Ends the session on the phone and returns to the login. */
 export function exitVpnLogin() {
   forgetSession()
-  context.IMConnectionFlag = false
   for (const file of ['userinfo', 'serverinfo'] as const) {
     void files.find(file).then(address => (address ? deleteFileByPath(address) : undefined))
   }

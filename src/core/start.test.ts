@@ -4,6 +4,7 @@ import {
   asked,
   client,
   localFile,
+  openScreen,
   question,
   settled,
   shownScreen,
@@ -17,7 +18,8 @@ import { context } from './context'
 import { saveProgram } from './deployments'
 import { locals, saveSetting, setting } from './locals'
 import { outbox, sendFile } from './outbox'
-import { back, goto, replaceTable, screen, stack } from './screens'
+import { onMoved } from './position'
+import { back, gotoNamed as goto, onResumed, replaceTable, screen, stack } from './screens'
 import { isLogin } from './session'
 import { gotoIndex, start, unexpected } from './start'
 
@@ -121,6 +123,9 @@ test.each([
 
 test('leaving an offline screen, or offline by choice, asks nothing', async () => {
   await restart()
+  const page = () => Promise.reject(new Error('not drawn'))
+  const [offline, online] = [screen(page, {}, { offline: true }), screen(page)]
+  replaceTable({ offlineIndex: offline, qianDao_offline: offline, index: online, signList: online })
   goto('qianDao_offline')
   client.network = 'none'
   goto('signList')
@@ -170,15 +175,15 @@ test('without a network neither version nor face is looked at', async () => {
   await settled()
   expect(client.requests).toEqual([])
 })
-test('nobody logged in: only the attendance page refreshes', async () => {
+test('nobody logged in: only the screen in front hears of the return to the app', async () => {
   await start()
   client.requests = []
-  context.attendance_refresh = vi.fn()
-  replaceTable({ attendance: screen(() => Promise.reject(new Error('not drawn')), {}, { open: true }) })
-  goto('attendance')
+  const [front, covered] = [vi.fn(), vi.fn()]
+  openScreen(() => onResumed(covered)).cover()
+  openScreen(() => onResumed(front))
   events.resume()
   await vi.advanceTimersByTimeAsync(2000)
-  expect(context.attendance_refresh).toHaveBeenCalledExactlyOnceWith(true)
+  expect([front.mock.calls.length, covered.mock.calls.length]).toEqual([1, 0])
   expect(client.requests).toEqual([])
 })
 
@@ -226,17 +231,17 @@ function feedbackGone() {
 
 test('a new position reaches the screen that follows the user', async () => {
   await restart()
-  const follow = (context.doRefreshForRiChang = vi.fn())
+  const follow = vi.fn()
   client.requests = []
   events.fix({ latitude: 36.6, longitude: 117, altitude: null })
   expect([context.lastPositon, client.requests]).toEqual([
     { latitude: 36.6, lontitude: 117, altitude: undefined, dwfs: '1', dwjk: '1' },
     [],
   ])
-  goto('riChangXunShi')
+  openScreen(() => onMoved(follow))
   events.fix({ latitude: 36.7, longitude: 117, altitude: null })
   await settled()
-  expect(follow).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ latitude: '36.7', city: '泉城市' }), true)
+  expect(follow).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ latitude: '36.7', city: '泉城市' }))
   // a server that cannot complete it must not put a question before the user at every step
   answer('GET /Location/getPosition', () => ({ status: '1' }))
   events.fix({ latitude: 36.8, longitude: 117, altitude: null })

@@ -2,7 +2,7 @@ import { offerHooks } from '@/plugins/others'
 import { phone, type Fix } from '@/plugins/phone'
 import { setTextScale } from '@/plugins/takePhoto'
 import { watch } from 'vue'
-import { context } from './context'
+import { context, keptAtLogout } from './context'
 import { loadProgram } from './deployments'
 import { alert, showToastTop } from './feedback'
 import { http, ok, RequestFailed, useCredentials } from './http'
@@ -11,8 +11,8 @@ import { checkOfflineDbTable, updateTask } from './offlineData'
 import { isOffLine, offerOffline, userSettings } from './offlineMode'
 import { sendWaiting } from './outbox'
 import { initTakePhotoSetting } from './photoSettings'
-import { completePosition, type Position, uploadDw } from './position'
-import { currentPath, goto, hasState, needsLogin, screensReady, setGuard } from './screens'
+import { completePosition, moves, type Position, uploadDw } from './position'
+import { goto, gotoNamed, hasState, needsLogin, resumes, screensReady, setGuard, stack } from './screens'
 import { exitLogin, faceCheck, forgetSession, initPush, isLogin } from './session'
 import { getAppSetting } from './settings'
 import { checkUpdate, getProcessId } from './version'
@@ -23,12 +23,9 @@ declare module './context' {
     confirmPopup?: { close(): void }
     /** True once the user has gone offline from the personal centre in this run. */
     alreadyClickOffline?: boolean
-    loadDataForZhinengqiandao?: (position: Position, moved: boolean) => unknown
-    doRefreshForRiChang?: (position: Position, moved: boolean) => unknown
-    attendance_canRefresh?: boolean
-    attendance_refresh?: (force: boolean) => unknown
   }
 }
+keptAtLogout('openNotification', 'receiveNotification')
 
 /** What features run once a user is known, after a restart as after each login: the chat, the push messages. */
 export const onSession = (work: () => unknown) =>
@@ -97,7 +94,7 @@ declare module './context' {
 export async function gotoIndex() {
   await screensReady()
   const stored = setting<string>('app_index_page')
-  if (stored && hasState(stored)) return goto(stored)
+  if (stored && hasState(stored)) return gotoNamed(stored)
   const province = setting('pleader_person')
   let home = 'indexForShengji'
   if (province !== true && province !== 1) {
@@ -107,7 +104,7 @@ export async function gotoIndex() {
     home = answer?.value || 'index'
   }
   saveSetting('app_index_page', home)
-  goto(hasState(home) ? home : 'index')
+  gotoNamed(hasState(home) ? home : 'index')
 }
 
 async function offerWhenSilent() {
@@ -125,11 +122,6 @@ function followUser() {
   following = true
 }
 async function moved(fix: Fix) {
-  const path = currentPath()
-  const refresh = {
-    '/zhinengqiandao': context.loadDataForZhinengqiandao,
-    '/riChangXunShi': context.doRefreshForRiChang,
-  }[path]
   const raw: Position = {
     latitude: fix.latitude,
     lontitude: fix.longitude,
@@ -138,16 +130,15 @@ async function moved(fix: Fix) {
     dwjk: '1',
   }
   // only the screens that follow the user need the full record
-  context.lastPositon = refresh ? await completePosition(fix, true) : raw
-  if (refresh && currentPath() === path) refresh(context.lastPositon, true)
+  if (!moves.wanted()) return void (context.lastPositon = raw)
+  const front = stack.at(-1)
+  context.lastPositon = await completePosition(fix, true)
+  if (stack.at(-1) === front) moves.tell(context.lastPositon)
 }
 
 function resumed() {
   context.canUploadDwjl = true
-  if (currentPath() === '/attendance') {
-    context.attendance_canRefresh = true
-    context.attendance_refresh?.(true)
-  }
+  resumes.tell()
   if (!isLogin()) return
   setTimeout(() => {
     void uploadDw('主动定位')
@@ -182,8 +173,6 @@ function networkGone() {
   context.internetStatus = false
 }
 
-const isOfflineScreen = () => /_offline|^\/(offLine|offlineIndex|offLineData)$/.test(currentPath())
-
 /** Before every change of screen: keeps strangers out, and offers offline mode where the network is gone or poor. */
 function guardScreens(target: string) {
   if (needsLogin(target) && !isLogin()) {
@@ -193,7 +182,7 @@ function guardScreens(target: string) {
   const network = phone.networkType()
   if (isOffLine()) return true
   if (network === '2g' && isLogin()) void offerOffline('离线模式', '网络状态差，请进入离线模式')
-  if (network === 'none' && !isOfflineScreen() && !context.alreadyClickOffline) {
+  if (network === 'none' && !stack.at(-1)?.state.offline && !context.alreadyClickOffline) {
     showToastTop('请检查一下网络连接!')
     if (isLogin()) void offerOffline('离线模式', '网络已经断开，是否进入离线模式')
   }

@@ -1,7 +1,7 @@
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { getSdkVersion } from '@/plugins/takePhoto'
-import { context, isProvincial, type User } from './context'
+import { context, isProvincial, type User, keptAtLogout } from './context'
 import { busy, confirm, notice, once, toast } from './feedback'
 import { http, ok } from './http'
 import { installation } from './installation'
@@ -19,6 +19,7 @@ declare module './context' {
     firstNode?: string
   }
 }
+keptAtLogout('appVersion', 'isUpdateing')
 
 /** Number by number: 2.10.0 is newer than 2.9.0. */
 export function isNewer(announced: string, installed: string) {

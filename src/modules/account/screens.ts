@@ -1,6 +1,6 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 
-export const screens: ScreenTable = {
+export const screens = {
   personalCenter: screen(() => import('./personalCenter.vue')),
   setting: screen(() => import('./setting.vue')),
   safety: screen(() => import('./safety.vue')),
@@ -16,4 +16,8 @@ export const screens: ScreenTable = {
   wpaint: screen(() => import('./wpaint.vue')),
   face: screen(() => import('./face.vue')),
   faceGroup: screen(() => import('./faceGroup.vue')),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

@@ -1,14 +1,18 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 import { onSession } from '@/core/start'
 
 // messages come in from the login on, not only once the chat is opened
 onSession(async () => (await import('./chat')).startChat())
 
-export const screens: ScreenTable = {
+export const screens = {
   newJstx: screen(() => import('./newJstx.vue')),
   chatWindow: screen(() => import('./chatWindow.vue')),
   chatLog: screen(() => import('./chatLog.vue')),
   msgBox: screen(() => import('./msgBox.vue')),
   newFriends: screen(() => import('./newFriends.vue')),
   addressBook: screen(() => import('./addressBook.vue')),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

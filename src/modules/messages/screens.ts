@@ -1,8 +1,12 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 import './push'
 
-export const screens: ScreenTable = {
+export const screens = {
   messageInform: screen(() => import('./messageInform.vue')),
   myNews: screen(() => import('./myNews.vue')),
   videoChat: screen(() => import('./videoChat.vue')),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

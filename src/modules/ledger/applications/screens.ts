@@ -1,6 +1,10 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 
-export const screens: ScreenTable = {
+export const screens = {
   dsjTzApplyList: screen(() => import('./dsjTzApplyList.vue')),
   sign: screen(() => import('./sign.vue')),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

@@ -1,4 +1,4 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 import type { CrossingKind } from './crossings'
 import type { TzListKind } from './tzLists'
 
@@ -6,7 +6,7 @@ import type { TzListKind } from './tzLists'
 const tzList = (kind: TzListKind) => screen(() => import('./tzLists.vue'), { kind })
 const crossings = (kind: CrossingKind) => screen(() => import('./crossings.vue'), { kind })
 
-export const screens: ScreenTable = {
+export const screens = {
   taiZhangList: screen(() => import('./taiZhangList.vue')),
   taiZhangForm: screen(() => import('./taiZhangForm.vue')),
   chooseLine: screen(() => import('./chooseLine.vue')),
@@ -20,4 +20,8 @@ export const screens: ScreenTable = {
   userTzList: tzList('user'),
   scribblingsTzList: tzList('scribblings'),
   xsTzList: tzList('xs'),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

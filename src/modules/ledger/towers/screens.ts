@@ -1,6 +1,6 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 
-export const screens: ScreenTable = {
+export const screens = {
   towerTaiZhangList: screen(() => import('./towerTaiZhangList.vue')),
   towerTaiZhangForm: screen(() => import('./towerTaiZhangForm.vue')),
   dsjTowerPhotoDataList: screen(() => import('./dsjTowerPhotoDataList.vue')),
@@ -11,4 +11,8 @@ export const screens: ScreenTable = {
   towerlist: screen(() => import('./towerlist.vue')),
   nearbyTower: screen(() => import('./nearbyTower.vue')),
   nearbyTowerTwo: screen(() => import('./nearbyTower.vue'), { problems: true }),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

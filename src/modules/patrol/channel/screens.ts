@@ -1,12 +1,16 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 
 const list = () => import('./channelList.vue')
 const checkIn = () => import('./qianDao_tdkh.vue')
 
-export const screens: ScreenTable = {
+export const screens = {
   tongdaoXunshiForRenWuList: screen(list, { kind: 'task', title: '任务通道' }),
   tongdaoXunshiList: screen(list, { kind: 'periodic', title: '周期通道' }),
   tongdaoXunshiJiluList: screen(() => import('./tongdaoXunshiJiluList.vue')),
   qianDao_tdkh: screen(checkIn),
   qianDao_tdkh_dwh: screen(checkIn, { points: true }),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

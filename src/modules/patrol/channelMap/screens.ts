@@ -1,6 +1,10 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 
-export const screens: ScreenTable = {
+export const screens = {
   tongdaoXunshiMap: screen(() => import('./tongdaoXunshiMap.vue')),
   tongdaoAnaylze: screen(() => import('./tongdaoAnaylze.vue')),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

@@ -1,12 +1,15 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 
 const toDo = () => import('./daiBanForXunShi.vue')
 const smart = () => import('./zhinengqiandao.vue')
 
-export const screens: ScreenTable = {
-  // only the first follows the user's position by itself
-  zhinengqiandao: screen(smart, { title: '智能签到' }),
-  zhinengqiandao_fujin: screen(smart, { title: '附近签到' }),
+export const screens = {
+  zhinengqiandao: screen(smart, { title: '智能签到', follows: true }),
+  zhinengqiandao_fujin: screen(smart, { title: '附近签到', follows: false }),
   daiBanForXunShiUpgrades: screen(toDo, { edition: 'daiBanForXunShiUpgrades' }),
   daiBanForXunShiYJ: screen(toDo, { edition: 'daiBanForXunShiYJ' }),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

@@ -3,7 +3,7 @@ import { alert, pick, showToastTop } from '@/core/feedback'
 import { playVoice } from '@/core/helpers'
 import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { getPosition, type Position } from '@/core/position'
+import { getPosition, onMoved, type Position } from '@/core/position'
 import { goto, onShown, useShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { onScopeDispose, reactive, watch } from 'vue'
@@ -23,7 +23,7 @@ const lostAfter = 5000
  * Checks the user in and out as he walks: the tasks around him are asked for at every new position, he is checked in
  * where he is in range, and out where he has left.
  */
-export function zhinengqiandaoCtrl() {
+export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const state = reactive({
     /** The task that photos and reports belong to. */
     currentTower: undefined as NearbyTask | undefined,
@@ -210,10 +210,7 @@ export function zhinengqiandaoCtrl() {
     openReport(state.currentTower, 'defectsReportForSimple')
   }
 
-  context.loadDataForZhinengqiandao = loadDataForZhinengqiandao
-  onScopeDispose(() => {
-    if (context.loadDataForZhinengqiandao === loadDataForZhinengqiandao) context.loadDataForZhinengqiandao = undefined
-  })
+  if (follows) onMoved(position => loadDataForZhinengqiandao(position, true))
   function lookAgain() {
     quiet = true
     return loadDataForZhinengqiandao()

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { context } from '@/core/context'
-import type { Position } from '@/core/position'
+import { moves } from '@/core/position'
 import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
 import { openTower, qianDaoTaskListCtrl } from './qianDaoTaskList'
 import { riChangXunShiCtrl } from './riChangXunShi'
@@ -12,7 +12,7 @@ test('the towers around follow the user only where their order depends on where 
   const { ctrl, leave } = openScreen(() => riChangXunShiCtrl({ item: 'jiancha' }))
   await settled()
   const walk = async (latitude: string) => {
-    void context.doRefreshForRiChang!({ lontitude: '117.05', latitude } as Position, true)
+    moves.tell({ lontitude: '117.05', latitude })
     await settled()
     return asked(near)!.latitudeBaidu
   }
@@ -28,7 +28,7 @@ test('the towers around follow the user only where their order depends on where 
   ctrl.open(ctrl.list.rows[0])
   expect(context.qianDaoTowerParams).toMatchObject({ richang_type: 2, jianchaxunshi: '2', notQueryDanger: true })
   leave()
-  expect(context.doRefreshForRiChang).toBeUndefined()
+  expect(moves.wanted()).toBe(false)
 })
 
 test.each([

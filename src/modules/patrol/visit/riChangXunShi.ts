@@ -1,16 +1,15 @@
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { setting } from '@/core/locals'
-import { getPosition, type Position } from '@/core/position'
+import { getPosition, onMoved, type Position } from '@/core/position'
 import { onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
-import { onScopeDispose, reactive } from 'vue'
+import { reactive } from 'vue'
 import { openTower } from './qianDaoTaskList'
 import type { CheckInTarget } from './target'
 
 declare module '@/core/context' {
   interface Context {
-    loadDataForRichang?: (fix?: Position) => unknown
     /** "1": only towers whose spans cross something. */
     sankuaid?: string
   }
@@ -65,18 +64,8 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     near = fix
     return list.refresh()
   }
-  /** While the user walks, the list is built anew only where its order depends on where he is. */
-  function doRefreshForRiChang(fix: Position, moved: boolean) {
-    if (moved && view.major === 1 && view.paixu !== 2) return
-    return reload(fix)
-  }
-  const published = { loadDataForRichang: reload, doRefreshForRiChang }
-  Object.assign(context, published)
-  onScopeDispose(() => {
-    if (context.doRefreshForRiChang === doRefreshForRiChang) {
-      Object.assign(context, { loadDataForRichang: undefined, doRefreshForRiChang: undefined })
-    }
-  })
+  // while the user walks, the list is built anew only where its order depends on where he is
+  onMoved(fix => (view.major !== 1 || view.paixu === 2) && reload(fix))
 
   return {
     view,

@@ -1,8 +1,12 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 
-export const screens: ScreenTable = {
+export const screens = {
   qianDao: screen(() => import('./qianDao.vue')),
   qianDaoTaskList: screen(() => import('./qianDaoTaskList.vue'), { item: 'teshu' }),
   riChangXunShi: screen(() => import('./riChangXunShi.vue')),
   qiandao_yiganliuta: screen(() => import('./qiandao_yiganliuta.vue')),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

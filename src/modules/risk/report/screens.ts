@@ -1,11 +1,15 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 
 /** The upgraded form is the usual one; those of the first generation are still opened from older places. */
-export const screens: ScreenTable = {
+export const screens = {
   defectsUpgradesReport: screen(() => import('./defectsUpgradesReport.vue')),
   defectsReport: screen(() => import('./defectsReport.vue')),
   defectsReportForSimple: screen(() => import('./defectsReport.vue'), { simple: true }),
   defectsChannelReport: screen(() => import('./defectsChannelReport.vue')),
   reportForToday: screen(() => import('./reportForToday.vue')),
   serchKeys: screen(() => import('./serchKeys.vue')),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

@@ -1,4 +1,4 @@
-import { screen, type ScreenTable } from '@/core/screens'
+import { screen } from '@/core/screens'
 import type { DangerListName } from './dangerLists'
 import type { ReviewListName } from './reviewLists'
 import type { reviews } from './reviews'
@@ -11,7 +11,7 @@ const batch = screen(() => import('./batchShenhe.vue'))
 const pictures = screen(() => import('./imageDetail.vue'))
 
 /** The upgraded screens are the usual ones; those of the first generation are still opened from older places. */
-export const screens: ScreenTable = {
+export const screens = {
   defectsUpgradesShenHe: reviewList('defectsUpgradesShenHe'),
   recordUpgradesShenHe: reviewList('recordUpgradesShenHe'),
   defectsShenHe: reviewList('defectsShenHe'),
@@ -40,4 +40,8 @@ export const screens: ScreenTable = {
 
   imageAllDetail: pictures,
   imageDetail: pictures,
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
 }

@@ -26,7 +26,20 @@ interface SpotRecord {
   photolists: SpotFile[]
   [member: string]: any
 }
-const spotRecords = part(() => [] as SpotRecord[])
+const spotRecords = part((): SpotRecord[] => [
+  {
+    id: 'spot-1',
+    patUser: 'u-liwei',
+    patUserName: '李伟',
+    patOrg: 'o-1',
+    patTime: now(),
+    patAddr: '岱东省泉城市历山区220kV泉东线003号塔附近',
+    patWeather: '晴',
+    content: '塔基旁有人堆放建筑垃圾',
+    auditState: '1',
+    photolists: [{ id: 'spot-1-1', fileType: '1', filePath: 'img/photo.jpg', orderNum: 1 }],
+  },
+])
 const addSpotFile = (world: World, recordId: string, file: Omit<SpotFile, 'id'>) => {
   const id = world.newId()
   const files = spotRecords(world).find(one => one.id === recordId)?.photolists

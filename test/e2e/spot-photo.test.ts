@@ -19,7 +19,7 @@ test('a spot photo taken by one user is audited by another', async () => {
   await login(leader, 'wangfang')
   await leader.evaluate(() => (window as any).goto('suiShouPai'))
   await leader.getByText('塔基被雨水冲刷').click()
-  await leader.getByRole('img', { name: '照片' }).waitFor()
+  await leader.getByRole('img', { name: '照片' }).last().waitFor()
   await leader.getByPlaceholder('请输入审核意见').fill('已安排加固')
   await leader.getByRole('button', { name: '提交审核' }).click()
   await leader

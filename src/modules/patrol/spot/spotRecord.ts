@@ -18,12 +18,15 @@ interface SpotFile {
 /** A spot photo (`suishoupai`): whatever a lineman found worth noting, with photos, voice notes or clips. */
 export interface SpotRecord {
   id: string
+  patUser?: string
   patUserName?: string
   patTime?: string
   patAddr?: string
   patWeather?: string
   patTowerName?: string
   content?: string
+  longitudeGps?: string
+  latitudeGps?: string
   /** "1" waits for its audit, "2" is audited. */
   auditState?: string | number
   auditContent?: string

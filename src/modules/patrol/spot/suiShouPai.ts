@@ -31,7 +31,6 @@ export function suiShouPaiCtrl() {
     return loadData()
   }
   const mayChange = renewOnReturn(list)
-  const open = (state: string, item?: string) => (mayChange(), goto(state, { item }))
 
   return {
     days,
@@ -44,7 +43,7 @@ export function suiShouPaiCtrl() {
     /** A swipe to the right brings the week before. */
     TurnRight: () => turn(-7),
     TurnLeft: () => turn(7),
-    add: (kind: 'Pic' | 'Voice' | 'Video') => open(`suiShouPaiForUpload${kind}`),
-    details: ({ id }: SpotRecord) => open('suiShouPaiDetails', id),
+    add: (kind: 'Pic' | 'Voice' | 'Video') => (mayChange(), goto(`suiShouPaiForUpload${kind}`)),
+    details: ({ id }: SpotRecord) => (mayChange(), goto('suiShouPaiDetails', { item: id })),
   }
 }

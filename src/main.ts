@@ -14,6 +14,7 @@ declare module '@/core/screens' {
 }
 addScreens(screens)
 setTableLoader(() => import('./modules'))
+phone.standIn = async (...call) => (await import('./standins')).standIn(...call)
 
 const app = createApp(App)
 app.config.errorHandler = unexpected

@@ -1,4 +1,4 @@
-import { saveUserInfo } from '@/plugins/others'
+import { saveUserInfo } from '@/plugins/shell'
 import { context } from './context'
 import { showShortTop } from './feedback'
 import { form, http, ok, transports } from './http'

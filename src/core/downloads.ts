@@ -1,6 +1,6 @@
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
-import { shareCard, shareFiles, shareText } from '@/plugins/takePhoto'
+import { shareCard, shareFiles, shareText } from '@/plugins/share'
 import { context } from './context'
 import { busy, choose, notice, showToastTop, toast } from './feedback'
 import { httpBare } from './http'

@@ -1,4 +1,4 @@
-import { vibrateNative } from '@/plugins/takePhoto'
+import { vibrateNative } from '@/plugins/shell'
 import { phone } from '@/plugins/phone'
 import { files } from '@/plugins/files'
 import { context } from './context'

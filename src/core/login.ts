@@ -1,5 +1,5 @@
 import { phone } from '@/plugins/phone'
-import { connectVpn } from '@/plugins/takePhoto'
+import { connectVpn } from '@/plugins/vpn'
 import { reactive, ref } from 'vue'
 import { context } from './context'
 import { getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'

@@ -1,18 +1,9 @@
+import type { CameraOptions } from '@/plugins/camera'
 import { context, keptAtLogout } from './context'
 import { http, ok } from './http'
 import { locals, saveSetting } from './locals'
 import { isOffLine } from './offlineMode'
 
-/** The camera options of patrol photos and of risk photos. */
-export interface CameraOptions {
-  quality: number | string
-  targetWidth: number | string
-  targetHeight: number | string
-  /** "1" burns the watermark in. */
-  shuiying: string | number
-  /** True takes the picture from the gallery instead of the camera. */
-  gallery?: boolean
-}
 export interface PhotoSettings {
   options: CameraOptions
   dangerOptions: CameraOptions

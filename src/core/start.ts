@@ -1,6 +1,6 @@
-import { offerHooks } from '@/plugins/others'
+import { offerHooks } from '@/plugins/push'
+import { setTextScale } from '@/plugins/shell'
 import { phone, type Fix } from '@/plugins/phone'
-import { setTextScale } from '@/plugins/takePhoto'
 import { watch } from 'vue'
 import { context, keptAtLogout } from './context'
 import { loadProgram } from './deployments'

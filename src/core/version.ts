@@ -1,6 +1,6 @@
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
-import { getSdkVersion } from '@/plugins/takePhoto'
+import { getSdkVersion } from '@/plugins/shell'
 import { context, isProvincial, type User, keptAtLogout } from './context'
 import { busy, confirm, notice, once, toast } from './feedback'
 import { http, ok } from './http'

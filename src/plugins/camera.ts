@@ -1,6 +1,74 @@
-import type { CameraOptions } from '@/core/photoSettings'
+import { command, json, record } from './command'
 import { phone } from './phone'
-import type { Watermark } from './takePhoto'
+import { readRelaxed, writeRelaxed } from './relaxed'
+
+/** The camera options of patrol photos and of risk photos. */
+export interface CameraOptions {
+  quality: number | string
+  targetWidth: number | string
+  targetHeight: number | string
+  /** "1" burns the watermark in. */
+  shuiying: string | number
+  /** True takes the picture from the gallery instead of the camera. */
+  gallery?: boolean
+}
+/** The three texts that are burnt into a photo. */
+export interface Watermark {
+  flagTopLeftText: string
+  flagTopRightText: string
+  /** Lines joined by "<br/>". */
+  flagBottomText: string
+  fontSize: number
+}
+
+const path = (answer: unknown) => {
+  const text = typeof answer === 'string' ? answer : ''
+  if (!text || /^error$/i.test(text)) return undefined
+  return text.startsWith('/') ? `file://${text}` : text
+}
+
+/** The address of a new watermarked photo; nothing when the user gave up. */
+export const takePhoto = async (mark: Watermark) => path(await command('takePhoto', json(mark)))
+export const choosePhoto = async (mark: Watermark) => path(await command('choosePhoto', json(mark)))
+/** Lets the user draw on a photo; answers the address of the annotated copy, nothing when it was left as it is. */
+export const editPhoto = async (address: string) => path(await command('editPhoto', json({ nowPicPath: address })))
+/** The phone's full-screen viewer. */
+export const picZoom = (address: string, all: string[] = [address]) =>
+  command('picZoom', json({ nowPicPath: address, allPicPath: all.join(',,') }))
+export const base64Str = async (address: string) =>
+  record<{ fileDecode?: string }>(await command('base64Str', json({ filePath: address.replace(/^file:\/\//, '') })))
+    .fileDecode ?? ''
+
+/** One part of a tower to be photographed, as the checklist camera shows it. */
+export interface PhotoUnit {
+  name: string
+  code: string
+  isRequire?: boolean
+  targetWidth?: string | number
+  targetHeight?: string | number
+  shuiying?: string | number
+  quality?: string | number
+  flagTopLeftText?: string
+  flagTopRightText?: string
+  flagBottomText?: string
+}
+/** Photographs several units in one go; answers the new photos. */
+export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: string; filePath: string }[]> {
+  const list = units.map(({ name, code, ...more }) => ({
+    name,
+    code,
+    isRequire: false,
+    isChecked: false,
+    filePath: '',
+    ...more,
+  }))
+  const answer = await command<string>('10', writeRelaxed(list))
+  const shots = readRelaxed(`[${answer ?? ''}]`) as { code: unknown; filePath?: string }[]
+  return shots.flatMap(shot => {
+    const filePath = path(shot.filePath)
+    return filePath ? [{ code: String(shot.code), filePath }] : []
+  })
+}
 
 /** The phone's plain camera and gallery: the picture's local address, or nothing when the user gave up. */
 export async function takePicture(options: CameraOptions, mark?: Watermark): Promise<string | undefined> {
@@ -23,14 +91,3 @@ export async function recordClip(limit: number, quality: 0 | 1 = 1): Promise<Cli
   const clip = typeof answer === 'string' ? { fullPath: answer } : answer
   return clip?.fullPath ? { name: clip.fullPath.split('/').pop()!, ...clip } : undefined
 }
-
-export interface Recording {
-  /** Ends the recording and answers the file. */
-  stop(): Promise<string>
-  /** Ends it and keeps nothing. */
-  discard(): Promise<void>
-  /** Settles when the limit has ended the recording by itself, with the file. */
-  limit: Promise<string>
-}
-/** Records sound until it is stopped, or until the limit in seconds is reached. */
-export const recordSound = (limit: number): Promise<Recording> => phone.exec('Recorder', 'start', [limit])

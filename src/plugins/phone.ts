@@ -30,6 +30,8 @@ interface InAppPage {
   close(): void
 }
 const cordova = () => (globalThis as { cordova?: Cordova }).cordova
+/** What the bridge itself answers when the shell has no such service, or the service no such action. */
+const isLacking = (failure: unknown) => /^(class not found|invalid action)$/i.test(String(failure))
 
 /** What the running watch has seen last. */
 let seen: Fix | undefined
@@ -42,13 +44,22 @@ export const phone = {
   isAndroid: () => /android/i.test(userAgent()),
   isIos: () => /iphone|ipad/i.test(userAgent()),
 
+  /** What serves in a browser, and in a shell that lacks a service. The application hands it over when it starts. */
+  standIn: (async (service, action) => {
+    throw new Error(`nothing stands in for ${service} ${action}`)
+  }) as Exec,
+
   /** A call of one of the platform's own native services, by service name, action and argument list. */
-  exec: (async (service, action, args) => {
+  exec: (async (service, action, args): Promise<unknown> => {
     const native = cordova()
     // sound is recorded by the web view itself, in the app too
-    if (native && service !== 'Recorder') return new Promise((ok, no) => native.exec(ok, no, service, action, args))
-    const { standIn } = await import('./standins')
-    return standIn(service, action, args)
+    if (!native || service === 'Recorder') return phone.standIn(service, action, args)
+    try {
+      return await new Promise((ok, no) => native.exec(ok, no, service, action, args))
+    } catch (failure) {
+      if (!isLacking(failure)) throw failure
+      return phone.standIn(service, action, args)
+    }
   }) as Exec,
 
   /** The shell's own HTTP client. */

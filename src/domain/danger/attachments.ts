@@ -5,7 +5,7 @@ import { http } from '@/core/http'
 import { type Photo, photoList, type PhotoOptions } from '@/kit/photos/photoList'
 import { voiceNotes, type VoiceOptions } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
-import { editPhoto } from '@/plugins/takePhoto'
+import { editPhoto } from '@/plugins/camera'
 
 type Attached = Pick<PhotoOptions, 'owner' | 'mark' | 'when' | 'gallery'> & {
   /** What the server files them as: pictures of the problem as reported, or of its handling. */

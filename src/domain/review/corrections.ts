@@ -2,7 +2,7 @@ import { openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
 import { type DangerRecord, kindName, uriText } from '@/domain/danger/dangerRecord'
 import { addressOf } from '@/kit/record/storedFiles'
-import { shareCard } from '@/plugins/takePhoto'
+import { shareCard } from '@/plugins/share'
 
 /** Lets the user put the description of a record right. */
 export async function showPopup(record: DangerRecord) {

@@ -1,4 +1,5 @@
-import { flight, navigate } from '@/plugins/takePhoto'
+import { flight } from '@/plugins/flight'
+import { navigate } from '@/plugins/navigate'
 import { context } from '@/core/context'
 import { busy, choose } from '@/core/feedback'
 import { getUnitId } from '@/core/helpers'

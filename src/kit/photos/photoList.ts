@@ -11,9 +11,9 @@ import {
   takeBack,
   waitingFor,
 } from '@/core/outbox'
-import { pickPicture, takePicture } from '@/plugins/camera'
+import { watermark } from '@/core/watermark'
+import { choosePhoto, editPhoto, pickPicture, takePhoto, takePicture } from '@/plugins/camera'
 import { files } from '@/plugins/files'
-import { choosePhoto, editPhoto, takePhoto, watermark } from '@/plugins/takePhoto'
 import { onScopeDispose, reactive } from 'vue'
 
 export interface Photo {

@@ -1,6 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
 import { showToastTop } from '@/core/feedback'
-import { type Recording, recordSound } from '@/plugins/camera'
+import { type Recording, recordSound } from '@/plugins/sound'
 
 export interface TalkOptions {
   /** Seconds after which a recording ends by itself. */

@@ -4,7 +4,7 @@ import type { Params, Request } from '@/core/http'
 import { keepFile, type NewOutgoing, onAccepted, outbox, sendFile, sendWaiting, takeBack } from '@/core/outbox'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
-import { speechInput, speechSeconds } from '@/plugins/takePhoto'
+import { speechInput, speechSeconds } from '@/plugins/sound'
 import { onScopeDispose, reactive, toRef } from 'vue'
 import { holdToTalk } from './holdToTalk'
 

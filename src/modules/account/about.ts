@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { busy, confirm, showToastTop } from '@/core/feedback'
 import { banbenGengxinAction, getServerAppversion, isNewer } from '@/core/version'
 import { phone } from '@/plugins/phone'
-import { getSdkVersion } from '@/plugins/takePhoto'
+import { getSdkVersion } from '@/plugins/shell'
 import { reactive } from 'vue'
 
 export function aboutCtrl() {

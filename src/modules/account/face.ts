@@ -3,7 +3,7 @@ import { alert, busy, once, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
 import { upload } from '@/core/upload'
 import { files } from '@/plugins/files'
-import { face } from '@/plugins/takePhoto'
+import { face } from '@/plugins/face'
 import { ref } from 'vue'
 import { choosePicture } from './picture'
 

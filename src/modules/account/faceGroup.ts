@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { confirm, showToastTop } from '@/core/feedback'
-import { face, type FaceAnswer } from '@/plugins/takePhoto'
+import { face, type FaceAnswer } from '@/plugins/face'
 import { reactive } from 'vue'
 
 /** The operations of the face kit's groups for one person, given by the id the kit knows him by. */

@@ -3,7 +3,7 @@ import { alert, busy, prompt } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { installation } from '@/core/installation'
 import { acceptLogin, askLogin, DisConnectVPN, forgetSession } from '@/core/session'
-import { connectVpn } from '@/plugins/takePhoto'
+import { connectVpn } from '@/plugins/vpn'
 
 /**
  * Goes on as another account that has logged in on this phone before, through its own VPN where it has one. When that

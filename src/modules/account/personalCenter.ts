@@ -3,7 +3,7 @@ import { confirm, showToastTop } from '@/core/feedback'
 import { offerOffline } from '@/core/offlineMode'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { phone } from '@/plugins/phone'
-import { flight } from '@/plugins/takePhoto'
+import { flight } from '@/plugins/flight'
 import { computed, ref } from 'vue'
 import { changePicture, pictureOf } from './picture'
 

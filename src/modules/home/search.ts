@@ -5,7 +5,7 @@ import { later } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
 import { loadPinyin } from '@/kit/pick/pinyin'
 import { loadMenus, openMenu } from '@/domain/menus/openMenu'
-import { speechInput } from '@/plugins/takePhoto'
+import { speechInput } from '@/plugins/sound'
 
 const key = 'searchHistoryList'
 

@@ -4,7 +4,7 @@ import { confirm, showToastTop, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto, hasState } from '@/core/screens'
 import { onSession } from '@/core/start'
-import { push } from '@/plugins/others'
+import { push } from '@/plugins/push'
 import { phone } from '@/plugins/phone'
 import { openVideoIM } from './videoCall'
 

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { http } from '@/core/http'
-import { videoCall } from '@/plugins/takePhoto'
+import { videoCall } from '@/plugins/call'
 
 /**
  * Runs a video call: each side sends its own stream to the stream server and plays the other's. The call's record is

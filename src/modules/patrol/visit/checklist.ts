@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/helpers'
-import { checklistCamera, watermark } from '@/plugins/takePhoto'
+import { watermark } from '@/core/watermark'
+import { checklistCamera } from '@/plugins/camera'
 
 /** Photographs the units of a tower in one go; `bottom` says what stands in the watermark of each. */
 export function photographUnits<U extends DictItem>(

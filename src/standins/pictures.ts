@@ -1,5 +1,5 @@
 import { files } from '@/plugins/files'
-import type { Watermark } from '@/plugins/takePhoto'
+import type { Watermark } from '@/plugins/camera'
 
 /** How a picture is to be kept; numbers also come as texts. */
 export interface PictureOptions {

@@ -2,9 +2,9 @@ import { defineTable, ensureTables, insertInto, qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { utils } from '@/core/position'
 import { type Fix, phone } from '@/plugins/phone'
-import type { TrackState } from '@/plugins/takePhoto'
-import type { Commands } from '.'
-import { otherDatums } from './place'
+import type { TrackState } from '@/plugins/track'
+import type { Commands } from '@/standins'
+import { otherDatums } from '@/standins/place'
 
 /**
  * The track service: collects positions for the one track that records, in the tables it shares with the client's

@@ -1,5 +1,5 @@
-import type { NativeHooks } from '@/plugins/others'
-import type { Commands } from '.'
+import type { NativeHooks } from '@/plugins/push'
+import type { Commands } from '@/standins'
 
 let bound = 0
 /**

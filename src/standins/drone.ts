@@ -1,9 +1,9 @@
 import { openPopup, prompt } from '@/core/feedback'
 import { locals } from '@/core/locals'
-import type { Commands } from '.'
+import type { Commands } from '@/standins'
 
 const page = (title: string, hint: string, button: string, rows?: string[]) =>
-  openPopup(() => import('./StagePage.vue'), { title, hint, button, rows })
+  openPopup(() => import('@/standins/StagePage.vue'), { title, hint, button, rows })
 
 type Flown = Record<string, any>
 /** Ends, like the flight app, when the user closes it. */

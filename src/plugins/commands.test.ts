@@ -1,8 +1,15 @@
 import { client } from '../../test/client'
 import { describe, expect, test } from 'vitest'
-import { chooseFile, push, saveUserInfo } from './others'
+import { base64Str, checklistCamera, choosePhoto, picZoom, takePhoto } from './camera'
+import { face } from './face'
+import { flight } from './flight'
+import { navigate } from './navigate'
+import { push } from './push'
+import { chooseFile, saveUserInfo, vibrateNative } from './shell'
+import { speechInput, speechSeconds } from './sound'
+import { track } from './track'
+import { connectVpn, disconnectVpn } from './vpn'
 import { readRelaxed, writeRelaxed } from './relaxed'
-import * as shell from './takePhoto'
 
 const mark = {
   flagTopLeftText: '2026-12-26 09:12:00',
@@ -14,19 +21,19 @@ const user = { id: 'u-1', loginName: 'liwei', empName: '李伟', empCode: 'E1' }
 const none = undefined
 
 test.each<[list: unknown[], call: () => Promise<unknown>]>([
-  [['takePhoto', JSON.stringify(mark), none, none, none, none], () => shell.takePhoto(mark)],
-  [['picZoom', '{"nowPicPath":"a","allPicPath":"a,,b"}', none, none, none, none], () => shell.picZoom('a', ['a', 'b'])],
-  [['base64Str', '{"filePath":"/x/1.jpg"}', none, none, none, none], () => shell.base64Str('file:///x/1.jpg')],
-  [['16', none, none, none, none, none], () => shell.speechInput()],
-  [['18', '1', { traceId: 't1' }, none, none, none], () => shell.track.start('t1')],
-  [['3', '36.1,117.2', '塔', none, none, none], () => shell.navigate('3', '36.1,117.2', '塔')],
-  [[9, 1200, none, none, none, none], () => shell.vibrateNative(1200)],
-  [[15, '5', 'QAV_liwei', 'g', '公司', ''], () => shell.face.join('QAV_liwei', 'g', '公司')],
-  [['getDjiAccount', none, none, none, none, none], () => shell.flight.account()],
-  [['downloadType', { isNeedDownImg: false }, none, none, none, none], () => shell.flight.downloadPhotos(false)],
-  [['luping88', JSON.stringify(user), none, none, none, none], () => shell.flight.screenRecording(user)],
-  [[56, 'liwei', 'p', 1, 'vpn1', false], () => shell.connectVpn('liwei', 'p', 1, 'vpn1', false)],
-  [['57', '', '', none, none, none], () => shell.disconnectVpn()],
+  [['takePhoto', JSON.stringify(mark), none, none, none, none], () => takePhoto(mark)],
+  [['picZoom', '{"nowPicPath":"a","allPicPath":"a,,b"}', none, none, none, none], () => picZoom('a', ['a', 'b'])],
+  [['base64Str', '{"filePath":"/x/1.jpg"}', none, none, none, none], () => base64Str('file:///x/1.jpg')],
+  [['16', none, none, none, none, none], () => speechInput()],
+  [['18', '1', { traceId: 't1' }, none, none, none], () => track.start('t1')],
+  [['3', '36.1,117.2', '塔', none, none, none], () => navigate('3', '36.1,117.2', '塔')],
+  [[9, 1200, none, none, none, none], () => vibrateNative(1200)],
+  [[15, '5', 'QAV_liwei', 'g', '公司', ''], () => face.join('QAV_liwei', 'g', '公司')],
+  [['getDjiAccount', none, none, none, none, none], () => flight.account()],
+  [['downloadType', { isNeedDownImg: false }, none, none, none, none], () => flight.downloadPhotos(false)],
+  [['luping88', JSON.stringify(user), none, none, none, none], () => flight.screenRecording(user)],
+  [[56, 'liwei', 'p', 1, 'vpn1', false], () => connectVpn('liwei', 'p', 1, 'vpn1', false)],
+  [['57', '', '', none, none, none], () => disconnectVpn()],
 ])('%j reaches the shell', async (list, call) => {
   await call()
   expect(client.native).toEqual([['TakePhotoPlugin', 'coolMethod', list]])
@@ -55,25 +62,25 @@ describe('answers', () => {
     [none, none],
   ])('a chosen photo %s', async (answer, photo) => {
     client.script.choosePhoto = answer
-    expect(await shell.choosePhoto(mark)).toBe(photo)
+    expect(await choosePhoto(mark)).toBe(photo)
   })
 
   test('a record comes as text or as itself, and nonsense as an empty one', async () => {
     const spoken = { message: '绝缘子破损', filePath: '/v/1.wav', fileSize: 105_400 }
     for (const answer of [spoken, JSON.stringify(spoken)]) {
       client.script['16'] = answer
-      expect(await shell.speechInput()).toEqual(spoken)
+      expect(await speechInput()).toEqual(spoken)
     }
     client.script['16'] = 'alert(1)'
-    expect(await shell.speechInput()).toEqual({})
-    expect(shell.speechSeconds(spoken.fileSize)).toBe(3)
+    expect(await speechInput()).toEqual({})
+    expect(speechSeconds(spoken.fileSize)).toBe(3)
   })
 
   test('no storage card is no folder', async () => {
     client.script['888888'] = '0'
-    expect(await shell.flight.photoFolder('op-1')).toBeUndefined()
+    expect(await flight.photoFolder('op-1')).toBeUndefined()
     client.script['888888'] = '/sdcard/DCIM'
-    expect(await shell.flight.photoFolder('op-1')).toBe('/sdcard/DCIM')
+    expect(await flight.photoFolder('op-1')).toBe('/sdcard/DCIM')
   })
 })
 
@@ -90,11 +97,11 @@ describe('the checklist camera', () => {
     ],
   ])('reads %s', async (answer, shots) => {
     client.script['10'] = answer
-    expect(await shell.checklistCamera([{ name: '塔头', code: '0012' }])).toEqual(shots)
+    expect(await checklistCamera([{ name: '塔头', code: '0012' }])).toEqual(shots)
   })
 
   test('writes names without quotes, texts in single ones', async () => {
-    await shell.checklistCamera([{ name: "塔头'左'", code: '1', targetWidth: 2160 }])
+    await checklistCamera([{ name: "塔头'左'", code: '1', targetWidth: 2160 }])
     expect(client.native[0][2][1]).toBe(
       String.raw`[{name:'塔头\'左\'',code:'1',isRequire:false,isChecked:false,filePath:'',targetWidth:2160}]`,
     )

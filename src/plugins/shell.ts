@@ -1,0 +1,16 @@
+import { command } from './command'
+import { phone } from './phone'
+
+/** Generation of the shell, "V4" or "V5". */
+export const getSdkVersion = () => command<string>('getSdkVersion')
+export const setTextScale = (percent: number | string) => command<string>('25', percent)
+export const vibrateNative = (ms: number) => command(9, Number(ms))
+export const offlineHomeOpened = () => command('12', '0')
+
+/** Writes a small file that the native side reads: the server's address, the user. */
+export const saveUserInfo = (file: 'serverinfo' | 'userinfo', ...values: string[]) =>
+  phone.exec('SaveUserInfo', 'coolMethod', [file, ...values, ...Array(5 - values.length)])
+
+/** The phone's file chooser; answers the local path of the file, nothing when none was chosen. */
+export const chooseFile = async () =>
+  ((await phone.exec('TaskLocation', 'coolMethod', ['fileChoose'])) as string) || undefined

@@ -7,7 +7,7 @@ import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { daohang, gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
-import { openReport, openTowerRisks } from '../visit/towerLinks'
+import { openReport, openTowerRisks } from '@/domain/visit/towerLinks'
 
 export interface ToDoDanger {
   id: string

@@ -1,4 +1,4 @@
-import type { CheckInTarget } from '../visit/target'
+import type { CheckInTarget } from '@/domain/visit/target'
 
 /** A patrol task of the user at a tower around him, with what the server has reckoned for his position. */
 export interface NearbyTask extends CheckInTarget {

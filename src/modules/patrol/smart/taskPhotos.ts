@@ -3,8 +3,8 @@ import type { DictItem } from '@/core/helpers'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { sendFile } from '@/core/outbox'
-import { photographUnits } from '../visit/checklist'
-import { unitPhoto } from '../visit/visitRequests'
+import { photographUnits } from '@/domain/visit/checklist'
+import { unitPhoto } from '@/domain/visit/requests'
 import type { NearbyTask } from './nearbyTasks'
 
 /** Photographs a tower's units; the photos belong to the patrol that was current when the camera opened. */

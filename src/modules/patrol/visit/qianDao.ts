@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { onShown } from '@/core/screens'
 import { ref, watch } from 'vue'
-import type { CheckInTarget } from './target'
-import { gotoSSJReport, openReport, pendingNotes, specialAreas } from './towerLinks'
-import { towerPage, towerVisit } from './towerVisit'
+import type { CheckInTarget } from '@/domain/visit/target'
+import { gotoSSJReport, openReport, pendingNotes, specialAreas } from '@/domain/visit/towerLinks'
+import { towerPage, towerVisit } from '@/domain/visit/towerVisit'
 
 /** The page on which a lineman works at one tower. */
 export function qianDaoCtrl() {

@@ -3,8 +3,8 @@ import { http } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
-import type { CheckInTarget } from './target'
-import { mayOpen } from './towerLinks'
+import type { CheckInTarget } from '@/domain/visit/target'
+import { mayOpen } from '@/domain/visit/towerLinks'
 
 declare module '@/core/context' {
   interface Context {

@@ -2,9 +2,9 @@ import { context } from '@/core/context'
 import { busy, showToastTop } from '@/core/feedback'
 import { http, httpBare } from '@/core/http'
 import { reactive } from 'vue'
-import type { CheckInTarget } from './target'
-import { openReport } from './towerLinks'
-import { simplePage, towerVisit } from './towerVisit'
+import type { CheckInTarget } from '@/domain/visit/target'
+import { openReport } from '@/domain/visit/towerLinks'
+import { simplePage, towerVisit } from '@/domain/visit/towerVisit'
 
 type Rows = Record<string, any>[]
 

@@ -6,7 +6,7 @@ import { onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { reactive } from 'vue'
 import { openTower } from './qianDaoTaskList'
-import type { CheckInTarget } from './target'
+import type { CheckInTarget } from '@/domain/visit/target'
 
 declare module '@/core/context' {
   interface Context {

@@ -15,7 +15,7 @@ import { photoUnits, type UnitRules } from './photoUnits'
 import { pollRange } from './range'
 import { signIn, type SignInAnswer } from './signIn'
 import { type CheckInTarget, signInFields, signOutFields } from './target'
-import { type VisitInfo, visitInfo } from './visitRequests'
+import { type VisitInfo, visitInfo } from './requests'
 
 declare module '@/core/context' {
   interface Context {

@@ -2,8 +2,8 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
-import { Reply } from '../../../../demo/answers'
-import { patrol, rules } from '../../../../demo/patrol/patrol'
+import { Reply } from '../../../demo/answers'
+import { patrol, rules } from '../../../demo/patrol/patrol'
 import {
   answer,
   asked,
@@ -17,7 +17,7 @@ import {
   tapQuestion,
   tapSheet,
   toasts,
-} from '../../../../test/client'
+} from '../../../test/client'
 import type { CheckInTarget } from './target'
 import { mayOpen } from './towerLinks'
 import { simplePage, towerPage, towerVisit } from './towerVisit'

@@ -10,7 +10,7 @@ import { photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
 import { photoQuality } from './photoQuality'
 import type { CheckInTarget } from './target'
-import { type ContentItem, patrolContents, unitPhoto } from './visitRequests'
+import { type ContentItem, patrolContents, unitPhoto } from './requests'
 
 export interface UnitPhoto {
   /** Local address, or for a photo of the server its full one. */

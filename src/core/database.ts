@@ -58,7 +58,7 @@ export function identifier(name: string) {
 export type TableDef = Record<string, string>
 
 function localDatabase(name: string) {
-  const tables = new Map<string, TableDef>()
+  const tables = new Map<string, { columns: TableDef; indexes: string[][] }>()
   interface Connection {
     generation: number
     engine: Promise<Engine>
@@ -77,9 +77,9 @@ function localDatabase(name: string) {
   async function ready() {
     const { engine: opening, made } = connect()
     const engine = await opening
-    for (const [table, columns] of tables) {
+    for (const [table, { columns, indexes }] of tables) {
       if (made.has(table)) continue
-      const making = makeTable(engine, table, columns)
+      const making = makeTable(engine, table, columns).then(() => makeIndexes(engine, table, indexes))
       made.set(table, making)
       making.catch(() => made.delete(table))
     }
@@ -91,8 +91,12 @@ function localDatabase(name: string) {
   const db = {
     open: () => connect().engine,
     /** A feature that keeps rows on the phone names its tables once; they are there when the next statement runs. */
-    define(table: string, columns: TableDef) {
-      tables.set(identifier(table), { ...tables.get(table), ...columns })
+    define(table: string, columns: TableDef, indexes: string[][] = []) {
+      const known = tables.get(identifier(table))
+      tables.set(table, {
+        columns: { ...known?.columns, ...columns },
+        indexes: [...(known?.indexes ?? []), ...indexes],
+      })
       connection?.made.delete(table)
     },
     run: async (sql: string, params?: Value[]) => (await ready()).run([{ sql, params }]),
@@ -119,7 +123,17 @@ async function makeTable(engine: Engine, table: string, columns: TableDef) {
     await engine.run(missing.map(([column, type]) => ({ sql: `ALTER TABLE ${table} ADD COLUMN ${column} ${type}` })))
 }
 
+async function makeIndexes(engine: Engine, table: string, indexes: string[][]) {
+  const statements = indexes.map(columns => ({
+    sql: `CREATE INDEX IF NOT EXISTS ${[table, ...columns.map(identifier)].join('_')} ON ${table} (${columns.join(', ')})`,
+  }))
+  if (statements.length) await engine.run(statements)
+}
+
+export type LocalDatabase = ReturnType<typeof localDatabase>
 export const qavdb = localDatabase('qav')
+/** The drone's database, which the flight app writes. */
+export const uavdb = localDatabase('uav')
 export const initDb = () => qavdb.open()
 export const defineTable = qavdb.define
 export const ensureTables = async () => void (await qavdb.ready())

@@ -1,0 +1,93 @@
+import { insertInto, type LocalDatabase, qavdb, type Statement, type Value } from './database'
+
+/** "id" is a text that every row has. */
+type Kind = 'id' | 'text' | 'integer' | 'real'
+type Columns = Record<string, Kind>
+const sqlTypes = { id: 'varchar(64)', text: 'varchar(500)', integer: 'integer', real: 'real' }
+
+type Read<Of extends Columns> = { -readonly [Name in keyof Of as Of[Name] extends 'id' ? Name : never]: string } & {
+  -readonly [Name in keyof Of as Of[Name] extends 'id' ? never : Name]?: Of[Name] extends 'text' ? string : number
+}
+/** A row of a table as it is read: a column without a value is absent. */
+export type RowOf<Table> = Table extends { one(): Promise<infer Row> } ? NonNullable<Row> : never
+type Written<Of> = { [Name in keyof Of]?: Value }
+/** Each named column has that value, one of a list, or with `null` none; an empty text counts as none. */
+type Where<Of> = { [Name in keyof Of]?: Value | readonly Value[] }
+interface Reading {
+  /** Else the rows come as they were written. */
+  order?: string
+  limit?: number
+  offset?: number
+}
+interface Options<Of> {
+  db?: LocalDatabase
+  /** What the rows are searched by. */
+  indexes?: (keyof Of & string)[][]
+}
+
+/**
+ * A table of the local database, with the plain statements that most need. What changes rows is answered as a
+ * statement, so that those which belong together go into one `transaction`; joins are written as SQL beside the table.
+ *
+ *     await qavdb.transaction([visits.update({ opid }, { opstatus: '2' }), visitFiles.insert(photo)])
+ */
+export function table<const Of extends Columns>(name: string, columns: Of, options: Options<Of> = {}) {
+  const { db = qavdb, indexes } = options
+  const names = Object.keys(columns)
+  db.define(name, Object.fromEntries(names.map(column => [column, sqlTypes[columns[column]]])), indexes)
+
+  // some shells bind every number as a fraction, and 1 would be stored as the text "1.0"
+  const bound = (column: string, value: Value) =>
+    typeof value === 'number' && sqlTypes[columns[column]].startsWith('varchar') ? String(value) : value
+
+  function condition(where: Where<Of>) {
+    const params: Value[] = []
+    const tests = Object.entries(where).map(([column, wanted]: [string, Where<Of>[string]]) => {
+      if (wanted === null) return `coalesce(${column}, '') = ''`
+      // an id that is missing finds nothing; left out, it would find all
+      const values = [wanted].flat() as Value[]
+      params.push(...values.map(value => bound(column, value)))
+      return `${column} IN (${values.map(() => '?').join(', ')})`
+    })
+    return { sql: tests.length ? ` WHERE ${tests.join(' AND ')}` : '', params }
+  }
+  /** Each column under the name it has here: the shell's own file may spell it in other letters. */
+  const selected = names.map(column => `${name}.${column} AS ${column}`).join(', ')
+
+  /** The rows that the rest of a statement finds: `select('WHERE instr(tower_name, ?) > 0', [text])`. */
+  async function select(rest: string, params?: Value[]) {
+    const rows = await db.all<Record<string, Value>>(`SELECT ${selected} FROM ${name} ${rest}`, params)
+    return rows.map(row => Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as Read<Of>)
+  }
+  function all(where: Where<Of> = {}, { order = 'rowid', limit = -1, offset = 0 }: Reading = {}) {
+    const { sql, params } = condition(where)
+    return select(`${sql} ORDER BY ${order} LIMIT ? OFFSET ?`, [...params, limit, offset])
+  }
+
+  return {
+    name,
+    select,
+    all,
+    one: async (where?: Where<Of>): Promise<Read<Of> | undefined> => (await all(where, { limit: 1 }))[0],
+    count(where: Where<Of> = {}) {
+      const { sql, params } = condition(where)
+      return db.count(`SELECT count(1) FROM ${name}${sql}`, params)
+    },
+    insert(rows: Written<Of> | readonly Written<Of>[]): Statement {
+      const values = (row: Written<Of>) => names.map(column => bound(column, row[column]))
+      return { sql: insertInto(name, names), rows: ([rows].flat() as Written<Of>[]).map(values) }
+    },
+    update(where: Where<Of>, changes: Written<Of>): Statement {
+      const { sql, params } = condition(where)
+      const changed = Object.keys(changes)
+      return {
+        sql: `UPDATE ${name} SET ${changed.map(column => `${column} = ?`).join(', ')}${sql}`,
+        params: [...changed.map(column => bound(column, changes[column])), ...params],
+      }
+    },
+    remove(where: Where<Of>): Statement {
+      const { sql, params } = condition(where)
+      return { sql: `DELETE FROM ${name}${sql}`, params }
+    },
+  }
+}

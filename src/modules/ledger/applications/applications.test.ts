@@ -13,13 +13,11 @@ import {
 } from '../../../../test/client'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
-import { locals } from '@/core/locals'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
 import { kinds } from '../equipment/kinds'
 import { listTypes, mode } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
 import { ledgerChanges } from './flow'
-import { signCtrl } from './sign'
 
 async function pickPeople(...names: string[]) {
   const { props, done } = feedback.popups.at(-1)!
@@ -55,7 +53,7 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   let toDecide = await openList(listTypes.toDecide)
   await toDecide.open(toDecide.list.rows[0])
   expect(shownScreen()?.name).toBe('DaoxianForm')
-  const { ctrl: shown, show: backFromSigning } = await openForm()
+  const { ctrl: shown } = await openForm()
   expect([shown.record.sbxh, shown.proposed]).toEqual(['JL/G1A-400/35', { sbxh: '新型号' }])
   expect([shown.readonly, shown.saves, shown.submits, shown.review.decides]).toEqual([true, false, false, true])
   const saved = () => askedAll('POST /dsjTzApply/save').length
@@ -68,10 +66,9 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   expect([saved(), question()?.title]).toEqual([before, '签名不能为空！'])
   await tapQuestion('确定')
   expect(shownScreen()).toMatchObject({ name: 'sign', params: { item: { title: '线路台账审批签名' } } })
-  await signCtrl(shownScreen()!.params.item).save('iVBORw0KGgo=')
-  backFromSigning()
-  expect(shown.review.application).toMatchObject({ infoFlowRemark: '型号写全' })
-  expect(locals.getObject('flowData')).toEqual({})
+  shownScreen()!.params.answer('/sign/1.png')
+  await settled()
+  expect(shown.review.application).toMatchObject({ infoFlowRemark: '型号写全', infoFlowImagePath: '/sign/1.png' })
   await shown.review.decide('驳回')
   expect(saved()).toBe(before + 1)
 
@@ -92,9 +89,9 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   toDecide = await openList(listTypes.toDecide)
   await toDecide.open(toDecide.list.rows[0])
   const { ctrl: second } = await openForm()
-  // the signature of the last time is stored by now
+  answer('POST /flowSign/getSignPath', () => ({ flag: '/sign/stored.png' }))
   await second.review.decide('同意')
-  expect(askedAll('POST /dsjTzApply/save').at(-1)!.json.infoFlowImagePath).toMatch(/png$/)
+  expect(askedAll('POST /dsjTzApply/save').at(-1)!.json.infoFlowImagePath).toBe('/sign/stored.png')
   context.item_detail = { id: conductorId, show: mode.view }
   expect((await openForm()).ctrl.record.sbxh).toBe('JL/G1A-630/45')
 })

@@ -1,9 +1,11 @@
 import { reactive, ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, confirm, loading, once } from '@/core/feedback'
+import { alert, confirm, loading, once } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
+import type { Step } from '@/domain/approvals/flowStep'
+import { settle } from '@/domain/approvals/settle'
 import { listFilter } from '@/kit/filter/listFilter'
 import { itemsOf } from '@/kit/form/fields'
 import { countedPages } from '@/kit/list/countedPages'
@@ -13,7 +15,6 @@ import { teamItems } from '@/kit/pick/staff'
 import { kinds } from '../equipment/kinds'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
 import { type Application, ledgerChanges } from './flow'
-import type { Step } from './review'
 
 /** The form that shows an application, by the kind it concerns. */
 const forms: Record<string, string> = { 杆塔: 'towerTaiZhangForm' }
@@ -67,15 +68,8 @@ export function dsjTzApplyListCtrl() {
     mayChange()
     goto(form)
   }
-  /** Asks, sends, tells, and loads the list again when it was done. */
-  const settle = (path: string, question: string, done: string) =>
-    once(async (id: string) => {
-      if (!(await confirm('提示', question))) return
-      const what = { method: 'post', url: `/dsjTzApply/${path}`, params: { id }, timeout: 15000 } as const
-      const answer = await busy('提交中...', 15_000, () => http(what))
-      void alert('提示', ok(answer, '0') ? done : (answer.flag ?? ''))
-      if (ok(answer, '0')) await list.refresh()
-    })
+  const settled = (path: string, question: string, done: string) =>
+    settle({ url: `/dsjTzApply/${path}`, success: '0', question, done, after: list.refresh })
 
   const names = reactive<Record<string, readonly DictItem[]>>({})
   for (const dict of ['APPLY_STATE', 'OPERATE_TYPE']) {
@@ -105,7 +99,7 @@ export function dsjTzApplyListCtrl() {
       if (!(await confirm('停运', '确定发起该停运申请吗？'))) return
       if (await changes.submit(application)) await list.refresh()
     }),
-    backTask: settle('backTask', '确认撤回该台账变动申请吗？', '撤回成功'),
-    deleteApply: settle('deleteApply', '确认删除该台账变动申请吗？', '删除成功！'),
+    backTask: settled('backTask', '确认撤回该台账变动申请吗？', '撤回成功'),
+    deleteApply: settled('deleteApply', '确认删除该台账变动申请吗？', '删除成功！'),
   }
 }

@@ -1,7 +1,7 @@
 import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { held } from '../held'
-import { approverPicker } from './approvers'
+import { approverPicker } from '@/domain/approvals/approvers'
 import { mode, type Mode } from './changes'
 
 /**
@@ -62,11 +62,11 @@ interface Change {
  *     if (await changes.apply({ url: '/towerTaiZhang/checkUpdate', record, show: mode.modify })) back()
  */
 export function ledgerChanges() {
-  const chooseApprovers = approverPicker('yjzjsy,yjzfzr,yjzr')
+  const chooseApprovers = approverPicker({ shownOnly: true })
 
   /** Lets the user choose who decides on an application that is ready, and sends it. */
   async function submit(application: Application, submitted?: string) {
-    const userIds = await chooseApprovers()
+    const userIds = await chooseApprovers('yjzjsy,yjzfzr,yjzr')
     return !!userIds && save({ ...application, userIds }, submitted)
   }
   async function apply({ url, record, show, opened, submitted }: Change) {

@@ -2,7 +2,6 @@ import { screen } from '@/core/screens'
 
 export const screens = {
   dsjTzApplyList: screen(() => import('./dsjTzApplyList.vue')),
-  sign: screen(() => import('./sign.vue')),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

@@ -1,0 +1,52 @@
+import { context } from '@/core/context'
+import { alert, loading } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { type Telling, tell } from '@/kit/form/checks'
+import { pickMany } from '@/kit/pick/pickRows'
+
+export interface Approver {
+  id: string
+  name: string
+}
+interface Options {
+  /** Candidates that came with the application: while there are some, the server is not asked. */
+  given?: () => readonly Approver[] | undefined
+  /** How the user learns that there is nobody to choose, or that nobody was chosen. */
+  told?: Telling
+  /** Who is hidden by the search at the end does not count. */
+  shownOnly?: boolean
+}
+
+async function peopleOf(roleEnnames: string) {
+  const params = { roleEnnames, userId: context.user.id }
+  const answer = await loading(() =>
+    http<Approver[] | null>({ method: 'post', url: '/common/chooseUser', params, timeout: 15_000 }),
+  )
+  return ok(answer, '0') ? (answer.t ?? []) : void alert(answer.flag ?? '', '')
+}
+
+/**
+ * Lets the user choose who decides, among the people of some roles (codes joined by commas); answers their ids in the
+ * list's order, joined by commas, nothing when the user gave up. A screen asks the server once, and finds its last
+ * choice ticked.
+ */
+export function approverPicker({ given, told = 'alert', shownOnly }: Options = {}) {
+  const known = new Map<string, Approver[]>()
+  let chosen: Approver[] = []
+  async function candidates(roles?: string) {
+    const atHand = given?.() ?? []
+    if (atHand.length || !roles) return atHand
+    const people = known.get(roles) ?? (await peopleOf(roles))
+    if (people?.length) known.set(roles, people)
+    else if (people) tell('该审批角色未分配人员！', told)
+    return people
+  }
+  return async (roles?: string): Promise<string | undefined> => {
+    const rows = await candidates(roles)
+    if (!rows) return
+    const picked = await pickMany({ title: '选择审批人', rows, label: one => one.name, chosen, shownOnly })
+    if (!picked) return
+    chosen = rows.filter(one => picked.includes(one))
+    return chosen.map(one => one.id).join(',')
+  }
+}

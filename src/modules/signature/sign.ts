@@ -1,0 +1,27 @@
+import { context } from '@/core/context'
+import { busy, showToastTop, toast } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import type { Answers } from '@/core/screens'
+import type { Signing } from '@/kit/signature/signing'
+
+export interface SignParams extends Answers<string> {
+  /** What is signed: a pending record of the user's, or, with a title alone, a form that is still open. */
+  item?: { title?: string; objId?: string; taskId?: string; messageId?: string }
+}
+
+/** The workflows' signature screen. A form is answered the picture's path; a pending record has it from then on. */
+export const signCtrl = ({ item = {}, answer }: SignParams): Signing => ({
+  title: '手写签名',
+  caption: item.title,
+  answer,
+  async store(base64Str) {
+    const { objId = '', taskId = '', messageId = '' } = item
+    const json = { objId, taskId, messageId, userid: context.user.id, base64Str }
+    const what = { method: 'post', url: '/flowSign/signSave', json, timeout: 60_000 } as const
+    const saved = await busy('保存中...', 60_000, () => http<string | null>(what))
+    // without its path a form has nothing of the signature
+    if (!ok(saved, 0) || !(objId || saved.t)) return void showToastTop(saved.flag || '签名保存失败，请重试')
+    toast('签名成功！', 'middle')
+    return saved.t ?? ''
+  },
+})

@@ -11,7 +11,7 @@ import { type Engine, setEngine } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { type Sent, setUserHeader, transports, useCredentials } from '@/core/http'
 import { setInstallation } from '@/core/installation'
-import { locals, saveSetting } from '@/core/locals'
+import { locals, saveSetting, type Settings } from '@/core/locals'
 import { type Life, lifeKey, newLife, replaceTable, type ScreenTable, setGuard, stack } from '@/core/screens'
 import { reloadOutbox } from '@/core/outbox'
 import '@/core/photoSettings'
@@ -231,7 +231,7 @@ export function signIn(loginName = 'liwei') {
   locals.setObject('user', user)
   saveSetting('user_roleList', roleList)
   saveSetting('kvd_cloud_overhaul_url', origin)
-  for (const [key, value] of Object.entries(settings)) saveSetting(key, value)
+  for (const [key, value] of Object.entries(settings)) saveSetting(key as keyof Settings, value)
   context.user = user
   return person
 }

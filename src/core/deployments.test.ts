@@ -3,7 +3,7 @@ import { answer, askedAll, client, settled, toasts } from '../../test/client'
 import { context } from './context'
 import { getPlatAreaList, getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'
 import { transports } from './http'
-import { locals, setting } from './locals'
+import { setting } from './locals'
 
 const configuration = (status: number, text: string) => {
   transports.web = async () => ({ status, text })
@@ -111,7 +111,7 @@ test.each(['{', '[]', '"x"', '{"address":[null]}', '{"address":"x"}'])(
   'a stored deployment that is %s changes nothing',
   text => {
     const before = { ...context }
-    locals.set('programInfo', text)
+    localStorage.setItem('programInfo', text)
     void loadProgram('production')
     expect(context).toEqual(before)
   },

@@ -5,6 +5,12 @@ import { form, http, ok, transports } from './http'
 import { installation } from './installation'
 import { asList, locals, saveSetting } from './locals'
 
+declare module './locals' {
+  interface Stored {
+    programInfo: Program
+  }
+}
+
 /** One server of a deployment, as the configuration file lists it. */
 export interface ServerEntry {
   _type: string
@@ -63,7 +69,7 @@ export const removeNetWorkType = () => (context.netWorkType = undefined)
  * ends when the deployment's own settings have arrived, or could not be had.
  */
 export function loadProgram(type: string): Promise<void> {
-  const program = locals.getObject<Partial<Program>>('programInfo')
+  const program = locals.getObject('programInfo')
   const entries = asList(program.address).filter(entry => entry?._type === type)
   return (settingsLoaded = Promise.all(entries.map(entry => useServer(entry, type))).then(() => {}))
 }

@@ -17,7 +17,7 @@ import {
   updateBackLog,
   vibrate,
 } from './helpers'
-import { locals, saveSetting } from './locals'
+import { saveSetting } from './locals'
 
 test.each([
   [[' 5 ', '7'], 2],
@@ -33,7 +33,7 @@ test.each([
 })
 test('without stored roles, or with rubbish in their place, nobody is a manager', () => {
   for (const text of ['{}', '{"value":"x"}', 'x']) {
-    locals.set('user_roleList', text)
+    localStorage.setItem('user_roleList', text)
     expect([getQuanXian(), checkIsBanZuManager()]).toEqual([1, false])
   }
   saveSetting('user_roleList', [{ enname: 'xsy' }, { enname: 'yjzzr' }])

@@ -33,7 +33,7 @@ export interface Role {
   dataScope?: string
 }
 export const storedRoles = () => {
-  const roles = setting<Role[]>('user_roleList')
+  const roles = setting('user_roleList')
   return Array.isArray(roles) ? roles : []
 }
 /** 3 sees everything, 2 the team, 1 the user's own records. */

@@ -3,6 +3,16 @@ import { context, isProvincial } from './context'
 import { showShortTop } from './feedback'
 import { locals, setting } from './locals'
 
+declare module './locals' {
+  interface Settings {
+    /** Base address of the maintenance cloud. */
+    kvd_cloud_overhaul_url: string
+  }
+  interface StoredTexts {
+    LOCAL_TOKEN_KEY: string
+  }
+}
+
 type Value = string | number | boolean | null | undefined
 /** A value that is missing is left out; a list repeats its name for each of its values. */
 export type Params = Record<string, Value | readonly Value[]>
@@ -203,7 +213,7 @@ function tellFailure(status: number) {
   else if (status === 401 || status === 403) showShortTop('登录已失效，请重新登录!')
 }
 
-export const cloudUrl = () => setting<string>('kvd_cloud_overhaul_url') ?? ''
+export const cloudUrl = () => setting('kvd_cloud_overhaul_url') ?? ''
 
 export const baseOf = (server: Server = 'main') =>
   server === 'cloud' || (server === 'edition' && isProvincial()) ? cloudUrl() : context.serverUrl

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
 import { locals, setting, storedList } from './locals'
 
+// whatever a key was declared as, anything may lie there
+const key = 'key' as never
+
 test.each([
   ['absent', undefined, {}],
   ['empty', '', {}],
@@ -9,9 +12,9 @@ test.each([
   ['nothing', 'null', {}],
   ['an empty text that was stored', '""', ''],
 ])('a key that is %s reads without harm', (_case, text, read) => {
-  if (text !== undefined) locals.set('key', text)
-  expect(locals.getObject('key')).toEqual(read)
-  expect(setting('key')).toBeUndefined()
-  expect(storedList('key')).toEqual([])
-  expect(locals.get('key', 'other')).toBe(text || 'other')
+  if (text !== undefined) localStorage.setItem(key, text)
+  expect(locals.getObject(key)).toEqual(read)
+  expect(setting(key)).toBeUndefined()
+  expect(storedList(key)).toEqual([])
+  expect(locals.get(key, 'other')).toBe(text || 'other')
 })

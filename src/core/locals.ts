@@ -1,38 +1,48 @@
-/** The small persistent state of the client: records and lists as JSON under fixed keys, kept across restarts. */
+/**
+ * Records and lists that are kept as JSON. Each key is declared once, beside the code that writes it; a key that holds
+ * an id is a pattern:
+ *
+ *     declare module '@/core/locals' { interface Stored { [key: `${string}_chat`]: Conversation[] } }
+ */
+export interface Stored {}
+/** The keys that are kept as {value}, with the type of that value: for `setting` and `saveSetting`. */
+export interface Settings {}
+/** The keys that hold plain text: for `locals.get` and `locals.set`. */
+export interface StoredTexts {}
+
+export type StoredKey = keyof Stored | keyof Settings | keyof StoredTexts
+/** What a key reads as: any member of a record may be missing, and a list is read with `storedList`. */
+type Found<T> = T extends readonly unknown[] ? unknown : Partial<T>
+type ListKey = keyof { [K in keyof Stored as Stored[K] extends readonly unknown[] ? K : never]: true }
+
+/** An absent key, an empty one and one that holds rubbish all read as an empty record. */
+function read(key: string) {
+  try {
+    return JSON.parse(localStorage.getItem(key) || '{}') ?? {}
+  } catch {
+    return {}
+  }
+}
+/** Writing to a full store throws; what was stored before stays. */
+const write = (key: string, value: unknown) => localStorage.setItem(key, JSON.stringify(value))
+
+/** The small persistent state of the client, kept across restarts. */
 export const locals = {
-  set(key: string, value: string) {
-    localStorage.setItem(key, value)
-  },
-  get(key: string, defaultValue = '') {
-    return localStorage.getItem(key) || defaultValue
-  },
-  /** Writing to a full store throws; what was stored before stays. */
-  setObject(key: string, value: unknown) {
-    localStorage.setItem(key, JSON.stringify(value))
-  },
-  /** An absent key, an empty one and one that holds rubbish all read as an empty record. */
-  getObject<T = any>(key: string): T {
-    try {
-      return JSON.parse(localStorage.getItem(key) || '{}') ?? {}
-    } catch {
-      return {} as T
-    }
-  },
-  remove(key: string) {
-    localStorage.removeItem(key)
-  },
-  clear() {
-    localStorage.clear()
-  },
-  length() {
-    return localStorage.length
-  },
+  set: <K extends keyof StoredTexts>(key: K, value: StoredTexts[K]) => localStorage.setItem(key, value),
+  get: (key: keyof StoredTexts, defaultValue = '') => localStorage.getItem(key) || defaultValue,
+  setObject: <K extends keyof Stored>(key: K, value: Stored[K]) => write(key, value),
+  getObject: <K extends keyof Stored>(key: K): Found<Stored[K]> => read(key),
+  /** Leaves an empty record under the key. */
+  empty: (key: StoredKey) => write(key, {}),
+  remove: (key: StoredKey) => localStorage.removeItem(key),
+  clear: () => localStorage.clear(),
+  length: () => localStorage.length,
 }
 
-/** Most settings are stored as {value}; one that is not set, or was emptied at logout, has none. */
-export const setting = <T = any>(key: string): T | undefined => locals.getObject(key).value
-export const saveSetting = (key: string, value: unknown) => locals.setObject(key, { value })
+/** A setting that is not set, or was emptied at logout, has no value. */
+export const setting = <K extends keyof Settings>(key: K): Settings[K] | undefined => read(key).value
+export const saveSetting = <K extends keyof Settings>(key: K, value: Settings[K] | undefined) => write(key, { value })
 /** The list itself, or an empty one in place of anything that is none. */
 export const asList = <T>(value: readonly T[] | null | undefined): T[] => (Array.isArray(value) ? value : [])
 /** A list kept under a key; anything else that is found there reads as an empty one. */
-export const storedList = <T>(key: string) => asList<T>(locals.getObject(key))
+export const storedList = <K extends ListKey & keyof Stored>(key: K) => asList(read(key)) as Stored[K]

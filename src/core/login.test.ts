@@ -18,7 +18,7 @@ import { context, type User } from './context'
 import { feedback } from './feedback'
 import { currentHeaders } from './http'
 import { setInstallation } from './installation'
-import { locals, setting } from './locals'
+import { locals, setting, storedList } from './locals'
 import { loginCtrl } from './login'
 import { isLogin } from './session'
 
@@ -151,9 +151,9 @@ test('the recent users are of one server, at most six, oldest first', async () =
   const ctrl = await open()
   const known = (id: string, loginAppUrl = context.serverUrl) => ({ id, loginAppUrl })
   const ids = async (before: unknown) => {
-    locals.setObject('userList', before)
+    localStorage.setItem('userList', JSON.stringify(before))
     await ctrl.login()
-    return locals.getObject<User[]>('userList').map(user => user.id)
+    return storedList('userList').map(user => user.id)
   }
   const six = ['1', '2', '3', '4', '5', '6'].map(id => known(id))
   expect(await ids(six)).toEqual(['2', '3', '4', '5', '6', 'u-liwei'])

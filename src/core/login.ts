@@ -16,7 +16,7 @@ export function loginCtrl() {
   const form = reactive({ empName: '', password: '' })
   const visible = ref(false)
   const programs = ref<Program[]>()
-  const chosen = locals.getObject<Partial<Program>>('programInfo')
+  const chosen = locals.getObject('programInfo')
   context.city = Array.isArray(chosen.address) ? (chosen._title ?? '') : ''
 
   const fetchPrograms = async () => (programs.value = await getPlatFormList())

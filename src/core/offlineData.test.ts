@@ -3,7 +3,7 @@ import { answer, asked, askedAll, client, shownScreen, signIn, silence, toasts }
 import { context } from './context'
 import { qavdb } from './database'
 import { getNowDate } from './dates'
-import { locals } from './locals'
+import { saveSetting } from './locals'
 import { getTtshTower, offlineDataFlag, offlineTowerData, updateTask } from './offlineData'
 import { centerOffLine, isOffLine, quitOffLine } from './offlineMode'
 import { replaceTable, screen } from './screens'
@@ -128,7 +128,7 @@ test('offline mode belongs to the user, lasts, and ends on the plain home', asyn
   signIn('wangfang')
   expect(isOffLine()).toBe(false)
   signIn('liwei')
-  locals.setObject('app_index_page', { value: 'indexForDishi' })
+  saveSetting('app_index_page', 'indexForDishi')
   client.network = 'none'
   await quitOffLine()
   expect([isOffLine(), shownScreen()?.name]).toEqual([false, 'index'])

@@ -5,6 +5,12 @@ import { showToastTop } from './feedback'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { locals } from './locals'
 
+declare module './locals' {
+  interface Stored {
+    local_checkedTable_flag: { checked: number }
+  }
+}
+
 declare module './context' {
   interface Context {
     /** True when the download of the group's towers has finished. */

@@ -4,11 +4,18 @@ import { locals } from './locals'
 import { clearCache, goto, hasState } from './screens'
 import { getMenuData } from './settings'
 
+declare module './locals' {
+  interface Stored {
+    /** Under the user's id. */
+    [key: `${string}_settings`]: UserSettings
+  }
+}
+
 interface UserSettings {
   isOffLine?: boolean
 }
-const key = () => `${context.user.id}_settings`
-export const userSettings = () => locals.getObject<UserSettings>(key())
+const key = () => `${context.user.id}_settings` as const
+export const userSettings = () => locals.getObject(key())
 const save = (isOffLine: boolean) => locals.setObject(key(), { ...userSettings(), isOffLine })
 
 /** True while the user works without signal, also after a restart. */

@@ -5,6 +5,12 @@ import { http, ok, type Params, type Request, RequestFailed } from './http'
 import { locals, storedList } from './locals'
 import { upload } from './upload'
 
+declare module './locals' {
+  interface Stored {
+    outbox: Outgoing[]
+  }
+}
+
 /**
  * Everything recorded on the phone that has to reach a server: photos, recordings, clips. A file is written down here
  * before it is sent and leaves the phone only when the server has accepted it. What failed is shown as such, can be
@@ -55,7 +61,7 @@ class UploadRefused extends Error {
 }
 
 const key = 'outbox'
-const load = () => storedList<Outgoing>(key).map(entry => ({ ...entry, state: 'waiting' as const, share: 0 }))
+const load = () => storedList(key).map(entry => ({ ...entry, state: 'waiting' as const, share: 0 }))
 export const outbox = reactive({ entries: load() as Outgoing[] })
 const save = () => locals.setObject(key, outbox.entries)
 /** Reads what the last run left, as a new start does. */

@@ -4,6 +4,16 @@ import { http, ok } from './http'
 import { locals, saveSetting } from './locals'
 import { isOffLine } from './offlineMode'
 
+declare module './locals' {
+  interface Stored {
+    /** Its name looks like that of a user's settings, which it is not. */
+    photo_settings: PhotoSettings & { isOffLine?: never }
+  }
+  interface Settings {
+    canzyhuxun: string | number
+  }
+}
+
 export interface PhotoSettings {
   options: CameraOptions
   dangerOptions: CameraOptions
@@ -28,11 +38,11 @@ export async function initTakePhotoSetting() {
   const photo = defaultPhoto()
   context.photo = photo
   if (isOffLine()) {
-    const kept = locals.getObject<Partial<PhotoSettings>>('photo_settings')
+    const kept = locals.getObject('photo_settings')
     if (kept.options && kept.dangerOptions) context.photo = kept as PhotoSettings
     return
   }
-  const answer = await http<Record<string, unknown>>({ method: 'get', url: '/sys/getSettings' })
+  const answer = await http<Record<string, string | number>>({ method: 'get', url: '/sys/getSettings' })
   if (!ok(answer, '1') || !answer.t) return
   const from = answer.t
   const take = (value: unknown, set: (value: any) => void) => {

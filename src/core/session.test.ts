@@ -42,7 +42,7 @@ test.each([
   ['rubbish', '{"id":"u-1","emp', ''],
   ['a number', '5', ''],
 ])('%s under the key of the user is no session', (_case, text, header) => {
-  locals.set('user', text)
+  localStorage.setItem('user', text)
   expect([isLogin(), currentHeaders().userId, context.setting_dangernum]).toEqual([false, header, 2])
 })
 
@@ -119,13 +119,13 @@ test('a confirmed logout clears the session and keeps the deployment, the recent
   locals.set('LOCAL_TOKEN_KEY', 'token')
   localFile('userinfo')
   const kept = {
-    userList: locals.get('userList'),
+    userList: localStorage.getItem('userList'),
     programInfo: '{"_title":"泉城"}',
     photo_settings: '{"options":{}}',
     'u-liwei_settings': '{"isOffLine":false}',
     outbox: '[]',
   }
-  for (const [key, text] of Object.entries(kept)) locals.set(key, text)
+  for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text!)
   await exitLogin()
   await settled()
   expect(asked('POST /logout')).toEqual({ loginName: 'liwei' })
@@ -135,7 +135,7 @@ test('a confirmed logout clears the session and keeps the deployment, the recent
     '',
     '',
   ])
-  expect(Object.fromEntries(Object.keys(kept).map(key => [key, locals.get(key)]))).toEqual(kept)
+  expect(Object.fromEntries(Object.keys(kept).map(key => [key, localStorage.getItem(key)]))).toEqual(kept)
   expect(client.files.size).toBe(0)
   expect(client.native.at(-1)).toEqual([
     'TakePhotoPlugin',

@@ -18,11 +18,40 @@ import {
   setUserHeader,
   useCredentials,
 } from './http'
-import { locals, saveSetting, setting, storedList } from './locals'
+import { locals, saveSetting, setting, type Settings, type StoredKey, storedList } from './locals'
 import { checkOfflineDbTable } from './offlineData'
 import { initTakePhotoSetting } from './photoSettings'
 import { goto } from './screens'
 import { getAppSetting } from './settings'
+
+declare module './locals' {
+  interface Stored {
+    user: User
+    /** The recent users of the deployment, oldest first. */
+    userList: User[]
+  }
+  interface Settings {
+    user_roleList: Role[]
+    // what the server decides for the user; it sends codes as numbers or as text
+    /** "1" in the O&M edition. */
+    setting_YJDangerFlag: string | number
+    /** How many risks a patrol screen shows per tower. */
+    setting_dangershownum: string | number
+    leader_group: boolean | number
+    /** Set for a leader of the province. */
+    pleader_person: boolean | number
+    danger_type_show: string | number
+    danger_tier: string | number
+    danger_grade: string | number
+    danger_ZJ: string | number
+    /** The patrol model of the deployment. */
+    XUNSHI_MODEL_ALL: string
+  }
+  interface StoredTexts {
+    /** "1" after a login with the face. */
+    loginType: string
+  }
+}
 
 declare module './context' {
   interface Context {
@@ -38,13 +67,13 @@ declare module './context' {
 let restored = ''
 /** Restores the remembered user; true when somebody is logged in. A few reads of local storage, no request. */
 export function isLogin(): boolean {
-  const user = locals.getObject<Partial<User>>('user')
+  const user = locals.getObject('user')
   setUserHeader(user.id ?? '')
   const shown = setting('setting_dangershownum') ?? ''
   context.setting_dangernum = shown === '' ? 2 : Number(shown)
   if (!user.empName || !user.empCode || !user.id) return false
   // asked before every change of screen: only a record that has changed is handed to the screens anew
-  const text = locals.get('user')
+  const text = JSON.stringify(user)
   if (text !== restored || context.user.id !== user.id) context.user = user as User
   restored = text
   context.currentAddress = user.vpnAddress ?? ''
@@ -58,7 +87,7 @@ export interface LoginAnswer {
   token: string
   roleList?: Role[]
   /** Settings of the user that the server decides, each kept as {value} under its own key. */
-  settings?: Partial<Record<(typeof loginSettings)[number], unknown>>
+  settings?: Partial<Pick<Settings, (typeof loginSettings)[number]>>
 }
 const loginSettings = [
   'setting_YJDangerFlag',
@@ -112,12 +141,12 @@ export function login(user: User, loginType?: string): boolean {
   return true
 }
 /** The time of the last typed login. */
-export const getUserLoginTime = () => locals.getObject<Partial<User>>('user').loginTime ?? context.user.loginTime
+export const getUserLoginTime = () => locals.getObject('user').loginTime ?? context.user.loginTime
 
 /** Keeps at most six users of the same server for the next login, oldest first. */
 function rememberUser(user: User) {
   const entry = { ...user, loginAppUrl: context.serverUrl }
-  const list = storedList<User>('userList')
+  const list = storedList('userList')
   if (!list.length || list.some(other => other?.loginAppUrl !== context.serverUrl)) {
     return locals.setObject('userList', [entry])
   }
@@ -183,6 +212,7 @@ export async function faceRecognition(type: string) {
 
 // ---- the end of a session -------------------------------------------------------------------------------------
 
+/** Listed here, as the code of the features that they belong to may not be loaded when the session ends. */
 const emptiedKeys = [
   'richang_major',
   'user_roleList',
@@ -200,10 +230,10 @@ const emptiedKeys = [
 ]
 /** Clears the session's keys, headers and members; deployment, recent users and everything recorded stay. */
 export function forgetSession() {
-  locals.setObject('user', {})
+  locals.empty('user')
   locals.set('loginType', '')
   setUserHeader('')
-  for (const key of emptiedKeys) locals.setObject(key, {})
+  for (const key of emptiedKeys) locals.empty(key as StoredKey)
   removeNetWorkType()
   forgetUser()
   destroyUserCredentials()

@@ -97,7 +97,7 @@ test('offline the photo settings of the last time hold, else the usual ones', as
   locals.setObject('u-liwei_settings', { isOffLine: true })
   await initTakePhotoSetting()
   expect(context.photo.options.quality).toBe(80)
-  locals.setObject('photo_settings', { options: { quality: 50 }, dangerOptions: {} })
+  localStorage.setItem('photo_settings', '{"options":{"quality":50},"dangerOptions":{}}')
   await initTakePhotoSetting()
   expect([context.photo.options.quality, asked('GET /sys/getSettings')]).toEqual([50, undefined])
   expect(client.requests).toEqual([])

@@ -3,6 +3,13 @@ import { deploymentReady } from './deployments'
 import { http, request, transports } from './http'
 import { asList, locals } from './locals'
 
+declare module './locals' {
+  interface Stored {
+    menuList: MenuGroup[]
+    menuListForCommon: MenuEntry[]
+  }
+}
+
 /** A menu the server grants the user; `url` names the screen it opens, or a native page of the shell. */
 export interface MenuEntry {
   id: string

@@ -16,7 +16,7 @@ import {
 import { type Fix, phone } from '@/plugins/phone'
 import { context } from './context'
 import { saveProgram } from './deployments'
-import { locals, saveSetting, setting } from './locals'
+import { locals, saveSetting, setting, type Settings } from './locals'
 import { outbox, sendFile } from './outbox'
 import { onMoved } from './position'
 import { back, gotoNamed as goto, onResumed, replaceTable, screen, stack } from './screens'
@@ -89,7 +89,7 @@ test.each([
 ])('the home is %s', async (_case, stored, named, home) => {
   const page = () => Promise.reject(new Error('not drawn'))
   replaceTable({ index: screen(page), indexForDishi: screen(page), indexForShengji: screen(page) })
-  for (const [key, value] of Object.entries(stored)) saveSetting(key, value)
+  for (const [key, value] of Object.entries(stored)) saveSetting(key as keyof Settings, value)
   answer('GET /getAppSetting', () => ({ t: { value: named } }))
   await gotoIndex()
   expect(shownScreen()?.name).toBe(home)
@@ -114,11 +114,7 @@ test.each([
   expect([shownScreen()?.name, question()?.text, toasts()]).toEqual(['signList', text, said])
   if (!text) return
   await tapQuestion('进入')
-  expect([shownScreen()?.name, setting('x'), locals.getObject('u-liwei_settings')]).toEqual([
-    'offlineIndex',
-    undefined,
-    { isOffLine: true },
-  ])
+  expect([shownScreen()?.name, locals.getObject('u-liwei_settings')]).toEqual(['offlineIndex', { isOffLine: true }])
 })
 
 test('leaving an offline screen, or offline by choice, asks nothing', async () => {
@@ -144,7 +140,7 @@ test('nobody sees a screen without a login, not even on the way back or without 
   })
   await restart()
   goto('signList')
-  locals.setObject('user', {})
+  locals.empty('user')
   client.network = 'none'
   back()
   expect([stack.map(open => open.name), question(), toasts()]).toEqual([['login'], undefined, ['请检查一下网络连接!']])

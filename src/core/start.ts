@@ -17,6 +17,15 @@ import { exitLogin, faceCheck, forgetSession, initPush, isLogin } from './sessio
 import { getAppSetting } from './settings'
 import { checkUpdate, getProcessId } from './version'
 
+declare module './locals' {
+  interface Settings {
+    /** State name of the user's home. */
+    app_index_page: string
+    /** Text size in percent. */
+    initialScale_local: number | string
+  }
+}
+
 declare module './context' {
   interface Context {
     /** A question that a screen keeps open; closed when the network stays away. */
@@ -93,7 +102,7 @@ declare module './context' {
 /** Opens the user's home: the one of the last time, the province's, or the one the server names. */
 export async function gotoIndex() {
   await screensReady()
-  const stored = setting<string>('app_index_page')
+  const stored = setting('app_index_page')
   if (stored && hasState(stored)) return gotoNamed(stored)
   const province = setting('pleader_person')
   let home = 'indexForShengji'

@@ -5,10 +5,20 @@ import { context, isProvincial, type User, keptAtLogout } from './context'
 import { busy, confirm, notice, once, toast } from './feedback'
 import { http, ok } from './http'
 import { installation } from './installation'
-import { locals, saveSetting, setting } from './locals'
+import { locals, saveSetting, setting, storedList } from './locals'
 import { fetchFile } from './downloads'
 import { login } from './session'
 import { getAppSetting } from './settings'
+
+declare module './locals' {
+  interface Stored {
+    offLinePzlist: UnitGroup[]
+  }
+  interface Settings {
+    /** The version whose installer the user has declined. */
+    local_app_version: { flag: boolean; version: string }
+  }
+}
 
 declare module './context' {
   interface Context {
@@ -54,7 +64,7 @@ export const checkUpdate = once(async () => {
   context.appVersion = installed
   const server = await getServerAppversion()
   if (!server) return
-  const skipped = setting<{ version?: string }>('local_app_version')?.version === server.value
+  const skipped = setting('local_app_version')?.version === server.value
   if (!skipped && isNewer(server.value, installed)) await showUpdateConfirm(server.remarks, server.value)
   else await reGengxinAction()
 })
@@ -141,7 +151,7 @@ export async function updateUserAppVersion() {
 /** Refreshes the user record and the photo units that offline patrols use. */
 export async function updateOffLineDate() {
   const user = updateUserAppVersion()
-  const units = await http({ method: 'get', url: '/sys/getOffLinePzlist', timeout: 5000 })
+  const units = await http<UnitGroup[]>({ method: 'get', url: '/sys/getOffLinePzlist', timeout: 5000 })
   if (ok(units, '0')) locals.setObject('offLinePzlist', units.t)
   await user
 }
@@ -153,7 +163,7 @@ export interface UnitGroup {
 export function getOffLinePzlist(): UnitGroup[]
 export function getOffLinePzlist(id: string): Record<string, any>[]
 export function getOffLinePzlist(id?: string) {
-  const tree = locals.getObject<UnitGroup[]>('offLinePzlist')
+  const tree = storedList('offLinePzlist')
   if (id === undefined) return tree
-  return (Array.isArray(tree) ? tree : []).findLast(entry => String(entry.id) === String(id))?.childern ?? []
+  return tree.findLast(entry => String(entry.id) === String(id))?.childern ?? []
 }

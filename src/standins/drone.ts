@@ -2,6 +2,12 @@ import { openPopup, prompt } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import type { Commands } from '@/standins'
 
+declare module '@/core/locals' {
+  interface StoredTexts {
+    standin_drone_account: string
+  }
+}
+
 const page = (title: string, hint: string, button: string, rows?: string[]) =>
   openPopup(() => import('@/standins/StagePage.vue'), { title, hint, button, rows })
 

@@ -4,13 +4,19 @@ import { utils } from '@/core/position'
 import type { Commands } from '@/standins'
 import { photograph } from '@/standins/camera'
 
+declare module '@/core/locals' {
+  interface Stored {
+    standin_faces: Faces
+  }
+}
+
 interface Faces {
   people: string[]
   groups: Record<string, { name: string; people: string[] }>
 }
 const key = 'standin_faces'
 function faces(): Faces {
-  const { people = [], groups = {} } = locals.getObject<Partial<Faces>>(key)
+  const { people = [], groups = {} } = locals.getObject(key)
   return { people, groups }
 }
 const without = (list: string[], person: string) => list.filter(other => other !== person)

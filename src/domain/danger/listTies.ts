@@ -3,6 +3,12 @@ import { locals, storedList } from '@/core/locals'
 import { onShown } from '@/core/screens'
 import type { DangerRecord } from './dangerRecord'
 
+declare module '@/core/locals' {
+  interface Stored {
+    nextList: DangerRecord[]
+  }
+}
+
 /**
  * What ties a review to the list it was opened from: a decided record leaves that list without the list asking the
  * server again, and the record behind it is offered next. The list set up last is the one that is told.
@@ -68,4 +74,4 @@ export function rememberRows(rows: DangerRecord[]) {
 }
 /** The record behind this one in the list loaded last: 0 behind the last, nothing when it is not in that list. */
 export const nextOf = (id: string): string | number | undefined =>
-  storedList<DangerRecord>(key).find(row => String(row.id) === String(id))?.nextId
+  storedList(key).find(row => String(row.id) === String(id))?.nextId

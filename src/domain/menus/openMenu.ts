@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { storedList } from '@/core/locals'
 import { gotoNoHtml, isNativePage } from '@/domain/towers/navigation'
 import { goto } from '@/core/screens'
-import { getMenuData, type MenuEntry, type MenuGroup } from '@/core/settings'
+import { getMenuData, type MenuEntry } from '@/core/settings'
 
 /** Opens what a menu of the server stands for; one whose screen does not exist says so. */
 export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
@@ -17,8 +17,8 @@ export const menuIcon = ({ photo = '' }: Partial<MenuEntry>) =>
 /** Shows the menus of the last time at once, and the server's when they arrive. */
 export function loadMenus() {
   if (!context.menuList?.length) {
-    context.menuList = storedList<MenuGroup>('menuList')
-    context.menuListForCommon = storedList<MenuEntry>('menuListForCommon')
+    context.menuList = storedList('menuList')
+    context.menuListForCommon = storedList('menuListForCommon')
     context.menuListTop = context.menuList[0]?.menuListForAPP
   }
   return getMenuData()

@@ -3,6 +3,13 @@ import { context, type Context } from '@/core/context'
 import { locals } from '@/core/locals'
 import { lifeKey, onShown, stack, switchTo } from '@/core/screens'
 
+declare module '@/core/locals' {
+  interface Stored {
+    /** The tab opened last, for each group of lists. */
+    [key: `tiaozhanPage${string}`]: { type: string; url: string; param?: unknown }
+  }
+}
+
 /** A tab at the foot of a screen. */
 export interface StripTab {
   key: string
@@ -28,12 +35,12 @@ function ownScreen() {
  * Tabs that lead from one list of a group to the next and remember the last one: for the run in a member of the
  * context, for longer under a local key.
  */
-export function rememberedTabs(tabs: StripTab[], member: keyof Context, lastKey: string) {
+export function rememberedTabs(tabs: StripTab[], member: keyof Context, lastKey: `tiaozhanPage${string}`) {
   const here = ownScreen()
   const at = tabs.filter(tab => here && tab.url === here.name)
   // a list opened from elsewhere shows its own tab, whatever was opened last
   const own = at.find(tab => tab.item === here!.params.item) ?? at[0]
-  const remembered = locals.getObject<{ type?: string }>(lastKey).type ?? (context[member] as string | undefined)
+  const remembered = locals.getObject(lastKey).type ?? (context[member] as string | undefined)
   const selected = ref(own?.key ?? remembered ?? '')
   const keep = () => Object.assign(context, { [member]: selected.value || undefined })
   keep()

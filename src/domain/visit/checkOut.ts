@@ -9,6 +9,15 @@ import { getAppSetting } from '@/core/settings'
 import { pickMany } from '@/kit/pick/pickRows'
 import { onScopeDispose, reactive } from 'vue'
 
+declare module '@/core/locals' {
+  interface Settings {
+    setting_peitongren: string | number
+    users_banzu: Colleague[]
+    /** Who came along the last time. */
+    peitongrenyuanHis: { id: string }[]
+  }
+}
+
 declare module '@/core/context' {
   interface Context {
     /** Set by a finished patrol: the to-do lists then wait a moment before their next position. */
@@ -29,7 +38,7 @@ async function askCompanions(): Promise<Params | undefined> {
   }
   const rows = userList.filter(user => user.id !== context.user.id)
   saveSetting('users_banzu', rows)
-  const last = new Set((setting<{ id: string }[]>('peitongrenyuanHis') ?? []).map(({ id }) => id))
+  const last = new Set((setting('peitongrenyuanHis') ?? []).map(({ id }) => id))
   const chosen = rows.filter(user => last.has(user.id))
   const picked = await pickMany({ title: '选择陪同人员', rows, label: user => user.empName, chosen, least: false })
   if (!picked) return

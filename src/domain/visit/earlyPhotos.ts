@@ -4,6 +4,12 @@ import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
 import type { PhotoUnit } from './photoUnits'
 
+declare module '@/core/locals' {
+  interface Stored {
+    yupaizhaoList: KeptDay[]
+  }
+}
+
 const key = 'yupaizhaoList'
 /** What was taken for one tower on one day: its units as the page held them. */
 interface KeptDay {
@@ -15,7 +21,7 @@ interface KeptDay {
 
 /** Photos taken on the way to a tower: they lie on the phone until a check-in has opened the record they belong to. */
 export function earlyPhotos(towerId: string) {
-  const all = () => storedList<KeptDay>(key)
+  const all = () => storedList(key)
   const isMine = (day: KeptDay) => !!day[towerId] && (day.userId ?? context.user.id) === context.user.id
   return {
     units: () => all().flatMap(day => (isMine(day) ? day.value : [])),

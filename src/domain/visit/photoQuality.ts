@@ -3,6 +3,13 @@ import { locals } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
 import { reactive } from 'vue'
 
+declare module '@/core/locals' {
+  interface StoredTexts {
+    /** Full-size photos, or thumbnails. */
+    yuansuolue_params: '1' | '2'
+  }
+}
+
 const key = 'yuansuolue_params'
 
 /** Full-size photos, or thumbnails of the compression that the server's setting names; the user's choice lasts. */

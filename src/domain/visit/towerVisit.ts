@@ -17,6 +17,13 @@ import { signIn, type SignInAnswer } from './signIn'
 import { type CheckInTarget, signInFields, signOutFields } from './target'
 import { type VisitInfo, visitInfo } from './requests'
 
+declare module '@/core/locals' {
+  interface StoredTexts {
+    /** The remark of a visit that is not over, under the id of its record. */
+    [key: `xunshi_remark_${string}`]: string
+  }
+}
+
 declare module '@/core/context' {
   interface Context {
     /** "1": the check-in happens by itself as soon as the tower is in range; asked for once in a run. */
@@ -167,7 +174,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
   })
 
   // what has been typed outlives the page, until the check-out has taken it along
-  const remarkKey = () => `xunshi_remark_${state.item.opId}`
+  const remarkKey = () => `xunshi_remark_${state.item.opId}` as const
   watch(
     () => [state.item.opId, state.remark],
     () => {

@@ -7,6 +7,13 @@ import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
 import { type VoiceNote, voiceNotes, type VoiceNotesOf } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
 
+declare module '@/core/locals' {
+  interface Stored {
+    /** Under the user's id and the draft's name. */
+    [key: `draft_${string}`]: Kept<object>
+  }
+}
+
 interface Options<F> {
   /** The draft's own name on the phone: the form, and what it was opened for. */
   name: string
@@ -52,7 +59,7 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
     /** The form goes on with what an earlier visit has left. */
     resumed: false,
   }) as Reactive<{ id: string; form: F; filed: boolean; resumed: boolean }>
-  let key = ''
+  let key: `draft_${string}` | undefined
   /** The form as it was begun: as long as nothing has changed there is nothing to keep. */
   let begun = ''
   /** The draft whose files are still being looked up: until they are there, what is kept must stay as it is. */
@@ -67,7 +74,7 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
     begun = JSON.stringify(form)
   }
   function keep() {
-    if (lookingUp) return
+    if (lookingUp || !key) return
     const kept: Kept<F> = {
       id: draft.id,
       form: draft.form as F,
@@ -80,10 +87,10 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
   }
   /** Takes up the draft of that name, or begins it. */
   function open(name: string) {
-    if (key) keep()
+    keep()
     key = `draft_${context.user.id}_${name}`
     begin(fresh())
-    const { id, form, photos: old = [], notes = [] } = locals.getObject<Partial<Kept<F>>>(key)
+    const { id, form, photos: old = [], notes = [] } = locals.getObject(key)
     if (!id) return
     Object.assign(draft, { id, form: { ...fresh(), ...form }, resumed: true })
     looked = lookUp(id, old, notes)

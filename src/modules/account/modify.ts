@@ -41,7 +41,7 @@ export function modifyCtrl() {
     if (!changed) Object.assign(form, { password: '', newpassword: '', newpassword2: '' })
     await alert(title, answer.flag ?? (changed ? '密码修改成功' : '密码修改失败'))
     if (!changed) return
-    locals.setObject('user', {})
+    locals.empty('user')
     goto('login')
   })
   return { form, save }

@@ -58,7 +58,10 @@ async function switchTo(name: string, password: string) {
   const { id } = signIn()
   Object.assign(context.user, { vpnAddress: 'vpn1' })
   context.currentAddress = 'vpn1'
-  locals.setObject('userList', [{ id, empName: '李伟', loginName: 'liwei' }, ...accounts])
+  locals.setObject(
+    'userList',
+    [{ id, empName: '李伟', loginName: 'liwei' }, ...accounts].map(one => ({ ...one, empCode: one.id })),
+  )
   void openScreen(settingCtrl).ctrl.switchAccount()
   await vi.waitFor(() =>
     expect(sheet()).toEqual(['王芳（wangfang）', '赵磊（zhaolei）', '其他账号', '清除登录记录并退出']),

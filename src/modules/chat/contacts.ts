@@ -2,6 +2,12 @@ import { reactive } from 'vue'
 import { type Answer, httpBare } from '@/core/http'
 import { locals } from '@/core/locals'
 
+declare module '@/core/locals' {
+  interface Stored {
+    [key: `${string}_chat_contacts`]: InitData
+  }
+}
+
 /** A conversation is one with a person or with a group. */
 export type ChatType = 'friend' | 'group'
 
@@ -25,11 +31,11 @@ const nobody = (): InitData => ({ mine: {}, friend: [], group: [] })
 /** Who is chatting (`currentsession`), under which id he uploads pictures, and with whom he can chat. */
 export const imObj = reactive({ currentsession: '', currentUser: '', initData: nobody() })
 
-const key = () => `${imObj.currentsession}_chat_contacts`
+const key = () => `${imObj.currentsession}_chat_contacts` as const
 /** Begins with the contacts of the last time, so that the names are there before the server has answered. */
 export function contactsOf(userId: string) {
   Object.assign(imObj, { currentsession: userId, currentUser: userId })
-  take(userId ? locals.getObject<Partial<InitData>>(key()) : {})
+  take(userId ? locals.getObject(key()) : {})
 }
 export async function loadContacts() {
   const user = imObj.currentsession

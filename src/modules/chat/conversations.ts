@@ -4,6 +4,12 @@ import { locals, storedList } from '@/core/locals'
 import { type ChatType, groupOf, imObj, personOf } from './contacts'
 import { summary } from './markup'
 
+declare module '@/core/locals' {
+  interface Stored {
+    [key: `${string}_chat`]: Conversation[]
+  }
+}
+
 export interface Message {
   /** The sender's name and picture, both empty when he is nobody the user knows. */
   username: string
@@ -38,11 +44,11 @@ export const chat = reactive({
 
 /** How many messages of each conversation stay on the phone; the server has them all. */
 const messagesKept = 100
-const key = () => `${imObj.currentsession}_chat`
+const key = () => `${imObj.currentsession}_chat` as const
 export const keepConversations = () => locals.setObject(key(), chat.conversations)
 /** Begins with what the phone has of the user's conversations. */
 export function restoreConversations() {
-  const conversations = imObj.currentsession ? storedList<Conversation>(key()) : []
+  const conversations = imObj.currentsession ? storedList(key()) : []
   // an upload that the last run had begun begins again
   for (const { messages } of conversations) for (const message of messages) if (message.state) message.state = 'waiting'
   Object.assign(chat, { conversations, online: {}, connected: false })

@@ -109,7 +109,7 @@ test('a pilot gets the parameters of his machine once', async () => {
   expect(asked('GET /machine/getMachine')).toBeUndefined()
   signIn('chenfei')
   await getMachineParams()
-  const stored = setting<{ config: { jiaoyanUrl: string } }>('machineParams_uav')
+  const stored = setting('machineParams_uav')
   expect(stored?.config.jiaoyanUrl).toBe(`${context.serverUrl}/machine/jiaoyanTower`)
   await getMachineParams()
   expect(askedAll('GET /machine/getMachine')).toHaveLength(1)

@@ -12,6 +12,13 @@ import { loadMenus } from '@/domain/menus/openMenu'
 import { loadToDoCounts } from '@/domain/menus/toDoMenu'
 import { nearbyTowers } from '@/domain/towers/nearby'
 
+declare module '@/core/locals' {
+  interface Settings {
+    /** The parameters of a pilot's drone. */
+    machineParams_uav: { config: { jiaoyanUrl: string } }
+  }
+}
+
 export { daohang, gotoQianDao } from '@/domain/towers/patrolEntry'
 
 /** A task of accepting new lines. */

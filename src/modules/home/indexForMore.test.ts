@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { context } from '@/core/context'
-import { locals } from '@/core/locals'
+import { storedList } from '@/core/locals'
 import type { MenuEntry } from '@/core/settings'
 import { answer, asked, openScreen, settled, signIn, toasts } from '../../../test/client'
 import { indexForMoreCtrl } from './indexForMore'
@@ -29,7 +29,7 @@ test.each<[string, (editor: Editor) => void, string | undefined, string]>([
   await editor.submit(1)
   expect(asked(save)?.menuIds).toBe(sent)
   expect([editor.show.value, ids(editor.menuCommonList.value), ids(context.menuListForCommon)]).toEqual([0, left, left])
-  if (sent !== undefined) expect(ids(locals.getObject('menuListForCommon'))).toBe(left)
+  if (sent !== undefined) expect(ids(storedList('menuListForCommon'))).toBe(left)
 })
 
 test('a cancelled edit leaves nothing behind, not even for the next one', async () => {

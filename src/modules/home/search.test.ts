@@ -41,12 +41,12 @@ test('a spoken text is searched for; rubbish from the recogniser changes nothing
 })
 
 test('the history keeps the last eleven menus, each once, until it is emptied', async () => {
-  locals.setObject('searchHistoryList', 'rubbish')
+  localStorage.setItem('searchHistoryList', '"rubbish"')
   const ctrl = await open()
   for (let id = 1; id <= 12; id++) ctrl.addHistory(menu(id))
   await ctrl.open(menu(5))
   expect(shownScreen()?.name).toBe('s5')
-  const stored = () => locals.getObject('searchHistoryList')
+  const stored = () => locals.getObject('searchHistoryList') as MenuEntry[]
   expect(stored().map((one: MenuEntry) => Number(one.id))).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12])
   ctrl.deleteHistory()
   expect([stored(), ctrl.searchHistoryList.value]).toEqual([{}, []])

@@ -7,12 +7,18 @@ import { loadPinyin } from '@/kit/pick/pinyin'
 import { loadMenus, openMenu } from '@/domain/menus/openMenu'
 import { speechInput } from '@/plugins/sound'
 
+declare module '@/core/locals' {
+  interface Stored {
+    searchHistoryList: MenuEntry[]
+  }
+}
+
 const key = 'searchHistoryList'
 
 /** Finds menus by their characters or pinyin, typed or spoken. `focus` puts the cursor into the field. */
 export function searchCtrl(focus: () => void = () => {}) {
   const text = ref('')
-  const searchHistoryList = ref(storedList<MenuEntry>(key))
+  const searchHistoryList = ref(storedList(key))
   const spell = shallowRef<(text: string) => string>()
   void loadPinyin().then(loaded => (spell.value = loaded))
   if (!context.menuList?.length) void loadMenus()
@@ -35,7 +41,7 @@ export function searchCtrl(focus: () => void = () => {}) {
   }
   function deleteHistory() {
     searchHistoryList.value = []
-    locals.setObject(key, {})
+    locals.empty(key)
     focus()
   }
   async function voiceSearch() {

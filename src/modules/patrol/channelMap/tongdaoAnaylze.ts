@@ -6,6 +6,12 @@ import { monthStrip } from '@/kit/dates/monthStrip'
 import { pickDate } from '@/kit/dates/pickDate'
 import { pagedList } from '@/kit/list/pagedList'
 
+declare module '@/core/locals' {
+  interface Settings {
+    queryParams_tongdao: Query
+  }
+}
+
 export interface ChannelStatistics {
   /** A team or a line. */
   name: string
@@ -21,7 +27,7 @@ interface Query {
 
 /** How far the channels were patrolled. */
 export function tongdaoAnaylzeCtrl() {
-  const queryParams = reactive<Query>({ xunshiType: 1, tongjiType: 1, ...setting<Query>('queryParams_tongdao') })
+  const queryParams = reactive<Query>({ xunshiType: 1, tongjiType: 1, ...setting('queryParams_tongdao') })
   const strip = monthStrip(loadData)
   const today = getNowDate()
   const range = reactive({ firstDateStr: `${today.slice(0, 8)}01`, endDateStr: today })

@@ -8,6 +8,12 @@ import { reactive } from 'vue'
 import { openTower } from './qianDaoTaskList'
 import type { CheckInTarget } from '@/domain/visit/target'
 
+declare module '@/core/locals' {
+  interface Settings {
+    showTop: boolean
+  }
+}
+
 declare module '@/core/context' {
   interface Context {
     /** "1": only towers whose spans cross something. */

@@ -56,7 +56,7 @@ const dangersAt = (world: World, towerId: string) =>
   openDangers(world, towerId).map(({ id, dangerRecordType, recordRemarks }) => ({
     id,
     dangerRecordType,
-    dangerDescribe: recordRemarks,
+    recordRemarks,
   }))
 
 /** A tower as the patrol lists show it to a person. */

@@ -1,3 +1,5 @@
+import type { TrackTarget } from '@/domain/towers/navigation'
+
 /**
  * States that screens open already and nobody has built yet, with what they are given. Whoever builds one takes it out
  * of here; until then the user reads that it is not open yet.
@@ -15,20 +17,24 @@ export const planned = {
   xsTowerDetail: takes<{ item: object }>(),
 
   // maps and tracks
-  guijishow: takes(),
+  guijishow: takes<{ root_guijiTower: TrackTarget }>(),
   position: takes<{ item: object }>(),
   position_shenji: takes<{ item: object }>(),
 
   // defects and hazards
-  dangerRecordDetails: takes<{ item: string }>(),
+  dangerRecordDetails: takes<{ id: string }>(),
   dangerRecordListYJ: takes(),
-  defectsListYJ: takes<{ item: object }>(),
+  defectsListYJ: takes<{ params: { recordTower: string } }>(),
   defectsReportYJ: takes<{ item: object }>(),
   defectsShenHeDetailYJ: takes<{ item: string }>(),
   recordShenHeDetailYJ: takes<{ item: string }>(),
+  defectReport: takes<{ item: object }>(),
+  dangerReport: takes<{ item: object }>(),
+  defectMyDetail: takes<{ item: object }>(),
+  hazardMyDetail: takes<{ item: object }>(),
 
   // detection
-  jcWarningDetail: takes(),
+  jcWarningDetail: takes<{ yjLineId?: string; yjTowerNo?: string; jc_month: string }>(),
   jckyrecordList: takes(),
 
   // equipment

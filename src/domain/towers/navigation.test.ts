@@ -1,5 +1,16 @@
 import { expect, test } from 'vitest'
-import { answer, asked, client, settled, sheet, shownScreen, signIn, silence, tapSheet } from '../../../test/client'
+import {
+  answer,
+  asked,
+  client,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  silence,
+  tapSheet,
+  toasts,
+} from '../../../test/client'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
@@ -24,6 +35,16 @@ test('hands the destination to the phone in the datum of its navigation', async 
   expect([native(), context.isDaohang]).toEqual([[['3', '36.51,117.51', '泉东线1号']], true])
 })
 
+test.each([
+  ['a conversion that answers nothing', '36.5,117.5', '坐标转换失败，无法导航'],
+  ['a tower without a place', 'undefined,undefined', '目的地没有坐标，无法导航'],
+])('%s leads nowhere, and says so', async (_case, point, text) => {
+  signIn()
+  answer('GET /bas/changeGpsToBaidu', () => ({}))
+  await daohang('1', point, '泉东线1号')
+  expect([native(), context.isDaohang, toasts()]).toEqual([[], undefined, [text]])
+})
+
 test('a recorded special track is a way of its own', async () => {
   signIn()
   const place = { point: '36.5,117.5', name: '泉东线1号' }
@@ -33,7 +54,7 @@ test('a recorded special track is a way of its own', async () => {
   expect(native()[0].slice(0, 1)).toEqual(['2'])
   void travelSheet({ ...place, special: { id: 't-1' } })
   await tapSheet('特殊轨迹导航')
-  expect([shownScreen()?.name, context.root_guijiTower]).toEqual(['guijishow', { id: 't-1' }])
+  expect([shownScreen()?.name, shownScreen()?.params.root_guijiTower]).toEqual(['guijishow', { id: 't-1' }])
 })
 
 test.each([
@@ -42,11 +63,9 @@ test.each([
 ])('the position board opens around the user with the staff online; leading group: %s', async (leader, params) => {
   signIn()
   saveSetting('leader_group', leader)
-  context.center_point = [1, 2]
   answer('GET /map/chooseuser', () => ({ t: staff }))
   await gotoPositon()
   expect(asked('GET /map/chooseuser')).toEqual(params)
-  expect(context.center_point).toBeUndefined()
   expect(shownScreen()).toMatchObject({
     name: 'position',
     params: {
@@ -95,10 +114,7 @@ test.each([
   await gotoZYQD({ id: 't-1', towerName: '泉东线1号' })
   expect(asked('POST /xunshi/getOpIdByTowerIdForZYXS')).toEqual({ major: '2', id: 't-1', userid: 'u-liwei' })
   const tower = { id: 't-1', towerName: '泉东线1号', major: '2', taskFlag: 0, fromOthers: '1' }
-  expect([context.qianDaoTowerParams, shownScreen()]).toEqual([
-    { ...tower, ...record },
-    { name: 'qianDao', params: {} },
-  ])
+  expect(shownScreen()).toEqual({ name: 'qianDao', params: { qianDaoTowerParams: { ...tower, ...record } } })
 })
 
 test('menus open pages of the shell by name, and no others', async () => {

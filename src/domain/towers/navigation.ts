@@ -1,43 +1,37 @@
 import { flight } from '@/plugins/flight'
 import { navigate } from '@/plugins/navigate'
 import { context } from '@/core/context'
-import { busy, choose } from '@/core/feedback'
+import { busy, choose, showToastTop } from '@/core/feedback'
 import { getUnitId } from '@/core/helpers'
 import { http, httpBare, type Params } from '@/core/http'
 import { asList, setting } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { goto } from '@/core/screens'
-
-declare module '@/core/context' {
-  interface Context {
-    /** The centre the position board remembers; cleared so that it centres on the user. */
-    center_point?: unknown
-    /** The tower and patrol record that the check-in screen opens with. */
-    qianDaoTowerParams?: Record<string, any>
-    /** The tower whose recorded special tracks the track viewer shows. */
-    root_guijiTower?: Record<string, any>
-  }
-}
+import type { Channel, Degrees, MapTower, Tower } from './records'
 
 /** Hands a destination ("latitude,longitude", GPS) to the phone's navigation: "1" drive, "2" ride, "3" walk. */
 export async function daohang(type: '1' | '2' | '3', point: string, name: string) {
   const [wdgps, jdgps] = point.split(',')
+  if (!Number(wdgps) || !Number(jdgps)) return showToastTop('目的地没有坐标，无法导航')
   const params = { wdgps, jdgps }
-  const at = await httpBare<{ wdbaidu: string; jdbaidu: string }>({
+  const at = await httpBare<{ wdbaidu?: Degrees; jdbaidu?: Degrees }>({
     method: 'get',
     url: '/bas/changeGpsToBaidu',
     params,
   })
+  if (!Number(at.wdbaidu) || !Number(at.jdbaidu)) return showToastTop('坐标转换失败，无法导航')
   context.isDaohang = true
   await navigate(type, `${at.wdbaidu},${at.jdbaidu}`, name)
 }
 
+/** The tower whose recorded special tracks the track viewer shows; `recordId` names one of them. */
+export type TrackTarget = Partial<Pick<Tower, 'id' | 'towerName' | 'wdgps' | 'jdgps'>> & { recordId?: string }
 export interface Destination {
   /** Latitude and longitude joined by a comma. */
   point: string
   name: string
   /** The tower as the track viewer takes it, when somebody has recorded a special track that leads to it. */
-  special?: Record<string, any>
+  special?: TrackTarget
 }
 /** Asks how the user wants to travel and leads the way. */
 export async function travelSheet({ point, name, special }: Destination) {
@@ -45,8 +39,7 @@ export async function travelSheet({ point, name, special }: Destination) {
   const way = await choose('出行方式', buttons)
   if (way === undefined) return
   if (way < 3) return daohang(String(way + 1) as '1' | '2' | '3', point, name)
-  context.root_guijiTower = special
-  goto('guijishow')
+  if (special) goto('guijishow', { root_guijiTower: special })
 }
 
 export type PersonPosition = Position & {
@@ -71,7 +64,6 @@ export const gotoPositon = () =>
     const position = await userPosition()
     const leader = setting('leader_group') === true
     const users = await onlineStaff({ unitId: getUnitId(), leaderGroupFlag: leader ? 1 : undefined })
-    context.center_point = undefined
     goto('position', { item: { position, towers: [], users } })
   })
 /** The provincial position board. */
@@ -82,7 +74,7 @@ export const gotoPositon_shenji = () =>
   })
 
 /** Opens the channel-patrol map: around a channel's sign point, or, from the bottom menu, around the user. */
-export const gotoTdkh = (item?: { signLng?: string; signLat?: string }, tongdaoList: unknown[] = [], open = goto) =>
+export const gotoTdkh = (item?: Pick<Channel, 'signLng' | 'signLat'>, tongdaoList: Channel[] = [], open = goto) =>
   whileLoading(async () => {
     const user = await userPosition()
     const position = item
@@ -95,24 +87,24 @@ export const gotoTdkh = (item?: { signLng?: string; signLat?: string }, tongdaoL
       taskFlag: 1,
       tdkhFlag: 1,
     }
-    const towers = asList((await http<unknown[]>({ method: 'get', url: '/map/chooseSignTower', params })).t)
+    const towers = asList((await http<MapTower[]>({ method: 'get', url: '/map/chooseSignTower', params })).t)
     open('tongdaoXunshiMap', {
       item: { showBottom: !item, position, userPosition: user, towers, users: [], tongdaoList },
     })
   })
 
 /** Opens the check-in for a tower picked on a map, going on with the user's open record there. */
-export async function gotoZYQD(tower: { id: string; towerName: string }) {
+export async function gotoZYQD(tower: Tower) {
   const params = { major: 2, id: tower.id, userid: context.user.id }
   const { t } = await http<string>({ method: 'post', url: '/xunshi/getOpIdByTowerIdForZYXS', params })
-  context.qianDaoTowerParams = {
+  const qianDaoTowerParams = {
     ...tower,
     ...(t ? { opId: t } : { opstatus: '-1' }),
     major: '2',
     taskFlag: 0,
     fromOthers: '1',
   }
-  goto('qianDao')
+  goto('qianDao', { qianDaoTowerParams })
 }
 
 /** Pages of the shell itself, which menus open beside the client's own screens. */

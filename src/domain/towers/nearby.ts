@@ -1,8 +1,11 @@
 import { context, isProvincial } from '@/core/context'
 import { choose } from '@/core/feedback'
 import { http, jxHttp, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
-import { goto } from '@/core/screens'
+import { goto, type StateTaking } from '@/core/screens'
+import type { CheckInTarget } from '@/domain/visit/target'
+import type { PatrolEntry } from './patrolEntry'
 
 /** An open defect or hazard of a tower. */
 export interface Problem {
@@ -16,18 +19,8 @@ export interface Problem {
   /** Added by the client: the description without the line and tower that it begins with. */
   showContent?: string
 }
-/** A tower near the user, in the order the server chose. */
-export interface NearbyTower {
-  id: string
-  towerName: string
-  towerNo: string
-  /** Formed by the server, ready to be shown. */
-  distance: string
-  major?: string
-  /** The line, as the main server gives it; the maintenance cloud has only the name. */
-  basCSection?: { basCLine: { xlid: string; lineName: string } }
-  lineId?: string
-  lineName?: string
+/** A tower near the user, in the order the server chose. The main server nests its line, the cloud names it. */
+export interface NearbyTower extends PatrolEntry {
   defectCount?: number | string
   hiddenDangerCount?: number | string
   /** Detections that are overdue, and those that soon will be. */
@@ -35,15 +28,6 @@ export interface NearbyTower {
   overdueCount?: number | string
   bemrDefectRecordList?: Problem[]
   bemrHazardRecordList?: Problem[]
-  [field: string]: any
-}
-declare module '@/core/context' {
-  interface Context {
-    /** The line, tower and month whose detection warnings open next. */
-    yjLineId?: string
-    yjTowerNo?: string
-    jc_month?: string
-  }
 }
 
 interface Lookup {
@@ -75,7 +59,7 @@ export async function nearbyTowers(
     timeout: home && !cloud ? undefined : 5000,
   })
   if (!ok(answer, '0')) return
-  const towers = answer.t ?? []
+  const towers = asList(answer.t)
   for (const tower of towers) {
     for (const problem of [...(tower.bemrDefectRecordList ?? []), ...(tower.bemrHazardRecordList ?? [])]) {
       const text = problem.defectContent ?? problem.hazardDescription
@@ -95,7 +79,12 @@ const defectNames = ['', '一般缺陷', '严重缺陷', '危急缺陷']
 const hazardNames = ['', '一级隐患', '二级隐患', '三级隐患']
 /** What a tower's card lists: hazards first, each with the badge of its level, its text, and the screen it opens. */
 export function problemsOf(tower: NearbyTower) {
-  const rows = (list: Problem[] | undefined, count: unknown, state: string, badge: (problem: Problem) => string) =>
+  const rows = (
+    list: Problem[] | undefined,
+    count: unknown,
+    state: StateTaking<{ item: Problem }>,
+    badge: (problem: Problem) => string,
+  ) =>
     Number(count)
       ? (list ?? []).map(problem => ({
           badge: badge(problem),
@@ -123,9 +112,8 @@ export function problemsOf(tower: NearbyTower) {
 }
 
 /** Opens the detection warnings of a tower. */
-export function gojcWarningDetail(lineId: string | undefined, towerNo: string) {
-  Object.assign(context, { jc_month: '', yjLineId: lineId, yjTowerNo: towerNo })
-  goto('jcWarningDetail')
+export function gojcWarningDetail(yjLineId?: string, yjTowerNo?: string) {
+  goto('jcWarningDetail', { jc_month: '', yjLineId, yjTowerNo })
 }
 
 /** Asks what was found at a tower and opens the report for it. */
@@ -134,11 +122,10 @@ export async function gotoDefectReport(tower: NearbyTower, title = '选择上报
   const index = await choose(title, [{ text: '缺陷' }, { text: '隐患' }])
   if (index === undefined) return
   // "2": found on foot, not from the air or by image recognition
-  goto(['defectReport', 'dangerReport'][index], { item: Object.assign(tower, { lineId, lineName, foundWay: '2' }) })
+  goto(index ? 'dangerReport' : 'defectReport', { item: { ...tower, lineId, lineName, foundWay: '2' } })
 }
 
 /** Hands a tower to the check-in. */
-export function gotoQianDao(tower: NearbyTower) {
-  context.qianDaoTowerParams = Object.assign(tower, { richang_type: tower.major })
-  goto('qianDao')
+export function gotoQianDao(tower: CheckInTarget) {
+  goto('qianDao', { qianDaoTowerParams: Object.assign(tower, { richang_type: tower.major }) })
 }

@@ -1,25 +1,17 @@
-import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { travelSheet } from './navigation'
 import { goto } from '@/core/screens'
 import { checkHaveGJDH } from '@/core/settings'
-import { gotoQianDao as checkIn, type NearbyTower } from './nearby'
-
-declare module '@/core/context' {
-  interface Context {
-    /** The channel that the channel check-in opens with: the caller's own record, which then learns of the check-in. */
-    tongdaoItem?: Record<string, any>
-  }
-}
+import type { CheckInTarget } from '@/domain/visit/target'
+import { gotoQianDao as checkIn } from './nearby'
+import type { Tower } from './records'
 
 /** A tower or a channel in a list of what is to be patrolled. */
-export interface PatrolEntry {
-  id: string
-  towerName: string
+export interface PatrolEntry extends CheckInTarget {
   /** "2" a channel, else a tower. */
   objType?: string | number
-  opstatus?: string | number
-  [member: string]: any
+  /** Where some lists keep the tower's place. */
+  basCTower?: Pick<Tower, 'latitudeBaidu' | 'longitudeBaidu'>
 }
 
 /** Somebody else is patrolling there. */
@@ -36,17 +28,17 @@ export function gotoQianDao(entry: PatrolEntry, mode: 0 | '1') {
     return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername}巡视，不可操作！`)
   }
   if (channel) {
-    context.tongdaoItem = Object.assign(entry, { taskFlag: 1, opid: entry.opId })
-    return goto('qianDao_tdkh')
+    // a check-in made since the list was loaded stands in `opid` alone
+    const tongdaoItem = Object.assign(entry, { taskFlag: 1 }, entry.opId ? { opid: entry.opId } : {})
+    return goto('qianDao_tdkh', { tongdaoItem })
   }
-  if (mode === 0) return checkIn(entry as NearbyTower)
-  context.qianDaoTowerParams = entry
-  goto('qianDao')
+  if (mode === 0) return checkIn(entry)
+  goto('qianDao', { qianDaoTowerParams: entry })
 }
 
 /** Leads the user to a tower, also along a track that somebody has recorded. */
 export async function daohang(entry: PatrolEntry) {
   const { latitudeBaidu: lat, longitudeBaidu: lng } = entry.basCTower ?? entry
-  const special = (await checkHaveGJDH(entry.id)) ? Object.assign(entry, { wdgps: lat, jdgps: lng }) : undefined
+  const special = (await checkHaveGJDH(entry.id)) ? { ...entry, wdgps: lat, jdgps: lng } : undefined
   await travelSheet({ point: `${lat},${lng}`, name: entry.towerName, special })
 }

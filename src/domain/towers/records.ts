@@ -41,6 +41,12 @@ export interface Tower {
   distanceColor?: string
 }
 
+/** A tower as the maps' queries answer it, those of a line in their order along it. */
+export type MapTower = With<Tower, 'lineId' | 'lineName' | 'jdgps' | 'wdgps'> & {
+  /** Absent when the tower can be checked in at with one key. */
+  canzxxs?: string
+}
+
 export interface Line {
   id: string
   lineName: string

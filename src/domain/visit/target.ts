@@ -1,15 +1,29 @@
 import { context } from '@/core/context'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
+import type { Tower } from '@/domain/towers/records'
+
+/** A risk, hazard or defect that is open at a tower, as the patrol lists and pages get it. */
+export interface TowerDanger {
+  id: string
+  /** "1" a hazard, "2" a defect, else a risk. */
+  dangerRecordType?: string | number
+  dangerousTypeName?: string
+  recordRemarks?: string
+  startTime?: string
+}
+/** A quick note that waits to be handled. It goes to its form whole. */
+export interface PendingNote {
+  id: string
+  qtRemarks?: string
+}
 
 /**
  * The tower a lineman is about to patrol, as the list that opens the page delivers it. The page works on this record
  * for the whole visit, so that the list finds the new state in it. (`qiandao` is the check-in at a tower, `qiantui`
  * the check-out, `xunshi` the patrol.)
  */
-export interface CheckInTarget {
-  id: string
-  towerName: string
+export interface CheckInTarget extends Tower {
   /** The user's patrol record here; absent before the check-in. */
   opId?: string
   /** "-1" not started, "1" in progress, "2" finished. */
@@ -32,11 +46,13 @@ export interface CheckInTarget {
   needRemarks?: string
   /** The list has brought the tower's open dangers in `dangers`. */
   notQueryDanger?: boolean
-  dangers?: { id: string; dangerRecordType?: string | number; [member: string]: any }[]
+  dangers?: TowerDanger[]
+  /** "1": the running patrol is the user's; else `opusername` says whose it is. */
+  ismyflag?: string | number
+  opusername?: string
   isXunShiFlag?: number
   pztype?: string
-  scribblings?: Record<string, any>[]
-  [member: string]: any
+  scribblings?: PendingNote[]
 }
 
 /** Where a position was taken, under the names all patrol requests share. */

@@ -1,15 +1,18 @@
 import { alert, busy, showToastTop } from '@/core/feedback'
 import { http, httpBare, ok } from '@/core/http'
-import { setting } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { asList, setting } from '@/core/locals'
+import { goto, type StateTaking } from '@/core/screens'
 import { context } from '@/core/context'
 import { heldByOther } from '@/domain/towers/patrolEntry'
-import type { CheckInTarget } from './target'
+import type { CheckInTarget, PendingNote, TowerDanger } from './target'
 
 /** Users of the O&M edition have reports, reviews and lists of their own. */
 const isOM = () => setting('setting_YJDangerFlag') === '1'
 
-export function openReport(tower: CheckInTarget, normal = 'defectsUpgradesReport') {
+export function openReport(
+  tower: CheckInTarget,
+  normal: StateTaking<{ item: CheckInTarget }> = 'defectsUpgradesReport',
+) {
   tower.isXunShiFlag = 1
   goto(isOM() ? 'defectsReportYJ' : normal, { item: tower })
 }
@@ -24,7 +27,7 @@ export function openTowerRisks(recordTower: string, om = isOM()) {
     params: { onFinish: '1', recordTower },
   })
 }
-export function openDanger({ id, dangerRecordType }: { id: string; dangerRecordType?: string | number }) {
+export function openDanger({ id, dangerRecordType }: TowerDanger) {
   if (!isOM()) return goto('defectsUpgradesShenHeDetail', { item: id })
   if (String(dangerRecordType) === '1') return goto('dangerRecordDetails', { id })
   goto('recordShenHeDetailYJ', { item: id })
@@ -40,13 +43,13 @@ export function mayOpen(tower: CheckInTarget) {
 /** Quick notes of a patrol that still wait to be handled; `ssj` is what linemen call them. */
 export async function pendingNotes(tower: CheckInTarget) {
   const params = { xsopId: tower.opId, towerId: tower.opobjid ?? tower.id }
-  const answer = await http<Record<string, any>[]>({
+  const answer = await http<PendingNote[]>({
     method: 'post',
     url: '/olvuScribblings/listForXunShi',
     params,
     timeout: 15_000,
   })
-  if (ok(answer, '0')) tower.scribblings = answer.t
+  if (ok(answer, '0')) tower.scribblings = asList(answer.t)
 }
 
 declare module '@/core/context' {
@@ -84,5 +87,11 @@ export async function gotoSSJReport(
 }
 
 /** What applies at a tower that lies in a special control area. */
-export const specialAreas = (towerId: string) =>
-  httpBare<Record<string, any>[]>({ method: 'get', url: '/xunshi/getTeshuquyuGuankongInfo', params: { towerId } })
+export interface SpecialArea {
+  name?: string
+  content?: string
+}
+export async function specialAreas(towerId: string) {
+  const params = { towerId }
+  return asList(await httpBare<SpecialArea[]>({ method: 'get', url: '/xunshi/getTeshuquyuGuankongInfo', params }))
+}

@@ -1,5 +1,4 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { context } from '@/core/context'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { Reply } from '../../../demo/answers'
@@ -54,10 +53,10 @@ function stand(away = 0) {
 }
 async function visit(more: Partial<CheckInTarget> = {}, pageRules = towerPage) {
   const { id, towerName } = client.world.tower('l-qd-001')!
-  goto('list')
-  goto('qianDao')
-  context.qianDaoTowerParams = { id, towerName, opstatus: '-1', ...more }
-  const screen = openScreen(() => towerVisit(context.qianDaoTowerParams as CheckInTarget, pageRules))
+  const qianDaoTowerParams = { id, towerName, opstatus: '-1', ...more }
+  goto('riChangXunShi')
+  goto('qianDao', { qianDaoTowerParams })
+  const screen = openScreen(() => towerVisit(qianDaoTowerParams, pageRules))
   await settled()
   return { ...screen, ...screen.ctrl }
 }
@@ -103,7 +102,7 @@ test('a whole visit: into range, photo check-in, units, check-out', async () => 
 
   await page.out.run()
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ type: 'qiantui', fenxiancount: '0', companionIds: '' })
-  expect(stack.at(-1)?.name).toBe('list')
+  expect(stack.at(-1)?.name).toBe('riChangXunShi')
   // nothing of an accepted photo stays on the phone
   expect([client.files.size, outbox.entries.length]).toEqual([0, 0])
 })
@@ -246,7 +245,7 @@ test('a check-out whose answer got lost is not sent again', async () => {
   await expect(page.out.run()).rejects.toThrow()
   await page.out.run()
   expect(askedAll(signOutUrl)).toHaveLength(1)
-  expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'list'])
+  expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'riChangXunShi'])
 })
 
 test('two at one tower: the second is refused, the first finds his way back in', async () => {

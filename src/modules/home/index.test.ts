@@ -125,8 +125,9 @@ test.each([
 ] as const)('check-in: %s', (_name, entry, mode, outcome) => {
   gotoQianDao(tower(entry), mode)
   expect(question()?.text ?? shownScreen()?.name).toBe(outcome)
-  if (outcome === 'qianDao') expect(context.qianDaoTowerParams?.richang_type).toBe(mode === 0 ? '1' : undefined)
-  if (outcome === 'qianDao_tdkh') expect(context.tongdaoItem).toMatchObject({ taskFlag: 1, opid: 'op-2' })
+  if (outcome === 'qianDao')
+    expect(shownScreen()?.params.qianDaoTowerParams?.richang_type).toBe(mode === 0 ? '1' : undefined)
+  if (outcome === 'qianDao_tdkh') expect(shownScreen()?.params.tongdaoItem).toMatchObject({ taskFlag: 1, opid: 'op-2' })
 })
 
 test('leads to a tower, also along a recorded track', async () => {
@@ -142,7 +143,7 @@ test('leads to a tower, also along a recorded track', async () => {
   void daohang(entry)
   await settled()
   await tapSheet('特殊轨迹导航')
-  expect(context.root_guijiTower).toMatchObject({ id: 't-1', wdgps: '36.6', jdgps: '117.1' })
+  expect(shownScreen()?.params.root_guijiTower).toMatchObject({ id: 't-1', wdgps: '36.6', jdgps: '117.1' })
   expect(shownScreen()?.name).toBe('guijishow')
 })
 

@@ -1,5 +1,4 @@
 import { expect, test, vi } from 'vitest'
-import { context } from '@/core/context'
 import {
   answer,
   asked,
@@ -68,5 +67,5 @@ test('a tower with a recorded track can be reached by it', async () => {
   void ctrl.daohang(ctrl.list.rows[0])
   await tapSheet('特殊轨迹导航')
   expect(shownScreen()?.name).toBe('guijishow')
-  expect(context.root_guijiTower).toMatchObject({ wdgps: '36.6', jdgps: '117.1' })
+  expect(shownScreen()?.params.root_guijiTower).toMatchObject({ wdgps: '36.6', jdgps: '117.1' })
 })

@@ -34,6 +34,7 @@ import { tongdaoXunshiJiluListCtrl } from './tongdaoXunshiJiluList'
 const signInUrl = 'POST /xunshi/towerSignIn'
 const fileUrl = 'POST /xunshi/uploadFile'
 const towerUrl = 'POST /xunshi/saveFileForDwh'
+let tongdaoItem: ChannelItem
 let shots = 0
 const shoot = () => localFile(`shot-${++shots}.jpg`)
 
@@ -42,11 +43,11 @@ beforeEach(() => {
   const { wdgps, jdgps } = client.world.tower('l-qd-006')!
   client.fix = { latitude: Number(wdgps), longitude: Number(jdgps), altitude: 80 }
   const near = channelsNear(client.world, me, wdgps, jdgps)
-  context.tongdaoItem = { ...near.find(one => one.lineId === 'l-qd')!, taskFlag: 1, dayTaskId: 'day-1' }
+  tongdaoItem = { ...near.find(one => one.lineId === 'l-qd')!, taskFlag: 1, dayTaskId: 'day-1' }
   Object.assign(client.script, { 'Camera takePicture': shoot })
 })
 async function open(points = false) {
-  const screen = openScreen(() => qianDao_tdkhCtrl({ points }))
+  const screen = openScreen(() => qianDao_tdkhCtrl({ tongdaoItem, points }))
   await settled()
   return { ...screen, ...screen.ctrl }
 }
@@ -71,7 +72,7 @@ test('checks in with a photo, and adds photos and clips to the record', async ()
   ])
   expect(asked(signInUrl)).not.toHaveProperty('opobjid')
   // the list that opened the page finds its own entry checked in
-  expect(context.tongdaoItem!.opid).toBeTruthy()
+  expect(tongdaoItem.opid).toBeTruthy()
   await page.qiandao()
   await page.takePhoto()
   client.script['Camera recordVideo'] = { fullPath: localFile('clip.mp4'), name: 'clip.mp4', picPath: shoot() }
@@ -103,7 +104,7 @@ test.each<[string, object, object, boolean]>([
   ['a record of an earlier day', {}, { canPaiZhao: '0' }, false],
   ["the user's own of today", {}, {}, true],
 ])('%s: may be added to or only looked at', async (_case, item, record, active) => {
-  Object.assign(context.tongdaoItem!, { opid: 'op', ...item })
+  Object.assign(tongdaoItem, { opid: 'op', ...item })
   answer('POST /xunshi/getOlvuJobOpForTdkh', () => ({ ttop: { opid: 'op', opuserid: 'u-liwei', ...record } }))
   expect((await open()).state.active).toBe(active)
 })
@@ -221,7 +222,7 @@ describe('tower by tower', () => {
 })
 
 test('the map opens in place of the list; where it cannot, its tab can be tapped again', async () => {
-  goto('home')
+  goto('index')
   goto('tongdaoXunshiList')
   const { selected, tiaozhuan } = openScreen(menuOfBottom_tdxsCtrl, stack.at(-1)!.life).ctrl
   answer('GET /map/chooseSignTower', silence)
@@ -229,7 +230,7 @@ test('the map opens in place of the list; where it cannot, its tab can be tapped
   expect([selected.value, context.tongdaourl_tdxs]).toEqual(['zhouqi', 'zhouqi'])
   answer('GET /map/chooseSignTower', () => ({ t: [] }))
   await tiaozhuan('map')
-  expect(stack.map(open => open.name)).toEqual(['home', 'tongdaoXunshiMap'])
+  expect(stack.map(open => open.name)).toEqual(['index', 'tongdaoXunshiMap'])
   expect(locals.getObject('tiaozhanPage_tdxs')).toEqual({ type: 'map', url: 'tongdaoXunshiMap', param: 'map' })
 })
 
@@ -252,7 +253,7 @@ describe('the lists', () => {
     client.world.settings.tongdao_dianwei_flag = { value: '0' }
     await ctrl.gotoTdQiandao(row)
     expect(shownScreen()?.name).toBe('qianDao_tdkh_dwh')
-    expect(context.tongdaoItem).toBe(row)
+    expect(shownScreen()?.params.tongdaoItem).toBe(row)
     expect(row.taskFlag).toBe(1)
 
     leave()
@@ -261,14 +262,14 @@ describe('the lists', () => {
     await periodic.gotoTdQiandao(periodic.list.rows[0])
     screen.leave()
     expect(shownScreen()?.name).toBe('qianDao_tdkh')
-    expect(context.tongdaoItem).not.toHaveProperty('taskFlag')
+    expect(shownScreen()?.params.tongdaoItem).not.toHaveProperty('taskFlag')
   })
 
   test('a new sign point goes up with photo and tower; one that waited does not overwrite a later one', async () => {
     const url = 'POST /image/uploadImageForNewURL'
     const { ctrl } = openScreen(() => channelListCtrl('task'))
     await settled()
-    const item = { ...context.tongdaoItem, siginTower: '', siginTowerNo: '' } as ChannelItem
+    const item = { ...tongdaoItem, siginTower: '', siginTowerNo: '' } as ChannelItem
     const check = async () => {
       const close = vi.fn()
       const { ctrl: sheet } = openScreen(() => signPoint(item, close))

@@ -1,15 +1,16 @@
 import { context } from '@/core/context'
 import { getNowDate, readDate } from '@/core/dates'
+import { showToastTop } from '@/core/feedback'
 import { httpBare, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
-import type { Channel } from '../channelMap/channels'
+import { goto } from '@/core/screens'
+import type { Channel } from '@/domain/towers/records'
 
 /**
  * A channel (`tongdao`) is the corridor under a section of a line: what grows, is built and moves there is patrolled as
  * one object, with one place to check in. This is the record that the lists hand to the check-in, and that learns of it.
  */
 export interface ChannelItem extends Channel {
-  signDistance?: string | number
   dayTaskId?: string
   weekTaskId?: string
   /** Present when the channel comes from a task. */
@@ -18,10 +19,13 @@ export interface ChannelItem extends Channel {
   opid?: string
   /** 0: the record is somebody else's. */
   activeFlag?: string | number
-  lineId?: string
-  lineName?: string
-  /** The tower next to the sign point. */
-  siginTower?: string
+}
+
+/** The report names a stretch of the channel's line, which not every list knows. */
+export function reportChannel(channel: ChannelItem) {
+  const { lineId, lineName = '' } = channel
+  if (!lineId) return showToastTop('未获取到通道所属线路，无法上报')
+  goto('defectsChannelReport', { item: { ...channel, lineId, lineName } })
 }
 
 export interface ChannelFile {

@@ -9,7 +9,7 @@ import { goto } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { pagedList } from '@/kit/list/pagedList'
 import { onScopeDispose, ref } from 'vue'
-import type { ChannelItem } from './channel'
+import { type ChannelItem, reportChannel } from './channel'
 import { isSignPoint, openSignPoint } from './signPoint'
 
 declare module '@/core/context' {
@@ -55,8 +55,7 @@ export function channelListCtrl(kind: ChannelKind) {
   const gotoTdQiandao = once(async (channel: ChannelItem) => {
     const state = kind === 'task' && (await byTowers()) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
     if (kind === 'task') channel.taskFlag = 1
-    context.tongdaoItem = channel
-    goto(state)
+    goto(state, { tongdaoItem: channel })
   })
 
   return {
@@ -65,8 +64,8 @@ export function channelListCtrl(kind: ChannelKind) {
     gotoTdQiandao,
     dingweiTongdao: (channel: ChannelItem) => gotoTdkh(channel, [channel]),
     daohang: ({ signLat, signLng, name = '' }: ChannelItem) => travelSheet({ point: `${signLat},${signLng}`, name }),
-    gotoDefectsReport: (item: ChannelItem) => goto('defectsChannelReport', { item }),
+    gotoDefectsReport: reportChannel,
     jiaoyanPosition: openSignPoint,
-    queryHistory: () => goto('tongdaoXunshiJiluList', { item: {} }),
+    queryHistory: () => goto('tongdaoXunshiJiluList'),
   }
 }

@@ -4,20 +4,25 @@ import { alert, busy, choose } from '@/core/feedback'
 import { http, httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
-import { goto } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { reactive } from 'vue'
 import { signIn } from '@/domain/visit/signIn'
 import { placeFields } from '@/domain/visit/target'
 import { onServer } from '@/kit/record/storedFiles'
-import { type ChannelItem, type ChannelRecord, recordRequest, recordSince } from './channel'
+import { type ChannelItem, type ChannelRecord, recordRequest, recordSince, reportChannel } from './channel'
 import { channelFiles } from './channelFiles'
 import { channelTowers } from './channelTowers'
 
-/** The patrol of a channel: checking in with a photo, and adding photos and clips; `points` photographs its towers too. */
-export function qianDao_tdkhCtrl({ points = false }: { points?: boolean } = {}) {
-  // the caller's own record: its list finds the new state in it
-  const channel = context.tongdaoItem as ChannelItem
+export interface ChannelVisitParams {
+  /** The caller's own record: its list finds the check-in in it. */
+  tongdaoItem: ChannelItem
+  /** The channel's towers are photographed too, one by one. */
+  points?: boolean
+}
+
+/** The patrol of a channel: checking in with a photo, and adding photos and clips. */
+export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitParams) {
+  const channel = reactive(tongdaoItem)
   const taskFlag = channel.taskFlag ? 1 : 0
   const state = reactive({
     record: undefined as ChannelRecord | undefined,
@@ -104,6 +109,6 @@ export function qianDao_tdkhCtrl({ points = false }: { points?: boolean } = {}) 
     takePhoto: afterCheckIn(files.takePhoto),
     video: afterCheckIn(files.video),
     viewTowersNearBy,
-    gotoDangerForTongdao: () => goto('defectsChannelReport', { item: channel }),
+    gotoDangerForTongdao: () => reportChannel(channel),
   }
 }

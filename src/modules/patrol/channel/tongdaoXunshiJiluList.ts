@@ -14,8 +14,7 @@ export function tongdaoXunshiJiluListCtrl() {
   /** Somebody else's record is only looked at. */
   function gotoDetail(record: ChannelRecord) {
     if (record.opuserid !== context.user.id) record.activeFlag = 0
-    context.tongdaoItem = record
-    goto('qianDao_tdkh')
+    goto('qianDao_tdkh', { tongdaoItem: record })
   }
   return { filter, list, gotoDetail }
 }

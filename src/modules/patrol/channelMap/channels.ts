@@ -1,20 +1,7 @@
+import type { Channel } from '@/domain/towers/records'
 import { type FieldMap, point } from '@/kit/map/map'
 import { channelPicture } from './pictures'
 import { daohangAction, known, type Window } from './windows'
-
-/** A channel as the lists and the map have it. Its sign point is the place where one checks in. */
-export interface Channel {
-  id: string
-  name?: string
-  signLng?: string
-  signLat?: string
-  channelTypeStr?: string
-  startNo?: string
-  endNo?: string
-  siginTowerNo?: string
-  distance?: string | number
-  twomasterName?: string
-}
 
 function channelWindow(channel: Channel): Window {
   const { signLng, signLat, startNo, endNo, distance } = channel

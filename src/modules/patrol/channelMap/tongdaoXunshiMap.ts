@@ -6,20 +6,13 @@ import { getPosition, type Position, utils } from '@/core/position'
 import { goto } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Point, point } from '@/kit/map/map'
-import { type Channel, drawTongdaoPoint } from './channels'
+import type { Channel, MapTower } from '@/domain/towers/records'
+import { drawTongdaoPoint } from './channels'
 import { mapLayers, type StaffCounts } from './layers'
 import { drawPeople, type Person, type UserPosition } from './people'
-import { type MapTower, mapTowers } from './towers'
+import { mapTowers } from './towers'
 import { peopleTracks } from './track'
 import { mapWithWindows, type Window } from './windows'
-
-declare module '@/core/context' {
-  interface Context {
-    /** Each map screen puts its own here when it opens: the towers around a point, and all its towers anew. */
-    queryTowerByDrag?: (point: { x: number; y: number }) => Promise<void>
-    remakeTowerIcon?: () => Promise<void>
-  }
-}
 
 export interface ChannelMapItem {
   /** Opened from the tabs of the channel pages, not for one channel: the tabs stay below the map. */
@@ -44,10 +37,8 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
   const map = mapWithWindows({ center: here(position) ?? here(userPosition), rested })
   for (const layer of order.split(' ')) map.layer(layer)
 
-  const { queryTowerByDrag, remakeTowerIcon, ...towers } = mapTowers(map)
+  const towers = mapTowers(map)
   towers.draw(asList(item.towers))
-  context.queryTowerByDrag = queryTowerByDrag
-  context.remakeTowerIcon = () => remakeTowerIcon(position)
 
   // the towers follow the map, a second after it was moved; from afar they would only hide it
   let asked: Point = map.center
@@ -61,7 +52,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
     waiting = setTimeout(() => {
       waiting = undefined
       asked = map.center
-      void queryTowerByDrag({ x: asked[0], y: asked[1] })
+      void towers.queryTowerByDrag({ x: asked[0], y: asked[1] })
     }, 1000)
   }
 
@@ -93,9 +84,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
   /** Opens the check-in of a channel, which gets the very record of the list and notes its visit there. */
   function tongdaoxunshi(id: string) {
     const channel = item.tongdaoList?.find(one => one.id === id)
-    if (!channel) return
-    context.tongdaoItem = channel
-    goto('qianDao_tdkh')
+    if (channel) goto('qianDao_tdkh', { tongdaoItem: channel })
   }
 
   const searchText = ref('')

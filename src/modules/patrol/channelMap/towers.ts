@@ -4,24 +4,12 @@ import { busy, pick, toast } from '@/core/feedback'
 import { http, httpBare, type Params } from '@/core/http'
 import { asList, setting } from '@/core/locals'
 import { gotoZYQD } from '@/domain/towers/navigation'
-import type { Position } from '@/core/position'
+import type { Degrees, MapTower } from '@/domain/towers/records'
 import { goto } from '@/core/screens'
 import { type FieldMap, type MapInfo, point, type Point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 import { known, type Window } from './windows'
 
-/** A tower as the map's queries answer it, those of a line in their order along it. */
-export interface MapTower {
-  id: string
-  towerName: string
-  towerNo?: string
-  lineId: string
-  lineName: string
-  jdgps: string | number
-  wdgps: string | number
-  /** Absent when the tower can be checked in at with one key. */
-  canzxxs?: string
-}
 interface TowerLine {
   id: string
   lineName: string
@@ -81,7 +69,6 @@ const towerWindow = ({ id, towerName }: MapTower, lineName: string): Window => (
   ],
 })
 
-type Degrees = string | number
 /** The towers on a map: those it opens with, those around a point, and a line that was searched for. */
 export function mapTowers(map: FieldMap) {
   const wires = map.layer('lines')
@@ -117,14 +104,7 @@ export function mapTowers(map: FieldMap) {
   /** Adds the towers around a point to those that are there. */
   async function queryTowerByDrag({ x, y }: { x: number; y: number }) {
     const towers = await around(x, y)
-    if (towers) draw(towers)
-  }
-  /** Draws the towers anew: those around the point that the map was opened for. */
-  async function remakeTowerIcon({ lontitude, latitude }: Partial<Position>) {
-    const towers = await around(lontitude, latitude)
-    if (!towers) return
-    for (const layer of [wires, marks]) layer.clear()
-    draw(towers)
+    if (towers) draw(asList(towers))
   }
 
   const find = (params: Params) =>
@@ -151,5 +131,5 @@ export function mapTowers(map: FieldMap) {
     if (mark && 'at' in mark) map.moveTo(mark.at, Math.max(map.zoom, 15))
   }
 
-  return { marks, draw, canYjqdTowers, queryTowerByDrag, remakeTowerIcon, serchTowers }
+  return { marks, draw, canYjqdTowers, queryTowerByDrag, serchTowers }
 }

@@ -68,8 +68,9 @@ test.each<[string, Partial<ToDoRow>, string]>([
   const page = await open()
   page.gotoQianDao(row(more))
   expect(question()?.text ?? shownScreen()?.name).toBe(outcome)
-  if (outcome === 'qianDao') expect(context.qianDaoTowerParams).toMatchObject({ major: '1', notQueryDanger: true })
-  if (outcome === 'qianDao_tdkh') expect(context.tongdaoItem).toMatchObject({ taskFlag: 1, opid: 'op' })
+  if (outcome === 'qianDao')
+    expect(shownScreen()?.params.qianDaoTowerParams).toMatchObject({ major: '1', notQueryDanger: true })
+  if (outcome === 'qianDao_tdkh') expect(shownScreen()?.params.tongdaoItem).toMatchObject({ taskFlag: 1, opid: 'op' })
 })
 
 test.each<[ToDoEdition, string, string, string]>([

@@ -7,22 +7,21 @@ import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { daohang, gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
+import type { TowerDanger } from '@/domain/visit/target'
 import { openReport, openTowerRisks } from '@/domain/visit/towerLinks'
 
-export interface ToDoDanger {
-  id: string
-  /** Absent a risk, "1" a hazard, "2" a defect. */
-  dangerRecordType?: string | number
-  dangerousTypeName?: string
-  recordRemarks?: string
-  startTime?: string
-}
 /** A tower or a channel near the user where patrol work waits or runs. */
 export interface ToDoRow extends PatrolEntry {
   /** "0": the running patrol is of an earlier day. */
   todayFlag?: string | number
-  ismyflag?: string | number
-  dangers?: ToDoDanger[]
+  /** "-1" a daily patrol, "4" a special one, else a planned one. */
+  workType?: string | number
+  workTypeStr?: string
+  workContentStr?: string
+  /** How many risk records the tower has. */
+  countRecord?: string | number
+  /** Where the check-in was made. */
+  opAddr?: string
   /** Of a check-in ("1"), the patrol ("2") or a check-out ("3"). */
   xunjianPics?: { filepath: string; picType: string | number }[]
 }
@@ -44,7 +43,7 @@ const editions = {
     badge: (row: ToDoRow) => (isChannel(row) ? '通道' : row.workTypeStr),
     about: (row: ToDoRow) => [row.distance, content(row)],
     report: (row: ToDoRow) => openReport(row),
-    danger: ({ id }: ToDoDanger) => gotoDetail('defectsUpgradesShenHeDetail', id),
+    danger: ({ id }: TowerDanger) => gotoDetail('defectsUpgradesShenHeDetail', id),
   },
   daiBanForXunShiYJ: {
     pageNum: undefined,
@@ -55,7 +54,7 @@ const editions = {
       content(row),
     ],
     report: (row: ToDoRow) => gotoDetail('defectsReport', Object.assign(row, { isXunShiFlag: 1 })),
-    danger: ({ id }: ToDoDanger) => goto('defectsDetail', { item: id, needFlow: 1 }),
+    danger: ({ id }: TowerDanger) => gotoDetail('defectsDetail', id),
   },
 }
 export type ToDoEdition = keyof typeof editions

@@ -8,8 +8,6 @@ export interface NearbyTask extends CheckInTarget {
   signDistance?: string | number
   /** "1" a task of today, "0" of an earlier day. */
   todayFlag?: string | number
-  /** "1": the patrol record is the user's. */
-  ismyflag?: string | number
   /** The check-in distance that counts for this task. */
   qiandaojuli?: string | number
   /** In range: the user can check in here. */

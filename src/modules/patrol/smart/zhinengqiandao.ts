@@ -192,8 +192,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   }
   function choose(task: NearbyTask) {
     if (!isDone(task)) return qiandao(task)
-    context.qianDaoTowerParams = task
-    goto('qianDao', { type: 1 })
+    goto('qianDao', { qianDaoTowerParams: task, type: 1 })
   }
   function noTower(text: string) {
     void playVoice(text)

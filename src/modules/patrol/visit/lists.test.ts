@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from 'vitest'
-import { context } from '@/core/context'
 import { moves } from '@/core/position'
 import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
 import { openTower, qianDaoTaskListCtrl } from './qianDaoTaskList'
@@ -26,7 +25,11 @@ test('the towers around follow the user only where their order depends on where 
   await ctrl.list.loadMore()
   expect(asked(near)).toMatchObject({ currentPage: '2', latitudeBaidu: '3', major: '2', jianchaxunshi: '2' })
   ctrl.open(ctrl.list.rows[0])
-  expect(context.qianDaoTowerParams).toMatchObject({ richang_type: 2, jianchaxunshi: '2', notQueryDanger: true })
+  expect(shownScreen()?.params.qianDaoTowerParams).toMatchObject({
+    richang_type: 2,
+    jianchaxunshi: '2',
+    notQueryDanger: true,
+  })
   leave()
   expect(moves.wanted()).toBe(false)
 })

@@ -1,17 +1,23 @@
-import { context } from '@/core/context'
 import { onShown } from '@/core/screens'
 import { ref, watch } from 'vue'
 import type { CheckInTarget } from '@/domain/visit/target'
-import { gotoSSJReport, openReport, pendingNotes, specialAreas } from '@/domain/visit/towerLinks'
+import { gotoSSJReport, openReport, pendingNotes, type SpecialArea, specialAreas } from '@/domain/visit/towerLinks'
 import { towerPage, towerVisit } from '@/domain/visit/towerVisit'
 
+export interface QianDaoParams {
+  qianDaoTowerParams: CheckInTarget
+  /** Given by the lists of patrols that are over, whose rows need not say so. */
+  type?: string | number
+}
+
 /** The page on which a lineman works at one tower. */
-export function qianDaoCtrl() {
-  const visit = towerVisit(context.qianDaoTowerParams as CheckInTarget, towerPage)
+export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
+  if (type) qianDaoTowerParams.opstatus ??= '2'
+  const visit = towerVisit(qianDaoTowerParams, towerPage)
   const { item } = visit.state
 
-  const teshuquyuGuankongList = ref<Record<string, any>[]>([])
-  void specialAreas(item.id).then(list => (teshuquyuGuankongList.value = Array.isArray(list) ? list : []))
+  const teshuquyuGuankongList = ref<SpecialArea[]>([])
+  void specialAreas(item.id).then(list => (teshuquyuGuankongList.value = list))
   const getSSJDetail = () => (item.opId ? pendingNotes(item) : undefined)
   watch(() => item.opId, getSSJDetail, { immediate: true })
   // a note may have been added or handled meanwhile

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { http } from '@/core/http'
+import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
@@ -25,8 +26,7 @@ const dangerMark = ({ dangers }: CheckInTarget) =>
 /** Opens a tower for patrol unless somebody else is patrolling it. */
 export function openTower(row: CheckInTarget, more: Partial<CheckInTarget> = {}) {
   if (!mayOpen(row)) return
-  context.qianDaoTowerParams = Object.assign(row, { notQueryDanger: true, ...more })
-  goto('qianDao')
+  goto('qianDao', { qianDaoTowerParams: Object.assign(row, { notQueryDanger: true, ...more }) })
 }
 
 /** The towers of the patrol tasks dispatched to the user, in the order that suits where he stands. */
@@ -49,7 +49,7 @@ export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
         towerName: context.placeholder_zhouqi ?? '',
       },
     })
-    const rows = (t ?? []).map(row => ({ ...row, hasQX: dangerMark(row) }) as TaskTower)
+    const rows = asList(t).map(row => ({ ...row, hasQX: dangerMark(row) }) as TaskTower)
     return { rows, more: rows.length >= pageNum }
   })
   // he may have patrolled or reported there, and so may others

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
-import { setting } from '@/core/locals'
+import { asList, setting } from '@/core/locals'
 import { getPosition, onMoved, type Position } from '@/core/position'
 import { onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
@@ -57,7 +57,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
         },
       })
       if (!ok(answer, '0')) return
-      const rows = answer.t ?? []
+      const rows = asList(answer.t)
       return { rows, more: rows.length >= pageNum }
     },
     { key: row => row.id },

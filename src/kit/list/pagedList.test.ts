@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { settled } from '../../../test/client'
-import { pagedList } from './pagedList'
+import { type Brought, pagedList } from './pagedList'
 
 test('after a change elsewhere all shown pages are asked for again and the user keeps his place', async () => {
   let rows = Array.from({ length: 9 }, (_, index) => index)
@@ -17,4 +17,50 @@ test('after a change elsewhere all shown pages are asked for again and the user 
   await list.loadMore()
   expect(list.rows.at(-1)).toBe(80)
   expect(seen).toEqual([1, 2, 1, 2, 3])
+})
+
+test('a further page that is refused can be tried again, and nothing is skipped or doubled', async () => {
+  let refuses = 0
+  const list = pagedList(async pageNo =>
+    pageNo === refuses ? { refused: '系统繁忙' } : { rows: [pageNo], more: true },
+  )
+  await settled()
+  refuses = 2
+  await list.loadMore()
+  expect(list).toMatchObject({ rows: [1], failed: true, refusal: '系统繁忙', more: true })
+  refuses = 0
+  await list.retry()
+  await list.loadMore()
+  expect(list).toMatchObject({ rows: [1, 2, 3], failed: false, refusal: '' })
+
+  // a renewal that breaks off halfway leaves the rows, and the place to go on from
+  refuses = 2
+  await list.renew()
+  refuses = 0
+  await list.loadMore()
+  expect(list.rows).toEqual([1, 2, 3, 4])
+})
+
+test.each([
+  [{ refused: '没有权限' }, { failed: true, refusal: '没有权限' }],
+  [undefined, { failed: false, refusal: '' }],
+])('a first page refused with %j', async (refusal, state) => {
+  let brought: Brought<number> = [1]
+  const list = pagedList(async () => brought)
+  await settled()
+  brought = refusal
+  await list.refresh()
+  expect(list).toMatchObject({ rows: [], loaded: true, ...state })
+})
+
+test('a refresh that got no answer can be tried again, also where the list is one page', async () => {
+  let load = async () => [1]
+  const list = pagedList(() => load())
+  await settled()
+  load = () => Promise.reject(new Error('no signal'))
+  await expect(list.refresh()).rejects.toThrow()
+  expect(list).toMatchObject({ rows: [1], failed: true })
+  load = async () => [2]
+  await list.retry()
+  expect(list).toMatchObject({ rows: [2], failed: false })
 })

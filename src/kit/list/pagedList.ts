@@ -5,76 +5,88 @@ export interface Page<R> {
   rows: R[]
   more: boolean
 }
+/** The server would not give the page; `refused` holds its words, and is empty where it gave none. */
+export interface Refusal {
+  refused: string
+}
+/** Bare rows are a list that comes in one piece; nothing at all is a refusal without words. */
+export type Brought<R> = Page<R> | R[] | Refusal | undefined
+
 export interface ListOptions<R> {
   /** Two rows of the same key are one: the later replaces the earlier. */
   key?: (row: R) => unknown
   /** Set false when the screen starts the first load itself. */
   start?: boolean
+  /** Told when the rows have been replaced, from the first page on; not of an answer that was overtaken. */
+  renewed?: (rows: R[]) => void
+}
+export interface PagedListOf<R> {
+  rows: R[]
+  more: boolean
+  loading: boolean
+  /** The last page could not be had; `retry` asks for it again. */
+  failed: boolean
+  /** Why not, in the server's words. */
+  refusal: string
+  /** True when a first page has arrived, or was refused: only then is an empty list empty. */
+  loaded: boolean
+  /** Starts again from the first page; the rows stand until it has arrived. */
+  refresh(): Promise<void>
+  /** The same for another tab, day or search, under which the old rows must not stand. */
+  restart(): Promise<void>
+  loadMore(): Promise<void>
+  /** Asks again for all pages that are shown, and puts them in place at once: the user stays where he is. */
+  renew(): Promise<void>
+  retry(): Promise<void>
+  /** Takes rows out that the user has dealt with, without asking the server again. */
+  remove(gone: (row: R) => boolean): void
 }
 
 /**
- * A list that arrives page by page. `load` asks for one page and answers it, or nothing when the server refused.
- * The page number rises when a page has arrived, so a failed one is asked for again; an answer that a newer load has
- * overtaken is dropped. A list without paging is a list of one page.
+ * A list that arrives page by page; `load` asks for one, counted from 1 (see `serverPage`). The page number rises when
+ * a page has arrived, so a failed one is asked for again; an answer that a newer load has overtaken is dropped.
  */
-export function pagedList<R>(load: (pageNo: number) => Promise<Page<R> | undefined>, options: ListOptions<R> = {}) {
+export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, options: ListOptions<R> = {}) {
   let run = 0
-  let next = 1
+  /** How many pages the rows are made of. */
+  let held = 0
+  let again = () => fetchPages(1, 1)
   const list = reactive({
-    rows: [] as R[],
+    rows: [],
     more: false,
     loading: false,
-    /** The last page could not be had; the user can ask for it again. */
     failed: false,
-    /** True when a first page has arrived, or was refused: only then is an empty list empty. */
+    refusal: '',
     loaded: false,
-    /** Starts again from the first page; the rows stand until it has arrived. */
-    async refresh() {
-      next = 1
-      await fetchPage()
+    refresh: () => fetchPages(1, 1),
+    restart() {
+      held = 0
+      Object.assign(list, { rows: [], more: false, loaded: false })
+      return list.refresh()
     },
     async loadMore() {
-      if (list.more && !list.loading) await fetchPage()
+      if (list.more && !list.loading) await fetchPages(held + 1, held + 1)
     },
-    /** Asks again for all pages that are shown, and puts them in place at once: the user stays where he is. */
-    async renew() {
-      const mine = ++run
-      const last = Math.max(1, next - 1)
-      let rows: R[] = []
-      let page: Page<R> | undefined
-      list.loading = true
-      try {
-        for (let pageNo = 1; pageNo <= last; pageNo++) {
-          page = await load(pageNo)
-          if (mine !== run) return
-          rows = merge(rows, page?.rows ?? [], options.key)
-          next = pageNo + 1
-          if (!page?.more) break
-        }
-        Object.assign(list, { rows, more: page?.more ?? false, loaded: true, failed: false })
-      } finally {
-        if (mine === run) list.loading = false
-      }
-    },
-    /** Takes rows out that the user has dealt with, without asking the server again. */
+    renew: () => fetchPages(1, Math.max(1, held)),
+    retry: () => again(),
     remove(gone: (row: R) => boolean) {
-      list.rows = (list.rows as R[]).filter(row => !gone(row)) as typeof list.rows
+      list.rows = list.rows.filter(row => !gone(row))
     },
-  })
+  }) as PagedListOf<R>
 
-  async function fetchPage() {
+  async function fetchPages(first: number, last: number) {
     const mine = ++run
-    const pageNo = next
-    list.loading = true
-    list.failed = false
+    again = () => fetchPages(first, last)
+    Object.assign(list, { loading: true, failed: false, refusal: '' })
     try {
-      const page = await load(pageNo)
-      if (mine !== run) return
-      const before = pageNo === 1 ? [] : (list.rows as R[])
-      list.rows = merge(before, page?.rows ?? [], options.key) as typeof list.rows
-      list.more = page?.more ?? false
-      list.loaded = true
-      if (page) next = pageNo + 1
+      const pages: Page<R>[] = []
+      for (let pageNo = first; pageNo <= last && pages.at(-1)?.more !== false; pageNo++) {
+        const page = asPage(await load(pageNo))
+        if (mine !== run) return
+        if ('refused' in page) return refuse(pageNo, page)
+        pages.push(page)
+      }
+      show(first, pages)
     } catch (failure) {
       if (mine === run) list.failed = true
       throw failure
@@ -82,12 +94,25 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Page<R> | undefin
       if (mine === run) list.loading = false
     }
   }
+  function show(first: number, pages: Page<R>[]) {
+    const rows = [...(first > 1 ? list.rows : []), ...pages.flatMap(page => page.rows)]
+    const { key } = options
+    list.rows = key ? [...new Map(rows.map(row => [key(row), row])).values()] : rows
+    list.more = pages.at(-1)!.more
+    list.loaded = true
+    held = first - 1 + pages.length
+    if (first === 1) options.renewed?.(list.rows)
+  }
+  /** A first page that is refused without a word is how many servers say that they have nothing. */
+  function refuse(pageNo: number, { refused }: Refusal) {
+    if (pageNo === 1) show(1, [{ rows: [], more: false }])
+    list.failed = pageNo > 1 || !!refused
+    list.refusal = refused
+  }
+
   if (options.start !== false) void list.refresh()
   return list
 }
 
-function merge<R>(before: R[], rows: R[], key?: (row: R) => unknown) {
-  if (!key) return [...before, ...rows]
-  return [...new Map([...before, ...rows].map(row => [key(row), row])).values()]
-}
-export type PagedListOf<R> = Omit<ReturnType<typeof pagedList>, 'rows'> & { rows: R[] }
+const asPage = <R>(brought: Brought<R>): Page<R> | Refusal =>
+  Array.isArray(brought) ? { rows: brought, more: false } : (brought ?? { refused: '' })

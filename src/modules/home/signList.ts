@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
-import { http, ok } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { counted, serverPage } from '@/kit/list/serverPage'
 
 /** A workflow item that waits for the user's signature. */
 export interface SignRow {
@@ -15,14 +15,17 @@ export interface SignRow {
   taskId: string
 }
 
-const pageSize = 5
-
 export function signListCtrl() {
-  const list = pagedList<SignRow>(async pageNo => {
-    const params = { pageNo, pageSize, userId: context.user.id }
-    const answer = await http<{ list: SignRow[]; count: number }>({ method: 'post', url: '/flowSign/signList', params })
-    if (ok(answer, '0')) return { rows: answer.t.list, more: pageNo * pageSize < answer.t.count }
-  })
+  const params = { userId: context.user.id }
+  const list = pagedList(pageNo =>
+    serverPage<SignRow>(pageNo, {
+      method: 'post',
+      url: '/flowSign/signList',
+      params,
+      success: '0',
+      paging: counted(5),
+    }),
+  )
   const expectChange = renewOnReturn(list)
   function open(row: SignRow) {
     expectChange()

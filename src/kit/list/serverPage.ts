@@ -1,0 +1,66 @@
+import { type Answer, httpBare, ok, refusedInWords, type Request } from '@/core/http'
+import type { Page, Refusal } from './pagedList'
+
+interface PageNames {
+  /** The request's names for the page and its size; without the second, no size is sent. */
+  names?: readonly [page: string, size?: string]
+  /** The number that goes out for the first page. Servers that take 0 for it still call the second one 2. */
+  first?: 0 | 1
+}
+export interface Paging extends PageNames {
+  size: number
+  more: 'counted' | 'whileFull'
+}
+/** The answer says how many rows there are in all, in `t.count` or beside `t`. */
+export const counted = (size: number, names?: PageNames): Paging => ({ size, more: 'counted', ...names })
+/** Nobody counts: a full page may have another behind it. */
+export const whileFull = (size: number, names?: PageNames): Paging => ({ size, more: 'whileFull', ...names })
+
+export interface PageRequest extends Request {
+  /** The status that means success; null where there is none, and an answer that brings something is one. */
+  success: string | null
+  /** The status by which this server says that it has no rows, whatever words go with it. */
+  none?: string
+  /** Without it the list comes in one piece. */
+  paging?: Paging
+  /** Sees each answer that succeeded: some say more than their rows. */
+  took?: (answer: Answer) => void
+  /** Told of a refusal, for screens that say more about it than the list does. */
+  refused?: (answer: Answer) => void
+}
+
+/**
+ * Asks a server for one page of a list. The rows may lie in `t`, in `t.list`, in `list`, or be the answer itself.
+ *
+ *     pagedList(pageNo => serverPage<Line>(pageNo, { method: 'post', url, params, success: '0', paging: counted(8) }))
+ */
+export async function serverPage<R>(pageNo: number, what: PageRequest): Promise<Page<R> | Refusal> {
+  const { success, none, paging, took, refused, ...request } = what
+  const params = { ...request.params, ...(paging && pageParams(pageNo, paging)) }
+  const answer = await httpBare<Answer>({ ...request, params })
+  if (none !== undefined && ok(answer, none)) return { rows: [], more: false }
+
+  const found = [answer, answer.t, member(answer.t, 'list'), member(answer, 'list')].find(Array.isArray)
+  const broughtSomething = found?.length || ((found || answer.t) && !refusedInWords(answer))
+  if (!(success === null ? broughtSomething : ok(answer, success))) {
+    refused?.(answer)
+    return { refused: wordsOf(answer) }
+  }
+  took?.(answer)
+  const rows: R[] = found ?? []
+  if (!paging || !rows.length) return { rows, more: false }
+  const count = Number(member(answer.t, 'count') ?? answer.count)
+  return { rows, more: paging.more === 'counted' ? pageNo * paging.size < count : rows.length >= paging.size }
+}
+
+function pageParams(pageNo: number, { size, first = 1, names: [page, sizeName] = ['pageNo', 'pageSize'] }: Paging) {
+  return { [page]: pageNo === 1 ? first : pageNo, ...(sizeName && { [sizeName]: size }) }
+}
+const member = (record: unknown, name: string) => (record as Record<string, unknown> | null | undefined)?.[name]
+
+/** What a refusal says to the user; `flag` also carries codes ("1", "deleteFalse"), which say nothing to him. */
+export function wordsOf(answer: unknown) {
+  const said = ['flag', 'msg', 'message', 't'].map(name => member(answer, name))
+  const chinese = (text: unknown): text is string => typeof text === 'string' && /\p{Script=Han}/u.test(text)
+  return [...said, answer].find(chinese) ?? refusedInWords(answer) ?? ''
+}

@@ -126,7 +126,8 @@ export function noteFormCtrl({ show, ...given }: QuickNote) {
       const make = () => http({ method: 'post', url: '/olvuScribblings/save', json })
       return makeOnce(draft.form, {}, make, async ({ day }) => {
         const pending = await noteRows(() => ({ isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day }))(1)
-        return pending?.rows.some(({ ssjId }) => ssjId === draft.id) ? { status: '0', t: undefined } : undefined
+        const there = 'rows' in pending && pending.rows.some(({ ssjId }) => ssjId === draft.id)
+        return there ? { status: '0', t: undefined } : undefined
       })
     })
     if (!answer) return

@@ -20,10 +20,40 @@ export interface Call {
 }
 export type Handler = (params: Record<string, string>, world: World, call: Call) => unknown
 /**
- * One feature's answers by method and path: `'GET /bas/chooseTower': ({ lineId }, world) => ...`. The path is the one
- * the client's `http` and `jxHttp` are given. What is returned goes out as JSON; a `Reply` goes out as it is.
+ * Answers by method and path: `'GET /bas/chooseTower': ({ lineId }, world) => ...`. A file in a feature's folder exports
+ * those of the main server as `answers`, those of the maintenance cloud as `cloudAnswers`, and what else lies on the
+ * main server's host as `otherAnswers`. What is returned goes out as JSON; a `Reply` goes out as it is.
  */
 export type Answers = Record<string, Handler>
+export type Server = 'main' | 'cloud' | 'other'
+
+type Replacement = (params: Record<string, string>, world: World, call: Call, replaced: () => unknown) => unknown
+const replacements = new WeakMap<Handler, Replacement>()
+/** Takes over a request that another file answers, and leaves to `replaced()` the cases that are not its own. */
+export function replacing(replacement: Replacement): Handler {
+  const alone: Handler = (...asked) => replacement(...asked, () => new Reply(404))
+  replacements.set(alone, replacement)
+  return alone
+}
+
+/** One server's answers, from those of each file. Two for one request, or a replacement of none, is a mistake. */
+export function joinAnswers(files: [file: string, answers?: Answers][]): Answers {
+  const given = files.flatMap(([file, answers = {}]) =>
+    Object.entries(answers).map(([key, handler]) => ({ file, key, handler, replacement: replacements.get(handler) })),
+  )
+  const joined: Answers = {}
+  for (const { file, key, handler } of given.filter(one => !one.replacement)) {
+    if (joined[key]) throw new Error(`${key} is answered twice: ${given.find(one => one.key === key)!.file}, ${file}`)
+    joined[key] = handler
+  }
+  for (const { file, key, replacement } of given) {
+    if (!replacement) continue
+    const replaced = joined[key]
+    if (!replaced) throw new Error(`${file} replaces ${key}, which nobody answers`)
+    joined[key] = (...asked) => replacement(...asked, () => replaced(...asked))
+  }
+  return joined
+}
 
 export class Reply {
   constructor(

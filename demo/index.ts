@@ -1,43 +1,18 @@
-import { account } from './account/account'
-import type { Answers } from './answers'
-import { applications, signing } from './ledger/applications'
-import { channel } from './patrol/channel'
-import { channelMap } from './patrol/channelMap'
-import { chat } from './chat/chat'
-import { equipment } from './ledger/equipment'
-import { home } from './home/home'
-import { ledger } from './ledger/ledger'
-import { map } from './ledger/map'
-import { messages } from './messages/messages'
-import { notes } from './patrol/notes'
-import { patrol } from './patrol/patrol'
-import { risk } from './risk/risk'
-import { riskReview } from './risk/riskReview'
-import { session } from './session/session'
-import { smart } from './patrol/smart'
-import { uploads } from './session/uploads'
-import { verify } from './ledger/verify'
+import { readdirSync } from 'node:fs'
+import { join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import { type Answers, joinAnswers, type Server } from './answers'
 
-/** All answers of the stand-in servers. */
-export const answers: Answers = {
-  ...session,
-  ...uploads,
-  ...account,
-  ...messages,
-  ...chat,
-  ...home,
-  ...applications,
-  ...signing,
-  ...ledger,
-  ...equipment,
-  ...patrol,
-  ...notes,
-  ...channelMap,
-  ...map,
-  ...verify,
-  ...risk,
-  ...riskReview,
-  // these answer some requests of others for channels and for smart check-in
-  ...channel,
-  ...smart,
+/** Every file in a feature's folder is loaded: it adds its answers, its menus and its share of the world. */
+const files: [name: string, exported: Record<string, Answers | undefined>][] = []
+for (const name of readdirSync(import.meta.dirname, { recursive: true, encoding: 'utf8' }).sort()) {
+  if (!/[\\/].+(?<!\.test)\.ts$/.test(name)) continue
+  files.push([name, await import(/* @vite-ignore */ pathToFileURL(join(import.meta.dirname, name)).href)])
+}
+
+/** All answers of the stand-in servers. Each server knows only its own. */
+export const answers: Record<Server, Answers> = {
+  main: joinAnswers(files.map(([name, { answers }]) => [name, answers])),
+  cloud: joinAnswers(files.map(([name, { cloudAnswers }]) => [name, cloudAnswers])),
+  other: joinAnswers(files.map(([name, { otherAnswers }]) => [name, otherAnswers])),
 }

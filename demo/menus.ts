@@ -1,15 +1,21 @@
 import { type Menu, part, type Person, type World } from './world'
 
 type Entry = [name: string, url: string]
-/** The menus by group; each entry names the screen it opens. The first group with entries stands on top of the home. */
-export const menuGroups: { name: string; entries: Entry[] }[] = [{ name: '巡视', entries: [] }]
+const added: { group: string; place: number; entries: Entry[] }[] = []
 
-/** Puts a feature's entries into a group, making the group when it is new. */
-export function addMenus(group: string, ...entries: Entry[]) {
-  const there = menuGroups.find(one => one.name === group)
-  if (there) there.entries.push(...entries)
-  else menuGroups.push({ name: group, entries })
+/**
+ * Puts a feature's entries into a group; each names the screen it opens. They stand in the order of their places, and
+ * a group where its first entries do: each has a hundred places of its own. The first group is on top of the home.
+ */
+export function addMenus(group: string, place: number, ...entries: Entry[]) {
+  added.push({ group, place, entries })
+  added.sort((a, b) => a.place - b.place)
 }
+const menuGroups = () =>
+  [...new Set(added.map(one => one.group))].map(name => ({
+    name,
+    entries: added.flatMap(one => (one.group === name ? one.entries : [])),
+  }))
 
 /** Managers have a home of their own, and a menu that leads to it. */
 const homes: Record<string, Entry> = {
@@ -24,7 +30,7 @@ export const commonMenus = part(() => new Map<string, string[]>())
 export function menusOf(world: World, user: Person) {
   const home = homes[user.loginName]
   const pilot = user.roles.some(role => role.enname === 'UAV_USER_FLAG')
-  const own = menuGroups.filter(({ name }) => pilot || name !== '无人机')
+  const own = menuGroups().filter(({ name }) => pilot || name !== '无人机')
   const menuList = [...own, ...(home ? [{ name: '看板', entries: [home] }] : [])].map((group, at) => ({
     id: `m-${at}`,
     name: group.name,

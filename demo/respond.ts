@@ -1,8 +1,9 @@
 import { answers as all } from '.'
-import { type Answers, type Call, open, Reply } from './answers'
+import { type Call, open, Reply, type Server } from './answers'
 import type { World } from './world'
 
 export interface Asked {
+  server: Server
   method: string
   /** Path without the server's own first segments. */
   path: string
@@ -14,15 +15,17 @@ export interface Asked {
 }
 
 /** Answers one request from the world; a caller without a session of its own is refused, as the real servers do. */
-export async function respond(asked: Asked, world: World, answers: Answers = all): Promise<Reply> {
+export async function respond(asked: Asked, world: World, answers = all): Promise<Reply> {
   const key = `${asked.method.toUpperCase()} ${asked.path}`
+  const answer = answers[asked.server][key]
+  if (!answer) {
+    const missed = `${key} on the ${asked.server} server`
+    console.warn(`nobody answers ${missed}`)
+    world.unanswered.push(missed)
+    return new Reply(404, `nobody answers ${missed}`)
+  }
   const userId = world.sessions.get(asked.headers.authorization ?? '')
   if (!open.has(key) && (!userId || asked.headers.userid !== userId)) return new Reply(401, 'no session')
-  const answer = answers[key]
-  if (!answer) {
-    console.warn(`nobody answers ${key}`)
-    return new Reply(404, `nobody answers ${key}`)
-  }
   const { headers, json, files = [], origin } = asked
   const got = await answer(asked.params, world, {
     user: userId ? world.person(userId) : undefined,

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http'
 import { extname, join, normalize, sep } from 'node:path'
 import { gzipSync } from 'node:zlib'
-import { type Answers, Reply, type UploadedFile } from './answers'
+import { type Answers, Reply, type Server, type UploadedFile } from './answers'
 import { serveChat } from './chat/chat'
 import { menuPicture } from './icons'
 import { phoneScript, withPhone } from './phone'
@@ -11,7 +11,8 @@ import { makeWorld, type World } from './world'
 
 /**
  * The stand-in servers in one process: the client itself, the configuration file server (`/config`), the main server
- * (`/qav/app`), the maintenance cloud (all other paths below `/`), the static files (`/static`), and the chat (`/im`).
+ * (`/qav/app`), what lies beside it (`/qav`, `/push`), the static files (`/static`), the chat (`/im`), and the
+ * maintenance cloud (all other paths).
  */
 const types: Record<string, string> = {
   '.html': 'text/html; charset=utf-8',
@@ -68,8 +69,15 @@ export interface Came {
   json?: unknown
   files?: UploadedFile[]
 }
+/** The server that an address belongs to, and the path that it is asked for. */
+export function addressed(path: string): { server: Server; path: string } {
+  const main = '/qav/app'
+  if (path.startsWith(`${main}/`)) return { server: 'main', path: path.slice(main.length) }
+  return { server: /^\/(qav|push)\b/i.test(path) ? 'other' : 'cloud', path }
+}
+
 /** Everything the servers answer, the client's own files aside. */
-export async function handle(came: Came, world: World, answers?: Answers): Promise<Reply> {
+export async function handle(came: Came, world: World, answers?: Record<Server, Answers>): Promise<Reply> {
   const url = new URL(came.url)
   const { origin } = url
   const path = decodeURIComponent(url.pathname)
@@ -89,7 +97,7 @@ export async function handle(came: Came, world: World, answers?: Answers): Promi
   return respond(
     {
       method: came.method,
-      path: path.replace(/^\/qav\/app/, ''),
+      ...addressed(path),
       params: { ...Object.fromEntries(url.searchParams), ...came.params },
       json: came.json,
       files: came.files,

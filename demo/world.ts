@@ -60,6 +60,8 @@ export interface Menu {
   url: string
 }
 export interface World {
+  /** The requests that no server knew; a test that leaves one here fails. */
+  unanswered: string[]
   people: Person[]
   lines: Line[]
   towers: Tower[]
@@ -202,6 +204,7 @@ export function makeWorld(): World {
   const byId = new Map(towers.map(tower => [tower.id, tower]))
   let last = 0
   const world: World = {
+    unanswered: [],
     people,
     lines,
     towers,

@@ -1,9 +1,9 @@
 import { createApp, type EffectScope, effectScope } from 'vue'
 import { vi } from 'vitest'
 import { answers as allAnswers } from '../demo'
-import type { Answers, Handler, UploadedFile } from '../demo/answers'
+import type { Answers, Handler, Server, UploadedFile } from '../demo/answers'
 import { Reply } from '../demo/answers'
-import { handle } from '../demo/server'
+import { addressed, handle } from '../demo/server'
 import { openSession } from '../demo/session/session'
 import { makeWorld, type World } from '../demo/world'
 import { context, type Context } from '@/core/context'
@@ -12,10 +12,12 @@ import { feedback } from '@/core/feedback'
 import { type Sent, setUserHeader, transports, useCredentials } from '@/core/http'
 import { setInstallation } from '@/core/installation'
 import { locals, saveSetting, type Settings } from '@/core/locals'
-import { type Life, lifeKey, newLife, replaceTable, type ScreenTable, setGuard, stack } from '@/core/screens'
+import { type Life, lifeKey, newLife, replaceTable, screen, type ScreenTable, setGuard, stack } from '@/core/screens'
 import { reloadOutbox } from '@/core/outbox'
 import '@/core/photoSettings'
 import { forgetDictionaries } from '@/kit/form/fields'
+import { planned } from '@/modules/planned'
+import { tables } from '@/modules/tables'
 import { files } from '@/plugins/files'
 import { type Fix, phone } from '@/plugins/phone'
 
@@ -31,6 +33,7 @@ export const origin = 'http://demo.test'
 
 /** One request that went out. */
 export interface Seen {
+  server: Server
   key: string
   params: Record<string, string>
   json?: any
@@ -43,7 +46,10 @@ export interface Seen {
 export const client = {
   world: undefined as unknown as World,
   requests: [] as Seen[],
+  /** What the main server answers, the maintenance cloud, and the rest of the main server's host. */
   answers: {} as Answers,
+  cloudAnswers: {} as Answers,
+  otherAnswers: {} as Answers,
   /** What the phone was asked natively: service, action, arguments. */
   native: [] as [string, string, unknown[]][],
   /** Answers of the native commands by their type, or by service and action: "takePhoto", "MPushToast bind". */
@@ -54,8 +60,15 @@ export const client = {
   fix: { latitude: 36.66, longitude: 117.05, altitude: 80 } as Fix,
 }
 
-/** Gives an answer of one test's own, or a failure: `answer('GET /x', () => new Reply(500))`. */
-export const answer = (key: string, handler: Handler) => void (client.answers[key] = handler)
+const servers = () => ({ main: client.answers, cloud: client.cloudAnswers, other: client.otherAnswers })
+/**
+ * Gives an answer of one test's own, or a failure: `answer('GET /x', () => new Reply(500))`. It is given where the demo
+ * answers that request; one that the demo does not know is the main server's, unless the test says otherwise.
+ */
+export function answer(key: string, handler: Handler, server?: Server) {
+  const knowing = (['main', 'cloud', 'other'] as const).filter(one => (server ? one === server : key in servers()[one]))
+  for (const one of knowing.length ? knowing : (['main'] as const)) servers()[one][key] = handler
+}
 /** Nobody answers: the time runs out, or there is no connection. */
 export const silence = () => new Reply(-1)
 /** The parameters of the latest request of that key. */
@@ -66,19 +79,35 @@ const initial = { ...context }
 /** The controllers that the last test left running. */
 const scopes: EffectScope[] = []
 
-/** In tests every name opens a screen, also one whose feature does not exist yet. */
-const anyScreen = new Proxy<ScreenTable>(
-  {},
-  {
-    has: () => true,
-    get: (_, name) => ({
-      load: () => Promise.reject(new Error('not drawn in tests')),
-      params: {},
-      root: name === 'login',
-      open: name === 'login',
-    }),
-  },
+/** The features' states and the planned ones; the login's row stands in `main.ts`, which tests do not run. */
+const notDrawn = () => Promise.reject(new Error('not drawn in tests'))
+const known: ScreenTable = Object.assign(
+  Object.fromEntries(Object.keys(planned).map(name => [name, screen(notDrawn)])),
+  { login: screen(notDrawn, {}, { root: true, open: true }) },
+  ...tables,
 )
+const unknownStates: string[] = []
+const watchedStates = () =>
+  new Proxy(
+    { ...known },
+    {
+      get(states, name: string) {
+        if (!(name in states)) unknownStates.push(name)
+        return states[name]
+      },
+    },
+  )
+/**
+ * What went nowhere since the last call: requests that nobody answers, names that no state carries. A test fails when
+ * it leaves any; one that is about them takes them: `expect(strays()).toEqual(['no state gone'])`.
+ */
+export const strays = () => [
+  ...new Set([
+    ...client.world.unanswered.splice(0).map(request => `nobody answers ${request}`),
+    ...unknownStates.splice(0).map(name => `no state ${name}`),
+  ]),
+]
+
 /** The screen that lies on top: its state's name and its parameters. */
 export const shownScreen = () => {
   const top = stack.at(-1)
@@ -90,7 +119,9 @@ export function resetClient() {
   Object.assign(client, {
     world: makeWorld(),
     requests: [],
-    answers: { ...allAnswers },
+    answers: { ...allAnswers.main },
+    cloudAnswers: { ...allAnswers.cloud },
+    otherAnswers: { ...allAnswers.other },
     native: [],
     script: {},
     files: new Map(),
@@ -103,7 +134,7 @@ export function resetClient() {
   for (const key of Object.keys(context)) delete (context as any)[key]
   Object.assign(context, initial, { serverUrl: `${origin}/qav/app`, serverStaticUrl: `${origin}/static` })
   stack.length = 0
-  replaceTable(anyScreen)
+  replaceTable(watchedStates())
   setGuard(() => true)
   for (const list of Object.values(feedback)) list.length = 0
   setUserHeader('')
@@ -129,8 +160,10 @@ async function send(sent: Sent) {
   }
   const url = new URL(sent.url)
   const headers = Object.fromEntries(Object.entries(sent.headers).map(([name, value]) => [name.toLowerCase(), value]))
+  const { server, path } = addressed(url.pathname)
   client.requests.push({
-    key: `${sent.method.toUpperCase()} ${url.pathname.replace('/qav/app', '')}`,
+    server,
+    key: `${sent.method.toUpperCase()} ${path}`,
     params: { ...Object.fromEntries(url.searchParams), ...params },
     json,
     files: uploaded,
@@ -142,7 +175,7 @@ async function send(sent: Sent) {
   const reply = await handle(
     { method: sent.method, url: sent.url, headers, params, json, files: uploaded },
     client.world,
-    client.answers,
+    servers(),
   )
   sent.onProgress?.(1)
   return {
@@ -160,7 +193,7 @@ function scriptPhone() {
     const reply = await handle(
       { method: 'GET', url: new URL(address, origin).href, headers: {} },
       client.world,
-      client.answers,
+      servers(),
     )
     return new Response(reply.body as string, { status: reply.status, headers: { 'content-type': reply.type } })
   })

@@ -1,8 +1,9 @@
-import { afterEach, beforeEach, vi } from 'vitest'
-import { resetClient } from './client'
+import { afterEach, beforeEach, expect, vi } from 'vitest'
+import { resetClient, strays } from './client'
 
 beforeEach(resetClient)
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
+  expect(strays(), 'what went nowhere').toEqual([])
 })

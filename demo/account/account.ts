@@ -5,7 +5,7 @@ import { record } from '../session/session'
 import { keepUpload, pictureTypes } from '../session/uploads'
 import { extendWorld, part, type World } from '../world'
 
-addMenus('我的工作', ['个人中心', 'personalCenter'], ['设置', 'setting'])
+addMenus('我的工作', 200, ['个人中心', 'personalCenter'], ['设置', 'setting'])
 
 const emailOf = ({ loginName }: { loginName: string }) => `${loginName}@demo.cn`
 const byEmail = (world: World, email: string) => world.people.filter(person => emailOf(person) === email)
@@ -45,7 +45,7 @@ extendWorld(world =>
 
 openRequests('POST /sys/validatorMail', 'POST /sys/sendValidateCode', 'POST /sys/midifyPassword', 'GET /qav/qav.png')
 /** The user's own data, the password, and what the about screen shows. */
-export const account: Answers = {
+export const answers: Answers = {
   'POST /sys/getEmpInfo': ({ id }, world) => {
     const person = world.person(id)!
     return yes({ ...record(person), email: emailOf(person) }, '1')
@@ -81,6 +81,8 @@ export const account: Answers = {
     return t ? { flag: 'ok', t } : { flag: 'none' }
   },
   /** The code that leads a colleague's phone to the client. */
+}
+export const otherAnswers: Answers = {
   'GET /qav/qav.png': async (_params, _world, { origin }) => {
     const { default: code } = await import('qrcode')
     return new Reply(200, new Uint8Array(await code.toBuffer(origin, { width: 600 })), 'image/png')

@@ -9,7 +9,7 @@ import { record } from '../session/session'
 import { keepUpload } from '../session/uploads'
 import { part, type Person, type World } from '../world'
 
-addMenus('我的工作', ['即时通讯', 'newJstx'], ['通讯录', 'addressBook'])
+addMenus('我的工作', 230, ['即时通讯', 'newJstx'], ['通讯录', 'addressBook'])
 
 interface Sent {
   from: string
@@ -154,7 +154,7 @@ const staff = (world: World, deptId?: string) => world.people.filter(person => p
 const officesOf = (world: World) => [...new Map(world.people.map(one => [one.office.id, one.office])).values()]
 
 /** Chat, its contacts, and the address book. */
-export const chat: Answers = {
+export const answers: Answers = {
   'POST /user/getInitList': ({ id }, world, { origin }) => {
     const friends = friendsOf(world, id)
     return {
@@ -247,9 +247,6 @@ export const chat: Answers = {
   'POST /user/playAmr': ({ messageName }, world, { origin }) => ({
     t: { baseStr: `${origin}/static${office(world).voices.get(messageName)}` },
   }),
-  // the real server's answer has this backslash, too
-  'POST /QAV/upload/uploadFile': (_params, world, call) =>
-    `{"code":0,"msg":"","data":{"src":"\\${call.origin}/static${keepUpload(world, call, 'chat')}"}}`,
 
   'GET /user/getAddressBookByCompanyId': (_params, world, { user }) => {
     const officeList = officesOf(world)
@@ -260,3 +257,8 @@ export const chat: Answers = {
 }
 const between = ({ from, to }: Sent, one: string, other: string) =>
   (from === one && to === other) || (from === other && to === one)
+export const otherAnswers: Answers = {
+  // the real server's answer has this backslash, too
+  'POST /QAV/upload/uploadFile': (_params, world, call) =>
+    `{"code":0,"msg":"","data":{"src":"\\${call.origin}/static${keepUpload(world, call, 'chat')}"}}`,
+}

@@ -5,8 +5,8 @@ import { byDistance, patrolTower, visits } from '../patrol/patrol'
 import { record } from '../session/session'
 import { extendWorld, part, type Person, type World } from '../world'
 
-addMenus('我的工作', ['待签名', 'signList'])
-addMenus('无人机', ['通道飞行', 'uavTongdao'], ['隐患点飞行', 'uavDangerPoint'], ['飞行录屏', 'uavScreenView'])
+addMenus('我的工作', 220, ['待签名', 'signList'])
+addMenus('无人机', 300, ['通道飞行', 'uavTongdao'], ['隐患点飞行', 'uavDangerPoint'], ['飞行录屏', 'uavScreenView'])
 extendWorld(world => world.person('u-chenfei')!.roles.push({ enname: 'UAV_USER_FLAG', dataScope: '8' }))
 
 /** What waits for a signature, by its task; who signs takes it out. */
@@ -163,7 +163,7 @@ function board(family: string, cities: number): Answers {
 }
 
 /** The homes with their counts and statistics, and the pending signatures. */
-export const home: Answers = {
+export const answers: Answers = {
   'POST /flowSign/signList': ({ pageNo, pageSize }, world) => page(pendingSignatures(world), pageNo, pageSize),
   'POST /sys/saveMenuForCommon': ({ userId, menuIds }, world) => {
     commonMenus(world).set(userId, menuIds.split(',').filter(Boolean))
@@ -172,10 +172,7 @@ export const home: Answers = {
 
   'GET /xunshi/chooseTowerForIndex': nearby(false),
   'GET /xunshi/chooseTowerForIndexTwo': nearby(false),
-  'GET /base/app/chooseTowerForIndex': nearby(true),
-  'GET /base/app/chooseTowerForIndexTwo': nearby(true),
   'GET /danger/getRecordByDistance': dangersNear,
-  'GET /defect/app/getRecordByDistance': dangersNear,
   'POST /backLog/getDaiBanShuLiang': ({ userid }, world) => {
     const me = world.person(userid)!
     const counts = Object.entries(toDoCounts).map(([name, count]) => [name, count(world, me)])
@@ -230,4 +227,9 @@ export const home: Answers = {
   },
   ...board('dishi', 1),
   ...board('province', 11),
+}
+export const cloudAnswers: Answers = {
+  'GET /base/app/chooseTowerForIndex': nearby(true),
+  'GET /base/app/chooseTowerForIndexTwo': nearby(true),
+  'GET /defect/app/getRecordByDistance': dangersNear,
 }

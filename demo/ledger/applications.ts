@@ -6,7 +6,7 @@ import { addMenus } from '../menus'
 import { businessStates } from '../messages/messages'
 import { dict, extendWorld, part, type World } from '../world'
 
-addMenus('台账', ['台账变动申请', 'dsjTzApplyList'])
+addMenus('台账', 400, ['台账变动申请', 'dsjTzApplyList'])
 
 // ---- the ledgers that applications change ------------------------------------------------------------------------
 
@@ -146,7 +146,9 @@ function carryOut(world: World, { applyTypeName, operateType, applyId, hzdJson }
   else saveRecord(world, ledger, { ...after, id: '', beforeId: operateType === mode.replace ? applyId : '' })
 }
 
-export const applications: Answers = {
+const signatures = part(() => new Map<string, string>())
+
+export const answers: Answers = {
   'POST /common/chooseUser': ({ roleEnnames }, world) => {
     const roles = roleEnnames.split(',')
     const people = world.people.filter(one => one.roles.some(role => roles.includes(role.enname)))
@@ -217,12 +219,7 @@ export const applications: Answers = {
     filed(world).splice(at, 1)
     return yes()
   },
-}
 
-// ---- signatures ----------------------------------------------------------------------------------------------------
-
-const signatures = part(() => new Map<string, string>())
-export const signing: Answers = {
   'POST /flowSign/getSignPath': ({ userId }, world) => ({ flag: signatures(world).get(userId) ?? '' }),
   'POST /flowSign/signSave': (_asked, world, { json, user }) => {
     const path = `/upload/sign/${world.newId()}.png`

@@ -225,4 +225,4 @@ const changes: Answers = {
   },
 }
 
-export const equipment: Answers = Object.assign({}, ...kinds.map(answersOf), changes)
+export const answers: Answers = Object.assign({}, ...kinds.map(answersOf), changes)

@@ -7,6 +7,7 @@ import { dict, extendWorld, type Line, part, teams, type Tower, type World } fro
 
 addMenus(
   '台账',
+  410,
   ['线路台账', 'taiZhangList'],
   ['我的杆塔', 'myTower'],
   ['杆塔导航', 'towerlist'],
@@ -278,7 +279,6 @@ const bare =
   }
 const towerEdits: Answers = {
   ...Object.fromEntries(Object.entries(edits).map(([name, handler]) => [`POST /appTowerModify/${name}`, handler])),
-  ...Object.fromEntries(Object.entries(edits).map(([name, handler]) => [`POST /base/app/${name}`, bare(handler)])),
   'POST /appTowerModify/lockUnlockTowerById': ({ id, objType }, world) =>
     lockTowers([world.tower(id) as LedgerTower], objType),
 }
@@ -379,7 +379,7 @@ const statistics: Answers = {
   },
 }
 
-export const ledger: Answers = {
+export const answers: Answers = {
   ...lineLedger,
   ...towerLedger,
   ...pickers,
@@ -387,3 +387,6 @@ export const ledger: Answers = {
   ...statistics,
   ...crossing,
 }
+export const cloudAnswers: Answers = Object.fromEntries(
+  Object.entries(edits).map(([name, handler]) => [`POST /base/app/${name}`, bare(handler)]),
+)

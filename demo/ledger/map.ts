@@ -45,7 +45,7 @@ const share = (part: number, all: number) => (all ? ((part * 100) / all).toFixed
 const within = (day: string, from?: string, to?: string) => (!from || day >= from) && (!to || day.slice(0, 10) <= to)
 
 /** Lines, towers and stations on the map, and the figures about them. */
-export const map: Answers = {
+export const answers: Answers = {
   'GET /bas/findLineByIds': ({ lineIds, towerIds }, world) =>
     world.lines
       .filter(line =>

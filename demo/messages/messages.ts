@@ -2,7 +2,7 @@ import { type Answers, no, openRequests, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type Person, type World } from '../world'
 
-addMenus('我的工作', ['我的消息', 'messageInform'], ['视频聊天', 'videoChat'])
+addMenus('我的工作', 210, ['我的消息', 'messageInform'], ['视频聊天', 'videoChat'])
 
 /** One push message to one receiver. */
 interface Push {
@@ -99,29 +99,7 @@ const preferences = part(world => {
 
 openRequests('GET /push', 'GET /push/send')
 /** Push messages, notification preferences and video calls. */
-export const messages: Answers = {
-  /** The push server: holds the request until there is a message for that name, or for a while. */
-  'GET /push': async ({ name }, world) => {
-    const { waiting, undelivered } = box(world)
-    // a page that was loaded anew listens in place of the old one
-    waiting.get(name)?.()
-    if (!undelivered.has(name)) {
-      await new Promise<void>(resolve => {
-        waiting.set(name, resolve)
-        setTimeout(resolve, 25_000).unref()
-      })
-    }
-    const got = undelivered.get(name) ?? []
-    undelivered.delete(name)
-    return got
-  },
-  /** To try it by hand: /push/send?to=liwei */
-  'GET /push/send': ({ to, ...message }, world) => {
-    const person = world.people.find(one => one.loginName === to)
-    if (!person) return no('没有这个人')
-    return yes(sendPush(world, person, { title: '待签名提醒', content: '台账变更申请等待您签名', ...message }).id)
-  },
-
+export const answers: Answers = {
   'POST /fenraDundian/statusContrast': ({ objectId, objectStatus }, world) =>
     (businessStates(world).get(objectId) ?? objectStatus) === objectStatus
       ? { status: '1' }
@@ -192,5 +170,28 @@ export const messages: Answers = {
     const call = calls(world).get(id)
     if (call) call.status = status
     return { status: '1' }
+  },
+}
+export const otherAnswers: Answers = {
+  /** The push server: holds the request until there is a message for that name, or for a while. */
+  'GET /push': async ({ name }, world) => {
+    const { waiting, undelivered } = box(world)
+    // a page that was loaded anew listens in place of the old one
+    waiting.get(name)?.()
+    if (!undelivered.has(name)) {
+      await new Promise<void>(resolve => {
+        waiting.set(name, resolve)
+        setTimeout(resolve, 25_000).unref()
+      })
+    }
+    const got = undelivered.get(name) ?? []
+    undelivered.delete(name)
+    return got
+  },
+  /** To try it by hand: /push/send?to=liwei */
+  'GET /push/send': ({ to, ...message }, world) => {
+    const person = world.people.find(one => one.loginName === to)
+    if (!person) return no('没有这个人')
+    return yes(sendPush(world, person, { title: '待签名提醒', content: '台账变更申请等待您签名', ...message }).id)
   },
 }

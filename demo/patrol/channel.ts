@@ -1,8 +1,7 @@
-import { type Answers, type Call, no, yes } from '../answers'
+import { type Answers, type Call, no, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
-import { now, patrol, rules } from './patrol'
+import { now, rules } from './patrol'
 import { keepUpload, pictureTypes } from '../session/uploads'
-import { verify } from '../ledger/verify'
 import { dict, extendWorld, metres, part, type Person, type Tower, type World } from '../world'
 
 /** The corridor under ten towers of a line; one checks in at the tower in its middle. */
@@ -105,7 +104,7 @@ extendWorld(world => {
   world.dictionaries.channel_unit = dict('t1:塔基', 't2:大号侧通道', 't3:小号侧通道')
   world.settings.tongdao_dianwei_flag = { value: '0' }
 })
-addMenus('巡视', ['通道巡视', 'tongdaoXunshiForRenWuList'])
+addMenus('巡视', 110, ['通道巡视', 'tongdaoXunshiForRenWuList'])
 
 const towerCheck = pictureTypes.gtjy
 pictureTypes.gtjy = (path, params, world, call) => {
@@ -118,26 +117,26 @@ pictureTypes.gtjy = (path, params, world, call) => {
 }
 
 /** Channel patrol: the lists, the check-in, photos and clips, the towers of a channel, the records. */
-export const channel: Answers = {
+export const answers: Answers = {
   'GET /xunshi/getTongdaoXunShiListForRenwu': list(true),
   'GET /xunshi/getTongdaoXunShiList': list(false),
   'GET /xunshi/getSigninTowerForTongdao': ({ channelId }, world) =>
     channels(world)
       .find(one => one.id === channelId)
       ?.towers.map(({ id, towerNo }) => ({ towerId: id, towerNo })),
-  'GET /bas/getDistance': (params, world, call) => {
-    if (params.towerType !== '2') return verify['GET /bas/getDistance'](params, world, call)
+  'GET /bas/getDistance': replacing((params, world, _call, replaced) => {
+    if (params.towerType !== '2') return replaced()
     const found = channels(world).find(one => one.id === params.id)!
     return Math.round(away(found, params.latitudeBaidu, params.longitudeBaidu))
-  },
-  'GET /xunshi/checkDistanceFromTower': (params, world, call) => {
-    if (!params.tongdaoFlag) return patrol['GET /xunshi/checkDistanceFromTower'](params, world, call)
+  }),
+  'GET /xunshi/checkDistanceFromTower': replacing((params, world, _call, replaced) => {
+    if (!params.tongdaoFlag) return replaced()
     const found = channels(world).find(one => one.id === params.objId)!
     const left = Math.round(away(found, params.latitude, params.lontitude))
     return left < rules.metres ? yes() : no(`您距离签到点还有${left}米，请靠近后再签到`, '1')
-  },
-  'POST /xunshi/towerSignIn': (params, world, call) => {
-    if (!params.tdkhFlag) return patrol['POST /xunshi/towerSignIn'](params, world, call)
+  }),
+  'POST /xunshi/towerSignIn': replacing((params, world, call, replaced) => {
+    if (!params.tdkhFlag) return replaced()
     const visit: ChannelVisit = {
       opid: world.newId(),
       channelId: params.channelId,
@@ -152,7 +151,7 @@ export const channel: Answers = {
     }
     channelVisits(world).unshift(visit)
     return yes({ opid: visit.opid })
-  },
+  }),
   'POST /xunshi/getOlvuJobOpForTdkh': ({ id }, world) => {
     const visit = visitOf(world, id)
     return { ttop: visit && record(world, visit) }

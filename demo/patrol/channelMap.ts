@@ -5,7 +5,7 @@ import { addMenus } from '../menus'
 import { byDistance, now, visits } from './patrol'
 import { part, teams, type Tower, type World } from '../world'
 
-addMenus('巡视', ['通道分析', 'tongdaoAnaylze'])
+addMenus('巡视', 120, ['通道分析', 'tongdaoAnaylze'])
 type Channel = ReturnType<typeof channels>[number]
 const officeName = (id: string) => Object.values(teams).find(team => team.id === id)!.name
 
@@ -70,7 +70,7 @@ const placemarks = part(world =>
 )
 
 /** The channel patrol map: towers, tracks, dangers, areas and routes. */
-export const channelMap: Answers = {
+export const answers: Answers = {
   'GET /map/chooseSignTower': ({ latitudeBaidu, longitudeBaidu, tdkhFlag }, world) => ({
     t: towersAround(world, latitudeBaidu, longitudeBaidu, tdkhFlag ? range.channel : range.usual),
   }),

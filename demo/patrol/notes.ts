@@ -2,11 +2,11 @@ import { type Answers, type Call, type Handler, no, page, yes } from '../answers
 import { dangers, filesOf, recordFiles, shown } from '../risk/dangers'
 import { addMenus } from '../menus'
 import { byDistance, now } from './patrol'
-import { addDanger, plain, risk } from '../risk/risk'
+import { addDanger, answers as risk, plain } from '../risk/risk'
 import { keepUpload, pictureTypes } from '../session/uploads'
 import { dict, extendWorld, part, type Person, type World } from '../world'
 
-addMenus('巡视', ['随手拍', 'suiShouPai'], ['随手记', 'olvuScribblings'], ['压接管控', 'daoxianyjgk'])
+addMenus('巡视', 130, ['随手拍', 'suiShouPai'], ['随手记', 'olvuScribblings'], ['压接管控', 'daoxianyjgk'])
 
 // ---- spot photos -----------------------------------------------------------------------------------------------
 
@@ -267,4 +267,4 @@ const crimps: Answers = {
 }
 
 /** Spot photos, quick notes and the records of crimped conductors. */
-export const notes: Answers = { ...spots, ...scribblings, ...reports, ...crimps }
+export const answers: Answers = { ...spots, ...scribblings, ...reports, ...crimps }

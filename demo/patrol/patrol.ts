@@ -33,7 +33,7 @@ const keep = (world: World, call: Call) => keepUpload(world, call, 'xunshi').sli
 extendWorld(world => {
   world.dictionaries.patrol_unit = dict('1:塔全貌', '2:通道', '3:基础', '4:绝缘子串', '-1:问题反馈')
 })
-addMenus('巡视', ['日常巡视', 'riChangXunShi'], ['任务巡视', 'qianDaoTaskList'])
+addMenus('巡视', 100, ['日常巡视', 'riChangXunShi'], ['任务巡视', 'qianDaoTaskList'])
 
 pictureTypes.olvu = (path, params, world) => {
   const id = world.newId()
@@ -93,7 +93,7 @@ export const byDistance = (world: World, latitude: unknown, longitude: unknown, 
     .sort((a, b) => a.metres - b.metres)
 
 /** Tower patrol: the lists, the check-in by distance, the photos, the check-out. */
-export const patrol: Answers = {
+export const answers: Answers = {
   'GET /xunshi/chooseTower': ({ latitudeBaidu, longitudeBaidu, currentPage, pageNum, towerName }, world, { user }) => {
     // the patrol tasks of a team: every tenth tower of its lines
     const mine = world.lines.filter(line => line.officeId === user!.office.id).flatMap(line => line.towers)

@@ -1,13 +1,13 @@
-import type { Answers } from '../answers'
+import { type Answers, replacing } from '../answers'
 import { yes } from '../answers'
 import { channelsNear, channelVisits } from './channel'
 import { dangers, openDangers } from '../risk/dangers'
 import { toDoCounts } from '../home/home'
 import { addMenus } from '../menus'
-import { byDistance, now, patrol, patrolTower, rules, visits } from './patrol'
+import { byDistance, now, patrolTower, rules, visits } from './patrol'
 import type { Person, World } from '../world'
 
-addMenus('巡视', ['智能签到', 'zhinengqiandao'])
+addMenus('巡视', 140, ['智能签到', 'zhinengqiandao'])
 
 /** The towers of a person's tasks of today, the nearest first. */
 const tasksNear = (world: World, me: Person, latitude: unknown, longitude: unknown) => {
@@ -71,9 +71,9 @@ function toDo(world: World, me: Person, latitude: unknown, longitude: unknown) {
 toDoCounts.taskNum = (world, me) => toDo(world, me, 36.66, 117.05).filter(row => row.opstatus !== '2').length
 
 /** Patrol by position, and what waits around the user. */
-export const smart: Answers = {
-  'GET /xunshi/chooseTower': (params, world, call) => {
-    if (!params.simpleFlag) return patrol['GET /xunshi/chooseTower'](params, world, call)
+export const answers: Answers = {
+  'GET /xunshi/chooseTower': replacing((params, world, call, replaced) => {
+    if (!params.simpleFlag) return replaced()
     const rows = tasksNear(world, call.user!, params.latitudeBaidu, params.longitudeBaidu)
     const tasks = rows.map(({ tower, metres }) => ({
       ...patrolTower(world, tower, call.user!, metres),
@@ -82,7 +82,7 @@ export const smart: Answers = {
       distanceDou: Math.round(metres),
     }))
     return { status: '0', t: tasks, flag: String(rules.metres) }
-  },
+  }),
   'POST /xunshi/getPzlistForSimple': (_params, world) => ({
     t: world.dictionaries.patrol_unit.filter(({ value }) => value !== '-1'),
   }),

@@ -7,7 +7,7 @@ import { byDistance, now } from '../patrol/patrol'
 import { keepUpload, pictureTypes } from '../session/uploads'
 import { part, type World } from '../world'
 
-addMenus('隐患缺陷', ['风险上报', 'defectsUpgradesReport'], ['今日上报', 'reportForToday'])
+addMenus('隐患缺陷', 500, ['风险上报', 'defectsUpgradesReport'], ['今日上报', 'reportForToday'])
 
 for (const kind of ['fxsb', 'gzpz']) {
   pictureTypes[kind] = (path, { opid }, world) => {
@@ -74,7 +74,7 @@ const risks = (id: string) => {
 const symptoms = (id: string) => entries.filter(entry => entry.dangerId === id)
 
 /** Reporting risks, hazards and defects, and the library they are classified by. */
-export const risk: Answers = {
+export const answers: Answers = {
   'GET /sys/chooseTowerByDistance': ({ longitudeBaidu, latitudeBaidu, dist, search }, world) => {
     const found = search ? world.towers.filter(tower => tower.towerName.includes(search)) : world.towers
     const near = byDistance(world, latitudeBaidu, longitudeBaidu, found)

@@ -8,6 +8,7 @@ import { type Person, teams, type World } from '../world'
 
 addMenus(
   '隐患缺陷',
+  510,
   ['隐患审核', 'defectsUpgradesShenHe'],
   ['缺陷审核', 'recordUpgradesShenHe'],
   ['风险审核', 'defectsUpgradesReportList'],
@@ -18,6 +19,7 @@ addMenus(
 // the older screens are still granted beside the upgraded ones
 addMenus(
   '隐患缺陷（旧版）',
+  600,
   ['隐患审核', 'defectsShenHe'],
   ['缺陷审核', 'recordShenHe'],
   ['风险审核', 'defectsReportList'],
@@ -130,7 +132,7 @@ const pictures = (world: World, id: string) => ({
 })
 
 /** The lists and reviews of risks, hazards and defects. */
-export const riskReview: Answers = {
+export const answers: Answers = {
   'GET /dangerUpgrades/defectsTodoList': list(({ type }) => (['own', 'all', 'open'] as const)[Number(type)]),
   'GET /user/todoList': list(({ doListType }) => ({ 6: 'all' as const, 4: 'open' as const })[doListType] ?? 'own'),
   'GET /user/recordListForAll': list(() => 'all'),
@@ -144,7 +146,6 @@ export const riskReview: Answers = {
     )
   },
   'GET /danger/myDefectsList': myHazards,
-  'GET /defect/app/myDefectsList': myHazards,
 
   'GET /danger/findDangerStatue': states,
   'GET /dangerUpgrades/findDangerStatue': states,
@@ -187,4 +188,7 @@ export const riskReview: Answers = {
   'GET /dangerUpgrades/imageDetailList': ({ id, type }, world) => ({
     t: recordFiles(world).filter(file => file.opid === id && (!type || file.kind === type)),
   }),
+}
+export const cloudAnswers: Answers = {
+  'GET /defect/app/myDefectsList': myHazards,
 }

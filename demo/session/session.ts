@@ -55,7 +55,7 @@ export function positionAt(world: World, latitude: number, longitude: number) {
 }
 
 /** Login, settings, menus and the small requests of the core. */
-export const session: Answers = {
+export const answers: Answers = {
   'POST /login': ({ loginName, password }, world) => {
     const person = world.people.find(one => one.loginName === loginName || one.mobileNumber === loginName)
     if (!person || person.password !== password) return no('手机号码或密码错误!')

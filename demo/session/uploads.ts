@@ -19,4 +19,4 @@ const picture: Answers[string] = (params, world, call) => {
   const path = keepUpload(world, call, params.type || undefined)
   return pictureTypes[params.type] ? pictureTypes[params.type](path, params, world, call) : world.newId()
 }
-export const uploads: Answers = { 'POST /image/upload': picture, 'POST /image/uploadImageForNewURL': picture }
+export const answers: Answers = { 'POST /image/upload': picture, 'POST /image/uploadImageForNewURL': picture }

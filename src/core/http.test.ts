@@ -134,10 +134,10 @@ test.each([
 
 test('the cloud has a server of its own, and takes JSON', async () => {
   signIn()
-  answer('POST /base/app/save', () => ({ status: 1 }))
+  answer('POST /base/app/save', () => ({ status: 1 }), 'cloud')
   expect(ok(await jxHttp({ method: 'post', url: '/base/app/save', json: { id: '1' } }), '1')).toBe(true)
   const [seen] = askedAll('POST /base/app/save')
-  expect(seen.json).toEqual({ id: '1' })
+  expect(seen).toMatchObject({ server: 'cloud', json: { id: '1' } })
   expect(seen.headers['content-type']).toBe('application/json;charset=utf-8')
   locals.remove('kvd_cloud_overhaul_url')
   await expect(jxHttp({ method: 'post', url: '/base/app/save' })).rejects.toBeInstanceOf(RequestFailed)

@@ -6,8 +6,9 @@ import '@/kit/screen/Screen.vue'
 import '@/kit/list/PagedList.vue'
 import '@/kit/list/Row.vue'
 import '@/kit/load/Loaded.vue'
-import { addScreens, type ScreenTable } from '@/core/screens'
+import { addScreens } from '@/core/screens'
+import { tables } from './tables'
 
-/** Each feature, or each folder of a large one, has its table of screens in a file `screens.ts` and is found by it. */
-const tables = import.meta.glob<{ screens: ScreenTable }>(['./*/screens.ts', './*/*/screens.ts'], { eager: true })
-for (const { screens } of Object.values(tables)) addScreens(screens)
+for (const table of tables) addScreens(table)
+// what a feature does while none of its screens is open (it listens for messages, say) stands in its `background.ts`
+import.meta.glob('./*/background.ts', { eager: true })

@@ -12,6 +12,7 @@ export const planned = {
 
   // to-dos and tasks
   backLog: takes(),
+  olvuJobOpCompleted: takes<{ item: string }>(),
   dshwjlistDangerRecord: takes(),
   woderenwuForTower: takes<{ item: object }>(),
   xsTowerDetail: takes<{ item: object }>(),

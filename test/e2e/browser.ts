@@ -1,6 +1,6 @@
 import { type Browser, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { fileURLToPath } from 'node:url'
-import { afterAll, beforeAll } from 'vitest'
+import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { serve } from '../../demo/server'
 
 /** Each file of tests has a demo of its own: what its people do, nobody else's tests see. SITE names another build. */
@@ -8,6 +8,9 @@ let demo: Awaited<ReturnType<typeof serve>>
 let browser: Browser | undefined
 beforeAll(async () => {
   demo = await serve(process.env.SITE ?? fileURLToPath(new URL('../../dist', import.meta.url)), 0)
+})
+afterEach(() => {
+  expect(demo.world.unanswered.splice(0), 'requests that nobody answers').toEqual([])
 })
 afterAll(async () => {
   await browser?.close()

@@ -32,7 +32,7 @@ test('without a patrol model the tabs that need it open and remember nothing', (
 
 test('the strip marks the list that is open, and tabs do not pile up on the way back', () => {
   saveSetting('XUNSHI_MODEL_ALL', '1')
-  goto('someHome')
+  goto('index')
   goto('riChangXunShi')
   const strip = () => openScreen(menuOfBottomCtrl, stack.at(-1)!.life).ctrl
   const first = strip()
@@ -43,7 +43,7 @@ test('the strip marks the list that is open, and tabs do not pile up on the way 
   const before = stack.at(-1)
   records.tiaozhuan('xunshijilu')
   expect(stack.at(-1)).toBe(before)
-  expect(stack.map(open => open.name)).toEqual(['someHome', 'olvuJobOpCompleted'])
+  expect(stack.map(open => open.name)).toEqual(['index', 'olvuJobOpCompleted'])
   // opened from a menu, the daily list is not taken for the records that were open last
   goto('riChangXunShi')
   expect(strip().selected.value).toBe('zhouqi')

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { Reply } from '../../../demo/answers'
-import { risk } from '../../../demo/risk/risk'
+import { answers as risk } from '../../../demo/risk/risk'
 import { answer, asked, askedAll, client, localFile, openScreen, signIn, toasts } from '../../../test/client'
 import { trackingRecords } from './tracking'
 

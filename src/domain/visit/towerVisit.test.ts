@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { Reply } from '../../../demo/answers'
-import { patrol, rules } from '../../../demo/patrol/patrol'
+import { answers as patrol, rules } from '../../../demo/patrol/patrol'
 import {
   answer,
   asked,

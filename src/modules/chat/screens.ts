@@ -1,8 +1,4 @@
 import { screen } from '@/core/screens'
-import { onSession } from '@/core/start'
-
-// messages come in from the login on, not only once the chat is opened
-onSession(async () => (await import('./chat')).startChat())
 
 export const screens = {
   newJstx: screen(() => import('./newJstx.vue')),

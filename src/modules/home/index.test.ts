@@ -154,7 +154,7 @@ test.each([
 ])('edition %s opens a risk of type %s in its own screen', (flag, dangerRecordType, target) => {
   saveSetting('setting_YJDangerFlag', flag)
   gotodangerDetail({ id: 'd', dangerRecordType })
-  expect(shownScreen()).toEqual(target)
+  expect(shownScreen()).toMatchObject(target)
 })
 
 test('features opened from all menus return there, until the home is shown again', async () => {

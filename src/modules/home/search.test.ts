@@ -5,7 +5,7 @@ import type { MenuEntry } from '@/core/settings'
 import { client, openScreen, settled, shownScreen, signIn } from '../../../test/client'
 import { searchCtrl } from './search'
 
-const menu = (id: number, name = `菜单${id}`): MenuEntry => ({ id: `${id}`, name, photo: '', url: `s${id}` })
+const menu = (id: number, name = `菜单${id}`): MenuEntry => ({ id: `${id}`, name, photo: '', url: 'signList' })
 async function open() {
   signIn()
   context.menuList = [
@@ -45,7 +45,7 @@ test('the history keeps the last eleven menus, each once, until it is emptied', 
   const ctrl = await open()
   for (let id = 1; id <= 12; id++) ctrl.addHistory(menu(id))
   await ctrl.open(menu(5))
-  expect(shownScreen()?.name).toBe('s5')
+  expect(shownScreen()?.name).toBe('signList')
   const stored = () => locals.getObject('searchHistoryList') as MenuEntry[]
   expect(stored().map((one: MenuEntry) => Number(one.id))).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12])
   ctrl.deleteHistory()

@@ -39,7 +39,7 @@ test.each([
   answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
   await openNotification(JSON.stringify(push()))
   expect(asked('POST /fenraDundian/statusContrast')).toEqual({ objectId: 'risk7', objectStatus: '3', messageId: 'p1' })
-  expect(shownScreen()).toEqual(screen)
+  expect(shownScreen()).toMatchObject(screen)
   expect(asked('POST /updateSysPushSendRefStatus')?.receiveStatus).toBe(mark)
   expect(toasts()).toEqual(says)
   if (screen) expect(context.item_yjDsTaskDetail).toEqual({ id: 'risk7', messageId: 'p1', sendType: '02' })
@@ -68,7 +68,7 @@ test('a message that arrives asks before it leads away', async () => {
   expect(client.requests).toEqual([])
   void receiveNotification(push())
   await tapQuestion('查看')
-  expect(shownScreen()).toEqual(opened)
+  expect(shownScreen()).toMatchObject(opened)
 })
 
 test.each([

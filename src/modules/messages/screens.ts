@@ -1,5 +1,4 @@
 import { screen } from '@/core/screens'
-import './push'
 
 export const screens = {
   messageInform: screen(() => import('./messageInform.vue')),

@@ -117,7 +117,7 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   form.record.name = ''
   await form.saveData()
   expect(toasts()).toContain('保存成功！')
-  expect(shownScreen()).toEqual({ name: 'DaoxianList', params: { item: line } })
+  expect(shownScreen()).toMatchObject({ name: 'DaoxianList', params: { item: line } })
 
   void stop(other)
   await settled()

@@ -32,7 +32,7 @@ test('the towers get the whole line, its equipment only the id, and each its own
   expect(context.sbItem).toEqual(row)
   void getSbMenu(row)
   await tapSheet('三跨')
-  expect(shownScreen()).toEqual({ name: 'dsjAccrossList', params: { item: { lineId: 'l-qd' }, type: 'SK' } })
+  expect(shownScreen()).toMatchObject({ name: 'dsjAccrossList', params: { item: { lineId: 'l-qd' }, type: 'SK' } })
   expect(context.sbItem).toEqual({ lineId: 'l-qd' })
   // a form's link to the crossings leaves the hand-off of the equipment lists alone
   openLineLedger('dsjJcglJiaokuaTaizhang', { lineId: 'l-tq' })

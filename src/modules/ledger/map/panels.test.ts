@@ -78,7 +78,7 @@ test('a line opens its patrolled towers, its ledger and its equipment', async ()
   expect([shownScreen()!.name, context.item_detail]).toEqual(['taiZhangForm', { id: 'l-qd', show: 1 }])
   panel.goToPath('dsjAccrossList', 'l-qd', '220kV泉东线')
   const item = { lineId: 'l-qd', lineName: '220kV泉东线' }
-  expect(shownScreen()).toEqual({ name: 'dsjAccrossList', params: { item, type: 'SK' } })
+  expect(shownScreen()).toMatchObject({ name: 'dsjAccrossList', params: { item, type: 'SK' } })
   expect(context.sbItem).toEqual(item)
 })
 

@@ -7,7 +7,7 @@ import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { phone } from '@/plugins/phone'
 import { Reply } from '../../../../demo/answers'
-import { channel as demo, channelVisits, channelsNear } from '../../../../demo/patrol/channel'
+import { answers as demo, channelVisits, channelsNear } from '../../../../demo/patrol/channel'
 import {
   answer,
   asked,

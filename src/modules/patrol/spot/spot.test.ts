@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { outbox } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
-import { notes } from '../../../../demo/patrol/notes'
+import { answers as notes } from '../../../../demo/patrol/notes'
 import {
   answer,
   asked,

@@ -7,7 +7,7 @@ import { goto } from '@/core/screens'
 import { deleteKg } from '@/domain/classification/keywords'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { Reply } from '../../../../demo/answers'
-import { risk } from '../../../../demo/risk/risk'
+import { answers as risk } from '../../../../demo/risk/risk'
 import { dangers, shown } from '../../../../demo/risk/dangers'
 import {
   answer,
@@ -44,8 +44,8 @@ beforeEach(() => {
   signIn('liwei')
   saveSetting('danger_type_show', 0)
   Object.assign(client.script, { takePhoto: shoot, 'Camera takePicture': shoot })
-  goto('below')
-  goto('form')
+  goto('index')
+  goto('defectsUpgradesReport')
 })
 
 async function upgraded(item?: typeof tower) {
@@ -120,7 +120,7 @@ test('a report from a patrol: the record, then its photos, and back to the tower
   await tapQuestion('取消')
   await submitting
   expect(context.needQueryDanger).toBe(true)
-  expect(shownScreen()?.name).toBe('below')
+  expect(shownScreen()?.name).toBe('index')
   expect([client.files.size, outbox.entries.length]).toEqual([0, 0])
 })
 
@@ -327,7 +327,7 @@ test('a hazard in a channel says where it lies, and waits for its user', async (
     dangerScale: '',
     recordRemarks: uriText('泉东线(001~004)距离#003杆塔50米处吊车施工'),
   })
-  expect(shownScreen()?.name).toBe('below')
+  expect(shownScreen()?.name).toBe('index')
 })
 
 test('the own reports come page by page, those of today at once', async () => {

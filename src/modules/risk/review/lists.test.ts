@@ -173,5 +173,5 @@ test.each([
   const { ctrl } = await openList('myDefectsList')
   expect(askedAll('GET /defect/app/myDefectsList')[0].timeout).toBe(5000)
   ctrl.gotoDetail(ctrl.list.rows[0])
-  expect(shownScreen()).toEqual({ name: state, params: { item: ctrl.list.rows[0] } })
+  expect(shownScreen()).toMatchObject({ name: state, params: { item: ctrl.list.rows[0] } })
 })

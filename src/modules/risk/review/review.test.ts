@@ -28,7 +28,7 @@ const save = { upgraded: 'GET /dangerUpgrades/updateDangerRecord', first: 'GET /
 
 async function open({ review = 'upgraded', ...params }: ReviewParams & { review?: keyof typeof reviews }) {
   goto('index')
-  goto('review')
+  goto('defectsUpgradesShenHeDetail', { item: '' })
   const screen = openScreen(() => reviewCtrl(reviews[review], params))
   await settled()
   return screen.ctrl
@@ -190,7 +190,7 @@ test('the next record takes the place of a decided one, with nothing left of it'
 test('the way back from a tracking record keeps what was typed; the next record opened is the one asked for', async () => {
   signIn('wangfang')
   goto('index')
-  goto('review')
+  goto('defectsUpgradesShenHeDetail', { item: '' })
   const { ctrl, cover, show } = openScreen(() => reviewCtrl(reviews.first, { item: { id: danger('002') } }))
   await settled()
   ctrl.texts.opinion = '严重'

@@ -1,0 +1,2 @@
+// pushed messages come in from the login on
+import './push'

@@ -107,6 +107,8 @@ export function saveRecord(world: World, ledger: Ledger, { show: _, beforeId, ..
 interface Filed extends Application {
   id: string
   createId: string
+  createName: string
+  createDate: string
   history: { activityName: string; assigneeId?: string; assigneeName: string; endTime: string; comment: string }[]
 }
 const filed = part(() => [] as Filed[])
@@ -134,7 +136,7 @@ export const prepare =
       createId: user!.id,
       createName: user!.empName,
       deptId: user!.deptId,
-    } satisfies Application)
+    } satisfies Partial<Filed>)
   }
 
 function carryOut(world: World, { applyTypeName, operateType, applyId, hzdJson }: Filed) {

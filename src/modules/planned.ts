@@ -15,7 +15,14 @@ export const planned = {
   olvuJobOpCompleted: takes<{ item: string }>(),
   dshwjlistDangerRecord: takes(),
   woderenwuForTower: takes<{ item: object }>(),
-  xsTowerDetail: takes<{ item: object }>(),
+  xsTowerDetail: takes<{
+    item: object
+    type: 1 | 2
+    deptId?: string
+    lineId?: string
+    major?: string
+    machineFlag?: string
+  }>(),
 
   // maps and tracks
   guijishow: takes<{ root_guijiTower: TrackTarget }>(),
@@ -24,7 +31,17 @@ export const planned = {
 
   // defects and hazards
   dangerRecordDetails: takes<{ id: string }>(),
-  dangerRecordListYJ: takes(),
+  dangerRecordListYJ: takes<{
+    /** `type` 1 lists hazards, 2 defects, none both. */
+    dangerRecord_search: {
+      type?: 1 | 2
+      lineId?: string
+      officeId?: string
+      towerId?: string
+      startDate?: string
+      endDate?: string
+    }
+  }>(),
   defectsListYJ: takes<{ params: { recordTower: string } }>(),
   defectsReportYJ: takes<{ item: object }>(),
   defectsShenHeDetailYJ: takes<{ item: string }>(),
@@ -36,7 +53,7 @@ export const planned = {
 
   // detection
   jcWarningDetail: takes<{ yjLineId?: string; yjTowerNo?: string; jc_month: string }>(),
-  jckyrecordList: takes(),
+  jckyrecordList: takes<{ jk_item_detail: { towerId: string } }>(),
 
   // equipment
   myshebei: takes<{ item: { type: number } }>(),

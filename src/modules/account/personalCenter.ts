@@ -63,7 +63,7 @@ export function personalCenterCtrl() {
     account,
     password: () => goto('modify'),
     information: () => gotoDetail('myInfo', context.user),
-    towers: () => gotoDetail('myTower', { type: 2 }),
+    towers: () => goto('myTower'),
     equipment: () => gotoDetail('myshebei', { type: 2 }),
     toDo,
     offline,

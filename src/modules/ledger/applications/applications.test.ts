@@ -18,6 +18,7 @@ import { kinds } from '../equipment/kinds'
 import { listTypes, mode } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
 import { ledgerChanges } from './flow'
+import type { LedgerFormParams } from './review'
 
 async function pickPeople(...names: string[]) {
   const { props, done } = feedback.popups.at(-1)!
@@ -25,8 +26,8 @@ async function pickPeople(...names: string[]) {
   await settled()
 }
 /** Opens the form that the last screen led to. */
-async function openForm(kind = kinds.conductor) {
-  const form = openScreen(() => equipmentFormCtrl(kind))
+async function openForm(params = shownScreen()!.params as LedgerFormParams) {
+  const form = openScreen(() => equipmentFormCtrl(kinds.conductor, params))
   await settled()
   return form
 }
@@ -40,8 +41,7 @@ const conductorId = 'dsjDaoxian-l-tq-001'
 
 test('a change goes to its approver, comes back, goes again under its name, and changes the ledger', async () => {
   signIn('liwei')
-  context.item_detail = { id: conductorId, lineId: 'l-tq', show: mode.modify }
-  const { ctrl: form } = await openForm()
+  const { ctrl: form } = await openForm({ item_detail: { id: conductorId, lineId: 'l-tq', show: mode.modify } })
   form.record.sbxh = '新型号'
   void form.saveSh()
   await settled()
@@ -92,8 +92,8 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   answer('POST /flowSign/getSignPath', () => ({ flag: '/sign/stored.png' }))
   await second.review.decide('同意')
   expect(askedAll('POST /dsjTzApply/save').at(-1)!.json.infoFlowImagePath).toBe('/sign/stored.png')
-  context.item_detail = { id: conductorId, show: mode.view }
-  expect((await openForm()).ctrl.record.sbxh).toBe('JL/G1A-630/45')
+  const ledger = await openForm({ item_detail: { id: conductorId, show: mode.view } })
+  expect(ledger.ctrl.record.sbxh).toBe('JL/G1A-630/45')
 })
 
 test.each([
@@ -114,7 +114,7 @@ test('only a running application keeps a record from being stopped, and the appr
   signIn()
   const { ctrl } = openScreen(ledgerChanges)
   const stop = async () => {
-    void ctrl.stop('/dsjDaoxian/checkUpdate', { id: conductorId, name: '导线' })
+    void ctrl.stop('/dsjDaoxian/checkUpdate', { id: conductorId })
     await settled()
   }
   answer('POST /dsjTzApply/checkStatus', () => ({ status: 1 }))

@@ -12,20 +12,24 @@ import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { teamItems } from '@/kit/pick/staff'
-import { kinds } from '../equipment/kinds'
+import { formOf } from '../equipment/kinds'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
 import { type Application, ledgerChanges } from './flow'
+import type { LedgerDetail } from './review'
 
-/** The form that shows an application, by the kind it concerns. */
-const forms: Record<string, string> = { 杆塔: 'towerTaiZhangForm' }
-for (const { label, form, applications } of Object.values(kinds)) if (applications) forms[label] = form
+declare module '@/core/context' {
+  interface Context {
+    /** Which applications the user looked at last: see `listTypes`. */
+    tzListType?: string
+  }
+}
 
 /** The record that a form opens on for an application: what is proposed, or what the ledger has. */
-function detailOf({ operateType, applyId, hzdJson }: Application): Record<string, any> {
+function detailOf({ operateType, applyId, hzdJson }: Application): Omit<LedgerDetail, 'show'> {
   const type = String(operateType)
-  if (type === mode.add) return valuesOf(hzdJson)
-  if (type === mode.replace) return { ...valuesOf(hzdJson), beforeId: applyId, id: '' }
-  return { id: applyId }
+  if (type !== mode.add && type !== mode.replace) return { id: applyId }
+  const { id, lineId, lineName }: Partial<LedgerDetail> = valuesOf(hzdJson)
+  return type === mode.add ? { id, lineId, lineName } : { id: '', lineId, lineName, beforeId: applyId }
 }
 
 /** Changes of the ledger that were applied for: the user's own, and those that wait for the user's decision. */
@@ -60,13 +64,13 @@ export function dsjTzApplyListCtrl() {
     return (ok(answer, '0') && answer!.t?.histoicFlowList) || []
   }
   /** Opens an application in its form: to look at and to decide on, or, without a mode, to go on with. */
-  async function gotoDetail(application: Application, show = application.operateType as Mode) {
-    const form = forms[application.applyTypeName ?? '']
+  async function gotoDetail(application: Application, show = String(application.operateType) as Mode) {
+    const form = formOf(application.applyTypeName, kind => kind.applications)
     if (!form) return
     const histoicFlowList = await getHistoicFlowList(application)
-    context.item_detail = { ...detailOf(application), show, dsjTzApply: application, histoicFlowList }
+    const item_detail = { ...detailOf(application), show, dsjTzApply: application, histoicFlowList }
     mayChange()
-    goto(form)
+    goto(form, { item_detail, tzListType: tab.value })
   }
   const settled = (path: string, question: string, done: string) =>
     settle({ url: `/dsjTzApply/${path}`, success: '0', question, done, after: list.refresh })

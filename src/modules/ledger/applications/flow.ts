@@ -30,7 +30,12 @@ export interface Application {
   infoFlowRemark?: string
   infoFlowImagePath?: string
   needSigna?: string
-  [member: string]: any
+  createName?: string
+  createDate?: string
+  deptId?: string
+  /** Where it is, and what it is called. */
+  lineName?: string
+  sbName?: string
 }
 /** Tells the user and answers true when a stop or a replacement of the record already waits for a decision. */
 export async function isBeingChanged(applyId: string) {
@@ -45,7 +50,7 @@ export async function isBeingChanged(applyId: string) {
 interface Change {
   /** The kind's own request that prepares an application: "/dsjDaoxian/checkUpdate". */
   url: string
-  record: Record<string, any>
+  record: object
   /** What is applied for. */
   show: Mode
   /** The application that the form was opened with: it is sent again with the new values. */
@@ -80,7 +85,7 @@ export function ledgerChanges() {
     return submit(opened ? { ...opened, qzdJson, hzdJson } : answer.t, submitted)
   }
   /** Applies for taking a record out of service. */
-  const stop = async (url: string, record: Record<string, any>) =>
+  const stop = async (url: string, record: { id: string }) =>
     !(await isBeingChanged(record.id)) && apply({ url, record, show: mode.stop })
   return { apply, stop, submit }
 }

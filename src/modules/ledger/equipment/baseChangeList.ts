@@ -2,13 +2,13 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, confirm, once } from '@/core/feedback'
 import { backToState, goto } from '@/core/screens'
+import type { Line, LineRef } from '@/domain/towers/records'
 import { listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { mode } from '../applications/changes'
 import { held } from '../held'
-import type { LineRef } from '../lines/lineLedgers'
-import { kinds } from './kinds'
+import { formOf } from './kinds'
 import { menuData } from './menuData'
 
 /** Equipment that was stopped, or replaced by another. */
@@ -29,12 +29,8 @@ export interface BaseChange {
   afterSb?: string
 }
 
-const forms: Record<string, string> = { 杆塔: 'towerTaiZhangForm' }
-for (const { label, form, code } of Object.values(kinds)) if (code) forms[label] = form
-
-export function baseChangeListCtrl(item?: LineRef) {
-  const { lineId = '' } = context.sbItem ?? item ?? {}
-  const basCLine = ref<{ id: string; lineName: string }>()
+export function baseChangeListCtrl({ lineId }: LineRef) {
+  const basCLine = ref<Line>()
   const menu = menuData('/baseChange/loadMenu', lineId)
   const filter = listFilter(
     [
@@ -68,10 +64,8 @@ export function baseChangeListCtrl(item?: LineRef) {
     }),
     /** Shows the equipment as it was before the change, or what stands there now. */
     goToSb(change: BaseChange, which: 'beforeSb' | 'afterSb') {
-      const form = forms[change.sbTypeStr]
-      if (!form) return
-      context.item_detail = { id: change[which], lineId: change.lineId, show: mode.view }
-      goto(form)
+      const form = formOf(change.sbTypeStr, kind => kind.code)
+      if (form) goto(form, { item_detail: { id: change[which], lineId: change.lineId, show: mode.view } })
     },
   }
 }

@@ -20,7 +20,15 @@ export interface Equipment {
   /** A conductor and a ground line have the first and the last tower of their stretch. */
   startTowerNo?: string
   endTowerNo?: string
-  [field: string]: any
+  /** In a replacement, the record whose place it takes. */
+  beforeId?: string
+  tyDate?: string
+  /** Its model; the other details are named by the fields of its kind. */
+  sbxh?: string
+  /** Of a monitoring device. */
+  deviceTypeStr?: string
+  platformStr?: string
+  installTime?: string
 }
 
 /** Where it is, in tower numbers. */
@@ -39,6 +47,9 @@ declare module '@/core/context' {
   }
 }
 
+export type KindName = 'conductor' | 'groundLine' | 'hardware' | 'insulator' | 'accessory' | 'arrester' | 'monitor'
+type StateStem = 'Daoxian' | 'GroundLine' | 'Hardware' | 'Insulator' | 'LineAssesso' | 'Bileiqi' | 'OnlineMonitor'
+
 /**
  * A kind of equipment. All kinds share one list and one form, which read here what is special: a new kind is a new row
  * in the table below.
@@ -46,9 +57,9 @@ declare module '@/core/context' {
 export interface Kind {
   label: string
   /** The server's name for it: its requests are "/dsjDaoxian/listForDsjDaoxian" and the like. */
-  entity: string
-  list: string
-  form: string
+  entity: `dsj${string}`
+  list: `${StateStem}List`
+  form: `${StateStem}Form`
   /** The context's member that keeps the search conditions between visits. */
   kept: keyof Context
   filter: Offered[]
@@ -63,7 +74,7 @@ export interface Kind {
   /** A record without a name cannot be saved. */
   nameRequired?: boolean
   /** Where the answer of the form request has the record, when not under the entity's name. */
-  record?: string
+  record?: 'device'
   /** Names a record that the user has not named. */
   named?: (record: Equipment) => string
   /** What its form asks beside name, codes, towers, state and date. */
@@ -97,7 +108,7 @@ const maker: Field = { key: 'sccj', label: '生产厂家' }
 const unit = (key = 'ywdw'): Field => ({ key, label: '运维单位' })
 const team: Field = { key: 'whBz', label: '维护班组' }
 
-const rows = {
+export const kinds: Record<KindName, Kind> = {
   conductor: {
     label: '导线',
     entity: 'dsjDaoxian',
@@ -188,5 +199,8 @@ const rows = {
       maker,
     ],
   },
-} satisfies Record<string, Kind>
-export const kinds: Record<keyof typeof rows, Kind> = rows
+}
+
+/** The form of the kind that the server names by its label, among the towers and the kinds that count. */
+export const formOf = (label: string | undefined, counts: (kind: Kind) => unknown) =>
+  label === '杆塔' ? 'towerTaiZhangForm' : Object.values(kinds).find(kind => kind.label === label && counts(kind))?.form

@@ -1,14 +1,16 @@
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/helpers'
 import { http, ok } from '@/core/http'
+import type { Line } from '@/domain/towers/records'
 import type { Condition } from '@/kit/filter/listFilter'
 
-interface MenuData {
-  basCLine?: { id: string; lineName: string }
-  [choicesOrRecord: string]: any
-}
+type Choices =
+  'voltageGrades' | 'sbStates' | 'deviceTypeList' | 'platformList' | 'changeTypes' | 'sbTypes' | 'changeStates'
+type MenuData = { basCLine?: Line } & Partial<Record<Choices, (DictItem | string)[]>> &
+  // under its own name a kind may say which state is searched for first
+  Partial<Record<`dsj${string}`, { sbState?: string }>>
 /** A search condition whose choices come with the menu data, under the name `from`. */
-export type Offered = Condition & { from?: string }
+export type Offered = Condition & { from?: Choices }
 
 /** What the server gives to a ledger list beside its rows: its line, and the choices of the search conditions. */
 export function menuData(url: string, lineId?: string) {

@@ -1,26 +1,25 @@
 import { screen } from '@/core/screens'
-import { kinds } from './kinds'
+import type { KindName } from './kinds'
 
-type Kind = (typeof kinds)[keyof typeof kinds]
-const list = (kind: Kind) => screen(() => import('./equipmentList.vue'), { kind })
-const form = (kind: Kind) => screen(() => import('./equipmentForm.vue'), { kind })
+const list = (kind: KindName) => screen(() => import('./equipmentList.vue'), { kind })
+const form = (kind: KindName) => screen(() => import('./equipmentForm.vue'), { kind })
 
 export const screens = {
   BaseChangeList: screen(() => import('./baseChangeList.vue')),
-  DaoxianList: list(kinds.conductor),
-  DaoxianForm: form(kinds.conductor),
-  GroundLineList: list(kinds.groundLine),
-  GroundLineForm: form(kinds.groundLine),
-  HardwareList: list(kinds.hardware),
-  HardwareForm: form(kinds.hardware),
-  InsulatorList: list(kinds.insulator),
-  InsulatorForm: form(kinds.insulator),
-  LineAssessoList: list(kinds.accessory),
-  LineAssessoForm: form(kinds.accessory),
-  BileiqiList: list(kinds.arrester),
-  BileiqiForm: form(kinds.arrester),
-  OnlineMonitorList: list(kinds.monitor),
-  OnlineMonitorForm: form(kinds.monitor),
+  DaoxianList: list('conductor'),
+  DaoxianForm: form('conductor'),
+  GroundLineList: list('groundLine'),
+  GroundLineForm: form('groundLine'),
+  HardwareList: list('hardware'),
+  HardwareForm: form('hardware'),
+  InsulatorList: list('insulator'),
+  InsulatorForm: form('insulator'),
+  LineAssessoList: list('accessory'),
+  LineAssessoForm: form('accessory'),
+  BileiqiList: list('arrester'),
+  BileiqiForm: form('arrester'),
+  OnlineMonitorList: list('monitor'),
+  OnlineMonitorForm: form('monitor'),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

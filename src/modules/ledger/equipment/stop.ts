@@ -24,7 +24,7 @@ interface Stoppable {
  */
 export function stopping({ label, code, checkUpdate }: Stoppable) {
   const changes = ledgerChanges()
-  return once(async (row: Record<string, any>, isOwner: boolean): Promise<'atOnce' | 'applied' | undefined> => {
+  return once(async (row: { id: string }, isOwner: boolean): Promise<'atOnce' | 'applied' | undefined> => {
     const ways = [{ text: '直接停运' }, { text: '提交停运申请' }]
     const way = !checkUpdate ? 0 : isOwner ? await choose('停运', ways) : 1
     if (way === 0 && (await tingYun(label, code, row.id))) return 'atOnce'

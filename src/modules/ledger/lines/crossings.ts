@@ -8,7 +8,6 @@ import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { pickLine, pickLineTower } from '@/kit/pick/lineTower'
 import { pickMember, pickTeam } from '@/kit/pick/staff'
-import type { LineRef } from './lineLedgers'
 
 declare module '@/core/context' {
   interface Context {
@@ -16,7 +15,43 @@ declare module '@/core/context' {
     dianyaList_opjilu?: DictItem[]
   }
 }
-type Row = Record<string, any>
+/** A place where a line crosses something, a clearance measured there, or one of the crossings that matter most. */
+interface Row {
+  id: string
+  lineId?: string
+  lineName?: string
+  towerId?: string
+  towerNo?: string
+  createDate?: string
+  kywName?: string
+  kywTypeName?: string
+  kywLevelName?: string
+  kywMethodName?: string
+  jckyStatusName?: string
+
+  surveydate?: string
+  surveyuserName?: string
+  deviceName?: string
+  ifhgName?: string
+  /** Metres: the clearance, the conductor above the ground, and the height of what is crossed. */
+  jkjj?: string
+  ddjl?: string
+  bkywgd?: string
+  /** Added by the client: "1" where the user may delete the measurement. */
+  deleteFlag?: '1'
+
+  acrossName?: string
+  acrossTypeName?: string
+  conclusionName?: string
+  kyXTowerNo?: string
+  kyDTowerNo?: string
+  /** Who owns what is crossed. */
+  bkyUnit?: string
+  bkyUserName?: string
+  bkyPhone?: string
+}
+/** What a list is about: a line, perhaps one of its towers; for the measurements, their place. */
+export type CrossingScope = Partial<Pick<Row, 'id' | 'lineId' | 'lineName' | 'towerId' | 'towerNo'>>
 type Chosen = Record<string, string>
 
 // what was chosen within another grade or line does not hold any more
@@ -89,12 +124,13 @@ interface Kind {
   url: string
   conditions: (line?: string) => Condition[]
   /** What the request carries besides the conditions. */
-  params: (asked: Params, item: Row) => Params
-  draw: (row: Row) => { title?: string; right?: string; tone?: 'bad' | 'good'; lines?: string[] }
+  params: (asked: Params, item: CrossingScope) => Params
+  draw: (row: Row) => { title?: string; right?: string; tone?: 'bad' | 'good'; lines?: (string | undefined)[] }
   open?: (row: Row) => void
 }
 
-const kinds = {
+export type CrossingKind = 'ledger' | 'records' | 'three'
+const kinds: Record<CrossingKind, Kind> = {
   ledger: {
     title: '交跨台账',
     url: '/olvuDetectionJcky/list',
@@ -179,12 +215,11 @@ const kinds = {
       ],
     }),
   },
-} satisfies Record<string, Kind>
-export type CrossingKind = keyof typeof kinds
+}
 
 /** What a line crosses, the clearances measured at one such place, and the crossings that matter most ("三跨"). */
-export function crossingListCtrl(name: CrossingKind, item: Partial<LineRef> = {}) {
-  const kind: Kind = kinds[name]
+export function crossingListCtrl(name: CrossingKind, item: CrossingScope = {}) {
+  const kind = kinds[name]
   const { towerId, towerNo = '本塔' } = item
   const filter = listFilter(kind.conditions(item.lineId), {
     search: () => list.refresh(),

@@ -1,36 +1,7 @@
-import { context } from '@/core/context'
+import { type Context, context } from '@/core/context'
 import { choose } from '@/core/feedback'
 import { goto } from '@/core/screens'
-
-/** A line as the ledgers hand it on. */
-export interface LineRef {
-  lineId: string
-  lineName?: string
-  towerId?: string
-  [field: string]: any
-}
-declare module '@/core/context' {
-  interface Context {
-    /** The line whose tower or equipment ledger opens next. */
-    sbItem?: LineRef
-    /**
-     * The record a ledger form opens on, written just before: its `id`, its line, and the mode `show` ("0" add, "1"
-     * view, "2" modify, "3" replace the record `beforeId`); from a change application also `dsjTzApply` and
-     * `histoicFlowList`.
-     */
-    item_detail?: Record<string, any>
-  }
-}
-
-/** Crossings know their line from the parameter alone, and are told which of their two lists is meant. */
-const crossings: Record<string, string> = { dsjJcglJiaokuaTaizhang: 'JCKY', dsjAccrossList: 'SK' }
-
-/** Opens another ledger of a line by its state. `always` hands the line over to the crossing lists too. */
-export function openLineLedger(state: string, line: LineRef, always = false) {
-  const type = crossings[state]
-  if (!type || always) context.sbItem = line
-  goto(state, type ? { item: line, type } : { item: line })
-}
+import type { LineRef } from '@/domain/towers/records'
 
 /** The ledgers of a line, by the names that users know. */
 export const ledgerMenu = [
@@ -45,17 +16,33 @@ export const ledgerMenu = [
   ['避雷器', 'BileiqiList'],
   ['在线装置', 'OnlineMonitorList'],
   ['设备变更', 'BaseChangeList'],
-]
+] as const
+export type LineLedger = (typeof ledgerMenu)[number][1]
+
+/** Opens a ledger of a line. Coming from one of its towers, the crossings begin with those at that tower. */
+export function openLineLedger(state: LineLedger, line: LineRef & { towerId?: string }) {
+  if (state === 'dsjJcglJiaokuaTaizhang') goto(state, { item: line, type: 'JCKY' })
+  else if (state === 'dsjAccrossList') goto(state, { item: line, type: 'SK' })
+  else goto(state, { sbItem: line })
+}
 /** Asks which equipment of a line the user wants to see. */
-export async function getSbMenu(row: LineRef) {
+export async function getSbMenu({ lineId, lineName }: LineRef) {
   const index = await choose(
     '',
     ledgerMenu.map(([text]) => ({ text })),
   )
-  if (index === undefined || !row?.lineId) return
-  const state = ledgerMenu[index][1]
-  if (index > 0) return openLineLedger(state, { lineId: row.lineId }, true)
-  // the towers want the line's whole row
-  context.sbItem = row
-  goto(state, { item: row, type: 'tower' })
+  if (index !== undefined && lineId) openLineLedger(ledgerMenu[index][1], { lineId, lineName })
+}
+
+declare module '@/core/context' {
+  interface Context {
+    /** The line on which each remembered search was made. */
+    searchedLines?: Partial<Record<keyof Context, string>>
+  }
+}
+/** Names the member that remembers a search, and empties it on another line: it would hide most of that line's rows. */
+export function keptOnLine<Member extends keyof Context>(member: Member, lineId: string) {
+  if (context.searchedLines?.[member] !== lineId) Reflect.deleteProperty(context, member)
+  context.searchedLines = { ...context.searchedLines, [member]: lineId }
+  return member
 }

@@ -16,27 +16,25 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import type { LedgerDetail } from '../applications/review'
 import { crossingListCtrl } from './crossings'
-import { getSbMenu, openLineLedger } from './lineLedgers'
+import { getSbMenu } from './lineLedgers'
 import { clearNum, taiZhangFormCtrl } from './taiZhangForm'
 import { taiZhangListCtrl } from './taiZhangList'
 import { tzListCtrl } from './tzLists'
 
-const row = { lineId: 'l-qd', lineName: '220kV泉东线', runDate: '2009-06-18' }
+const row = { lineId: 'l-qd', lineName: '220kV泉东线' }
 
-test('the towers get the whole line, its equipment only the id, and each its own list', async () => {
+test.each([
+  ['杆塔', 'towerTaiZhangList', { sbItem: row }],
+  ['在线装置', 'OnlineMonitorList', { sbItem: row }],
+  ['交跨', 'dsjJcglJiaokuaTaizhang', { item: row, type: 'JCKY' }],
+  ['三跨', 'dsjAccrossList', { item: row, type: 'SK' }],
+])('the menu of a line opens its %s', async (text, name, params) => {
   void getSbMenu(row)
   expect(sheet()).toHaveLength(11)
-  await tapSheet('杆塔')
-  expect(shownScreen()).toEqual({ name: 'towerTaiZhangList', params: { item: row, type: 'tower' } })
-  expect(context.sbItem).toEqual(row)
-  void getSbMenu(row)
-  await tapSheet('三跨')
-  expect(shownScreen()).toMatchObject({ name: 'dsjAccrossList', params: { item: { lineId: 'l-qd' }, type: 'SK' } })
-  expect(context.sbItem).toEqual({ lineId: 'l-qd' })
-  // a form's link to the crossings leaves the hand-off of the equipment lists alone
-  openLineLedger('dsjJcglJiaokuaTaizhang', { lineId: 'l-tq' })
-  expect([shownScreen()?.params.type, context.sbItem?.lineId]).toEqual(['JCKY', 'l-qd'])
+  await tapSheet(text)
+  expect(shownScreen()).toMatchObject({ name, params })
 })
 
 test('a search of the lines starts at their first page, a reset waits for the next one', async () => {
@@ -67,10 +65,9 @@ test.each([
   ['7.', '7.'],
 ])('a number typed as %s is kept as %s', (typed, kept) => expect(clearNum(typed)).toBe(kept))
 
-function openForm(item: Record<string, unknown>) {
+function openForm(item_detail: LedgerDetail) {
   signIn()
-  context.item_detail = item
-  return openScreen(taiZhangFormCtrl).ctrl
+  return openScreen(() => taiZhangFormCtrl(item_detail)).ctrl
 }
 
 test('a line is saved whole, once its name, grade and state are there', async () => {
@@ -107,7 +104,7 @@ test('a line that could not be loaded cannot be saved over the real one', async 
 
 test('a new name that another line has is marked, and its own name is not', async () => {
   vi.useFakeTimers()
-  const ctrl = openForm({ id: 'l-qd', show: 2 })
+  const ctrl = openForm({ id: 'l-qd', show: '2' })
   await vi.advanceTimersByTimeAsync(1000)
   const fault = () => ctrl.sections[0].fields[0].fault?.(ctrl.record)
   expect(askedAll('POST /taiZhang/checkName')).toHaveLength(0)
@@ -119,13 +116,11 @@ test('a new name that another line has is marked, and its own name is not', asyn
   expect(fault()).toBeUndefined()
 })
 
-test('the lists behind the statistics ask for what their panel meant when they were opened', async () => {
+test('the lists behind the statistics ask for what their panel meant', async () => {
   signIn()
-  Object.assign(context, { tjTower: 'l-qd-007', tjdeptId: 'o-1', jcRwBeginCreateDate: '2026-01-01' })
-  const { ctrl } = openScreen(() => tzListCtrl('scribblings'))
+  context.jcRwBeginCreateDate = '2026-03-01'
+  openScreen(() => tzListCtrl('scribblings', { tjTower: 'l-qd-007', jcRwBeginCreateDate: '2026-01-01' }))
   await settled()
-  context.tjTower = 'another'
-  await ctrl.list.refresh()
   expect(asked('GET /dsjTzTj/getScribblingsByLineOrTower')).toEqual({
     userId: 'u-liwei',
     towerId: 'l-qd-007',
@@ -138,7 +133,7 @@ test('the lists behind the statistics ask for what their panel meant when they w
   // the stations begin a new scope, and come in one piece without a status
   const stations = openScreen(() => tzListCtrl('dept')).ctrl
   await settled()
-  expect([context.tjdeptId, context.jcRwBeginCreateDate]).toEqual([undefined, undefined])
+  expect(context.jcRwBeginCreateDate).toBeUndefined()
   expect(stations.list.rows).toHaveLength(5)
   expect(stations.list.more).toBe(false)
 })

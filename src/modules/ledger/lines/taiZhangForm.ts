@@ -9,6 +9,8 @@ import type { Section } from '@/kit/form/FormSections.vue'
 import { whenTyped } from '@/kit/list/whenTyped'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
+import { mode } from '../applications/changes'
+import type { LedgerDetail } from '../applications/review'
 import { held } from '../held'
 
 /** A line of the ledger with its extension; it goes back whole, with what the user changed. */
@@ -23,8 +25,11 @@ export interface LineRecord {
   nameTower?: string
   nameTowerName?: string
   runDate?: string
-  dsjLine: Record<string, string | undefined>
-  [field: string]: any
+  lineLength?: string
+  startLocation?: string
+  endLocation?: string
+  /** The labels of state and ownership, beside the answers of yes or no that the form's fields name. */
+  dsjLine: { lineStatus?: string; zcxz?: string }
 }
 interface FormAnswer {
   basCLine?: Partial<LineRecord>
@@ -43,9 +48,8 @@ export function clearNum(text: string) {
   return rest.length ? `${whole}.${rest.join('')}` : whole
 }
 
-export function taiZhangFormCtrl() {
-  const { id = '', show } = context.item_detail ?? {}
-  const readonly = String(show) === '1'
+export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
+  const readonly = show === mode.view
   const record = reactive<LineRecord>({ dsjLine: {} })
   let answered: FormAnswer = {}
 
@@ -55,7 +59,7 @@ export function taiZhangFormCtrl() {
     const answer = await http<FormAnswer>(what)
     if (!ok(answer, '0')) {
       await confirm('提示信息', answer.flag ?? '')
-      goto('index', { item: '' })
+      goto('index')
       return false
     }
     answered = answer.t

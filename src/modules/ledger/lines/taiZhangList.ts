@@ -1,12 +1,13 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
+import type { LineRef } from '@/domain/towers/records'
 import { listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { teamItems } from '@/kit/pick/staff'
 import { menuData } from '../equipment/menuData'
-import { getSbMenu, type LineRef } from './lineLedgers'
+import { getSbMenu } from './lineLedgers'
 
 declare module '@/core/context' {
   interface Context {
@@ -45,8 +46,7 @@ export function taiZhangListCtrl() {
     /** Opens the ledger of a line: "0" a new one, "1" to look at, "2" to change. */
     open(show: '0' | '1' | '2', row?: LineRow) {
       if (show !== '1') mayChange()
-      context.item_detail = { id: row?.lineId ?? '', show }
-      goto('taiZhangForm')
+      goto('taiZhangForm', { item_detail: { id: row?.lineId ?? '', show } })
     },
   }
 }

@@ -4,27 +4,35 @@ import { goto } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
+import { forgetPeriod } from '../map/period'
+import type { PatrolRecord, ProblemNote, StationFigures } from '../map/records'
 
-declare module '@/core/context' {
-  interface Context {
-    /** What the lists behind the statistics are about: a station, a tower, a line, a period. Unset, it does not count. */
-    tjdeptId?: string
-    tjTower?: string
-    xsTjLineId?: string
-    jcRwBeginCreateDate?: string
-    jcRwEndCreateDate?: string
-  }
+/** What a list is about: a station, a tower, a line, a period. What is not given does not count. */
+export interface TzScope {
+  tjdeptId?: string
+  tjTower?: string
+  xsTjLineId?: string
+  jcRwBeginCreateDate?: string
+  jcRwEndCreateDate?: string
 }
 
-type Row = Record<string, any>
+/** Each list has the members of its own kind of record. */
+type Row = StationFigures &
+  ProblemNote &
+  PatrolRecord & {
+    lineName?: string
+    voltageGradeStr?: string
+    empName?: string
+    positionName?: string
+    mobileNumber?: string
+  }
 interface Kind {
   title: string
   url: string
   /** The status that means success; the station list has none, and comes in one piece. */
   success?: '0' | '1'
   conditions?: Condition[]
-  /** Read once, when the list opens. */
-  scope?: () => Params
+  scope?: (given: TzScope) => Params
   draw: (row: Row) => { title?: string; right?: string; lines?: (string | undefined)[] }
   /** The screen that shows the record on its map. */
   open?: (row: Row) => void
@@ -33,35 +41,25 @@ interface Kind {
 const byStation = '/dsjTzTj/getTztjYjzInfoDetailByYjz'
 const named = (key: string, label: string): Condition => ({ key, label, encode: 'uri' })
 
+export type TzListKind = 'dept' | 'line' | 'tower' | 'user' | 'scribblings' | 'xs'
 /** The records that the figures of the statistics panels count. */
-const kinds = {
+const kinds: Record<TzListKind, Kind> = {
   dept: {
     title: '运检站列表',
     url: '/dsjTzTj/getTztjYjzInfo',
     conditions: [named('officeName', '运检站名称')],
-    scope() {
-      Object.assign(context, {
-        tjdeptId: undefined,
-        jcRwBeginCreateDate: undefined,
-        jcRwEndCreateDate: undefined,
-      })
-      return {}
-    },
     draw: row => ({
       title: row.officeName,
       lines: [`线路${row.linecou ?? 0}条 · 杆塔${row.towercou ?? 0}基 · 人员${row.usercou ?? 0}人`],
     }),
-    open(row) {
-      context.tjdeptId = row.officeId
-      goto('deptTzTj', { item: { type: 'office', officeIds: row.officeId } })
-    },
+    open: row => goto('deptTzTj', { item: { type: 'office', officeIds: row.officeId } }),
   },
   line: {
     title: '线路列表',
     url: byStation,
     success: '1',
     conditions: [named('lineName', '线路名称')],
-    scope: () => ({ tjtype: 1, jgid: context.tjdeptId ?? '' }),
+    scope: given => ({ tjtype: 1, jgid: given.tjdeptId ?? '' }),
     draw: row => ({ title: row.lineName, right: row.voltageGradeStr, lines: [row.officeName] }),
     open: row => goto('lineTzTj', { item: { type: 'line', lineIds: row.id } }),
   },
@@ -70,31 +68,27 @@ const kinds = {
     url: byStation,
     success: '1',
     conditions: [named('lineName', '线路名称'), { key: 'towerNo', label: '杆塔编号', encode: 'escape', sticky: true }],
-    scope: () => ({ tjtype: 3, jgid: context.tjdeptId ?? '' }),
+    scope: given => ({ tjtype: 3, jgid: given.tjdeptId ?? '' }),
     draw: row => ({ title: row.towerName, lines: [row.officeName] }),
-    open(row) {
-      // the panel shows the tower it was last left with, unless another one is meant
-      context.tjTower = undefined
-      goto('towerTzTj', { item: { type: 'tower', towerIds: row.id } })
-    },
+    open: row => goto('towerTzTj', { item: { type: 'tower', towerIds: row.id } }),
   },
   user: {
     title: '人员列表',
     url: byStation,
     success: '1',
     conditions: [named('opusername', '姓名')],
-    scope: () => ({ tjtype: 4, jgid: context.tjdeptId ?? '' }),
+    scope: given => ({ tjtype: 4, jgid: given.tjdeptId ?? '' }),
     draw: row => ({ title: row.empName, right: row.positionName, lines: [row.officeName, row.mobileNumber] }),
   },
   scribblings: {
     title: '问题记录列表',
     url: '/dsjTzTj/getScribblingsByLineOrTower',
     success: '0',
-    scope: () => ({
-      towerId: context.tjTower ?? '',
-      lineId: context.xsTjLineId ?? '',
-      beginDiscoveryTime: context.jcRwBeginCreateDate ?? '',
-      endDiscoveryTime: context.jcRwEndCreateDate ?? '',
+    scope: given => ({
+      towerId: given.tjTower ?? '',
+      lineId: given.xsTjLineId ?? '',
+      beginDiscoveryTime: given.jcRwBeginCreateDate ?? '',
+      endDiscoveryTime: given.jcRwEndCreateDate ?? '',
     }),
     draw: row => ({ title: row.towerName, right: row.discoveryTime, lines: [row.qtRemarks, row.qtSourceStr] }),
   },
@@ -102,19 +96,20 @@ const kinds = {
     title: '杆塔巡视列表',
     url: byStation,
     success: '1',
-    scope: () => ({ tjtype: 5, id: context.tjTower ?? '', jgid: context.tjdeptId ?? '' }),
+    scope: given => ({ tjtype: 5, id: given.tjTower ?? '', jgid: given.tjdeptId ?? '' }),
     draw: row => ({
       title: row.towerName,
       right: row.opusername,
       lines: [row.intime && `签到：${row.intime}`, row.outtime && `签退：${row.outtime}`],
     }),
   },
-} satisfies Record<string, Kind>
-export type TzListKind = keyof typeof kinds
+}
 
-export function tzListCtrl(name: TzListKind) {
-  const kind: Kind = kinds[name]
-  const scope = { userId: context.user.id, ...kind.scope?.() }
+export function tzListCtrl(name: TzListKind, given: TzScope = {}) {
+  const kind = kinds[name]
+  // the stations are where a new look at the figures begins
+  if (name === 'dept') forgetPeriod()
+  const scope = { userId: context.user.id, ...kind.scope?.(given) }
   const filter = kind.conditions && listFilter(kind.conditions, { search: () => list.refresh() })
   const params = (): Params => ({ ...scope, ...filter?.params() })
   const { success, url } = kind

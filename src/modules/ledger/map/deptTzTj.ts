@@ -7,6 +7,7 @@ import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
 import { statisticsPeriod } from './period'
+import type { StationFigures } from './records'
 import { sharedFigures } from './sharedFigures'
 
 /** One maintenance station: its place on the map, its posts, and its patrols, problems and measurements in a period. */
@@ -17,25 +18,20 @@ export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     Promise.all([loadTjData(), getJcTjData(), getXsSumTjLine(), getYhQxData()]),
   )
   const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData()]))
-  function handOver() {
-    context.tjdeptId = officeId()
-    period.publish()
-  }
   const shared = sharedFigures({
     period,
     current: figures.current,
     scope: () => ({ officeId: officeId() }),
     patrols: () => ({ tjtype: '7', officeId: officeId() }),
     without: { xunshiRate: '0%', yearxssum: '0' },
-    handOver,
   })
   const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
 
-  const dataMap = shallowRef<Record<string, any>>({})
+  const dataMap = shallowRef<StationFigures>({})
   async function loadTjData() {
     const params = { officeId: officeId(), userId: context.user.id }
     const what = { method: 'get', url: '/dsjTzTj/getTztjYjzInfo', params } as const
-    const answer = await figures.current(httpBare<{ list?: Record<string, any>[] } | undefined>(what))
+    const answer = await figures.current(httpBare<{ list?: StationFigures[] } | undefined>(what))
     const [first] = asList(answer?.list)
     if (first) dataMap.value = first
   }
@@ -52,9 +48,6 @@ export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     period,
     shared,
     /** Opens the station's lines, towers or staff. */
-    gotoList(state: string) {
-      handOver()
-      goto(state)
-    },
+    gotoList: (state: 'lineList' | 'towerTzList' | 'userTzList') => goto(state, { tjdeptId: officeId() }),
   }
 }

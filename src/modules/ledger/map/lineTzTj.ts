@@ -3,19 +3,13 @@ import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { openLineLedger } from '../lines/lineLedgers'
+import { type LineLedger, openLineLedger } from '../lines/lineLedgers'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
 import { statisticsPeriod } from './period'
+import type { LineFigures, ProblemNote } from './records'
 import { refused, sharedFigures } from './sharedFigures'
-
-export interface ProblemNote {
-  id: string
-  towerName?: string
-  qtRemarks?: string
-  discoveryTime?: string
-}
 
 /** One line: its map, and what is known of its patrols, problems and measurements in a period. */
 export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
@@ -25,24 +19,19 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
   )
   const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData(), getWtjlData()]))
-  function handOver() {
-    context.xsTjLineId = lineId()
-    period.publish()
-  }
   const shared = sharedFigures({
     period,
     current: figures.current,
     scope: () => ({ lineId: lineId() }),
     patrols: () => ({ tjtype: '2', lineIds: lineId() }),
-    handOver,
   })
   const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
 
-  const dataMap = shallowRef<Record<string, any>>({})
+  const dataMap = shallowRef<LineFigures>({})
   async function loadTjData() {
     const params = { lineId: lineId(), id: lineId(), userId: context.user.id }
     const what = { method: 'get', url: '/dsjTj/lineBaseData', params } as const
-    const answer = await figures.current(http<Record<string, any>>(what))
+    const answer = await figures.current(http<LineFigures>(what))
     if (!ok(answer, '0')) return refused(answer)
     if (answer.t) dataMap.value = answer.t
   }
@@ -86,21 +75,12 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     period,
     shared,
     facts,
-    gotoTzDetail() {
-      handOver()
-      context.item_detail = { id: lineId(), show: 1 }
-      goto('taiZhangForm')
-    },
+    gotoTzDetail: () => goto('taiZhangForm', { item_detail: { id: lineId(), show: '1' } }),
     /** Opens another ledger of the line. */
-    goToPath(state: string, lineId: string, lineName?: string) {
-      handOver()
-      openLineLedger(state, { lineId, lineName }, true)
-    },
+    goToPath: (state: LineLedger) => openLineLedger(state, { lineId: lineId(), lineName: dataMap.value.lineName }),
     gotoNotes() {
-      handOver()
-      // a tower looked at before would narrow the list
-      context.tjTower = undefined
-      goto('scribblingsTzList')
+      const { begin, end } = period.range
+      goto('scribblingsTzList', { xsTjLineId: lineId(), jcRwBeginCreateDate: begin, jcRwEndCreateDate: end })
     },
   }
 }

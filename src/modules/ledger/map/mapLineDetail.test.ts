@@ -1,6 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { reactive } from 'vue'
-import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import {
   answer,
@@ -66,10 +65,8 @@ test('a touched tower leads to its own panel, or becomes the subject of this one
     map.tapped(layer('tower').items.get(id), map.center, layer('tower'))
     return map.info?.links ?? []
   }
-  context.tjTower = 'l-qd-001'
   touch(onLine, 'l-qd-042')[0].go()
   expect(shownScreen()).toEqual({ name: 'towerTzTj', params: { item: { type: 'tower', towerIds: 'l-qd-042' } } })
-  expect(context.tjTower).toBeUndefined()
   const onTower = await open({ type: 'tower', towerIds: 'l-qd-042' })
   expect(touch(onTower, 'l-qd-042')).toEqual([])
   touch(onTower, 'l-qd-043')[0].go()

@@ -8,8 +8,6 @@ import { pagedList } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { createMap, type Line, type MapItem, type Mark, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
-// declares the members of the context that scope the statistics
-import type {} from '../lines/tzLists'
 
 /** What a statistics screen is about: ids joined by ",", the first of them selected. */
 export interface Selection {
@@ -146,8 +144,6 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
   function openStatistics(touched: Kind, id: string) {
     if (touched === kind) return dinwei(id)
     const { ids, state } = modes[touched]
-    // the panel would else show the tower it was last left with
-    context.tjTower = undefined
     goto(state, { item: { type: touched, [ids]: id } })
   }
 

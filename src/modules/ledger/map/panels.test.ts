@@ -42,12 +42,14 @@ test('a new period renews what belongs to it, and nothing else', async () => {
     'GET /dsjTzTj/getScribblingsByLineOrTower',
   ])
   expect(asked('GET /dsjTj/yhQxData')).toMatchObject({ startDate: '2026-02-01', endDate: '2026-06-30', lineId: 'l-qd' })
+  expect(context.jcRwBeginCreateDate).toBe('2026-02-01')
   // another screen has unset the period; the panel's lists still get the one that it shows
   context.jcRwBeginCreateDate = undefined
   panel.shared.gotoYhQx(1)
   const period = { startDate: '2026-02-01', endDate: '2026-06-30' }
-  expect(context.dangerRecord_search).toEqual({ type: 1, lineId: 'l-qd', ...period })
-  expect([context.jcRwBeginCreateDate, context.xsTjLineId]).toEqual(['2026-02-01', 'l-qd'])
+  expect(shownScreen()!.params).toEqual({ dangerRecord_search: { type: 1, lineId: 'l-qd', ...period } })
+  panel.gotoNotes()
+  expect(shownScreen()!.params).toMatchObject({ xsTjLineId: 'l-qd', jcRwBeginCreateDate: '2026-02-01' })
 })
 
 test('figures are read as numbers, and what the server leaves out is zero', async () => {
@@ -70,30 +72,26 @@ test('a refused figure is told, and the others stand', async () => {
 
 test('a line opens its patrolled towers, its ledger and its equipment', async () => {
   const panel = await line()
-  const opened = panel.shared.openTowers({ key: 'uavddl', label: '机巡到位率', machineFlag: '1' })
+  const opened = panel.shared.xsQueryTowerDetail({ key: 'uavddl', label: '机巡到位率', machineFlag: '1' })
   await tapSheet('未巡视杆塔')
   await opened
   expect(shownScreen()).toMatchObject({ name: 'xsTowerDetail', params: { type: 2, lineId: 'l-qd', machineFlag: '1' } })
   panel.gotoTzDetail()
-  expect([shownScreen()!.name, context.item_detail]).toEqual(['taiZhangForm', { id: 'l-qd', show: 1 }])
-  panel.goToPath('dsjAccrossList', 'l-qd', '220kV泉东线')
+  expect(shownScreen()).toEqual({ name: 'taiZhangForm', params: { item_detail: { id: 'l-qd', show: '1' } } })
+  panel.goToPath('dsjAccrossList')
   const item = { lineId: 'l-qd', lineName: '220kV泉东线' }
   expect(shownScreen()).toMatchObject({ name: 'dsjAccrossList', params: { item, type: 'SK' } })
-  expect(context.sbItem).toEqual(item)
 })
 
-test('a tower panel shows the tower it was left with, and the way from it names that one', async () => {
-  context.tjTower = 'l-qd-032'
-  const panel = await tower('l-qd-007')
+test('a tower panel hands its lists the tower that was found last', async () => {
+  const panel = await tower('l-qd-032')
   expect(panel.tower.value.towerName).toBe('220kV泉东线032号杆塔')
   expect([panel.wtData.value.wts, askedAll('GET /dsjTj/towerBaseData')]).toEqual([1, [expect.anything()]])
   panel.detail.dinwei('l-qd-010')
   await settled()
   expect(panel.dangerRecordDatacount.value).toBe(1)
-  context.xsTjLineId = 'l-tq'
   panel.gotoDetailList('scribblingsTzList')
-  // the list would otherwise look for the tower on another line
-  expect([context.tjTower, context.xsTjLineId, context.jcRwBeginCreateDate]).toEqual(['l-qd-010', undefined, undefined])
+  expect(shownScreen()).toMatchObject({ name: 'scribblingsTzList', params: { tjTower: 'l-qd-010' } })
 })
 
 test('a slow answer about another tower does not overwrite the one now shown', async () => {
@@ -132,7 +130,8 @@ test('the way to a tower takes its latitude first; without its ledger entry noth
   panel.gotoTzDetail()
   panel.gotoDdxDetail('dx-1', 'DaoxianForm')
   expect(shownScreen()).toBeUndefined()
-  void panel.daohang('36.66', '117.05', '007号')
+  panel.dataMap.value = { basCTower: { id: 't', towerName: '007号', latitudeGps: '36.66', longitudeGps: '117.05' } }
+  void panel.daohang()
   await tapSheet('步行')
   expect(asked('GET /bas/changeGpsToBaidu')).toEqual({ wdgps: '36.66', jdgps: '117.05' })
 })
@@ -151,7 +150,7 @@ test('a station shows its posts, and hands its lists the station', async () => {
   expect(asked('GET /trans/getXsSumTj')).toEqual({ tjtype: '7', officeId: 'o-1' })
   expect(panel.dataMap.value).toMatchObject({ officeName: '输电运维一班', yzcou: 10 })
   panel.gotoList('lineList')
-  expect([shownScreen()!.name, context.tjdeptId]).toEqual(['lineList', 'o-1'])
+  expect(shownScreen()).toMatchObject({ name: 'lineList', params: { tjdeptId: 'o-1' } })
 })
 
 test.each([

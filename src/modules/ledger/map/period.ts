@@ -2,8 +2,17 @@ import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { pickDate } from '@/kit/dates/pickDate'
-// declares the members of the context that hold the period
-import type {} from '../lines/tzLists'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The period that the statistics were last looked at for. */
+    jcRwBeginCreateDate?: string
+    jcRwEndCreateDate?: string
+  }
+}
+export function forgetPeriod() {
+  context.jcRwBeginCreateDate = context.jcRwEndCreateDate = undefined
+}
 
 /** The period of a panel's figures: the one last chosen on any of them, else this year until today. */
 export function statisticsPeriod(changed: () => unknown) {
@@ -12,22 +21,16 @@ export function statisticsPeriod(changed: () => unknown) {
     begin: context.jcRwBeginCreateDate || `${today.slice(0, 4)}-01-01`,
     end: context.jcRwEndCreateDate || today,
   })
-  /** Lets the screens behind the panel know the period. */
-  function publish() {
-    context.jcRwBeginCreateDate = range.begin
-    context.jcRwEndCreateDate = range.end
-  }
-  publish()
   async function choose(which: keyof typeof range, title: string, min: string, max: string) {
     const date = await pickDate({ title, value: range[which], min, max })
     if (!date) return
     range[which] = date
-    publish()
+    context.jcRwBeginCreateDate = range.begin
+    context.jcRwEndCreateDate = range.end
     await changed()
   }
   return {
     range,
-    publish,
     openBeginDatePicker: () => choose('begin', '开始日期', '2000-01-01', range.end),
     openEndDatePicker: () => choose('end', '结束日期', range.begin, getNowDate()),
   }

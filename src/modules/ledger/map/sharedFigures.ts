@@ -7,20 +7,6 @@ import { goto } from '@/core/screens'
 import type { PanelFigures } from './panelFigures'
 import type { Period } from './period'
 
-declare module '@/core/context' {
-  interface Context {
-    /** What the list of hazards and defects shows: `type` 1 hazards, 2 defects, else both. */
-    dangerRecord_search?: {
-      type?: 1 | 2
-      lineId?: string
-      officeId?: string
-      towerId?: string
-      startDate?: string
-      endDate?: string
-    }
-  }
-}
-
 export const refused = ({ flag = '' }: { flag?: string }) => alert('提示', flag)
 
 /** The patrol rates, by the member that holds each, with the towers that one of them is about. */
@@ -56,11 +42,9 @@ interface Subject {
   patrols: () => Params
   /** What else stands in the patrol figures while the server has none. */
   without?: Record<string, string>
-  /** Written before a list is opened, so that it knows its subject. */
-  handOver: () => void
 }
 /** The figures that the panels of a line and of a station have in common. */
-export function sharedFigures({ period: { range }, current, scope, patrols, without, handOver }: Subject) {
+export function sharedFigures({ period: { range }, current, scope, patrols, without }: Subject) {
   const figures = reactive({
     xsData: { ...noRates, ...without } as Record<Rate['key'], string> & Record<string, string>,
     yhData: none(),
@@ -94,19 +78,6 @@ export function sharedFigures({ period: { range }, current, scope, patrols, with
     if (answer.t) figures.jcData = { jcrwwcl: +jcrwwcl || 0, jchgl: +jchgl || 0, jcSumNum: +jcSumNum || 0 }
   }
 
-  /** Opens the towers that the patrols of a statistic have reached (1), or have not (2). */
-  function xsQueryTowerDetail(
-    item: unknown,
-    type: 1 | 2,
-    deptId?: string,
-    lineId?: string,
-    major?: string,
-    machineFlag?: string,
-  ) {
-    handOver()
-    goto('xsTowerDetail', { item, type, deptId, lineId, major, machineFlag })
-  }
-
   return {
     figures,
     getXsSumTjLine,
@@ -114,15 +85,23 @@ export function sharedFigures({ period: { range }, current, scope, patrols, with
     getJcTjData,
     /** Opens the hazards (1) or the defects (2) of the period. */
     gotoYhQx(type: 1 | 2) {
-      handOver()
-      context.dangerRecord_search = { type, ...scope(), startDate: range.begin, endDate: range.end }
-      goto('dangerRecordListYJ')
+      goto('dangerRecordListYJ', {
+        dangerRecord_search: { type, ...scope(), startDate: range.begin, endDate: range.end },
+      })
     },
-    xsQueryTowerDetail,
-    async openTowers({ label, major, machineFlag }: Rate) {
+    /** Opens the towers that the patrols of a statistic have reached (1), or have not (2). */
+    async xsQueryTowerDetail({ label, major, machineFlag }: Rate) {
       const which = await choose(label, [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }])
-      const { lineId, officeId } = scope()
-      if (which !== undefined) xsQueryTowerDetail(scope(), which ? 2 : 1, officeId, lineId, major, machineFlag)
+      if (which === undefined) return
+      const item = scope()
+      goto('xsTowerDetail', {
+        item,
+        type: which ? 2 : 1,
+        deptId: item.officeId,
+        lineId: item.lineId,
+        major,
+        machineFlag,
+      })
     },
   }
 }

@@ -4,13 +4,11 @@ import { alert, busy, once, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { updateOffLineDate } from '@/core/version'
+import type { Tower } from '@/domain/towers/records'
 import { pagedList } from '@/kit/list/pagedList'
 import { whenTyped } from '@/kit/list/whenTyped'
 
-export interface TowerChoice {
-  id: string
-  towerName: string
-}
+type TowerChoice = Pick<Tower, 'id' | 'towerName'>
 const pageNum = 50
 
 /** Adds towers of a line to the user's own. */
@@ -43,7 +41,7 @@ export function chooseTowerCtrl(item: { xlid?: string } = {}) {
       if (!ok(answer, '0')) return alert('添加杆塔', '添加失败，请联系管理员!')
       toast('添加成功!')
       void updateOffLineDate()
-      returnTo('myTower', { item: { type: 2 } })
+      returnTo('myTower')
     }),
   }
 }

@@ -2,10 +2,11 @@ import { context } from '@/core/context'
 import { gotoDetailFile } from '@/core/downloads'
 import { installation } from '@/core/installation'
 import { switchTo } from '@/core/screens'
+import type { LineRef } from '@/domain/towers/records'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { viewPictures } from '@/kit/viewer/viewer'
-import type { LineRef } from '../lines/lineLedgers'
+import { mode } from '../applications/changes'
 
 /** A drawing or document filed for a tower. */
 export interface Drawing {
@@ -30,9 +31,6 @@ export function dsjTowerPhotoDataListCtrl(item: LineRef & { id: string }) {
       if (isPicture(row)) return viewPictures([filePath])
       return gotoDetailFile({ type: isDocument(row) ? '02' : '03', filePath, fileName: nameOf(row) })
     },
-    backToTowerForm() {
-      context.item_detail = item
-      switchTo('towerTaiZhangForm', { item, type: 'tower' })
-    },
+    backToTowerForm: () => switchTo('towerTaiZhangForm', { item_detail: { ...item, show: mode.view } }),
   }
 }

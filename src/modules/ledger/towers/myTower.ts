@@ -3,24 +3,19 @@ import { context } from '@/core/context'
 import { alert, busy, confirm } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
+import type { Tower } from '@/domain/towers/records'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { whenTyped } from '@/kit/list/whenTyped'
 
-export interface OwnTower {
-  id: string
-  towerName: string
-  lineId?: string
-  lineName?: string
-}
 /** The towers the user has chosen as his own. The server answers all of them at once: the search looks among them. */
 export function myTowerCtrl() {
   const text = ref('')
   const deleting = ref(false)
-  const found = ({ towerName }: OwnTower) => towerName.includes(text.value.trim())
-  const list = pagedList<OwnTower>(async () => {
+  const found = ({ towerName }: Tower) => towerName.includes(text.value.trim())
+  const list = pagedList<Tower>(async () => {
     const params = { ownerId: context.user.id }
-    const answer = await http<OwnTower[]>({ method: 'get', url: '/bas/getMyTower', params })
+    const answer = await http<Tower[]>({ method: 'get', url: '/bas/getMyTower', params })
     if (ok(answer, '0')) return { rows: (answer.t ?? []).filter(found), more: false }
   })
   whenTyped(() => text.value, list.refresh)
@@ -29,16 +24,13 @@ export function myTowerCtrl() {
     text,
     deleting,
     list,
-    gotoDetail({ id, lineId, lineName }: OwnTower) {
-      const item = { id, show: '1', lineId, lineName }
-      context.item_detail = item
-      goto('towerTaiZhangForm', { item, type: 'tower' })
-    },
+    gotoDetail: ({ id, lineId, lineName }: Tower) =>
+      goto('towerTaiZhangForm', { item_detail: { id, show: '1', lineId, lineName } }),
     add() {
       mayChange()
       goto('chooseLine')
     },
-    async deleteTower({ id, towerName }: OwnTower) {
+    async deleteTower({ id, towerName }: Tower) {
       if (!(await confirm('删除杆塔', `确定将${towerName}从我的杆塔中删除吗？`))) return
       const params = { towerIds: id, ownerId: context.user.id }
       const answer = await busy('删除中...', 15_000, () => http({ method: 'post', url: '/user/deleteMyTower', params }))

@@ -28,7 +28,7 @@ test('towers ticked on several pages are added together', async () => {
   ctrl.tick(ctrl.list.rows[60])
   await ctrl.addTower()
   expect(asked('POST /user/addMyTower')).toEqual({ towerIds: 'l-qd-002,l-qd-061', ownerId: 'u-liwei' })
-  expect(shownScreen()).toEqual({ name: 'myTower', params: { item: { type: 2 } } })
+  expect(shownScreen()?.name).toBe('myTower')
   const own = openScreen(myTowerCtrl).ctrl
   await settled()
   expect(own.list.rows.map(row => row.id)).toContain('l-qd-061')

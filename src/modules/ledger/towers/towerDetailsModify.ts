@@ -2,17 +2,17 @@ import { computed, reactive } from 'vue'
 import { busy, confirm, notice, once } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { returnTo, switchTo } from '@/core/screens'
+import type { Line, Tower as LedgerTower } from '@/domain/towers/records'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
 import { towerEdit } from './towerEdit'
 import { towerSections } from './towerFields'
 
-interface EditLine {
-  id: string
-  lineName: string
-}
-type Tower = Record<string, any>
+/** The form's fields name the rest of it. */
+type Tower = Partial<LedgerTower>
+/** The main server wraps the tower; the cloud's answer is the tower itself. */
+type TowerData = Tower & { bCTower?: Tower; lineList?: Line[] }
 
 /** What a save sends; the server decodes some of it once more than the form does. */
 const encoded = 'towerName towerNo pylonPmsid pylonModel assetOwner managerOrg assetProp towerXzqy descriptions'
@@ -20,20 +20,22 @@ const plain =
   'lineId pylonMaterial nominalHeight pylonHeight spanLength orders status towerProp towerLandform inspectcycle ' +
   'inspectcyclemajor inspectcycleshudi inspectcyclemajorshudi inspectcyclequnzhong inspectcyclemajorqunzhong towerType ' +
   'jdgps wdgps longitudeGb latitudeGb longitudeBaidu latitudeBaidu pylonWeight realHeight altitudeHeight towerDistance'
-const saved = (id: string, tower: Tower): Params => ({
-  id,
-  ...Object.fromEntries(plain.split(' ').map(key => [key, tower[key] ?? ''])),
-  ...Object.fromEntries(encoded.split(' ').map(key => [key, encodeURI(String(tower[key] ?? ''))])),
-})
+function saved(id: string, tower: Tower): Params {
+  const text = (key: string) => String(tower[key as keyof Tower] ?? '')
+  return {
+    id,
+    ...Object.fromEntries(plain.split(' ').map(key => [key, text(key)])),
+    ...Object.fromEntries(encoded.split(' ').map(key => [key, encodeURI(text(key))])),
+  }
+}
 
 /** Corrects one tower at once, without an application. */
 export function towerDetailsModifyCtrl(id: string, lineId: string) {
   const tower = reactive<Tower>({})
-  let lines: EditLine[] = []
+  let lines: Line[] = []
   const state = loadOnce(async () => {
-    const { t } = await towerEdit('getTowerData', { id })
+    const { t } = await towerEdit<TowerData | undefined>('getTowerData', { id })
     if (!t) return false
-    // the cloud's tower is the answer itself
     Object.assign(tower, t.bCTower ?? t)
     lines = t.lineList ?? []
   })

@@ -3,7 +3,7 @@ import { type Answer, http, jxHttp, type Params } from '@/core/http'
 import type { Page } from '@/kit/list/pagedList'
 
 /** Asks the server that keeps the towers of this deployment: the main one, or the province's maintenance cloud. */
-export const towerEdit = <T = any>(operation: string, params: Params): Promise<Answer<T>> =>
+export const towerEdit = <T = unknown>(operation: string, params: Params): Promise<Answer<T>> =>
   isProvincial()
     ? jxHttp<T>({ method: 'post', url: `/base/app/${operation}`, params, timeout: 5000 })
     : http<T>({ method: 'post', url: `/appTowerModify/${operation}`, params })

@@ -1,25 +1,21 @@
 import { computed, reactive, ref } from 'vue'
 import { busy, choose, confirm, notice } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
+import type { Tower } from '@/domain/towers/records'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { whenTyped } from '@/kit/list/whenTyped'
 import { editPage, searched, towerEdit } from './towerEdit'
 
-export interface EditTower {
-  id: string
-  towerName: string
-  /** "1" locked: it has to be unlocked before it can be changed. */
-  lockStatus?: string
-}
-export const isLocked = ({ lockStatus }: Pick<EditTower, 'lockStatus'>) => String(lockStatus) === '1'
+/** A locked tower has to be unlocked before it can be changed. */
+export const isLocked = ({ lockStatus }: Pick<Tower, 'lockStatus'>) => String(lockStatus) === '1'
 
 /** The towers of a line, to be locked, unlocked and corrected without an application. */
 export function towerModifyCtrl(lineId: string) {
   const text = ref('')
   let shownText = ''
   const marked = reactive(new Set<string>())
-  const list = pagedList<EditTower>(pageNo => {
+  const list = pagedList<Tower>(pageNo => {
     if (pageNo === 1) marked.clear()
     shownText = text.value
     return editPage('findTowersPage', { lineId, towerName: searched(text.value) }, pageNo, 12)
@@ -66,11 +62,11 @@ export function towerModifyCtrl(lineId: string) {
       await notice(t)
       await initData()
     },
-    async goToDetails(tower: EditTower) {
+    async goToDetails(tower: Tower) {
       if (isLocked(tower)) return notice('请先解锁!')
       mayChange()
       goto('towerDetailsModify', { item: tower.id, lineId })
     },
-    goBackPage: () => returnTo('lineIndexToTowerModify', { item: null }),
+    goBackPage: () => returnTo('lineIndexToTowerModify'),
   }
 }

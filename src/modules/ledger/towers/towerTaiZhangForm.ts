@@ -4,22 +4,23 @@ import { alert, loading, once, pick } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { back } from '@/core/screens'
+import type { Tower } from '@/domain/towers/records'
 import { type Field, missing } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { merge, type Mode, mode } from '../applications/changes'
+import { merge, mode, type Values } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
-import { applicationReview } from '../applications/review'
+import { applicationReview, type LedgerFormParams } from '../applications/review'
 import { pmsIdTaken } from '../lines/pmsId'
 import { towerSections } from './towerFields'
 
 /** A tower with its extension in the line ledger. */
-export interface TowerRecord {
-  id?: string
-  lineId?: string
-  lineName?: string
-  dsjTower: { lineId?: string; pmsId?: string; pylonModelId?: string; sbState?: string; [field: string]: any }
-  [field: string]: any
+export interface TowerRecord extends Partial<Tower> {
+  /** "1" in service. */
+  status?: string
+  nominalHeight?: string
+  pylonModel?: string
+  dsjTower: { lineId?: string; pmsId?: string; pylonModelId?: string; sbState?: string; tyTime?: string }
 }
 interface FormAnswer {
   basCTower?: Partial<TowerRecord>
@@ -43,13 +44,12 @@ async function step(url: string, params: Params, title: string, accepted = (answ
 }
 
 /** One tower: looked at, or changed by an application that approvers must accept. */
-export function towerTaiZhangFormCtrl() {
-  const { id = '', lineId, lineName, beforeId, ...handed } = context.item_detail ?? {}
-  const show = String(handed.show ?? mode.view) as Mode
+export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormParams) {
+  const { id = '', lineId, lineName, beforeId, show } = item_detail
   const params = { userId: context.user.id, id, lineId, beforeId }
-  const review = applicationReview()
+  const review = applicationReview(item_detail, tzListType)
   const record = reactive<TowerRecord>({ dsjTower: {} })
-  const proposed = reactive<Record<string, any>>({})
+  const proposed = reactive<Values>({})
   const beforeSb = ref<FormAnswer['beforeSb']>()
   const grades = shallowRef<DictItem[]>([])
   let openedPmsId: string | undefined

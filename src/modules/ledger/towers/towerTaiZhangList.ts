@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
+import type { LineRef, Tower } from '@/domain/towers/records'
 import { listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
@@ -11,27 +12,18 @@ import { teamItems } from '@/kit/pick/staff'
 import { type Mode, mode } from '../applications/changes'
 import { isBeingChanged } from '../applications/flow'
 import { stopping } from '../equipment/stop'
-import type { LineRef } from '../lines/lineLedgers'
+import { keptOnLine } from '../lines/lineLedgers'
+import type { TowerRecord } from './towerTaiZhangForm'
 
 declare module '@/core/context' {
   interface Context {
     towerSearchData?: Record<string, string>
   }
 }
-export interface TowerRow {
-  id: string
-  towerName: string
-  towerNo: string
-  /** "1" in service. */
-  status?: string
-  deptName?: string
-  dsjTower?: { sbState?: string; tyTime?: string }
-  [field: string]: any
-}
+export type TowerRow = Tower & Partial<TowerRecord>
 
 /** The towers of a line's ledger. */
-export function towerTaiZhangListCtrl(item?: LineRef) {
-  const { lineId, lineName = '' } = item ?? context.sbItem ?? { lineId: '' }
+export function towerTaiZhangListCtrl({ lineId, lineName = '' }: LineRef) {
   const line = ref(lineName)
   const isSbzr = ref(false)
 
@@ -52,7 +44,7 @@ export function towerTaiZhangListCtrl(item?: LineRef) {
         ],
       },
     ],
-    { search: () => list.refresh(), kept: 'towerSearchData' },
+    { search: () => list.refresh(), kept: keptOnLine('towerSearchData', lineId) },
   )
   const list = pagedList(
     countedPages<TowerRow>(
@@ -76,9 +68,8 @@ export function towerTaiZhangListCtrl(item?: LineRef) {
 
   function open(show: Mode, id = '') {
     if (show !== mode.view) mayChange()
-    const record = { id, show, lineId, lineName: line.value, ...(show === mode.replace && { beforeId: id }) }
-    context.item_detail = record
-    goto('towerTaiZhangForm', { item: record, type: 'tower' })
+    const item_detail = { id, show, lineId, lineName: line.value, ...(show === mode.replace && { beforeId: id }) }
+    goto('towerTaiZhangForm', { item_detail })
   }
   return {
     line,

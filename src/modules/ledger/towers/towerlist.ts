@@ -1,17 +1,13 @@
 import { ref } from 'vue'
 import { http, ok } from '@/core/http'
 import { travelSheet } from '@/domain/towers/navigation'
+import type { Tower, With } from '@/domain/towers/records'
 import { getPosition } from '@/core/position'
 import { pagedList } from '@/kit/list/pagedList'
 import { whenTyped } from '@/kit/list/whenTyped'
 
 /** A tower to go to; the server forms the text of its distance and chooses its colour. */
-export interface TargetTower {
-  towerName: string
-  distance: string
-  distanceColor?: string
-  latitudeBaidu: string
-  longitudeBaidu: string
+export interface TargetTower extends With<Tower, 'latitudeBaidu' | 'longitudeBaidu'> {
   /** Special tracks that lead there. */
   basCMapPlacemarkList?: unknown[]
 }

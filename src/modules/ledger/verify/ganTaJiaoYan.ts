@@ -2,8 +2,8 @@ import { computed, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { choose } from '@/core/feedback'
 import { getPosition } from '@/core/position'
+import type { Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
-import type { Tower } from './saveCoordinates'
 import { jiaoyan, signTowers } from './signTowers'
 
 declare module '@/core/context' {

@@ -1,10 +1,10 @@
 import { getPosition } from '@/core/position'
 import { goto } from '@/core/screens'
+import type { Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { createMap, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 import { userMark } from '@/kit/map/userMark'
-import type { Tower } from './saveCoordinates'
 import { jiaoyan, signTowers } from './signTowers'
 
 /** The towers around the user, and the way to put one right or to add one. */

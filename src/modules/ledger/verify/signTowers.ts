@@ -3,14 +3,7 @@ import { alert } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import type { Tower } from './saveCoordinates'
-
-declare module '@/core/context' {
-  interface Context {
-    /** The tower whose coordinates are verified. */
-    jiaoyanTower?: Tower
-  }
-}
+import type { Tower } from '@/domain/towers/records'
 
 /** The towers near a place, or those of a line. */
 export async function signTowers(longitudeBaidu: unknown, latitudeBaidu: unknown, more: Params = {}) {
@@ -23,6 +16,5 @@ export const tellLocked = () => alert('温馨提示', '杆塔已被锁定，请�
 /** Opens the map on which a tower is verified; a locked one is left alone. */
 export function jiaoyan(tower: Tower) {
   if (isLocked(tower)) return tellLocked()
-  context.jiaoyanTower = tower
-  goto('ganTaJiaoYan_new')
+  goto('ganTaJiaoYan_new', { jiaoyanTower: tower })
 }

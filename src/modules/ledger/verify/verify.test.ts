@@ -21,7 +21,6 @@ import {
 import { ganTaJiaoYanCtrl } from './ganTaJiaoYan'
 import { ganTaJiaoYan_newCtrl } from './ganTaJiaoYan_new'
 import { ganTaXinZenCtrl } from './ganTaXinZen'
-import type { Tower } from './saveCoordinates'
 import { openTab } from './tabs'
 import { checkIsAllNumber, padded } from './towerNumber'
 import { xiugaizuobiaoCtrl } from './xiugaizuobiao'
@@ -35,8 +34,7 @@ async function open<T>(ctrl: () => T) {
 const fixAt = (latitude: number, longitude: number) => void (client.fix = { ...client.fix, latitude, longitude })
 
 async function verifying(id = 'l-qd-002') {
-  context.jiaoyanTower = client.world.tower(id) as Tower
-  const { ctrl, leave } = await open(ganTaJiaoYan_newCtrl)
+  const { ctrl, leave } = await open(() => ganTaJiaoYan_newCtrl(client.world.tower(id)!))
   client.script['Camera takePicture'] = () => localFile('tower.jpg')
   return { ...ctrl, leave }
 }
@@ -60,7 +58,7 @@ test('the list finds a tower by any part of its name, and leaves a locked one al
   expect([question()!.text, shownScreen()]).toEqual(['杆塔已被锁定，请联系有关人员解锁!', undefined])
   await tapQuestion('确定')
   void ctrl.jiaoyan(ctrl.found.value[0])
-  expect([shownScreen()!.name, context.jiaoyanTower!.id]).toEqual(['ganTaJiaoYan_new', 'l-qd-001'])
+  expect(shownScreen()).toMatchObject({ name: 'ganTaJiaoYan_new', params: { jiaoyanTower: { id: 'l-qd-001' } } })
 })
 
 test('the tower stands out among those of its line', async () => {
@@ -70,7 +68,7 @@ test('the tower stands out among those of its line', async () => {
     { label: '#002', picture: { width: 30 } },
     { label: '#003', picture: { width: 20 } },
   ])
-  expect(map.layers.get('line')!.items.get('l-qd')).toMatchObject({ width: 4, path: { length: 120 } })
+  expect(map.layers.get('line')!.items.get('line')).toMatchObject({ width: 4, path: { length: 120 } })
 })
 
 test('four fixes are averaged, the distance is confirmed, then place and photo go to the server', async () => {

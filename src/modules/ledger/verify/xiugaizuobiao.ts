@@ -3,9 +3,10 @@ import { busy, openPopup, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { completePosition, getPosition } from '@/core/position'
+import type { Tower } from '@/domain/towers/records'
 import { point } from '@/kit/map/map'
 import { meanOf } from './fourFixes'
-import { saveCoordinates, type Tower } from './saveCoordinates'
+import { saveCoordinates } from './saveCoordinates'
 import { isLocked, tellLocked } from './signTowers'
 
 /** Coordinates as they are typed: GPS, in degrees. */

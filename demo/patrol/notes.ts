@@ -228,7 +228,20 @@ interface CrimpRecord {
   imageList: { id: string; filepath: string }[]
   [member: string]: any
 }
-const crimpRecords = part(() => [] as CrimpRecord[])
+const crimpRecords = part((): CrimpRecord[] => [
+  {
+    id: 'crimp-1',
+    name: '220kV泉东线(#005,#006)',
+    lineName: '220kV泉东线',
+    towernames: '220kV泉东线005号杆塔,220kV泉东线006号杆塔,',
+    userName: '赵磊',
+    createDate: now(),
+    xxdz: '岱东省泉城市历山区220kV泉东线005号塔附近',
+    altitude: '80',
+    remarks: 'A相耐张线夹压接，对边距合格',
+    imageList: [{ id: 'crimp-1-1', filepath: 'img/photo.jpg' }],
+  },
+])
 const crimpPhoto = (world: World, call: Call) => ({ id: world.newId(), filepath: keepUpload(world, call).slice(1) })
 
 const crimps: Answers = {

@@ -9,7 +9,10 @@ export interface RecordFile {
   filepath: string
   voiceLength?: string
 }
-export const recordFiles = part(() => [] as RecordFile[])
+export const recordFiles = part((): RecordFile[] => [
+  { id: 'photo-1', opid: 'danger-l-qd-002', kind: 'fxsb', filepath: 'img/photo.jpg' },
+  { id: 'photo-2', opid: 'track-1', kind: 'gzpz', filepath: 'img/photo.jpg' },
+])
 export const filesOf = (world: World, opid: string, kind: string) =>
   recordFiles(world).filter(file => file.opid === opid && file.kind === kind)
 

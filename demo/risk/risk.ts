@@ -51,9 +51,15 @@ const atTower: Handler = ({ recordTower }, world) => ({
 const ownOf = (world: World, user: string) => dangers(world).filter(one => one.recordUserId === user)
 
 /** A tracking record, by the danger record it belongs to. */
-export const tracking = part(
-  () => [] as { id: string; recordId: string; opuser: string; optime: string; remark: string }[],
-)
+export const tracking = part(() => [
+  {
+    id: 'track-1',
+    recordId: 'danger-l-qd-002',
+    opuser: 'u-liwei',
+    optime: '2026-12-24 15:00:00',
+    remark: '破损未扩大',
+  },
+])
 
 const remove: Handler = ({ id }, world) => {
   const files = recordFiles(world)

@@ -2,14 +2,14 @@ import { reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { busy, confirm } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
-import { goto } from '@/core/screens'
+import { goto, type StateName } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type DangerRecord, kindName } from './dangerRecord'
 import { dangerRows } from './dangerRows'
-import { type Tie, tieList } from './listTies'
+import { decided } from './events'
 import { reviewConditions } from './reviewConditions'
-import { type BatchParams, rowMarks } from './rowMarks'
+import { type BatchState, rowMarks } from './rowMarks'
 
 /** How an edition of these lists asks its server, and what it opens. */
 export interface ReviewEdition {
@@ -29,14 +29,13 @@ export interface ReviewEdition {
   /** Any records in one step can be marked together; else only after a search for that step. */
   marksFreely?: boolean
   /** The screen that decides the marked records. */
-  batch: string
+  batch: BatchState
   open: (row: DangerRecord, type: string) => void
 }
 export interface ReviewList {
   edition: ReviewEdition
   /** Hazards or defects. */
   type: 1 | 2
-  tie: Tie
   bySeverity?: boolean
 }
 
@@ -44,7 +43,7 @@ export interface ReviewList {
 const notTogether = ['', 'sbzrcl_simple', 'ybh']
 
 /** Records for reviewers, on three tabs, with a search. `here` is the state that shows the list. */
-export function reviewListCtrl({ edition: kind, type, tie, bySeverity }: ReviewList, here: string) {
+export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, here: StateName) {
   const [own] = kind.tabs
   const tab = ref(own)
   const badges = reactive<Record<string, string>>({})
@@ -79,7 +78,8 @@ export function reviewListCtrl({ edition: kind, type, tie, bySeverity }: ReviewL
   }
   const setOwn = (count: number) => void (badges[own] = count > 0 ? String(count) : '')
 
-  tieList(tie, id => {
+  decided.on(id => {
+    if (!list.rows.some(row => row.id === id)) return
     list.remove(row => row.id === id)
     setOwn(Number(badges[own] ?? 0) - 1)
   })
@@ -111,7 +111,7 @@ export function reviewListCtrl({ edition: kind, type, tie, bySeverity }: ReviewL
     if (kind.marksFreely) marks.clear()
     if (step === 'sbzrcl_simple') return handle(item)
     expectChange()
-    goto(kind.batch, { item, type: step === 'fxbhsh_simple' ? 1 : 2, page: here } satisfies BatchParams)
+    goto(kind.batch, { item, type: step === 'fxbhsh_simple' ? 1 : 2, page: here })
   }
   /** What the owners have repaired needs no choices: one tap for all. */
   async function handle(ids: string) {

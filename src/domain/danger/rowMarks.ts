@@ -1,5 +1,6 @@
 import { computed, reactive } from 'vue'
 import { notice } from '@/core/feedback'
+import type { StateName } from '@/core/screens'
 import type { DangerRecord } from './dangerRecord'
 
 interface Options {
@@ -45,6 +46,8 @@ export function rowMarks({ rows, together, mayMarkAll = () => true }: Options) {
 }
 export type RowMarks = ReturnType<typeof rowMarks>
 
+/** The screens that decide several records at once. */
+export type BatchState = 'batchShenhe' | 'batchShenheUpgrades'
 /** What the screen that decides all marked records is opened with. */
 export interface BatchParams {
   /** The ids of the records, a comma behind each. */
@@ -52,5 +55,5 @@ export interface BatchParams {
   /** 1 reviews what has been repaired, else what was reported. */
   type: 1 | 2 | '1' | '2'
   /** The list to return to. */
-  page: string
+  page: StateName
 }

@@ -1,6 +1,7 @@
 import { busy, notice, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { reported } from '@/domain/danger/events'
 import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import type { PagedListOf } from '@/kit/list/pagedList'
 
@@ -21,16 +22,18 @@ export const submission = (
  * Posts the record of a draft. Where the answer to an earlier attempt got lost, the user's own reports tell whether it
  * came: it is not posted twice.
  */
-export function postRecord(
+export async function postRecord(
   draft: { id: string; form: { sent?: Sent } },
   own: Pick<PagedListOf<DangerRecord>, 'refresh' | 'rows'>,
   url: string,
   params: Params,
 ) {
   const post = () => http<DangerRecord | undefined>({ method: 'post', url, params })
-  return makeOnce(draft.form, {}, post, async () => {
+  const answer = await makeOnce(draft.form, {}, post, async () => {
     await own.refresh()
     const there = own.rows.find(({ id }) => id === draft.id)
     return there && { status: '0', t: there }
   })
+  reported.tell(String(params.recordTower))
+  return answer
 }

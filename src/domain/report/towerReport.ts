@@ -6,22 +6,12 @@ import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { back } from '@/core/screens'
 import type { Classification } from '@/domain/classification/riskLibrary'
+import type { Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
 
-declare module '@/core/context' {
-  interface Context {
-    /** A report was made for a tower of the screen below: its records there are to be asked for again. */
-    needQueryDanger?: boolean
-  }
-}
-
 /** A tower as lists and maps hand it to a report; a map knows no more than its id and name. */
-export interface ReportTower {
-  id: string
-  towerName: string
-  basCSection?: { basCLine?: { xlid?: string } }
-}
+export type ReportTower = Pick<Tower, 'id' | 'towerName' | 'basCSection'>
 /** What a draft keeps of a tower. */
 const plain = ({ id, towerName, basCSection }: ReportTower): ReportTower => ({
   id,
@@ -127,7 +117,6 @@ export function towerReport({ item, form, countUrl, near, list }: Options) {
       }
       form().tower = undefined
       if (!item) return defects()
-      context.needQueryDanger = true
       back()
     },
   })

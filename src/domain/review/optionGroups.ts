@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
+import type { Decided } from '@/domain/danger/dangerRecord'
 import { itemsOf } from '@/kit/form/fields'
 
 /** One question of a review: a dictionary, of whose items one is chosen. */
@@ -11,7 +12,7 @@ interface OptionGroup {
   value: string
 }
 /** The member of the request that each question answers; the same for single reviews and batches. */
-const members: Record<string, string> = {
+const members: Record<string, keyof Decided> = {
   RECORD_TYPE_SH: 'through',
   RECORD_TYPE_XQ: 'through',
   DANGER_AGREED_DISAGREED: 'through',
@@ -27,12 +28,12 @@ const members: Record<string, string> = {
 }
 
 /** The questions of one decision and what is chosen so far. `own` names members that differ from the usual ones. */
-export function optionGroups(own: Record<string, string> = {}) {
+export function optionGroups(own: Record<string, keyof Decided> = {}) {
   const memberOf = (code: string) => own[code] ?? members[code]
   const state = reactive({
     groups: [] as OptionGroup[],
     /** Asks for the questions; what the record says already is chosen at first. */
-    async load(codes: readonly string[], record: Record<string, any> = {}) {
+    async load(codes: readonly string[], record: Decided = {}) {
       const items = await Promise.all(codes.map(code => itemsOf({ key: code, label: '', dict: code })))
       state.groups = codes.map((code, at) => {
         const list = items[at] ?? []

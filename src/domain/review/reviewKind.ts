@@ -1,8 +1,7 @@
 import type { Params } from '@/core/http'
 import type { Library } from '@/domain/classification/classification'
 import type { Classification, Part } from '@/domain/classification/riskLibrary'
-import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import type { Selector } from '@/domain/danger/listTies'
+import type { DangerRecord, Decided, Flow } from '@/domain/danger/dangerRecord'
 
 /** What the reviewer has written beside the choices. */
 export interface Texts {
@@ -26,16 +25,6 @@ export interface Step {
   fields: (texts: Texts, chosen: Params) => Params
 }
 
-/** One past step of a record's workflow. */
-export interface Flow {
-  /** Who acted. */
-  current?: string
-  currentNode?: string
-  nextNode?: string
-  remark?: string
-  endTime?: string
-}
-
 /** How an edition of the review speaks to its server, and which steps it knows. `ReviewPage.vue` draws it. */
 export interface ReviewKind {
   load: (id: string) => Promise<DangerRecord>
@@ -49,18 +38,15 @@ export interface ReviewKind {
   steps: Record<string, Step>
   save: string
   /** Questions whose answer this server knows by another name. */
-  members?: Record<string, string>
+  members?: Record<string, keyof Decided>
   /** Members that this screen's server does not take. */
   omits?: readonly string[]
-  selector: Selector
   /** The lines in the watermark of a repair's photos. */
   mark: (record: DangerRecord) => string[]
   /** A repair is proved by fresh photos alone. */
   freshOnly?: boolean
   /** Who reviews may add photos of the repair too, not only who repairs. */
   reviewersAdd?: boolean
-  /** The lists that a decision takes the record out of. */
-  serves: readonly number[]
   /** The server keeps a to-do list that has to be told. */
   backlog?: boolean
   /** Tracking records carry a grade and fences. */

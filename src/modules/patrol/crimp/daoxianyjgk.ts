@@ -11,7 +11,7 @@ import { carries, makeOnce } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { ref } from 'vue'
 import { openingPlace } from '../spot/openingPlace'
-import { crimpFields, type CrimpForm, crimpRecords, type CrimpTower } from './crimpRecord'
+import { crimpFields, type CrimpForm, crimpRecords, type CrimpTower } from './requests'
 
 const title = '导线压接管控'
 const firstTowers = 10
@@ -104,6 +104,6 @@ export function daoxianyjgkCtrl() {
     },
     showMore: () => (nums.value = 10_000),
     submit,
-    queryHistory: () => goto('daoxianyjgkList', { item: {} }),
+    queryHistory: () => goto('daoxianyjgkList'),
   }
 }

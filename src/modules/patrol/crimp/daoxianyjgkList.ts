@@ -1,7 +1,7 @@
 import { gotoDetail } from '@/core/screens'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { pagedList } from '@/kit/list/pagedList'
-import { type CrimpRecord, crimpRecords } from './crimpRecord'
+import { type CrimpRecord, crimpRecords } from './requests'
 
 const unlessBlank = (text: unknown) => (String(text ?? '').trim() ? String(text) : undefined)
 

@@ -4,12 +4,12 @@ import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { storedVoices } from '@/kit/record/storedVoices'
 import { reactive } from 'vue'
-import { askNote, type QuickNote } from './quickNote'
+import { askNote, type QuickNote } from './requests'
 
 /** A note that cannot be had leads back to the list. */
 export async function noNote(why = '') {
   await confirm('提示信息', why)
-  returnTo('olvuScribblings', { item: '' })
+  returnTo('olvuScribblings')
 }
 
 /** A saved note with its files. */

@@ -3,16 +3,12 @@ import { goto } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import { type Classification, parts } from '@/domain/classification/riskLibrary'
-import type { QuickNote } from './quickNote'
+import type { Tower } from '@/domain/towers/records'
+import type { QuickNote } from './requests'
 
-export interface ReportTower {
-  id: string
-  towerName: string
-  towerNo?: string
-}
 /** A report that is being made of a note; `more` holds what only a defect or only a hazard has. */
 export interface ReportForm {
-  tower?: ReportTower
+  tower?: Tower
   recordRemarks: string
   keys: string
   entity: Classification
@@ -23,7 +19,7 @@ export interface ReportForm {
 export interface ReportKind {
   title: string
   fields: Field[]
-  tower: (note: QuickNote) => ReportTower | undefined
+  tower: (note: QuickNote) => Tower | undefined
   /** What is said, in this order, when something is missing. */
   gaps: (form: ReportForm, photos: number) => [missing: boolean, text: string][]
   url: string

@@ -7,7 +7,7 @@ import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { pickTeam } from '@/kit/pick/staff'
 import { reactive } from 'vue'
-import { noteRows, type QuickNote } from './quickNote'
+import { noteRows, type QuickNote } from './requests'
 
 /** The quick notes that wait to be handled, and those that have been. */
 export function olvuScribblingsCtrl() {
@@ -42,11 +42,6 @@ export function olvuScribblingsCtrl() {
     }),
   )
   const mayChange = renewOnReturn(list)
-  function open(name: string, item_detail: Record<string, any>) {
-    mayChange()
-    context.item_detail = item_detail
-    goto(name)
-  }
 
   return {
     state,
@@ -64,8 +59,14 @@ export function olvuScribblingsCtrl() {
       await alert('提示', ok(answer, '0') ? '忽略成功' : (answer.flag ?? ''))
       if (ok(answer, '0')) await list.refresh()
     },
-    add: () => open('olvuScribblingsForm', { show: '0' }),
-    details: (note: QuickNote) => open('olvuScribblingsForm', { ...note, show: '1' }),
-    report: (note: QuickNote, as: 'QX' | 'YH') => open(`olvuScribblings${as}Report`, note),
+    add() {
+      mayChange()
+      goto('olvuScribblingsForm', { item_detail: { show: '0' } })
+    },
+    details: ({ id }: QuickNote) => goto('olvuScribblingsForm', { item_detail: { id, show: '1' } }),
+    report({ id }: QuickNote, as: 'QX' | 'YH') {
+      mayChange()
+      goto(`olvuScribblings${as}Report`, { item_detail: { id: id! } })
+    },
   }
 }

@@ -111,7 +111,6 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     state,
     list,
     chain,
-    simple,
     /** The deployment lets the user choose the type. */
     switched: simple || !preset,
     changeDangerType: (type: number) => Object.assign(draft.form, { dangerRecordType: type, label: undefined }),

@@ -18,11 +18,10 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { postRecord, submission } from '@/domain/report/submission'
 import { givenTower, type ReportTower, towerReport } from '@/domain/report/towerReport'
 
-declare module '@/core/context' {
-  interface Context {
-    /** The day plan that is being worked. */
-    dayTaskId?: string
-  }
+export interface ReportParams {
+  item?: ReportTower
+  /** The day plan that is being worked. */
+  dayTaskId?: string
 }
 
 interface Category {
@@ -31,7 +30,7 @@ interface Category {
 }
 
 /** Reports a risk, hazard or defect at a tower: the record goes first, its photos follow one by one. */
-export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {}) {
+export function defectsUpgradesReportCtrl({ item, dayTaskId }: ReportParams = {}) {
   // a deployment may have only risks, or only hazards, reported here
   const preset = Number(setting('danger_type_show') ?? 0)
   const fresh = () => ({
@@ -107,7 +106,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       ...classificationFields(chosen, 'upgraded'),
       fxdept: uriText(fxdept),
       fxphone,
-      dayTaskId: context.dayTaskId || undefined,
+      dayTaskId: dayTaskId || undefined,
     }
     await postRecord(draft, lists, '/dangerUpgrades/insertDangerous', params)
     draft.recordFiled()

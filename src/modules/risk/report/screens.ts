@@ -4,7 +4,7 @@ import { screen } from '@/core/screens'
 export const screens = {
   defectsUpgradesReport: screen(() => import('./defectsUpgradesReport.vue')),
   defectsReport: screen(() => import('./defectsReport.vue')),
-  defectsReportForSimple: screen(() => import('./defectsReport.vue'), { simple: true }),
+  defectsReportForSimple: screen(() => import('./defectsReportForSimple.vue')),
   defectsChannelReport: screen(() => import('./defectsChannelReport.vue')),
   reportForToday: screen(() => import('./reportForToday.vue')),
   serchKeys: screen(() => import('./serchKeys.vue')),

@@ -1,9 +1,12 @@
 import { reactive } from 'vue'
-import { context } from '@/core/context'
 import { busy } from '@/core/feedback'
-import { back } from '@/core/screens'
-import '@/domain/classification/keywords'
-import { classificationOf, type LibraryEntry, searchLibrary } from '@/domain/classification/riskLibrary'
+import type { Answers } from '@/core/screens'
+import {
+  type Classification,
+  classificationOf,
+  type LibraryEntry,
+  searchLibrary,
+} from '@/domain/classification/riskLibrary'
 
 const split = (text: string) => text.split(' ').flatMap(piece => piece.trim() || [])
 
@@ -22,11 +25,17 @@ function grouped(entries: LibraryEntry[]): Group[] {
   })
 }
 
+export interface SearchParams extends Answers<Classification> {
+  /** The words, with blanks between them. */
+  keys: string
+  /** Told the words of each further query: they stay with the form, also when nothing is chosen. */
+  retyped?: (keys: string) => unknown
+}
+
 /** Finds entries of the standard risk library by words; the one that is tapped classifies the report. */
-export function serchKeysCtrl() {
-  const given = (context.dangerEntity ??= {})
+export function serchKeysCtrl({ keys, retyped, answer }: SearchParams) {
   const state = reactive({
-    words: split(given.keys ?? ''),
+    words: split(keys),
     groups: [] as Group[],
     /** The words are being changed. */
     editing: false,
@@ -50,16 +59,12 @@ export function serchKeysCtrl() {
 
   return Object.assign(state, {
     loadData,
-    showquery: () => Object.assign(state, { editing: true, text: `${context.dangerEntity?.keys ?? ''} ` }),
+    showquery: () => Object.assign(state, { editing: true, text: `${state.words.join(' ')} ` }),
     query() {
-      context.dangerEntity = { ...context.dangerEntity, keys: state.text }
+      retyped?.(state.text)
       Object.assign(state, { words: split(state.text), editing: false })
       return loadData()
     },
-    select(entry: LibraryEntry) {
-      const { keys, recordRemarks } = context.dangerEntity ?? {}
-      context.dangerEntity = { ...classificationOf(entry), keys, recordRemarks }
-      back()
-    },
+    select: (entry: LibraryEntry) => answer?.(classificationOf(entry)),
   })
 }

@@ -7,7 +7,8 @@ import type { DangerRecord } from '@/domain/danger/dangerRecord'
 
 /** Screens of the upgraded generation are opened with a record's id, those of the first with the record. */
 const byId = (type?: string) => (row: DangerRecord) => goto('defectsUpgradesShenHeDetail', { item: row.id, type })
-const byRow = (state: string, type?: string) => (row: DangerRecord) => goto(state, { item: row, type })
+const byRow = (state: 'shenhe' | 'defectsShenHeDetail', type?: string) => (row: DangerRecord) =>
+  goto(state, { item: row, type })
 
 const upgraded = (params: Params) => () => ({ url: '/dangerUpgrades/defectsTodoList', params: { ...params, type: 0 } })
 const first = (params: Params) => () => ({
@@ -23,28 +24,28 @@ export const dangerLists = {
     ...toDoTab,
     ask: upgraded({ dangerRecordType: 0 }),
     open: byId(),
-    tie: ['deleteUpgradesItem_type', 1],
+    tie: true,
     toDo: ['upgraded', 'dangerNum'],
   },
   daiBanForDangerUpgrades2: {
     ...toDoTab,
     ask: upgraded({ dangerRecordType: 1 }),
     open: byId(),
-    tie: ['deleteUpgradesItem_type', 5],
+    tie: true,
     toDo: ['upgraded', 'dangerNum2'],
   },
   daiBanForDangerUpgrades3: {
     ...toDoTab,
     ask: upgraded({ dangerRecordType: 2, dangerSources: 2 }),
     open: byId(),
-    tie: ['deleteUpgradesItem_type', 6],
+    tie: true,
     toDo: ['upgraded', 'dangerNum3'],
   },
   daiBanForDanger: {
     ...toDoTab,
     ask: first(reported),
     open: byRow('shenhe'),
-    tie: ['deleteItem_type', 1],
+    tie: true,
     toDo: ['first', 'dangerNum'],
     bySeverity: true,
   },
@@ -52,14 +53,14 @@ export const dangerLists = {
     ...toDoTab,
     ask: first({ ...reviewed, dangerRecordType: 1 }),
     open: byRow('defectsShenHeDetail', '1'),
-    tie: ['deleteItem_type', 5],
+    tie: true,
     toDo: ['first', 'dangerNum2'],
   },
   daiBanForDanger3: {
     ...toDoTab,
     ask: first({ ...reviewed, dangerRecordType: 2, dangerSources: 2 }),
     open: byRow('defectsShenHeDetail', '2'),
-    tie: ['deleteItem_type', 6],
+    tie: true,
     toDo: ['first', 'dangerNum3'],
     bySeverity: true,
   },
@@ -68,14 +69,14 @@ export const dangerLists = {
     title: '风险审核',
     ask: upgraded({ dangerRecordType: 0 }),
     open: byId(),
-    tie: ['deleteUpgradesItem_type', 2],
+    tie: true,
     batch: 'batchShenheUpgrades',
   },
   defectsReportList: {
     title: '风险审核',
     ask: first({ ...reported, pageSize: 10, pageNo: 1 }),
     open: byRow('shenhe'),
-    tie: ['deleteItem_type', 2],
+    tie: true,
     batch: 'batchShenhe',
   },
   /** What the user's team has to repair. */
@@ -86,7 +87,7 @@ export const dangerLists = {
       params: { dangerRecordType: 2, checkObj: context.user.office?.id },
     }),
     open: byId('2'),
-    tie: ['deleteUpgradesItem_type', 8],
+    tie: true,
     toHome: true,
   },
 

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals, saveSetting } from '@/core/locals'
 import { dangerListCtrl } from '@/domain/danger/dangerList'
-import { takeFromList } from '@/domain/danger/listTies'
+import { decided } from '@/domain/danger/events'
 import { reviewListCtrl } from '@/domain/danger/reviewList'
 import {
   answer,
@@ -63,14 +63,14 @@ test('a filter stays in force from tab to tab, and rows of another tab never sta
 test('the count of the first tab comes from the server, and falls with each decided record', async () => {
   answer('GET /user/getListCount', () => ({ status: 1, t: { 7: '2' } }))
   const { ctrl } = await openReviewList('defectsShenHe')
-  expect([ctrl.badges['7'], context.deleteItem_type]).toEqual(['2', 3])
+  expect(ctrl.badges['7']).toBe('2')
   const [first] = ctrl.list.rows
-  takeFromList('deleteItem_type', [3, 4, 5, 6], first.id)
+  decided.tell(first.id)
   expect([ctrl.badges['7'], ctrl.list.rows.includes(first)]).toEqual(['1', false])
-  // reviews of other lists leave this one alone
-  takeFromList('deleteItem_type', [1, 2], ctrl.list.rows[0].id)
+  // a record that was never in this list leaves it alone
+  decided.tell('unknown')
   expect(ctrl.badges['7']).toBe('1')
-  takeFromList('deleteItem_type', [3, 4, 5, 6], 'unknown')
+  decided.tell(ctrl.list.rows[0].id)
   expect(ctrl.badges['7']).toBe('')
 })
 
@@ -135,7 +135,7 @@ test('a to-do tab shows its rows and the counts of all tabs, and loses what has 
   const tabs = () => Object.fromEntries(ctrl.menu!.tabs.value.map(tab => [tab.label, tab.count]))
   expect(tabs()).toEqual({ 巡视: 3, 风险: 2, 隐患: 0, 缺陷: 5, 蹲守: 0 })
   expect(locals.getObject('nextList')).toEqual(ctrl.list.rows)
-  context.del_daibanfordangerUpgrades3!('a')
+  decided.tell('a')
   expect([tabs().缺陷, ctrl.list.rows.map(one => one.id)]).toEqual([4, ['b']])
   saveSetting('danger_type_show', 2)
   expect((await openList('daiBanForDangerUpgrades')).ctrl.menu!.tabs.value).toHaveLength(4)

@@ -37,9 +37,9 @@ const upgraded: ReviewEdition = {
 }
 
 export const reviewLists = {
-  defectsShenHe: { edition: first, type: 1, tie: ['deleteItem_type', 3] },
-  recordShenHe: { edition: first, type: 2, tie: ['deleteItem_type', 4], bySeverity: true },
-  defectsUpgradesShenHe: { edition: upgraded, type: 1, tie: ['deleteUpgradesItem_type', 3] },
-  recordUpgradesShenHe: { edition: upgraded, type: 2, tie: ['deleteUpgradesItem_type', 4] },
+  defectsShenHe: { edition: first, type: 1 },
+  recordShenHe: { edition: first, type: 2, bySeverity: true },
+  defectsUpgradesShenHe: { edition: upgraded, type: 1 },
+  recordUpgradesShenHe: { edition: upgraded, type: 2 },
 } satisfies Record<string, ReviewList>
 export type ReviewListName = keyof typeof reviewLists

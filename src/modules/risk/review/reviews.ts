@@ -2,8 +2,8 @@ import { parameterForURL } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import type { DangerRecord } from '@/domain/danger/dangerRecord'
-import type { Flow, ReviewKind } from '@/domain/review/reviewKind'
+import type { DangerRecord, Flow } from '@/domain/danger/dangerRecord'
+import type { ReviewKind } from '@/domain/review/reviewKind'
 import { firstSteps, upgradedSteps } from './steps'
 
 const upgraded: ReviewKind = {
@@ -25,8 +25,6 @@ const upgraded: ReviewKind = {
   steps: upgradedSteps,
   save: '/dangerUpgrades/updateDangerRecord',
   members: { RECORD_TYPE_XQ: 'throughXQ' },
-  selector: 'deleteUpgradesItem_type',
-  serves: [1, 2, 3, 4, 5, 6, 8],
   mark: () => [],
   marksTracking: true,
   corrects: true,
@@ -51,7 +49,6 @@ const first: ReviewKind = {
   history: record => asList(record.flowList),
   step({ task }) {
     if (!task?.formKey) return task?.taskDefinitionKey
-    // "form,path?roleType=yjsh"
     const [, ...path] = String(task.formKey).split(',')
     return parameterForURL(path.join(','), 'roleType')
   },
@@ -62,8 +59,6 @@ const first: ReviewKind = {
   },
   steps: firstSteps,
   save: '/user/updateDangerRecord',
-  selector: 'deleteItem_type',
-  serves: [3, 4, 5, 6],
   mark({ towerName = '', sdssStr, sbbjStr, fxlxStr }) {
     const inBrackets = (text?: string) => (text ? `(${text})` : '')
     return [towerName + inBrackets(sdssStr), (sbbjStr ?? '') + inBrackets(fxlxStr)]
@@ -79,10 +74,9 @@ const first: ReviewKind = {
 export const reviews = {
   upgraded,
   first,
-  /** The review of reported risks sends less, and belongs to other lists. */
+  /** The review of reported risks sends less. */
   reported: {
     ...first,
     omits: ['inspectRemark', 'allRectify', 'rectifyRemark', 'leftoverProblem', 'leftoverDate'],
-    serves: [1, 2],
   },
 } satisfies Record<string, ReviewKind>

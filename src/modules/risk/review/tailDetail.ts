@@ -1,5 +1,4 @@
-import { onScopeDispose, ref } from 'vue'
-import { context } from '@/core/context'
+import { ref } from 'vue'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -12,11 +11,6 @@ export function tailDetailCtrl({ item }: { item: TrackingRecord }) {
   const tailPicList = ref<StoredFile[]>([])
   const voices = storedVoices()
   const pulled = ref(false)
-  context.tailId = item.recordId
-  // who leaves by another way than back must not find this record in place of the next he opens
-  onScopeDispose(() => {
-    if (context.tailId === item.recordId) context.tailId = undefined
-  })
 
   const loading = loadOnce(async () => {
     try {

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
+import type { Tower } from '@/domain/towers/records'
 import type { Sent } from '@/kit/draft/makeOnce'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
@@ -20,13 +21,7 @@ export interface CrimpRecord {
   remarks?: string
   imageList?: StoredFile[]
 }
-export interface CrimpTower {
-  id: string
-  towerName: string
-  towerNo: string
-  lineId: string
-  lineName: string
-}
+export type CrimpTower = Required<Pick<Tower, 'id' | 'towerName' | 'towerNo' | 'lineId' | 'lineName'>>
 export interface CrimpForm {
   lineId: string
   lineName: string

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
+import type { Tower } from '@/domain/towers/records'
 import { countedPages } from '@/kit/list/countedPages'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
@@ -9,6 +10,8 @@ import type { StoredFile } from '@/kit/record/storedFiles'
  */
 export interface QuickNote {
   id?: string
+  /** The id that its files were sent under before it was saved. */
+  ssjId?: string
   voltageGrade?: string
   voltageGradeStr?: string
   lineId?: string
@@ -29,8 +32,15 @@ export interface QuickNote {
   xsopId?: string
   imageList?: StoredFile[]
   whAudioRecorderList?: StoredFile[]
-  [member: string]: any
+  office?: { id: string }
+  /** In the list: who wrote it, and when. */
+  createName?: string
+  discoveryTime?: string
+  /** Its tower, when it is being turned into a report. */
+  basCTower?: Tower
 }
+/** What the form of a note opens with: `show` "1" shows a saved one, "0" writes a new one, "2" does so at a fixed tower. */
+export type NoteOpening = QuickNote & { show: '0' | '1' | '2' }
 
 /** The pages of the notes that match. */
 export const noteRows = (params: () => Params, options?: Parameters<typeof countedPages>[2]) =>

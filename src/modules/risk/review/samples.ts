@@ -1,0 +1,21 @@
+import type { Samples } from '../../../../test/samples'
+import type { screens } from './screens'
+
+const towerId = 'l-qd-002'
+const id = `danger-${towerId}`
+const tracked = { id: 'track-1', recordId: id, opuserName: '李伟', optime: '2026-12-24 15:00:00', remark: '破损未扩大' }
+export const samples: Samples<typeof screens> = {
+  defectsList: {
+    params: { appName: '风险记录', all: true, type: '6', params: { onFinish: '1', recordTower: towerId } },
+  },
+  defectsUpgradesList: { params: { appName: '风险记录', towerId } },
+  defectsUpgradesShenHeDetail: { params: { item: id, type: '2' } },
+  defectsShenHeDetail: { params: { item: { id }, type: '2' } },
+  shenhe: { params: { item: { id: 'danger-l-qd-018' } } },
+  defectsDetail: { params: { item: id, type: '2' } },
+  tailDetail: { params: { item: tracked } },
+  batchShenheUpgrades: { params: { item: `${id},`, type: 2, page: 'recordUpgradesShenHe' } },
+  batchShenhe: { params: { item: `${id},`, type: 1, page: 'recordShenHe' } },
+  imageAllDetail: { params: { item: id } },
+  imageDetail: { params: { item: { id, type: 'fxsb', appName: '上报图片' } } },
+}

@@ -44,7 +44,7 @@ export const planned = {
   }>(),
   defectsListYJ: takes<{ params: { recordTower: string } }>(),
   defectsReportYJ: takes<{ item: object }>(),
-  defectsShenHeDetailYJ: takes<{ item: string }>(),
+  defectsShenHeDetailYJ: takes<{ item: string | { id: string } }>(),
   recordShenHeDetailYJ: takes<{ item: string }>(),
   defectReport: takes<{ item: object }>(),
   dangerReport: takes<{ item: object }>(),

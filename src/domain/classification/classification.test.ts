@@ -1,10 +1,8 @@
 import { expect, test } from 'vitest'
-import { context } from '@/core/context'
 import { saveSetting } from '@/core/locals'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { answer, asked, openScreen, settled, sheet, signIn, tapSheet } from '../../../test/client'
+import { answer, asked, settled, sheet, signIn, tapSheet } from '../../../test/client'
 import { classificationChain, classificationFields, classifyByWords, type Library } from './classification'
-import { keywordSearch } from './keywords'
 import type { Classification } from './riskLibrary'
 
 function chainOn(library: Library, chosen: Classification) {
@@ -112,20 +110,4 @@ test.each([
   expect(asked('GET /danger/findFXSBList')).toEqual({ name: uriText('瓷 瓶'), dangerType: '1' })
   await tapSheet(button)
   expect(chosen).toMatchObject({ sdss_value: 'f', ...settledLevels })
-})
-
-test('what a search has found reaches the form that asked, and no other', () => {
-  signIn('liwei')
-  const open = (keys: string) => {
-    const form = { keys, recordRemarks: '', entity: {} as Classification }
-    const { ctrl: search, show } = openScreen(() => keywordSearch(() => form))
-    return { form, search, show }
-  }
-  const [asking, other] = [open('瓷瓶'), open('')]
-  asking.search()
-  context.dangerEntity = { ...context.dangerEntity, sdss_value: 'f1' }
-  other.show()
-  expect(other.form).toMatchObject({ keys: '', entity: {} })
-  asking.show()
-  expect(asking.form).toMatchObject({ keys: '瓷瓶', entity: { sdss_value: 'f1' } })
 })

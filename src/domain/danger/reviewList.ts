@@ -5,7 +5,7 @@ import { http, ok, type Params } from '@/core/http'
 import { goto, type StateName } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { type DangerRecord, kindName } from './dangerRecord'
+import { type DangerRecord, kindName, taken } from './dangerRecord'
 import { dangerRows } from './dangerRows'
 import { decided } from './events'
 import { reviewConditions } from './reviewConditions'
@@ -116,9 +116,11 @@ export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, 
   /** What the owners have repaired needs no choices: one tap for all. */
   async function handle(ids: string) {
     if (!(await confirm('批量处理', '确定处理？'))) return
-    await busy('正在处理，请稍后.....', 480_000, () =>
+    const answer = await busy('正在处理，请稍后.....', 480_000, () =>
       http({ method: 'get', url: '/dangerUpgrades/updateBatchDangerRecord', params: { ids }, timeout: 480_000 }),
     )
+    // also after a refusal: some of the records may have gone through
+    taken(answer)
     await list.refresh()
   }
 

@@ -2,7 +2,6 @@ import { alert, busy, showToastTop } from '@/core/feedback'
 import { http, httpBare, ok } from '@/core/http'
 import { asList, setting } from '@/core/locals'
 import { goto, type StateTaking } from '@/core/screens'
-import { context } from '@/core/context'
 import { heldByOther } from '@/domain/towers/patrolEntry'
 import type { CheckInTarget, PendingNote, TowerDanger } from './target'
 
@@ -52,16 +51,10 @@ export async function pendingNotes(tower: CheckInTarget) {
   if (ok(answer, '0')) tower.scribblings = asList(answer.t)
 }
 
-declare module '@/core/context' {
-  interface Context {
-    /** The record that a form opens with; the opener sets it just before. */
-    item_detail?: Record<string, any>
-  }
-}
 /** Opens the quick note form for a note of this patrol, or with an empty record to add one. */
 export async function gotoSSJReport(
   tower: CheckInTarget,
-  path: string,
+  path: 'olvuScribblingsForm',
   note: Record<string, any>,
   show: '0' | '1' | '2',
 ) {
@@ -75,7 +68,7 @@ export async function gotoSSJReport(
   const qtSource = String(tower.major ?? '')
   const qtSourceStr = { 1: '专业巡视', 2: '专项巡视' }[qtSource]
   const place = { voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo }
-  context.item_detail = {
+  const item_detail = {
     ...note,
     ...place,
     xsopId: tower.opId,
@@ -83,7 +76,7 @@ export async function gotoSSJReport(
     qtSourceStr,
     show,
   }
-  goto(path)
+  goto(path, { item_detail })
 }
 
 /** What applies at a tower that lies in a special control area. */

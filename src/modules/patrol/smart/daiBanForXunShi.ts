@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { reported } from '@/domain/danger/events'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
@@ -71,8 +72,6 @@ async function position() {
 /** The towers and channels near the user with patrol work that waits or runs. */
 export function daiBanForXunShiCtrl(name: ToDoEdition) {
   const { pageNum, badge, about, report, danger } = editions[name]
-  // the list brings the dangers of its towers itself
-  context.needQueryDanger = false
   const menu = toDoMenu('upgraded', name)
   let near: Position | undefined
   const list = pagedList<ToDoRow>(async currentPage => {
@@ -93,6 +92,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
     return { rows, more: !!pageNum && rows.length >= pageNum }
   })
   const expectChange = renewOnReturn(list)
+  reported.on(expectChange)
   onShown(menu.getDaiBanShuLiang)
 
   return {

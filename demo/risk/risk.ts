@@ -54,10 +54,10 @@ const ownOf = (world: World, user: string) => dangers(world).filter(one => one.r
 export const tracking = part(() => [
   {
     id: 'track-1',
-    recordId: 'danger-l-qd-002',
+    recordId: 'danger-l-qd-026',
     opuser: 'u-liwei',
     optime: '2026-12-24 15:00:00',
-    remark: '破损未扩大',
+    remark: '未见新的缺失',
   },
 ])
 

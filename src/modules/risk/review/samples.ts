@@ -3,7 +3,13 @@ import type { screens } from './screens'
 
 const towerId = 'l-qd-002'
 const id = `danger-${towerId}`
-const tracked = { id: 'track-1', recordId: id, opuserName: '李伟', optime: '2026-12-24 15:00:00', remark: '破损未扩大' }
+const tracked = {
+  id: 'track-1',
+  recordId: 'danger-l-qd-026',
+  opuserName: '李伟',
+  optime: '2026-12-24 15:00:00',
+  remark: '未见新的缺失',
+}
 export const samples: Samples<typeof screens> = {
   defectsList: {
     params: { appName: '风险记录', all: true, type: '6', params: { onFinish: '1', recordTower: towerId } },

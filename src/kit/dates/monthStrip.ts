@@ -19,21 +19,26 @@ export function turned(year: number, month: number, halves: 1 | -1) {
  * Six months to choose from, half a year at a time; `MonthStrip.vue` draws them. `changed` runs after each choice. All
  * strips of the client open on the month that was last turned to.
  */
-export function monthStrip(changed: () => unknown) {
+export function monthStrip(changed?: () => unknown) {
   const now = new Date()
   context.time_year ??= now.getFullYear()
   context.time_month ??= now.getMonth() + 1
   const turn = (halves: 1 | -1) => {
     Object.assign(strip, turned(strip.year, strip.month, halves))
     Object.assign(context, { time_year: strip.year, time_month: strip.month })
-    return changed()
+    return changed?.()
   }
   const strip = reactive({
+    kind: 'month' as const,
     year: Number(context.time_year),
     month: Number(context.time_month),
     /** The selected month as requests carry it, without a leading zero: "2019-9". */
     get time(): string {
       return `${strip.year}-${strip.month}`
+    },
+    /** The same with it: "2019-09". */
+    get yearMonth(): string {
+      return `${strip.year}-${String(strip.month).padStart(2, '0')}`
     },
     get months(): number[] {
       const first = strip.month > 6 ? 7 : 1
@@ -42,7 +47,7 @@ export function monthStrip(changed: () => unknown) {
     choose(month: number) {
       if (month === strip.month) return
       strip.month = month
-      return changed()
+      return changed?.()
     },
     /** To the earlier half-year, as a swipe to the right does. */
     TurnRight: () => turn(-1),

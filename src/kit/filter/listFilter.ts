@@ -15,6 +15,8 @@ export interface Condition extends Field {
   encode?: 'uri' | 'escape'
   /** A field emptied by hand leaves the earlier condition in force: only a reset takes it away. */
   sticky?: boolean
+  /** While it is empty the request does not name it; others go out as an empty text. */
+  optional?: boolean
   /** What it becomes in a reset, when it is not emptied, and how that is called. */
   cleared?: string
   clearedLabel?: string
@@ -47,8 +49,10 @@ function withAll(one: Condition): Condition {
 }
 
 interface FilterOptions {
-  /** Loads the list from its first page. */
-  search(): unknown
+  /** Loads the list from its first page; a `listScreen` needs none. */
+  search?: () => unknown
+  /** A reset searches too. */
+  resetSearches?: boolean
   /** The context's member that keeps the conditions between visits. */
   kept?: keyof Context
   /** The conditions of a first visit. */
@@ -61,10 +65,12 @@ interface FilterOptions {
  * The search conditions of a list. What the user fills in counts from the next search on; a reset empties it without
  * loading. `FilterBar.vue` shows what is in force and opens the form.
  *
- *     const filter = listFilter([{ key: 'lineName', label: '线路名称', encode: 'uri' }], { search: () => list.refresh() })
- *     const list = pagedList(pageNo => ask({ pageNo, ...filter.params() }))
+ *     filter: listFilter([{ key: 'lineName', label: '线路名称', encode: 'uri' }], { kept: 'taiZhangSearchData' })
  */
-export function listFilter(given: readonly Condition[], { search, kept, start, button = '搜索' }: FilterOptions) {
+export function listFilter(given: readonly Condition[], options: FilterOptions = {}) {
+  const { resetSearches, kept, start, button = '搜索' } = options
+  const listeners = options.search ? [options.search] : []
+  const search = () => Promise.all(listeners.map(listener => listener()))
   const conditions = given.map(withAll)
   const stored = kept && (context[kept] as Record<string, string> | undefined)
   const form = reactive<Record<string, string>>({})
@@ -85,7 +91,9 @@ export function listFilter(given: readonly Condition[], { search, kept, start, b
     /** The conditions in force, as the request sends them. */
     params: (): Params =>
       Object.fromEntries(
-        conditions.map(({ key, param = key, encode }) => [param, encodeText(String(applied[key] ?? ''), encode)]),
+        conditions
+          .filter(({ key, optional }) => !optional || String(applied[key] ?? '').trim())
+          .map(({ key, param = key, encode }) => [param, encodeText(String(applied[key] ?? ''), encode)]),
       ),
     /** What is in force, in the user's words. */
     summary: () =>
@@ -93,6 +101,7 @@ export function listFilter(given: readonly Condition[], { search, kept, start, b
         .filter(({ key }) => applied[key])
         .map(one => shownText(one, applied, one.items))
         .join(' · '),
+    onSearch: (listener: () => unknown) => void listeners.push(listener),
     search() {
       for (const { key, sticky } of conditions) if (sticky && !form[key]) form[key] = applied[key]
       Object.assign(applied, form)
@@ -106,6 +115,7 @@ export function listFilter(given: readonly Condition[], { search, kept, start, b
       }
       Object.assign(applied, form)
       keep()
+      if (resetSearches) void search()
     },
   }
 }

@@ -1,0 +1,12 @@
+import type { DayRange } from './dayRange'
+import type { MonthStrip } from './monthStrip'
+import type { WeekStrip } from './weekStrip'
+
+/** The days that a screen is about, however they are chosen; `PeriodBar.vue` draws any of them. */
+export type Period = WeekStrip | MonthStrip | DayRange
+
+/** A text that changes whenever other days are chosen. */
+export function daysOf(period: Period) {
+  if (period.kind === 'range') return `${period.from} ${period.to}`
+  return period.kind === 'week' ? period.day : period.yearMonth
+}

@@ -1,0 +1,34 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { dayRange } from './dayRange'
+import { weekStrip } from './weekStrip'
+
+beforeEach(() => vi.useFakeTimers({ now: new Date(2026, 2, 3, 10) }))
+afterEach(() => vi.useRealTimers())
+
+test.each([
+  ['first', '2026-03-04', '2026-02-25'],
+  ['last', '2026-02-26', '2026-02-19'],
+] as const)('a week with today %s keeps its cell when it is turned', (today, second, weekBefore) => {
+  const strip = weekStrip({ today })
+  expect(strip.day).toBe('2026-03-03')
+  strip.choose(1)
+  expect(strip.day).toBe(second)
+  strip.TurnRight()
+  expect(strip.day).toBe(weekBefore)
+})
+
+test('a range never runs backwards, and a picker that is left changes nothing', async () => {
+  const changed = vi.fn()
+  const range = dayRange({ since: 'month', changed })
+  const pick = async (end: 'from' | 'to', day?: string) => {
+    const picked = range.pick(end)
+    feedback.popups.at(-1)!.done(day)
+    await picked
+    return [range.from, range.to]
+  }
+  expect(await pick('to')).toEqual(['2026-03-01', '2026-03-03'])
+  expect(await pick('to', '2026-02-10')).toEqual(['2026-02-10', '2026-02-10'])
+  expect(await pick('from', '2026-01-05')).toEqual(['2026-01-05', '2026-02-10'])
+  expect(changed).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,33 @@
+import { reactive } from 'vue'
+import { daysFrom, formatDay } from '@/core/dates'
+
+interface Options {
+  /** Whether the strip opens with today at its beginning or at its end. */
+  today?: 'first' | 'last'
+  /** Runs after each choice and each turn. */
+  changed?: () => unknown
+}
+/** Seven days to choose from, a week at a time, with the same cell selected after a turn. `WeekStrip.vue` draws them. */
+export function weekStrip({ today = 'first', changed }: Options = {}) {
+  const cell = today === 'first' ? 0 : 6
+  const at = reactive({ first: daysFrom(new Date(), -cell), cell })
+  const move = (to: Partial<typeof at>) => (Object.assign(at, to), changed?.())
+  return {
+    kind: 'week' as const,
+    get days() {
+      return Array.from({ length: 7 }, (_, index) => daysFrom(at.first, index))
+    },
+    get cell() {
+      return at.cell
+    },
+    /** The chosen day as "yyyy-MM-dd". */
+    get day() {
+      return formatDay(daysFrom(at.first, at.cell))
+    },
+    choose: (cell: number) => move({ cell }),
+    /** To the week before, as a swipe to the right does. */
+    TurnRight: () => move({ first: daysFrom(at.first, -7) }),
+    TurnLeft: () => move({ first: daysFrom(at.first, 7) }),
+  }
+}
+export type WeekStrip = ReturnType<typeof weekStrip>

@@ -1,0 +1,96 @@
+import { expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { weekStrip } from '@/kit/dates/weekStrip'
+import { listFilter } from '@/kit/filter/listFilter'
+import { openScreen, settled, tapQuestion } from '../../../test/client'
+import { tapButton } from '../../../test/lists'
+import { listScreen } from './listScreen'
+import type { Asked, ListTable } from './listTable'
+
+declare module '@/core/context' {
+  interface Context {
+    tabOfTest?: string
+  }
+}
+const items = ['open', 'done'].map(code => ({ code, label: code }))
+
+async function opened(table: Partial<ListTable<string>> = {}) {
+  const pages = vi.fn(async ({ tab, pageNo }: Asked) => ({ rows: [`${tab}${pageNo}a`, `${tab}${pageNo}b`], more: true }))
+  const { ctrl, show } = openScreen(() => listScreen<string>({ title: '', pages, ...table }))
+  await settled()
+  return { ctrl, show, pages }
+}
+
+test('a tab is remembered, shows none of the rows of the other, and is counted anew on return', async () => {
+  let open = 3
+  const table = { tabs: { items, kept: 'tabOfTest', counts: async () => ({ open }) }, renewsOnReturn: true } as const
+  const { ctrl, show } = await opened(table)
+  expect([ctrl.tab, ctrl.counts.open]).toEqual(['open', 3])
+  const shown = ctrl.show('done')
+  expect(ctrl.rows).toEqual([])
+  await shown
+  open = 2
+  show()
+  await settled()
+  expect([ctrl.rows, ctrl.counts.open]).toEqual([['done1a', 'done1b'], 2])
+  expect((await opened(table)).ctrl.tab).toBe('done')
+  context.tabOfTest = 'of another list'
+  expect((await opened(table)).ctrl.tab).toBe('open')
+})
+
+test('a filter and another day start the list again, without its ticks', async () => {
+  const [filter, period] = [listFilter([{ key: 'name', label: '名称' }]), weekStrip()]
+  const { ctrl, pages } = await opened({ filter, period, ticks: { key: row => row, actions: () => [], none() {} } })
+  await ctrl.list.loadMore()
+  await ctrl.open('1a')
+  expect(ctrl.ticks!.chosen).toEqual(['1a'])
+  filter.form.name = '泉东'
+  await filter.search()
+  expect([ctrl.rows, ctrl.ticks!.chosen]).toEqual([['1a', '1b'], []])
+  period.TurnLeft()
+  await settled()
+  expect(pages.mock.calls.map(([{ pageNo, conditions }]) => `${pageNo}${conditions.name}`)).toEqual(['1', '2', '1泉东', '1泉东'])
+})
+
+test('further pages go on with the text that was searched for; a search on the phone asks nobody', async () => {
+  const asking = await opened({ search: { placeholder: '', onEnter: true } })
+  asking.ctrl.text = '泉'
+  await asking.ctrl.restart()
+  asking.ctrl.text = '泉东'
+  await asking.ctrl.list.loadMore()
+  expect(asking.pages.mock.lastCall![0]).toMatchObject({ pageNo: 2, text: '泉' })
+
+  const { ctrl, pages } = await opened({ search: { placeholder: '', finds: (row, text) => row.includes(text) } })
+  ctrl.text = ' b'
+  expect([ctrl.rows, pages.mock.calls.length]).toEqual([['1b'], 1])
+})
+
+test('an action asks first, runs once for two taps, and takes its row out only when it was done', async () => {
+  const run = vi.fn().mockResolvedValueOnce(false).mockResolvedValue(true)
+  const { ctrl } = await opened({
+    actions: row => [row === '1a' && { label: '删除', confirm: ['提示', '删除吗？'], run, after: 'remove' }],
+  })
+  expect(ctrl.actions('1b')).toEqual([])
+  const tries = [
+    ['取消', 0, 2],
+    ['确定', 1, 2],
+    ['确定', 2, 1],
+  ] as const
+  for (const [reply, runs, left] of tries) {
+    await tapButton(ctrl.actions('1a'), '删除')
+    await tapButton(ctrl.actions('1a'), '删除')
+    await tapQuestion(reply)
+    expect([run.mock.calls.length, ctrl.rows.length]).toEqual([runs, left])
+  }
+})
+
+test('an action on ticks gets the ticked rows, and does not run without any', async () => {
+  const [sent, none] = [vi.fn((_rows: string[]) => true), vi.fn()]
+  const { ctrl } = await opened({
+    ticks: { key: row => row, none, actions: rows => [{ label: '上传', run: () => sent(rows), after: 'remove' }] },
+  })
+  await tapButton(ctrl.tickActions(), '上传')
+  ctrl.ticks!.tap('1b')
+  await tapButton(ctrl.tickActions(), '上传')
+  expect([none.mock.calls.length, sent.mock.calls, ctrl.rows]).toEqual([1, [[['1b']]], ['1a']])
+})

@@ -1,0 +1,161 @@
+import { computed, reactive, watch } from 'vue'
+import { context } from '@/core/context'
+import { confirm } from '@/core/feedback'
+import { onShown } from '@/core/screens'
+import { daysOf, type Period } from '@/kit/dates/period'
+import type { ListFilter } from '@/kit/filter/listFilter'
+import { type Ticks, ticks } from '@/kit/ticks/ticks'
+import type { Action, Counts, ListTable, RowLook, Tab, Tabs } from './listTable'
+import { pagedList, type PagedListOf } from './pagedList'
+import { whenTyped } from './whenTyped'
+
+/** A button as the page draws it. */
+export interface ListButton extends Pick<Action, 'label' | 'look' | 'icon'> {
+  tap(): Promise<void>
+}
+/** What `ListPage.vue` draws, and a test can use in its place. */
+export interface ListScreen<R> {
+  readonly table: ListTable<R>
+  readonly title: string
+  readonly list: PagedListOf<R>
+  /** The rows that are shown: those of the list, less what a search on the phone hides. */
+  readonly rows: R[]
+  readonly tabs: readonly Tab[]
+  readonly tab: string
+  readonly counts: Counts
+  readonly filter?: ListFilter
+  readonly period?: Period
+  readonly ticks?: Ticks<R>
+  /** What stands in the search field. */
+  text: string
+  show(tab: string): Promise<void>
+  /** Loads the first page for what is chosen now, without the old rows and their ticks. */
+  restart(): Promise<void>
+  look(row: R): RowLook
+  /** A tap on the row. */
+  open(row: R): Promise<void>
+  actions(row: R): ListButton[]
+  tickActions(): ListButton[]
+  buttons(): ListButton[]
+  corner(): ListButton | undefined
+}
+
+/**
+ * The controller of a list screen, from its table (`listTable.ts`). `listState` makes a state of it; a list whose rows
+ * are more than a title and lines has a page of its own around `ListPage.vue`. `modules/home/signList.ts` is the shortest.
+ */
+export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
+  const { tabs, search, filter, period } = table
+  const state = reactive({ tab: firstTab(tabs), text: '' })
+  const counts = reactive<Counts>({})
+  /** The text that the rows were asked for with: further pages go on with it, whatever has been typed since. */
+  let searched = ''
+
+  const list = pagedList(
+    pageNo => {
+      if (pageNo === 1) searched = state.text
+      return table.pages({ pageNo, tab: state.tab, text: searched, conditions: filter?.params() ?? {} })
+    },
+    { key: table.key, renewed: rows => void count(rows) },
+  )
+  const rows = computed(() => {
+    const text = state.text.trim()
+    return text && search?.finds ? list.rows.filter(row => search.finds!(row, text)) : list.rows
+  })
+  const offered = () => rows.value.filter(row => table.ticks?.offered?.(row, state.tab) ?? true)
+  const ticked = table.ticks && ticks(offered, table.ticks)
+
+  let counting = 0
+  async function count(rows: R[]) {
+    const mine = ++counting
+    const found = await tabs?.counts?.(rows, state.tab)
+    if (mine === counting) Object.assign(counts, found)
+  }
+  function restart() {
+    ticked?.clear()
+    return list.restart()
+  }
+  filter?.onSearch(restart)
+  if (period) watch(() => daysOf(period), restart)
+  if (search && !search.finds && !search.onEnter) {
+    whenTyped(
+      () => state.text,
+      () => state.text !== searched && restart(),
+    )
+  }
+  if (table.renewsOnReturn) onShown(() => void list.renew())
+
+  /** The actions that are under way: a second tap on one of them sends nothing twice. */
+  const running = new Set<string>()
+  async function perform({ label, confirm: question, run, after }: Action, concerned: readonly R[] = []) {
+    if (running.has(label)) return
+    running.add(label)
+    try {
+      if ((question && !(await confirm(...question))) || !(await run())) return
+    } finally {
+      running.delete(label)
+    }
+    if (after === 'reload') await restart()
+    if (after === 'remove') {
+      list.remove(row => concerned.includes(row))
+      await count(list.rows)
+    }
+  }
+  const asButtons = (actions: readonly (Action | false | undefined)[] = [], concerned?: readonly R[]) =>
+    actions.flatMap((action): ListButton[] => {
+      if (!action) return []
+      const { label, look, icon } = action
+      return [{ label, look, icon, tap: () => perform(action, concerned) }]
+    })
+
+  return {
+    table,
+    list,
+    counts,
+    filter,
+    period,
+    ticks: ticked,
+    tabs: tabs?.items ?? [],
+    get title() {
+      return typeof table.title === 'string' ? table.title : table.title()
+    },
+    get rows() {
+      return rows.value
+    },
+    get tab() {
+      return state.tab
+    },
+    get text() {
+      return state.text
+    },
+    set text(text) {
+      state.text = text
+    },
+    show(tab) {
+      state.tab = tab
+      if (tabs?.kept) Object.assign(context, { [tabs.kept]: tab })
+      return restart()
+    },
+    restart,
+    look: row => table.row?.(row, state.tab) ?? {},
+    async open(row) {
+      if (table.open) await perform({ label: '', run: () => table.open!(row, state.tab) })
+      else if (ticked?.offers(row)) ticked.tap(row)
+    },
+    actions: row => asButtons(table.actions?.(row, state.tab), [row]),
+    tickActions() {
+      if (!table.ticks || !ticked) return []
+      const { chosen } = ticked
+      const buttons = asButtons(table.ticks.actions(chosen, state.tab), chosen)
+      const sayNone = async () => void (await table.ticks!.none())
+      return chosen.length ? buttons : buttons.map(button => ({ ...button, tap: sayNone }))
+    },
+    buttons: () => asButtons(table.buttons?.(state.tab)),
+    corner: () => asButtons([table.corner?.()])[0],
+  }
+}
+
+function firstTab(tabs?: Pick<Tabs<unknown>, 'items' | 'kept'>) {
+  const kept = tabs?.kept && String(context[tabs.kept])
+  return (tabs?.items.find(({ code }) => code === kept) ?? tabs?.items[0])?.code ?? ''
+}

@@ -1,0 +1,107 @@
+import type { Context } from '@/core/context'
+import type { Params } from '@/core/http'
+import type { Period } from '@/kit/dates/period'
+import type { ListFilter } from '@/kit/filter/listFilter'
+import type { TickRules } from '@/kit/ticks/ticks'
+import type { Brought } from './pagedList'
+
+/** All that a list screen can say about itself; `listScreen` runs it. Its functions may read reactive state. */
+export interface ListTable<R> {
+  title: string | (() => string)
+  /** One page of rows: `serverPage(...)`, or any rows at all, those of the local database for instance. */
+  pages: (asked: Asked) => Promise<Brought<R>>
+  /** Two rows of the same key are one. */
+  key?: (row: R) => unknown
+  /** What stands there without rows, when not "暂无记录". */
+  empty?: string
+  /** The screens that open from here may change the rows: back here, they and the counts are asked for again. */
+  renewsOnReturn?: boolean
+
+  tabs?: Tabs<R>
+  search?: Search<R>
+  /** `listFilter(conditions)`: a search starts the list again. */
+  filter?: ListFilter
+  /** `weekStrip()`, `monthStrip()` or `dayRange()`: other days start the list again. */
+  period?: Period
+
+  /** Left out where the page draws the whole row. */
+  row?: (row: R, tab: string) => RowLook
+  /** A tap on a row; without it, that ticks the row. */
+  open?: (row: R, tab: string) => unknown
+  /** The buttons of a row. */
+  actions?: (row: R, tab: string) => Actions
+  ticks?: ListTicks<R>
+  /** The buttons at the foot: adding, mostly. */
+  buttons?: (tab: string) => Actions
+  /** The button beside the title. */
+  corner?: () => Action | undefined
+  /** Replaces the way back. */
+  back?: () => unknown
+}
+
+/** What the user has chosen when a page is asked for. */
+export interface Asked {
+  /** From 1. */
+  pageNo: number
+  tab: string
+  /** The search field, as it was typed. */
+  text: string
+  /** The filter's conditions, as a request sends them. */
+  conditions: Params
+}
+
+export interface Tab {
+  code: string
+  label: string
+}
+/** By the code of the tab; none is shown for 0. */
+export type Counts = Record<string, number | string | undefined>
+export interface Tabs<R> {
+  items: readonly Tab[]
+  /** The context's member that remembers the tab; without it the list opens on the first. */
+  kept?: keyof Context
+  /** Asked whenever the rows are new or fewer; tabs that it does not name keep their count. */
+  counts?: (rows: R[], tab: string) => Counts | undefined | Promise<Counts | undefined>
+}
+
+/** The server is asked when the user pauses in typing, unless one of the two options says otherwise. */
+export interface Search<R> {
+  placeholder: string
+  /** The server is asked by the keyboard's search key only. */
+  onEnter?: boolean
+  /** The search looks among the rows that are there, and asks nobody. */
+  finds?: (row: R, text: string) => boolean
+}
+
+/** As `Row.vue` takes it. */
+export interface RowLook {
+  title?: string
+  right?: string
+  tone?: 'bad' | 'warn' | 'good'
+  lines?: (string | undefined | false)[]
+}
+
+export interface Action {
+  label: string
+  /** The next step, a lesser one, or one that destroys; without it, a plain button. */
+  look?: 'main' | 'minor' | 'danger'
+  icon?: string
+  /** Asked before it runs. */
+  confirm?: readonly [title: string, text: string]
+  run: () => unknown
+  /** When `run` has answered true: the list is loaded again, or the rows it concerned leave it. */
+  after?: 'reload' | 'remove'
+}
+/** One that is not offered is `false`: `mayDelete && { label: '删除', ... }`. */
+export type Actions = readonly (Action | false | undefined)[]
+
+export interface ListTicks<R> extends TickRules<R> {
+  /** Which rows have a tick, when not all. */
+  offered?: (row: R, tab: string) => boolean
+  /** There is no "全选". */
+  withoutAll?: boolean
+  /** What can be done with the ticked rows; without any action the bar is not shown. */
+  actions: (chosen: R[], tab: string) => Actions
+  /** Runs in place of an action while nothing is ticked. */
+  none: () => unknown
+}

@@ -1,0 +1,70 @@
+import { computed, reactive } from 'vue'
+import { notice } from '@/core/feedback'
+
+export interface TickRules<R> {
+  /** A tick holds for the row of the same key, also when the rows have been loaded anew. */
+  key: (row: R) => unknown
+  /** The order of `chosen`: that of the list, unless it is the one in which they were tapped. */
+  order?: 'list' | 'tap'
+  /** The rows that are ticked and unticked with this one: the other circuit of a tower. */
+  partners?: (row: R) => readonly R[]
+  /** Why a row cannot join those that are ticked. Ticking all passes over such rows in silence. */
+  refuse?: (row: R, chosen: readonly R[]) => string | undefined
+  /** Why not all can be ticked at once just now. */
+  refuseAll?: () => string | undefined
+  /** How a refusal is said, when not as a short notice. */
+  tell?: (refusal: string) => unknown
+}
+export interface Ticks<R> {
+  readonly chosen: R[]
+  /** Every row that could be ticked is. */
+  readonly all: boolean
+  offers(row: R): boolean
+  has(row: R): boolean
+  tap(row: R): void
+  tapAll(): void
+  clear(): void
+}
+
+/**
+ * The rows that the user ticks for one action; `rows` are those that can be ticked. `TickButton.vue` draws a tick,
+ * `TickBar.vue` their number and the actions.
+ */
+export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R> {
+  const { key, order, partners, refuse, refuseAll, tell = notice } = rules
+  /** In the order of ticking. */
+  const ticked = reactive(new Set<unknown>())
+  const byKey = computed(() => new Map(rows().map(row => [key(row), row])))
+  const has = (row: R) => ticked.has(key(row))
+  const chosen = computed(() =>
+    order === 'tap' ? [...ticked].flatMap(one => byKey.value.get(one) ?? []) : rows().filter(has),
+  )
+  const withPartners = (row: R) => [row, ...(partners?.(row) ?? [])].map(key)
+  const tick = (row: R) => withPartners(row).forEach(one => ticked.add(one))
+
+  return {
+    get chosen() {
+      return chosen.value
+    },
+    get all() {
+      return chosen.value.length > 0 && rows().every(row => has(row) || refuse?.(row, []))
+    },
+    offers: row => byKey.value.has(key(row)),
+    has,
+    tap(row) {
+      if (has(row)) return withPartners(row).forEach(one => ticked.delete(one))
+      const refusal = refuse?.(row, chosen.value)
+      if (refusal) tell(refusal)
+      else tick(row)
+    },
+    tapAll() {
+      const refusal = refuseAll?.()
+      if (refusal) return void tell(refusal)
+      const before = ticked.size
+      for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
+      // with nothing left to tick, the tap takes all ticks away
+      if (ticked.size === before) ticked.clear()
+    },
+    clear: () => ticked.clear(),
+  }
+}

@@ -16,7 +16,11 @@ export function dayRange({ since = 'today', changed }: Options = {}) {
     from: { today, month: `${today.slice(0, 7)}-01`, year: `${today.slice(0, 4)}-01-01` }[since],
     to: today,
     async pick(end: 'from' | 'to') {
-      const day = await pickDate({ title: end === 'from' ? '开始日期' : '结束日期', value: range[end], min: '2016-02-01' })
+      const day = await pickDate({
+        title: end === 'from' ? '开始日期' : '结束日期',
+        value: range[end],
+        min: '2016-02-01',
+      })
       if (!day) return
       range[end] = day
       // an end that passes the other takes it along: no request asks for days that run backwards

@@ -15,7 +15,10 @@ declare module '@/core/context' {
 const items = ['open', 'done'].map(code => ({ code, label: code }))
 
 async function opened(table: Partial<ListTable<string>> = {}) {
-  const pages = vi.fn(async ({ tab, pageNo }: Asked) => ({ rows: [`${tab}${pageNo}a`, `${tab}${pageNo}b`], more: true }))
+  const pages = vi.fn(async ({ tab, pageNo }: Asked) => ({
+    rows: [`${tab}${pageNo}a`, `${tab}${pageNo}b`],
+    more: true,
+  }))
   const { ctrl, show } = openScreen(() => listScreen<string>({ title: '', pages, ...table }))
   await settled()
   return { ctrl, show, pages }
@@ -49,7 +52,12 @@ test('a filter and another day start the list again, without its ticks', async (
   expect([ctrl.rows, ctrl.ticks!.chosen]).toEqual([['1a', '1b'], []])
   period.TurnLeft()
   await settled()
-  expect(pages.mock.calls.map(([{ pageNo, conditions }]) => `${pageNo}${conditions.name}`)).toEqual(['1', '2', '1泉东', '1泉东'])
+  expect(pages.mock.calls.map(([{ pageNo, conditions }]) => `${pageNo}${conditions.name}`)).toEqual([
+    '1',
+    '2',
+    '1泉东',
+    '1泉东',
+  ])
 })
 
 test('further pages go on with the text that was searched for; a search on the phone asks nobody', async () => {

@@ -1,60 +1,92 @@
-// Takes a picture of a screen as a phone shows it:
-//   node scripts/look.mjs out.png --as liwei --open signList '{"item":"x"}' --tap 待签名 --type 请输入姓名=李伟 --wait 500
-// Steps run in the order given. The client is built anew, beside the build of `npm start`; --city picks another deployment.
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { chromium } from 'playwright-core'
-import { findBrowser, startDemo, tool } from './setup.mjs'
+// Takes pictures of screens as a phone shows them, straight from the sources:
+//   node scripts/look.mjs out.png qianDao signList ledger/towers
+//     states, or all of a folder of src/modules, each opened by its sample; several make a contact sheet
+//   node scripts/look.mjs out.png --as liwei --open signList --tap 待签名 --type 请输入姓名=李伟 --shot a.png --wait 500
+//     steps, in the order given; `--open name '{"item":"x"}'` has parameters of its own, `--run` runs a script in the page
+// --as names who is logged in ("nobody" shows the login), --city the deployment, --on the address of a running client.
+import { writeFileSync } from 'node:fs'
+import { findBrowser, readTypeScript } from './setup.mjs'
 
-const [out, ...rest] = process.argv.slice(2)
+await readTypeScript()
+const { atRest, backHome, launch, login, newPhone, openState } = await import('../test/browserPhone.ts')
+const states = await (await import('../test/states.ts')).allStates()
+
+const [out, ...words] = process.argv.slice(2)
+const named = []
 const steps = []
-for (const word of rest) word.startsWith('--') ? steps.push([word.slice(2)]) : steps.at(-1).push(word)
-const option = (name, fallback) => steps.find(([key]) => key === name)?.[1] ?? fallback
+for (const word of words) word.startsWith('--') ? steps.push([word.slice(2)]) : (steps.at(-1) ?? named).push(word)
+const option = name => steps.find(([key]) => key === name)?.[1]
+const sampleOf = name => states.find(state => state.name === name)
+function statesCalled(word) {
+  const found = sampleOf(word) ? [sampleOf(word)] : states.filter(({ folder }) => `${folder}/`.startsWith(`${word}/`))
+  if (!found.length) throw new Error(`no state and no folder ${word}`)
+  return found
+}
+const wanted = named.flatMap(statesCalled)
 
-const site = join(tmpdir(), `look-${process.pid}`)
-tool('vite/bin/vite.js', ['build', '--logLevel', 'error', '--outDir', site, '--emptyOutDir', '--bypass-lock'])
-const { url, stop } = await startDemo(site)
+async function client() {
+  if (!option('on')) return (await import('./devServer.ts')).serveSources(0, 'error')
+  // a running demo began with the same world
+  await import('../demo/index.ts')
+  return { url: option('on'), world: (await import('../demo/world.ts')).makeWorld() }
+}
+const [{ url, world }, browser] = await Promise.all([client(), launch(findBrowser())])
 
-const browser = await chromium.launch({
-  executablePath: findBrowser(),
-  args: ['--use-fake-device-for-media-stream', '--use-fake-ui-for-media-stream'],
-})
-try {
-  const context = await browser.newContext({
-    viewport: { width: 390, height: 844 },
-    deviceScaleFactor: 1,
-    hasTouch: true,
-    locale: 'zh-CN',
-    geolocation: { latitude: 36.66, longitude: 117.05 },
-    permissions: ['geolocation', 'camera', 'microphone'],
+const phones = new Map()
+async function phoneOf(usual) {
+  const person = option('as') ?? usual
+  if (phones.has(person)) return phones.get(person)
+  const page = await newPhone(browser)
+  phones.set(person, page)
+  page.on('console', message => {
+    const worth = /error|warn/.test(message.type()) && !message.text().includes('ERR_NAME_NOT_RESOLVED')
+    if (worth) console.log(`console: ${message.text()}`)
   })
-  const page = await context.newPage()
-  page.setDefaultTimeout(8000)
-  page.on('console', message => /error|warn/.test(message.type()) && console.log(`console: ${message.text()}`))
   page.on('pageerror', error => console.log(`error: ${error.message}`))
-  await page.goto(url)
-  const user = option('as', 'liwei')
-  if (user !== 'nobody') {
-    await page.getByRole('button', { name: /地市/ }).click()
-    await page.getByRole('button', { name: option('city', '泉城供电公司'), exact: true }).click()
-    await page.getByPlaceholder('请输入手机号码').fill(user)
-    await page.getByPlaceholder('请输入密码').fill('123456')
-    await page.getByRole('button', { name: '登录', exact: true }).click()
-    await page.locator('[data-screen^=index]').first().waitFor()
-  }
-  const visible = text => page.getByText(text).locator('visible=true').last()
+  await page.goto(url, { timeout: 60_000 })
+  if (person !== 'nobody') await login(page, person, option('city'))
+  await atRest(page)
+  return page
+}
+
+/** Goes through the steps, and answers the picture of what is shown then. */
+async function afterSteps(page) {
   for (const [kind, first, second] of steps) {
-    if (kind === 'open')
-      await page.evaluate(([name, params]) => window.goto(name, params), [first, JSON.parse(second ?? '{}')])
-    if (kind === 'tap') await visible(first).click()
-    if (kind === 'type')
-      await page.getByPlaceholder(first.split('=')[0]).last().fill(first.split('=').slice(1).join('='))
+    if (kind === 'open') await openState(page, first, second ? JSON.parse(second) : sampleOf(first)?.params(world))
+    if (kind === 'tap') await page.getByText(first).locator('visible=true').last().click()
+    if (kind === 'type') {
+      const [placeholder, ...text] = first.split('=')
+      await page.getByPlaceholder(placeholder).last().fill(text.join('='))
+    }
     if (kind === 'run') await page.evaluate(first)
     if (kind === 'shot') await page.screenshot({ path: first })
-    await page.waitForTimeout(kind === 'wait' ? Number(first) : 350)
+    if (kind === 'wait') await page.waitForTimeout(Number(first))
+    await atRest(page, 5000)
   }
-  await page.screenshot({ path: out })
+  return page.screenshot({ animations: 'disabled' })
+}
+
+async function contactSheet(pictures) {
+  const page = await browser.newPage({ viewport: { width: Math.min(pictures.length, 5) * 398, height: 100 } })
+  const figure = (picture, at) =>
+    `<figure style="margin:4px;width:390px">${wanted[at].name}<img src="data:image/png;base64,${picture.toString('base64')}"></figure>`
+  const style = 'margin:0;display:flex;flex-wrap:wrap;background:#333;color:#fff;font:18px sans-serif'
+  await page.setContent(`<body style="${style}">${pictures.map(figure).join('')}`)
+  return page.screenshot({ fullPage: true })
+}
+
+try {
+  const pictures = []
+  for (const { name, as, params } of wanted) {
+    const page = await phoneOf(as)
+    await backHome(page)
+    await openState(page, name, params(world))
+    await atRest(page)
+    pictures.push(await afterSteps(page))
+  }
+  if (!wanted.length) pictures.push(await afterSteps(await phoneOf(sampleOf(option('open'))?.as ?? 'liwei')))
+  writeFileSync(out, pictures.length > 1 ? await contactSheet(pictures) : pictures[0])
 } finally {
   await browser.close()
-  stop()
 }
+process.exit()

@@ -1,7 +1,7 @@
 // Makes a fresh clone ready: installs the packages when they are missing or out of date, and finds a browser.
-import { execFileSync, spawn, spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -38,6 +38,10 @@ export function tool(...command) {
   if (!attempt(...command)) process.exit(1)
 }
 
+/** From here on, this script can import the project's TypeScript. */
+export const readTypeScript = async () =>
+  (await import('tsx/esm/api')).register({ tsconfig: join(root, 'tsconfig.json') })
+
 /** Serves a built client with the stand-in servers, on a free port; ends with `stop`. */
 export async function startDemo(site) {
   const demo = spawn(process.execPath, [join(root, 'node_modules/tsx/dist/cli.mjs'), 'demo/main.ts'], {
@@ -62,10 +66,15 @@ export function build() {
   mkdirSync(cache, { recursive: true })
   writeFileSync(last, now)
 }
-function listFiles(paths) {
-  const list = execFileSync('git', ['ls-files', '-co', '--exclude-standard', ...paths], { cwd: root, encoding: 'utf8' })
-  return [...new Set(list.split('\n'))].filter(file => file && existsSync(join(root, file))).sort()
-}
+const listFiles = paths =>
+  paths.flatMap(path => {
+    if (!statSync(join(root, path)).isDirectory()) return path
+    return listFiles(
+      readdirSync(join(root, path))
+        .sort()
+        .map(name => join(path, name)),
+    )
+  })
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 /** The path of a browser: the one named by CHROMIUM, or one on the PATH; installed from Debian's packages where possible. */

@@ -5,6 +5,10 @@ import { attempt, build, findBrowser, installPackages, root, tool } from './setu
 
 installPackages()
 const browser = findBrowser(true)
+if (!browser && process.env.CI === 'true') {
+  console.error('No Chromium found, and in CI the browser tests are not left out. Install it, or name it in CHROMIUM.')
+  process.exit(1)
+}
 tool('prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.'])
 tool('oxlint/bin/oxlint', ['--quiet'])
 tool('vue-tsc/bin/vue-tsc.js', ['--noEmit'])

@@ -1,0 +1,8 @@
+import type { World } from './world'
+
+/** What whoever starts the demo has to know. */
+export const whoLogsIn = ({ people }: World) =>
+  [
+    '  Choose 泉城供电公司 (for gaolin 岱东省电力公司), and log in with one of these names and the password 123456:',
+    ...people.map(one => `    ${one.loginName.padEnd(10)} ${one.empName}  ${one.office.name} ${one.positionName}`),
+  ].join('\n')

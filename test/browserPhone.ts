@@ -1,0 +1,77 @@
+import { type Browser, type BrowserContextOptions, chromium, type Page, type Request } from 'playwright-core'
+
+/** A phone in a real browser, for the browser tests and for `look`. It reaches this machine only. */
+export const launch = (executablePath = process.env.CHROMIUM || '/usr/bin/chromium') =>
+  chromium.launch({
+    executablePath,
+    args: [
+      '--use-fake-device-for-media-stream',
+      '--use-fake-ui-for-media-stream',
+      '--disable-quic',
+      '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost',
+    ],
+  })
+
+const underWay = new WeakMap<Page, { requests: Set<Request>; changed: number }>()
+
+/** Its storage, camera and position are nobody else's. */
+export async function newPhone(browser: Browser, options: BrowserContextOptions = {}) {
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    locale: 'zh-CN',
+    hasTouch: true,
+    geolocation: { latitude: 36.66, longitude: 117.05 },
+    permissions: ['geolocation', 'camera', 'microphone'],
+    ...options,
+  })
+  const page = await context.newPage()
+  page.setDefaultTimeout(15_000)
+  const traffic = { requests: new Set<Request>(), changed: 0 }
+  underWay.set(page, traffic)
+  const ended = (request: Request) => traffic.requests.delete(request) && (traffic.changed = Date.now())
+  // the request for push messages stays open until there is one
+  page.on('request', request => /\/push\?/.test(request.url()) || traffic.requests.add(request))
+  page.on('requestfinished', ended).on('requestfailed', ended)
+  page.on('domcontentloaded', () => traffic.requests.clear())
+  return page
+}
+
+export async function login(page: Page, name: string, city = name === 'gaolin' ? '岱东省电力公司' : '泉城供电公司') {
+  await page.getByRole('button', { name: /地市/ }).click()
+  await page.getByRole('button', { name: city, exact: true }).click()
+  await page.getByPlaceholder('请输入手机号码').fill(name)
+  await page.getByPlaceholder('请输入密码').fill('123456')
+  await page.getByRole('button', { name: '登录', exact: true }).click()
+  await page.locator('[data-screen^=index]').waitFor()
+}
+
+/** Waits until nothing is under way and nothing says that it is loading; false when that time does not come. */
+export async function atRest(page: Page, patience = 15_000) {
+  const traffic = underWay.get(page)!
+  const from = Date.now()
+  const loading = () =>
+    page.evaluate(() => !!document.querySelector('.shade-busy') || /加载中|定位中/.test(document.body.innerText))
+  while (Date.now() - from < patience) {
+    await page.waitForTimeout(50)
+    if (await loading()) traffic.changed = Date.now()
+    if (!traffic.requests.size && Date.now() - Math.max(from, traffic.changed) >= 150) return true
+  }
+  return false
+}
+
+export const openState = (page: Page, name: string, params: object = {}) =>
+  page.evaluate(`goto(${JSON.stringify(name)}, ${JSON.stringify(params)})`)
+
+/** Back to a home with nothing over it; where the back key does not lead there, the client starts anew. */
+export async function backHome(page: Page) {
+  const atHome = `document.querySelectorAll('[data-screen]').length === 1 && !document.querySelector('[data-screen][inert]')`
+  if (await page.evaluate(atHome)) return
+  await page.evaluate('history.back()')
+  try {
+    await page.waitForFunction(atHome, undefined, { timeout: 500 })
+  } catch {
+    await page.reload()
+    await page.locator('[data-screen^=index]').waitFor()
+    await atRest(page)
+  }
+}

@@ -1,0 +1,33 @@
+import { existsSync, readdirSync } from 'node:fs'
+import { basename, dirname, join } from 'node:path'
+import { pathToFileURL } from 'node:url'
+import type { World } from '../demo/world'
+import type { Sample } from './samples'
+
+export interface Opening {
+  name: string
+  /** Where its table lies, below `src/modules`. */
+  folder: string
+  as: string
+  params: (world: World) => object
+}
+
+const modules = join(import.meta.dirname, '../src/modules')
+const exported = async (folder: string, name: string) => {
+  const file = join(modules, folder, `${name}.ts`)
+  return existsSync(file) ? (await import(/* @vite-ignore */ pathToFileURL(file).href))[name] : {}
+}
+
+/** Every built state, with the person and the parameters of its sample. */
+export async function allStates() {
+  const files = readdirSync(modules, { recursive: true, encoding: 'utf8' }).sort()
+  const states: Opening[] = []
+  for (const folder of files.filter(file => basename(file) === 'screens.ts').map(dirname)) {
+    const samples: Record<string, Sample | undefined> = await exported(folder, 'samples')
+    for (const name of Object.keys(await exported(folder, 'screens'))) {
+      const { as = 'wangfang', params = {} } = samples[name] ?? {}
+      states.push({ name, folder, as, params: world => (typeof params === 'function' ? params(world) : params) })
+    }
+  }
+  return states
+}

@@ -44,7 +44,7 @@ export function approverPicker({ given, told = 'alert', shownOnly }: Options = {
   return async (roles?: string): Promise<string | undefined> => {
     const rows = await candidates(roles)
     if (!rows) return
-    const picked = await pickMany({ title: '选择审批人', rows, label: one => one.name, chosen, shownOnly })
+    const picked = await pickMany({ title: '选择审批人', rows, label: one => one.name, chosen, shownOnly, told })
     if (!picked) return
     chosen = rows.filter(one => picked.includes(one))
     return chosen.map(one => one.id).join(',')

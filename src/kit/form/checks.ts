@@ -9,3 +9,18 @@ export function tell(text: string, how: Telling) {
   else if (how === 'notice') void notice(text)
   else toast(text, how === 'toast' ? 'top' : how)
 }
+
+/** Something that must not be when a form is sent, and what is said when it is. */
+export type Check = readonly [failed: boolean, text: string]
+export const firstFailure = (checks: readonly Check[]) => checks.find(([failed]) => failed)?.[1]
+
+/**
+ * Tells the first check that fails; true when none does.
+ *
+ *     if (!passes([...gaps(fields, form), [!photos.length, '请拍摄照片！']], 'notice')) return
+ */
+export function passes(checks: readonly Check[], told: Telling) {
+  const failure = firstFailure(checks)
+  if (failure !== undefined) tell(failure, told)
+  return failure === undefined
+}

@@ -1,104 +1,193 @@
 import { loading, pick } from '@/core/feedback'
-import { type DictItem, getDict } from '@/core/helpers'
+import type { DictItem } from '@/core/helpers'
 import { type DateOptions, pickDate } from '@/kit/dates/pickDate'
+import { pickAmong } from '@/kit/pick/pickRows'
+import { type Check, firstFailure } from './checks'
+import { type Dictionary, dictItems, type Items } from './dictionaries'
+import type { Rows } from './repeated'
+
+export { forgetDictionaries } from './dictionaries'
+
+export type Member<R> = keyof R & string
+/** A choice that may bring more into the record than its value and label. */
+export type Offer<R> = DictItem & { also?: Partial<R> }
 
 /**
  * A form is a list of its fields: what each is called, how it is filled, and when it counts. FormFields.vue draws it,
- * `missing` checks it; a screen adds only what is its own.
+ * `gaps` checks it; a screen adds only what is its own.
  *
  *     const fields: Field<Tower>[] = [
  *       { key: 'towerNo', label: '杆塔编号', required: true },
- *       { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE', labelKey: 'voltageGradeName' },
+ *       { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE', labelKey: 'voltageGradeStr' },
  *       { key: 'buildDate', label: '投运日期', date: {} },
  *     ]
  */
 export interface Field<R = any> {
-  key: keyof R & string
+  key: Member<R>
   label: string
-  /** How a text is typed; without it, in one line. */
-  type?: 'text' | 'area' | 'number' | 'digit' | 'tel' | 'password' | 'switch'
-  /** Chosen from a dictionary: the value is stored under `key`, and the label, where the record has one, under `labelKey`. */
-  dict?: string
-  /** Chosen from rows fixed here. */
-  items?: readonly DictItem[]
-  /** Chosen in a way of its own; answers what changes in the record. */
+  /**
+   * How a text is typed; without it, in one line. A switch stores "1" or "0". "radio" and "ticks" show all choices of
+   * `dict` or `items` at once; ticks are stored in the list's order, joined by commas.
+   */
+  type?: 'text' | 'area' | 'number' | 'digit' | 'tel' | 'password' | 'switch' | 'radio' | 'ticks'
+
+  // ---- typed
+  /** Leaves what is allowed of a typed text; see `cleanNumber`. */
+  clean?: (text: string) => string
+  maxLength?: number
+  unit?: string
+  /** A number with a button on either side; it is written with as many decimals as `by` has. */
+  step?: Step
+  /** An angle: `key` holds its degrees, these its minutes and seconds. */
+  angle?: [minutes: Member<R>, seconds: Member<R>]
+
+  // ---- chosen: the value is stored under `key`, and its label, where the record has one, under `labelKey`
+  /** From a dictionary: the main server's by its type, or one of `dictionaries`. */
+  dict?: string | Dictionary
+  /** From rows fixed here. */
+  items?: Items
+  /** From rows that are asked for at each tap, of a server or the database; nothing opens no list. */
+  offers?: (record: R) => Promise<readonly Offer<R>[] | undefined>
+  /** In a way of its own; answers what changes in the record. */
   choose?: (record: R) => Promise<Partial<R> | undefined>
   date?: DateOptions
-  /** The member that holds the text to show, when it is not `key`. */
-  labelKey?: keyof R & string
-  required?: boolean
+  labelKey?: Member<R>
+  /** The title over the choices, when it is not the label. */
+  title?: string
+
+  // ---- neither
+  /** Follows from the rest of the record, and is not stored in it: `withComputed` adds it to what is sent. */
+  computed?: (record: R) => string | undefined
+  /** A list of records inside the record; see `repeated`. */
+  rows?: Rows<Record<string, unknown>>
+
+  required?: boolean | ((record: R) => boolean)
   /** What is said when a required field is empty. */
   missing?: string
   placeholder?: string
-  unit?: string
-  maxLength?: number
   readonly?: boolean | ((record: R) => boolean)
   /** The field is there only when this holds. */
   when?: (record: R) => boolean
   /** What is wrong with the value it has now; shown in red below it. */
   fault?: (record: R) => string | undefined
-  /** Runs after the user has changed it. */
+  /** Members that hang on this one: another value empties them. */
+  empties?: readonly Member<R>[]
+  /** Runs after the user has filled it, also with the value it had. */
   changed?: (record: R) => void
 }
-
-export const isChosen = (field: Field) => !!(field.dict || field.items || field.choose || field.date)
-export const isReadonly = <R>(field: Field<R>, record: R) =>
-  typeof field.readonly === 'function' ? field.readonly(record) : !!field.readonly
-export const visible = <R>(fields: readonly Field<R>[], record: R) =>
-  fields.filter(field => field.when?.(record) ?? true)
-
-const empty = (value: unknown) => value === undefined || value === null || String(value).trim() === ''
-/** The notice for the first required field that is empty; nothing when the form is complete. */
-export function missing<R>(fields: readonly Field<R>[], record: R): string | undefined {
-  const gap = visible(fields, record).find(field => field.required && empty(record[field.key]))
-  return gap && (gap.missing ?? `${isChosen(gap) ? '请选择' : '请输入'}${gap.label}！`)
-}
-
-const dictionaries = new Map<string, Promise<DictItem[] | undefined>>()
-/** The items of a field; a dictionary is asked for once while the client runs. */
-export async function itemsOf(field: Field): Promise<readonly DictItem[] | undefined> {
-  if (!field.dict) return field.items
-  const key = field.dict
-  if (!dictionaries.has(key)) dictionaries.set(key, getDict(key))
-  const items = await dictionaries.get(key)!.catch(failure => (dictionaries.delete(key), Promise.reject(failure)))
-  if (!items?.length) dictionaries.delete(key)
-  return items
-}
-export const forgetDictionaries = () => dictionaries.clear()
-
-/** Lets the user fill a field that is chosen, not typed. */
-export async function fill<R extends Record<string, any>>(field: Field<R>, record: R) {
-  let change: Partial<R> | undefined
-  if (field.choose) change = await field.choose(record)
-  else if (field.date) {
-    const date = await pickDate({ title: field.label, value: record[field.key], ...field.date })
-    if (date) change = { [field.key]: date } as Partial<R>
-  } else {
-    const items = await loading(() => itemsOf(field))
-    const item = items && (await pick(field.label, items, one => one.label))
-    if (item)
-      change = { [field.key]: item.value, ...(field.labelKey && { [field.labelKey]: item.label }) } as Partial<R>
-  }
-  if (!change) return
-  Object.assign(record, change)
-  field.changed?.(record)
+export interface Step {
+  by: number
+  min?: number
+  max?: number
 }
 
 /** Yes or no, stored in words. */
-export const yesNo = (key: string, label: string): Field => ({
+export const yesNo = <R>(key: Member<R>, label: string): Field<R> => ({
   key,
   label,
-  async choose() {
-    const items = await loading(() => itemsOf({ key, label, dict: 'JCGL_YES_NO' }))
-    const item = items && (await pick(label, items, one => one.label))
-    return item && { [key]: item.label }
-  },
+  offers: async () => (await dictItems('JCGL_YES_NO'))?.map(item => ({ label: item.label, value: item.label })),
 })
 
-/** What a chosen field shows: the stored label, else the label of the stored value. */
-export function shownText<R extends Record<string, any>>(field: Field<R>, record: R, items?: readonly DictItem[]) {
+// ---- reading --------------------------------------------------------------------------------------------------
+
+const holds = <R>(rule: boolean | ((record: R) => boolean) | undefined, record: R) =>
+  typeof rule === 'function' ? rule(record) : !!rule
+export const isChosen = <R>(field: Field<R>) =>
+  !!(field.dict || field.items || field.offers || field.choose || field.date)
+export const isReadonly = <R>(field: Field<R>, record: R) => !!field.computed || holds(field.readonly, record)
+export const isRequired = <R>(field: Field<R>, record: R) => holds(field.required, record)
+export const visible = <R>(fields: readonly Field<R>[], record: R) =>
+  fields.filter(field => field.when?.(record) ?? true)
+
+export const textOf = (value: unknown) => String(value ?? '')
+const empty = (value: unknown) => !textOf(value).trim()
+export const valueOf = <R>(field: Field<R>, record: R) =>
+  textOf(field.computed ? field.computed(record) : record[field.key])
+export const rowsOf = <R>(field: Field<R>, record: R) => (record[field.key] ?? []) as Record<string, unknown>[]
+/** The values that are chosen: one, or of ticks any number. */
+export const chosenValues = <R>(field: Field<R>, record: R) =>
+  field.type === 'ticks' ? valueOf(field, record).split(',').filter(Boolean) : [valueOf(field, record)]
+
+/** The choices of a field that are the same for every record. */
+export async function itemsOf<R>({ dict, items }: Field<R>): Promise<Items | undefined> {
+  if (!dict) return items
+  return typeof dict === 'string' ? dictItems(dict) : dict()
+}
+
+/** What a field shows: the stored label, else the label of the stored value, else the value. */
+export function shownText<R>(field: Field<R>, record: R, items = field.items) {
   const label = field.labelKey && record[field.labelKey]
-  if (!empty(label)) return String(label)
-  const value = record[field.key]
-  return items?.find(item => String(item.value) === String(value))?.label ?? (empty(value) ? '' : String(value))
+  if (!empty(label)) return textOf(label)
+  const named = (value: string) => items?.find(item => textOf(item.value) === value)?.label ?? value
+  return chosenValues(field, record).map(named).join('、')
+}
+
+/** The record as it is sent: with the values that its fields compute. */
+export function withComputed<R extends object>(fields: readonly Field<R>[], record: R): R {
+  const computed = visible(fields, record).filter(field => field.computed)
+  return { ...record, ...Object.fromEntries(computed.map(field => [field.key, valueOf(field, record)])) }
+}
+
+// ---- checking -------------------------------------------------------------------------------------------------
+
+/** The checks of the required fields, for `passes`: in the form's order, or only those named, in that order. */
+export function gaps<R>(fields: readonly Field<R>[], record: R, order?: readonly Member<R>[]): Check[] {
+  const shown = visible(fields, record)
+  return (order?.flatMap(key => shown.filter(field => field.key === key)) ?? shown).flatMap((field): Check[] => {
+    const { rows, angle = [], label } = field
+    const verb = rows ? '请添加' : isChosen(field) ? '请选择' : '请输入'
+    const unfilled = empty(valueOf(field, record)) || angle.some(part => empty(record[part]))
+    const within = rows ? rowsOf(field, record).flatMap(row => gaps(rows.fields, row)) : []
+    return [[isRequired(field, record) && unfilled, field.missing ?? `${verb}${label}！`], ...within]
+  })
+}
+/** The notice for the first required field that is empty; nothing when the form is complete. */
+export const missing = <R>(fields: readonly Field<R>[], record: R) => firstFailure(gaps(fields, record))
+
+// ---- filling --------------------------------------------------------------------------------------------------
+
+/** Puts what the user gave into the record, with all that follows from it. */
+export function change<R extends object>(field: Field<R>, record: R, values: object) {
+  const given = field.key in values ? { ...record, ...values } : record
+  if (textOf(given[field.key]) !== textOf(record[field.key])) {
+    for (const key of field.empties ?? []) Object.assign(record, { [key]: Array.isArray(record[key]) ? [] : '' })
+  }
+  Object.assign(record, values)
+  field.changed?.(record)
+}
+
+/** The user has typed into a field, or into one part of an angle. */
+export const enter = <R extends object>(field: Field<R>, record: R, text: string, key = field.key) =>
+  change(field, record, { [key]: field.clean?.(text) ?? text })
+
+const stored = <R>({ key, labelKey }: Field<R>, { value, label, also }: Offer<R>) => ({
+  [key]: value,
+  ...(labelKey && { [labelKey]: label }),
+  ...also,
+})
+
+/** The user has tapped one of the choices that a radio or tick row shows. */
+export function tapItem<R extends object>(field: Field<R>, record: R, tapped: DictItem, items: Items) {
+  if (field.type !== 'ticks') return change(field, record, stored(field, tapped))
+  const before = chosenValues(field, record)
+  const ticked = items.filter(item => before.includes(textOf(item.value)) !== (item.value === tapped.value))
+  const joined = (part: keyof DictItem) => ticked.map(item => item[part]).join(',')
+  change(field, record, stored(field, { value: joined('value'), label: joined('label') }))
+}
+
+async function asked<R>(field: Field<R>, record: R): Promise<object | undefined> {
+  const { key, offers, title = field.label } = field
+  if (field.choose) return field.choose(record)
+  if (field.date) {
+    const date = await pickDate({ title, value: textOf(record[key]), ...field.date })
+    return date ? { [key]: date } : undefined
+  }
+  const rows = await loading<readonly Offer<R>[] | undefined>(() => (offers ? offers(record) : itemsOf(field)))
+  const item = rows && (await (offers ? pickAmong : pick)(title, rows, one => one.label))
+  return item && stored(field, item)
+}
+/** Lets the user fill a field that is chosen, not typed. */
+export async function fill<R extends object>(field: Field<R>, record: R) {
+  const values = await asked(field, record)
+  if (values) change(field, record, values)
 }

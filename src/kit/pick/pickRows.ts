@@ -1,21 +1,36 @@
-import { openPopup } from '@/core/feedback'
+import { openPopup, pick } from '@/core/feedback'
+import type { Telling } from '@/kit/form/checks'
+import type { Page } from '@/kit/list/pagedList'
 
 export interface PickOptions<R> {
   title: string
-  rows: readonly R[]
+  /** All rows, which are searched on the phone, by characters or pinyin. */
+  rows?: readonly R[]
+  /** Or the pages of a server, which does the search. */
+  pages?: (pageNo: number, search: string) => Promise<Page<R> | undefined>
   label: (row: R) => string
   /** A second line. */
   note?: (row: R) => string | undefined
+  /** The heading that a row stands under; rows of one heading follow each other. */
+  group?: (row: R) => string
+  /** What a row is known by when it comes again, as rows from `pages` do. */
+  idOf?: (row: R) => unknown
   /** Rows chosen when the list opens. */
   chosen?: readonly R[]
-  /** What is said when nothing was chosen; false lets the user confirm that it is nobody. */
+}
+export interface ManyOptions<R> extends PickOptions<R> {
+  /** What is said when nothing was chosen, and how; false lets the user confirm that it is nobody. */
   least?: string | false
-  /** Rows that the search hides when the user confirms do not count. */
+  told?: Telling
+  /** Rows that the search hides when the user confirms do not count; the others come in the list's order. */
   shownOnly?: boolean
 }
-const open = <R>(options: PickOptions<R> & { many: boolean }) => openPopup<R[]>(() => import('./RowSheet.vue'), options)
+const open = <R>(options: ManyOptions<R> & { many: boolean }) => openPopup<R[]>(() => import('./RowSheet.vue'), options)
 
-/** Lets the user choose several of many rows, found by characters or pinyin; nothing when the user gave up. */
-export const pickMany = <R>(options: PickOptions<R>) => open({ ...options, many: true })
+/** Lets the user choose several of many rows; answers them in the order of the taps, nothing when the user gave up. */
+export const pickMany = <R>(options: ManyOptions<R>) => open({ ...options, many: true })
 /** The same for one of many; for a handful of rows `pick` and its action sheet are quicker. */
 export const pickOne = async <R>(options: PickOptions<R>) => (await open({ ...options, many: false }))?.[0]
+/** One of rows whose number is not known beforehand: by the action sheet while they fit on it, else with a search. */
+export const pickAmong = <R>(title: string, rows: readonly R[], label: (row: R) => string) =>
+  rows.length > 9 ? pickOne({ title, rows, label }) : pick(title, rows, label)

@@ -1,0 +1,39 @@
+import { context, onLogout } from '@/core/context'
+import { type DictItem, getDict } from '@/core/helpers'
+
+export type Items = readonly DictItem[]
+/** Choices that are the same for every record; nothing when their source has none. */
+export type Dictionary = () => Promise<Items | undefined>
+
+const caches: Map<string, Promise<Items | undefined>>[] = []
+export const forgetDictionaries = () => caches.forEach(cache => cache.clear())
+onLogout(forgetDictionaries)
+
+/**
+ * A family of dictionaries from one source (a request, a table of the database). Each is asked for once for a user on
+ * a deployment; one that failed or was empty is asked for again. Call it once, at the top of a file.
+ *
+ *     const lineDict = dictionaries(async dictType => (await http<DictItem[]>({ method: 'get', url, params: { dictType } })).t)
+ *     const field = { key: 'phase', label: '相别', dict: lineDict('PHASE') }
+ */
+export function dictionaries(load: (type: string) => Promise<Items | undefined>) {
+  const cache = new Map<string, Promise<Items | undefined>>()
+  caches.push(cache)
+  return (type: string): Dictionary =>
+    async () => {
+      const key = `${context.serverUrl} ${type}`
+      const asked = cache.get(key) ?? load(type)
+      cache.set(key, asked)
+      let items: Items | undefined
+      try {
+        const answered = await asked
+        return (items = Array.isArray(answered) ? answered : undefined)
+      } finally {
+        if (!items?.length && cache.get(key) === asked) cache.delete(key)
+      }
+    }
+}
+
+const main = dictionaries(getDict)
+/** The items of one of the main server's dictionaries. */
+export const dictItems = (type: string) => main(type)()

@@ -1,0 +1,24 @@
+import { watch } from 'vue'
+import { confirm } from '@/core/feedback'
+import { beforeLeaving } from '@/core/screens'
+
+/** A text that was typed and rubbed out again is no change, and 12 is "12". */
+const plain = (_: string, value: unknown) =>
+  value === '' || value === null ? undefined : typeof value === 'number' ? String(value) : value
+
+/**
+ * Asks before the user leaves a form in which something was entered. For every form that no draft keeps; call it while
+ * the form is set up. What a form that loads its record holds when it is `ready` is not the user's.
+ */
+export function guardUnsaved(entered: () => unknown, loading = { ready: true }) {
+  const now = () => JSON.stringify(entered(), plain)
+  let kept = now()
+  const saved = () => void (kept = now())
+  watch(() => loading.ready, saved, { flush: 'sync' })
+  beforeLeaving(() => {
+    if (!loading.ready || now() === kept) return true
+    return confirm('提示', '填写的内容还没有保存，确定离开吗？', { ok: '离开', cancel: '继续填写' })
+  })
+  /** `saved` is for a form that stays open after its save. */
+  return { saved }
+}

@@ -1,0 +1,56 @@
+import { computed, shallowReactive } from 'vue'
+import { loading, openPopup, showToastTop } from '@/core/feedback'
+
+export interface TreeOptions<N> {
+  title: string
+  roots: readonly N[]
+  /** What lies below a node, at hand or asked for when it is first opened; nothing leaves it closed. */
+  children: (node: N) => readonly N[] | undefined | Promise<readonly N[] | undefined>
+  /** Only leaves can be chosen. */
+  leaf: (node: N) => boolean
+  label: (node: N) => string
+  many?: boolean
+}
+/** A chosen leaf, and the nodes above it from the root down. */
+export interface Picked<N> {
+  node: N
+  path: N[]
+}
+interface Branch<N> extends Picked<N> {
+  open: boolean
+  below?: Branch<N>[]
+}
+
+/** Lets the user choose a leaf of a tree, or `many` in the order of the taps; nothing when the user gave up. */
+export const pickTree = <N>(options: TreeOptions<N>) => openPopup<Picked<N>[]>(() => import('./TreeSheet.vue'), options)
+
+/** What `TreeSheet.vue` shows and does. */
+export function treeChoice<N>({ roots, children, leaf, many }: TreeOptions<N>, done: (picked: Picked<N>[]) => void) {
+  const branches = (nodes: readonly N[], path: N[]) =>
+    nodes.map((node): Branch<N> => shallowReactive({ node, path, open: false }))
+  const inSight = (level: Branch<N>[]): Branch<N>[] =>
+    level.flatMap(branch => [branch, ...(branch.open ? inSight(branch.below ?? []) : [])])
+  const top = branches(roots, [])
+  const picked = shallowReactive(new Set<Branch<N>>())
+  const answer = (chosen: Branch<N>[]) => done(chosen.map(({ node, path }) => ({ node, path })))
+
+  async function unfold(branch: Branch<N>) {
+    if (!branch.below) {
+      const nodes = await loading(async () => children(branch.node))
+      if (!nodes) return
+      if (!nodes.length) return showToastTop('该分类下没有内容')
+      branch.below = branches(nodes, [...branch.path, branch.node])
+    }
+    branch.open = !branch.open
+  }
+  return {
+    rows: computed(() => inSight(top)),
+    picked,
+    async tap(branch: Branch<N>) {
+      if (!leaf(branch.node)) await unfold(branch)
+      else if (!many) answer([branch])
+      else if (!picked.delete(branch)) picked.add(branch)
+    },
+    confirm: () => (picked.size ? answer([...picked]) : showToastTop('至少选择一条！')),
+  }
+}

@@ -1,0 +1,57 @@
+import { computed, markRaw, ref, shallowReactive, shallowRef, toRaw } from 'vue'
+import { tell } from '@/kit/form/checks'
+import { pagedList } from '@/kit/list/pagedList'
+import { whenTyped } from '@/kit/list/whenTyped'
+import type { ManyOptions } from './pickRows'
+import { loadPinyin } from './pinyin'
+
+/** So many of the rows at hand are drawn at a time. */
+const pageSize = 100
+
+/** What `RowSheet.vue` shows and does. Ticks stay through searches and pages. */
+export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: (rows: R[]) => void) {
+  const { rows = [], pages, label, idOf = toRaw, chosen = [], least = '至少选择一条！', told = 'toast' } = options
+  const text = ref('')
+  const picked = shallowReactive(new Map<unknown, R>(chosen.map(row => [idOf(row), row])))
+
+  const toPinyin = shallowRef((text: string) => text)
+  const spelled = computed(() => rows.map(row => toPinyin.value(label(row) ?? '')))
+  const found = computed(() => {
+    const typed = text.value.trim()
+    const wanted = toPinyin.value(typed).toLowerCase()
+    return rows.filter((row, at) => label(row)?.includes(typed) || spelled.value[at].includes(wanted))
+  })
+  const atHand = (pageNo: number) => ({
+    rows: found.value.slice((pageNo - 1) * pageSize, pageNo * pageSize),
+    more: pageNo * pageSize < found.value.length,
+  })
+
+  const list = pagedList(async pageNo => {
+    const page = pages ? await pages(pageNo, text.value.trim()) : atHand(pageNo)
+    // wrapped, so that the caller gets back the very rows it gave
+    return page && { ...page, rows: (page.rows ?? []).map(row => markRaw({ row })) }
+  })
+  if (pages) whenTyped(() => text.value, list.refresh)
+  else {
+    whenTyped(() => found.value, list.refresh, 0)
+    // without the converter the search by characters still works
+    loadPinyin().then(
+      convert => (toPinyin.value = convert),
+      () => {},
+    )
+  }
+
+  const isPicked = (row: R) => picked.has(idOf(row))
+  const counted = computed(() => (options.shownOnly ? found.value.filter(isPicked) : [...picked.values()]))
+  return {
+    text,
+    list,
+    counted,
+    isPicked,
+    tap(row: R) {
+      if (!options.many) done([row])
+      else if (!picked.delete(idOf(row))) picked.set(idOf(row), row)
+    },
+    confirm: () => (counted.value.length || least === false ? done(counted.value) : tell(least, told)),
+  }
+}

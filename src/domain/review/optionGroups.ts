@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import type { Decided } from '@/domain/danger/dangerRecord'
-import { itemsOf } from '@/kit/form/fields'
+import { dictItems } from '@/kit/form/dictionaries'
 
 /** One question of a review: a dictionary, of whose items one is chosen. */
 interface OptionGroup {
@@ -34,7 +34,7 @@ export function optionGroups(own: Record<string, keyof Decided> = {}) {
     groups: [] as OptionGroup[],
     /** Asks for the questions; what the record says already is chosen at first. */
     async load(codes: readonly string[], record: Decided = {}) {
-      const items = await Promise.all(codes.map(code => itemsOf({ key: code, label: '', dict: code })))
+      const items = await Promise.all(codes.map(code => dictItems(code)))
       state.groups = codes.map((code, at) => {
         const list = items[at] ?? []
         const known = String(record[memberOf(code)] ?? '')

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
-import { itemsOf } from '@/kit/form/fields'
+import { dictItems } from '@/kit/form/dictionaries'
 
 /** What the upgraded review notes with a tracking record: the grade as it is now, and the fences put up at a hazard. */
 export function trackingMarks(hazard: boolean) {
@@ -15,7 +15,7 @@ export function trackingMarks(hazard: boolean) {
     marks,
     async follow({ dangerRange }: DangerRecord) {
       marks.dangerRange = String(dangerRange ?? '')
-      const items = async (dict: string) => (await itemsOf({ key: dict, label: '', dict })) ?? []
+      const items = async (dict: string) => (await dictItems(dict)) ?? []
       marks.grades = await items('DANGER_TYPE_DESCRIBE_GRADE')
       if (hazard) marks.devList = (await items('danger_fence')).map(item => ({ ...item, checked: false }))
     },

@@ -7,7 +7,7 @@ import { goto } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
 import { settle } from '@/domain/approvals/settle'
 import { listFilter } from '@/kit/filter/listFilter'
-import { itemsOf } from '@/kit/form/fields'
+import { dictItems } from '@/kit/form/dictionaries'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
@@ -77,7 +77,7 @@ export function dsjTzApplyListCtrl() {
 
   const names = reactive<Record<string, readonly DictItem[]>>({})
   for (const dict of ['APPLY_STATE', 'OPERATE_TYPE']) {
-    void itemsOf({ key: dict, label: dict, dict }).then(items => items && (names[dict] = items))
+    void dictItems(dict).then(items => items && (names[dict] = items))
   }
 
   return {

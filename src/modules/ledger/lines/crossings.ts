@@ -6,8 +6,8 @@ import { goto } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
-import { pickLine, pickLineTower } from '@/kit/pick/lineTower'
-import { pickMember, pickTeam } from '@/kit/pick/staff'
+import { pickLine, pickLineTower } from '@/domain/pick/lineTower'
+import { pickMember, pickTeam } from '@/domain/pick/staff'
 
 declare module '@/core/context' {
   interface Context {

@@ -5,7 +5,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { teamItems } from '@/kit/pick/staff'
+import { teamItems } from '@/domain/pick/staff'
 import { menuData } from '../equipment/menuData'
 import { getSbMenu } from './lineLedgers'
 

@@ -5,7 +5,7 @@ import { goto } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { pickTeam } from '@/kit/pick/staff'
+import { pickTeam } from '@/domain/pick/staff'
 import { reactive } from 'vue'
 import { noteRows, type QuickNote } from './requests'
 

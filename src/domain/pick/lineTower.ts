@@ -1,6 +1,6 @@
 import { loading, notice } from '@/core/feedback'
 import { http, httpBare } from '@/core/http'
-import { pickOne } from './pickRows'
+import { pickOne } from '@/kit/pick/pickRows'
 
 /** Asks for one of the lines of a voltage grade; nothing when the server names none or the user gave up. */
 export async function pickLine(voltageGrade: string) {

@@ -14,12 +14,14 @@ import { setInstallation } from '@/core/installation'
 import { locals, saveSetting, type Settings } from '@/core/locals'
 import { type Life, lifeKey, newLife, replaceTable, screen, type ScreenTable, setGuard, stack } from '@/core/screens'
 import { reloadOutbox } from '@/core/outbox'
+import { outboxStore } from '@/core/outboxStore'
 import '@/core/photoSettings'
 import { forgetDictionaries } from '@/kit/form/fields'
 import { planned } from '@/modules/planned'
 import { tables } from '@/modules/tables'
 import { files } from '@/plugins/files'
 import { type Fix, phone } from '@/plugins/phone'
+import { memoryOutbox } from './memoryOutbox'
 
 /**
  * The client as a test meets it: the real core on the stand-in servers, in one process, with a scripted phone.
@@ -129,7 +131,8 @@ export function resetClient() {
     fix: { latitude: 36.66, longitude: 117.05, altitude: 80 },
   })
   localStorage.clear()
-  reloadOutbox()
+  Object.assign(outboxStore, memoryOutbox())
+  void reloadOutbox()
   forgetDictionaries()
   for (const key of Object.keys(context)) delete (context as any)[key]
   Object.assign(context, initial, { serverUrl: `${origin}/qav/app`, serverStaticUrl: `${origin}/static` })
@@ -292,9 +295,9 @@ export function openScreen<T>(controller: () => T, life: Life = newLife()) {
 
 /** Waits until what was started has come to rest: requests in one process take a few turns. */
 export async function settled() {
-  for (let turn = 0; turn < 30; turn++) await Promise.resolve()
+  for (let turn = 0; turn < 80; turn++) await Promise.resolve()
   if (!vi.isFakeTimers()) await new Promise(resolve => setTimeout(resolve, 0))
-  for (let turn = 0; turn < 30; turn++) await Promise.resolve()
+  for (let turn = 0; turn < 80; turn++) await Promise.resolve()
 }
 
 // ---- what the user sees and taps -------------------------------------------------------------------------------

@@ -126,3 +126,5 @@ export function forgetUser() {
 
 /** True when the main server of the chosen deployment is a provincial one. */
 export const isProvincial = () => context.provincial === '1'
+/** Whose a file or a draft on this phone is: one user's, on one deployment. */
+export const account = (userId = context.user.id) => `${userId}@${context.serverUrl}`

@@ -15,7 +15,7 @@ import {
 } from '../../test/client'
 import { type Fix, phone } from '@/plugins/phone'
 import { context } from './context'
-import { saveProgram } from './deployments'
+import { loadProgram, saveProgram } from './deployments'
 import { locals, saveSetting, setting, type Settings } from './locals'
 import { outbox, sendFile } from './outbox'
 import { onMoved } from './position'
@@ -44,6 +44,7 @@ async function restart(name = 'liwei') {
 const offline = (isOffLine: boolean) => locals.setObject('u-liwei_settings', { isOffLine })
 
 test('a remembered user goes on after a restart, with the files that were left', async () => {
+  await loadProgram('production')
   signIn()
   answer('POST /image/upload', silence)
   await sendFile({ file: localFile('a.jpg'), url: '/image/upload', fields: {}, owner: 'r1' }).catch(() => {})

@@ -9,7 +9,7 @@ import { http, ok, RequestFailed, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
 import { checkOfflineDbTable, updateTask } from './offlineData'
 import { isOffLine, offerOffline, userSettings } from './offlineMode'
-import { sendWaiting } from './outbox'
+import { reloadOutbox, sendWaiting } from './outbox'
 import { initTakePhotoSetting } from './photoSettings'
 import { completePosition, moves, type Position, uploadDw } from './position'
 import { goto, gotoNamed, hasState, needsLogin, resumes, screensReady, setGuard, stack } from './screens'
@@ -66,6 +66,7 @@ export async function start() {
   const token = locals.get('LOCAL_TOKEN_KEY')
   if (token) useCredentials(token)
   void loadProgram('production')
+  void reloadOutbox()
   onSession(() => {
     followUser()
     void getProcessId()

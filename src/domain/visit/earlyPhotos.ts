@@ -1,4 +1,4 @@
-import { context } from '@/core/context'
+import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
@@ -15,6 +15,8 @@ const key = 'yupaizhaoList'
 interface KeptDay {
   value: PhotoUnit[]
   time: string
+  /** Whose they are; earlier releases named the user alone, or nobody. */
+  account?: string
   userId?: string
   [towerId: string]: unknown
 }
@@ -22,7 +24,7 @@ interface KeptDay {
 /** Photos taken on the way to a tower: they lie on the phone until a check-in has opened the record they belong to. */
 export function earlyPhotos(towerId: string) {
   const all = () => storedList(key)
-  const isMine = (day: KeptDay) => !!day[towerId] && (day.userId ?? context.user.id) === context.user.id
+  const isMine = (day: KeptDay) => !!day[towerId] && (day.account ?? account(day.userId)) === account()
   return {
     units: () => all().flatMap(day => (isMine(day) ? day.value : [])),
     /** Writes the units down as they are now. What was taken for other towers on earlier days goes: nobody got there. */
@@ -35,7 +37,7 @@ export function earlyPhotos(towerId: string) {
       const value = units
         .filter(unit => unit.beforeQiandao === '1' && unit.photoList.length)
         .map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
-      const today = value.length ? [{ value, time, userId: context.user.id, [towerId]: 1 }] : []
+      const today = value.length ? [{ value, time, account: account(), [towerId]: 1 }] : []
       locals.setObject(key, [...others.filter(day => day.time === time), ...today])
     },
     forget: () =>

@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
 import { alert, busy, pick, showToastTop } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import { keepFile, onAccepted, outbox, sendWaiting, takeBack, waitingFor } from '@/core/outbox'
+import { keepFile, onAccepted, outbox, sendWaiting, takeBack, waitingFor, whyWaiting, written } from '@/core/outbox'
+import { idIn } from '@/core/upload'
 import { files } from '@/plugins/files'
 import { watermark } from '@/core/watermark'
 import { takePhoto } from '@/plugins/camera'
@@ -121,7 +122,7 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
         write(unit, imageURI, { isdanger, contentId, bxid, filedesc })
       }
     }
-    early.forget()
+    void written().then(safe => safe && early.forget())
   }
   /** One after the other; what fails or is put off stays on the phone, is shown as such and can be sent again. */
   async function send() {
@@ -137,17 +138,16 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
       () => stop.abort(),
     )
     if (!left) return showToastTop('巡视图片上传成功')
-    if (!stop.signal.aborted) await alert('巡视', '网络不稳定，请重新上传!')
+    if (!stop.signal.aborted) await alert('巡视', whyWaiting(item.opId!))
   }
   async function uploadPicForBeforeQianDao() {
     handOver()
     await send()
   }
-  const idOf = (answer: any) => String(answer?.id ?? answer)
   onScopeDispose(
     onAccepted((entry, answer) => {
       const photo = allPhotos().find(one => one.imageURI === entry.file)
-      if (photo) photo.id = idOf(answer)
+      if (photo) photo.id = idIn(answer)
     }),
   )
 
@@ -162,10 +162,10 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   }
   async function remove(unit: PhotoUnit, photo: UnitPhoto) {
     const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
-    const erase = (id: string) =>
+    const erase = (id?: string) =>
       http({ method: 'get', url: '/xunshi/deletePic', params: { opid: item.opId, filepath, id } })
     if (photo.id) await erase(photo.id)
-    else await takeBack(photo.imageURI, answer => erase(idOf(answer)))
+    else await takeBack(photo.imageURI, answer => erase(idIn(answer)))
     unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
     if (!item.opId) early.keep(units.value)
     showToastTop('删除图片成功！')

@@ -3,7 +3,7 @@ import { alert, busy, showToastTop } from '@/core/feedback'
 import { checkPosition, deleteFileByPath, noPositionText } from '@/core/helpers'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
-import { upload } from '@/core/upload'
+import { upload, whyNotSent } from '@/core/upload'
 import { watermark } from '@/core/watermark'
 import { takePicture } from '@/plugins/camera'
 import { files } from '@/plugins/files'
@@ -93,9 +93,9 @@ export function signIn(options: SignInOptions) {
       shot = undefined
       void deleteFileByPath(file)
       return answer
-    } catch {
+    } catch (failure) {
       state.photo = ''
-      void alert(lost, '网络不稳定，请重新签到!')
+      void alert(lost, whyNotSent(failure) ?? '网络不稳定，请重新签到!')
     }
   }
   return Object.assign(state, { run })

@@ -201,7 +201,7 @@ describe('the page ends', () => {
     void page.units.gotoTakePhoto()
     await settled()
     page.leave()
-    reloadOutbox()
+    await reloadOutbox()
     answer(photoUrl, () => ({ id: 'p1' }))
     await sendWaiting()
     expect(askedAll(photoUrl).map(({ params }) => params.typeId)).toEqual(['1', '1', '3'])

@@ -43,7 +43,7 @@ test('a draft survives a restart with its photos, and ends with its record', asy
   ctrl.recordFiled()
   expect(await ctrl.sendFiles()).toBe(1)
   leave()
-  reloadOutbox()
+  await reloadOutbox()
   expect(outbox.entries.map(entry => entry.fields.opid)).toEqual([ctrl.id])
   expect(draftAt().ctrl).toMatchObject({ resumed: false, form: { remarks: '' } })
 })

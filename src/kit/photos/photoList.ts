@@ -31,7 +31,7 @@ export interface PhotoOptions {
   /** The record the photos are filed under. */
   owner: () => string
   /** Where they go, and with which fields. */
-  to: Pick<NewOutgoing, 'url' | 'cloud' | 'accepted'> & {
+  to: Pick<NewOutgoing, 'url' | 'server' | 'accepted'> & {
     fields: (photo: Photo) => Params
     /** What follows it, such as the cover of a clip. */
     next?: (photo: Photo) => NewOutgoing['next']
@@ -131,10 +131,10 @@ export function photoList(options: PhotoOptions) {
   const refused = () => false
   const failed = () => void alert('上传图片', '网络不稳定，请重新上传!')
   const outgoing = (photo: Photo): NewOutgoing => {
-    const { url, cloud, accepted } = to
+    const { url, server, accepted } = to
     const { file } = photo
     const [next, listed] = [to.next?.(photo), to.listed?.()]
-    return { file, url, cloud, accepted, fields: to.fields(photo), next, listed, owner: options.owner() }
+    return { file, url, server, accepted, fields: to.fields(photo), next, listed, owner: options.owner() }
   }
   /** "sending" or "failed" while the photo is on its way, else nothing. */
   function stateOf(photo: Photo) {

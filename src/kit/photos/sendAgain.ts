@@ -7,9 +7,9 @@ import { type Outgoing, sendWaiting, takeBack } from '@/core/outbox'
  */
 export async function sendAgain(files: () => Outgoing[]) {
   for (const owner of new Set(files().map(entry => entry.owner))) await sendWaiting(owner)
-  const refused = files().filter(entry => entry.refusal !== undefined)
+  const refused = files().filter(entry => entry.refused)
   if (!refused.length) return
-  const reasons = [...new Set(refused.map(entry => entry.refusal))].join('\n')
+  const reasons = [...new Set(refused.map(entry => entry.reason))].join('\n')
   const text = `有${refused.length}个文件没有被接收：\n${reasons}\n要从手机中删除吗？`
   if (!(await confirm('上传失败', text, { cancel: '保留', ok: '删除' }))) return
   for (const { file } of refused) await takeBack(file)

@@ -1,7 +1,16 @@
 import { context } from '@/core/context'
 import { confirm, toast } from '@/core/feedback'
 import type { Params, Request } from '@/core/http'
-import { keepFile, type NewOutgoing, onAccepted, outbox, sendFile, sendWaiting, takeBack } from '@/core/outbox'
+import {
+  keepFile,
+  type NewOutgoing,
+  onAccepted,
+  outbox,
+  sendFile,
+  sendWaiting,
+  takeBack,
+  whyWaiting,
+} from '@/core/outbox'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { speechInput, speechSeconds } from '@/plugins/sound'
@@ -90,7 +99,7 @@ export function voiceNotes(options: VoiceOptions) {
     list.notes.push({ file, seconds, ms, width: barWidth(seconds, by), preview })
     const note = list.notes.at(-1)!
     if (options.when === 'later') return
-    await sendFile(outgoing(note)).catch(() => toast('网络不稳定，请重新上传!', 'bottom'))
+    await sendFile(outgoing(note)).catch(() => toast(whyWaiting(options.owner()), 'bottom'))
   }
   const outgoing = (note: VoiceNote): NewOutgoing => ({
     file: note.file,

@@ -143,7 +143,7 @@ describe('the connection breaks', () => {
     expect(toasts()).toContain('网络不稳定，请重新上传!')
     page.leave()
     // the client is started again
-    reloadOutbox()
+    await reloadOutbox()
     const again = await open()
     expect([again.files.photos.photos.length, again.files.clips.photos.length]).toEqual([1, 1])
     answer(fileUrl, demo[fileUrl])
@@ -186,7 +186,7 @@ describe('tower by tower', () => {
     answer(towerUrl, silence)
     expect(await answering(paizhaoQiandao(tower)!)).toBe('网络不稳定，请重新上传!')
     page.leave()
-    reloadOutbox()
+    await reloadOutbox()
     answer(towerUrl, demo[towerUrl])
     await sendWaiting()
     const [visit] = channelVisits(client.world)

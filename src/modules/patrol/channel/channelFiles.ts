@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, choose, once, showToastTop, toast } from '@/core/feedback'
 import { isAndroid, playVoice } from '@/core/helpers'
-import { sendWaiting } from '@/core/outbox'
+import { sendWaiting, whyWaiting } from '@/core/outbox'
 import { type PhotoListOf, photoList } from '@/kit/photos/photoList'
 import { watermark } from '@/core/watermark'
 import { recordClip, takePicture } from '@/plugins/camera'
@@ -43,7 +43,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
   async function takePhoto() {
     const file = await shoot()
     const photo = file && (await photos.put(file, 'camera'))
-    if (photo && photos.state(photo)) await alert('通道看护', '网络不稳定，请重新上传!')
+    if (photo && photos.state(photo)) await alert('通道看护', whyWaiting(opid() ?? ''))
   }
   const video = once(async () => {
     const android = isAndroid()
@@ -57,7 +57,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
     const send = () => sendWaiting(clipsOf(opid()), { signal: stop.signal })
     const left = await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
     if (stop.signal.aborted) return
-    if (left) return toast('网络不稳定，请重新上传!', 'bottom')
+    if (left) return toast(whyWaiting(clipsOf(opid())), 'bottom')
     showToastTop('视频上传成功！')
     void playVoice('视频上传成功！')
   })

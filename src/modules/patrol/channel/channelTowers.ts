@@ -3,8 +3,9 @@ import { alert, busy, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { keepFile, onAccepted, sendWaiting, waitingFor } from '@/core/outbox'
+import { keepFile, onAccepted, sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
+import { recordOpened } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { files } from '@/plugins/files'
 import { onScopeDispose, ref } from 'vue'
@@ -52,7 +53,7 @@ export function channelTowers(channel: ChannelItem) {
   onScopeDispose(
     onAccepted((entry, answer) => {
       const tower = towerLists.value.find(one => entry.owner === ownerOf(one))
-      if (tower) tower.opid ??= answer?.t?.opid
+      if (tower) tower.opid ??= recordOpened(answer)
     }),
   )
 
@@ -114,7 +115,6 @@ export function channelTowers(channel: ChannelItem) {
   async function send(tower: ChannelTower) {
     const total = waitingFor(ownerOf(tower)).length
     let number = 0
-    let said = '网络不稳定，请重新上传!'
     const stop = new AbortController()
     const left = await busy(
       '正在上传图片,请稍等...',
@@ -123,12 +123,12 @@ export function channelTowers(channel: ChannelItem) {
         sendWaiting(ownerOf(tower), {
           signal: stop.signal,
           step: () => say(`正在上传第${++number}张图片(共${total}张),请稍等...`),
-          refused: answer => (said = answer?.flag ?? said),
+          inOrder: true,
         }),
       () => stop.abort(),
     )
     if (!left) return showToastTop('图片上传成功！')
-    if (!stop.signal.aborted) await alert('通道看护', said)
+    if (!stop.signal.aborted) await alert('通道看护', whyWaiting(ownerOf(tower)))
   }
   return { towerLists, loading, ownerOf, paizhaoQiandao }
 }

@@ -3,7 +3,7 @@ import { alert, busy, confirm, once, openPopup, pick, showToastTop } from '@/cor
 import { checkPosition, deleteFileByPath, noPositionText } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
-import { type Outgoing, sendFile, takeBack, waitingFor } from '@/core/outbox'
+import { type Outgoing, sendFile, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
 import { watermark } from '@/core/watermark'
 import { takePicture } from '@/plugins/camera'
@@ -88,7 +88,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     const there = await busy('请稍候...', 60_000, () => sending.then(() => true).catch(() => false))
     close()
     if (there) showToastTop('通道校验成功')
-    else await alert('图片上传', '网络不稳定，请重新上传!')
+    else await alert('图片上传', whyWaiting(signPointOwner(channel)))
   })
   return { state, selectTower, paizhao, submit }
 }

@@ -2,7 +2,7 @@ import { alert, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
-import { sendFile } from '@/core/outbox'
+import { sendFile, whyWaiting } from '@/core/outbox'
 import { photographUnits } from '@/domain/visit/checklist'
 import { unitPhoto } from '@/domain/visit/requests'
 import type { NearbyTask } from './nearbyTasks'
@@ -23,7 +23,7 @@ export function taskPhotos() {
     const shots = (await shoot(task.towerName, place ?? '')) ?? []
     const sent = shots.map(({ code, filePath }) => sendFile(unitPhoto(task, code, filePath, { newPzFlag: 1 })))
     const failed = (await Promise.allSettled(sent)).some(({ status }) => status === 'rejected')
-    if (failed) await alert('巡视', '网络不稳定，请重新上传!')
+    if (failed) await alert('巡视', whyWaiting(task.opId!))
   }
   return { paizhao }
 }

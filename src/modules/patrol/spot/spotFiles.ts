@@ -20,7 +20,7 @@ export function spotPhotos(owner: () => string, mark: PhotoOptions['mark']) {
     gallery: false,
     to: {
       url: '/image/upload',
-      accepted: 'unrefused',
+      accepted: 'body',
       listed: listed(owner),
       fields: photo => ({ type: 'ssp', recordId: owner(), fileType: '1', orderNum: placeIn(list.photos, photo) }),
     },

@@ -1,4 +1,4 @@
-import { applyStates, difference, listTypes, merge, mode } from '../../src/modules/ledger/applications/changes'
+import { applyStates, listTypes, merge, mode } from '../../src/modules/ledger/applications/changes'
 import type { Application } from '../../src/modules/ledger/applications/flow'
 import { type Answers, type Handler, no, page, yes } from '../answers'
 import { pendingSignatures } from '../home/home'
@@ -63,7 +63,22 @@ export interface BaseChange {
   beforeSb: string
   afterSb: string
 }
-export const baseChanges = part(() => [] as BaseChange[])
+export const baseChanges = part((): BaseChange[] => [
+  {
+    id: 'change-1',
+    lineId: 'l-qd',
+    changeType: '03',
+    changeTypeStr: '停运',
+    changeDate: '2026-05-12',
+    changeState: '2',
+    sbType: 'DSJ_BILEIQI',
+    sbTypeStr: '避雷器',
+    sbName: '013号塔避雷器',
+    towerNo: '013',
+    beforeSb: 'dsjBileiqi-l-qd-013',
+    afterSb: 'dsjBileiqi-l-qd-013',
+  },
+])
 
 const stateOf = (ledger: Ledger, row: LedgerRow) => ledger.state?.(row) ?? row
 const nameOf = (row: LedgerRow) => row.name ?? row.towerName ?? row.towerNo ?? ''
@@ -111,10 +126,43 @@ interface Filed extends Application {
   createDate: string
   history: { activityName: string; assigneeId?: string; assigneeName: string; endTime: string; comment: string }[]
 }
-const filed = part(() => [] as Filed[])
+const filed = part((): Filed[] => [
+  {
+    id: 'apply-1',
+    procInsId: 'p-apply-1',
+    applyId: 'l-qd-009',
+    applyType: '08',
+    applyTypeName: '杆塔',
+    operateType: mode.modify,
+    applyState: applyStates.running,
+    qzdJson: JSON.stringify({ nominalHeight: '36' }),
+    hzdJson: JSON.stringify({ nominalHeight: '39', dsjTower: { pylonModelId: 'p1-0-2' } }),
+    lineName: '220kV泉东线',
+    sbName: '220kV泉东线009号杆塔',
+    userIds: 'u-liuyang',
+    createId: 'u-wangfang',
+    createName: '王芳',
+    createDate: '2026-05-20 10:12',
+    deptId: 'o-1',
+    history: [{ activityName: '提交申请', assigneeName: '王芳', endTime: '2026-05-20 10:12', comment: '' }],
+  },
+])
 const running = (one: Filed) => one.applyState === applyStates.running
 const waitsFor = (one: Filed, userId: string) => running(one) && !!one.userIds?.split(',').includes(userId)
 
+/** What is other than before, also in a record inside the record (a tower's extension). */
+function difference(before: Record<string, any>, after: object) {
+  const changes: Record<string, unknown> = {}
+  for (const [key, value] of Object.entries(after)) {
+    if (typeof value !== 'object' || value === null) {
+      if (String(value ?? '') !== String(before[key] ?? '')) changes[key] = value
+    } else {
+      const inner = difference(before[key] ?? {}, value)
+      if (Object.keys(inner).length) changes[key] = inner
+    }
+  }
+  return changes
+}
 /** The answer of a kind's `checkUpdate`: the application that would change the ledger as the record asks. */
 export const prepare =
   (label: string): Handler =>

@@ -160,7 +160,7 @@ function answersOf(kind: Kind): Answers {
         ?.towers.map(tower => ({ towerId: tower.id, towerNo: tower.towerNo })),
     })
   }
-  return {
+  const reading: Answers = {
     [`POST /${entity}/listFor${capital}`]: list,
     [`POST /${entity}/loadMenu`]: ({ lineId }, world) =>
       yes({
@@ -168,6 +168,10 @@ function answersOf(kind: Kind): Answers {
         ...(kind.code ? { sbStates } : { deviceTypeList: monitors.types, platformList: monitors.platforms }),
       }),
     [`POST /${entity}/formFor${capital}`]: form,
+  }
+  if (!kind.code) return reading
+  return {
+    ...reading,
     [`POST /${entity}/checkPmsRepeat`]: ({ pmsId, lineId }, world) => ({
       count: rows(world).filter(row => row.lineId === lineId && row.pmsId === pmsId).length,
     }),

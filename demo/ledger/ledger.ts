@@ -143,6 +143,7 @@ addLedger({
   applications: true,
 })
 /** The catalogue of tower types: projects, their bid sections, and the types of each. */
+const towerTypes = ['ZBC1', 'ZBC3', 'J2', 'DJ']
 const catalogue = (parent: string, names: string[]) => names.map((name, index) => ({ id: `${parent}${index}`, name }))
 
 const towerLedger: Answers = {
@@ -171,11 +172,13 @@ const towerLedger: Answers = {
     const before = beforeId && world.tower(beforeId)
     const tower = before ? { ...before, id: '' } : id ? world.tower(id) : { lineId, voltageGrade: line?.voltageGrade }
     if (!tower) return no('杆塔不存在')
-    return yes({ basCTower: tower, beforeSb: before || undefined, voltageGrades: world.dictionaries.VOLTAGE_GRADE })
+    const { pylonModel, dsjTower } = tower as { pylonModel?: string; dsjTower?: { pylonModelId?: string } }
+    const basCTower = { ...tower, pylonModel: towerTypes[Number(dsjTower?.pylonModelId?.at(-1))] ?? pylonModel }
+    return yes({ basCTower, beforeSb: before || undefined, voltageGrades: world.dictionaries.VOLTAGE_GRADE })
   },
   'GET /towerTaiZhang/getBasTowerProject': () => yes(catalogue('p', ['国网通用设计2011版', '国网通用设计2017版'])),
   'GET /towerTaiZhang/getBasTowerTypeBids': ({ pId }) => yes(catalogue(`${pId}-`, ['5B1模块', '5E3模块'])),
-  'GET /towerTaiZhang/getBasTowerType': ({ pId }) => yes(catalogue(`${pId}-`, ['ZBC1', 'ZBC3', 'J2', 'DJ'])),
+  'GET /towerTaiZhang/getBasTowerType': ({ pId }) => yes(catalogue(`${pId}-`, towerTypes)),
   'POST /towerTaiZhang/checkPmsRepeat': ({ pmsId, lineId }, world) => ({
     count: towersOf(world, lineId).filter(tower => tower.dsjTower.pmsId === pmsId).length,
   }),
@@ -360,6 +363,8 @@ const statistics: Answers = {
           .filter(visit => !id || visit.towerId === id)
           .map(visit => ({
             ...visit,
+            intimeStr: visit.intime,
+            outtimeStr: visit.outtime,
             towerName: world.tower(visit.towerId)?.towerName,
             opusername: world.person(visit.userid)?.empName,
           })),

@@ -47,7 +47,7 @@ export const answers: Answers = {
     Math.round(world.metresTo(id, latitudeBaidu, longitudeBaidu)),
   'GET /bas/jiaoYanTower': (asked, world) => {
     const tower = world.tower(asked.id)
-    if (!tower) return no('杆塔不存在')
+    if (!tower) return no('校验失败，杆塔不存在')
     Object.assign(tower, places(asked))
     return yes()
   },

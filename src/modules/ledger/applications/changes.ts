@@ -16,22 +16,8 @@ export const applyStates = { running: '1', passed: '2', rejected: '3', withdrawn
 /** Members of a ledger record of any kind, by their names. */
 export type Values = Record<string, unknown>
 /** The values before or after a change, as an application carries them. */
-export const valuesOf = (json?: string): Values => (json ? JSON.parse(json) : {})
+export const valuesOf = (json?: string): Values => (json && JSON.parse(json)) || {}
 const isRecord = (value: unknown): value is Values => typeof value === 'object' && value !== null
-/** What is other than before, also in a record inside the record (a tower's extension). */
-export function difference(before: object, after: object) {
-  const old = before as Values
-  const changes: Values = {}
-  for (const [key, value] of Object.entries(after)) {
-    if (!isRecord(value)) {
-      if (String(value ?? '') !== String(old[key] ?? '')) changes[key] = value
-    } else {
-      const inner = difference(old[key] ?? {}, value)
-      if (Object.keys(inner).length) changes[key] = inner
-    }
-  }
-  return changes
-}
 /** Puts values into a record; a record inside it is not replaced whole. */
 export function merge(into: object, values: object) {
   const record = into as Values

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { alert, confirm, loading, once } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
 import { settle } from '@/domain/approvals/settle'
@@ -61,7 +62,7 @@ export function dsjTzApplyListCtrl() {
     // the form opens with or without it
     const answer = await loading(() => http<{ histoicFlowList?: Step[] }>(what)).catch(() => {})
     if (answer && !ok(answer, '0')) void alert(answer.flag ?? '', '')
-    return (ok(answer, '0') && answer!.t?.histoicFlowList) || []
+    return ok(answer, '0') ? asList(answer!.t?.histoicFlowList) : []
   }
   /** Opens an application in its form: to look at and to decide on, or, without a mode, to go on with. */
   async function gotoDetail(application: Application, show = String(application.operateType) as Mode) {
@@ -94,8 +95,8 @@ export function dsjTzApplyListCtrl() {
     /** The user's own: one that is being decided can be withdrawn; one that came back can go on, or go. */
     mine: ({ applyState }: Application) => {
       if (tab.value !== listTypes.own) return
-      if (applyState === applyStates.running) return 'running'
-      if (applyState !== applyStates.passed) return 'returned'
+      if (String(applyState) === applyStates.running) return 'running'
+      if (String(applyState) !== applyStates.passed) return 'returned'
     },
     open: once((application: Application) => gotoDetail(application, mode.view)),
     gotoShenqing: once(async (application: Application) => {

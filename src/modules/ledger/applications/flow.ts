@@ -1,7 +1,7 @@
 import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
-import { held } from '../held'
 import { approverPicker } from '@/domain/approvals/approvers'
+import { held } from '../held'
 import { mode, type Mode } from './changes'
 
 /**
@@ -76,9 +76,9 @@ export function ledgerChanges() {
   }
   async function apply({ url, record, show, opened, submitted }: Change) {
     const json = { ...record, show }
-    const answer = await held<Application>('提交中...', { method: 'post', url, json })
-    if (!ok(answer, '0')) {
-      void alert('提示', answer.flag ?? '')
+    const answer = await held<Application | null>('提交中...', { method: 'post', url, json })
+    if (!ok(answer, '0') || !answer.t) {
+      void alert('提示', (!ok(answer, '0') && answer.flag) || '系统错误，请联系管理员')
       return false
     }
     const { qzdJson, hzdJson } = answer.t

@@ -2,5 +2,5 @@ import type { Samples } from '../../../../test/samples'
 import type { screens } from './screens'
 
 export const samples: Samples<typeof screens> = {
-  dsjTzApplyList: { as: 'liwei' },
+  dsjTzApplyList: { as: 'wangfang' },
 }

@@ -7,7 +7,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { countedPages } from '@/kit/list/countedPages'
 import { pagedList } from '@/kit/list/pagedList'
 import { mode } from '../applications/changes'
-import { held } from '../held'
+import { held, outcomeOf } from '../held'
 import { formOf } from './kinds'
 import { menuData } from './menuData'
 
@@ -58,8 +58,8 @@ export function baseChangeListCtrl({ lineId }: LineRef) {
       const text = wholeTower ? '确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？' : '确认要撤回变更吗？'
       if (!(await confirm('撤回', text))) return
       const params = { id, lineId: basCLine.value?.id ?? '' }
-      const answer = await held<string>('提交中...', { method: 'get', url: '/baseChange/back', params })
-      void alert('提示', answer.t ?? '')
+      const answer = await held('提交中...', { method: 'get', url: '/baseChange/back', params })
+      void alert('提示', outcomeOf(answer))
       await list.refresh()
     }),
     /** Shows the equipment as it was before the change, or what stands there now. */

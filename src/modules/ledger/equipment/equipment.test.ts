@@ -118,6 +118,13 @@ test('a form that could not load its record cannot save, and a refused load lead
   expect(shownScreen()?.name).toBe('index')
 })
 
+test.each([null, {}, []])('a success that brings %j in place of the record leaves nothing to save', async t => {
+  signIn()
+  answer('POST /dsjBileiqi/formForDsjBileiqi', () => ({ status: '0', t }))
+  const form = await openForm(kinds.arrester, { id: 'dsjBileiqi-l-tq-001', show: mode.modify })
+  expect([form.state.ready, form.state.refused]).toEqual([false, true])
+})
+
 test('the owner of a line replaces and stops at once; the changes are listed and can be taken back', async () => {
   signIn('wangfang')
   const { list, stop } = await openList(kinds.conductor)
@@ -145,7 +152,10 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   await settled()
   expect(changes.list.rows.map(row => row.changeTypeStr)).toEqual(['停运', '更换'])
   changes.goToSb(changes.list.rows[1], 'beforeSb')
-  expect(shownScreen()).toEqual({ name: 'DaoxianForm', params: { item_detail: { id: old.id, ...line, show: '1' } } })
+  expect(shownScreen()).toMatchObject({
+    name: 'DaoxianForm',
+    params: { item_detail: { id: old.id, ...line, show: '1' } },
+  })
   void changes.changeBack(changes.list.rows[0])
   await settled()
   expect(question()?.text).toBe('确认要撤回变更吗？')

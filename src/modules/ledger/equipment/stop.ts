@@ -1,13 +1,13 @@
 import { alert, choose, confirm, once } from '@/core/feedback'
 import { ledgerChanges } from '../applications/flow'
-import { held } from '../held'
+import { held, outcomeOf } from '../held'
 
 /** Takes equipment out of service at once, after a question; answers true when the server has answered, yes or no. */
 async function tingYun(label: string, code: string, ids: string) {
   if (!(await confirm('停运', `确定将在运${label}进行停运吗？`))) return false
   const params = { ids, type: code }
-  const answer = await held<string>('提交中...', { method: 'get', url: '/baseChange/tingYun', params })
-  void alert('提示', answer.t ?? '')
+  const answer = await held('提交中...', { method: 'get', url: '/baseChange/tingYun', params })
+  void alert('提示', outcomeOf(answer))
   return true
 }
 

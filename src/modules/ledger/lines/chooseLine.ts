@@ -1,4 +1,5 @@
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 
@@ -10,7 +11,7 @@ export interface LineChoice {
 export function chooseLineCtrl() {
   const list = pagedList<LineChoice>(async () => {
     const answer = await http<LineChoice[]>({ method: 'get', url: '/bas/chooseLine' })
-    if (ok(answer, '0')) return { rows: answer.t ?? [], more: false }
+    if (ok(answer, '0')) return { rows: asList(answer.t), more: false }
   })
   return { list, choose: ({ xlid }: LineChoice) => goto('chooseTower', { item: { xlid } }) }
 }

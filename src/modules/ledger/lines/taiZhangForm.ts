@@ -56,13 +56,15 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
   async function loadData() {
     const params = { userId: context.user.id, id }
     const what = { method: 'post', url: '/taiZhang/formForTaiZhang', params, timeout: 15000 } as const
-    const answer = await http<FormAnswer>(what)
+    const answer = await http<FormAnswer | null>(what)
     if (!ok(answer, '0')) {
       await confirm('提示信息', answer.flag ?? '')
       goto('index')
       return false
     }
-    answered = answer.t
+    answered = answer.t ?? {}
+    // saved from an empty form, it would become a second line
+    if (id && !answered.basCLine) return false
     Object.assign(record, answered.basCLine)
     record.dsjLine ??= {}
   }

@@ -100,7 +100,7 @@ const kinds: Record<TzListKind, Kind> = {
     draw: row => ({
       title: row.towerName,
       right: row.opusername,
-      lines: [row.intime && `签到：${row.intime}`, row.outtime && `签退：${row.outtime}`],
+      lines: [row.intimeStr && `签到：${row.intimeStr}`, row.outtimeStr && `签退：${row.outtimeStr}`],
     }),
   },
 }

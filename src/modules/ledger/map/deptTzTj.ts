@@ -1,4 +1,4 @@
-import { reactive, shallowRef } from 'vue'
+import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -20,14 +20,14 @@ export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData()]))
   const shared = sharedFigures({
     period,
-    current: figures.current,
+    panel: figures,
     scope: () => ({ officeId: officeId() }),
     patrols: () => ({ tjtype: '7', officeId: officeId() }),
     without: { xunshiRate: '0%', yearxssum: '0' },
   })
   const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
 
-  const dataMap = shallowRef<StationFigures>({})
+  const dataMap = figures.part<StationFigures>({})
   async function loadTjData() {
     const params = { officeId: officeId(), userId: context.user.id }
     const what = { method: 'get', url: '/dsjTzTj/getTztjYjzInfo', params } as const

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -21,13 +21,13 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData(), getWtjlData()]))
   const shared = sharedFigures({
     period,
-    current: figures.current,
+    panel: figures,
     scope: () => ({ lineId: lineId() }),
     patrols: () => ({ tjtype: '2', lineIds: lineId() }),
   })
   const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
 
-  const dataMap = shallowRef<LineFigures>({})
+  const dataMap = figures.part<LineFigures>({})
   async function loadTjData() {
     const params = { lineId: lineId(), id: lineId(), userId: context.user.id }
     const what = { method: 'get', url: '/dsjTj/lineBaseData', params } as const
@@ -46,7 +46,7 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
       ['起止', startLocation && `${startLocation} — ${endLocation}`],
     ] as const
   })
-  const wtData = ref({ wts: 0, wtlist: [] as ProblemNote[] })
+  const wtData = figures.part({ wts: 0, wtlist: [] as ProblemNote[] })
   async function getWtjlData() {
     const params = {
       lineId: lineId(),

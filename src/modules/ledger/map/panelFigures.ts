@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { reactive, shallowRef, watch } from 'vue'
 
 /**
  * How the figures of a panel stand. A panel shows one subject after the other: an answer about an earlier one, or that
@@ -16,6 +16,12 @@ export function panelFigures(subject: () => string, load: () => Promise<unknown>
         figures.state = 'failed'
         throw failure
       }
+    },
+    /** Holds something of the subject. It is emptied for the next one, whose own answer may never come. */
+    part<T>(empty: T) {
+      const held = shallowRef(empty)
+      watch(subject, () => (held.value = empty), { flush: 'sync' })
+      return held
     },
     current<T>(answer: Promise<T>): Promise<T> {
       const asked = subject()

@@ -106,6 +106,19 @@ test('a slow answer about another tower does not overwrite the one now shown', a
   expect([panel.tower.value.towerName, panel.figures.state]).toEqual(['008', 'ready'])
 })
 
+test('nothing of one line or tower stays on the panel of the next, whose answers do not come', async () => {
+  const [ofLine, ofTower] = [await line(), await tower()]
+  client.network = 'none'
+  ofLine.detail.dinwei('l-ds')
+  ofTower.detail.dinwei('l-ds-003')
+  await settled()
+  const { xsData, jcData } = ofLine.shared.figures
+  expect([ofLine.dataMap.value, ofLine.wtData.value.wts, xsData.gtddl, jcData.jcrwwcl]).toEqual([{}, 0, '0%', 0])
+  // with the last tower's entry it would open the new one on the wrong line
+  ofTower.gotoTzDetail()
+  expect([ofTower.wtData.value.wts, shownScreen()]).toEqual([0, undefined])
+})
+
 test('figures that could not be had are asked for again', async () => {
   client.network = 'none'
   const panel = await line()

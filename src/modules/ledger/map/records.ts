@@ -40,8 +40,8 @@ export interface ProblemNote {
 }
 export interface PatrolRecord {
   opusername?: string
-  intime?: string
-  outtime?: string
+  intimeStr?: string
+  outtimeStr?: string
 }
 export interface Clearance {
   kywName?: string

@@ -35,7 +35,7 @@ const none = (): Closure => ({ wbhsum: 0, allsum: 0, ybhv: 0 })
 
 interface Subject {
   period: Period
-  current: PanelFigures['current']
+  panel: PanelFigures
   /** The line or the station, as the requests name it. */
   scope: () => { lineId?: string; officeId?: string }
   /** What the patrol statistics are asked with. */
@@ -44,20 +44,21 @@ interface Subject {
   without?: Record<string, string>
 }
 /** The figures that the panels of a line and of a station have in common. */
-export function sharedFigures({ period: { range }, current, scope, patrols, without }: Subject) {
+export function sharedFigures({ period: { range }, panel: { current, part }, scope, patrols, without }: Subject) {
   const figures = reactive({
-    xsData: { ...noRates, ...without } as Record<Rate['key'], string> & Record<string, string>,
-    yhData: none(),
-    qxData: none(),
-    jcData: { jcrwwcl: 0, jchgl: 0, jcSumNum: 0 },
+    xsData: part({ ...noRates, ...without }),
+    yhData: part(none()),
+    qxData: part(none()),
+    jcData: part({ jcrwwcl: 0, jchgl: 0, jcSumNum: 0 }),
   })
 
   async function getXsSumTjLine() {
     const what = { method: 'get', url: '/trans/getXsSumTj', params: patrols(), timeout: 15_000 } as const
-    const answer = await current(httpBare<{ list?: Record<string, string>[] } | undefined>(what))
+    const answer = await current(httpBare<{ list?: Partial<typeof noRates>[] } | undefined>(what))
     const first = asList(answer?.list)[0]
-    figures.xsData = { ...noRates, ...(first ?? without) }
-    for (const { key } of rates) figures.xsData[key] = `${parseFloat(figures.xsData[key]) || 0}%`
+    const xsData = { ...noRates, ...(first ?? without) }
+    for (const { key } of rates) xsData[key] = `${parseFloat(xsData[key]) || 0}%`
+    figures.xsData = xsData
   }
   async function getYhQxData() {
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }

@@ -1,4 +1,4 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { context } from '@/core/context'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -32,12 +32,12 @@ export function towerTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     Promise.all([loadTjData(), getWtjlData(), getXsTjData(), getJKData(), getDangerRecordData()]),
   )
 
-  const dataMap = shallowRef<TowerFigures>({})
-  const wtData = ref({ wts: 0, wtlist: [] as ProblemNote[] })
-  const xsData = ref<PatrolRecord[]>([])
-  const jkDataList = ref<Clearance[]>([])
-  const dangerRecordDatacount = ref(0)
-  const dangerRecordDataList = ref<DangerSummary[]>([])
+  const dataMap = figures.part<TowerFigures>({})
+  const wtData = figures.part({ wts: 0, wtlist: [] as ProblemNote[] })
+  const xsData = figures.part<PatrolRecord[]>([])
+  const jkDataList = figures.part<Clearance[]>([])
+  const dangerRecordDatacount = figures.part(0)
+  const dangerRecordDataList = figures.part<DangerSummary[]>([])
   const latest = <Row>(url: string, params: Params, method: 'get' | 'post' = 'get') =>
     figures.current(
       http<List<Row> | undefined>({

@@ -2,6 +2,7 @@ import { reactive, ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, busy, once, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { updateOffLineDate } from '@/core/version'
 import type { Tower } from '@/domain/towers/records'
@@ -19,7 +20,7 @@ export function chooseTowerCtrl(item: { xlid?: string } = {}) {
     const params = { xlid: item.xlid ?? '', towerName: encodeURIComponent(text.value), currentPage, pageNum }
     const answer = await http<TowerChoice[]>({ method: 'get', url: '/bas/chooseAddTower', params, timeout: 5000 })
     // there is no count: a full page may have another behind it
-    if (ok(answer, '0')) return { rows: answer.t ?? [], more: (answer.t?.length ?? 0) >= pageNum }
+    if (ok(answer, '0')) return { rows: asList(answer.t), more: (answer.t?.length ?? 0) >= pageNum }
   })
   whenTyped(
     () => text.value,

@@ -1,12 +1,14 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, confirm } from '@/core/feedback'
+import { alert, confirm } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { whenTyped } from '@/kit/list/whenTyped'
+import { deleteMyTower } from '../assumed'
 
 /** The towers the user has chosen as his own. The server answers all of them at once: the search looks among them. */
 export function myTowerCtrl() {
@@ -16,7 +18,7 @@ export function myTowerCtrl() {
   const list = pagedList<Tower>(async () => {
     const params = { ownerId: context.user.id }
     const answer = await http<Tower[]>({ method: 'get', url: '/bas/getMyTower', params })
-    if (ok(answer, '0')) return { rows: (answer.t ?? []).filter(found), more: false }
+    if (ok(answer, '0')) return { rows: asList(answer.t).filter(found), more: false }
   })
   whenTyped(() => text.value, list.refresh)
   const mayChange = renewOnReturn(list)
@@ -32,10 +34,10 @@ export function myTowerCtrl() {
     },
     async deleteTower({ id, towerName }: Tower) {
       if (!(await confirm('删除杆塔', `确定将${towerName}从我的杆塔中删除吗？`))) return
-      const params = { towerIds: id, ownerId: context.user.id }
-      const answer = await busy('删除中...', 15_000, () => http({ method: 'post', url: '/user/deleteMyTower', params }))
-      if (!ok(answer, '0')) return alert('删除杆塔', answer.flag || '删除失败，请联系管理员!')
-      list.remove(row => row.id === id)
+      const refusal = await deleteMyTower(id)
+      if (refusal) return alert('删除杆塔', refusal)
+      // whether it is gone, only the list can tell
+      await list.refresh()
     },
   }
 }

@@ -1,6 +1,7 @@
 import { computed, reactive } from 'vue'
-import { busy, confirm, notice, once } from '@/core/feedback'
-import { http, ok, type Params } from '@/core/http'
+import { alert, busy, confirm, notice, once } from '@/core/feedback'
+import { http, ok, type Params, refusedInWords } from '@/core/http'
+import { asList } from '@/core/locals'
 import { returnTo, switchTo } from '@/core/screens'
 import type { Line, Tower as LedgerTower } from '@/domain/towers/records'
 import type { Field } from '@/kit/form/fields'
@@ -35,9 +36,11 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
   let lines: Line[] = []
   const state = loadOnce(async () => {
     const { t } = await towerEdit<TowerData | undefined>('getTowerData', { id })
-    if (!t) return false
-    Object.assign(tower, t.bCTower ?? t)
-    lines = t.lineList ?? []
+    const found = t?.bCTower ?? t
+    // a save sends every field: from an empty form it would blank the tower
+    if (!found?.id && !found?.towerName) return false
+    Object.assign(tower, found)
+    lines = asList(t?.lineList)
   })
   /** Back to the towers of a line; another line than before has a list of its own. */
   function goBack(line = lineId) {
@@ -60,12 +63,12 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
       line,
       { key: 'orders', label: '排列序号', type: 'digit' },
       { key: 'pylonPmsid', label: '物理杆塔' },
+      { key: 'pylonModel', label: '杆塔型号' },
     ],
     state: [
       { key: 'status', label: '运行状态', dict: 'yes_no' },
       { key: 'lockStatus', label: '是否锁定', dict: 'yes_no', readonly: true },
     ],
-    model: { key: 'pylonModel', label: '杆塔型号' },
     assetProp: { key: 'assetProp', label: '资产性质', dict: 'ASSET_PROP' },
   })
 
@@ -85,7 +88,8 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     }),
     deleteTower: once(async () => {
       if (!(await confirm('删除杆塔', `确定删除${tower.towerName}吗？`))) return
-      await busy('删除中...', 60_000, () => towerEdit('deleteTowerById', { id }))
+      const refusal = refusedInWords(await busy('删除中...', 60_000, () => towerEdit('deleteTowerById', { id })))
+      if (refusal) return alert('删除杆塔', refusal)
       goBack(tower.lineId)
     }),
     lockUnlockTowerById: once(async () => {

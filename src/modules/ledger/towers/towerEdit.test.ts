@@ -8,6 +8,7 @@ import {
   askedAll,
   client,
   openScreen,
+  question,
   settled,
   shownScreen,
   signIn,
@@ -107,4 +108,17 @@ test('a province keeps its towers in the cloud and their locks on the main serve
   await settled()
   // without a count there is no further page
   expect([list.list.rows.length, list.list.more]).toEqual([12, false])
+})
+
+test('a deletion that is refused in words says so, and the tower stays open', async () => {
+  const ctrl = await openTower()
+  answer('POST /appTowerModify/deleteTowerById', () => ({ status: '1', flag: '删除失败，杆塔有巡视记录' }))
+  void ctrl.deleteTower()
+  await tapQuestion('确定')
+  expect([question()?.text, shownScreen()?.name]).toEqual(['删除失败，杆塔有巡视记录', 'towerDetailsModify'])
+})
+
+test('an answer without the tower gives no form that could blank it', async () => {
+  answer('POST /appTowerModify/getTowerData', () => ({ t: { lineList: [] } }))
+  expect((await openTower()).state.ready).toBe(false)
 })

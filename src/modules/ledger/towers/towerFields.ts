@@ -15,12 +15,7 @@ const cycles = [
 ])
 
 /** The fields of a tower record, as both its forms show them; what a form does in its own way goes in by section. */
-export const towerSections = (own: {
-  identity: Field[]
-  state: Field[]
-  model: Field
-  assetProp: Field
-}): Section[] => [
+export const towerSections = (own: { identity: Field[]; state: Field[]; assetProp: Field }): Section[] => [
   {
     title: '基本信息',
     fields: [
@@ -28,7 +23,6 @@ export const towerSections = (own: {
       chosen('towerType', '杆塔类别', 'TOWER_TYPE'),
       chosen('towerProp', '杆塔性质', 'TOWER_PROP'),
       chosen('pylonMaterial', '杆塔材质', 'PYLON_MATERIAL'),
-      own.model,
       chosen('towerLandform', '地形地貌', 'TOWER_LANDFORM'),
       ...own.state,
     ],

@@ -5,6 +5,7 @@ import type { Tower } from '@/domain/towers/records'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { whenTyped } from '@/kit/list/whenTyped'
+import { outcomeOf } from '../held'
 import { editPage, searched, towerEdit } from './towerEdit'
 
 /** A locked tower has to be unlocked before it can be changed. */
@@ -47,8 +48,8 @@ export function towerModifyCtrl(lineId: string) {
       if (!marked.size) return notice('请先选择杆塔!')
       const ids = list.rows.filter(row => marked.has(row.id)).map(row => `${row.id},`)
       const params = { towerIds: ids.join(''), objType: type }
-      const { t } = await busy(lockText(type), 60_000, () => towerEdit<string>('batchChangeLockStatus', params))
-      await notice(t)
+      const answer = await busy(lockText(type), 60_000, () => towerEdit('batchChangeLockStatus', params))
+      await notice(outcomeOf(answer))
       await initData()
     },
     /** The same for every tower of the line. */
@@ -58,8 +59,8 @@ export function towerModifyCtrl(lineId: string) {
       const type = index === 0 ? 1 : 0
       if (!(await confirm('提示', `确定${type ? '锁定' : '解锁'}该线路的全部杆塔吗？`))) return
       const params = { lineId, lockStatus: type }
-      const { t } = await busy(lockText(type), 60_000, () => towerEdit<string>('updateLockStatusByLineId', params))
-      await notice(t)
+      const answer = await busy(lockText(type), 60_000, () => towerEdit('updateLockStatusByLineId', params))
+      await notice(outcomeOf(answer))
       await initData()
     },
     async goToDetails(tower: Tower) {

@@ -1,18 +1,20 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { context } from '@/core/context'
-import { alert, loading, once, pick } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
-import { type Answer, http, ok, type Params } from '@/core/http'
+import { alert, once } from '@/core/feedback'
+import { type DictItem, getDict } from '@/core/helpers'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
 import { type Field, missing } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { merge, mode, type Values } from '../applications/changes'
+import { merge, mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
 import { applicationReview, type LedgerFormParams } from '../applications/review'
 import { pmsIdTaken } from '../lines/pmsId'
 import { towerSections } from './towerFields'
+import { towerModels } from './towerModels'
 
 /** A tower with its extension in the line ledger. */
 export interface TowerRecord extends Partial<Tower> {
@@ -28,20 +30,10 @@ interface FormAnswer {
   beforeSb?: Partial<TowerRecord>
   voltageGrades?: DictItem[]
 }
-interface Named {
-  id: string
-  name: string
-}
 
 const titles: Record<string, string> = { [mode.view]: '杆塔详情', [mode.modify]: '杆塔修改' }
 
 const flag = (key: string, label: string): Field => ({ key, label, dict: 'JCGL_YES_NO' })
-
-/** One step through the catalogue of tower types; nothing when the server has no choices. */
-async function step(url: string, params: Params, title: string, accepted = (answer: Answer) => ok(answer, '0')) {
-  const answer = await loading(() => http<Named[]>({ method: 'get', url, params }))
-  return answer.t && accepted(answer) ? pick(title, answer.t, one => one.name) : undefined
-}
 
 /** One tower: looked at, or changed by an application that approvers must accept. */
 export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormParams) {
@@ -49,44 +41,49 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
   const params = { userId: context.user.id, id, lineId, beforeId }
   const review = applicationReview(item_detail, tzListType)
   const record = reactive<TowerRecord>({ dsjTower: {} })
-  const proposed = reactive<Values>({})
+  const proposed = reactive<Partial<TowerRecord>>({})
+  const models = towerModels(params)
   const beforeSb = ref<FormAnswer['beforeSb']>()
   const grades = shallowRef<DictItem[]>([])
   let openedPmsId: string | undefined
 
   const state = loadOnce(async () => {
     const what = { method: 'post', url: '/towerTaiZhang/towerFormForTaiZhang', params, timeout: 15000 } as const
-    const answer = await http<FormAnswer>(what)
+    const answer = await http<FormAnswer | null>(what)
     if (!ok(answer, '0')) {
       void alert('提示', answer.flag ?? '')
       return false
     }
-    const tower: Partial<TowerRecord> = review.proposed ?? answer.t.basCTower ?? {}
+    const found = answer.t ?? {}
+    // sent from an empty form, it would apply for a second tower
+    if (id && !beforeId && !found.basCTower) return false
+    const tower: Partial<TowerRecord> = review.proposed ?? found.basCTower ?? {}
     Object.assign(record, tower)
     if (lineId) Object.assign(record, { lineId, lineName: lineName || record.lineName })
     record.dsjTower = { ...(tower.dsjTower ?? { lineId: record.lineId }) }
-    beforeSb.value = answer.t.beforeSb
-    grades.value = answer.t.voltageGrades ?? []
+    beforeSb.value = found.beforeSb
+    grades.value = asList(found.voltageGrades)
     openedPmsId = beforeSb.value || !record.id ? undefined : record.dsjTower.pmsId
     const { values, changes } = review.proposal()
     merge(record, values)
     merge(proposed, changes)
+    const { pylonModel: name, dsjTower } = found.basCTower ?? {}
+    if (name) models.remember({ id: dsjTower?.pylonModelId ?? '', name })
+    if (review.application) void nameProposals()
   })
 
-  /** The catalogue of tower types is as large as its projects: it is entered step by step. */
-  const model: Field<TowerRecord> = {
-    key: 'pylonModel',
-    label: '杆塔型号',
-    async choose() {
-      const project = await step('/towerTaiZhang/getBasTowerProject', params, '选择杆塔工程')
-      const bids =
-        project && (await step('/towerTaiZhang/getBasTowerTypeBids', { pId: project.id }, '选择杆塔工程标段'))
-      const type =
-        bids && (await step('/towerTaiZhang/getBasTowerType', { pId: bids.id }, '选择杆塔工程类型', () => true))
-      if (type) record.dsjTower.pylonModelId = type.id
-      return type && { pylonModel: type.name }
-    },
+  /** An application holds codes and ids; whoever decides on it reads their names. */
+  async function nameProposals() {
+    for (const { dsjTower } of [record, proposed]) void models.findName(dsjTower?.pylonModelId)
+    // these two are chosen from one dictionary, and named by another when they change
+    const switches = (['status', 'lockStatus'] as const).filter(key => key in proposed)
+    const items = switches.length ? await getDict('JCGL_IS_TTSH') : []
+    for (const key of switches) {
+      proposed[key] =
+        items?.find(item => String(item.value) === String(proposed[key]))?.label ?? String(proposed[key] ?? '')
+    }
   }
+
   const identity: Field<TowerRecord>[] = [
     { key: 'lineName', label: '所属线路', readonly: true },
     { key: 'towerName', label: '杆塔名称', required: true, missing: '杆塔名称必填' },
@@ -104,13 +101,13 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
         },
         { key: 'lockStatus', label: '是否锁定', dict: 'yes_no' },
       ],
-      model,
       assetProp: { key: 'assetProp', label: '资产性质', dict: 'ASSET_PROP', labelKey: 'zcxz' },
     }),
     {
       title: '台账信息',
       of: 'dsjTower',
       fields: [
+        { key: 'pylonModelId', label: '杆塔型号', items: models.names.value, choose: models.choose },
         { key: 'pmsId', label: 'PMSID' },
         { key: 'sbState', label: '设备状态', readonly: true },
         { key: 'tyTime', label: '投运日期', date: {} },

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { travelSheet } from '@/domain/towers/navigation'
 import type { Tower, With } from '@/domain/towers/records'
 import { getPosition } from '@/core/position'
@@ -25,7 +26,7 @@ export function towerlistCtrl() {
     const at = await getPosition()
     const params = { ...towerSearch(text.value), longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
     const answer = await http<TargetTower[]>({ method: 'get', url: '/bas/towerDaohang', params })
-    if (ok(answer, '0')) return { rows: answer.t ?? [], more: false }
+    if (ok(answer, '0')) return { rows: asList(answer.t), more: false }
   })
   whenTyped(() => text.value, list.refresh)
   return {

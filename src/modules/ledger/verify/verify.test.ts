@@ -137,6 +137,21 @@ test('a photo that did not arrive stays on the phone and goes up later', async (
   expect([client.files.size, outbox.entries.length]).toEqual([0, 0])
 })
 
+test.each([
+  ['GET /bas/getDistance', { status: '9' }, '未获取到与原坐标的距离，请重试'],
+  ['GET /bas/jiaoYanTower', { status: '1', flag: '保存失败' }, '保存失败'],
+])('when %s refuses, nothing counts as verified, and the photo and the fixes stay', async (request, refusal, text) => {
+  const { check } = await verifying()
+  for (const _ of corners) await check.getDingWei()
+  await check.paizhao()
+  answer(request, () => refusal)
+  void check.getDingWei()
+  await settled()
+  if (question()?.cancel) await tapQuestion('确定')
+  expect([question()?.text, toasts(), check.fixes.left, !!check.photo]).toEqual([text, [], 0, true])
+  expect(askedAll('POST /image/uploadImageForNewURL')).toEqual([])
+})
+
 test('coordinates measured elsewhere are typed in and recorded in all datums', async () => {
   const { ctrl } = await open(xiugaizuobiaoCtrl)
   ctrl.text.value = '东山线 012 再'
@@ -222,6 +237,20 @@ test('a tower on a new line is saved with the line, and stands in the ledger', a
   await ctrl.submit()
   expect(client.world.lines.at(-1)).toMatchObject({ name: '35kV山前线', voltageGrade: '35' })
   expect(client.world.towers.at(-1)).toMatchObject({ towerName: '35kV山前线005', jdgps: '117.05', wdgps: '36.66' })
+})
+
+test.each([
+  [{ status: '1' }, ['杆塔新增成功'], undefined],
+  [{ status: '0', flag: '新增失败' }, [], '新增失败'],
+])('a new tower answered %j: only words refuse', async (answered, said, refusal) => {
+  const { ctrl } = await open(ganTaXinZenCtrl)
+  Object.assign(ctrl.form, { id: 'l-qd', towerNo: '121' })
+  for (const _ of corners) await ctrl.fixes.take()
+  answer('POST /bas/saveTower', () => answered)
+  void ctrl.submit()
+  await settled()
+  await settled()
+  expect([toasts(), question()?.text]).toEqual([said, refusal])
 })
 
 test('the device owner is one of the chosen team', async () => {

@@ -1,0 +1,16 @@
+import { context } from '@/core/context'
+import { type Params, refusedInWords } from '@/core/http'
+import { held } from './held'
+
+/**
+ * Requests that no server is known to speak; docs/servers.md lists them. Nobody knows their success codes either: each
+ * answers the server's words when it refused, and else nothing.
+ */
+const refusalOf = async (text: string, url: string, params: Params) =>
+  refusedInWords(await held(text, { method: 'post', url, params }))
+
+export const saveTower = (tower: Params) =>
+  refusalOf('正在提交...', '/bas/saveTower', { ...tower, userId: context.user.id })
+
+export const deleteMyTower = (towerIds: string) =>
+  refusalOf('删除中...', '/user/deleteMyTower', { towerIds, ownerId: context.user.id })

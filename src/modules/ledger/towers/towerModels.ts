@@ -1,0 +1,56 @@
+import { shallowRef } from 'vue'
+import { loading, pick } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+
+interface Entry {
+  id: string
+  name: string
+}
+/** The catalogue of tower types is as large as its projects: it is entered step by step. */
+const steps = [
+  { url: '/towerTaiZhang/getBasTowerProject', title: '选择杆塔工程', success: '0' },
+  { url: '/towerTaiZhang/getBasTowerTypeBids', title: '选择杆塔工程标段', success: '0' },
+  { url: '/towerTaiZhang/getBasTowerType', title: '选择杆塔工程类型' },
+]
+async function entries({ url, success }: (typeof steps)[number], params: Params, quiet = false) {
+  const answer = await http<Entry[] | null>({ method: 'get', url, params, quiet })
+  return answer.t && (!success || ok(answer, success)) ? asList(answer.t) : undefined
+}
+
+/** The models of a tower's form. A record holds the id alone: `names` are those that the form has come to know. */
+export function towerModels(formParams: Params) {
+  const names = shallowRef<DictItem[]>([])
+  const remember = ({ id, name }: Entry) => void (names.value = [{ value: id, label: name }, ...names.value])
+
+  async function search(id: string, params: Params, depth = 0): Promise<Entry | undefined> {
+    const rows = (await entries(steps[depth], params, true)) ?? []
+    if (depth === steps.length - 1) return rows.find(row => row.id === id)
+    for (const row of rows) {
+      const found = await search(id, { pId: row.id }, depth + 1)
+      if (found) return found
+    }
+  }
+  return {
+    names,
+    remember,
+    async choose() {
+      let chosen: Entry | undefined
+      for (const step of steps) {
+        const params = chosen ? { pId: chosen.id } : formParams
+        const rows = await loading(() => entries(step, params))
+        chosen = rows && (await pick(step.title, rows, one => one.name))
+        if (!chosen) return
+      }
+      remember(chosen!)
+      return { pylonModelId: chosen!.id }
+    },
+    /** No request names a single model, so the catalogue is gone through. When that fails, the id stands for it. */
+    async findName(id?: string) {
+      if (!id || names.value.some(one => one.value === id)) return
+      const found = await search(id, formParams).catch(() => undefined)
+      if (found) remember(found)
+    },
+  }
+}

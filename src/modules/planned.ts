@@ -12,6 +12,9 @@ export const planned = {
 
   // to-dos and tasks
   backLog: takes(),
+  daiBanForDunShou: takes(),
+  daiBanForDunShouUpgrades: takes(),
+  daiBanForXunShi: takes(),
   olvuJobOpCompleted: takes<{ item: string }>(),
   dshwjlistDangerRecord: takes(),
   woderenwuForTower: takes<{ item: object }>(),

@@ -1,13 +1,13 @@
 import { context } from '@/core/context'
 import { storedList } from '@/core/locals'
 import { gotoNoHtml, isNativePage } from '@/domain/towers/navigation'
-import { goto } from '@/core/screens'
+import { gotoNamed } from '@/core/screens'
 import { getMenuData, type MenuEntry } from '@/core/settings'
 
 /** Opens what a menu of the server stands for; one whose screen does not exist says so. */
 export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
   if (isNativePage(url)) return gotoNoHtml(url)
-  goto(url)
+  gotoNamed(url)
 }
 
 /** The address of a menu's picture; the server sends some as paths on its static file server. */

@@ -1,12 +1,12 @@
 import { inject, ref } from 'vue'
 import { context, type Context } from '@/core/context'
 import { locals } from '@/core/locals'
-import { lifeKey, onShown, stack, switchTo } from '@/core/screens'
+import { lifeKey, onShown, stack, type StateName, switchToNamed } from '@/core/screens'
 
 declare module '@/core/locals' {
   interface Stored {
     /** The tab opened last, for each group of lists. */
-    [key: `tiaozhanPage${string}`]: { type: string; url: string; param?: unknown }
+    [key: `tiaozhanPage${string}`]: { type: string; url: string; param?: string }
   }
 }
 
@@ -17,8 +17,8 @@ export interface StripTab {
   /** Name of an icon of the component library. */
   icon: string
   /** The screen it opens, with its parameter `item`; a tab without one opens nothing. */
-  url?: string
-  item?: unknown
+  url?: StateName
+  item?: string
   /** For a screen that has to ask for something before it opens. */
   open?: () => Promise<unknown>
   /** A number at its corner; none and 0 show nothing. */
@@ -52,7 +52,7 @@ export function rememberedTabs(tabs: StripTab[], member: keyof Context, lastKey:
     selected.value = key
     keep()
     locals.setObject(lastKey, { type: key, url: tab.url, param: tab.item })
-    if (!tab.open) return switchTo(tab.url, { item: tab.item })
+    if (!tab.open) return switchToNamed(tab.url, { item: tab.item })
     try {
       await tab.open()
     } finally {

@@ -2,7 +2,7 @@ import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { setting } from '@/core/locals'
-import { switchTo } from '@/core/screens'
+import { type StateTaking, switchTo } from '@/core/screens'
 import type { StripTab } from './strip'
 
 declare module '@/core/context' {
@@ -40,8 +40,8 @@ export async function loadToDoCounts(): Promise<ToDoCounts | undefined> {
   return counts
 }
 
-type Tab = [label: string, url: string, count: keyof ToDoCounts, icon: string]
-const risks = (list: string): Tab[] => [
+type Tab = [label: string, url: StateTaking, count: keyof ToDoCounts, icon: string]
+const risks = (list: 'daiBanForDanger' | 'daiBanForDangerUpgrades'): Tab[] => [
   ['风险', list, 'dangerNum', 'warning-o'],
   ['隐患', `${list}2`, 'dangerNum2', 'fire-o'],
   ['缺陷', `${list}3`, 'dangerNum3', 'bulb-o'],
@@ -76,7 +76,10 @@ export function toDoMenu(edition: keyof typeof editions, here: string) {
     tabs: computed(() =>
       shown.map(([label, url, count, icon]): StripTab => ({ key: url, label, icon, url, count: counts[count] })),
     ),
-    open: (url: string) => url !== here && switchTo(url),
+    open(key: string) {
+      const url = shown.find(tab => tab[1] === key)?.[1]
+      if (url && url !== here) switchTo(url)
+    },
     /** One of a tab's records has been dealt with. */
     lower: (count: keyof ToDoCounts) => void (counts[count] = Math.max(0, counts[count] - 1)),
   }

@@ -1,4 +1,4 @@
-import { context, isProvincial } from '@/core/context'
+import { context, isProvincial, keptAtLogout } from '@/core/context'
 import { confirm, showToastTop } from '@/core/feedback'
 import { offerOffline } from '@/core/offlineMode'
 import { goto, gotoDetail, onShown } from '@/core/screens'
@@ -11,17 +11,23 @@ declare module '@/core/context' {
   interface Context {
     /** The page of a feature's own strip of pages that is shown. */
     currentHtml?: string
-    /** What the offline entry says: "离线" to go offline, "在线" once that has been tapped. */
-    offLineName?: string
     /** Whether the flight app fetches the photos of its flights. */
     isNeedDownImg?: boolean
   }
 }
+// the flight app keeps it too, whoever is logged in
+keptAtLogout('isNeedDownImg')
 
 export function personalCenterCtrl() {
   /** The account of the drone maker that the flight app is signed in with. */
   const account = ref('')
-  const opened = () => Object.assign(context, { type: 1, currentHtml: 'center', offLineName: '离线' })
+  /** What the offline entry says: "离线" to go offline, "在线" once that has been tapped. */
+  const offLineName = ref('')
+  function opened() {
+    context.type = 1
+    context.currentHtml = 'center'
+    offLineName.value = '离线'
+  }
   opened()
   onShown(opened)
   context.isNeedDownImg ??= true
@@ -36,7 +42,7 @@ export function personalCenterCtrl() {
   }
   function offline() {
     context.alreadyClickOffline = true
-    context.offLineName = '在线'
+    offLineName.value = '在线'
     goto('offlineIndex')
   }
   function downloadPhotos(on: boolean) {
@@ -61,8 +67,9 @@ export function personalCenterCtrl() {
     picture: computed(() => pictureOf(context.user)),
     changePicture: () => changePicture('/image/upload'),
     account,
+    offLineName,
     password: () => goto('modify'),
-    information: () => gotoDetail('myInfo', context.user),
+    information: () => goto('myInfo'),
     towers: () => goto('myTower'),
     equipment: () => gotoDetail('myshebei', { type: 2 }),
     toDo,

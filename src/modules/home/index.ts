@@ -27,7 +27,6 @@ export interface AcceptanceTask {
   planName?: string
   /** The group that accepts. */
   lName?: string
-  [field: string]: any
 }
 /** A risk near the user. */
 export interface NearbyDanger {
@@ -44,16 +43,12 @@ declare module '@/core/context' {
     wjNum?: number
     /** "1" while the user works from the all-menus screen: features then return there instead of to the home. */
     menuFlag?: string
-    /** The acceptance task that is open. */
-    myItem?: Record<string, any>
   }
 }
 
 /** A list that comes in one piece; what is shown stands until the next has arrived. */
 const section = <R>(load: () => Promise<R[] | undefined>) =>
   pagedList<R>(async () => ({ rows: asList<R>(await load()), more: false }), { start: false })
-
-let countsOf = ''
 
 export function indexCtrl() {
   const position = ref<Position>()
@@ -95,11 +90,6 @@ export function indexCtrl() {
     ])
   }
 
-  if (countsOf !== context.user.id) {
-    // the counts of whoever was logged in before
-    Object.assign(context, { daibanNum_index: undefined, wjNum: undefined, messageNum: undefined })
-    countsOf = context.user.id
-  }
   void loadMenus()
   void findwjCount()
   void getMachineParams()
@@ -153,7 +143,6 @@ export async function chooseDanger(dangers: readonly NearbyDanger[]) {
 export async function chooseTask(tasks: readonly AcceptanceTask[]) {
   const task = tasks.length > 1 ? await pick('今日验收任务', tasks, taskName) : tasks[0]
   if (!task) return
-  context.myItem = task
   gotoDetail('woderenwuForTower', task)
 }
 const taskName = (task: AcceptanceTask) => task.planName ?? task.lName ?? ''
@@ -163,6 +152,6 @@ export async function addCommonMenu(edit?: 1) {
   // on a slow connection they may still be on their way: only the server can say that there are none
   if (!context.menuList?.length) await busy('加载中...', 15_000, loadMenus)
   if (!context.menuList?.length) return alert('温馨提示', '请联系管理员分配菜单权限！')
-  gotoDetail('indexForMore', edit)
+  goto('indexForMore', { item: edit })
   context.menuFlag = '1'
 }

@@ -58,14 +58,12 @@ test('a refused save keeps the edit and changes nothing else', async () => {
 
 test('features opened from here start clean; menus that arrive late are shown', async () => {
   Object.assign(context, {
-    reportTower: {},
     time_month: 3,
-    deleteItem_type: 7,
     menuList: undefined,
     menuListForCommon: [],
   })
   const { ctrl } = openScreen(indexForMoreCtrl)
-  expect(context).toMatchObject({ reportTower: undefined, time_month: undefined, deleteItem_type: 0 })
+  expect(context).toMatchObject({ time_month: undefined })
   await settled()
   expect(context.menuList?.length).toBeGreaterThan(0)
   expect(ctrl.menuCommonList.value.length).toBeGreaterThan(0)

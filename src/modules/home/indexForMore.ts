@@ -9,10 +9,9 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { loadMenus } from '@/domain/menus/openMenu'
 
 /** All menus of the user, and above them the common ones, which the user chooses; `item` 1 begins with choosing. */
-export function indexForMoreCtrl({ item }: { item?: unknown } = {}) {
-  // a feature opened from here starts clean, without what the last one has left behind
-  const left = ['reportTower', 'time_month', 'time_year', 'task_dangerFlag']
-  Object.assign(context, Object.fromEntries(left.map(member => [member, undefined])), { deleteItem_type: 0 })
+export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
+  // a feature opened from here starts clean, not in the month that the last one has left behind
+  context.time_month = context.time_year = undefined
 
   const show = ref(Number(item) === 1 ? 1 : 0)
   /** What is edited: a copy, until the server has taken it. */

@@ -39,10 +39,12 @@ test.each([
   answer('POST /updateSysPushSendRefStatus', () => ({ status: '1' }))
   await openNotification(JSON.stringify(push()))
   expect(asked('POST /fenraDundian/statusContrast')).toEqual({ objectId: 'risk7', objectStatus: '3', messageId: 'p1' })
-  expect(shownScreen()).toMatchObject(screen)
+  expect(shownScreen() ?? {}).toMatchObject(screen ?? {})
+  expect(shownScreen()?.name).toBe(screen?.name)
   expect(asked('POST /updateSysPushSendRefStatus')?.receiveStatus).toBe(mark)
   expect(toasts()).toEqual(says)
-  if (screen) expect(context.item_yjDsTaskDetail).toEqual({ id: 'risk7', messageId: 'p1', sendType: '02' })
+  if (screen)
+    expect(shownScreen()?.params.item_yjDsTaskDetail).toEqual({ id: 'risk7', messageId: 'p1', sendType: '02' })
 })
 
 test('a message is marked once, and stays unread when the server does not take it', async () => {

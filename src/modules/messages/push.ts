@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { deploymentReady } from '@/core/deployments'
 import { confirm, showToastTop, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { goto, hasState } from '@/core/screens'
+import { goto, gotoNamed, hasState } from '@/core/screens'
 import { onSession } from '@/core/start'
 import { push } from '@/plugins/push'
 import { phone } from '@/plugins/phone'
@@ -29,13 +29,6 @@ export interface SysPushSendRef {
   createDate?: string
   /** A picture on the static file server. */
   filepath?: string
-}
-
-declare module '@/core/context' {
-  interface Context {
-    /** The guarding task that a message leads to; its screen reads this in place of parameters. */
-    item_yjDsTaskDetail?: { id: string; messageId: string; sendType: string }
-  }
 }
 
 /** The push channel hands the record over as it is or as JSON text. */
@@ -68,8 +61,9 @@ async function openBusiness(record: SysPushSendRef) {
     if (ok(answer, '0')) await marked(record, '2')
     return
   }
-  context.item_yjDsTaskDetail = { id: objectId, messageId: id, sendType }
-  goto(urlApp, { item: objectId, messageFlag: '1', messageId: id })
+  // the guarding screens take their task under a name of its own
+  const item_yjDsTaskDetail = { id: objectId, messageId: id, sendType }
+  gotoNamed(urlApp, { item: objectId, messageFlag: '1', messageId: id, item_yjDsTaskDetail })
   // a screen that this version does not have was not read
   if (hasState(urlApp)) await marked(record, '1')
 }

@@ -1,0 +1,7 @@
+import type { Samples } from '../../../test/samples'
+import type { screens } from './screens'
+
+export const samples: Samples<typeof screens> = {
+  messageInform: { as: 'liwei' },
+  myNews: { as: 'liwei', params: { item: { id: 'm-notice', name: '通知公告' } } },
+}

@@ -152,10 +152,10 @@ export const answers: Answers = {
     channelVisits(world).unshift(visit)
     return yes({ opid: visit.opid })
   }),
-  'POST /xunshi/getOlvuJobOpForTdkh': ({ id }, world) => {
+  'POST /xunshi/getOlvuJobOpForTdkh': replacing(({ id }, world, _call, replaced) => {
     const visit = visitOf(world, id)
-    return { ttop: visit && record(world, visit) }
-  },
+    return visit ? { ttop: record(world, visit) } : replaced()
+  }),
   'POST /xunshi/uploadFile': ({ opid, type }, world, call) => {
     const filepath = keep(world, call)
     if (type === 'fenmian') {

@@ -1,4 +1,5 @@
-import { type Answers, type Call, no, yes } from '../answers'
+import type { PatrolRecord, StoredRecord } from '@/domain/visit/requests'
+import { type Answers, type Call, no, page, yes } from '../answers'
 import { openDangers } from '../risk/dangers'
 import { addMenus } from '../menus'
 import { keepUpload, pictureTypes } from '../session/uploads'
@@ -113,21 +114,27 @@ export const answers: Answers = {
       rows.sort((a, b) => Number(!!openVisit(world, a.tower.id)) - Number(!!openVisit(world, b.tower.id)))
     return yes(rows.slice(from, from + size).map(({ tower, metres }) => patrolTower(world, tower, user!, metres)))
   },
-  'GET /xunshi/getTowerVisit': ({ towerId, opid, userid }, world) => {
-    const visit = visits(world).find(one => one.opid === opid) ?? openVisit(world, towerId)
-    const mine = visit && (opid || visit.userid === userid) ? visit : undefined
-    return yes({
-      photoFlag: '1',
-      units: world.dictionaries.patrol_unit.map(({ label, value }) => ({
-        label,
-        value,
-        required: value === '1' ? '1' : '0',
-        beforeQiandao: value === '2' ? '1' : '0',
-        photos: mine?.photos.filter(photo => photo.typeId === value) ?? [],
-      })),
-      record: mine && { ...mine, photos: undefined },
-      dangers: dangersAt(world, towerId),
+  'POST /xunshi/getPzlistForSimple': (_params, world) => ({
+    t: world.dictionaries.patrol_unit.map(unit => ({ ...unit, required: unit.value === '1' ? '1' : '0' })),
+  }),
+  'GET /xunshi/getOlvuJobOpList': ({ opuserid, opstatus, startDateStr, endDateStr, pageNo, pageSize }, world) => {
+    const found = visits(world).filter(visit => {
+      const day = visit.intime.slice(0, 10)
+      const inPeriod = day >= startDateStr && day <= endDateStr
+      return inPeriod && (!opuserid || visit.userid === opuserid) && (!opstatus || visit.opstatus === opstatus)
     })
+    return page(found.toReversed(), pageNo, pageSize).t.list.map(
+      ({ opid, towerId, major, opstatus, intime }): PatrolRecord => {
+        return { opid, opobjid: towerId, opobjname: world.tower(towerId)?.towerName, major, opstatus, intime }
+      },
+    )
+  },
+  'POST /xunshi/getOlvuJobOpForTdkh': ({ id }, world): { ttop?: StoredRecord } => {
+    const visit = visits(world).find(one => one.opid === id)
+    if (!visit) return {}
+    const checkIn = visit.filepath ? [{ fileid: `${id}-in`, filetype: '0', filepath: visit.filepath }] : []
+    const photos = visit.photos.map(({ id: fileid, filepath }) => ({ fileid, filetype: '1', filepath }))
+    return { ttop: { inXxdz: visit.addr, intime: visit.intime, fileList: [...checkIn, ...photos] } }
   },
   'GET /xunshi/checkDistanceFromTower': ({ objId, latitude, lontitude }, world) => {
     const metres = world.metresTo(objId, latitude, lontitude)
@@ -151,18 +158,17 @@ export const answers: Answers = {
     visits(world).push(visit)
     return yes({ opid: visit.opid, intime: visit.intime, major: visit.major })
   },
-  'GET /xunshi/deletePic': ({ opid, id }, world) => {
+  'GET /xunshi/deletePic': ({ opid, filepath }, world) => {
     const visit = visits(world).find(one => one.opid === opid)
-    if (visit) visit.photos = visit.photos.filter(photo => photo.id !== id)
+    if (visit) visit.photos = visit.photos.filter(photo => !photo.filepath.endsWith(`-${filepath.slice(1)}`))
     return yes()
   },
-  'GET /xunshi/getPatrolContents': () =>
-    yes([
-      { id: 'pc-1', name: '塔材变形或锈蚀', bxid: 'b-1' },
-      { id: 'pc-2', name: '绝缘子破损', bxid: 'b-2' },
-      { id: 'pc-3', name: '通道内有异物', bxid: 'b-3' },
-    ]),
-  'GET /xunshi/changDanger': () => ({ t: '1' }),
+  'GET /xunshi/changDanger': ({ opid, filepath, isdanger, contentId }, world) => {
+    const photos = visits(world).find(one => one.opid === opid)?.photos
+    const photo = photos?.find(one => one.filepath.includes(`-${filepath.split('/')[1]}.`))
+    if (photo) Object.assign(photo, { isdanger: Number(isdanger), contentId })
+    return { t: photo ? '1' : '0' }
+  },
   'GET /task/getUserListByDeptId': ({ id }, world) => ({
     userList: world.people.filter(one => one.office.id === id).map(one => ({ id: one.id, empName: one.empName })),
   }),
@@ -179,8 +185,8 @@ export const answers: Answers = {
     const visit = openVisit(world, id)
     return { t: visit?.userid === userid && visit.opstatus === '1' ? visit.opid : undefined }
   },
-  'GET /user/findDangerForQianDao': ({ recordTower, towerId }, world) => ({
-    t: { list: dangersAt(world, recordTower ?? towerId) },
+  'GET /user/findDangerForQianDao': ({ recordTower, pageSize }, world) => ({
+    t: { list: dangersAt(world, recordTower).slice(0, Number(pageSize)) },
   }),
   'GET /xunshi/findKuayueByTowerId': ({ towerId }) =>
     crosses(towerId) ? [{ acrossName: '泉东路', acrossTypeStr: '公路' }] : [],

@@ -83,9 +83,6 @@ export const answers: Answers = {
     }))
     return { status: '0', t: tasks, flag: String(rules.metres) }
   }),
-  'POST /xunshi/getPzlistForSimple': (_params, world) => ({
-    t: world.dictionaries.patrol_unit.filter(({ value }) => value !== '-1'),
-  }),
   'POST /danger/getMyDangerCount': ({ current }, world) =>
     dangers(world).filter(one => one.recordUserId === current).length,
   'GET /xunshi/chooseTowerForDaiBan': ({ latitudeBaidu, longitudeBaidu, currentPage, pageNum }, world, { user }) => {

@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
-import type { DictItem } from '@/core/helpers'
 import { watermark } from '@/core/watermark'
 import { checklistCamera } from '@/plugins/camera'
+import type { CatalogueUnit } from './unitList'
 
 /** Photographs the units of a tower in one go; `bottom` says what stands in the watermark of each. */
-export function photographUnits<U extends DictItem>(
+export function photographUnits<U extends CatalogueUnit>(
   units: readonly U[],
   bottom: (unit: U) => string[],
   quality = context.photo.options.quality,
@@ -14,7 +14,7 @@ export function photographUnits<U extends DictItem>(
     units.map(unit => {
       const { fontSize: _, ...texts } = watermark(...bottom(unit))
       const picture = { targetWidth, targetHeight, shuiying: String(shuiying), quality: String(quality) }
-      return { name: unit.label, code: unit.value, ...picture, ...texts }
+      return { name: unit.label, code: String(unit.value), ...picture, ...texts }
     }),
   )
 }

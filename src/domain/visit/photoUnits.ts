@@ -1,47 +1,42 @@
 import { context } from '@/core/context'
 import { alert, busy, pick, showToastTop } from '@/core/feedback'
-import { http, type Params } from '@/core/http'
+import { http, type Params, refusedInWords } from '@/core/http'
 import { keepFile, onAccepted, outbox, sendWaiting, takeBack, waitingFor, whyWaiting, written } from '@/core/outbox'
 import { idIn } from '@/core/upload'
+import { haveBaseData, type PatrolContent, patrolContents } from '@/domain/baseData/baseData'
+import { onServer } from '@/kit/record/storedFiles'
 import { files } from '@/plugins/files'
 import { watermark } from '@/core/watermark'
-import { takePhoto } from '@/plugins/camera'
+import { takePhoto, takePicture } from '@/plugins/camera'
 import { onScopeDispose, reactive, ref } from 'vue'
 import { photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
+import { keptVisit, type Marks, photoIn } from './keptVisit'
 import { photoQuality } from './photoQuality'
 import type { CheckInTarget } from './target'
-import { type ContentItem, patrolContents, unitPhoto } from './requests'
+import { type RecordFile, unitPhoto } from './requests'
+import type { VisitUnit } from './unitList'
 
-export interface UnitPhoto {
-  /** Local address, or for a photo of the server its full one. */
+export interface UnitPhoto extends Marks {
+  /** Its address on the phone, which stays its name when the server has it. */
   imageURI: string
+  /** Empty for one that the server has and does not show. */
   preview?: string
   path: ''
-  /** 1 marks what it shows as abnormal; `contentId` then names the item of the patrol. */
-  isdanger: 0 | 1
   /** The server's id, once it has the photo. */
   id?: string
-  contentId?: string
-  bxid?: string
-  filedesc?: string
 }
-/** One part of a tower to be photographed, as the company's checklist names it. */
-export interface PhotoUnit {
-  label: string
-  /** "-1" is the unit for feedback on problems, which is never required. */
-  value: string
-  required: string
-  /** "1": may be photographed on the way to the tower. */
-  beforeQiandao: string
+export interface PhotoUnit extends VisitUnit {
   photoList: UnitPhoto[]
 }
 
 export interface UnitRules {
   /** Photos before the check-in are kept on the phone until the record exists. */
   beforeCheckIn: boolean
-  /** Photos can be marked as abnormal. */
+  /** Photos can be marked as abnormal, and the server is told their ids. */
   marks: boolean
+  /** The user chooses between full size and thumbnails; else the photo settings hold, and the phone's own camera. */
+  qualityChoice: boolean
 }
 
 export function photoUnits(item: CheckInTarget, place: () => string | undefined, rules: UnitRules) {
@@ -50,22 +45,35 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   const early = earlyPhotos(item.id)
   const unitOf = (value: string) => units.value.find(unit => unit.value === value)
   const allPhotos = () => units.value.flatMap(unit => unit.photoList)
-  const entryOf = (photo: UnitPhoto) => outbox.entries.find(entry => entry.file === photo.imageURI)
+  const entryOf = (photo: Pick<UnitPhoto, 'imageURI'>) => outbox.entries.find(entry => entry.file === photo.imageURI)
 
-  /** Takes the units over, with what lies on the phone for them: taken before the check-in, or not yet uploaded. */
-  async function load(from: PhotoUnit[]) {
-    units.value = from
-    if (item.opId) {
-      handOver()
-      for (const { file, fields } of waitingFor(item.opId)) {
-        const { typeId, isdanger, contentId, bxid, filedesc } = fields as Record<string, string | undefined>
-        const marks = { isdanger: Number(isdanger) ? 1 : 0, contentId, bxid, filedesc } as const
-        unitOf(String(typeId))?.photoList.push({ imageURI: file, path: '', ...marks })
-      }
-    } else {
-      for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
-    }
+  const kept = () => keptVisit(item.opId!)
+  /** Photos of the record that were not taken on this phone: nobody says which unit they show. */
+  const others = ref<RecordFile[]>([])
+
+  /** Takes the units over, with their photos; `stored` are those that the server names. */
+  async function load(from: VisitUnit[], stored: RecordFile[] = []) {
+    units.value = from.map(unit => ({ ...unit, photoList: [] }))
+    if (item.opId) restore(stored)
+    else for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
     for (const photo of allPhotos()) photo.preview ??= await files.preview(photo.imageURI).catch(() => '')
+  }
+  function restore(stored: RecordFile[]) {
+    handOver()
+    for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
+    const unnamed = new Set(stored)
+    for (const { typeId, ...photo } of kept().read().photos) {
+      const name = photo.imageURI.split('/').pop()!
+      const file = stored.find(({ fileid, filepath }) => String(fileid) === photo.id || filepath?.endsWith(name))
+      const unit = unitOf(typeId)
+      const waits = entryOf(photo)
+      // one that neither waits nor is known to have arrived does not count for its unit
+      if (!unit || !(waits || photo.id || file)) continue
+      if (file) unnamed.delete(file)
+      const there = waits ? {} : { id: photo.id ?? file?.fileid, preview: onServer(file?.filepath) }
+      unit.photoList.push({ ...photo, path: '', ...there })
+    }
+    others.value = [...unnamed]
   }
 
   // ---- taking ----
@@ -90,7 +98,9 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   async function gotoTakePhoto() {
     if (!item.opId) return mustCheckIn()
     const asked = units.value.filter(unit => unit.beforeQiandao !== '1')
-    const shots = (await withCamera(() => photographUnits(asked, bottom, quality.rate))) ?? []
+    if (!asked.length) return showToastTop('没有需要拍照的部位')
+    const rate = rules.qualityChoice ? quality.rate : undefined
+    const shots = (await withCamera(() => photographUnits(asked, bottom, rate))) ?? []
     const known = shots.flatMap(({ code, filePath }) => {
       const unit = unitOf(code)
       return unit ? [{ unit, filePath }] : []
@@ -103,7 +113,10 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   /** One shot of one unit. */
   async function takePhotoForBefore(unit: PhotoUnit) {
     if (!mayTake(unit)) return mustCheckIn()
-    const file = await withCamera(() => takePhoto(watermark(...bottom(unit))))
+    const mark = watermark(...bottom(unit))
+    const file = await withCamera(() =>
+      rules.qualityChoice ? takePhoto(mark) : takePicture(context.photo.options, mark),
+    )
     if (!file) return
     item.pztype = unit.value
     if (item.opId) write(unit, file)
@@ -114,7 +127,7 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
 
   // ---- sending ----
   const write = (unit: Pick<PhotoUnit, 'value'>, file: string, more: Params = {}) =>
-    keepFile(unitPhoto(item, unit.value, file, { towerId: item.id, ...more }))
+    kept().notePhoto(photoIn(keepFile(unitPhoto(item, unit.value, file, { towerId: item.id, ...more }))))
   /** What was taken on the way belongs to the record that now exists. */
   function handOver() {
     for (const unit of early.units()) {
@@ -141,7 +154,8 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
     if (!stop.signal.aborted) await alert('巡视', whyWaiting(item.opId!))
   }
   async function uploadPicForBeforeQianDao() {
-    handOver()
+    // the record may be one that was begun before
+    await load(units.value)
     await send()
   }
   onScopeDispose(
@@ -158,25 +172,33 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
     const buttons = [...(rules.marks ? ['异常', '正常'] : []), '删除图片']
     const chosen = await pick('操作', buttons, text => text)
     if (chosen === '删除图片') return remove(unitOf(value)!, photo)
-    if (chosen) await chuliDanger(photo, chosen === '异常' ? 1 : 0)
+    if (chosen) await chuliDanger(value, photo, chosen === '异常' ? 1 : 0)
   }
   async function remove(unit: PhotoUnit, photo: UnitPhoto) {
     const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
-    const erase = (id?: string) =>
-      http({ method: 'get', url: '/xunshi/deletePic', params: { opid: item.opId, filepath, id } })
-    if (photo.id) await erase(photo.id)
-    else await takeBack(photo.imageURI, answer => erase(idIn(answer)))
+    const erase = (id?: string) => {
+      const params = { opid: item.opId, filepath, id: rules.marks ? id : undefined }
+      return http({ method: 'get', url: '/xunshi/deletePic', params })
+    }
+    if (photo.id) {
+      const refusal = refusedInWords(await erase(photo.id))
+      if (refusal) return showToastTop(refusal)
+    } else await takeBack(photo.imageURI, answer => erase(idIn(answer)))
     unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
-    if (!item.opId) early.keep(units.value)
+    if (item.opId) kept().dropPhoto(photo.imageURI)
+    else early.keep(units.value)
     showToastTop('删除图片成功！')
   }
-  async function chuliDanger(photo: UnitPhoto, isdanger: 0 | 1) {
-    let found: ContentItem | undefined
-    if (isdanger) {
-      found = await pick('选择异常内容', await patrolContents(), content => content.name)
-      if (!found) return
-    }
-    const filedesc = isdanger ? '异常' : '正常'
+  async function pickContent() {
+    const contents = await busy('加载中...', 60_000, async () => ((await haveBaseData()) ? patrolContents() : []))
+    if (!contents.length) return void showToastTop('未获取到巡视内容，无法标记异常，请通过"上报"记录')
+    return pick('选择异常内容', contents, content => content.name ?? '')
+  }
+  async function chuliDanger(typeId: string, photo: UnitPhoto, isdanger: 0 | 1) {
+    let found: PatrolContent | undefined
+    if (isdanger && !(found = await pickContent())) return
+    // only the server has to be told that a photo is normal again
+    const filedesc = isdanger ? '异常' : item.opId ? '正常' : undefined
     const marks = { isdanger, filedesc, contentId: found?.id, bxid: found?.bxid }
     if (item.opId && photo.id) {
       const name = photo.imageURI
@@ -190,12 +212,14 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
       return showToastTop('图片上传后才能标记')
     }
     Object.assign(photo, marks)
-    if (!item.opId) early.keep(units.value)
+    if (item.opId) kept().notePhoto({ imageURI: photo.imageURI, id: photo.id, typeId, ...marks })
+    else early.keep(units.value)
     showToastTop('标记成功！')
   }
 
   return reactive({
     units,
+    others,
     quality,
     load,
     gotoTakePhoto,

@@ -14,8 +14,6 @@ export interface SignInAnswer {
   opid: string
   intime?: string
   major?: string | number
-  /** The photo of the check-in, where the server has one. */
-  filepath?: string
 }
 export interface SignInOptions {
   /** Titles of what may have to be said: at the position and the distance, at a refusal, at a lost connection. */
@@ -60,7 +58,7 @@ export function signIn(options: SignInOptions) {
     if (known) return succeed(known, at)
     if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)
     const distance = await askDistance(at, options.object())
-    if (!ok(distance, '0')) return void alert(near, distance.flag ?? '')
+    if (!ok(distance, '0')) return void alert(near, distance.flag || '还未进入签到范围')
     const lines = options.photo(at)
     if (lines) {
       shot ??= await takePicture(context.photo.options, watermark(...lines))
@@ -71,11 +69,11 @@ export function signIn(options: SignInOptions) {
     const answer = await send(options.fields(at), lines && shot)
     if (!answer) return
     unanswered = undefined
-    if (!ok(answer, '0')) {
+    if (!ok(answer, '0') || !answer.t?.opid) {
       const mine = await options.existing?.(since).catch(() => undefined)
       if (mine) return succeed(mine, at)
       state.locked = !!options.lockedByRefusal
-      return void alert(refused, answer.flag ?? '')
+      return void alert(refused, answer.flag || '签到失败，请稍后再试！')
     }
     await succeed(answer.t, at)
   }

@@ -3,6 +3,7 @@ import { http, httpBare, ok } from '@/core/http'
 import { asList, setting } from '@/core/locals'
 import { goto, type StateTaking } from '@/core/screens'
 import { heldByOther } from '@/domain/towers/patrolEntry'
+import type { Tower } from '@/domain/towers/records'
 import type { CheckInTarget, PendingNote, TowerDanger } from './target'
 
 /** Users of the O&M edition have reports, reviews and lists of their own. */
@@ -51,19 +52,22 @@ export async function pendingNotes(tower: CheckInTarget) {
   if (ok(answer, '0')) tower.scribblings = asList(answer.t)
 }
 
+type NotePlace = Pick<Tower, 'voltageGrade' | 'voltageGradeStr' | 'lineId' | 'lineName' | 'towerNo'> & {
+  towerId?: string
+}
 /** Opens the quick note form for a note of this patrol, or with an empty record to add one. */
-export async function gotoSSJReport(
-  tower: CheckInTarget,
-  path: 'olvuScribblingsForm',
-  note: Record<string, any>,
-  show: '0' | '1' | '2',
-) {
+export async function gotoSSJReport(tower: CheckInTarget, note: Partial<PendingNote>, show: '0' | '1' | '2') {
   if (!tower.opId) return alert('随手记添加', '请签到后再进行随手记添加！')
   const params = { towerId: tower.towerId ?? tower.opobjid ?? tower.id }
   const answer = await busy('加载中...', 15_000, () =>
-    http({ method: 'post', url: '/olvuScribblings/getTowerMsgByTowerId', params, timeout: 15_000 }),
+    http<NotePlace | undefined>({
+      method: 'post',
+      url: '/olvuScribblings/getTowerMsgByTowerId',
+      params,
+      timeout: 15_000,
+    }),
   )
-  if (!ok(answer, '0')) return showToastTop(answer.flag ?? '未获取到杆塔信息')
+  if (!ok(answer, '0') || !answer.t) return showToastTop(answer.flag || '未获取到杆塔信息')
   const { voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo } = answer.t
   const qtSource = String(tower.major ?? '')
   const qtSourceStr = { 1: '专业巡视', 2: '专项巡视' }[qtSource]
@@ -76,7 +80,7 @@ export async function gotoSSJReport(
     qtSourceStr,
     show,
   }
-  goto(path, { item_detail })
+  goto('olvuScribblingsForm', { item_detail })
 }
 
 /** What applies at a tower that lies in a special control area. */

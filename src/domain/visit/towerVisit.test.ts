@@ -1,8 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { locals, storedList } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
+import { baseData } from '../../../demo/offline/baseData'
 import { Reply } from '../../../demo/answers'
-import { answers as patrol, rules } from '../../../demo/patrol/patrol'
+import { answers as patrol, rules, visits } from '../../../demo/patrol/patrol'
 import {
   answer,
   asked,
@@ -12,6 +14,7 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   signIn,
   tapQuestion,
   tapSheet,
@@ -57,6 +60,7 @@ async function visit(more: Partial<CheckInTarget> = {}, pageRules = towerPage) {
   goto('riChangXunShi')
   goto('qianDao', { qianDaoTowerParams })
   const screen = openScreen(() => towerVisit(qianDaoTowerParams, pageRules))
+  await screen.ctrl.loading.again().catch(() => {})
   await settled()
   return { ...screen, ...screen.ctrl }
 }
@@ -183,10 +187,10 @@ describe('the connection breaks', () => {
     page.leave()
 
     const again = await visit({ opId: page.state.item.opId })
-    expect(again.units.units.map(unit => unit.photoList.length)).toEqual([1, 0, 1, 0, 0])
+    expect(again.units.units.map(unit => unit.photoList.length)).toEqual([0, 1, 1, 0, 0])
     answer(photoUrl, () => ({ id: 'p1' }))
     expect(await sendWaiting(page.state.item.opId)).toBe(0)
-    expect(again.units.units[0].photoList[0].id).toBe('p1')
+    expect(again.units.units[1].photoList[0].id).toBe('p1')
     expect(client.files.size).toBe(0)
   })
 })
@@ -210,12 +214,12 @@ describe('the page ends', () => {
   test('after the check-in: what was taken on the way still goes to its record', async () => {
     stand()
     const first = await visit()
-    await first.units.takePhotoForBefore(first.units.units[1])
+    await first.units.takePhotoForBefore(first.units.units[0])
     first.leave()
     // checked in on another page, or on this one just before it ended
     patrol[signInUrl]({ opobjid: 'l-qd-001', userid: 'u-liwei' }, client.world, { files: [] } as never)
-    const page = await visit()
-    expect(page.units.units[1].photoList).toHaveLength(1)
+    const page = await visit({ opId: visits(client.world)[0].opid })
+    expect(page.units.units[0].photoList).toHaveLength(1)
     await sendWaiting()
     expect(asked(photoUrl)).toMatchObject({ typeId: '2', opid: page.state.item.opId })
   })
@@ -231,6 +235,102 @@ test('opened without a connection, the page still asks for the photos that are r
   void page.out.run()
   await settled()
   expect(question()?.text).toBe('塔全貌必须拍摄一张以上照片！')
+})
+
+describe('the server lacks something', () => {
+  const notFound = () => new Reply(404)
+  async function refusedAtCheckOut(page: Awaited<ReturnType<typeof visit>>) {
+    void page.out.run()
+    await vi.waitFor(() => expect(question()).toBeTruthy())
+    expect(askedAll(signOutUrl)).toEqual([])
+    return question()?.text
+  }
+
+  test.each([
+    ['not there', notFound],
+    ['refused', () => ({ status: '9', flag: '查询失败' })],
+  ])('the units are %s: the visit is not closed', async (_case, catalogue) => {
+    stand()
+    answer('POST /xunshi/getPzlistForSimple', catalogue)
+    const page = await visit()
+    await page.qiandao()
+    expect([page.loading.failed, !!page.state.item.opId]).toEqual([true, true])
+    expect(await refusedAtCheckOut(page)).toBe('未获取到拍照部位，无法核对必拍照片，请稍后再签退')
+  })
+
+  test('the base data: it says so, and asks for all that the catalogue requires', async () => {
+    stand()
+    answer('GET /offline/findAllList', notFound)
+    const page = await visit()
+    await page.qiandao()
+    expect(page.state.lacks.baseData).toBe(true)
+    expect(await refusedAtCheckOut(page)).toBe('塔全貌必须拍摄一张以上照片！')
+  })
+
+  test('the files of a record: what went up from this phone still counts, and the check-out goes through', async () => {
+    stand()
+    answer('POST /xunshi/getOlvuJobOpForTdkh', notFound)
+    answer('GET /xunshi/getOlvuJobOpList', notFound)
+    const first = await visit()
+    await first.qiandao()
+    await first.units.gotoTakePhoto()
+    first.leave()
+    const page = await visit(first.state.item)
+    expect([page.state.lacks.record, page.units.lacking()]).toEqual([true, undefined])
+    await page.out.run()
+    expect([visits(client.world)[0].opstatus, storedList('xunshi_visits')]).toEqual(['2', []])
+  })
+})
+
+test('a company can do without the photo of the check-in', async () => {
+  stand()
+  baseData(client.world).cList[0].value = '0'
+  await (await visit()).qiandao()
+  expect(askedAll(signInUrl)).toMatchObject([{ files: [] }])
+})
+
+test('a visit that is taken up again has its photos, its remark and an address for the next; a colleague only looks', async () => {
+  stand()
+  const first = await visit()
+  await first.qiandao()
+  await first.units.gotoTakePhoto()
+  first.state.remark = '塔基有积水'
+  await settled()
+  first.leave()
+  const page = await visit(first.state.item)
+  expect(page.units.units.map(unit => unit.photoList.length)).toEqual([0, 1, 1, 0, 0])
+  expect([page.units.others, page.state.remark, page.readonly()]).toEqual([[], '塔基有积水', false])
+  expect(page.state.currentPosition?.addr).toBe(first.state.currentPosition!.addr)
+
+  locals.remove('xunshi_visits')
+  signIn('wangfang')
+  const other = await visit({ ...first.state.item, ismyflag: '0' })
+  expect([other.units.others.length, other.readonly()]).toEqual([2, true])
+})
+
+test('a photo whose deletion is refused stays', async () => {
+  stand()
+  const page = await visit()
+  await page.qiandao()
+  await page.units.gotoTakePhoto()
+  const [, unit] = page.units.units
+  answer('GET /xunshi/deletePic', () => ({ status: '1', flag: '删除失败' }))
+  void page.units.closeBox(unit.value, unit.photoList[0])
+  await tapSheet('删除图片')
+  expect([unit.photoList.length, toasts().at(-1)]).toEqual([1, '删除失败'])
+})
+
+test('a photo of the way that is marked normal again goes up without marks', async () => {
+  stand()
+  const page = await visit()
+  const [unit] = page.units.units
+  await page.units.takePhotoForBefore(unit)
+  Object.assign(unit.photoList[0], { isdanger: 1, contentId: 'pc-1', bxid: 'b-1', filedesc: '异常' })
+  void page.units.closeBox(unit.value, unit.photoList[0])
+  await tapSheet('正常')
+  await page.qiandao()
+  const { isdanger, contentId, bxid, filedesc } = asked(photoUrl)!
+  expect([isdanger, contentId, bxid, filedesc]).toEqual(['0', undefined, undefined, undefined])
 })
 
 test('a check-out whose answer got lost is not sent again', async () => {
@@ -269,9 +369,9 @@ test('two at one tower: the second is refused, the first finds his way back in',
 test('photos taken on the way wait for the check-in, also when the page is left', async () => {
   stand(1)
   const first = await visit()
-  const channel = () => first.units.units[1]
+  const channel = () => first.units.units[0]
   await first.units.takePhotoForBefore(channel())
-  const refused = first.units.takePhotoForBefore(first.units.units[0])
+  const refused = first.units.takePhotoForBefore(first.units.units[1])
   expect(question()?.text).toBe('请先签到再进行操作')
   await tapQuestion('确定')
   await refused
@@ -279,7 +379,7 @@ test('photos taken on the way wait for the check-in, also when the page is left'
 
   stand()
   const page = await visit()
-  expect(page.units.units[1].photoList).toHaveLength(1)
+  expect(page.units.units[0].photoList).toHaveLength(1)
   await page.qiandao()
   expect(asked(photoUrl)).toMatchObject({ typeId: '2', opid: page.state.item.opId })
   expect(JSON.parse(localStorage.getItem('yupaizhaoList')!)).toEqual([])
@@ -315,9 +415,10 @@ test('an abnormal photo becomes a risk record, and its user is told', async () =
   const page = await visit()
   await page.qiandao()
   await page.units.gotoTakePhoto()
-  const [unit] = page.units.units
+  const [, unit] = page.units.units
   const marking = page.units.closeBox(unit.value, unit.photoList[0])
   await tapSheet('异常')
+  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
   await tapSheet('绝缘子破损')
   await marking
   expect(asked('GET /xunshi/changDanger')).toMatchObject({ isdanger: '1', contentId: 'pc-2', filedesc: '异常' })
@@ -334,7 +435,7 @@ test('the simpler page asks less: no early photos, one text for every refusal', 
   const page = await visit({ richang_type: 2 }, simplePage)
   await pass(1000)
   expect(asked('GET /xunshi/checkDistanceFromTower')).not.toHaveProperty('major')
-  void page.units.takePhotoForBefore(page.units.units[1])
+  void page.units.takePhotoForBefore(page.units.units[0])
   await settled()
   expect(question()?.text).toBe('请先签到再进行操作')
   await tapQuestion('确定')

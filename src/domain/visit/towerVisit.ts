@@ -2,27 +2,22 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { busy } from '@/core/feedback'
 import { playVoice } from '@/core/helpers'
-import type { Params } from '@/core/http'
-import { locals } from '@/core/locals'
-import { waitingFor } from '@/core/outbox'
-import type { Position } from '@/core/position'
+import { type Params, RequestFailed } from '@/core/http'
+import { getPosition, type Position } from '@/core/position'
 import { getAppSetting } from '@/core/settings'
+import { companyConfig, haveBaseData } from '@/domain/baseData/baseData'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { onServer } from '@/kit/record/storedFiles'
 import { reactive, watch } from 'vue'
+import { towerRecord } from './assumed'
 import { checkOut } from './checkOut'
+import { keptVisit } from './keptVisit'
 import { photoUnits, type UnitRules } from './photoUnits'
 import { pollRange } from './range'
-import { signIn, type SignInAnswer } from './signIn'
+import { filesOfType, isOver, openRecord, unitCatalogue } from './requests'
+import { signIn } from './signIn'
 import { type CheckInTarget, signInFields, signOutFields } from './target'
-import { type VisitInfo, visitInfo } from './requests'
-
-declare module '@/core/locals' {
-  interface StoredTexts {
-    /** The remark of a visit that is not over, under the id of its record. */
-    [key: `xunshi_remark_${string}`]: string
-  }
-}
+import { chooseUnits, companyUnits } from './unitList'
 
 declare module '@/core/context' {
   interface Context {
@@ -45,6 +40,7 @@ export const towerPage: VisitRules = {
   outsideHint: true,
   beforeCheckIn: true,
   marks: true,
+  qualityChoice: true,
   fullCheckOut: true,
 }
 export const simplePage: VisitRules = {
@@ -52,6 +48,7 @@ export const simplePage: VisitRules = {
   outsideHint: false,
   beforeCheckIn: false,
   marks: false,
+  qualityChoice: false,
   fullCheckOut: false,
 }
 
@@ -71,19 +68,12 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     /** A check-in by hand takes a photo. */
     withPhoto: true,
     inRange: false,
-    remark: '',
+    remark: item.opId ? (keptVisit(item.opId).read().remark ?? '') : '',
+    /** What could not be had, though the visit can go on without it. */
+    lacks: { baseData: false, record: false },
   })
+  const kept = () => keptVisit(item.opId!)
   const units = photoUnits(state.item, () => state.currentPosition?.addr, rules)
-
-  /** The list that the user returns to shows the same tower, and has to know that he is the one who is there. */
-  const takeRecord = ({ opid, opstatus, intime, major }: SignInAnswer & { opstatus: string }) =>
-    Object.assign(state.item, {
-      opId: opid,
-      opstatus,
-      intime,
-      major,
-      ...(String(opstatus) === '1' && { ismyflag: '1' }),
-    })
 
   // ---- the check-in ----
   const where = (): Params => ({
@@ -104,23 +94,24 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     object: where,
     fields,
     photo: at => (state.withPhoto ? [`${item.towerName}(签到)`, at.addr ?? ''] : undefined),
-    async existing() {
-      const record = (await visitInfo(item))?.record
-      return String(record?.opstatus) === '1' ? record : undefined
-    },
+    existing: () => openRecord(item),
     lockedByRefusal: true,
-    async done(record, at, photo) {
+    async done({ opid, intime, major }, at, photo) {
       stopPoll?.()
-      takeRecord({ ...record, opstatus: '1' })
+      // the list that the user returns to shows the same tower, and has to know that he is the one who is there
+      Object.assign(state.item, { opId: opid, intime, major, opstatus: '1', ismyflag: '1' })
+      state.currentPosition = at
       state.qiandaoPosition = { addr: at.addr, time: getNowFormatDate() }
-      state.qiandaoPic = photo || onServer(record.filepath)
+      state.qiandaoPic = photo ?? ''
+      state.remark ||= kept().read().remark ?? ''
+      kept().change({ addr: at.addr })
       await units.uploadPicForBeforeQianDao()
     },
   })
   async function qiandao(auto = false) {
     if (state.item.opId || checkIn.running) return
     await ready()
-    if (state.item.opId) return
+    if (state.item.opId || finished()) return
     // a check-in that started by itself does not open the camera, nor does what is left of it
     if (auto) state.withPhoto = false
     await checkIn.run()
@@ -140,6 +131,8 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     playVoice('您还未进入签到范围，可以先对通道进行拍照').catch(() => {})
   }
   const finished = () => String(state.item.opstatus) === '2'
+  /** A patrol that is over, or a colleague's, is only looked at. */
+  const readonly = () => finished() || (!!state.item.opId && String(state.item.ismyflag) === '0')
   const stopPoll =
     item.opId || finished()
       ? undefined
@@ -149,15 +142,16 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
   const out = checkOut({
     countdown: rules.fullCheckOut,
     ready,
-    over: async () => String((await visitInfo(state.item))?.record?.opstatus) === '2',
+    over: () => isOver(state.item),
     done() {
-      locals.remove(remarkKey())
+      kept().forget()
       state.item.opstatus = '2'
     },
     refused: rules.fullCheckOut ? undefined : '签退失败，请尝试重新签退！',
     risks: () => (rules.fullCheckOut ? units.abnormal() : 0),
     refusals(secondsLeft) {
       if (!state.item.opId) return [{ text: '请先签到再进行操作' }]
+      if (!loading.ready) return [{ text: '未获取到拍照部位，无法核对必拍照片，请稍后再签退' }]
       const lacking = units.lacking()
       const photo = lacking && {
         text: `${lacking.label}必须拍摄一张以上照片！`,
@@ -174,42 +168,36 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
   })
 
   // what has been typed outlives the page, until the check-out has taken it along
-  const remarkKey = () => `xunshi_remark_${state.item.opId}` as const
-  watch(
-    () => [state.item.opId, state.remark],
-    () => {
-      if (!state.item.opId) return
-      if (state.remark) locals.set(remarkKey(), state.remark)
-      else locals.remove(remarkKey())
-    },
-  )
+  watch([() => state.item.opId, () => state.remark], ([opId, remark]) => opId && kept().change({ remark }))
 
   // ---- opening ----
-  /** An answer that does not know of a photo which went up meanwhile is no good: the photo would be missing. */
-  async function freshInfo(): Promise<VisitInfo | undefined> {
-    const waiting = () => waitingFor(item.opId ?? '').length
-    const before = waiting()
-    const info = await visitInfo(item)
-    return waiting() < before ? freshInfo() : info
+  async function loadRecord() {
+    if (!item.opId) return
+    const record = await towerRecord(item.opId)
+    state.lacks.record = !record
+    state.item.intime ??= record?.intime
+    state.qiandaoPosition ??= { addr: record?.inXxdz ?? kept().read().addr, time: item.intime }
+    state.qiandaoPic ||= onServer(filesOfType(record, '0')[0]?.filepath)
+    return record
   }
   const loading = loadOnce(async () => {
-    const info = await busy('加载中...', 60_000, freshInfo)
-    if (!info) return false
-    state.withPhoto = info.photoFlag !== '0'
-    const { record } = info
-    if (record) {
-      stopPoll?.()
-      takeRecord(record)
-      state.qiandaoPosition = { addr: record.addr, time: record.intime }
-      state.qiandaoPic = onServer(record.filepath)
-      state.remark ||= locals.get(remarkKey())
-    }
-    if (!item.notQueryDanger) state.item.dangers = info.dangers ?? []
-    await units.load(info.units.map(withPhotos))
+    const [catalogue, configured, record] = await Promise.all([unitCatalogue(), haveBaseData(), loadRecord()])
+    state.lacks.baseData = !configured
+    if (configured) state.withPhoto &&= !['0', ''].includes((await companyConfig('patrol_app_in')) ?? '1')
+    // the server's refusal is a failure like any other here: the page offers to try again
+    if (!catalogue) throw new RequestFailed('/xunshi/getPzlistForSimple', 200)
+    await units.load(chooseUnits(catalogue, configured ? await companyUnits() : {}), filesOfType(record, '1'))
   })
-  /** What could not be had at the opening is asked for again; where it still cannot, the server has the last word. */
+  /** What could not be had at the opening is asked for again. */
   async function ready() {
-    if (!loading.ready) await loading.again().catch(() => {})
+    if (!loading.ready) await busy('加载中...', 60_000, loading.again).catch(() => {})
+  }
+  // no poll runs for a visit that is taken up again, and its photos want the address too
+  if (item.opId && !readonly()) {
+    getPosition(true).then(
+      at => (state.currentPosition = at),
+      () => {},
+    )
   }
 
   return {
@@ -220,13 +208,6 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     out,
     loading,
     finished,
+    readonly,
   }
 }
-
-const withPhotos = ({ photos = [], ...unit }: VisitInfo['units'][number]) => ({
-  ...unit,
-  photoList: photos.map(({ id, filepath, isdanger = 0 as const, contentId }) => {
-    const imageURI = onServer(filepath)
-    return { id, imageURI, preview: imageURI, path: '' as const, isdanger, contentId }
-  }),
-})

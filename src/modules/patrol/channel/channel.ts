@@ -5,6 +5,7 @@ import { httpBare, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { Channel } from '@/domain/towers/records'
+import type { StoredRecord } from '@/domain/visit/requests'
 
 /**
  * A channel (`tongdao`) is the corridor under a section of a line: what grows, is built and moves there is patrolled as
@@ -28,26 +29,15 @@ export function reportChannel(channel: ChannelItem) {
   goto('defectsChannelReport', { item: { ...channel, lineId, lineName } })
 }
 
-export interface ChannelFile {
-  fileid: string
-  /** "0" the check-in, "1" a photo, "2" a clip. */
-  filetype: string | number
-  filepath: string
-  /** The cover of a clip. */
-  fenmianPath?: string
-}
 /** One patrol of a channel, as the server keeps it. */
-export interface ChannelRecord extends ChannelItem {
+export interface ChannelRecord extends ChannelItem, StoredRecord {
   opid: string
   opuserid: string
   opusername?: string
   /** "0": the check-in is not of today, and no more photos are taken. */
   canPaiZhao?: string | number
-  inXxdz?: string
-  intime?: string
   inJdGps?: string
   inWdGps?: string
-  fileList?: ChannelFile[]
 }
 
 export const recordRequest = (opid?: string): Request => ({

@@ -6,7 +6,8 @@ import { type PhotoListOf, photoList } from '@/kit/photos/photoList'
 import { watermark } from '@/core/watermark'
 import { recordClip, takePicture } from '@/plugins/camera'
 import { onServer } from '@/kit/record/storedFiles'
-import { type ChannelFile, type ChannelRecord, recordRequest } from './channel'
+import { filesOfType, type RecordFile } from '@/domain/visit/requests'
+import { type ChannelRecord, recordRequest } from './channel'
 
 const url = '/xunshi/uploadFile'
 const seconds = 30
@@ -63,11 +64,10 @@ export function channelFiles(opid: () => string | undefined, place: () => string
   })
 
   /** Shows what the record has, and what an earlier visit has left on the phone. */
-  async function show({ fileList = [] }: ChannelRecord) {
-    const of = (type: string) => fileList.filter(file => String(file.filetype) === type)
-    const known = ({ fileid, filepath }: ChannelFile) => ({ id: fileid, preview: onServer(filepath) })
-    photos.show(of('1').map(known))
-    clips.show(of('2').map(file => ({ ...known(file), poster: onServer(file.fenmianPath) })))
+  async function show(record: ChannelRecord) {
+    const known = ({ fileid, filepath }: RecordFile) => ({ id: fileid, preview: onServer(filepath) })
+    photos.show(filesOfType(record, '1').map(known))
+    clips.show(filesOfType(record, '2').map(file => ({ ...known(file), poster: onServer(file.fenmianPath) })))
     await Promise.all([photos.restore(), clips.restore()])
   }
   return { photos, clips, takePhoto, video, show }

@@ -6,6 +6,7 @@ import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { reactive } from 'vue'
+import { filesOfType } from '@/domain/visit/requests'
 import { signIn } from '@/domain/visit/signIn'
 import { placeFields } from '@/domain/visit/target'
 import { onServer } from '@/kit/record/storedFiles'
@@ -68,7 +69,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     if (!ttop) return false
     state.record = ttop
     state.active &&= String(ttop.canPaiZhao) !== '0' && ttop.opuserid === context.user.id
-    state.qiandaoPic = onServer(ttop.fileList?.find(file => String(file.filetype) === '0')?.filepath)
+    state.qiandaoPic = onServer(filesOfType(ttop, '0')[0]?.filepath)
     state.qiandaoPosition = { addr: ttop.inXxdz, time: ttop.intime }
     await files.show(ttop)
   }

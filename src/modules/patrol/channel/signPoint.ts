@@ -64,6 +64,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     const towerDistance = await busy('请稍候...', 60_000, () =>
       httpBare<number>({ method: 'get', url: '/bas/getDistance', params: { id: channel.id, ...at, towerType: 2 } }),
     )
+    if (Number.isNaN(Number.parseFloat(String(towerDistance)))) return alert('通道校验', '未获取到距离，请稍后再试')
     if (!(await confirm('通道校验', `此次定位的坐标与原坐标相距${towerDistance}米，确认提交？`))) return
     // what waits from an earlier check is out of date now, and must not arrive after this one
     for (const { file } of waitingFor(signPointOwner(channel))) await takeBack(file)

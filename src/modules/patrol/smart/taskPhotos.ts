@@ -1,17 +1,14 @@
 import { alert, once, showToastTop } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
-import { http } from '@/core/http'
-import { asList } from '@/core/locals'
 import { sendFile, whyWaiting } from '@/core/outbox'
 import { photographUnits } from '@/domain/visit/checklist'
-import { unitPhoto } from '@/domain/visit/requests'
+import { unitCatalogue, unitPhoto } from '@/domain/visit/requests'
 import type { NearbyTask } from './nearbyTasks'
 
 /** Photographs a tower's units; the photos belong to the patrol that was current when the camera opened. */
 export function taskPhotos() {
   const shoot = once(async (towerName: string, place: string) => {
-    const { t } = await http<DictItem[]>({ method: 'post', url: '/xunshi/getPzlistForSimple', timeout: 120_000 })
-    const items = asList(t)
+    const items = await unitCatalogue()
+    if (!items) return void showToastTop('未获取到拍照部位，请稍后再试')
     if (!items.length) return void showToastTop('没有需要拍照的部位')
     const shots = await photographUnits(items, unit => [`${towerName}(${unit.label})`, place])
     return shots.filter(shot => items.some(unit => String(unit.value) === shot.code))

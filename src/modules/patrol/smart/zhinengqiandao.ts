@@ -147,8 +147,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
         params,
         timeout: 120_000,
       })
-      if (!ok(answer, '0')) {
-        const text = answer.flag ?? ''
+      if (!ok(answer, '0') || !answer.t?.opid) {
+        const text = answer.flag || '签到失败，请稍后再试！'
         // every position asks again, but the user is told once
         if (byHand || refusals.get(keyOf(task)) !== text) void alert('巡视', text)
         refusals.set(keyOf(task), text)

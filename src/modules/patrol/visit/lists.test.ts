@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { moves } from '@/core/position'
+import { Reply } from '../../../../demo/answers'
 import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
 import { openTower, qianDaoTaskListCtrl } from './qianDaoTaskList'
 import { riChangXunShiCtrl } from './riChangXunShi'
@@ -32,6 +33,13 @@ test('the towers around follow the user only where their order depends on where 
   })
   leave()
   expect(moves.wanted()).toBe(false)
+})
+
+test('a server without the daily list still names the towers nearby', async () => {
+  answer(near, () => new Reply(404))
+  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
+  await settled()
+  expect([ctrl.list.rows[0].id, ctrl.list.more]).toEqual(['l-qd-001', false])
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { onShown } from '@/core/screens'
 import { ref, watch } from 'vue'
-import type { CheckInTarget } from '@/domain/visit/target'
+import { openDangers } from '@/domain/visit/requests'
+import type { CheckInTarget, PendingNote } from '@/domain/visit/target'
 import { gotoSSJReport, openReport, pendingNotes, type SpecialArea, specialAreas } from '@/domain/visit/towerLinks'
 import { towerPage, towerVisit } from '@/domain/visit/towerVisit'
 
@@ -16,6 +17,11 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   const visit = towerVisit(qianDaoTowerParams, towerPage)
   const { item } = visit.state
 
+  const loadDangers = async () => void (item.dangers = await openDangers(item.id, 99))
+  if (!item.notQueryDanger) void loadDangers()
+  // one may have been reported or dealt with meanwhile
+  onShown(loadDangers)
+
   const teshuquyuGuankongList = ref<SpecialArea[]>([])
   void specialAreas(item.id).then(list => (teshuquyuGuankongList.value = list))
   const getSSJDetail = () => (item.opId ? pendingNotes(item) : undefined)
@@ -27,7 +33,7 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
     ...visit,
     teshuquyuGuankongList,
     gotoDefectsReport: () => openReport(item),
-    addNote: () => gotoSSJReport(item, 'olvuScribblingsForm', {}, '0'),
-    openNote: (note: Record<string, any>) => gotoSSJReport(item, 'olvuScribblingsForm', note, '1'),
+    addNote: () => gotoSSJReport(item, {}, '0'),
+    openNote: (note: PendingNote) => gotoSSJReport(item, note, '1'),
   }
 }

@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
-import { http, ok } from '@/core/http'
-import { asList, setting } from '@/core/locals'
+import { setting } from '@/core/locals'
 import { getPosition, onMoved, type Position } from '@/core/position'
 import { onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { reactive } from 'vue'
+import { dailyTowers } from './assumed'
 import { openTower } from './qianDaoTaskList'
 import type { CheckInTarget } from '@/domain/visit/target'
 
@@ -39,26 +39,15 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   let near: Position | undefined
   const list = pagedList<CheckInTarget>(
     async currentPage => {
-      if (currentPage === 1) near ??= await getPosition()
-      const answer = await http<CheckInTarget[]>({
-        method: 'get',
-        url: '/xunshi/chooseTowerForRiChang',
-        timeout: 60_000,
-        params: {
-          opuserid: context.user.id,
-          longitudeBaidu: near?.lontitude,
-          latitudeBaidu: near?.latitude,
-          major: view.major,
-          paixu: view.paixu,
-          sankuaid: context.sankuaid ?? '',
-          jianchaxunshi: item === 'jiancha' ? '2' : '',
-          currentPage,
-          pageNum,
-        },
+      near ??= await getPosition()
+      return dailyTowers(near, {
+        major: view.major,
+        paixu: view.paixu,
+        sankuaid: context.sankuaid ?? '',
+        jianchaxunshi: item === 'jiancha' ? '2' : '',
+        currentPage,
+        pageNum,
       })
-      if (!ok(answer, '0')) return
-      const rows = asList(answer.t)
-      return { rows, more: rows.length >= pageNum }
     },
     { key: row => row.id },
   )

@@ -1,0 +1,48 @@
+import { beforeEach, expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { locals } from '@/core/locals'
+import { baseData } from '../../../demo/offline/baseData'
+import { answer, askedAll, client, signIn, silence } from '../../../test/client'
+import { companyConfig, downloadBaseData, haveBaseData, patrolContents } from './baseData'
+
+const url = 'GET /offline/findAllList'
+beforeEach(() => void signIn('liwei'))
+
+test.each<[string, Record<string, string>, string | undefined]>([
+  ['a single row holds for all', { other: 'a' }, 'a'],
+  ["the company's own comes first", { qavwgzb: 'a', 'c-jn': 'b' }, 'b'],
+  ["else the platform's", { other: 'a', qavwgzb: 'b' }, 'b'],
+  ['those of others do not hold', { other: 'a', another: 'b' }, undefined],
+  ['no row', {}, undefined],
+])('%s', async (_case, values, found) => {
+  const rows = Object.entries(values).map(([companyId, value]) => ({ id: companyId, code: 'x', value, companyId }))
+  baseData(client.world).cList = rows
+  await downloadBaseData()
+  expect(await companyConfig('x')).toBe(found)
+})
+
+test('it is fetched once; when old it is renewed, and stays where that fails', async () => {
+  expect(await Promise.all([haveBaseData(), haveBaseData()])).toEqual([true, true])
+  await haveBaseData()
+  expect(askedAll(url)).toHaveLength(1)
+  locals.setObject('baseData', { serverUrl: context.serverUrl, time: 0 })
+  answer(url, () => ({ status: '0' }))
+  expect([await haveBaseData(), await companyConfig('olvu_xunshi_bf')]).toEqual([true, '2'])
+  expect(askedAll(url)).toHaveLength(2)
+})
+
+test('that of another deployment is never read', async () => {
+  await haveBaseData()
+  locals.setObject('baseData', { serverUrl: 'http://elsewhere', time: Date.now() })
+  answer(url, silence)
+  expect([await haveBaseData(), await companyConfig('olvu_xunshi_bf'), await patrolContents()]).toEqual([
+    false,
+    undefined,
+    [],
+  ])
+})
+
+test('a province has it from its cloud', async () => {
+  context.provincial = '1'
+  expect([await haveBaseData(), askedAll(url)]).toEqual([true, []])
+})

@@ -1,0 +1,15 @@
+import { httpBare, type Request } from '@/core/http'
+import type { StoredRecord } from './requests'
+
+/** The one request that names the files of a patrol record. It is known to answer for channels; for towers we hope so. */
+export const towerRecordRequest = (id?: string): Request => ({
+  method: 'post',
+  url: '/xunshi/getOlvuJobOpForTdkh',
+  params: { id },
+})
+/** Nothing when the server does not say. */
+export const towerRecord = (opid: string) =>
+  httpBare<{ ttop?: StoredRecord }>({ ...towerRecordRequest(opid), quiet: true }).then(
+    answer => answer.ttop ?? undefined,
+    () => undefined,
+  )

@@ -1,0 +1,76 @@
+import { context } from '@/core/context'
+import { locals, storedList } from '@/core/locals'
+import { onAccepted, type Outgoing } from '@/core/outbox'
+import { idIn } from '@/core/upload'
+
+/** How a photo is marked: 1 shows something abnormal, and `contentId` then names the item of the patrol. */
+export interface Marks {
+  isdanger: 0 | 1
+  contentId?: string
+  bxid?: string
+  filedesc?: string
+}
+export interface KeptPhoto extends Marks {
+  /** Where it lay on the phone; the server keeps it under the same name. */
+  imageURI: string
+  typeId: string
+  /** The server's id, once it has the photo. */
+  id?: string
+}
+/** No server tells which unit a photo of a record shows, so the phone remembers that, and what has been typed. */
+interface KeptVisit {
+  opid: string
+  serverUrl: string
+  time: number
+  photos: KeptPhoto[]
+  /** Where the check-in was made. */
+  addr?: string
+  remark?: string
+}
+declare module '@/core/locals' {
+  interface Stored {
+    xunshi_visits: KeptVisit[]
+  }
+}
+
+/** Visits that were ended elsewhere, or never. */
+const forgottenAfter = 30 * 24 * 3_600_000
+
+export function keptVisit(opid: string) {
+  const { serverUrl } = context
+  const isIt = (one: KeptVisit) => one.opid === opid && one.serverUrl === serverUrl
+  const read = () => storedList('xunshi_visits').find(isIt) ?? { opid, serverUrl, time: Date.now(), photos: [] }
+  function replaceBy(...visit: KeptVisit[]) {
+    const others = storedList('xunshi_visits').filter(one => !isIt(one) && Date.now() - one.time < forgottenAfter)
+    try {
+      locals.setObject('xunshi_visits', [...others, ...visit])
+    } catch {
+      // the photos themselves are safe without it: on a full phone the visit goes on
+    }
+  }
+  const change = (changes: Partial<KeptVisit>) => replaceBy({ ...read(), ...changes })
+  return {
+    read,
+    change,
+    forget: () => replaceBy(),
+    notePhoto(photo: KeptPhoto) {
+      const { photos } = read()
+      const at = photos.findIndex(one => one.imageURI === photo.imageURI)
+      photos.splice(at < 0 ? photos.length : at, 1, photo)
+      change({ photos })
+    },
+    dropPhoto: (file: string) => change({ photos: read().photos.filter(one => one.imageURI !== file) }),
+  }
+}
+
+/** A unit's photo, as it was handed to the outbox. */
+export function photoIn({ file, fields }: Outgoing): KeptPhoto {
+  const { typeId, isdanger, contentId, bxid, filedesc } = fields as Record<string, string | undefined>
+  return { imageURI: file, typeId: String(typeId), isdanger: Number(isdanger) ? 1 : 0, contentId, bxid, filedesc }
+}
+
+// photos also go up when their page is closed
+onAccepted((entry, answer) => {
+  const { type, opid } = entry.fields
+  if (type === 'olvu' && opid) keptVisit(String(opid)).notePhoto({ ...photoIn(entry), id: idIn(answer) })
+})

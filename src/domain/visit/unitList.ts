@@ -1,0 +1,42 @@
+import { companyConfig } from '@/domain/baseData/baseData'
+
+/** One part of a tower to be photographed, as the server's catalogue names it. */
+export interface CatalogueUnit {
+  label: string
+  /** "-1" is the unit for feedback on problems, which is never required. */
+  value: string | number
+  /** "1": no check-out without a photo of it. */
+  required?: string | number
+}
+/** A unit as a visit asks for it. */
+export interface VisitUnit {
+  label: string
+  value: string
+  required: string
+  /** "1": may be photographed on the way to the tower. */
+  beforeQiandao: string
+}
+/** The values of the units that a company wants before and after the check-in, joined by commas. */
+export interface UnitChoice {
+  before?: string
+  after?: string
+}
+export const companyUnits = async (): Promise<UnitChoice> => ({
+  before: await companyConfig('olvu_xunshi_bf'),
+  after: await companyConfig('olvu_xunshi_zy'),
+})
+
+/** The units of a visit in the order they are met. A company that has chosen none of the catalogue gets all of it. */
+export function chooseUnits(catalogue: CatalogueUnit[], { before = '', after = '' }: UnitChoice): VisitUnit[] {
+  if (!catalogue.length) return [{ label: '拍照', value: '1', required: '0', beforeQiandao: '0' }]
+  const named = (values: string) =>
+    values.split(',').flatMap(value => catalogue.filter(unit => String(unit.value) === value.trim()))
+  const early = named(before)
+  const atTower = named(after)
+  return [...new Set([...early, ...(atTower.length ? atTower : catalogue)])].map(unit => ({
+    label: unit.label,
+    value: String(unit.value),
+    required: String(unit.required ?? '0'),
+    beforeQiandao: early.includes(unit) ? '1' : '0',
+  }))
+}

@@ -197,7 +197,7 @@ const scribblings: Answers = {
 }
 /** Reports of the edition for operation and maintenance; one that names a note settles it. */
 const report: Handler = ({ ssjId, dangerRange, ...params }, world) => {
-  addDanger({ ...params, dangerScale: dangerRange }, world)
+  if (!addDanger({ ...params, dangerScale: dangerRange }, world)) return no('保存失败')
   setHandled(world, ssjId)
   return yes()
 }

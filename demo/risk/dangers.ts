@@ -1,3 +1,4 @@
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { dict, extendWorld, part, type Person, type Tower, type World } from '../world'
 
 /** A photo or a voice note of a record; it may come before the record it belongs to. */
@@ -29,8 +30,10 @@ export interface Danger {
   dangerRange: string
   /** Its step in the workflow of the upgraded screens; "ybh" is the end. */
   taskDefinitionKey: string
-  /** What else the form sent. */
-  [member: string]: any
+  /** The grade that the reporter gave it, and where he stood. What else his form sent is kept too. */
+  dangerScale?: string
+  recordWdBaidu?: string
+  recordJdBaidu?: string
 }
 
 const known: [type: string, grade: string, text: string][] = [
@@ -87,7 +90,7 @@ export function shown(world: World, danger: Danger) {
     gzpzList: filesOf(world, danger.id, 'gzpz'),
     whAudioRecorderList: filesOf(world, danger.id, 'voice1'),
     whAudioRecordergzList: filesOf(world, danger.id, 'voice2'),
-  }
+  } satisfies DangerRecord
 }
 
 extendWorld(world => {

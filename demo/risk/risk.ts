@@ -3,6 +3,7 @@ import { type Danger, dangers, recordFiles, shown } from './dangers'
 import { entries, type LibraryEntry } from './riskLibrary'
 import { openProblems } from '../home/home'
 import { addMenus } from '../menus'
+import { channels } from '../patrol/channel'
 import { byDistance, now } from '../patrol/patrol'
 import { keepUpload, pictureTypes } from '../session/uploads'
 import { part, type World } from '../world'
@@ -20,7 +21,10 @@ for (const kind of ['fxsb', 'gzpz']) {
 export const plain = (text = '') => decodeURIComponent(text)
 const texts = /^(recordRemarks|recordPosition|province|city|district|fxdept|\w+[sS]tr)$/
 
+/** Answers the stored record; one without its id, its reporter, its tower or its words is not stored. */
 export function addDanger(params: Record<string, string>, world: World) {
+  const { id, recordUserId, recordTower, recordRemarks } = params
+  if (!id || !recordRemarks || !world.person(recordUserId) || !world.tower(recordTower)) return
   const sent = Object.entries(params).map(([name, value]) => [name, texts.test(name) ? plain(value) : value])
   const danger = {
     ...Object.fromEntries(sent),
@@ -95,9 +99,10 @@ export const answers: Answers = {
         })),
     )
   },
-  'GET /channel/findChannelTower': (_params, world) => ({
-    t: world.lines[1].towers.slice(0, 12).map(({ id, towerName, towerNo }) => ({ towerId: id, towerName, towerNo })),
-  }),
+  'GET /channel/findChannelTower': ({ channelId }, world) => {
+    const towers = channels(world).find(({ id }) => id === channelId)?.towers ?? []
+    return { t: towers.map(({ id, towerName, towerNo }) => ({ towerId: id, towerName, towerNo })) }
+  },
 
   'GET /danger/defectTypeList': ({ type }) => {
     const names = { 1: ['树障', '外破', '异物'], 2: ['本体缺陷', '附属设施缺陷'] }[type] ?? ['环境风险', '设备风险']
@@ -159,11 +164,11 @@ export const answers: Answers = {
 
   'GET /dangerUpgrades/getDangerCountFortower': atTower,
   'GET /danger/getDangerCountFortower': atTower,
-  'POST /dangerUpgrades/insertDangerous': (params, world) => {
-    addDanger(params, world)
-    return yes()
+  'POST /dangerUpgrades/insertDangerous': (params, world) => (addDanger(params, world) ? yes() : no('保存失败')),
+  'POST /user/addDangerous': (params, world) => {
+    const danger = addDanger(params, world)
+    return danger ? yes(danger) : no('保存失败')
   },
-  'POST /user/addDangerous': (params, world) => yes(addDanger(params, world)),
   'GET /dangerUpgrades/historyDangerList': ({ current, recordTower }, world) => {
     const rows = recordTower ? dangers(world).filter(one => one.recordTower === recordTower) : ownOf(world, current)
     return yes(

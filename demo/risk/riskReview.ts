@@ -33,7 +33,7 @@ const firstSteps: Record<string, string> = {
   fxbhsh_simple: 'xqes',
   ybh: 'ybh',
 }
-const labelOf = (world: World, type: string, value: string) =>
+const labelOf = (world: World, type: string, value?: string) =>
   world.dictionaries[type].find(item => item.value === value)?.label
 function detail(world: World, danger: Danger) {
   const record = shown(world, danger)

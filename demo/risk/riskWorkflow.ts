@@ -1,3 +1,4 @@
+import type { Flow } from '@/domain/danger/dangerRecord'
 import { type Danger, dangers, steps } from './dangers'
 import { openProblems } from '../home/home'
 import { sendPush } from '../messages/messages'
@@ -32,13 +33,6 @@ extendWorld(world => {
   for (const item of [...grades, ...world.dictionaries.danger_Range_Level]) Object.assign(item, { description: '等级' })
 })
 
-interface Flow {
-  current: string
-  currentNode: string
-  nextNode: string
-  remark: string
-  endTime: string
-}
 /** What has happened to each record, oldest first. */
 const flows = part(() => new Map<string, Flow[]>())
 export function flowsOf(world: World, { id, recordUserId, recordStartTimeStr, recordRemarks }: Danger) {
@@ -81,9 +75,9 @@ export function advance(world: World, danger: Danger, me: Person, params: Record
     remark: params.opinion ?? params.riskOpinion ?? '',
     endTime: now(),
   })
-  for (const member of decided) if (params[member]) danger[member] = params[member]
+  for (const member of decided) if (params[member]) Object.assign(danger, { [member]: params[member] })
   for (const [member, text] of Object.entries(params)) {
-    if (/^(sd|sb|fx)\w\w[sS]tr$/.test(member) && text) danger[member] = decodeURIComponent(text)
+    if (/^(sd|sb|fx)\w\w[sS]tr$/.test(member) && text) Object.assign(danger, { [member]: decodeURIComponent(text) })
   }
   if (next === 'ybh') close(world, danger)
   danger.taskDefinitionKey = next

@@ -1,26 +1,30 @@
+import { watch } from 'vue'
 import { busy, notice, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
-import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import type { Position } from '@/core/position'
+import { type DangerRecord, taken } from '@/domain/danger/dangerRecord'
 import { reported } from '@/domain/danger/events'
 import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import type { PagedListOf } from '@/kit/list/pagedList'
 
-/** Says the first thing that is missing; when nothing is, posts the record, and only once however often it is tapped. */
+/**
+ * Says the first thing that is missing; when nothing is, posts the record, and only once however often it is tapped.
+ * `post` answers true when the server has taken it.
+ */
 export const submission = (
   gaps: () => [missing: boolean, text: string][],
-  post: () => Promise<unknown>,
+  post: () => Promise<boolean>,
   then: () => Promise<unknown>,
 ) =>
   once(async () => {
     const gap = gaps().find(([missing]) => missing)
     if (gap) return notice(gap[1])
-    await busy('风险提交中...', 10_000, post)
-    await then()
+    if (await busy('风险提交中...', 10_000, post)) await then()
   })
 
 /**
  * Posts the record of a draft. Where the answer to an earlier attempt got lost, the user's own reports tell whether it
- * came: it is not posted twice.
+ * came: it is not posted twice. A refusal is told and answers nothing; the draft then stays as it is.
  */
 export async function postRecord(
   draft: { id: string; form: { sent?: Sent } },
@@ -34,6 +38,22 @@ export async function postRecord(
     const there = own.rows.find(({ id }) => id === draft.id)
     return there && { status: '0', t: there }
   })
+  if (!taken(answer)) return
   reported.tell(String(params.recordTower))
-  return answer
+  return { record: answer.t }
+}
+
+/**
+ * Where a report was made: where its first photo was taken. One that is finished later, in the car or the office, would
+ * else lead the repair crew there.
+ */
+export function reportPlace(
+  draft: { form: { at?: Position }; photos: { photos: readonly unknown[] } },
+  here: () => Position | undefined,
+) {
+  watch(
+    () => draft.photos.photos.length > 0 && here(),
+    at => at && (draft.form.at ??= at),
+  )
+  return () => draft.form.at ?? here()
 }

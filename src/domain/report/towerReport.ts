@@ -26,9 +26,9 @@ export function reportMark({ tower, entity }: { tower?: { towerName?: string }; 
   return [(tower?.towerName ?? '') + part, entity.fxlx_value_str ?? '']
 }
 
-interface Options {
+interface Options<Form> {
   item?: ReportTower
-  form: () => { tower?: ReportTower }
+  draft: { form: Form; renew(form: Partial<Form>): void }
   /** Where the number of earlier records at a tower is asked for. */
   countUrl: string
   near?: Params
@@ -40,7 +40,13 @@ interface Options {
  * What the report forms of a tower share: which tower it is, where the reporter stands, what was reported there before,
  * and the user's own reports on a second tab.
  */
-export function towerReport({ item, form, countUrl, near, list }: Options) {
+export function towerReport<Form extends { tower?: ReportTower }>({
+  item,
+  draft,
+  countUrl,
+  near,
+  list,
+}: Options<Form>) {
   const state = reactive({
     view: 'report' as 'report' | 'defects',
     /** The fix that the record goes out with. */
@@ -71,16 +77,16 @@ export function towerReport({ item, form, countUrl, near, list }: Options) {
   const mine = loadOnce(myTowerList)
 
   async function towerDangerCount() {
-    const recordTower = form().tower?.id
+    const recordTower = draft.form.tower?.id
     state.dangerCount = undefined
     if (!recordTower) return
     const { t } = await http<number>({ method: 'get', url: countUrl, params: { recordTower } })
-    if (recordTower === form().tower?.id) state.dangerCount = Number(t) || 0
+    if (recordTower === draft.form.tower?.id) state.dangerCount = Number(t) || 0
   }
-  watch(() => form().tower?.id, towerDangerCount, { immediate: true })
+  watch(() => draft.form.tower?.id, towerDangerCount, { immediate: true })
 
   function take(tower?: ReportTower) {
-    if (tower) form().tower = plain(tower)
+    if (tower) draft.form.tower = plain(tower)
   }
   const title = '选择杆塔'
   const label = (tower: ReportTower) => tower.towerName
@@ -92,7 +98,8 @@ export function towerReport({ item, form, countUrl, near, list }: Options) {
 
   return Object.assign(state, {
     async chooseTower() {
-      if (!nearby.ready) await busy('正在查找附近杆塔...', 60_000, nearby.again)
+      // who found none may have walked on since
+      if (!state.nearTower.length) await busy('正在查找附近杆塔...', 60_000, nearby.again)
       if (!state.nearTower.length) return showToastTop('附近没有杆塔！')
       take(await pick(title, state.nearTower, label))
     },
@@ -102,7 +109,7 @@ export function towerReport({ item, form, countUrl, near, list }: Options) {
     },
     /** The earlier records of the tower, where there are any. */
     async historyDanger(open: (towerId: string) => void) {
-      const { tower } = form()
+      const { tower } = draft.form
       if (!tower) return notice('请先选择杆塔...')
       if (state.dangerCount === undefined) await busy('加载中', 60_000, towerDangerCount)
       if (state.dangerCount) open(tower.id)
@@ -115,9 +122,10 @@ export function towerReport({ item, form, countUrl, near, list }: Options) {
         void towerDangerCount()
         return report()
       }
-      form().tower = undefined
-      if (!item) return defects()
-      back()
+      if (item) return back()
+      // begun anew, not changed: what stays for a next report is no unfinished one
+      draft.renew({ ...draft.form, tower: undefined })
+      await defects()
     },
   })
 }

@@ -1,6 +1,7 @@
 import { openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
-import { type DangerRecord, kindName, uriText } from '@/domain/danger/dangerRecord'
+import { asList } from '@/core/locals'
+import { type DangerRecord, kindName, taken, uriText } from '@/domain/danger/dangerRecord'
 import { addressOf } from '@/kit/record/storedFiles'
 import { shareCard } from '@/plugins/share'
 
@@ -10,13 +11,12 @@ export async function showPopup(record: DangerRecord) {
   const text = await openPopup<string>(() => import('./DescriptionSheet.vue'), props)
   if (!text) return
   const params = { id: record.id, recordRemarks: uriText(text) }
-  await http({ method: 'get', url: '/danger/updateRecordRemarks', params })
-  record.recordRemarks = text
+  if (taken(await http({ method: 'get', url: '/danger/updateRecordRemarks', params }))) record.recordRemarks = text
 }
 
 /** Sends a card of the record to a chat app: its first photo, and in words what and where it is. */
 export function share(record: DangerRecord) {
-  const [first] = record.fxsbList ?? []
+  const [first] = asList(record.fxsbList)
   const picture = first ? addressOf(first) : ''
   const text = [
     `${record.unitName ?? ''}:${record.empName ?? ''}`,

@@ -1,6 +1,7 @@
 import { reactive } from 'vue'
 import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
+import { asList } from '@/core/locals'
 import type { Decided } from '@/domain/danger/dangerRecord'
 import { dictItems } from '@/kit/form/dictionaries'
 
@@ -10,6 +11,8 @@ interface OptionGroup {
   title: string
   items: readonly DictItem[]
   value: string
+  /** The user has chosen it, not the record. */
+  tapped?: boolean
 }
 /** The member of the request that each question answers; the same for single reviews and batches. */
 const members: Record<string, keyof Decided> = {
@@ -32,11 +35,13 @@ export function optionGroups(own: Record<string, keyof Decided> = {}) {
   const memberOf = (code: string) => own[code] ?? members[code]
   const state = reactive({
     groups: [] as OptionGroup[],
-    /** Asks for the questions; what the record says already is chosen at first. */
+    /** Asks for the questions; what the record says already is chosen at first, and what the user has chosen stays. */
     async load(codes: readonly string[], record: Decided = {}) {
       const items = await Promise.all(codes.map(code => dictItems(code)))
-      state.groups = codes.map((code, at) => {
-        const list = items[at] ?? []
+      state.groups = codes.map((code, at): OptionGroup => {
+        const answered = state.groups.find(group => group.code === code && group.tapped)
+        if (answered) return answered
+        const list = asList(items[at])
         const known = String(record[memberOf(code)] ?? '')
         return {
           code,
@@ -46,11 +51,16 @@ export function optionGroups(own: Record<string, keyof Decided> = {}) {
         }
       })
     },
-    /** Everything is answered; who rejects a report need not say more. */
-    get canSub() {
+    /** All questions have come, each with its answers. */
+    get complete(): boolean {
+      return state.groups.length > 0 && state.groups.every(group => group.items.length > 0)
+    },
+    choose: (group: OptionGroup, value: string) => void Object.assign(group, { value, tapped: true }),
+    /** Everything is answered; who rejects a report, with a tap of his own, need not say more. */
+    get canSub(): boolean {
       return (
-        state.groups.every(group => group.value) ||
-        state.groups.some(group => group.code === 'RECORD_TYPE_SH' && group.value === '2')
+        (state.complete && state.groups.every(group => group.value)) ||
+        state.groups.some(group => group.code === 'RECORD_TYPE_SH' && group.tapped && group.value === '2')
       )
     },
     getValue: (): Params =>

@@ -1,3 +1,4 @@
+import { asList } from '@/core/locals'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
@@ -31,10 +32,10 @@ export function recordFiles({ record, repairMark, freshOnly }: Options) {
     repairVoices,
     earlierVoices,
     /** Shows the files of another record; nothing of the one before is left. */
-    show({ fxsbList = [], whAudioRecorderList, whAudioRecordergzList }: DangerRecord) {
-      reported.show(fxsbList.map(picture))
-      reportedVoices.showFiles(whAudioRecorderList)
-      earlierVoices.showFiles(whAudioRecordergzList)
+    show({ fxsbList, whAudioRecorderList, whAudioRecordergzList }: DangerRecord) {
+      reported.show(asList(fxsbList).map(picture))
+      reportedVoices.showFiles(asList(whAudioRecorderList))
+      earlierVoices.showFiles(asList(whAudioRecordergzList))
       repair.clear()
       repairVoices.clear()
     },

@@ -33,6 +33,7 @@ export function trackingRecords({ fields, saved }: TrackingOptions = {}) {
   const state = reactive({
     record: { id: '' } as { id: string; towerName?: string },
     tailDangerList: [] as TrackingRecord[],
+    failed: false,
   })
   const draft = recordDraft({
     name: 'tracking',
@@ -49,8 +50,14 @@ export function trackingRecords({ fields, saved }: TrackingOptions = {}) {
     }
     state.record = record
     const params = { recordId: record.id }
-    const answer = await http<TrackingRecord[]>({ method: 'post', url: '/danger/findTailDangerList', params })
-    if (record.id === state.record.id) state.tailDangerList = ok(answer, '0') ? asList(answer.t) : []
+    state.failed = false
+    try {
+      const answer = await http<TrackingRecord[]>({ method: 'post', url: '/danger/findTailDangerList', params })
+      if (record.id === state.record.id) state.tailDangerList = ok(answer, '0') ? asList(answer.t) : []
+    } catch (failure) {
+      if (record.id === state.record.id) state.failed = true
+      throw failure
+    }
   }
 
   const tailDanger = once(async () => {
@@ -75,7 +82,7 @@ export function trackingRecords({ fields, saved }: TrackingOptions = {}) {
       const there = state.tailDangerList.find(one => one.remark === remark && !String(ids).split(',').includes(one.id))
       return there && { status: '0', t: there }
     })
-    if (!ok(answer, '0') || !answer.t?.id) return void showToastTop(answer.flag ?? '保存失败，请重试!')
+    if (!ok(answer, '0') || !answer.t?.id) return void showToastTop(answer.flag || '保存失败，请重试!')
     draft.recordFiled(String(answer.t.id))
     saved?.()
     return true

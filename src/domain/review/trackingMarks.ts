@@ -11,9 +11,12 @@ export function trackingMarks(hazard: boolean) {
     grades: [] as readonly DictItem[],
     devList: [] as (DictItem & { checked: boolean })[],
   })
+  const untick = () => marks.devList.forEach(item => (item.checked = false))
   return {
     marks,
+    untick,
     async follow({ dangerRange }: DangerRecord) {
+      untick()
       marks.dangerRange = String(dangerRange ?? '')
       const items = async (dict: string) => (await dictItems(dict)) ?? []
       marks.grades = await items('DANGER_TYPE_DESCRIBE_GRADE')

@@ -1,5 +1,5 @@
 import { getNowDate } from '@/core/dates'
-import type { Answer, Params } from '@/core/http'
+import { type Answer, type Params, refusedInWords } from '@/core/http'
 
 /** What went out and got no answer, and the day; the form keeps it, so that it is known after a restart too. */
 export interface Sent {
@@ -17,14 +17,16 @@ export async function makeOnce<T>(
   make: () => Promise<Answer<T>>,
   find: (sent: Sent) => Promise<Answer<T> | undefined>,
 ): Promise<Answer<T>> {
-  let answer = form.sent && (await find(form.sent))
+  const earlier = form.sent
+  let answer = earlier && (await find(earlier))
   if (!answer) {
     form.sent = { fields, day: getNowDate() }
     answer = await make()
   }
-  form.sent = undefined
+  // the refusal may be that of a double: the earlier attempt is still to be looked for
+  form.sent = refusedInWords(answer) ? earlier : undefined
   return answer
 }
 /** True when a stored record carries what was sent under these names. */
-export const carries = (record: Record<string, any>, fields: Params, ...names: string[]) =>
-  names.every(name => String(record[name] ?? '') === String(fields[name] ?? ''))
+export const carries = (record: object, fields: Params, ...names: string[]) =>
+  names.every(name => String(Reflect.get(record, name) ?? '') === String(fields[name] ?? ''))

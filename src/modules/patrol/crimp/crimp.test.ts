@@ -105,6 +105,8 @@ test('a photo that fails is sent again alone, under the same record', async () =
   for (let count = 0; count < 3; count++) await ctrl.draft.photos.add()
   answer(save, silence)
   expect(await refused(ctrl)).toBe('网络不稳定，请尝试重新提交')
+  answer(save, () => ({ status: '1', t: '保存失败' }))
+  expect(await refused(ctrl)).toBe('保存失败')
   expect(client.files.size).toBe(3)
 
   answer(save, () => ({ status: '0', t: 'r1' }))
@@ -112,7 +114,7 @@ test('a photo that fails is sent again alone, under the same record', async () =
   await ctrl.submit()
   expect(toasts().at(-1)).toBe('记录已保存，还有1张照片未上传，联网后自动上传')
   await ctrl.submit()
-  expect(askedAll(save)).toHaveLength(2)
+  expect(askedAll(save)).toHaveLength(3)
   expect(askedAll(more).map(({ params }) => params)).toEqual(Array(3).fill({ opid: 'r1', userId: 'u-liwei' }))
   expect([toasts().at(-1), client.files.size]).toEqual(['保存成功！', 0])
 })

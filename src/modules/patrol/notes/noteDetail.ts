@@ -1,5 +1,6 @@
 import { confirm } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { storedVoices } from '@/kit/record/storedVoices'
@@ -7,8 +8,8 @@ import { reactive } from 'vue'
 import { askNote, type QuickNote } from './requests'
 
 /** A note that cannot be had leads back to the list. */
-export async function noNote(why = '') {
-  await confirm('提示信息', why)
+export async function noNote(why?: string) {
+  await confirm('提示信息', why || '未获取到随手记')
   returnTo('olvuScribblings')
 }
 
@@ -23,7 +24,7 @@ export function noteDetailCtrl(id?: string) {
       return false
     }
     state.note = answer.t
-    voices.showFiles(answer.t.whAudioRecorderList)
+    voices.showFiles(asList(answer.t.whAudioRecorderList))
   })
   return { state, voices, loading }
 }

@@ -1,9 +1,12 @@
 import type { Params } from '@/core/http'
+import type { Position } from '@/core/position'
 import { goto } from '@/core/screens'
+import type { Sent } from '@/kit/draft/makeOnce'
 import type { Field } from '@/kit/form/fields'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import { type Classification, parts } from '@/domain/classification/riskLibrary'
 import type { Tower } from '@/domain/towers/records'
+import { insertHazardUrl } from './assumed'
 import type { QuickNote } from './requests'
 
 /** A report that is being made of a note; `more` holds what only a defect or only a hazard has. */
@@ -15,6 +18,8 @@ export interface ReportForm {
   more: Record<string, string>
   /** The note's files have been filed with the report. */
   attached: boolean
+  at?: Position
+  sent?: Sent
 }
 export interface ReportKind {
   title: string
@@ -96,7 +101,7 @@ const hazard: ReportKind = {
     [!more.simpleRemarks, '请输入隐患简题！'],
     [!more.dangerSources, '请选择隐患来源！'],
   ],
-  url: '/olvuHiddenDangerYJ/insertDangerous',
+  url: insertHazardUrl,
   params: ({ more }) => ({
     dangerRecordType: '1',
     recordTowerSection: uriText(more.recordTowerSection),

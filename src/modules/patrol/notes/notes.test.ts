@@ -286,6 +286,9 @@ test('a report that was left half done files the note once, and keeps what was w
   Object.assign(ctrl.draft.form.more, { distance: '6', dangerSources: '2' })
   answer('POST /olvuHiddenDangerYJ/insertDangerous', silence)
   await expect(ctrl.next()).rejects.toThrow()
+  answer('POST /olvuHiddenDangerYJ/insertDangerous', () => ({ status: '1', flag: '保存失败' }))
+  await ctrl.next()
+  expect([toasts().at(-1), ctrl.draft.id]).toEqual(['保存失败', first.ctrl.draft.id])
   answer('POST /olvuHiddenDangerYJ/insertDangerous', () => '')
   await ctrl.next()
   expect(asked('POST /olvuHiddenDangerYJ/insertDangerous')).toMatchObject({

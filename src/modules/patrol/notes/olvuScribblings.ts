@@ -56,7 +56,7 @@ export function olvuScribblingsCtrl() {
       if (!(await confirm('忽略', '确定忽略此问题吗？'))) return
       const what = { method: 'post', url: '/olvuScribblings/ignoreQt', timeout: 15_000 } as const
       const answer = await busy('正在提交...', 15_000, () => http({ ...what, params: { id, userId: context.user.id } }))
-      await alert('提示', ok(answer, '0') ? '忽略成功' : (answer.flag ?? ''))
+      await alert('提示', ok(answer, '0') ? '忽略成功' : answer.flag || '忽略失败')
       if (ok(answer, '0')) await list.refresh()
     },
     add() {

@@ -1,7 +1,8 @@
 import { reactive, watch } from 'vue'
 import { notice, pick } from '@/core/feedback'
 import { type DictItem, getDict, getTowerOwnerId, updateBackLog } from '@/core/helpers'
-import { setting } from '@/core/locals'
+import { asList, setting } from '@/core/locals'
+import type { Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import { keywordSearch } from '@/domain/classification/keywords'
@@ -10,7 +11,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { newRecord } from '@/domain/danger/dangerRecord'
 import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { postRecord, submission } from '@/domain/report/submission'
+import { postRecord, reportPlace, submission } from '@/domain/report/submission'
 import { givenTower, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import { getDangerCount, ownReports } from './ownReports'
 
@@ -32,6 +33,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     entity: {} as Classification,
     recordRemarks: '',
     sent: undefined as Sent | undefined,
+    at: undefined as Position | undefined,
   })
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft({
@@ -43,11 +45,12 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
   const list = ownReports(false, false)
   const page = towerReport({
     item,
-    form: () => draft.form,
+    draft,
     countUrl: '/danger/getDangerCountFortower',
     near: { dist: 2000 },
     list,
   })
+  const place = reportPlace(draft, () => page.position)
   const state = reactive({
     /** Labels of hazards and of defects. */
     yhmsList: [] as DictItem[],
@@ -57,8 +60,8 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     count: 0,
     ownerId: '',
   })
-  void getDict(labelDicts[1]).then(items => (state.yhmsList = items ?? []))
-  void getDict(labelDicts[2]).then(items => (state.qxmsList = items ?? []))
+  void getDict(labelDicts[1]).then(items => (state.yhmsList = asList(items)))
+  void getDict(labelDicts[2]).then(items => (state.qxmsList = asList(items)))
   const countOwn = async () => void (state.count = await getDangerCount())
   void countOwn()
 
@@ -67,7 +70,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     state.ownerId = ''
     const owners = id && (await getTowerOwnerId(id))
     // of several owners none is the tower's
-    if (owners && owners.length === 1 && id === draft.form.tower?.id) state.ownerId = owners[0].ownerEmp.id
+    if (owners && owners.length === 1 && id === draft.form.tower?.id) state.ownerId = owners[0].ownerEmp?.id ?? ''
   }
   watch(() => draft.form.tower?.id, findOwner, { immediate: true })
 
@@ -84,7 +87,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
   async function addDanger() {
     const { tower, dangerRecordType, label, entity, recordRemarks } = draft.form
     const params = {
-      ...newRecord(draft.id, recordRemarks, page.position),
+      ...newRecord(draft.id, recordRemarks, place()),
       recordLine: tower!.basCSection?.basCLine?.xlid ?? '',
       recordTower: tower!.id,
       ...classificationFields(entity, 'first'),
@@ -93,11 +96,13 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
       dangerRecordType: dangerRecordType || undefined,
       defectType: label?.value ?? '',
     }
-    const { t } = await postRecord(draft, list, '/user/addDangerous', params)
+    const saved = await postRecord(draft, list, '/user/addDangerous', params)
+    if (!saved) return false
     draft.recordFiled()
-    if (t?.recordTower) void updateBackLog(1, t.recordTower, 3)
+    if (saved.record?.recordTower) void updateBackLog(1, saved.record.recordTower, 3)
     draft.renew({ tower, dangerRecordType, label })
     void countOwn()
+    return true
   }
   const gaps = (): [boolean, string][] => [
     [!draft.form.tower, '请选择杆塔...'],

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 import { pagedList } from '@/kit/list/pagedList'
@@ -18,7 +19,7 @@ export const ownReports = (today = false, start = true) =>
         pageNo > 1 ? { ...what, timeout: 15_000 } : what,
       )
       if (!ok(answer, '1')) return
-      const rows = answer.t?.list ?? []
+      const rows = asList(answer.t?.list)
       return { rows, more: !today && rows.length > 0 && pageNo * pageSize < Number(answer.t?.count ?? 0) }
     },
     { start },

@@ -191,6 +191,59 @@ test.each([
   expect(shown(client.world, dangers(client.world)[0]).fxsbList).toHaveLength(1)
 })
 
+const forms = [
+  ['upgraded', insert, upgraded],
+  ['older', add, firstForm],
+] as const
+async function filled(open: (typeof forms)[number][2], item?: typeof tower) {
+  const page = await open(item)
+  const what = {
+    tower,
+    dangerRecordType: 1,
+    dangerScale: '2',
+    recordRemarks: '树高',
+    category: { id: 'c1', name: '树障' },
+  }
+  Object.assign(page.draft.form, what)
+  void page.draft.photos.take()
+  await settled()
+  if (question()) await tapQuestion('取消')
+  return page
+}
+
+test.each(forms)('an %s report that is refused in words is not filed, and keeps its draft', async (_, key, open) => {
+  const page = await filled(open, tower)
+  const { id } = page.draft
+  answer(key, () => ({ status: '1', flag: '保存失败' }))
+  await page.next()
+  expect([toasts(), question(), page.draft.filed]).toEqual([['保存失败'], undefined, false])
+  page.leave()
+  const { draft } = await open(tower)
+  expect(draft).toMatchObject({ id, form: { recordRemarks: '树高' }, photos: { photos: [{}] } })
+})
+
+test.each(forms)('nothing of a finished %s report comes back as a draft', async (_, __, open) => {
+  for (const item of [tower, undefined]) {
+    const page = await filled(open, item)
+    void page.next()
+    await vi.waitUntil(question, 2000)
+    await tapQuestion('取消')
+    page.leave()
+    const { draft } = await open(item)
+    expect([draft.resumed, draft.form.dangerRecordType || 0]).toEqual([false, 0])
+  }
+})
+
+test.each(forms)('an %s report that is finished elsewhere names the place of its photos', async (_, key, open) => {
+  ;(await filled(open, tower)).leave()
+  client.fix = { latitude: 36.9, longitude: 117.4, altitude: 20 }
+  const page = await open(tower)
+  expect(page.page.position?.lontitude).not.toBe(page.draft.form.at?.lontitude)
+  void page.next()
+  await settled()
+  expect(asked(key)).toMatchObject({ recordJdGps: '117.05' })
+})
+
 test('a photo that the server refuses does not hold the others up', async () => {
   const page = await upgraded()
   page.draft.form.tower = tower
@@ -294,7 +347,7 @@ test('a search shows what belongs to its own words', async () => {
 })
 
 test('a hazard in a channel says where it lies, and waits for its user', async () => {
-  const item = { id: 'ch-1', lineId: 'l-qd', lineName: '泉东线' }
+  const item = { id: 'td-l-qd-1', lineId: 'l-qd', lineName: '泉东线' }
   const open = async (channel = item) => {
     const { ctrl } = openScreen(() => defectsChannelReportCtrl({ item: channel }))
     await settled()

@@ -6,7 +6,7 @@ export const samples: Samples<typeof screens> = {
   defectsUpgradesReport: { as: 'liwei', params: { item } },
   defectsReport: { as: 'liwei', params: { item } },
   defectsReportForSimple: { as: 'liwei', params: { item } },
-  defectsChannelReport: { as: 'liwei', params: { item: { id: 'channel-1', lineId: 'l-qd', lineName: '220kV泉东线' } } },
+  defectsChannelReport: { as: 'liwei', params: { item: { id: 'td-l-qd-1', lineId: 'l-qd', lineName: '220kV泉东线' } } },
   reportForToday: { as: 'liwei' },
   serchKeys: { as: 'liwei', params: { keys: '绝缘子 破损' } },
 }

@@ -5,6 +5,7 @@ import { busy, confirm, notice, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { setting } from '@/core/locals'
 import { returnTo } from '@/core/screens'
+import { taken } from '@/domain/danger/dangerRecord'
 import type { BatchParams } from '@/domain/danger/rowMarks'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { optionGroups } from '@/domain/review/optionGroups'
@@ -36,8 +37,7 @@ export function batchShenheCtrl({ item, type, page }: BatchParams) {
     }
     if (!(await confirm('批量处理', '确定处理？'))) return
     const what = { method: 'get', url: '/dangerUpgrades/updateBatchDangerRecord', params, timeout: 480_000 } as const
-    await busy('正在审核，请稍后.....', 480_000, () => http(what))
-    returnTo(page)
+    if (taken(await busy('正在审核，请稍后.....', 480_000, () => http(what)))) returnTo(page)
   })
   return { groups, leftover, loading, sumbit }
 }

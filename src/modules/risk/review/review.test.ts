@@ -3,7 +3,7 @@ import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { decided } from '@/domain/danger/events'
-import { share } from '@/domain/review/corrections'
+import { share, showPopup } from '@/domain/review/corrections'
 import { reviewCtrl, type ReviewParams } from '@/domain/review/review'
 import {
   answer,
@@ -16,6 +16,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -35,8 +36,8 @@ async function open({ review = 'upgraded', ...params }: ReviewParams & { review?
 /** Answers the questions of the open sheet by their dictionaries, and hands it in. */
 async function handIn(choices: Record<string, string>) {
   const sheet = feedback.popups.at(-1)!
-  for (const group of sheet.props.groups.groups) group.value = choices[group.code] ?? group.value
   const { step, groups } = sheet.props
+  for (const group of groups.groups) if (choices[group.code]) groups.choose(group, choices[group.code])
   expect(step.optional || groups.canSub).toBe(true)
   sheet.done(true)
   await settled()
@@ -200,16 +201,93 @@ test.each([
   void ctrl.sumbit()
   expect(said()).toContain('还有未选择的项...')
   await settled()
-  for (const group of ctrl.groups.groups) group.value = (choices as Record<string, string>)[group.code] ?? ''
-  void ctrl.sumbit()
-  await settled()
-  await tapQuestion('确定')
+  for (const group of ctrl.groups.groups)
+    ctrl.groups.choose(group, (choices as Record<string, string>)[group.code] ?? '')
+  for (const flag of ['审核失败', '审核成功']) {
+    expect(shownScreen()?.name).toBe('batchShenheUpgrades')
+    answer('GET /dangerUpgrades/updateBatchDangerRecord', () => ({ status: '1', flag }))
+    void ctrl.sumbit()
+    await settled()
+    await tapQuestion('确定')
+  }
+  expect(toasts()).toEqual(['审核失败'])
   expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toMatchObject({
     ids: 'a,b,',
     current: 'u-wangfang',
     ...sent,
   })
   expect(shownScreen()?.name).toBe('defectsUpgradesShenHe')
+})
+
+test('a batch whose questions have not come is not sent', async () => {
+  signIn('wangfang')
+  answer('GET /user/getDictByType', silence)
+  const { ctrl } = openScreen(() => batchShenheCtrl({ item: 'a,', type: 2, page: 'defectsUpgradesShenHe' }))
+  await settled()
+  void ctrl.sumbit()
+  await settled()
+  expect([said().at(-1), question()]).toEqual(['还有未选择的项...', undefined])
+})
+
+test('a record is shown without the roles and without its history; each can be asked for again', async () => {
+  signIn('wangfang')
+  const answers = { ...client.answers }
+  answer('GET /user/getRoleList', silence)
+  answer('GET /dangerUpgrades/findFlowList', silence)
+  const { loading, state, roles, flowData } = await open({ item: danger('002') })
+  expect([loading.ready, roles.failed]).toEqual([true, true])
+  expect(state).toMatchObject({ record: { recordRemarks: 'A相绝缘子破损1片' }, isShow: false, flowsFailed: true })
+  Object.assign(client.answers, answers)
+  await Promise.all([roles.again(), flowData()])
+  expect(state).toMatchObject({ isShow: true, flowsFailed: false, flowList: [{ currentNode: '上报' }] })
+})
+
+const older = (id: string) => ({
+  id,
+  through: '2',
+  fxsbList: null,
+  task: { candidate: 'yjzzr', taskDefinitionKey: 'yjsh' },
+})
+test("a rejection that the record brings along is not yet the user's", async () => {
+  signIn('wangfang')
+  answer('GET /user/getDangerDetail', ({ id }) => ({ t: older(id) }))
+  void (await open({ review: 'first', item: 'a' })).submitSimple()
+  await settled()
+  const { groups } = feedback.popups.at(-1)!.props
+  expect([groups.groups[0].value, groups.canSub]).toEqual(['2', false])
+  groups.choose(groups.groups[0], '2')
+  expect(groups.canSub).toBe(true)
+})
+
+test('the second circuit of one tower is not shown for the next', async () => {
+  signIn('wangfang')
+  locals.setObject('nextList', [{ id: 'a', nextId: 'b' }])
+  answer('GET /user/getDangerDetail', ({ id }) => ({ t: older(id) }))
+  answer('POST /user/getTongTaShuangHuiById', () => ({ id: 'twin', towerNo: '007' }))
+  const ctrl = await open({ review: 'first', item: 'a' })
+  expect(ctrl.state.ttsh?.towerNo).toBe('007')
+  answer('POST /user/getTongTaShuangHuiById', silence)
+  await ctrl.nextShenHe()
+  await settled()
+  expect(ctrl.state).toMatchObject({ record: { id: 'b' }, ttsh: undefined })
+})
+
+test('a row that is shown without its details still takes tracking records under its own id', async () => {
+  signIn('liwei')
+  answer('GET /user/getDangerDetail', silence)
+  const { tracking } = await open({ review: 'first', item: { id: danger('026') }, readonly: true })
+  expect(tracking).toMatchObject({ record: { id: danger('026') }, tailDangerList: [{ id: 'track-1' }] })
+})
+
+test('a description that the server refuses stays as it was', async () => {
+  signIn('wangfang')
+  answer('GET /danger/updateRecordRemarks', () => ({ status: '1', flag: '修改失败' }))
+  const record = { id: 'r', recordRemarks: '吊车' }
+  const asking = showPopup(record)
+  await vi.waitUntil(() => feedback.popups.length)
+  feedback.popups[0].done('塔吊')
+  await asking
+  expect([record.recordRemarks, toasts()]).toEqual(['吊车', ['修改失败']])
 })
 
 test('a shared card says what and where', async () => {

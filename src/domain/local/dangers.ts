@@ -1,0 +1,64 @@
+import { account } from '@/core/context'
+import { type RowOf, table } from '@/core/tables'
+
+/** A risk, hazard or defect that was recorded without signal. The upload posts each column under the name it has here. */
+export const dangerRecords = table(
+  'OLVU_DANGER_RECORD',
+  {
+    id: 'id',
+    /** Whose it is, and on which deployment; ours alone, and not sent. */
+    account: 'text',
+    current: 'text',
+    recordUserId: 'text',
+    startTimeStr: 'text',
+    /** "1" hazard, "2" defect, else risk. */
+    dangerRecordType: 'text',
+    /** "1" is a defect found at the acceptance of a new line: those have an upload of their own. */
+    danger_sources: 'text',
+    /** The six levels of its classification, from the facility to the appearance, and their labels. */
+    SDSS: 'text',
+    SBLX: 'text',
+    SDSB: 'text',
+    SBBJ: 'text',
+    FXLX: 'text',
+    FXBX: 'text',
+    sdssstr: 'text',
+    SBLXSTR: 'text',
+    SDSBSTR: 'text',
+    SBBJSTR: 'text',
+    FXLXSTR: 'text',
+    FXBXSTR: 'text',
+    /** Its grade. */
+    dangerRange: 'text',
+    recordLine: 'text',
+    recordTower: 'text',
+    recordRemarks: 'text',
+    recordJdGps: 'text',
+    recordWdGps: 'text',
+  },
+  { indexes: [['id'], ['account'], ['recordTower']] },
+)
+export type LocalDanger = RowOf<typeof dangerRecords>
+
+export const dangerFiles = table(
+  'danger_file',
+  {
+    id: 'id',
+    record_id: 'id',
+    filepath: 'text',
+    /** "1" photo, "2" voice note. */
+    type: 'text',
+    /** A voice note's length, in whole seconds. */
+    millisecond: 'text',
+    order_num: 'integer',
+    show: 'text',
+  },
+  { indexes: [['id'], ['record_id']] },
+)
+export type DangerFile = RowOf<typeof dangerFiles>
+
+/** The problems that whoever is logged in has found on patrol, oldest first: all, or those at one tower. */
+export async function myDangers(where: { recordTower?: string } = {}) {
+  const rows = await dangerRecords.all({ ...where, account: account() })
+  return rows.filter(row => row.danger_sources !== '1')
+}

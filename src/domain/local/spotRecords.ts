@@ -1,0 +1,47 @@
+import { type RowOf, table } from '@/core/tables'
+
+/** A note with photos, voice or clips that was made on the way, without signal. */
+export const spotRecords = table(
+  'olvu_pat_record',
+  {
+    id: 'id',
+    /** Whose it is, and on which deployment. */
+    account: 'text',
+    pat_org: 'text',
+    pat_user: 'text',
+    pat_time: 'text',
+    pat_addr: 'text',
+    content: 'text',
+    longitude_gb: 'text',
+    latitude_gb: 'text',
+    longitude_baidu: 'text',
+    latitude_baidu: 'text',
+    longitude_gps: 'text',
+    latitude_gps: 'text',
+    pat_tower_id: 'text',
+    pat_tower_name: 'text',
+    /** "1" until the server has it reviewed. */
+    audit_state: 'text',
+  },
+  { indexes: [['id'], ['account', 'pat_time']] },
+)
+export type LocalSpotRecord = RowOf<typeof spotRecords>
+
+export const spotFiles = table(
+  'olvu_pat_record_file',
+  {
+    id: 'id',
+    record_id: 'id',
+    file_name: 'text',
+    /** "1" photo, "2" voice, "3" clip. */
+    file_type: 'text',
+    file_path: 'text',
+    upload_time: 'text',
+    /** Of a voice, its milliseconds; of a clip, its cover. */
+    play_time: 'integer',
+    pic_path: 'text',
+    order_num: 'integer',
+  },
+  { indexes: [['record_id']] },
+)
+export type LocalSpotFile = RowOf<typeof spotFiles>

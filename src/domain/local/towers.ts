@@ -1,0 +1,88 @@
+import { utils } from '@/core/position'
+import { type RowOf, table } from '@/core/tables'
+import type { Degrees } from '@/domain/towers/records'
+
+/** The towers of the work groups that were downloaded. */
+export const towers = table(
+  'bas_c_tower',
+  {
+    id: 'id',
+    /** The group it was downloaded with, and by whom. */
+    unitid: 'text',
+    user_id: 'text',
+    company_id: 'text',
+    tower_name: 'text',
+    tower_no: 'text',
+    line_id: 'text',
+    line_name: 'text',
+    order_num: 'integer',
+    voltage_grade: 'text',
+    voltageGradeStr: 'text',
+    longitude_gps: 'text',
+    latitude_gps: 'text',
+    longitude_gb: 'text',
+    latitude_gb: 'text',
+    longitude_baidu: 'text',
+    latitude_baidu: 'text',
+    /** "1" straight, "2" tension. */
+    towerProp: 'text',
+    towerPropStr: 'text',
+    ttshFlag: 'text',
+    ttshIds: 'text',
+    /** "3" is a new line under acceptance. */
+    line_status: 'text',
+    pylon_height: 'text',
+    tower_landform: 'text',
+    tower_landform_name: 'text',
+    /** The earthing resistance it was designed for, and its factor for the season. */
+    jd_dz: 'text',
+    jjxs: 'text',
+  },
+  { indexes: [['id'], ['line_id', 'order_num'], ['latitude_gps', 'longitude_gps']] },
+)
+export type LocalTower = RowOf<typeof towers>
+
+export interface Point {
+  latitude: Degrees
+  lontitude: Degrees
+}
+/** Metres from a position to whatever has GPS coordinates; not a number where it has none. */
+export const metresTo = (
+  from: Point,
+  { latitude_gps, longitude_gps }: Pick<LocalTower, 'latitude_gps' | 'longitude_gps'>,
+) =>
+  latitude_gps && longitude_gps ? utils.getGPSDisance(from.latitude, from.lontitude, latitude_gps, longitude_gps) : NaN
+
+/** A coordinate's cell is its first five characters: a tenth of a degree of longitude, a hundredth of latitude. */
+const cellOf = (degrees?: Degrees) => String(degrees).slice(0, 5)
+/** So near, a tower is offered also when the edge of the cell runs between it and the user. */
+const reach = 500
+/** The cells that lie within reach: that is less than a hundredth of a degree either way. */
+const cellsAround = (degrees: Degrees) => [
+  ...new Set([cellOf(degrees), ...[-0.01, 0, 0.01].map(step => cellOf((Number(degrees) + step).toFixed(6)))]),
+]
+
+/** The towers that one may be standing at, nearest first. */
+export async function nearbyTowers(at: Point) {
+  const [latitudes, longitudes] = [cellsAround(at.latitude), cellsAround(at.lontitude)]
+  // ranges, which the index serves; every digit sorts before "~"
+  const inCells = (column: string, cells: string[]) => cells.map(() => `${column} BETWEEN ? AND ?`).join(' OR ')
+  const found = await towers.select(
+    `WHERE (${inCells('latitude_gps', latitudes)}) AND (${inCells('longitude_gps', longitudes)})`,
+    [...latitudes, ...longitudes].flatMap(cell => [cell, `${cell}~`]),
+  )
+  const inOwnCell = (tower: LocalTower) =>
+    cellOf(tower.latitude_gps) === cellOf(at.latitude) && cellOf(tower.longitude_gps) === cellOf(at.lontitude)
+  // a tower may have come with several groups
+  return [...new Map(found.map(tower => [tower.id, { ...tower, metres: metresTo(at, tower) }])).values()]
+    .filter(tower => tower.metres <= reach || inOwnCell(tower))
+    .sort((a, b) => a.metres - b.metres)
+}
+
+const bounds = [10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 15_000, 20_000]
+/** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". */
+export function distanceBand(metres: number, joint: '以' | '' = '以') {
+  const bound = bounds.find(one => metres <= one)
+  if (!bound) return `20公里${joint}外`
+  return `${bound < 1000 ? `${bound}米` : `${bound / 1000}公里`}${joint}内`
+}

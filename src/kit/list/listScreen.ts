@@ -31,6 +31,8 @@ export interface ListScreen<R> {
   show(tab: string): Promise<void>
   /** Loads the first page for what is chosen now, without the old rows and their ticks. */
   restart(): Promise<void>
+  /** The same by a pull, during which the rows stand. */
+  pull(): Promise<void>
   look(row: R): RowLook
   /** A tap on the row. */
   open(row: R): Promise<void>
@@ -137,6 +139,10 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       return restart()
     },
     restart,
+    pull() {
+      ticked?.clear()
+      return list.refresh()
+    },
     look: row => table.row?.(row, state.tab) ?? {},
     async open(row) {
       if (table.open) await perform({ label: '', run: () => table.open!(row, state.tab) })

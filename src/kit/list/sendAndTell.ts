@@ -1,23 +1,27 @@
-import { alert, busy } from '@/core/feedback'
-import { type Answer, http, ok, type Request } from '@/core/http'
+import { busy } from '@/core/feedback'
+import { type Answer, http, ok, refusedInWords, type Request } from '@/core/http'
+import { type Telling, tell } from '@/kit/form/checks'
 
-interface Change extends Request {
+export interface Change extends Request {
   /** Covers the screen meanwhile. */
   wait: string
-  success: string
+  /** The status that means success; null where none is known, and only a refusal in words counts. */
+  success: string | null
   /** What is said when it was done; without it, nothing. */
   done?: string
-  /** What is said when it was not, in place of the server's `flag`. */
-  refused?: (answer: Answer) => string
-  /** How both are said, when not in an alert titled "提示". */
-  tell?: (text: string) => unknown
+  /** What is said when it was not, in place of the server's words. */
+  refused?: string
+  told?: Telling
 }
 /** Sends what a row's button does (deleting, withdrawing), says how it went, and answers whether it was done. */
-export async function sendAndTell({ wait, success, done, refused, tell = inAlert, ...request }: Change) {
-  const answer = await busy(wait, request.timeout ?? 15_000, () => http(request))
-  const accepted = ok(answer, success)
-  if (!accepted) void tell(refused?.(answer) ?? (answer.flag || '操作失败'))
-  else if (done) void tell(done)
-  return accepted
+export async function sendAndTell({ wait, success, done, refused, told = 'alert', ...request }: Change) {
+  const refusal = refusalOf(await busy(wait, request.timeout ?? 15_000, () => http(request)), success)
+  const text = refusal ? (refused ?? refusal) : done
+  if (text) tell(text, told)
+  return !refusal
 }
-const inAlert = (text: string) => alert('提示', text)
+
+function refusalOf(answer: Answer, success: string | null) {
+  if (success === null) return refusedInWords(answer)
+  return ok(answer, success) ? undefined : answer.flag || '操作失败'
+}

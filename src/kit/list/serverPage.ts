@@ -16,7 +16,7 @@ export const counted = (size: number, names?: PageNames): Paging => ({ size, mor
 /** Nobody counts: a full page may have another behind it. */
 export const whileFull = (size: number, names?: PageNames): Paging => ({ size, more: 'whileFull', ...names })
 
-export interface PageRequest extends Request {
+export interface PageRequest<R = unknown> extends Request {
   /** The status that means success; null where there is none, and an answer that brings something is one. */
   success: string | null
   /** The status by which this server says that it has no rows, whatever words go with it. */
@@ -24,7 +24,7 @@ export interface PageRequest extends Request {
   /** Without it the list comes in one piece. */
   paging?: Paging
   /** Sees each answer that succeeded: some say more than their rows. */
-  took?: (answer: Answer) => void
+  took?: (answer: Answer, rows: R[]) => void
   /** Told of a refusal, for screens that say more about it than the list does. */
   refused?: (answer: Answer) => void
 }
@@ -34,7 +34,7 @@ export interface PageRequest extends Request {
  *
  *     pagedList(pageNo => serverPage<Line>(pageNo, { method: 'post', url, params, success: '0', paging: counted(8) }))
  */
-export async function serverPage<R>(pageNo: number, what: PageRequest): Promise<Page<R> | Refusal> {
+export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promise<Page<R> | Refusal> {
   const { success, none, paging, took, refused, ...request } = what
   const params = { ...request.params, ...(paging && pageParams(pageNo, paging)) }
   const answer = await httpBare<Answer>({ ...request, params })
@@ -46,8 +46,8 @@ export async function serverPage<R>(pageNo: number, what: PageRequest): Promise<
     refused?.(answer)
     return { refused: wordsOf(answer) }
   }
-  took?.(answer)
   const rows: R[] = found ?? []
+  took?.(answer, rows)
   if (!paging || !rows.length) return { rows, more: false }
   const count = Number(member(answer.t, 'count') ?? answer.count)
   return { rows, more: paging.more === 'counted' ? pageNo * paging.size < count : rows.length >= paging.size }

@@ -11,6 +11,7 @@ import {
   silence,
   tapQuestion,
 } from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
@@ -74,8 +75,8 @@ test('a change goes to its approver, comes back, goes again under its name, and 
 
   signIn('liwei')
   const own = await openList(listTypes.own)
-  expect(own.mine(own.list.rows[0])).toBe('returned')
-  await own.gotoShenqing(own.list.rows[0])
+  expect(labels(own.actions(own.rows[0]))).toEqual(['重新提交', '删除'])
+  await tapButton(own.actions(own.rows[0]), '重新提交')
   const { ctrl: again } = await openForm()
   expect([again.record.sbxh, again.proposed, again.saves]).toEqual(['新型号', {}, false])
   again.record.sbxh = 'JL/G1A-630/45'
@@ -104,7 +105,7 @@ test.each([
   const list = await openList(listTypes.own)
   const application = { operateType, applyId, applyTypeName: '导线', hzdJson: JSON.stringify(after) }
   answer('POST /dsjTzApply/form', silence)
-  await list.gotoShenqing(application)
+  await tapButton(list.actions(application), '重新提交')
   const { ctrl } = await openForm()
   expect(ctrl.record).toMatchObject(record)
   expect(ctrl.record).not.toHaveProperty('dsjTzApply')
@@ -136,8 +137,7 @@ test('only a running application keeps a record from being stopped, and the appr
 test('a stop that came back is submitted without a form', async () => {
   signIn()
   const list = await openList(listTypes.own)
-  void list.gotoShenqing({ id: 'a-1', operateType: '4', applyTypeName: '导线' })
-  await settled()
+  await tapButton(list.actions({ id: 'a-1', operateType: '4', applyTypeName: '导线' }), '重新提交')
   expect(question()?.text).toBe('确定发起该停运申请吗？')
   await tapQuestion('确定')
   expect(feedback.popups).toHaveLength(1)

@@ -1,6 +1,5 @@
-import { reactive, ref } from 'vue'
-import { context } from '@/core/context'
-import { alert, confirm, loading, once } from '@/core/feedback'
+import { reactive } from 'vue'
+import { alert, confirm, loading } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -9,10 +8,10 @@ import type { Step } from '@/domain/approvals/flowStep'
 import { settle } from '@/domain/approvals/settle'
 import { listFilter } from '@/kit/filter/listFilter'
 import { dictItems } from '@/kit/form/dictionaries'
-import { countedPages } from '@/kit/list/countedPages'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { teamItems } from '@/domain/pick/staff'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Actions, RowLook } from '@/kit/list/listTable'
+import { counted, serverPage } from '@/kit/list/serverPage'
 import { formOf } from '../equipment/kinds'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
 import { type Application, ledgerChanges } from './flow'
@@ -33,28 +32,26 @@ function detailOf({ operateType, applyId, hzdJson }: Application): Omit<LedgerDe
   return type === mode.add ? { id, lineId, lineName } : { id: '', lineId, lineName, beforeId: applyId }
 }
 
+const tones: Record<string, RowLook['tone']> = {
+  [applyStates.running]: 'warn',
+  [applyStates.passed]: 'good',
+  [applyStates.rejected]: 'bad',
+}
+
+const settling = (label: string, path: string, id: string | undefined, done: string) =>
+  settle(label, { url: `/dsjTzApply/${path}`, params: { id }, success: '0', question: `确认${label}该台账变动申请吗？`, done })
+
 /** Changes of the ledger that were applied for: the user's own, and those that wait for the user's decision. */
 export function dsjTzApplyListCtrl() {
-  context.tzListType ??= listTypes.own
-  const tab = ref(context.tzListType)
-  const filter = listFilter(
-    [
-      { key: 'createName', label: '申请人', encode: 'uri' },
-      { key: 'deptId', label: '申请班组', offers: teamItems },
-      { key: 'applyType', label: '设备类型', dict: 'SB_TYPE' },
-      { key: 'applyState', label: '申请状态', dict: 'APPLY_STATE' },
-      { key: 'operateType', label: '变动类型', dict: 'OPERATE_TYPE' },
-      { key: 'beginCreateDate', label: '申请日期起', date: {}, sticky: true },
-      { key: 'endCreateDate', label: '申请日期止', date: {}, sticky: true },
-    ],
-    { search: () => list.refresh() },
-  )
-  const list = pagedList(
-    countedPages<Application>('/dsjTzApply/list', () => ({ listType: context.tzListType, ...filter.params() }), {
-      refused: ({ flag }) => void alert('提示', flag ?? ''),
-    }),
-  )
-  const mayChange = renewOnReturn(list)
+  const filter = listFilter([
+    { key: 'createName', label: '申请人', encode: 'uri' },
+    { key: 'deptId', label: '申请班组', offers: teamItems },
+    { key: 'applyType', label: '设备类型', dict: 'SB_TYPE' },
+    { key: 'applyState', label: '申请状态', dict: 'APPLY_STATE' },
+    { key: 'operateType', label: '变动类型', dict: 'OPERATE_TYPE' },
+    { key: 'beginCreateDate', label: '申请日期起', date: {}, sticky: true },
+    { key: 'endCreateDate', label: '申请日期止', date: {}, sticky: true },
+  ])
   const changes = ledgerChanges()
 
   async function getHistoicFlowList({ id, procInsId }: Application): Promise<Step[]> {
@@ -65,46 +62,76 @@ export function dsjTzApplyListCtrl() {
     return ok(answer, '0') ? asList(answer!.t?.histoicFlowList) : []
   }
   /** Opens an application in its form: to look at and to decide on, or, without a mode, to go on with. */
-  async function gotoDetail(application: Application, show = String(application.operateType) as Mode) {
+  async function gotoDetail(
+    application: Application,
+    tzListType: string,
+    show = String(application.operateType) as Mode,
+  ) {
     const form = formOf(application.applyTypeName, kind => kind.applications)
     if (!form) return
     const histoicFlowList = await getHistoicFlowList(application)
     const item_detail = { ...detailOf(application), show, dsjTzApply: application, histoicFlowList }
-    mayChange()
-    goto(form, { item_detail, tzListType: tab.value })
+    goto(form, { item_detail, tzListType })
   }
-  const settled = (path: string, question: string, done: string) =>
-    settle({ url: `/dsjTzApply/${path}`, success: '0', question, done, after: list.refresh })
+  /** Submits one again that came back; answers true when that was done without its form. */
+  async function gotoShenqing(application: Application) {
+    if (String(application.operateType) !== mode.stop) return gotoDetail(application, listTypes.own)
+    return (await confirm('停运', '确定发起该停运申请吗？')) && changes.submit(application)
+  }
+  function actions(application: Application, tab: string): Actions {
+    const { id } = application
+    const applyState = String(application.applyState)
+    if (tab === listTypes.toDecide) {
+      return [{ label: '去审批', look: 'main', run: () => gotoDetail(application, tab, mode.view) }]
+    }
+    if (tab !== listTypes.own || applyState === applyStates.passed) return []
+    // one that is being decided can be withdrawn; one that came back can go on, or go
+    if (applyState === applyStates.running) return [settling('撤回', 'backTask', id, '撤回成功')]
+    return [
+      { label: '重新提交', look: 'minor', run: () => gotoShenqing(application), after: 'reload' },
+      settling('删除', 'deleteApply', id, '删除成功！'),
+    ]
+  }
 
   const names = reactive<Record<string, readonly DictItem[]>>({})
   for (const dict of ['APPLY_STATE', 'OPERATE_TYPE']) {
     void dictItems(dict).then(items => items && (names[dict] = items))
   }
+  const labelOf = (dict: string, value?: string) =>
+    names[dict]?.find(item => String(item.value) === String(value))?.label ?? ''
 
-  return {
-    list,
+  return listScreen<Application>({
+    title: '台账变动申请',
+    tabs: {
+      items: [
+        { code: listTypes.own, label: '我的申请' },
+        { code: listTypes.toDecide, label: '待我审批' },
+        { code: listTypes.decided, label: '我已审批' },
+      ],
+      kept: 'tzListType',
+    },
     filter,
-    tab,
-    labelOf: (dict: string, value?: string) =>
-      names[dict]?.find(item => String(item.value) === String(value))?.label ?? '',
-    show(type: string) {
-      context.tzListType = tab.value = type
-      list.rows = []
-      return list.refresh()
-    },
-    /** The user's own: one that is being decided can be withdrawn; one that came back can go on, or go. */
-    mine: ({ applyState }: Application) => {
-      if (tab.value !== listTypes.own) return
-      if (String(applyState) === applyStates.running) return 'running'
-      if (String(applyState) !== applyStates.passed) return 'returned'
-    },
-    open: once((application: Application) => gotoDetail(application, mode.view)),
-    gotoShenqing: once(async (application: Application) => {
-      if (String(application.operateType) !== mode.stop) return gotoDetail(application)
-      if (!(await confirm('停运', '确定发起该停运申请吗？'))) return
-      if (await changes.submit(application)) await list.refresh()
+    pages: ({ pageNo, tab, conditions }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/dsjTzApply/list',
+        params: { listType: tab, ...conditions },
+        timeout: 15_000,
+        success: '0',
+        paging: counted(8),
+        refused: ({ flag }) => pageNo === 1 && flag && alert('提示', flag),
+      }),
+    renewsOnReturn: true,
+    row: row => ({
+      title: `${labelOf('OPERATE_TYPE', row.operateType)}${row.applyTypeName}`,
+      right: labelOf('APPLY_STATE', row.applyState),
+      tone: tones[row.applyState ?? ''],
+      lines: [
+        [row.lineName, row.sbName].filter(Boolean).join(' · '),
+        [row.createName, row.createDate].filter(Boolean).join(' · '),
+      ],
     }),
-    backTask: settled('backTask', '确认撤回该台账变动申请吗？', '撤回成功'),
-    deleteApply: settled('deleteApply', '确认删除该台账变动申请吗？', '删除成功！'),
-  }
+    open: (application, tab) => gotoDetail(application, tab, mode.view),
+    actions,
+  })
 }

@@ -1,7 +1,7 @@
-import { screen } from '@/core/screens'
+import { listState } from '@/kit/list/listState'
 
 export const screens = {
-  dsjTzApplyList: screen(() => import('./dsjTzApplyList.vue')),
+  dsjTzApplyList: listState(() => import('./dsjTzApplyList'), 'dsjTzApplyListCtrl'),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

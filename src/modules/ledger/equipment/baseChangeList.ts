@@ -1,13 +1,11 @@
-import { ref } from 'vue'
-import { context } from '@/core/context'
-import { alert, confirm, once } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { backToState, goto } from '@/core/screens'
 import type { Line, LineRef } from '@/domain/towers/records'
 import { listFilter } from '@/kit/filter/listFilter'
-import { countedPages } from '@/kit/list/countedPages'
-import { pagedList } from '@/kit/list/pagedList'
+import { listScreen } from '@/kit/list/listScreen'
 import { mode } from '../applications/changes'
 import { held, outcomeOf } from '../held'
+import { ledgerPage } from '../ledgerPage'
 import { formOf } from './kinds'
 import { menuData } from './menuData'
 
@@ -29,43 +27,57 @@ export interface BaseChange {
   afterSb?: string
 }
 
-export function baseChangeListCtrl({ lineId }: LineRef) {
-  const basCLine = ref<Line>()
+export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) {
+  let basCLine: Line | undefined
   const menu = menuData('/baseChange/loadMenu', lineId)
-  const filter = listFilter(
-    [
-      menu.offered({ key: 'changeType', label: '变更类型', from: 'changeTypes' }),
-      menu.offered({ key: 'sbType', label: '设备类型', from: 'sbTypes' }),
-      { key: 'towerNo', label: '杆塔编号' },
-      { key: 'beginChangeDate', label: '变更日期起', date: {}, sticky: true },
-      { key: 'endChangeDate', label: '变更日期止', date: {}, sticky: true },
-      menu.offered({ key: 'changeState', label: '变更状态', from: 'changeStates' }),
-    ],
-    { search: () => list.refresh() },
-  )
-  const params = () => ({ userId: context.user.id, lineId, ...filter.params() })
-  const list = pagedList(countedPages<BaseChange>('/baseChange/listForBaseChange', params))
-  void menu.load().then(data => (basCLine.value = data?.basCLine))
+  const filter = listFilter([
+    menu.offered({ key: 'changeType', label: '变更类型', from: 'changeTypes' }),
+    menu.offered({ key: 'sbType', label: '设备类型', from: 'sbTypes' }),
+    { key: 'towerNo', label: '杆塔编号' },
+    { key: 'beginChangeDate', label: '变更日期起', date: {}, sticky: true },
+    { key: 'endChangeDate', label: '变更日期止', date: {}, sticky: true },
+    menu.offered({ key: 'changeState', label: '变更状态', from: 'changeStates' }),
+  ])
+  void menu.load().then(data => (basCLine = data?.basCLine))
 
-  return {
-    list,
-    filter,
-    basCLine,
-    goToTaiZhang: () => backToState('taiZhangList'),
-    /** Takes a change back; a stopped tower brings its equipment back with it. */
-    changeBack: once(async ({ id, changeType, sbType }: BaseChange) => {
-      const wholeTower = String(changeType) === '03' && sbType === 'BAS_C_TOWER'
-      const text = wholeTower ? '确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？' : '确认要撤回变更吗？'
-      if (!(await confirm('撤回', text))) return
-      const params = { id, lineId: basCLine.value?.id ?? '' }
-      const answer = await held('提交中...', { method: 'get', url: '/baseChange/back', params })
-      void alert('提示', outcomeOf(answer))
-      await list.refresh()
-    }),
-    /** Shows the equipment as it was before the change, or what stands there now. */
-    goToSb(change: BaseChange, which: 'beforeSb' | 'afterSb') {
-      const form = formOf(change.sbTypeStr, kind => kind.code)
-      if (form) goto(form, { item_detail: { id: change[which], lineId: change.lineId, show: mode.view } })
-    },
+  /** Takes a change back; the answer's text is all that tells how it went. */
+  async function changeBack({ id }: BaseChange) {
+    const params = { id, lineId: basCLine?.id ?? '' }
+    const answer = await held('提交中...', { method: 'get', url: '/baseChange/back', params })
+    void alert('提示', outcomeOf(answer))
+    return true
   }
+  return listScreen<BaseChange>({
+    title: '设备变更',
+    corner: () => ({ label: '台账', run: () => backToState('taiZhangList') }),
+    filter,
+    pages: asked => ledgerPage('/baseChange/listForBaseChange', asked, { lineId }),
+    row: row => ({
+      title: row.sbName || row.sbTypeStr,
+      right: row.changeTypeStr,
+      lines: [
+        `设备类型：${row.sbTypeStr}`,
+        row.towerNo && `杆塔：${row.towerNo}`,
+        row.changeDate && `变更日期：${row.changeDate}`,
+        row.changeStateStr && `状态：${row.changeStateStr}`,
+      ],
+    }),
+    actions: row => [
+      !!row.beforeSb && { label: '变更前', run: () => goToSb(row, 'beforeSb') },
+      !!row.afterSb && { label: '变更后', run: () => goToSb(row, 'afterSb') },
+      { label: '撤回', look: 'danger', confirm: ['撤回', question(row)], run: () => changeBack(row), after: 'reload' },
+    ],
+  })
+}
+
+/** A stopped tower brings its equipment back with it. */
+const question = ({ changeType, sbType }: BaseChange) =>
+  String(changeType) === '03' && sbType === 'BAS_C_TOWER'
+    ? '确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？'
+    : '确认要撤回变更吗？'
+
+/** Shows the equipment as it was before the change, or what stands there now. */
+function goToSb(change: BaseChange, which: 'beforeSb' | 'afterSb') {
+  const form = formOf(change.sbTypeStr, kind => kind.code)
+  if (form) goto(form, { item_detail: { id: change[which], lineId: change.lineId, show: mode.view } })
 }

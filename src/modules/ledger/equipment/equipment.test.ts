@@ -13,17 +13,18 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
 import { mode } from '../applications/changes'
 import type { LedgerDetail } from '../applications/review'
 import { baseChangeListCtrl } from './baseChangeList'
 import { equipmentFormCtrl } from './equipmentForm'
 import { equipmentListCtrl } from './equipmentList'
-import { type Kind, kinds } from './kinds'
+import { type Kind, type KindName, kinds } from './kinds'
 
 const line = { lineId: 'l-tq' }
-async function openList(kind: Kind, sbItem = line) {
-  const screen = openScreen(() => equipmentListCtrl(kind, sbItem))
+async function openList(kind: KindName, sbItem = line) {
+  const screen = openScreen(() => equipmentListCtrl({ kind, sbItem }))
   await settled()
   return screen.ctrl
 }
@@ -45,7 +46,7 @@ test.each([
 ] as const)('%s: each search condition travels in its own encoding', async (name, sent, cleared) => {
   signIn()
   const kind = kinds[name]
-  const { filter } = await openList(kind)
+  const filter = (await openList(name)).filter!
   for (const key of Object.keys(sent)) filter.form[key] = key === 'sbState' ? '在' : '导#1'
   await filter.search()
   const request = `POST /${kind.entity}/listFor${kind.entity.replace('d', 'D')}`
@@ -59,12 +60,12 @@ test.each([
 
 test('a search is remembered on its own line, and does not follow to another', async () => {
   signIn()
-  const { filter } = await openList(kinds.insulator)
+  const filter = (await openList('insulator')).filter!
   filter.form.towerNo = '405'
   await filter.search()
-  await openList(kinds.insulator)
+  await openList('insulator')
   expect(asked('POST /dsjInsulator/listForDsjInsulator')?.towerNo).toBe('405')
-  await openList(kinds.insulator, { lineId: 'l-qd' })
+  await openList('insulator', { lineId: 'l-qd' })
   expect(asked('POST /dsjInsulator/listForDsjInsulator')).toMatchObject({ lineId: 'l-qd', towerNo: '' })
 })
 
@@ -127,7 +128,7 @@ test.each([null, {}, []])('a success that brings %j in place of the record leave
 
 test('the owner of a line replaces and stops at once; the changes are listed and can be taken back', async () => {
   signIn('wangfang')
-  const { list, stop } = await openList(kinds.conductor)
+  const { list, actions } = await openList('conductor')
   const [old, other] = list.rows
   const form = await openForm(kinds.conductor, { beforeId: old.id, show: mode.replace, isSbzr: true })
   expect([form.title, form.saves, form.record.startTowerNo]).toEqual(['导线设备变更', true, '001'])
@@ -135,8 +136,7 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   await form.saveData()
   expect(toasts()).toContain('保存成功！')
 
-  void stop(other)
-  await settled()
+  await tapButton(actions(other), '停运')
   await tapSheet('直接停运')
   expect(question()?.text).toBe('确定将在运导线进行停运吗？')
   await tapQuestion('确定')
@@ -148,21 +148,19 @@ test('the owner of a line replaces and stops at once; the changes are listed and
     [other.name, '停运'],
   ])
 
-  const { ctrl: changes } = openScreen(() => baseChangeListCtrl(line))
+  const { ctrl: changes } = openScreen(() => baseChangeListCtrl({ sbItem: line }))
   await settled()
   expect(changes.list.rows.map(row => row.changeTypeStr)).toEqual(['停运', '更换'])
-  changes.goToSb(changes.list.rows[1], 'beforeSb')
+  await tapButton(changes.actions(changes.rows[1]), '变更前')
   expect(shownScreen()).toMatchObject({
     name: 'DaoxianForm',
     params: { item_detail: { id: old.id, ...line, show: '1' } },
   })
-  void changes.changeBack(changes.list.rows[0])
-  await settled()
+  await tapButton(changes.actions(changes.rows[0]), '撤回')
   expect(question()?.text).toBe('确认要撤回变更吗？')
   await tapQuestion('确定')
   await list.refresh()
   expect(states()[2]).toEqual([other.name, '在运'])
-  void changes.changeBack({ ...changes.list.rows[0], changeType: '03', sbType: 'BAS_C_TOWER' })
-  await settled()
+  await tapButton(changes.actions({ ...changes.rows[0], changeType: '03', sbType: 'BAS_C_TOWER' }), '撤回')
   expect(question()?.text).toBe('确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？')
 })

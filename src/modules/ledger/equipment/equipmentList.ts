@@ -1,24 +1,36 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, confirm, once } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { LineRef, With } from '@/domain/towers/records'
 import { listFilter } from '@/kit/filter/listFilter'
-import { countedPages } from '@/kit/list/countedPages'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Actions } from '@/kit/list/listTable'
+import { sendAndTell } from '@/kit/list/sendAndTell'
 import { mode, type Mode } from '../applications/changes'
 import { isBeingChanged } from '../applications/flow'
+import { ledgerPage } from '../ledgerPage'
 import { keptOnLine } from '../lines/lineLedgers'
-import type { Equipment, Kind } from './kinds'
+import { type Equipment, type Kind, type KindName, kinds, towersOf } from './kinds'
 import { menuData } from './menuData'
 import { stopping } from './stop'
 
 type EquipmentRow = With<Equipment, 'id'>
 
+const lines = (row: Equipment) =>
+  [
+    ['杆塔', towersOf(row)],
+    ['设备编码', row.sbCode],
+    ['装置类型', row.deviceTypeStr],
+    ['监测平台', row.platformStr],
+    ['投运日期', row.tyDate],
+    ['安装日期', row.installTime],
+  ].map(([label, text]) => text && `${label}：${text}`)
+
 /** The equipment of one kind on one line. */
-export function equipmentListCtrl(kind: Kind, { lineId, lineName = '' }: LineRef) {
+export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
+  const kind: Kind = kinds[params.kind]
+  const { lineId, lineName = '' } = params.sbItem
   const title = ref(`${lineName}${kind.label}`)
   /** The user is the equipment owner of the line, and may change at once what others apply for. */
   const isSbzr = ref(false)
@@ -26,47 +38,63 @@ export function equipmentListCtrl(kind: Kind, { lineId, lineName = '' }: LineRef
   const entity = kind.entity[0].toUpperCase() + kind.entity.slice(1)
 
   const menu = menuData(url('loadMenu'), lineId)
-  const filter = listFilter(kind.filter.map(menu.offered), {
-    search: () => list.refresh(),
-    kept: keptOnLine(kind.kept, lineId),
-  })
-  const params = () => ({ userId: context.user.id, lineId, ...filter.params() })
-  const took = ({ flag }: { flag?: unknown }) => {
-    if (kind.applications && String(flag) === '1') isSbzr.value = true
-  }
-  const list = pagedList(countedPages<EquipmentRow>(url(`listFor${entity}`), params, { took }))
-  const mayChange = renewOnReturn(list)
-
+  const filter = listFilter(kind.filter.map(menu.offered), { kept: keptOnLine(kind.kept, lineId) })
   void menu.load().then(data => {
     if (data?.basCLine) title.value = data.basCLine.lineName + kind.label
     const sbState = data?.[kind.entity]?.sbState
     if (sbState && !filter.form.sbState) filter.form.sbState = sbState
   })
 
-  function open(show: Mode, ids: { id?: string; beforeId?: string }) {
-    if (show !== mode.view) mayChange()
+  function took({ flag }: Answer) {
+    if (kind.applications && String(flag) === '1') isSbzr.value = true
+  }
+  const open = (show: Mode, ids: { id?: string; beforeId?: string } = {}) =>
     goto(kind.form, { item_detail: { ...ids, show, lineId, isSbzr: isSbzr.value } })
+  async function gengHuan(beforeId: string) {
+    if (!kind.applications || !(await isBeingChanged(beforeId))) open(mode.replace, { beforeId })
   }
   const { label, code = '', applications } = kind
   const stop = stopping({ label, code, checkUpdate: applications ? url('checkUpdate') : undefined })
+  const deleteApply = (id: string) =>
+    sendAndTell({
+      method: 'post',
+      url: url('deleteApply'),
+      params: { id, userId: context.user.id },
+      timeout: 15_000,
+      wait: '删除中...',
+      success: '0',
+      done: '删除成功',
+    })
 
-  return {
-    list,
-    filter,
-    title,
-    isSbzr,
-    gotoDetail: (show: Mode, id?: string) => open(show, { id }),
-    gengHuan: once(async (beforeId: string) => {
-      if (!kind.applications || !(await isBeingChanged(beforeId))) open(mode.replace, { beforeId })
-    }),
-    stop: async (row: EquipmentRow) => (await stop(row, isSbzr.value)) && list.refresh(),
-    deleteApply: once(async ({ id, name }: Equipment) => {
-      if (!(await confirm('删除', `确定删除${name || `该${kind.label}`}吗？`))) return
-      const what = { method: 'post', url: url('deleteApply'), params: { id, userId: context.user.id } } as const
-      const answer = await busy('删除中...', 15_000, () => http({ ...what, timeout: 15000 }))
-      const gone = ok(answer, '0')
-      void alert('提示', gone ? '删除成功' : (answer.flag ?? ''))
-      if (gone) await list.refresh()
-    }),
+  function actions(row: EquipmentRow): Actions {
+    const { id, name } = row
+    const running = row.sbState !== '停运'
+    return [
+      { label: '修改', look: 'minor', run: () => open(mode.modify, { id }) },
+      running && { label: '更换', run: () => gengHuan(id) },
+      running && { label: '停运', run: () => stop(row, isSbzr.value), after: 'reload' },
+      (!applications || isSbzr.value) && {
+        label: '删除',
+        confirm: ['删除', `确定删除${name || `该${label}`}吗？`],
+        run: () => deleteApply(id),
+        after: 'reload',
+      },
+    ]
   }
+  return listScreen<EquipmentRow>({
+    title: () => title.value,
+    filter,
+    pages: asked => ledgerPage(url(`listFor${entity}`), asked, { lineId }, { took }),
+    renewsOnReturn: true,
+    row: row => ({
+      title: row.name || label,
+      right: row.sbState,
+      tone: row.sbState === '停运' ? 'bad' : 'good',
+      lines: lines(row),
+    }),
+    open: ({ id }) => open(mode.view, { id }),
+    // a kind without a code is only looked at
+    actions: code ? actions : undefined,
+    buttons: () => [!!code && { label: `新增${label}`, look: 'main', run: () => open(mode.add) }],
+  })
 }

@@ -1,11 +1,12 @@
 import { screen } from '@/core/screens'
+import { listState } from '@/kit/list/listState'
 import type { KindName } from './kinds'
 
-const list = (kind: KindName) => screen(() => import('./equipmentList.vue'), { kind })
+const list = (kind: KindName) => listState(() => import('./equipmentList'), 'equipmentListCtrl', { kind })
 const form = (kind: KindName) => screen(() => import('./equipmentForm.vue'), { kind })
 
 export const screens = {
-  BaseChangeList: screen(() => import('./baseChangeList.vue')),
+  BaseChangeList: listState(() => import('./baseChangeList'), 'baseChangeListCtrl'),
   DaoxianList: list('conductor'),
   DaoxianForm: form('conductor'),
   GroundLineList: list('groundLine'),

@@ -1,17 +1,17 @@
-import { http, ok } from '@/core/http'
-import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
+import { goto, returnTo } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
 
 export interface LineChoice {
   xlid: string
   lineName: string
 }
 /** The first step in adding towers to one's own: their line. */
-export function chooseLineCtrl() {
-  const list = pagedList<LineChoice>(async () => {
-    const answer = await http<LineChoice[]>({ method: 'get', url: '/bas/chooseLine' })
-    if (ok(answer, '0')) return { rows: asList(answer.t), more: false }
+export const chooseLineCtrl = () =>
+  listScreen<LineChoice>({
+    title: '选择线路',
+    pages: () => serverPage(1, { method: 'get', url: '/bas/chooseLine', success: '0' }),
+    row: ({ lineName }) => ({ title: lineName }),
+    open: ({ xlid }) => goto('chooseTower', { item: { xlid } }),
+    back: () => returnTo('myTower'),
   })
-  return { list, choose: ({ xlid }: LineChoice) => goto('chooseTower', { item: { xlid } }) }
-}

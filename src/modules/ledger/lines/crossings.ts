@@ -1,13 +1,13 @@
 import { context } from '@/core/context'
-import { busy, confirm, notice, pick, showToastTop } from '@/core/feedback'
+import { notice, pick } from '@/core/feedback'
 import { type DictItem, getDict } from '@/core/helpers'
-import { http, ok, type Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { countedPages } from '@/kit/list/countedPages'
-import { pagedList } from '@/kit/list/pagedList'
 import { pickLine, pickLineTower } from '@/domain/pick/lineTower'
 import { pickMember, pickTeam } from '@/domain/pick/staff'
+import { listScreen } from '@/kit/list/listScreen'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import { counted, serverPage } from '@/kit/list/serverPage'
 
 declare module '@/core/context' {
   interface Context {
@@ -15,8 +15,8 @@ declare module '@/core/context' {
     dianyaList_opjilu?: DictItem[]
   }
 }
-/** A place where a line crosses something, a clearance measured there, or one of the crossings that matter most. */
-interface Row {
+/** A place where a line crosses something. */
+interface Crossing {
   id: string
   lineId?: string
   lineName?: string
@@ -28,7 +28,10 @@ interface Row {
   kywLevelName?: string
   kywMethodName?: string
   jckyStatusName?: string
-
+}
+/** A clearance that was measured there. */
+interface Measurement {
+  id: string
   surveydate?: string
   surveyuserName?: string
   deviceName?: string
@@ -37,9 +40,12 @@ interface Row {
   jkjj?: string
   ddjl?: string
   bkywgd?: string
-  /** Added by the client: "1" where the user may delete the measurement. */
+  /** Added by the client: "1" where the user may delete it. */
   deleteFlag?: '1'
-
+}
+/** One of the crossings that matter most ("三跨"). */
+interface MainCrossing {
+  lineName?: string
   acrossName?: string
   acrossTypeName?: string
   conclusionName?: string
@@ -50,8 +56,11 @@ interface Row {
   bkyUserName?: string
   bkyPhone?: string
 }
-/** What a list is about: a line, perhaps one of its towers; for the measurements, their place. */
-export type CrossingScope = Partial<Pick<Row, 'id' | 'lineId' | 'lineName' | 'towerId' | 'towerNo'>>
+/** What a list is about: a line, perhaps one of its towers. */
+interface OnLine {
+  item?: Pick<Crossing, 'lineId' | 'lineName' | 'towerId' | 'towerNo'>
+  type?: 'JCKY' | 'SK'
+}
 type Chosen = Record<string, string>
 
 // what was chosen within another grade or line does not hold any more
@@ -119,31 +128,30 @@ const dates: Condition[] = [
 const status: Condition = { key: 'jckyStatus', label: '跨越状态', dict: 'JCGL_KYW_STATUS' }
 const text = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
 
-interface Kind {
-  title: string
-  url: string
-  conditions: (line?: string) => Condition[]
-  /** What the request carries besides the conditions. */
-  params: (asked: Params, item: CrossingScope) => Params
-  draw: (row: Row) => { title?: string; right?: string; tone?: 'bad' | 'good'; lines?: (string | undefined)[] }
-  open?: (row: Row) => void
-}
+/** These servers have no status: an answer that brings something is a good one. */
+const usual = { method: 'post', success: null, paging: counted(6) } as const
 
-export type CrossingKind = 'ledger' | 'records' | 'three'
-const kinds: Record<CrossingKind, Kind> = {
-  ledger: {
+export const dsjJcglJiaokuaTaizhangCtrl = ({ item: { lineId, towerId, towerNo = '本塔' } = {} }: OnLine) =>
+  listScreen<Crossing>({
     title: '交跨台账',
-    url: '/olvuDetectionJcky/list',
-    conditions: line => [
-      ...placeConditions(line),
-      // a line is shown whole at first; a reset leaves what the user's own team looks after
-      ...staffConditions('deptId', 'createUserId', '登记人', { cleared: context.user.deptId, clearedLabel: '全部' }),
-      status,
-      sameTower('isSameTower'),
-      ...dates,
-    ],
-    params: (asked, { lineId }) => ({ ...asked, sortType: '1', lineId: lineId || asked.lineId }),
-    draw: row => ({
+    filter: listFilter(
+      [
+        ...placeConditions(lineId),
+        // a line is shown whole at first; a reset leaves what the user's own team looks after
+        ...staffConditions('deptId', 'createUserId', '登记人', { cleared: context.user.deptId, clearedLabel: '全部' }),
+        status,
+        sameTower('isSameTower'),
+        ...dates,
+      ],
+      { start: towerId ? { towerId, towerNo } : undefined, resetSearches: true },
+    ),
+    pages: ({ pageNo, conditions }) =>
+      serverPage(pageNo, {
+        ...usual,
+        url: '/olvuDetectionJcky/list',
+        params: { ...conditions, sortType: '1', lineId: lineId || conditions.lineId },
+      }),
+    row: row => ({
       title: row.kywName,
       right: row.jckyStatusName,
       lines: [
@@ -152,27 +160,39 @@ const kinds: Record<CrossingKind, Kind> = {
         row.createDate?.slice(0, 10),
       ],
     }),
-    open: row => goto('dsjJcglJiaokuaTaizhangRecode', { item: row }),
-  },
-  records: {
+    open: item => goto('dsjJcglJiaokuaTaizhangRecode', { item }),
+  })
+
+export const dsjJcglJiaokuaTaizhangRecodeCtrl = ({ item }: { item: Pick<Crossing, 'id'> }) =>
+  listScreen<Measurement>({
     title: '交跨检测记录',
-    url: '/olvuDetectionJcky/listRecode',
-    conditions: () => [
-      ...staffConditions('deptId', 'opuserid', '测量人'),
-      status,
-      choice('ifhg', '检测结果', ['1', '合格'], ['0', '不合格']),
-      ...dates,
-    ],
-    // the entry itself stands for its line and tower
-    params: (asked, { id }) => ({
-      ...asked,
-      deptId: asked.deptId || context.user.deptId,
-      jckyid: id,
-      towerId: '',
-      voltageGrade: '',
-      lineId: '',
-    }),
-    draw: row => ({
+    filter: listFilter(
+      [
+        ...staffConditions('deptId', 'opuserid', '测量人'),
+        status,
+        choice('ifhg', '检测结果', ['1', '合格'], ['0', '不合格']),
+        ...dates,
+      ],
+      { resetSearches: true },
+    ),
+    pages: ({ pageNo, conditions }) =>
+      serverPage(pageNo, {
+        ...usual,
+        url: '/olvuDetectionJcky/listRecode',
+        // the entry itself stands for its line and tower
+        params: {
+          ...conditions,
+          deptId: conditions.deptId || context.user.deptId,
+          jckyid: item.id,
+          towerId: '',
+          voltageGrade: '',
+          lineId: '',
+        },
+        took({ flag }, rows) {
+          if (flag === 'deleteTrue') for (const row of rows) row.deleteFlag = '1'
+        },
+      }),
+    row: row => ({
       title: row.surveydate,
       right: row.ifhgName,
       tone: row.ifhgName === '不合格' ? 'bad' : 'good',
@@ -185,27 +205,48 @@ const kinds: Record<CrossingKind, Kind> = {
         text(row.surveyuserName, row.deviceName),
       ],
     }),
-  },
-  three: {
+    actions: ({ id, deleteFlag }) => [
+      deleteFlag === '1' && {
+        label: '删除',
+        look: 'danger',
+        confirm: ['温馨提示', '确认删除该记录吗?'],
+        run: () => deleteRecode(id),
+        after: 'remove',
+      },
+    ],
+  })
+const deleteRecode = (id: string) =>
+  sendAndTell({
+    method: 'post',
+    url: '/olvuDetectionJcky/deleteRecode',
+    params: { id },
+    wait: '删除中...',
+    success: '1',
+    done: '删除成功!',
+    refused: '删除失败!',
+    told: 'toast',
+  })
+
+export const dsjAccrossListCtrl = ({ item: { lineId } = {} }: OnLine) =>
+  listScreen<MainCrossing>({
     title: '三跨台账',
-    url: '/detect/findAcrossesPage',
-    conditions: line => [
+    filter: listFilter([
       { key: 'acrossName', label: '跨越物名称', encode: 'uri' },
-      { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE', when: () => !line },
+      { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE', when: () => !lineId },
       { key: 'acrossType', label: '跨越种类', dict: 'jc_across_type' },
       { key: 'nzType', label: '耐张类型', dict: 'jc_across_nz_type' },
       { key: 'conclusion', param: 'status', label: '状态', dict: 'jc_across_status' },
       ...staffConditions('officeId', 'detectUserId', '检测人'),
       sameTower('isTtsh'),
-      { key: 'transformDateStr', label: '改造日期', date: {} },
-    ],
-    params: (asked, { lineId }) => ({
-      ...asked,
-      sortType: '1',
-      lineId,
-      transformDateStr: asked.transformDateStr || undefined,
-    }),
-    draw: row => ({
+      { key: 'transformDateStr', label: '改造日期', date: {}, optional: true },
+    ]),
+    pages: ({ pageNo, conditions }) =>
+      serverPage(pageNo, {
+        ...usual,
+        url: '/detect/findAcrossesPage',
+        params: { ...conditions, sortType: '1', lineId },
+      }),
+    row: row => ({
       title: row.acrossName,
       right: row.conclusionName,
       lines: [
@@ -214,40 +255,4 @@ const kinds: Record<CrossingKind, Kind> = {
         text(row.bkyUserName, row.bkyPhone),
       ],
     }),
-  },
-}
-
-/** What a line crosses, the clearances measured at one such place, and the crossings that matter most ("三跨"). */
-export function crossingListCtrl(name: CrossingKind, item: CrossingScope = {}) {
-  const kind = kinds[name]
-  const { towerId, towerNo = '本塔' } = item
-  const filter = listFilter(kind.conditions(item.lineId), {
-    search: () => list.refresh(),
-    start: name === 'ledger' && towerId ? { towerId, towerNo } : undefined,
   })
-  const list = pagedList<Row>(
-    countedPages(kind.url, () => kind.params(filter.params(), item), {
-      size: 6,
-      timeout: context.httpTimeout,
-      success: null,
-      took: answer => {
-        if (answer.flag === 'deleteTrue') for (const row of answer.t.list ?? []) row.deleteFlag = '1'
-      },
-    }),
-  )
-  return {
-    title: kind.title,
-    list,
-    filter,
-    draw: kind.draw,
-    open: kind.open,
-    /** Deletes a measured record, where the server allows it. */
-    async remove({ id }: Row) {
-      if (!(await confirm('温馨提示', '确认删除该记录吗?'))) return
-      const what = { method: 'post', url: '/olvuDetectionJcky/deleteRecode', params: { id } } as const
-      if (!ok(await busy('删除中...', 15_000, () => http(what)), '1')) return showToastTop('删除失败!')
-      showToastTop('删除成功!')
-      list.remove(row => row.id === id)
-    },
-  }
-}

@@ -16,12 +16,13 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import type { LedgerDetail } from '../applications/review'
-import { crossingListCtrl } from './crossings'
+import { dsjJcglJiaokuaTaizhangCtrl, dsjJcglJiaokuaTaizhangRecodeCtrl } from './crossings'
 import { getSbMenu } from './lineLedgers'
 import { clearNum, taiZhangFormCtrl } from './taiZhangForm'
 import { taiZhangListCtrl } from './taiZhangList'
-import { tzListCtrl } from './tzLists'
+import { deptListCtrl, scribblingsTzListCtrl } from './tzLists'
 
 const row = { lineId: 'l-qd', lineName: '220kV泉东线' }
 
@@ -48,11 +49,11 @@ test('a search of the lines starts at their first page, a reset waits for the ne
   const { ctrl } = openScreen(taiZhangListCtrl)
   await settled()
   await ctrl.list.loadMore()
-  ctrl.filter.form.lineName = '泉东'
-  await ctrl.filter.search()
+  ctrl.filter!.form.lineName = '泉东'
+  await ctrl.filter!.search()
   expect(ctrl.list.rows).toHaveLength(8)
   expect(asked('POST /taiZhang/listForTaiZhang')).toMatchObject({ pageNo: '1', lineName: encodeURI('泉东') })
-  ctrl.filter.reset()
+  ctrl.filter!.reset()
   await settled()
   expect(askedAll('POST /taiZhang/listForTaiZhang')).toHaveLength(3)
 })
@@ -119,7 +120,7 @@ test('a new name that another line has is marked, and its own name is not', asyn
 test('the lists behind the statistics ask for what their panel meant', async () => {
   signIn()
   context.jcRwBeginCreateDate = '2026-03-01'
-  openScreen(() => tzListCtrl('scribblings', { tjTower: 'l-qd-007', jcRwBeginCreateDate: '2026-01-01' }))
+  openScreen(() => scribblingsTzListCtrl({ tjTower: 'l-qd-007', jcRwBeginCreateDate: '2026-01-01' }))
   await settled()
   expect(asked('GET /dsjTzTj/getScribblingsByLineOrTower')).toEqual({
     userId: 'u-liwei',
@@ -131,7 +132,7 @@ test('the lists behind the statistics ask for what their panel meant', async () 
     pageSize: '8',
   })
   // the stations begin a new scope, and come in one piece without a status
-  const stations = openScreen(() => tzListCtrl('dept')).ctrl
+  const stations = openScreen(deptListCtrl).ctrl
   await settled()
   expect(context.jcRwBeginCreateDate).toBeUndefined()
   expect(stations.list.rows).toHaveLength(5)
@@ -140,11 +141,11 @@ test('the lists behind the statistics ask for what their panel meant', async () 
 
 test('the crossings of a line stay with that line, and a reset leaves the own team', async () => {
   signIn()
-  const { ctrl } = openScreen(() => crossingListCtrl('ledger', { lineId: 'l-tq', towerId: 'l-tq-020' }))
+  const { ctrl } = openScreen(() => dsjJcglJiaokuaTaizhangCtrl({ item: { lineId: 'l-tq', towerId: 'l-tq-020' } }))
   await settled()
   expect(ctrl.list.rows.map(one => one.towerId)).toEqual(['l-tq-020'])
-  ctrl.filter.reset()
-  await ctrl.list.refresh()
+  ctrl.filter!.reset()
+  await settled()
   expect(asked('POST /olvuDetectionJcky/list')).toMatchObject({
     lineId: 'l-tq',
     towerId: '',
@@ -156,7 +157,7 @@ test('the crossings of a line stay with that line, and a reset leaves the own te
 
 test('another voltage grade takes the earlier line and its tower out of the search', async () => {
   signIn()
-  const { filter } = openScreen(() => crossingListCtrl('ledger')).ctrl
+  const filter = openScreen(() => dsjJcglJiaokuaTaizhangCtrl({})).ctrl.filter!
   Object.assign(filter.form, { voltageGrade: '500', lineId: 'l-tq', towerId: 'l-tq-020' })
   void fill(filter.conditions[0], filter.form)
   await settled()
@@ -168,11 +169,10 @@ test('another voltage grade takes the earlier line and its tower out of the sear
 
 test('a clearance record can be deleted where the server says so', async () => {
   signIn('wangfang')
-  const { ctrl } = openScreen(() => crossingListCtrl('records', { id: 'jk-l-tq-020', lineId: 'l-tq' }))
+  const { ctrl } = openScreen(() => dsjJcglJiaokuaTaizhangRecodeCtrl({ item: { id: 'jk-l-tq-020' } }))
   await settled()
   expect(ctrl.list.rows.map(one => one.deleteFlag)).toEqual(['1', '1'])
-  const gone = ctrl.remove(ctrl.list.rows[0])
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
   await tapQuestion('确定')
-  await gone
   expect(ctrl.list.rows).toHaveLength(1)
 })

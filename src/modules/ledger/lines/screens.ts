@@ -1,25 +1,23 @@
 import { screen } from '@/core/screens'
-import type { CrossingKind } from './crossings'
-import type { TzListKind } from './tzLists'
+import { listState } from '@/kit/list/listState'
 
-/** One of the lists behind the statistics panels. */
-const tzList = (kind: TzListKind) => screen(() => import('./tzLists.vue'), { kind })
-const crossings = (kind: CrossingKind) => screen(() => import('./crossings.vue'), { kind })
+const crossings = () => import('./crossings')
+const tzLists = () => import('./tzLists')
 
 export const screens = {
-  taiZhangList: screen(() => import('./taiZhangList.vue')),
+  taiZhangList: listState(() => import('./taiZhangList'), 'taiZhangListCtrl'),
   taiZhangForm: screen(() => import('./taiZhangForm.vue')),
-  chooseLine: screen(() => import('./chooseLine.vue')),
-  lineIndexToTowerModify: screen(() => import('./lineIndexToTowerModify.vue')),
-  dsjJcglJiaokuaTaizhang: crossings('ledger'),
-  dsjJcglJiaokuaTaizhangRecode: crossings('records'),
-  dsjAccrossList: crossings('three'),
-  deptList: tzList('dept'),
-  lineList: tzList('line'),
-  towerTzList: tzList('tower'),
-  userTzList: tzList('user'),
-  scribblingsTzList: tzList('scribblings'),
-  xsTzList: tzList('xs'),
+  chooseLine: listState(() => import('./chooseLine'), 'chooseLineCtrl'),
+  lineIndexToTowerModify: listState(() => import('./lineIndexToTowerModify'), 'lineIndexToTowerModifyCtrl'),
+  dsjJcglJiaokuaTaizhang: listState(crossings, 'dsjJcglJiaokuaTaizhangCtrl'),
+  dsjJcglJiaokuaTaizhangRecode: listState(crossings, 'dsjJcglJiaokuaTaizhangRecodeCtrl'),
+  dsjAccrossList: listState(crossings, 'dsjAccrossListCtrl'),
+  deptList: listState(tzLists, 'deptListCtrl'),
+  lineList: listState(tzLists, 'lineListCtrl'),
+  towerTzList: listState(tzLists, 'towerTzListCtrl'),
+  userTzList: listState(tzLists, 'userTzListCtrl'),
+  scribblingsTzList: listState(tzLists, 'scribblingsTzListCtrl'),
+  xsTzList: listState(tzLists, 'xsTzListCtrl'),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

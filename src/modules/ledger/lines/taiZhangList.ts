@@ -1,12 +1,11 @@
-import { context } from '@/core/context'
 import { goto } from '@/core/screens'
 import type { LineRef } from '@/domain/towers/records'
 import { listFilter } from '@/kit/filter/listFilter'
-import { countedPages } from '@/kit/list/countedPages'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { teamItems } from '@/domain/pick/staff'
+import { listScreen } from '@/kit/list/listScreen'
+import { mode } from '../applications/changes'
 import { menuData } from '../equipment/menuData'
+import { ledgerPage } from '../ledgerPage'
 import { getSbMenu } from './lineLedgers'
 
 declare module '@/core/context' {
@@ -24,29 +23,32 @@ export interface LineRow extends LineRef {
 /** The lines the user may see; each leads to its towers and equipment. */
 export function taiZhangListCtrl() {
   const menu = menuData('/taiZhang/loadMenu')
-  const filter = listFilter(
-    [
-      { key: 'lineName', label: '线路名称', encode: 'uri' },
-      menu.offered({ key: 'voltageGrade', label: '电压等级', from: 'voltageGrades' }),
-      { key: 'whTeam', label: '维护班组', offers: teamItems },
-      { key: 'beginRunDate', label: '投运日期起', date: {}, sticky: true },
-      { key: 'endRunDate', label: '投运日期止', date: {}, sticky: true },
+  const open = (show: '0' | '1' | '2', id = '') => goto('taiZhangForm', { item_detail: { id, show } })
+  return listScreen<LineRow>({
+    title: '线路台账',
+    filter: listFilter(
+      [
+        { key: 'lineName', label: '线路名称', encode: 'uri' },
+        menu.offered({ key: 'voltageGrade', label: '电压等级', from: 'voltageGrades' }),
+        { key: 'whTeam', label: '维护班组', offers: teamItems },
+        { key: 'beginRunDate', label: '投运日期起', date: {}, sticky: true },
+        { key: 'endRunDate', label: '投运日期止', date: {}, sticky: true },
+      ],
+      { kept: 'taiZhangSearchData' },
+    ),
+    pages: asked => ledgerPage('/taiZhang/listForTaiZhang', asked),
+    renewsOnReturn: true,
+    row: row => ({
+      title: row.lineName,
+      right: row.voltageGradeStr,
+      lines: [row.whTeamName && `维护班组：${row.whTeamName}`, row.runDate && `投运日期：${row.runDate}`],
+    }),
+    open: row => getSbMenu(row),
+    actions: row => [
+      { label: '杆塔与设备', look: 'main', run: () => getSbMenu(row) },
+      { label: '详情', run: () => open(mode.view, row.lineId) },
+      { label: '修改', run: () => open(mode.modify, row.lineId) },
     ],
-    { search: () => list.refresh(), kept: 'taiZhangSearchData' },
-  )
-  const list = pagedList(
-    countedPages<LineRow>('/taiZhang/listForTaiZhang', () => ({ userId: context.user.id, ...filter.params() })),
-  )
-  const mayChange = renewOnReturn(list)
-
-  return {
-    list,
-    filter,
-    getSbMenu,
-    /** Opens the ledger of a line: "0" a new one, "1" to look at, "2" to change. */
-    open(show: '0' | '1' | '2', row?: LineRow) {
-      if (show !== '1') mayChange()
-      goto('taiZhangForm', { item_detail: { id: row?.lineId ?? '', show } })
-    },
-  }
+    buttons: () => [{ label: '新增线路', look: 'main', run: () => open(mode.add) }],
+  })
 }

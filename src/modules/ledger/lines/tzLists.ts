@@ -1,9 +1,10 @@
-import { context } from '@/core/context'
-import { httpBare, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
+import type { Line, Tower } from '@/domain/towers/records'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { countedPages } from '@/kit/list/countedPages'
-import { pagedList } from '@/kit/list/pagedList'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Asked } from '@/kit/list/listTable'
+import { ledgerPage } from '../ledgerPage'
 import { forgetPeriod } from '../map/period'
 import type { PatrolRecord, ProblemNote, StationFigures } from '../map/records'
 
@@ -16,110 +17,93 @@ export interface TzScope {
   jcRwEndCreateDate?: string
 }
 
-/** Each list has the members of its own kind of record. */
-type Row = StationFigures &
-  ProblemNote &
-  PatrolRecord & {
-    lineName?: string
-    voltageGradeStr?: string
-    empName?: string
-    positionName?: string
-    mobileNumber?: string
-  }
-interface Kind {
-  title: string
-  url: string
-  /** The status that means success; the station list has none, and comes in one piece. */
-  success?: '0' | '1'
-  conditions?: Condition[]
-  scope?: (given: TzScope) => Params
-  draw: (row: Row) => { title?: string; right?: string; lines?: (string | undefined)[] }
-  /** The screen that shows the record on its map. */
-  open?: (row: Row) => void
+interface Person {
+  empName?: string
+  positionName?: string
+  officeName?: string
+  mobileNumber?: string
 }
+type InStation<R> = R & { officeName?: string }
 
-const byStation = '/dsjTzTj/getTztjYjzInfoDetailByYjz'
 const named = (key: string, label: string): Condition => ({ key, label, encode: 'uri' })
 
-export type TzListKind = 'dept' | 'line' | 'tower' | 'user' | 'scribblings' | 'xs'
-/** The records that the figures of the statistics panels count. */
-const kinds: Record<TzListKind, Kind> = {
-  dept: {
+/** What a station has of one kind: lines (1), towers (3), staff (4), patrols (5). */
+const ofStation = <R>(asked: Asked, tjtype: number, { tjdeptId = '' }: TzScope, params?: Params) =>
+  ledgerPage<R>(
+    '/dsjTzTj/getTztjYjzInfoDetailByYjz',
+    asked,
+    { tjtype, jgid: tjdeptId, ...params },
+    { method: 'get', success: '1' },
+  )
+
+// The records that the figures of the statistics panels count.
+
+export function deptListCtrl() {
+  // the stations are where a new look at the figures begins
+  forgetPeriod()
+  return listScreen<StationFigures>({
     title: '运检站列表',
-    url: '/dsjTzTj/getTztjYjzInfo',
-    conditions: [named('officeName', '运检站名称')],
-    draw: row => ({
+    filter: listFilter([named('officeName', '运检站名称')]),
+    // the answer has neither a status nor a count, so there is never a second page
+    pages: asked => ledgerPage('/dsjTzTj/getTztjYjzInfo', asked, {}, { method: 'get', success: null }),
+    row: row => ({
       title: row.officeName,
       lines: [`线路${row.linecou ?? 0}条 · 杆塔${row.towercou ?? 0}基 · 人员${row.usercou ?? 0}人`],
     }),
     open: row => goto('deptTzTj', { item: { type: 'office', officeIds: row.officeId } }),
-  },
-  line: {
+  })
+}
+
+export const lineListCtrl = (scope: TzScope) =>
+  listScreen<InStation<Line>>({
     title: '线路列表',
-    url: byStation,
-    success: '1',
-    conditions: [named('lineName', '线路名称')],
-    scope: given => ({ tjtype: 1, jgid: given.tjdeptId ?? '' }),
-    draw: row => ({ title: row.lineName, right: row.voltageGradeStr, lines: [row.officeName] }),
+    filter: listFilter([named('lineName', '线路名称')]),
+    pages: asked => ofStation(asked, 1, scope),
+    row: row => ({ title: row.lineName, right: row.voltageGradeStr, lines: [row.officeName] }),
     open: row => goto('lineTzTj', { item: { type: 'line', lineIds: row.id } }),
-  },
-  tower: {
+  })
+
+export const towerTzListCtrl = (scope: TzScope) =>
+  listScreen<InStation<Tower>>({
     title: '杆塔列表',
-    url: byStation,
-    success: '1',
-    conditions: [named('lineName', '线路名称'), { key: 'towerNo', label: '杆塔编号', encode: 'escape', sticky: true }],
-    scope: given => ({ tjtype: 3, jgid: given.tjdeptId ?? '' }),
-    draw: row => ({ title: row.towerName, lines: [row.officeName] }),
+    filter: listFilter([
+      named('lineName', '线路名称'),
+      { key: 'towerNo', label: '杆塔编号', encode: 'escape', sticky: true },
+    ]),
+    pages: asked => ofStation(asked, 3, scope),
+    row: row => ({ title: row.towerName, lines: [row.officeName] }),
     open: row => goto('towerTzTj', { item: { type: 'tower', towerIds: row.id } }),
-  },
-  user: {
+  })
+
+export const userTzListCtrl = (scope: TzScope) =>
+  listScreen<Person>({
     title: '人员列表',
-    url: byStation,
-    success: '1',
-    conditions: [named('opusername', '姓名')],
-    scope: given => ({ tjtype: 4, jgid: given.tjdeptId ?? '' }),
-    draw: row => ({ title: row.empName, right: row.positionName, lines: [row.officeName, row.mobileNumber] }),
-  },
-  scribblings: {
-    title: '问题记录列表',
-    url: '/dsjTzTj/getScribblingsByLineOrTower',
-    success: '0',
-    scope: given => ({
-      towerId: given.tjTower ?? '',
-      lineId: given.xsTjLineId ?? '',
-      beginDiscoveryTime: given.jcRwBeginCreateDate ?? '',
-      endDiscoveryTime: given.jcRwEndCreateDate ?? '',
-    }),
-    draw: row => ({ title: row.towerName, right: row.discoveryTime, lines: [row.qtRemarks, row.qtSourceStr] }),
-  },
-  xs: {
+    filter: listFilter([named('opusername', '姓名')]),
+    pages: asked => ofStation(asked, 4, scope),
+    row: row => ({ title: row.empName, right: row.positionName, lines: [row.officeName, row.mobileNumber] }),
+  })
+
+export const xsTzListCtrl = (scope: TzScope) =>
+  listScreen<PatrolRecord & { towerName?: string }>({
     title: '杆塔巡视列表',
-    url: byStation,
-    success: '1',
-    scope: given => ({ tjtype: 5, id: given.tjTower ?? '', jgid: given.tjdeptId ?? '' }),
-    draw: row => ({
+    pages: asked => ofStation(asked, 5, scope, { id: scope.tjTower ?? '' }),
+    row: row => ({
       title: row.towerName,
       right: row.opusername,
       lines: [row.intimeStr && `签到：${row.intimeStr}`, row.outtimeStr && `签退：${row.outtimeStr}`],
     }),
-  },
-}
+  })
 
-export function tzListCtrl(name: TzListKind, given: TzScope = {}) {
-  const kind = kinds[name]
-  // the stations are where a new look at the figures begins
-  if (name === 'dept') forgetPeriod()
-  const scope = { userId: context.user.id, ...kind.scope?.(given) }
-  const filter = kind.conditions && listFilter(kind.conditions, { search: () => list.refresh() })
-  const params = (): Params => ({ ...scope, ...filter?.params() })
-  const { success, url } = kind
-  const list = pagedList<Row>(
-    success
-      ? countedPages(url, params, { method: 'get', success })
-      : async pageNo => {
-          const what = { method: 'get', url, params: { ...params(), pageNo, pageSize: 8 }, timeout: 15000 } as const
-          return { rows: (await httpBare<{ list?: Row[] } | null>(what))?.list ?? [], more: false }
-        },
-  )
-  return { title: kind.title, list, filter, draw: kind.draw, open: kind.open }
+export function scribblingsTzListCtrl(scope: TzScope) {
+  const params = {
+    towerId: scope.tjTower ?? '',
+    lineId: scope.xsTjLineId ?? '',
+    beginDiscoveryTime: scope.jcRwBeginCreateDate ?? '',
+    endDiscoveryTime: scope.jcRwEndCreateDate ?? '',
+  }
+  return listScreen<ProblemNote>({
+    title: '问题记录列表',
+    pages: asked => ledgerPage('/dsjTzTj/getScribblingsByLineOrTower', asked, params, { method: 'get' }),
+    row: row => ({ title: row.towerName, right: row.discoveryTime, lines: [row.qtRemarks, row.qtSourceStr] }),
+  })
 }

@@ -1,48 +1,51 @@
-import { reactive, ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, once, toast } from '@/core/feedback'
-import { http, ok } from '@/core/http'
-import { asList } from '@/core/locals'
+import { alert, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { updateOffLineDate } from '@/core/version'
 import type { Tower } from '@/domain/towers/records'
-import { pagedList } from '@/kit/list/pagedList'
-import { whenTyped } from '@/kit/list/whenTyped'
+import { listScreen } from '@/kit/list/listScreen'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 
 type TowerChoice = Pick<Tower, 'id' | 'towerName'>
-const pageNum = 50
+
+async function addTower(towers: TowerChoice[]) {
+  const added = await sendAndTell({
+    method: 'post',
+    url: '/user/addMyTower',
+    params: { towerIds: towers.map(tower => tower.id).join(','), ownerId: context.user.id },
+    timeout: 5000,
+    wait: '添加中...',
+    success: '0',
+    refused: '添加失败，请联系管理员!',
+    told: text => alert('添加杆塔', text),
+  })
+  if (!added) return
+  toast('添加成功!')
+  void updateOffLineDate()
+  returnTo('myTower')
+}
 
 /** Adds towers of a line to the user's own. */
-export function chooseTowerCtrl(item: { xlid?: string } = {}) {
-  const text = ref('')
-  const ticked = reactive(new Set<string>())
-  const list = pagedList<TowerChoice>(async currentPage => {
-    const params = { xlid: item.xlid ?? '', towerName: encodeURIComponent(text.value), currentPage, pageNum }
-    const answer = await http<TowerChoice[]>({ method: 'get', url: '/bas/chooseAddTower', params, timeout: 5000 })
-    // there is no count: a full page may have another behind it
-    if (ok(answer, '0')) return { rows: asList(answer.t), more: (answer.t?.length ?? 0) >= pageNum }
-  })
-  whenTyped(
-    () => text.value,
-    () => {
-      ticked.clear()
-      return list.refresh()
+export const chooseTowerCtrl = ({ item }: { item?: { xlid?: string } }) =>
+  listScreen<TowerChoice>({
+    title: '添加杆塔',
+    search: { placeholder: '请输入关键字...' },
+    pages: ({ pageNo, text }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: '/bas/chooseAddTower',
+        params: { xlid: item?.xlid ?? '', towerName: encodeURIComponent(text) },
+        timeout: 5000,
+        success: '0',
+        paging: whileFull(50, { names: ['currentPage', 'pageNum'] }),
+      }),
+    row: tower => ({ title: tower.towerName }),
+    ticks: {
+      key: tower => tower.id,
+      withoutAll: true,
+      actions: towers => [{ label: '添加', look: 'main', run: () => addTower(towers) }],
+      none: () => alert('添加杆塔', '请先选择一个杆塔!'),
     },
-  )
-  return {
-    text,
-    list,
-    ticked,
-    tick: ({ id }: TowerChoice) => ticked.delete(id) || ticked.add(id),
-    addTower: once(async () => {
-      if (!ticked.size) return alert('添加杆塔', '请先选择一个杆塔!')
-      const params = { towerIds: [...ticked].join(','), ownerId: context.user.id }
-      const what = { method: 'post', url: '/user/addMyTower', params, timeout: 5000 } as const
-      const answer = await busy('添加中...', 5000, () => http(what))
-      if (!ok(answer, '0')) return alert('添加杆塔', '添加失败，请联系管理员!')
-      toast('添加成功!')
-      void updateOffLineDate()
-      returnTo('myTower')
-    }),
-  }
-}
+    back: () => returnTo('chooseLine'),
+  })

@@ -3,8 +3,8 @@ import { gotoDetailFile } from '@/core/downloads'
 import { installation } from '@/core/installation'
 import { switchTo } from '@/core/screens'
 import type { LineRef } from '@/domain/towers/records'
-import { countedPages } from '@/kit/list/countedPages'
-import { pagedList } from '@/kit/list/pagedList'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
 import { viewPictures } from '@/kit/viewer/viewer'
 import { mode } from '../applications/changes'
 
@@ -18,19 +18,31 @@ export interface Drawing {
 const extension = ({ filePath }: Drawing) => /\.[^.]*$/.exec(filePath)?.[0].toUpperCase() ?? ''
 const isPicture = (row: Drawing) => ['.BMP', '.PNG', '.JPG', '.JPEG'].includes(extension(row))
 const isDocument = (row: Drawing) => /^\.(PDF|DOCX?|XLSX?)$/.test(extension(row))
-export const nameOf = ({ fileName, filePath }: Drawing) => fileName || filePath.split('/').pop()!
+const nameOf = ({ fileName, filePath }: Drawing) => fileName || filePath.split('/').pop()!
 
-export function dsjTowerPhotoDataListCtrl(item: LineRef & { id: string }) {
-  return {
-    list: pagedList(
-      countedPages<Drawing>('/towerTaiZhang/getTuZhiList', () => ({ towerId: item.id }), { timeout: 8000 }),
-    ),
-    async downloadFile(row: Drawing) {
-      const { drawingServerUrl } = await installation()
-      const filePath = `${drawingServerUrl || context.serverStaticUrl}/file/${row.filePath}`
-      if (isPicture(row)) return viewPictures([filePath])
-      return gotoDetailFile({ type: isDocument(row) ? '02' : '03', filePath, fileName: nameOf(row) })
-    },
-    backToTowerForm: () => switchTo('towerTaiZhangForm', { item_detail: { ...item, show: mode.view } }),
-  }
+async function downloadFile(row: Drawing) {
+  const { drawingServerUrl } = await installation()
+  const filePath = `${drawingServerUrl || context.serverStaticUrl}/file/${row.filePath}`
+  if (isPicture(row)) return viewPictures([filePath])
+  return gotoDetailFile({ type: isDocument(row) ? '02' : '03', filePath, fileName: nameOf(row) })
 }
+
+export const dsjTowerPhotoDataListCtrl = ({ item }: { item: LineRef & { id: string } }) =>
+  listScreen<Drawing>({
+    title: '杆塔图纸',
+    corner: () => ({
+      label: '台账',
+      run: () => switchTo('towerTaiZhangForm', { item_detail: { ...item, show: mode.view } }),
+    }),
+    pages: ({ pageNo }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/towerTaiZhang/getTuZhiList',
+        params: { towerId: item.id },
+        timeout: 8000,
+        success: '0',
+        paging: counted(8),
+      }),
+    row: row => ({ title: nameOf(row), lines: [row.createDate] }),
+    open: downloadFile,
+  })

@@ -1,43 +1,42 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, confirm } from '@/core/feedback'
-import { http, ok } from '@/core/http'
-import { asList } from '@/core/locals'
+import { alert } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { whenTyped } from '@/kit/list/whenTyped'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
 import { deleteMyTower } from '../assumed'
 
 /** The towers the user has chosen as his own. The server answers all of them at once: the search looks among them. */
 export function myTowerCtrl() {
-  const text = ref('')
   const deleting = ref(false)
-  const found = ({ towerName }: Tower) => towerName.includes(text.value.trim())
-  const list = pagedList<Tower>(async () => {
-    const params = { ownerId: context.user.id }
-    const answer = await http<Tower[]>({ method: 'get', url: '/bas/getMyTower', params })
-    if (ok(answer, '0')) return { rows: asList(answer.t).filter(found), more: false }
-  })
-  whenTyped(() => text.value, list.refresh)
-  const mayChange = renewOnReturn(list)
-  return {
-    text,
-    deleting,
-    list,
-    gotoDetail: ({ id, lineId, lineName }: Tower) =>
-      goto('towerTaiZhangForm', { item_detail: { id, show: '1', lineId, lineName } }),
-    add() {
-      mayChange()
-      goto('chooseLine')
-    },
-    async deleteTower({ id, towerName }: Tower) {
-      if (!(await confirm('删除杆塔', `确定将${towerName}从我的杆塔中删除吗？`))) return
-      const refusal = await deleteMyTower(id)
-      if (refusal) return alert('删除杆塔', refusal)
-      // whether it is gone, only the list can tell
-      await list.refresh()
-    },
+  const ownerId = context.user.id
+  async function deleteTower(id: string) {
+    const refusal = await deleteMyTower(id)
+    if (refusal) void alert('删除杆塔', refusal)
+    return !refusal
   }
+
+  return listScreen<Tower>({
+    title: '我的杆塔',
+    corner: () => ({ label: deleting.value ? '完成' : '删除', run: () => (deleting.value = !deleting.value) }),
+    search: { placeholder: '请输入关键字...', finds: (tower, text) => !!tower.towerName?.includes(text) },
+    pages: () => serverPage(1, { method: 'get', url: '/bas/getMyTower', params: { ownerId }, success: '0' }),
+    renewsOnReturn: true,
+    row: tower => ({ title: tower.towerName }),
+    open({ id, lineId, lineName }) {
+      if (!deleting.value) goto('towerTaiZhangForm', { item_detail: { id, show: '1', lineId, lineName } })
+    },
+    actions: ({ id, towerName }) => [
+      deleting.value && {
+        label: '删除',
+        look: 'danger',
+        confirm: ['删除杆塔', `确定将${towerName}从我的杆塔中删除吗？`],
+        run: () => deleteTower(id),
+        // whether it is gone, only the list can tell
+        after: 'reload',
+      },
+    ],
+    buttons: () => [{ label: '添加杆塔', look: 'main', run: () => goto('chooseLine') }],
+  })
 }

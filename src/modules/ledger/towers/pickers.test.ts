@@ -10,23 +10,24 @@ import {
   signIn,
   tapSheet,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { chooseTowerCtrl } from './chooseTower'
 import { myTowerCtrl } from './myTower'
 import { towerlistCtrl, towerSearch } from './towerlist'
 
 test('towers ticked on several pages are added together', async () => {
   signIn()
-  const { ctrl } = openScreen(() => chooseTowerCtrl({ xlid: 'l-qd' }))
+  const { ctrl } = openScreen(() => chooseTowerCtrl({ item: { xlid: 'l-qd' } }))
   await settled()
-  void ctrl.addTower()
+  await tapButton(ctrl.tickActions(), '添加')
   expect(question()).toMatchObject({ title: '添加杆塔', text: '请先选择一个杆塔!' })
   question()!.answer(true)
   await settled()
-  ctrl.tick(ctrl.list.rows[1])
+  await ctrl.open(ctrl.list.rows[1])
   await ctrl.list.loadMore()
   expect(asked('GET /bas/chooseAddTower')).toMatchObject({ currentPage: '2', pageNum: '50', xlid: 'l-qd' })
-  ctrl.tick(ctrl.list.rows[60])
-  await ctrl.addTower()
+  await ctrl.open(ctrl.list.rows[60])
+  await tapButton(ctrl.tickActions(), '添加')
   expect(asked('POST /user/addMyTower')).toEqual({ towerIds: 'l-qd-002,l-qd-061', ownerId: 'u-liwei' })
   expect(shownScreen()?.name).toBe('myTower')
   const own = openScreen(myTowerCtrl).ctrl
@@ -37,17 +38,17 @@ test('towers ticked on several pages are added together', async () => {
 test('a word is searched for when the user pauses, and takes the ticks away', async () => {
   vi.useFakeTimers()
   signIn()
-  const { ctrl } = openScreen(() => chooseTowerCtrl({ xlid: 'l-qd' }))
+  const { ctrl } = openScreen(() => chooseTowerCtrl({ item: { xlid: 'l-qd' } }))
   await vi.advanceTimersByTimeAsync(10)
-  ctrl.tick(ctrl.list.rows[0])
+  await ctrl.open(ctrl.list.rows[0])
   for (const text of ['0', '01', '012号']) {
-    ctrl.text.value = text
+    ctrl.text = text
     await vi.advanceTimersByTimeAsync(100)
   }
   await vi.advanceTimersByTimeAsync(500)
   expect(askedAll('GET /bas/chooseAddTower')).toHaveLength(2)
   expect(asked('GET /bas/chooseAddTower')?.towerName).toBe(encodeURIComponent('012号'))
-  expect([ctrl.list.rows.length, ctrl.ticked.size]).toEqual([1, 0])
+  expect([ctrl.list.rows.length, ctrl.ticks!.chosen.length]).toEqual([1, 0])
 })
 
 test.each([
@@ -64,7 +65,7 @@ test('a tower with a recorded track can be reached by it', async () => {
   const { ctrl } = openScreen(towerlistCtrl)
   await settled()
   expect(asked('GET /bas/towerDaohang')).toEqual({ towerName: '', longitudeBaidu: '117.05', latitudeBaidu: '36.66' })
-  void ctrl.daohang(ctrl.list.rows[0])
+  void ctrl.open(ctrl.list.rows[0])
   await tapSheet('特殊轨迹导航')
   expect(shownScreen()?.name).toBe('guijishow')
   expect(shownScreen()?.params.root_guijiTower).toMatchObject({ wdgps: '36.6', jdgps: '117.1' })

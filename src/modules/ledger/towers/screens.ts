@@ -1,13 +1,14 @@
 import { screen } from '@/core/screens'
+import { listState } from '@/kit/list/listState'
 
 export const screens = {
-  towerTaiZhangList: screen(() => import('./towerTaiZhangList.vue')),
+  towerTaiZhangList: listState(() => import('./towerTaiZhangList'), 'towerTaiZhangListCtrl'),
   towerTaiZhangForm: screen(() => import('./towerTaiZhangForm.vue')),
-  dsjTowerPhotoDataList: screen(() => import('./dsjTowerPhotoDataList.vue')),
-  towerModify: screen(() => import('./towerModify.vue')),
+  dsjTowerPhotoDataList: listState(() => import('./dsjTowerPhotoDataList'), 'dsjTowerPhotoDataListCtrl'),
+  towerModify: listState(() => import('./towerModify'), 'towerModifyCtrl'),
   towerDetailsModify: screen(() => import('./towerDetailsModify.vue')),
-  myTower: screen(() => import('./myTower.vue')),
-  chooseTower: screen(() => import('./chooseTower.vue')),
+  myTower: listState(() => import('./myTower'), 'myTowerCtrl'),
+  chooseTower: listState(() => import('./chooseTower'), 'chooseTowerCtrl'),
   towerlist: screen(() => import('./towerlist.vue')),
   nearbyTower: screen(() => import('./nearbyTower.vue')),
   nearbyTowerTwo: screen(() => import('./nearbyTower.vue'), { problems: true }),

@@ -15,6 +15,7 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { towerDetailsModifyCtrl } from './towerDetailsModify'
 import { towerModifyCtrl } from './towerModify'
 
@@ -22,30 +23,31 @@ const notices = () => feedback.overlays.map(one => one.text)
 
 test('marked towers are locked in the order of the page, and the list starts anew', async () => {
   signIn()
-  const { ctrl } = openScreen(() => towerModifyCtrl('l-qd'))
+  const { ctrl } = openScreen(() => towerModifyCtrl({ item: 'l-qd' }))
   await settled()
-  void ctrl.lock(1)
+  await tapButton(ctrl.tickActions(), '锁定')
   expect(notices()).toEqual(['请先选择杆塔!'])
-  for (const id of ['l-qd-003', 'l-qd-001', 'l-qd-002', 'l-qd-003']) ctrl.tabButton(id)
-  await ctrl.lock(1)
+  for (const at of [2, 0, 1, 2]) ctrl.ticks!.tap(ctrl.rows[at])
+  await ctrl.tickActions()[1].tap()
   expect(asked('POST /appTowerModify/batchChangeLockStatus')).toEqual({ towerIds: 'l-qd-001,l-qd-002,', objType: '1' })
-  expect(ctrl.marked.size).toBe(0)
+  expect(ctrl.ticks!.chosen).toEqual([])
   expect(ctrl.list.rows.slice(0, 3).map(row => row.lockStatus)).toEqual(['1', '1', '0'])
-  void ctrl.goToDetails(ctrl.list.rows[0])
+  const refused = ctrl.open(ctrl.rows[0])
   expect([notices().at(-1), shownScreen()]).toEqual(['请先解锁!', undefined])
-  void ctrl.goToDetails(ctrl.list.rows[2])
+  await refused
+  await ctrl.open(ctrl.rows[2])
   expect(shownScreen()).toEqual({ name: 'towerDetailsModify', params: { item: 'l-qd-003', lineId: 'l-qd' } })
 })
 
 test('a whole line is locked only after a question', async () => {
   signIn()
-  const { ctrl } = openScreen(() => towerModifyCtrl('l-qd'))
+  const { ctrl } = openScreen(() => towerModifyCtrl({ item: 'l-qd' }))
   await settled()
-  void ctrl.lockAll()
+  await tapButton([ctrl.corner()], '整条线路')
   await tapSheet('锁定全部杆塔')
   await tapQuestion('取消')
   expect(askedAll('POST /appTowerModify/updateLockStatusByLineId')).toHaveLength(0)
-  void ctrl.lockAll()
+  await tapButton([ctrl.corner()], '整条线路')
   await tapSheet('解锁全部杆塔')
   await tapQuestion('确定')
   expect(asked('POST /appTowerModify/updateLockStatusByLineId')).toEqual({ lineId: 'l-qd', lockStatus: '0' })
@@ -104,7 +106,7 @@ test('a province keeps its towers in the cloud and their locks on the main serve
   answer('POST /appTowerModify/lockUnlockTowerById', () => ({ status: 1 }))
   await ctrl.lockUnlockTowerById()
   expect([ctrl.tower.lockStatus, asked('POST /appTowerModify/lockUnlockTowerById')?.objType]).toEqual(['1', '1'])
-  const { ctrl: list } = openScreen(() => towerModifyCtrl('l-qd'))
+  const { ctrl: list } = openScreen(() => towerModifyCtrl({ item: 'l-qd' }))
   await settled()
   // without a count there is no further page
   expect([list.list.rows.length, list.list.more]).toEqual([12, false])

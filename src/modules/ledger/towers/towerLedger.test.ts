@@ -14,6 +14,7 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import type { Application } from '../applications/flow'
 import type { LedgerDetail } from '../applications/review'
 import { towerTaiZhangFormCtrl } from './towerTaiZhangForm'
@@ -30,7 +31,7 @@ async function approve() {
 
 async function openList(name = 'liwei') {
   signIn(name)
-  const { ctrl } = openScreen(() => towerTaiZhangListCtrl(line))
+  const { ctrl } = openScreen(() => towerTaiZhangListCtrl({ sbItem: line }))
   await settled()
   return ctrl
 }
@@ -38,27 +39,25 @@ async function openList(name = 'liwei') {
 test('a tower that waits for a decision is neither replaced nor stopped by another application', async () => {
   const ctrl = await openList()
   answer('POST /dsjTzApply/checkStatus', () => ({ status: 1 }))
-  await ctrl.gengHuan('l-qd-002')
-  await ctrl.stop(ctrl.list.rows[1])
+  await tapButton(ctrl.actions(ctrl.rows[1]), '更换')
+  await tapButton(ctrl.actions(ctrl.rows[1]), '停运')
   expect(question()?.text).toBe('该设备停运或更换申请中，不能进行停运或更换操作')
   expect([shownScreen(), askedAll('POST /towerTaiZhang/checkUpdate').length]).toEqual([undefined, 0])
   answer('POST /dsjTzApply/checkStatus', () => ({ status: '0' }))
-  await ctrl.gengHuan('l-qd-002')
+  await tapButton(ctrl.actions(ctrl.rows[1]), '更换')
   expect(shownScreen()?.params.item_detail).toEqual({ id: 'l-qd-002', show: '3', beforeId: 'l-qd-002', ...line })
 })
 
 test('a stop at once shows what the server says and takes the filter away', async () => {
   const ctrl = await openList('wangfang')
-  expect(ctrl.isSbzr.value).toBe(true)
-  ctrl.filter.form.towerNo = '005'
-  await ctrl.filter.search()
+  ctrl.filter!.form.towerNo = '005'
+  await ctrl.filter!.search()
   expect(ctrl.list.rows).toHaveLength(1)
-  const stopped = ctrl.stop(ctrl.list.rows[0])
+  await tapButton(ctrl.actions(ctrl.rows[0]), '停运')
   await tapSheet('直接停运')
   await tapQuestion('确定')
   await settled()
   expect(question()?.text).toBe('停运成功')
-  await stopped
   expect(asked('GET /baseChange/tingYun')).toEqual({ ids: 'l-qd-005', type: '08' })
   expect(asked('POST /towerTaiZhang/towerListForTaiZhang')).toMatchObject({ towerNo: '', status: '1', lineId: 'l-qd' })
   expect(ctrl.list.rows.some(row => row.id === 'l-qd-005')).toBe(false)

@@ -1,10 +1,8 @@
-import { computed, reactive, ref } from 'vue'
 import { busy, choose, confirm, notice } from '@/core/feedback'
+import type { Params } from '@/core/http'
 import { goto, returnTo } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { whenTyped } from '@/kit/list/whenTyped'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { outcomeOf } from '../held'
 import { editPage, searched, towerEdit } from './towerEdit'
 
@@ -12,62 +10,41 @@ import { editPage, searched, towerEdit } from './towerEdit'
 export const isLocked = ({ lockStatus }: Pick<Tower, 'lockStatus'>) => String(lockStatus) === '1'
 
 /** The towers of a line, to be locked, unlocked and corrected without an application. */
-export function towerModifyCtrl(lineId: string) {
-  const text = ref('')
-  let shownText = ''
-  const marked = reactive(new Set<string>())
-  const list = pagedList<Tower>(pageNo => {
-    if (pageNo === 1) marked.clear()
-    shownText = text.value
-    return editPage('findTowersPage', { lineId, towerName: searched(text.value) }, pageNo, 12)
-  })
-  whenTyped(
-    () => text.value,
-    () => text.value !== shownText && list.refresh(),
-  )
-  const mayChange = renewOnReturn(list)
-  const all = computed(() => list.rows.length > 0 && list.rows.every(row => marked.has(row.id)))
-  function initData() {
-    text.value = ''
-    return list.refresh()
+export function towerModifyCtrl({ item: lineId }: { item: string }) {
+  /** Locks (1) or unlocks (0); the answer's text is all that tells how it went. */
+  async function lock(type: 0 | 1, operation: string, params: Params) {
+    const answer = await busy(type ? '锁定中...' : '解锁中...', 60_000, () => towerEdit(operation, params))
+    await notice(outcomeOf(answer))
+    screen.text = ''
+    await screen.restart()
   }
-  const lockText = (type: 0 | 1) => (type === 1 ? '锁定中...' : '解锁中...')
+  const lockMarked = (objType: 0 | 1, towers: Tower[]) =>
+    lock(objType, 'batchChangeLockStatus', { towerIds: towers.map(({ id }) => `${id},`).join(''), objType })
+  async function lockAll() {
+    const index = await choose('整条线路', [{ text: '锁定全部杆塔' }, { text: '解锁全部杆塔' }])
+    if (index === undefined) return
+    const lockStatus = index === 0 ? 1 : 0
+    if (!(await confirm('提示', `确定${lockStatus ? '锁定' : '解锁'}该线路的全部杆塔吗？`))) return
+    await lock(lockStatus, 'updateLockStatusByLineId', { lineId, lockStatus })
+  }
 
-  return {
-    text,
-    list,
-    marked,
-    all,
-    tabButton: (id: string) => marked.delete(id) || marked.add(id),
-    selectAll() {
-      if (all.value) marked.clear()
-      else for (const { id } of list.rows) marked.add(id)
+  const screen: ListScreen<Tower> = listScreen({
+    title: '杆塔修改',
+    corner: () => ({ label: '整条线路', run: lockAll }),
+    search: { placeholder: '请输入杆塔名称' },
+    pages: ({ pageNo, text }) => editPage('findTowersPage', { lineId, towerName: searched(text) }, pageNo, 12),
+    renewsOnReturn: true,
+    row: tower => ({ title: tower.towerName, right: isLocked(tower) ? '已锁定' : '', tone: 'warn' }),
+    open: tower => (isLocked(tower) ? notice('请先解锁!') : goto('towerDetailsModify', { item: tower.id, lineId })),
+    ticks: {
+      key: tower => tower.id,
+      actions: towers => [
+        { label: '解锁', run: () => lockMarked(0, towers) },
+        { label: '锁定', look: 'main', run: () => lockMarked(1, towers) },
+      ],
+      none: () => notice('请先选择杆塔!'),
     },
-    /** Locks (1) or unlocks (0) the marked towers. */
-    async lock(type: 0 | 1) {
-      if (!marked.size) return notice('请先选择杆塔!')
-      const ids = list.rows.filter(row => marked.has(row.id)).map(row => `${row.id},`)
-      const params = { towerIds: ids.join(''), objType: type }
-      const answer = await busy(lockText(type), 60_000, () => towerEdit('batchChangeLockStatus', params))
-      await notice(outcomeOf(answer))
-      await initData()
-    },
-    /** The same for every tower of the line. */
-    async lockAll() {
-      const index = await choose('整条线路', [{ text: '锁定全部杆塔' }, { text: '解锁全部杆塔' }])
-      if (index === undefined) return
-      const type = index === 0 ? 1 : 0
-      if (!(await confirm('提示', `确定${type ? '锁定' : '解锁'}该线路的全部杆塔吗？`))) return
-      const params = { lineId, lockStatus: type }
-      const answer = await busy(lockText(type), 60_000, () => towerEdit('updateLockStatusByLineId', params))
-      await notice(outcomeOf(answer))
-      await initData()
-    },
-    async goToDetails(tower: Tower) {
-      if (isLocked(tower)) return notice('请先解锁!')
-      mayChange()
-      goto('towerDetailsModify', { item: tower.id, lineId })
-    },
-    goBackPage: () => returnTo('lineIndexToTowerModify'),
-  }
+    back: () => returnTo('lineIndexToTowerModify'),
+  })
+  return screen
 }

@@ -1,17 +1,15 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { once } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import { type Answer, http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { LineRef, Tower } from '@/domain/towers/records'
 import { listFilter } from '@/kit/filter/listFilter'
-import { countedPages } from '@/kit/list/countedPages'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { teamItems } from '@/domain/pick/staff'
+import { listScreen } from '@/kit/list/listScreen'
 import { type Mode, mode } from '../applications/changes'
 import { isBeingChanged } from '../applications/flow'
 import { stopping } from '../equipment/stop'
+import { ledgerPage } from '../ledgerPage'
 import { keptOnLine } from '../lines/lineLedgers'
 import type { TowerRecord } from './towerTaiZhangForm'
 
@@ -21,11 +19,14 @@ declare module '@/core/context' {
   }
 }
 export type TowerRow = Tower & Partial<TowerRecord>
+const isStopped = ({ status, dsjTower }: TowerRow) => String(status) === '0' || dsjTower?.sbState === '停运'
 
 /** The towers of a line's ledger. */
-export function towerTaiZhangListCtrl({ lineId, lineName = '' }: LineRef) {
+export function towerTaiZhangListCtrl({ sbItem: { lineId, lineName = '' } }: { sbItem: LineRef }) {
   const line = ref(lineName)
-  const isSbzr = ref(false)
+  /** The owner of the line's equipment may do more; one page that says so is enough. */
+  let isSbzr = false
+  const took = ({ flag }: Answer) => (isSbzr ||= String(flag) === '1')
 
   const filter = listFilter(
     [
@@ -44,18 +45,8 @@ export function towerTaiZhangListCtrl({ lineId, lineName = '' }: LineRef) {
         ],
       },
     ],
-    { search: () => list.refresh(), kept: keptOnLine('towerSearchData', lineId) },
+    { kept: keptOnLine('towerSearchData', lineId) },
   )
-  const list = pagedList(
-    countedPages<TowerRow>(
-      '/towerTaiZhang/towerListForTaiZhang',
-      () => ({ userId: context.user.id, lineId, ...filter.params() }),
-      // the owner of the line's equipment may do more; one page that says so is enough
-      { took: answer => (isSbzr.value ||= String(answer.flag) === '1') },
-    ),
-    { key: row => row.id },
-  )
-  const mayChange = renewOnReturn(list)
   const stop = stopping({ label: '杆塔', code: '08', checkUpdate: '/towerTaiZhang/checkUpdate' })
 
   async function loadMenu() {
@@ -67,23 +58,36 @@ export function towerTaiZhangListCtrl({ lineId, lineName = '' }: LineRef) {
   void loadMenu()
 
   function open(show: Mode, id = '') {
-    if (show !== mode.view) mayChange()
     const item_detail = { id, show, lineId, lineName: line.value, ...(show === mode.replace && { beforeId: id }) }
     goto('towerTaiZhangForm', { item_detail })
   }
-  return {
-    line,
-    list,
-    filter,
-    isSbzr,
-    open,
-    gengHuan: once(async (id: string) => {
-      if (!(await isBeingChanged(id))) open(mode.replace, id)
-    }),
-    async stop(row: TowerRow) {
-      const way = await stop(row, isSbzr.value)
-      if (way === 'atOnce') filter.reset()
-      if (way) await list.refresh()
-    },
+  async function gengHuan(id: string) {
+    if (!(await isBeingChanged(id))) open(mode.replace, id)
   }
+  async function tingYun(row: TowerRow) {
+    const way = await stop(row, isSbzr)
+    if (way === 'atOnce') filter.reset()
+    return !!way
+  }
+
+  return listScreen<TowerRow>({
+    title: () => (line.value ? `${line.value}杆塔` : '杆塔台账'),
+    filter,
+    pages: asked => ledgerPage('/towerTaiZhang/towerListForTaiZhang', asked, { lineId }, { took }),
+    key: row => row.id,
+    renewsOnReturn: true,
+    row: row => ({
+      title: row.towerName,
+      right: row.dsjTower?.sbState,
+      tone: isStopped(row) ? 'bad' : 'good',
+      lines: [row.dsjTower?.tyTime && `投运日期：${row.dsjTower.tyTime}`],
+    }),
+    open: row => open(mode.view, row.id),
+    actions: row => [
+      { label: '修改', look: 'minor', run: () => open(mode.modify, row.id) },
+      !isStopped(row) && { label: '更换', run: () => gengHuan(row.id) },
+      !isStopped(row) && { label: '停运', run: () => tingYun(row), after: 'reload' },
+    ],
+    buttons: () => [{ label: '新增杆塔', look: 'main', run: () => open(mode.add) }],
+  })
 }

@@ -1,11 +1,8 @@
-import { ref } from 'vue'
-import { http, ok } from '@/core/http'
-import { asList } from '@/core/locals'
 import { travelSheet } from '@/domain/towers/navigation'
 import type { Tower, With } from '@/domain/towers/records'
 import { getPosition } from '@/core/position'
-import { pagedList } from '@/kit/list/pagedList'
-import { whenTyped } from '@/kit/list/whenTyped'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
 
 /** A tower to go to; the server forms the text of its distance and chooses its colour. */
 export interface TargetTower extends With<Tower, 'latitudeBaidu' | 'longitudeBaidu'> {
@@ -20,22 +17,18 @@ export function towerSearch(text: string) {
   return { towerName: words.length === 1 ? words[0] : text }
 }
 
-export function towerlistCtrl() {
-  const text = ref('')
-  const list = pagedList<TargetTower>(async () => {
-    const at = await getPosition()
-    const params = { ...towerSearch(text.value), longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
-    const answer = await http<TargetTower[]>({ method: 'get', url: '/bas/towerDaohang', params })
-    if (ok(answer, '0')) return { rows: asList(answer.t), more: false }
-  })
-  whenTyped(() => text.value, list.refresh)
-  return {
-    text,
-    list,
-    daohang(tower: TargetTower) {
+export const towerlistCtrl = () =>
+  listScreen<TargetTower>({
+    title: '杆塔导航',
+    search: { placeholder: '请按照线路名+空格+杆塔号搜索...' },
+    async pages({ text }) {
+      const at = await getPosition()
+      const params = { ...towerSearch(text), longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
+      return serverPage(1, { method: 'get', url: '/bas/towerDaohang', params, success: '0' })
+    },
+    open(tower) {
       const { latitudeBaidu: wdgps, longitudeBaidu: jdgps, towerName: name } = tower
       const special = tower.basCMapPlacemarkList && Object.assign(tower, { wdgps, jdgps })
-      return travelSheet({ point: `${wdgps},${jdgps}`, name, special })
+      void travelSheet({ point: `${wdgps},${jdgps}`, name, special })
     },
-  }
-}
+  })

@@ -39,7 +39,13 @@ const tones: Record<string, RowLook['tone']> = {
 }
 
 const settling = (label: string, path: string, id: string | undefined, done: string) =>
-  settle(label, { url: `/dsjTzApply/${path}`, params: { id }, success: '0', question: `确认${label}该台账变动申请吗？`, done })
+  settle(label, {
+    url: `/dsjTzApply/${path}`,
+    params: { id },
+    success: '0',
+    question: `确认${label}该台账变动申请吗？`,
+    done,
+  })
 
 /** Changes of the ledger that were applied for: the user's own, and those that wait for the user's decision. */
 export function dsjTzApplyListCtrl() {

@@ -46,13 +46,15 @@ const risks = (list: 'daiBanForDanger' | 'daiBanForDangerUpgrades'): Tab[] => [
   ['隐患', `${list}2`, 'dangerNum2', 'fire-o'],
   ['缺陷', `${list}3`, 'dangerNum3', 'bulb-o'],
 ]
-/** Both generations of to-do screens have the same five lists, in another order. */
+const upgraded: Tab[] = [
+  ['巡视', 'daiBanForXunShiUpgrades', 'xunshiNum', 'guide-o'],
+  ...risks('daiBanForDangerUpgrades'),
+  ['蹲守', 'daiBanForDunShouUpgrades', 'dunShouNum', 'eye-o'],
+]
+/** Both generations of to-do screens have the same five lists, in another order; the O&M patrol list borrows the newer. */
 const editions = {
-  upgraded: [
-    ['巡视', 'daiBanForXunShiUpgrades', 'xunshiNum', 'guide-o'],
-    ...risks('daiBanForDangerUpgrades'),
-    ['蹲守', 'daiBanForDunShouUpgrades', 'dunShouNum', 'eye-o'],
-  ],
+  upgraded,
+  om: upgraded,
   first: [
     ...risks('daiBanForDanger'),
     ['任务', 'daiBanForXunShi', 'xunshiNum', 'guide-o'],
@@ -63,7 +65,11 @@ const editions = {
 /** The tabs of the to-do lists with their counts; `here` is the state that shows them. `ToDoMenu.vue` draws it. */
 export function toDoMenu(edition: keyof typeof editions, here: string) {
   const counts = reactive<ToDoCounts>({ xunshiNum: 0, dangerNum: 0, dangerNum2: 0, dangerNum3: 0, dunShouNum: 0 })
-  const getDaiBanShuLiang = async () => void Object.assign(counts, await loadToDoCounts())
+  async function getDaiBanShuLiang() {
+    const all = await loadToDoCounts()
+    // the O&M edition counts its hazards alone, and shows them as its risks
+    Object.assign(counts, all && edition === 'om' ? { dangerNum: all.dangerNum2 } : all)
+  }
   void getDaiBanShuLiang()
 
   // where every problem is reported as a hazard nobody waits for risks
@@ -72,7 +78,7 @@ export function toDoMenu(edition: keyof typeof editions, here: string) {
   return {
     counts,
     getDaiBanShuLiang,
-    selected: here,
+    selected: edition === 'om' ? upgraded[0][1] : here,
     tabs: computed(() =>
       shown.map(([label, url, count, icon]): StripTab => ({ key: url, label, icon, url, count: counts[count] })),
     ),

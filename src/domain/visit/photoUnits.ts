@@ -37,6 +37,8 @@ export interface UnitRules {
   marks: boolean
   /** The user chooses between full size and thumbnails; else the photo settings hold, and the phone's own camera. */
   qualityChoice: boolean
+  /** A single photo goes up without a word, and a run that fails says so in passing. */
+  quietUploads: boolean
 }
 
 export function photoUnits(item: CheckInTarget, place: () => string | undefined, rules: UnitRules) {
@@ -121,7 +123,7 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
     item.pztype = unit.value
     if (item.opId) write(unit, file)
     await add(unit, file)
-    if (item.opId) return send()
+    if (item.opId) return send({ single: true })
     early.keep(units.value)
   }
 
@@ -138,7 +140,7 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
     void written().then(safe => safe && early.forget())
   }
   /** One after the other; what fails or is put off stays on the phone, is shown as such and can be sent again. */
-  async function send() {
+  async function send({ single = false } = {}) {
     const total = waitingFor(item.opId!).length
     if (!total) return
     let number = 0
@@ -150,8 +152,11 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
       ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()) }),
       () => stop.abort(),
     )
-    if (!left) return showToastTop('巡视图片上传成功')
-    if (!stop.signal.aborted) await alert('巡视', whyWaiting(item.opId!))
+    if (!left) return rules.quietUploads && single ? undefined : showToastTop('巡视图片上传成功')
+    if (stop.signal.aborted) return
+    const refused = waitingFor(item.opId!).some(entry => entry.reason)
+    if (rules.quietUploads && !single && !refused) return showToastTop('网络不稳定，上传失败')
+    await alert('巡视', whyWaiting(item.opId!))
   }
   async function uploadPicForBeforeQianDao() {
     // the record may be one that was begun before

@@ -440,7 +440,11 @@ test('the simpler page asks less: no early photos, one text for every refusal', 
   expect(question()?.text).toBe('请先签到再进行操作')
   await tapQuestion('确定')
   await page.qiandao()
+  answer(photoUrl, () => new Reply(-1))
   await page.units.gotoTakePhoto()
+  expect(toasts().at(-1)).toBe('网络不稳定，上传失败')
+  // the photo settings' quality, not the full size of the other page
+  expect(client.native.findLast(([, , [type]]) => type === '10')?.[2][1]).toContain("quality:'80'")
   answer('POST /xunshi/towerSignOut', () => ({ status: '6', count: 30 }))
   const leaving = page.out.run()
   await settled()

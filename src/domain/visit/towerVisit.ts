@@ -41,6 +41,7 @@ export const towerPage: VisitRules = {
   beforeCheckIn: true,
   marks: true,
   qualityChoice: true,
+  quietUploads: false,
   fullCheckOut: true,
 }
 export const simplePage: VisitRules = {
@@ -49,6 +50,7 @@ export const simplePage: VisitRules = {
   beforeCheckIn: false,
   marks: false,
   qualityChoice: false,
+  quietUploads: true,
   fullCheckOut: false,
 }
 

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { http, httpBare, ok } from '@/core/http'
+import { http, httpBare, ok, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { keepFile, onAccepted, sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
@@ -59,8 +59,10 @@ export function channelTowers(channel: ChannelItem) {
 
   async function units() {
     if (!context.paizhaodanyuanList?.length) {
-      const { t } = await http<DictItem[]>({ method: 'post', url: '/xunshi/getPzlistForDwh' })
-      context.paizhaodanyuanList = asList(t)
+      const answer = await http<DictItem[]>({ method: 'post', url: '/xunshi/getPzlistForDwh' })
+      const refusal = refusedInWords(answer)
+      if (refusal) return void showToastTop(refusal)
+      context.paizhaodanyuanList = asList(answer.t)
     }
     return context.paizhaodanyuanList
   }
@@ -71,7 +73,7 @@ export function channelTowers(channel: ChannelItem) {
       if (!ok(near, '0')) return void alert('杆塔拍照', near.flag ?? '')
       return { at, items: await units() }
     })
-    if (!ready) return
+    if (!ready?.items) return
     const { at, items } = ready
     if (!items.length) return void showToastTop('没有需要拍照的部位')
     const shots = await photographUnits(items, unit => [`${tower.towerName}(${unit.label})`, at.addr ?? ''])

@@ -4,13 +4,43 @@ import { getUnitId } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
+import type { Degrees } from '@/domain/towers/records'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type FieldMap, type MapItem, point } from '@/kit/map/map'
 import { type StaffKind, staffKinds } from './people'
 import { dangerPictures, staffPictures } from './pictures'
 import { known, type Window } from './windows'
 
-type Row = Record<string, unknown>
+interface MapDanger {
+  id?: string
+  recordJdGps?: Degrees
+  recordWdGps?: Degrees
+  /** "1" a hazard, else a defect. */
+  dangerRecordType?: string | number
+  towerNo?: string
+  lineName?: string
+  unitName?: string
+  checkObjTypeStr?: string
+  checkObjTypeDescStr?: string
+  empName?: string
+  recordStartTimeStr?: string
+  recordPosition?: string
+  weather?: string
+  recordRemarks?: string
+}
+interface Placemark {
+  id?: string
+  /** "1" a special area, "2" a route. */
+  type?: string | number
+  name?: string
+  pointsArray?: string
+  pointNums?: string | number
+  polygonClass?: string | number
+  polylineClass?: string | number
+  polyStyleColor?: string
+  lineStyleColor?: string
+  lineStyleWidth?: string | number
+}
 interface Drawn {
   /** The map layer that it goes to. */
   layer: string
@@ -18,12 +48,12 @@ interface Drawn {
 }
 
 /** An open hazard or defect. */
-export function dangerMark(danger: Row, id: string): Drawn | undefined {
+export function dangerMark(danger: MapDanger, id: string): Drawn | undefined {
   const at = point(danger.recordJdGps, danger.recordWdGps)
   if (!at) return
   const hazard = String(danger.dangerRecordType) === '1'
   const layer = hazard ? 'yinhuan_items' : 'quexian_items'
-  const of = (field: string) => known(danger[field], '')
+  const of = (field: keyof MapDanger) => known(danger[field], '')
   const kind = hazard ? '隐患' : '缺陷'
   const data: Window = {
     title: '风险信息',
@@ -54,7 +84,7 @@ const readPoints = (text: unknown) =>
 const hex = (color: unknown) => (/^#?([0-9a-f]{6})$/i.exec(String(color))?.[1] ?? 'c22020').replace(/^/, '#')
 
 /** A special area, or a route that somebody has recorded; nothing for kinds that the map doesn't know. */
-export function placemark(place: Row, id: string): Drawn | undefined {
+export function placemark(place: Placemark, id: string): Drawn | undefined {
   const points = readPoints(place.pointsArray)
   const area = String(place.type) === '1'
   if (!points.length || (!area && String(place.type) !== '2')) return
@@ -93,7 +123,11 @@ interface Surroundings {
 /** The switches of the layers. Dangers, areas and routes around the user are fetched when they are first opened. */
 export function mapLayers(map: FieldMap, item: Surroundings) {
   const { lontitude: lng, latitude: lat } = item.userPosition
-  async function draw(url: string, drawn: (row: Row, id: string) => Drawn | undefined, timeout?: number) {
+  async function draw<Row extends { id?: string }>(
+    url: string,
+    drawn: (row: Row, id: string) => Drawn | undefined,
+    timeout?: number,
+  ) {
     const answer = await http<Row[]>({ method: 'get', url, params: { lng, lat }, timeout })
     if (!ok(answer, '0')) return
     asList(answer.t).forEach((row, index) => {
@@ -126,7 +160,9 @@ export function mapLayers(map: FieldMap, item: Surroundings) {
   const opened = ref(false)
   function open() {
     opened.value = !opened.value
-    loading.value ??= loadOnce(() => Promise.all([addMapDangermark(), addMapPlacemark(), initUser()]))
+    loading.value ??= loadOnce(() => Promise.all([addMapDangermark(), addMapPlacemark()]))
+    // the switches work without the count
+    if (opened.value && !userPositonNums.value) void initUser()
   }
   return { switches, off, toggle, opened, open, loading, userPositonNums }
 }

@@ -31,9 +31,28 @@ export function gotoDefectsReport(id: string, towerName: string) {
   goto(state, { item: { id, towerName } })
 }
 
-/** What the window of a tower tells of its condition and its patrols. */
-export function towerLines(tower: Record<string, unknown>, lineName: string): NonNullable<MapInfo['lines']> {
-  const of = (field: string) => known(tower[field], '')
+type Text = string | number | null
+/** A tower's build, its condition ("0" in `isDanger` is healthy) and its patrols. */
+interface TowerData {
+  towermodel?: Text
+  towertexture?: Text
+  towernature?: Text
+  practicalheight?: Text
+  wholeheight?: Text
+  realheight?: Text
+  isDanger?: Text
+  optime?: Text
+  username?: Text
+  unitName?: Text
+  moblieno?: Text
+  status?: Text
+  wxjts?: Text
+  avgzq?: Text
+  xscs?: Text
+}
+/** What the window of a tower tells of it. */
+export function towerLines(tower: TowerData, lineName: string): NonNullable<MapInfo['lines']> {
+  const of = (field: keyof TowerData) => known(tower[field], '')
   const healthy = of('isDanger') === '0'
   return [
     `杆塔型式:${of('towermodel')}`,
@@ -55,7 +74,7 @@ export function towerLines(tower: Record<string, unknown>, lineName: string): No
 const towerWindow = ({ id, towerName }: MapTower, lineName: string): Window => ({
   title: towerName,
   async load() {
-    const data = await httpBare<Record<string, unknown>[]>({
+    const data = await httpBare<TowerData[]>({
       method: 'get',
       url: '/bas/getTowerDataForMap',
       params: { id },

@@ -57,6 +57,18 @@ test('the O&M edition asks once for all, and waits a moment after a check-out', 
   expect(page.list.rows).toEqual([])
 })
 
+test.each<[ToDoEdition, string[]]>([
+  ['daiBanForXunShiUpgrades', ['巡视1', '隐患3', '缺陷4', '蹲守5']],
+  ['daiBanForXunShiYJ', ['巡视0', '风险3', '隐患0', '缺陷0', '蹲守0']],
+])('the tabs of %s where every problem is a hazard', async (edition, tabs) => {
+  saveSetting('danger_type_show', 2)
+  const t = { taskNum: 1, defectsNum: 2, dangerNum: 3, recordNum: 4, dunshouNum: 5 }
+  answer('POST /backLog/getDaiBanShuLiang', () => ({ status: 1, t }))
+  const { menu } = await open(edition)
+  expect(menu.tabs.value.map(tab => `${tab.label}${tab.count}`)).toEqual(tabs)
+  expect(menu.selected).toBe(menu.tabs.value[0].key)
+})
+
 const running = { opstatus: '1', ismyflag: '0', opusername: '赵磊' }
 test.each<[string, Partial<ToDoRow>, string]>([
   ['a tower', {}, 'qianDao'],

@@ -40,6 +40,7 @@ const content = ({ workContent, workContentStr }: ToDoRow) => !is(workContent, '
 /** The two generations of the list. */
 const editions = {
   daiBanForXunShiUpgrades: {
+    tabs: 'upgraded' as const,
     pageNum: 6,
     badge: (row: ToDoRow) => (isChannel(row) ? '通道' : row.workTypeStr),
     about: (row: ToDoRow) => [row.distance, content(row)],
@@ -47,6 +48,7 @@ const editions = {
     danger: ({ id }: TowerDanger) => gotoDetail('defectsUpgradesShenHeDetail', id),
   },
   daiBanForXunShiYJ: {
+    tabs: 'om' as const,
     pageNum: undefined,
     badge: (row: ToDoRow) => (isChannel(row) ? '通道' : '杆塔'),
     about: (row: ToDoRow) => [
@@ -71,8 +73,8 @@ async function position() {
 
 /** The towers and channels near the user with patrol work that waits or runs. */
 export function daiBanForXunShiCtrl(name: ToDoEdition) {
-  const { pageNum, badge, about, report, danger } = editions[name]
-  const menu = toDoMenu('upgraded', name)
+  const { tabs, pageNum, badge, about, report, danger } = editions[name]
+  const menu = toDoMenu(tabs, name)
   let near: Position | undefined
   const list = pagedList<ToDoRow>(async currentPage => {
     // one fix serves all pages, or rows would change places between them
@@ -103,7 +105,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
     gotoQianDao(row: ToDoRow) {
       expectChange()
       if (!isChannel(row)) Object.assign(row, { major: '1', notQueryDanger: true })
-      gotoQianDao(row, '1')
+      gotoQianDao(row, '1', isChannel(row))
     },
     daohang,
     gotoDefectsReport(row: ToDoRow) {

@@ -16,7 +16,7 @@ import { type Life, lifeKey, newLife, replaceTable, screen, type ScreenTable, se
 import { reloadOutbox } from '@/core/outbox'
 import { outboxStore } from '@/core/outboxStore'
 import '@/core/photoSettings'
-import { forgetDictionaries } from '@/kit/form/fields'
+import { forgetDictionaries } from '@/kit/form/dictionaries'
 import { planned } from '@/modules/planned'
 import { tables } from '@/modules/tables'
 import { files } from '@/plugins/files'

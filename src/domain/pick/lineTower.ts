@@ -1,20 +1,93 @@
-import { loading, notice } from '@/core/feedback'
-import { http, httpBare } from '@/core/http'
-import { pickOne } from '@/kit/pick/pickRows'
+import { notice } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { http, httpBare, type Request } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { Tower } from '@/domain/towers/records'
+import { type Field, fill, type Member, type Offer, textOf } from '@/kit/form/fields'
 
-/** Asks for one of the lines of a voltage grade; nothing when the server names none or the user gave up. */
-export async function pickLine(voltageGrade: string) {
-  const params = { status: 1, voltageGrade }
-  const what = { method: 'get', url: '/olvuDetectionJcky/getAllLine', params } as const
-  const { lineList: rows } = await loading(() => httpBare<{ lineList?: { id: string; lineName: string }[] }>(what))
-  const line = rows && (await pickOne({ title: '线路选择', rows, label: one => one.lineName }))
-  return line && { lineId: line.id, lineName: line.lineName }
+/** Where a form or a filter gets its lines and towers: a server's requests, or the database. Nothing opens no list. */
+export interface PlaceSource<R> {
+  lines(voltageGrade: string, record: R): Promise<readonly Offer<R>[] | undefined>
+  towers(lineId: string, record: R): Promise<readonly Offer<R>[] | undefined>
 }
-/** The same for a tower of a line. */
-export async function pickLineTower(lineId: string) {
-  const what = { method: 'get', url: '/olvuDetectionJcky/getAllTower', params: { lineId } } as const
-  const { t: rows } = await loading(() => http<{ id: string; towerNo: string }[]>(what))
-  if (!rows?.length) return void notice('该线路下没有杆塔')
-  const tower = await pickOne({ title: '杆塔选择', rows, label: one => one.towerNo })
-  return tower && { towerId: tower.id, towerNo: tower.towerNo }
+
+interface LineAnswer {
+  lineList?: { id: string; lineName: string }[]
+  t?: { xlid: string; lineName: string }[]
+}
+/** The lines that a request answers, in either of the servers' two shapes. */
+export async function askLines(what: Request): Promise<DictItem[] | undefined> {
+  const { lineList, t } = await httpBare<LineAnswer>(what)
+  if (lineList) return asList(lineList).map(line => ({ value: line.id, label: line.lineName }))
+  if (t) return asList(t).map(line => ({ value: line.xlid, label: line.lineName }))
+}
+/** The same for towers, named by their numbers. */
+export async function askTowers(what: Request): Promise<DictItem[]> {
+  const { t } = await http<Tower[]>(what)
+  return asList(t).map(tower => ({ value: tower.id, label: tower.towerNo ?? '' }))
+}
+/** The lines in service, and all towers of one. */
+export const linesInService = {
+  lines: (voltageGrade: string) =>
+    askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine', params: { status: 1, voltageGrade } }),
+  towers: (lineId: string) => askTowers({ method: 'get', url: '/olvuDetectionJcky/getAllTower', params: { lineId } }),
+}
+
+type Level<R> = Field<R> & {
+  /** What is said when the one above it has not been chosen yet. */
+  tooEarly?: string
+}
+interface PlaceOptions<R> {
+  source: PlaceSource<R>
+  /** Each of the three as the record names it; a place needs no grade, and no tower. */
+  grade?: Field<R>
+  line: Level<R>
+  tower?: Level<R>
+  /** The line whose towers are offered, where the screen has fixed it. */
+  lineId?: string
+  /** After each choice the next one opens by itself. */
+  follows?: boolean
+}
+
+/**
+ * The fields of a place: voltage grade, line, tower. Another choice empties those below it, with what hangs on them.
+ *
+ *     placeFields<Report>({
+ *       source: linesInService,
+ *       line: { key: 'lineId', labelKey: 'lineName', label: '线路' },
+ *       tower: { key: 'towerId', labelKey: 'towerNo', label: '杆塔', empties: ['span'] },
+ *     })
+ */
+export function placeFields<R extends object>({ source, follows, ...own }: PlaceOptions<R>): Field<R>[] {
+  const chosen = (field: Field<R> | undefined, record: R) => textOf(field && record[field.key])
+  const membersOf = ({ key, labelKey, empties = [] }: Field<R>): Member<R>[] => [key, labelKey ?? key, ...empties]
+  const above = (next: Field<R> | undefined, field: Field<R>): Field<R> => ({
+    ...field,
+    empties: [...(field.empties ?? []), ...(next ? membersOf(next) : [])],
+    changed(record) {
+      field.changed?.(record)
+      if (follows && next && chosen(field, record)) void fill(next, record)
+    },
+  })
+
+  const tower: Field<R> | undefined = own.tower && {
+    title: '杆塔选择',
+    async offers(record) {
+      const lineId = own.lineId || chosen(own.line, record)
+      if (!lineId) return void notice(own.tower?.tooEarly ?? '请先选线路！')
+      const towers = await source.towers(lineId, record)
+      return towers?.length === 0 ? void notice('该线路下没有杆塔') : towers
+    },
+    ...own.tower,
+  }
+  const line = above(tower, {
+    title: '线路选择',
+    async offers(record) {
+      const grade = chosen(own.grade, record)
+      return own.grade && !grade ? void notice(own.line.tooEarly ?? '请先选电压等级！') : source.lines(grade, record)
+    },
+    ...own.line,
+  })
+  const grade = own.grade && above(line, { dict: 'VOLTAGE_GRADE', ...own.grade })
+  return [grade, line, tower].filter(field => !!field)
 }

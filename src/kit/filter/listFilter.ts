@@ -1,16 +1,15 @@
 import { reactive } from 'vue'
 import { type Context, context } from '@/core/context'
-import { loading, openPopup, pick } from '@/core/feedback'
-import type { DictItem } from '@/core/helpers'
+import { openPopup } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { type Field, itemsOf, shownText } from '@/kit/form/fields'
 
 /** One search condition of a list: a form field, and how it travels. */
-export interface Condition extends Field {
+export interface Condition extends Field<Record<string, string>> {
   /** The request's name for it, when it is not `key`. */
   param?: string
-  /** Chosen among rows that are asked for when the user taps. */
-  offers?: () => Promise<readonly DictItem[] | undefined>
+  /** Its choices do not begin with "全部". */
+  withoutAll?: boolean
   /** How the server wants the text, besides the encoding of the request itself. */
   encode?: 'uri' | 'escape'
   /** A field emptied by hand leaves the earlier condition in force: only a reset takes it away. */
@@ -29,21 +28,19 @@ const encoders = {
 }
 const encodeText = (text: string, how?: Condition['encode']) => (how ? encoders[how](text) : text)
 
-const all: DictItem = { label: '全部', value: '' }
 /** A condition that is chosen from a list can be lifted there too. Its label is kept, so that the bar can name it. */
 function withAll(one: Condition): Condition {
-  const { key, label, labelKey = `${key}Label`, dict, items, offers, sticky, choose } = one
+  const { key, labelKey = `${key}Label`, dict, items, offers, sticky, withoutAll, choose } = one
   if (choose || !(dict || items || offers)) return one
   return {
     ...one,
     labelKey,
-    async choose() {
-      const rows = await loading(offers ?? (() => itemsOf(one)))
-      if (!rows) return
+    async offers(form) {
+      const rows = await (offers ? offers(form) : itemsOf(one))
       // a sticky one goes with the reset alone, and some rows bring an "全部" of their own
-      const asTheyAre = sticky || rows.some(row => !row.value)
-      const item = await pick(label, asTheyAre ? rows : [all, ...rows], row => row.label)
-      return item && { [key]: item.value, [labelKey]: item.value && item.label }
+      const asTheyAre = !rows || withoutAll || sticky || rows.some(row => !row.value)
+      const choices = asTheyAre ? rows : [{ label: '全部', value: '' }, ...rows]
+      return choices?.map(row => (row.value ? row : { ...row, also: { [labelKey]: '' } }))
     },
   }
 }

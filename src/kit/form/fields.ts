@@ -6,8 +6,6 @@ import { type Check, firstFailure } from './checks'
 import { type Dictionary, dictItems, type Items } from './dictionaries'
 import type { Rows } from './repeated'
 
-export { forgetDictionaries } from './dictionaries'
-
 export type Member<R> = keyof R & string
 /** A choice that may bring more into the record than its value and label. */
 export type Offer<R> = DictItem & { also?: Partial<R> }
@@ -22,7 +20,7 @@ export type Offer<R> = DictItem & { also?: Partial<R> }
  *       { key: 'buildDate', label: '投运日期', date: {} },
  *     ]
  */
-export interface Field<R = any> {
+export interface Field<R> {
   key: Member<R>
   label: string
   /**

@@ -5,11 +5,12 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, goto } from '@/core/screens'
 import type { Line } from '@/domain/towers/records'
-import { type Field, missing } from '@/kit/form/fields'
+import { passes } from '@/kit/form/checks'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { type Field, gaps } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { pickOne } from '@/kit/pick/pickRows'
-import { merge, mode, type Mode, type Values } from '../applications/changes'
+import { merge, mode, type Mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
 import { applicationReview, type LedgerFormParams } from '../applications/review'
 import { held } from '../held'
@@ -39,7 +40,7 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
 
   const record = reactive<Equipment>({})
   /** What an application would change, shown beside what the ledger has. */
-  const proposed = reactive<Values>({})
+  const proposed = reactive<Equipment>({})
   let towers: TowerRef[] = []
   /** The PMS id of a record that is in the ledger already. */
   let openedPmsId: string | undefined
@@ -69,20 +70,20 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
     merge(proposed, changes)
   })
 
-  const tower = (key: string, label: string, gap: string, idKey?: string): Field => ({
+  guardUnsaved(() => [record, opened], state)
+
+  const tower = (key: 'towerNo' | 'startTowerNo' | 'endTowerNo', label: string, missing: string): Field<Equipment> => ({
     key,
     label,
     required: true,
-    missing: gap,
-    async choose() {
-      const one = await pickOne({ title: label, rows: towers, label: ({ towerNo }) => towerNo })
-      return one && { [key]: one.towerNo, ...(idKey && { [idKey]: one.towerId }) }
-    },
+    missing,
+    offers: async () =>
+      towers.map(({ towerId, towerNo }) => ({ value: towerNo, label: towerNo, also: kind.stretch ? {} : { towerId } })),
   })
   const places = kind.stretch
     ? [tower('startTowerNo', '起始杆塔', '起始杆塔必填'), tower('endTowerNo', '终止杆塔', '终止杆塔必填')]
-    : [tower('towerNo', '所属杆塔', kind.applications ? '所属杆塔必填' : '请输入所属杆塔！', 'towerId')]
-  const basics: Field[] = [
+    : [tower('towerNo', '所属杆塔', kind.applications ? '所属杆塔必填' : '请输入所属杆塔！')]
+  const basics: Field<Equipment>[] = [
     { key: 'name', label: '设备名称', required: kind.nameRequired, missing: '设备名称必填' },
     ...places,
     { key: 'sbCode', label: '设备编码' },
@@ -91,7 +92,7 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
     // stopping and replacing change it
     { key: 'sbState', label: '设备状态', readonly: true, when: ({ sbState }) => !!sbState },
   ]
-  const sections: Section[] = [
+  const sections: Section<Equipment>[] = [
     { title: '基本信息', fields: basics },
     { title: '设备参数', fields: kind.details },
     { title: '备注', fields: [{ key: 'remarks', label: '备注', type: 'area' }] },
@@ -101,11 +102,7 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
   async function ready() {
     // without the server's record there is nothing that could go back whole
     if (!state.ready) return false
-    const gap = missing(basics, record)
-    if (gap) {
-      void (kind.applications ? alert('提示', gap) : notice(gap, 800))
-      return false
-    }
+    if (!passes(gaps(basics, record), kind.applications ? 'alert' : gap => notice(gap, 800))) return false
     if (kind.named && !record.name) record.name = kind.named(record)
     return !(await pmsIdTaken(url('checkPmsRepeat'), record, openedPmsId))
   }

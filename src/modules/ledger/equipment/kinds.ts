@@ -23,13 +23,29 @@ export interface Equipment {
   /** In a replacement, the record whose place it takes. */
   beforeId?: string
   tyDate?: string
-  /** Its model; the other details are named by the fields of its kind. */
+  remarks?: string
+  /** Model, maker, the unit that runs it (under either name), and the team that looks after it. */
   sbxh?: string
+  sccj?: string
+  ywdw?: string
+  ywDw?: string
+  whBz?: string
+  /** By kind: wires in the bundle, length, count, material, discs. */
+  fls?: string
+  cd?: string
+  sl?: string
+  cz?: string
+  ps?: string
+  /** In words: looked after for another owner, and insulated. */
+  ifDw?: string
+  isJy?: string
   /** Of a monitoring device. */
   deviceTypeStr?: string
   platformStr?: string
   installTime?: string
 }
+
+type Detail = Field<Equipment>
 
 /** Where it is, in tower numbers. */
 export const towersOf = ({ towerNo, startTowerNo, endTowerNo }: Equipment) =>
@@ -78,7 +94,7 @@ export interface Kind {
   /** Names a record that the user has not named. */
   named?: (record: Equipment) => string
   /** What its form asks beside name, codes, towers, state and date. */
-  details: Field[]
+  details: Detail[]
 }
 
 type Encode = Condition['encode']
@@ -102,11 +118,11 @@ const inService: Offered[] = [
   { ...byState, cleared: '在运' },
 ]
 
-const number = (key: string, label: string, unit?: string): Field => ({ key, label, type: 'number', unit })
-const model: Field = { key: 'sbxh', label: '设备型号' }
-const maker: Field = { key: 'sccj', label: '生产厂家' }
-const unit = (key = 'ywdw'): Field => ({ key, label: '运维单位' })
-const team: Field = { key: 'whBz', label: '维护班组' }
+const number = (key: keyof Equipment, label: string, unit?: string): Detail => ({ key, label, type: 'number', unit })
+const model: Detail = { key: 'sbxh', label: '设备型号' }
+const maker: Detail = { key: 'sccj', label: '生产厂家' }
+const unit = (key: 'ywdw' | 'ywDw' = 'ywdw'): Detail => ({ key, label: '运维单位' })
+const team: Detail = { key: 'whBz', label: '维护班组' }
 
 export const kinds: Record<KindName, Kind> = {
   conductor: {

@@ -1,9 +1,8 @@
 import { context } from '@/core/context'
-import { notice, pick } from '@/core/feedback'
 import { type DictItem, getDict } from '@/core/helpers'
 import { goto } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { pickLine, pickLineTower } from '@/domain/pick/lineTower'
+import { linesInService, placeFields } from '@/domain/pick/lineTower'
 import { pickMember, pickTeam } from '@/domain/pick/staff'
 import { listScreen } from '@/kit/list/listScreen'
 import { sendAndTell } from '@/kit/list/sendAndTell'
@@ -63,35 +62,18 @@ interface OnLine {
 }
 type Chosen = Record<string, string>
 
-// what was chosen within another grade or line does not hold any more
-const noTower = { towerId: '', towerNo: '' }
-const noLine = { lineId: '', lineName: '', ...noTower }
 /** Where the crossings lie. On the ledger of one line only the tower is left to choose. */
 function placeConditions(line?: string): Condition[] {
-  async function chooseTower({ lineId = '' }: Chosen) {
-    if (!line && !lineId) return void notice('请先选线路！')
-    return pickLineTower(line || lineId)
-  }
-  async function chooseLine({ voltageGrade }: Chosen) {
-    if (!voltageGrade) return void notice('请先选电压等级！')
-    const found = await pickLine(voltageGrade)
-    return found && { ...found, ...noTower, ...(await chooseTower(found)) }
-  }
-  async function chooseGrade() {
-    const grades = await getDict('VOLTAGE_GRADE')
-    if (!grades) return
-    context.dianyaList_opjilu = grades
-    const grade = await pick('电压等级', grades, one => one.label)
-    if (!grade) return
-    const { value: voltageGrade, label: voltageGradeName } = grade
-    return { voltageGrade, voltageGradeName, ...noLine, ...(await chooseLine({ voltageGrade })) }
-  }
-  const open = () => !line
-  return [
-    { key: 'voltageGrade', label: '电压等级', labelKey: 'voltageGradeName', choose: chooseGrade, when: open },
-    { key: 'lineId', label: '线路', labelKey: 'lineName', choose: chooseLine, when: open },
-    { key: 'towerId', label: '杆塔', labelKey: 'towerNo', choose: chooseTower },
-  ]
+  const grades = async () => (context.dianyaList_opjilu = await getDict('VOLTAGE_GRADE'))
+  const when = () => !line
+  return placeFields<Chosen>({
+    source: linesInService,
+    follows: true,
+    grade: { key: 'voltageGrade', label: '电压等级', labelKey: 'voltageGradeName', offers: grades, when },
+    line: { key: 'lineId', label: '线路', labelKey: 'lineName', when },
+    tower: { key: 'towerId', label: '杆塔', labelKey: 'towerNo' },
+    lineId: line,
+  }).map(one => ({ ...one, withoutAll: true }))
 }
 /** Who looks after a crossing, and who has entered or measured it. */
 const staffConditions = (team: string, person: string, label: string, cleared?: Partial<Condition>): Condition[] => [

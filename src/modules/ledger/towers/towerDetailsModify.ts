@@ -3,15 +3,14 @@ import { alert, busy, confirm, notice, once } from '@/core/feedback'
 import { http, ok, type Params, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo, switchTo } from '@/core/screens'
-import type { Line, Tower as LedgerTower } from '@/domain/towers/records'
-import type { Field } from '@/kit/form/fields'
+import type { Line } from '@/domain/towers/records'
+import { passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { pickOne } from '@/kit/pick/pickRows'
 import { towerEdit } from './towerEdit'
-import { towerSections } from './towerFields'
+import { type LedgerTower as Tower, towerSections } from './towerFields'
 
-/** The form's fields name the rest of it. */
-type Tower = Partial<LedgerTower>
 /** The main server wraps the tower; the cloud's answer is the tower itself. */
 type TowerData = Tower & { bCTower?: Tower; lineList?: Line[] }
 
@@ -47,24 +46,23 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     if (line === lineId) returnTo('towerModify', { item: line })
     else switchTo('towerModify', { item: line })
   }
-  const line: Field<Tower> = {
-    key: 'lineId',
-    label: '所属线路',
-    labelKey: 'lineName',
-    async choose() {
-      const found = await pickOne({ title: '所属线路', rows: lines, label: one => one.lineName })
-      return found && { lineId: found.id, lineName: found.lineName }
+  // a lock is set at once, and is nothing to be saved
+  guardUnsaved(() => ({ ...tower, lockStatus: '' }), state)
+
+  const identity: Field<Tower>[] = [
+    { key: 'towerName', label: '杆塔名称', required: true, missing: '杆塔名称不能为空！' },
+    { key: 'towerNo', label: '杆塔号', required: true, missing: '杆塔号不能为空！' },
+    {
+      key: 'lineId',
+      label: '所属线路',
+      labelKey: 'lineName',
+      offers: async () => lines.map(line => ({ value: line.id, label: line.lineName })),
     },
-  }
-  const sections = towerSections({
-    identity: [
-      { key: 'towerName', label: '杆塔名称', required: true },
-      { key: 'towerNo', label: '杆塔号', required: true },
-      line,
-      { key: 'orders', label: '排列序号', type: 'digit' },
-      { key: 'pylonPmsid', label: '物理杆塔' },
-      { key: 'pylonModel', label: '杆塔型号' },
-    ],
+    { key: 'orders', label: '排列序号', type: 'digit' },
+    { key: 'pylonPmsid', label: '物理杆塔' },
+  ]
+  const sections = towerSections<Tower>({
+    identity,
     state: [
       { key: 'status', label: '运行状态', dict: 'yes_no' },
       { key: 'lockStatus', label: '是否锁定', dict: 'yes_no', readonly: true },
@@ -79,9 +77,7 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     sections,
     goBack,
     saveModify: once(async () => {
-      if (!state.ready) return
-      if (!tower.towerName) return notice('杆塔名称不能为空！')
-      if (!tower.towerNo) return notice('杆塔号不能为空！')
+      if (!state.ready || !passes(gaps(identity, tower), 'notice')) return
       const answer = await busy('保存中...', 60_000, () => towerEdit('saveTowerModify', saved(id, tower)))
       if (!ok(answer, '1')) return notice('保存失败！')
       goBack()

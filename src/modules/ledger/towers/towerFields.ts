@@ -1,21 +1,36 @@
+import type { Tower } from '@/domain/towers/records'
 import type { Field } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 
-const text = (key: string, label: string): Field => ({ key, label })
-const number = (key: string, label: string, unit?: string): Field => ({ key, label, unit, type: 'number' })
-const chosen = (key: string, label: string, dict: string): Field => ({ key, label, dict })
+type Cycle = `inspectcycle${'' | 'major'}${'' | 'shudi' | 'qunzhong'}`
+type Kind = 'towerType' | 'pylonMaterial' | 'pylonModel' | 'towerLandform' | 'status'
+type Measure = 'nominalHeight' | 'pylonHeight' | 'spanLength' | 'pylonWeight' | 'realHeight' | 'altitudeHeight'
+type Other = 'assetOwner' | 'managerOrg' | 'assetProp' | 'pylonPmsid' | 'towerXzqy' | 'towerDistance' | 'descriptions'
+/** A tower as the ledger's forms have it; `status` "1" is in service. */
+export type LedgerTower = Partial<Tower & Record<Cycle | Kind | Measure | Other, string>>
+type Key = keyof LedgerTower
+
+const text = (key: Key, label: string) => ({ key, label })
+const number = (key: Key, label: string, unit?: string) => ({ key, label, unit, type: 'number' as const })
+const chosen = (key: Key, label: string, dict: string) => ({ key, label, dict })
 /** How often each of those who look after a tower must visit it. */
-const cycles = [
-  ['', '班组'],
-  ['shudi', '属地'],
-  ['qunzhong', '群众'],
-].flatMap(([whose, name]) => [
+const cycles = (
+  [
+    ['', '班组'],
+    ['shudi', '属地'],
+    ['qunzhong', '群众'],
+  ] as const
+).flatMap(([whose, name]) => [
   chosen(`inspectcycle${whose}`, `${name}专项周期`, 'inspectcycle'),
   chosen(`inspectcyclemajor${whose}`, `${name}专业周期`, 'inspectcyclemajor'),
 ])
 
 /** The fields of a tower record, as both its forms show them; what a form does in its own way goes in by section. */
-export const towerSections = (own: { identity: Field[]; state: Field[]; assetProp: Field }): Section[] => [
+export const towerSections = <R extends LedgerTower>(own: {
+  identity: Field<R>[]
+  state: Field<R>[]
+  assetProp: Field<R>
+}): Section<R>[] => [
   {
     title: '基本信息',
     fields: [

@@ -134,11 +134,11 @@ test('a form that the server refuses says why and saves nothing', async () => {
 })
 
 const modelRow = ({ sections }: Awaited<ReturnType<typeof openForm>>) =>
-  sections.value.find(({ of }) => of === 'dsjTower')!.fields.find(({ key }) => key === 'pylonModelId')!
+  sections.value.flatMap(part => (part.of ? part.fields : [])).find(({ key }) => key === 'pylonModelId')!
 
 test('a chosen model is applied for by its id, and its approver reads its name', async () => {
   const form = await openForm({ id: 'l-qd-004', show: '2' })
-  const shown = (ctrl: typeof form, values?: object) => shownText(modelRow(ctrl), values, modelRow(ctrl).items)
+  const shown = (ctrl: typeof form, values = {}) => shownText(modelRow(ctrl), values)
   expect(shown(form, form.record.dsjTower)).toBe('5B1-J2')
   void fill(modelRow(form), form.record.dsjTower)
   await settled()

@@ -5,25 +5,25 @@ import { type DictItem, getDict } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
-import type { Tower } from '@/domain/towers/records'
-import { type Field, missing } from '@/kit/form/fields'
+import { passes } from '@/kit/form/checks'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { type Field, gaps } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { merge, mode } from '../applications/changes'
 import { ledgerChanges } from '../applications/flow'
 import { applicationReview, type LedgerFormParams } from '../applications/review'
 import { pmsIdTaken } from '../lines/pmsId'
-import { towerSections } from './towerFields'
+import { type LedgerTower, towerSections } from './towerFields'
 import { towerModels } from './towerModels'
 
 /** A tower with its extension in the line ledger. */
-export interface TowerRecord extends Partial<Tower> {
-  /** "1" in service. */
-  status?: string
-  nominalHeight?: string
-  pylonModel?: string
-  dsjTower: { lineId?: string; pmsId?: string; pylonModelId?: string; sbState?: string; tyTime?: string }
+export interface TowerRecord extends LedgerTower {
+  /** The label of `assetProp`. */
+  zcxz?: string
+  dsjTower: Partial<Record<'lineId' | 'pmsId' | 'pylonModelId' | 'sbState' | 'tyTime' | 'stopTime' | Flag, string>>
 }
+type Flag = 'isTgjs' | 'isHx' | 'isZj' | 'isZd'
 interface FormAnswer {
   basCTower?: Partial<TowerRecord>
   /** The tower that is being replaced. */
@@ -33,7 +33,7 @@ interface FormAnswer {
 
 const titles: Record<string, string> = { [mode.view]: '杆塔详情', [mode.modify]: '杆塔修改' }
 
-const flag = (key: string, label: string): Field => ({ key, label, dict: 'JCGL_YES_NO' })
+const flag = (key: Flag, label: string) => ({ key, label, dict: 'JCGL_YES_NO' })
 
 /** One tower: looked at, or changed by an application that approvers must accept. */
 export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormParams) {
@@ -72,6 +72,8 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     if (review.application) void nameProposals()
   })
 
+  guardUnsaved(() => [record, review.application], state)
+
   /** An application holds codes and ids; whoever decides on it reads their names. */
   async function nameProposals() {
     for (const { dsjTower } of [record, proposed]) void models.findName(dsjTower?.pylonModelId)
@@ -89,8 +91,8 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     { key: 'towerName', label: '杆塔名称', required: true, missing: '杆塔名称必填' },
     { key: 'towerNo', label: '杆塔编号', required: true, missing: '杆塔编号必填' },
   ]
-  const sections = computed((): Section[] => [
-    ...towerSections({
+  const sections = computed((): Section<TowerRecord>[] => [
+    ...towerSections<TowerRecord>({
       identity: [...identity, { key: 'voltageGrade', label: '电压等级', items: grades.value, readonly: true }],
       state: [
         {
@@ -133,8 +135,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
     saveSh: once(async () => {
       // without the server's record there is nothing that could be changed
       if (!state.ready) return
-      const gap = missing(identity, record)
-      if (gap) return alert('提示', gap)
+      if (!passes(gaps(identity, record), 'alert')) return
       const { pmsId } = record.dsjTower
       const taken = await pmsIdTaken('/towerTaiZhang/checkPmsRepeat', { pmsId, lineId: record.lineId }, openedPmsId)
       if (taken) return

@@ -1,6 +1,6 @@
 import { alert } from '@/core/feedback'
 import { httpBare } from '@/core/http'
-import { switchTo } from '@/core/screens'
+import { leave, switchTo } from '@/core/screens'
 
 /** The three ways to put a tower right, each a screen. */
 export const tabs = [
@@ -17,5 +17,5 @@ export async function checkHasQuanXian() {
   return false
 }
 export async function openTab(tab: Tab) {
-  if (tab !== 'ganTaXinZen' || (await checkHasQuanXian())) switchTo(tab)
+  if (tab !== 'ganTaXinZen' || (await checkHasQuanXian())) await leave(() => switchTo(tab))
 }

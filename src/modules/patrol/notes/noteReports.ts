@@ -23,7 +23,7 @@ export interface ReportForm {
 }
 export interface ReportKind {
   title: string
-  fields: Field[]
+  fields: Field<ReportForm['more']>[]
   tower: (note: QuickNote) => Tower | undefined
   /** What is said, in this order, when something is missing. */
   gaps: (form: ReportForm, photos: number) => [missing: boolean, text: string][]

@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { choices, closeChoices, tapChoice } from '../../../test/choices'
+import { answer, settled, signIn } from '../../../test/client'
+import { feedback } from '@/core/feedback'
+import { fill } from '@/kit/form/fields'
+import { askLines, placeFields } from './lineTower'
+
+function place(given: object) {
+  signIn()
+  const record = { grade: '', line: '', lineName: '', tower: '', towerNo: '', span: '', ...given }
+  const [grade, line, tower] = placeFields<typeof record>({
+    source: {
+      lines: async () => ['甲线', '乙线', '新线'].map(label => ({ label, value: label[0] })),
+      towers: async lineId => (lineId === '新' ? [] : [{ label: '001', value: `${lineId}1` }]),
+    },
+    follows: true,
+    grade: { key: 'grade', label: '' },
+    line: { key: 'line', labelKey: 'lineName', label: '' },
+    tower: { key: 'tower', labelKey: 'towerNo', label: '', empties: ['span'] },
+  })
+  async function tap(level: 'grade' | 'line' | 'tower') {
+    void fill({ grade, line, tower }[level], record)
+    await settled()
+  }
+  return { record, tap }
+}
+const filled = { grade: '500', line: '甲', lineName: '甲线', tower: '甲1', towerNo: '001', span: '300' }
+const noTower = { tower: '', towerNo: '', span: '' }
+
+test.each([
+  ['grade', '220kV', { grade: '220', line: '', lineName: '', ...noTower }],
+  ['line', '乙线', { ...filled, line: '乙', lineName: '乙线', ...noTower }],
+  ['line', '甲线', filled],
+] as const)('as the %s, %s keeps only what still holds, and opens the next choice', async (level, label, left) => {
+  const { record, tap } = place(filled)
+  await tap(level)
+  await tapChoice(label)
+  await closeChoices()
+  expect(record).toEqual(left)
+})
+
+test.each([
+  ['line', {}, '请先选电压等级！'],
+  ['tower', { grade: '500' }, '请先选线路！'],
+  ['tower', { line: '新' }, '该线路下没有杆塔'],
+] as const)('no %s is offered for %o', async (level, given, said) => {
+  await place(given).tap(level)
+  expect([choices(), feedback.overlays.at(-1)?.text]).toEqual([undefined, said])
+})
+
+test.each([
+  [{ lineList: [{ id: '1', lineName: '甲线' }] }, [{ value: '1', label: '甲线' }]],
+  [{ t: [{ xlid: '1', lineName: '甲线' }] }, [{ value: '1', label: '甲线' }]],
+  [{ status: '1', t: null }, undefined],
+])('the lines of %o', async (reply, lines) => {
+  signIn()
+  answer('GET /olvuDetectionJcky/getAllLine', () => reply)
+  expect(await askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine' })).toEqual(lines)
+})

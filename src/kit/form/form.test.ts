@@ -1,0 +1,185 @@
+import { describe, expect, test, vi } from 'vitest'
+import { reactive } from 'vue'
+import { tapChoice } from '../../../test/choices'
+import { answer, askedAll, openScreen, question, settled, signIn, silence, tapQuestion } from '../../../test/client'
+import { context, forgetUser } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { back, goto, leave, stack } from '@/core/screens'
+import { passes } from './checks'
+import { dictionaries, dictItems } from './dictionaries'
+import { enter, type Field, fill, gaps, missing, shownText, tapItem, withComputed } from './fields'
+import { cleanNumber, stepped } from './numbers'
+import { addRow, removeRow, repeated } from './repeated'
+import { guardUnsaved } from './unsaved'
+
+const items = ['甲', '乙', '丙'].map((label, at) => ({ label, value: String(at) }))
+
+test.each([
+  ['12..3.45678', { decimals: 4 }, '123.4567'],
+  ['.5', {}, '5'],
+  ['1.2.3', {}, '1.23'],
+  ['-22,8km', {}, '228'],
+  ['7.', { decimals: 4 }, '7.'],
+  ['7.5', { decimals: 0 }, '7'],
+  ['-1234.567', { whole: 3, decimals: 2, minus: true }, '-123.56'],
+])('%s is cleaned with %o to %s', (typed, digits, kept) => expect(cleanNumber(digits)(typed)).toBe(kept))
+
+test.each([
+  ['1.1', 1, '1.15'],
+  ['0.03', -1, '0.00'],
+  ['1.8', 1, '1.80'],
+  ['', 1, '0.05'],
+] as const)('%s stepped by %i is %s', (text, direction, next) =>
+  expect(stepped(text, { by: 0.05, min: 0, max: 1.8 }, direction)).toBe(next),
+)
+
+describe('dictionaries', () => {
+  const asks = () => askedAll('GET /user/getDictByType').length
+  test.each([
+    ['a logout', () => (forgetUser(), signIn('sunhao'))],
+    ['a change of deployment', () => (context.serverUrl = context.serverUrl.replace('//', '//other.'))],
+  ])('one is asked for once, and again after %s', async (_, happens) => {
+    signIn()
+    await Promise.all([dictItems('VOLTAGE_GRADE'), dictItems('VOLTAGE_GRADE')])
+    expect(asks()).toBe(1)
+    happens()
+    await dictItems('VOLTAGE_GRADE')
+    expect(asks()).toBe(2)
+  })
+  test('a failure is not kept, and two sources do not share a name', async () => {
+    signIn()
+    answer('GET /user/getDictByType', silence)
+    await expect(dictItems('PHASE')).rejects.toThrow()
+    answer('GET /user/getDictByType', () => ({ status: '0', t: items }))
+    expect(await dictItems('PHASE')).toEqual(items)
+    expect(await dictionaries(async () => items.slice(2))('PHASE')()).toEqual([items[2]])
+  })
+})
+
+test('another choice empties what hangs on it and brings what comes with it; the same one empties nothing', async () => {
+  const form = { kind: '0', kindName: '甲', part: 'x', unit: '' }
+  const field: Field<typeof form> = {
+    key: 'kind',
+    label: '种类',
+    labelKey: 'kindName',
+    empties: ['part', 'unit'],
+    offers: async () => [items[0], { ...items[1], also: { unit: 'm' } }],
+  }
+  async function choose(label: string) {
+    void fill(field, form)
+    await settled()
+    await tapChoice(label)
+    return form
+  }
+  expect(await choose('甲')).toMatchObject({ part: 'x' })
+  expect(await choose('乙')).toEqual({ kind: '1', kindName: '乙', part: '', unit: 'm' })
+})
+
+test.each([
+  ['ticks', '0,2', '甲、丙'],
+  ['radio', '0', '甲'],
+] as const)('a row of %s', (type, stored, shown) => {
+  const form = { value: '' }
+  const field: Field<typeof form> = { key: 'value', label: '', type, items }
+  for (const at of [2, 1, 1, 0]) tapItem(field, form, items[at], items)
+  expect([form.value, shownText(field, form)]).toEqual([stored, shown])
+})
+
+describe('a measurement', () => {
+  interface Reading {
+    d?: string
+    f?: string
+    m?: string
+    length?: string
+    double?: string
+    spans?: { name?: string }[]
+  }
+  const fields: Field<Reading>[] = [
+    { key: 'd', label: '角度', angle: ['f', 'm'], required: true, clean: cleanNumber({ whole: 2 }) },
+    { key: 'length', label: '长度', required: ({ d }) => d !== '0' },
+    { key: 'double', label: '两倍', computed: ({ length }) => length && String(2 * Number(length)) },
+    repeated<Reading>({
+      key: 'spans',
+      label: '档',
+      required: true,
+      fields: [{ key: 'name', label: '档名', required: true }],
+      fresh: () => ({}),
+    }),
+  ]
+  const angle = { d: '1', f: '0', m: '0' }
+
+  test.each([
+    [{ d: '1', f: '2' }, '请输入角度！'],
+    [{ ...angle, length: ' ' }, '请输入长度！'],
+    [{ ...angle, d: '0', spans: [] }, '请添加档！'],
+    [{ ...angle, length: '3', spans: [{ name: 'a' }, {}] }, '请输入档名！'],
+    [{ ...angle, length: '3', spans: [{ name: 'a' }] }, undefined],
+  ])('%o lacks %s', (reading, gap) => expect(missing(fields, reading)).toBe(gap))
+
+  test.each([
+    ['toast', () => feedback.toasts],
+    ['notice', () => feedback.overlays],
+    ['alert', () => feedback.questions],
+  ] as const)('the first failure of an order of its own is told as a %s', (told, shown) => {
+    expect(passes([[false, '没事'], ...gaps(fields, {}, ['length', 'd'])], told)).toBe(false)
+    expect(shown()).toMatchObject([{ text: '请输入长度！' }])
+  })
+
+  test('what is sent follows the last reading, and every part of an angle is cleaned', () => {
+    const reading: Reading = { length: '1', double: '2' }
+    enter(fields[1], reading, '4')
+    enter(fields[0], reading, '4x56', 'm')
+    expect(withComputed(fields, reading)).toEqual({ length: '4', double: '8', m: '45' })
+  })
+
+  test('rows are added apart from each other, and the one asked about goes', async () => {
+    const reading = reactive<Reading>({})
+    for (const name of 'ab') {
+      addRow(fields[3], reading)
+      reading.spans!.at(-1)!.name = name
+    }
+    for (const button of ['取消', '确定']) {
+      void removeRow(fields[3], reading, reading.spans![0])
+      await tapQuestion(button)
+    }
+    expect(reading.spans).toEqual([{ name: 'b' }])
+  })
+})
+
+describe('leaving a form', () => {
+  function openForm() {
+    signIn()
+    goto('signList')
+    goto('sign')
+    const form = reactive<{ name?: string; height?: string | number }>({})
+    const state = reactive({ ready: false })
+    const { saved } = openScreen(() => guardUnsaved(() => form, state), stack[1].life).ctrl
+    form.height = 12
+    state.ready = true
+    return { form, saved }
+  }
+  test('asks only about what the user has changed since it was loaded or saved', async () => {
+    const { form, saved } = openForm()
+    const go = vi.fn()
+    Object.assign(form, { name: '', height: '12' })
+    await leave(go)
+    form.name = '甲'
+    saved()
+    await leave(go)
+    expect(go).toHaveBeenCalledTimes(2)
+  })
+  test.each([
+    ['继续填写', 2],
+    ['离开', 1],
+  ])('"%s" leaves %i screens', async (button, left) => {
+    openForm().form.name = '甲'
+    void leave()
+    await tapQuestion(button)
+    expect(stack).toHaveLength(left)
+  })
+  test('a form that ends itself after its save is not asked', () => {
+    openForm().form.name = '甲'
+    back()
+    expect([stack.length, question()]).toEqual([1, undefined])
+  })
+})

@@ -1,0 +1,70 @@
+import { afterEach, expect, test, vi } from 'vitest'
+import { openScreen, question, settled, toasts } from '../../../test/client'
+import type { ManyOptions } from './pickRows'
+import { treeChoice } from './pickTree'
+import { rowChoice } from './rowChoice'
+
+afterEach(() => void vi.useRealTimers())
+interface Person {
+  id: number
+  name: string
+}
+async function open(options: Partial<ManyOptions<Person>>) {
+  const done = vi.fn()
+  const all = { title: '', label: (one: Person) => one.name, many: true, ...options }
+  const { ctrl } = openScreen(() => rowChoice(all, done))
+  await settled()
+  return { ...ctrl, done, shown: () => ctrl.list.rows.map(({ row }) => row) }
+}
+
+test("ticks on a server's rows stay through pages and searches, in the order of the taps", async () => {
+  vi.useFakeTimers()
+  const pages = vi.fn(async (pageNo: number, search: string) => ({
+    rows: [{ id: search ? 1 : pageNo, name: search }],
+    more: true,
+  }))
+  const sheet = await open({ pages, idOf: one => one.id, chosen: [{ id: 9, name: '' }] })
+  await sheet.list.loadMore()
+  for (const row of sheet.shown().reverse()) sheet.tap(row)
+  sheet.text.value = ' 李 '
+  await vi.advanceTimersByTimeAsync(300)
+  expect(pages).toHaveBeenLastCalledWith(1, '李')
+  expect(sheet.shown().map(sheet.isPicked)).toEqual([true])
+  sheet.confirm()
+  expect(sheet.done.mock.calls[0][0].map((one: Person) => one.id)).toEqual([9, 2, 1])
+})
+
+test('the last of very many rows can be reached, and comes back as the very row', async () => {
+  const rows = Array.from({ length: 250 }, (_, id) => ({ id, name: `${id}号` }))
+  const sheet = await open({ rows })
+  while (sheet.list.more) await sheet.list.loadMore()
+  sheet.tap(sheet.shown().at(-1)!)
+  sheet.confirm()
+  expect(sheet.done.mock.calls[0][0][0]).toBe(rows[249])
+})
+
+test('rows are found by pinyin; where hidden ticks do not count, none may be left', async () => {
+  const rows = ['李伟', '孙浩'].map((name, id) => ({ id, name }))
+  const sheet = await open({ rows, chosen: [rows[0]], shownOnly: true, told: 'alert' })
+  sheet.text.value = 'sunh'
+  await vi.waitFor(() => expect(sheet.shown()).toEqual([rows[1]]), 20_000)
+  sheet.confirm()
+  expect([question()?.text, sheet.done.mock.calls]).toEqual(['至少选择一条！', []])
+}, 30_000)
+
+test('a tree is fetched level by level, again after a failure, and answers leaves with their paths', async () => {
+  const done = vi.fn()
+  const children = vi.fn(async (node: string) => [`${node}1`, `${node}2`]).mockRejectedValueOnce(new Error())
+  const leaf = (node: string) => node.length === 3
+  const tree = treeChoice({ title: '', roots: ['a', 'b'], children, leaf, label: String, many: true }, done)
+  const tap = (node: string) => tree.tap(tree.rows.value.find(row => row.node === node)!)
+  await expect(tap('a')).rejects.toThrow()
+  tree.confirm()
+  expect(toasts()).toEqual(['至少选择一条！'])
+
+  for (const node of ['a', 'a2', 'a22', 'a21', 'a', 'a']) await tap(node)
+  expect(tree.rows.value.map(row => row.node)).toEqual(['a', 'a1', 'a2', 'a21', 'a22', 'b'])
+  expect(children).toHaveBeenCalledTimes(3)
+  tree.confirm()
+  expect(done).toHaveBeenCalledExactlyOnceWith(['a22', 'a21'].map(node => ({ node, path: ['a', 'a2'] })))
+})

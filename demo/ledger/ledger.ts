@@ -310,6 +310,14 @@ const notes = part(world =>
     })),
 )
 
+/** Patrols from before this world began. */
+const earlierVisits = ['2026-05-18', '2026-04-16'].map(day => ({
+  towerId: 'l-qd-007',
+  userid: 'u-liwei',
+  intime: `${day} 09:12:00`,
+  outtime: `${day} 09:31:00`,
+}))
+
 const statistics: Answers = {
   'POST /towerTaiZhang/getTuZhiList': ({ pageNo, pageSize }) =>
     page(
@@ -359,7 +367,7 @@ const statistics: Answers = {
           .filter(one => (!jgid || one.office.id === jgid) && one.empName.includes(decoded(asked.opusername)))
           .map(one => ({ ...one, officeName: one.office.name })),
       5: () =>
-        visits(world)
+        [...visits(world), ...earlierVisits]
           .filter(visit => !id || visit.towerId === id)
           .map(visit => ({
             ...visit,

@@ -12,6 +12,7 @@ import {
   signIn,
   tapQuestion,
 } from '../../../test/client'
+import { Reply } from '../../../demo/answers'
 import { riskPhotos } from './attachments'
 import { newRecord, uriText } from './dangerRecord'
 
@@ -59,4 +60,14 @@ test('a camera photo may be drawn on; each photo is deleted by its own id, howev
   await tapQuestion('确认')
   expect(asked('POST /danger/deletePic')).toEqual({ id: '1234567890123456781' })
   expect(list.photos.map(photo => photo.id)).toEqual(['1234567890123456782'])
+})
+
+test.each([false, true])('a photo whose answer got lost is not doubled (of a tracking record: %s)', async tracking => {
+  const { ctrl: list } = openScreen(() =>
+    riskPhotos({ owner: () => 'r1', when: 'now', tracking, purpose: tracking ? 'gzpz' : 'fxsb' }),
+  )
+  const store = client.answers[upload]
+  answer(upload, async (...call) => (await store(...call), new Reply(-1)))
+  await list.take()
+  expect([await list.send(), askedAll(upload).length, list.photos[0].id]).toEqual([0, 1, expect.any(String)])
 })

@@ -38,8 +38,9 @@ export function trackingRecords({ fields, saved }: TrackingOptions = {}) {
   const draft = recordDraft({
     name: 'tracking',
     fresh: () => ({ remark: '', sent: undefined as Sent | undefined }),
-    photos: owner => riskPhotos({ owner, mark: () => [state.record.towerName ?? ''], when: 'later', purpose: 'gzpz' }),
-    voices: owner => riskVoices({ owner, when: 'later', fileType: '2' }),
+    photos: owner =>
+      riskPhotos({ owner, mark: () => [state.record.towerName ?? ''], when: 'later', purpose: 'gzpz', tracking: true }),
+    voices: owner => riskVoices({ owner, when: 'later', fileType: '2', tracking: true }),
   })
 
   /** Asks for the tracking records again; for another danger record its own note is taken up too. */

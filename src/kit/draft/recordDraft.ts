@@ -1,9 +1,10 @@
 import { reactive, type Reactive, watch } from 'vue'
 import { account, context } from '@/core/context'
 import { locals } from '@/core/locals'
-import { type SendOptions, sendWaiting, takeBack, written } from '@/core/outbox'
+import { type SendOptions, sendWaiting, written } from '@/core/outbox'
 import { utils } from '@/core/position'
-import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
+import { type Attachment, isFresh, onPhone } from '@/kit/photos/destinations'
+import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { type VoiceNote, voiceNotes, type VoiceNotesOf } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
 
@@ -20,14 +21,13 @@ interface Options<F> {
   /** What an untouched form holds; plain values only, as they are written down. */
   fresh: () => F
   /** The record's photos and voice notes; `owner` answers the id that they are filed under. */
-  photos: (owner: () => string) => PhotoListOf
+  photos?: (owner: () => string) => PhotoListOf
   voices?: (owner: () => string) => VoiceNotesOf
 }
 interface Kept<F> {
   id: string
   form: F
-  /** With the members that a screen keeps with a photo. */
-  photos: (Pick<Photo, 'file' | 'id' | 'source'> & { [member: string]: unknown })[]
+  photos: Omit<Photo, 'preview'>[]
   notes: Omit<VoiceNote, 'preview'>[]
 }
 /** A draft of an earlier release names no deployment: it goes to the first on which its form is opened. */
@@ -42,10 +42,16 @@ const sentPicture = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="100" height="100" fill="#e3eef8"/><text x="50" y="56" text-anchor="middle" font-size="18" fill="#0b4f8a">已上传</text></svg>',
 )}`
 /** A kept file as it is now: one that has gone up in the meantime is not on the phone any more. */
-async function found<T extends { file: string }>(attached: T, gone = '') {
-  const preview = await files.preview(attached.file).catch(() => undefined)
-  return { ...attached, file: preview ? attached.file : '', preview: preview ?? gone }
+async function found<T extends Omit<Attachment, 'preview'>>(one: T, unattended: boolean, gone = '') {
+  const preview = await files.preview(one.file).catch(() => '')
+  // one that cannot be read must not pass for one that was sent
+  const sent = !preview && (unattended || !isFresh(one))
+  return sent ? { ...one, file: '', preview: gone } : { ...one, preview }
 }
+const added = <T extends Attachment>(all: T[]) => all.filter(one => !one.stored).map(({ preview: _, ...one }) => one)
+/** Puts what an earlier visit has left behind what the record had, and before what has been added since. */
+const putBack = <T extends Attachment>(all: T[], old: T[]) =>
+  all.splice(all.filter(one => one.stored).length, 0, ...old)
 
 /**
  * A record that is being written, with its photos and voice notes. The files are filed under an id made here, so that
@@ -55,8 +61,8 @@ async function found<T extends { file: string }>(attached: T, gone = '') {
  */
 export function recordDraft<F extends object>({ name: first, fresh, ...own }: Options<F>) {
   const owner = () => draft.id
-  const photos = own.photos(owner)
-  const voices = own.voices?.(owner) ?? voiceNotes({ owner })
+  const photos = own.photos?.(owner) ?? photoList({ to: onPhone() })
+  const voices = own.voices?.(owner) ?? voiceNotes({ to: onPhone() })
 
   const draft = reactive({
     id: utils.getUUID(),
@@ -74,9 +80,12 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
   let looked = Promise.resolve()
 
   function begin(form: F) {
-    lookingUp = ''
     photos.clear()
     voices.clear()
+    restart(form)
+  }
+  function restart(form: F) {
+    lookingUp = ''
     Object.assign(draft, { id: utils.getUUID(), form, filed: false, resumed: false })
     begun = JSON.stringify(form)
   }
@@ -85,8 +94,8 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
     const kept: Kept<F> = {
       id: draft.id,
       form: draft.form as F,
-      photos: photos.photos.map(({ preview: _, ...photo }) => photo),
-      notes: voices.notes.map(({ preview: _, ...note }) => note),
+      photos: added(photos.photos),
+      notes: added(voices.notes),
     }
     const touched = kept.photos.length || kept.notes.length || JSON.stringify(kept.form) !== begun
     if (touched && !draft.filed) locals.setObject(key, kept)
@@ -105,12 +114,12 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
   }
   async function lookUp(id: string, old: Kept<F>['photos'], notes: Kept<F>['notes']) {
     lookingUp = id
-    const there = await Promise.all(old.map(photo => found(photo, sentPicture)))
-    const spoken = await Promise.all(notes.map(note => found(note)))
+    const there = await Promise.all(old.map(photo => found(photo, photos.unattended, sentPicture)))
+    const spoken = await Promise.all(notes.map(note => found(note, voices.unattended)))
     if (lookingUp !== id) return
     lookingUp = ''
-    photos.photos.unshift(...there)
-    voices.notes.unshift(...spoken)
+    putBack(photos.photos, there)
+    putBack(voices.notes, spoken)
   }
   open(first)
   watch([() => draft.form, () => photos.photos, () => voices.notes], keep, { deep: true })
@@ -136,10 +145,10 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
     /** Throws away what has been begun, with its files. */
     async discard() {
       await looked
-      const old = [...photos.photos, ...voices.notes]
-      begin(fresh())
+      const gone = [photos.discard(), voices.discard()]
+      restart(fresh())
       keep()
-      for (const { file } of old) if (file) await takeBack(file)
+      await Promise.all(gone)
     },
     /** Begins the next record: no file of this one reaches it, and no text but those given. */
     renew(form: Partial<F> = {}) {

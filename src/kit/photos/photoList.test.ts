@@ -5,27 +5,24 @@ import {
   client,
   localFile,
   openScreen,
+  question,
   settled,
   signIn,
   tapQuestion,
   tapSheet,
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
+import { outbox, sendWaiting } from '@/core/outbox'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { onPhone, toMember, toRecord } from './destinations'
 import { photoList, type PhotoOptions } from './photoList'
 
 const upload = 'POST /image/upload'
 const remove = vi.fn(async (_id: string) => {})
-const open = (more: Partial<PhotoOptions> = {}) =>
-  openScreen(() =>
-    photoList({
-      owner: () => 'r1',
-      mark: () => ['001号塔', ''],
-      when: 'now',
-      to: { url: '/image/upload', fields: () => ({ opid: 'r1' }) },
-      remove,
-      ...more,
-    }),
-  ).ctrl
+const target = { url: '/image/upload', fields: () => ({ opid: 'r1' }) }
+const listOf = (options: () => PhotoOptions) => openScreen(() => photoList(options())).ctrl
+const open = ({ when = 'now' }: { when?: 'now' | 'later' } = {}) =>
+  listOf(() => ({ mark: () => ['001号塔', ''], to: toRecord({ ...target, owner: () => 'r1', when, remove }) }))
 /** Lets the server answer an upload when the test says so: `arrive.get('a.jpg')!()`. */
 const arrive = new Map<string, () => void>()
 const holdUploads = () =>
@@ -95,7 +92,7 @@ test('one that the server did not get stays, is shown as failed, and goes up whe
   await list.take()
   expect([list.state(list.photos[0]), client.files.size]).toEqual(['failed', 1])
   answer(upload, () => 'p1')
-  await list.again()
+  await list.send()
   expect([list.state(list.photos[0]), list.photos[0].id, client.files.size]).toEqual([undefined, 'p1', 0])
 })
 
@@ -105,8 +102,146 @@ test('kept for later, all go up with the record, and what is left over shows aga
   await list.take()
   expect(askedAll(upload)).toHaveLength(0)
   answer(upload, (_params, _world, { files }) => (files[0].name === '1.jpg' ? 'p1' : ''))
-  expect(await list.sendAll()).toBe(1)
+  expect(await list.send()).toBe(1)
   const again = open({ when: 'later' })
   await again.restore()
   expect(again.photos.map(photo => photo.file)).toEqual(['file:///data/2.jpg'])
 })
+
+const texts = (left: unknown, right: string, bottom: string) => ({
+  flagTopLeftText: left,
+  flagTopRightText: right,
+  flagBottomText: bottom,
+  fontSize: 38,
+})
+test.each([
+  ['blank', undefined, texts('', '', '')],
+  ['partial', (slot?: string) => ({ flagTopLeftText: slot }), texts('起降点', '', '')],
+  [
+    'whole',
+    (slot?: string) => ['001号塔', slot!],
+    texts(expect.stringMatching(/^\d{4}-/), '李伟', '001号塔<br/>起降点'),
+  ],
+])('a watermark can be %s', async (_case, mark, burnt) => {
+  await listOf(() => ({ mark, to: onPhone() })).take('起降点')
+  expect(JSON.parse(client.native[0][2][1] as string)).toEqual(burnt)
+})
+
+test('camera and gallery each take a size of their own', async () => {
+  const camera = { targetWidth: 700, targetHeight: 900, quality: 100 }
+  const gallery = { targetWidth: 600, targetHeight: 800, quality: 80 }
+  const list = listOf(() => ({ camera, gallery, to: onPhone() }))
+  await list.take()
+  await list.pick()
+  expect(client.native.map(([, , [options]]) => options)).toMatchObject([
+    { ...camera, shuiying: '0' },
+    { ...gallery, gallery: true },
+  ])
+})
+
+test('a slot holds one photo: the new replaces the old, unless the camera was closed', async () => {
+  const list = listOf(() => ({ slots: ['起降点', '无人机'], to: onPhone() }))
+  await list.take('无人机')
+  expect(list.lacking()).toBe('起降点')
+  await list.take('起降点')
+  await list.take('无人机')
+  client.script.takePhoto = 'ERROR'
+  await list.take('起降点')
+  expect([list.lacking(), list.inSlot('无人机')?.file]).toEqual([undefined, 'file:///data/3.jpg'])
+  expect([...client.files.keys()]).toEqual(['file:///data/2.jpg', 'file:///data/3.jpg'])
+})
+
+function formWithPhoto() {
+  const { ctrl: draft, leave } = openScreen(() => {
+    const draft = recordDraft({
+      name: 'form',
+      fresh: () => ({ picture: '' }),
+      photos: () => photoList({ single: true, to: toMember({ ...target, set: ([one]) => fill(one?.path) }) }),
+    })
+    const fill = (path = ''): unknown => (draft.form.picture = path)
+    return draft
+  })
+  return { draft, leave }
+}
+test('a member gets the answered path and its save waits for it; a refused photo holds the save back', async () => {
+  holdUploads()
+  const { draft } = formWithPhoto()
+  void draft.photos.take()
+  await settled()
+  const saving = draft.photos.arrived().then(there => there && draft.form.picture)
+  arrive.get('1.jpg')!()
+  expect([await saving, askedAll(upload).length, client.files.size]).toEqual(['id of 1.jpg', 1, 0])
+
+  answer(upload, () => '上传失败')
+  await draft.photos.take()
+  expect([await draft.photos.arrived(), draft.form.picture, question()?.text]).toEqual([false, '', '上传失败'])
+  answer(upload, () => '2026/2.jpg')
+  expect([await draft.photos.arrived(), draft.form.picture, outbox.entries]).toEqual([true, '2026/2.jpg', []])
+})
+
+test('a path that is answered when its form is closed costs no photo: the draft sends it again', async () => {
+  holdUploads()
+  const first = formWithPhoto()
+  void first.draft.photos.take()
+  await settled()
+  first.leave()
+  arrive.get('1.jpg')!()
+  await settled()
+  answer(upload, () => '2026/1.jpg')
+  const { draft } = formWithPhoto()
+  await draft.ready()
+  expect([await draft.photos.arrived(), draft.form.picture]).toEqual([true, '2026/1.jpg'])
+})
+
+test('on the phone nothing goes up unasked; asked, they go in order under their names, and none twice', async () => {
+  const caption = (index: number) => `巡视图片${index + 1}`
+  const fields = (_photo: unknown, index: number) => ({ imgName: caption(index) })
+  const list = listOf(() => ({ caption, to: onPhone({ upload: { ...target, fields } }) }))
+  for (let shot = 0; shot < 3; shot++) await list.take()
+  await list.showStored([{ id: 's1', preview: 'http://demo.test/s1.jpg' }])
+  list.keepAll()
+  await sendWaiting()
+  expect([askedAll(upload).length, list.caption(list.photos[1])]).toEqual([0, '巡视图片2'])
+
+  answer(upload, (_params, _world, { files }) => (files[0].name === '2.jpg' ? new Reply(-1) : 'p'))
+  expect([await list.send(), client.files.size]).toEqual([2, 2])
+  answer(upload, () => 'p')
+  expect([await list.send(), client.files.size]).toEqual([0, 0])
+  expect(askedAll(upload).map(({ params }) => params.imgName.at(-1))).toEqual(['2', '3', '3', '4'])
+})
+
+test('a file that a row of the phone names goes only with its row', async () => {
+  const row = { id: 'row-1', file: localFile('old.jpg') }
+  const editing = listOf(() => ({ to: onPhone() }))
+  await editing.showStored([row])
+  await editing.take()
+  await editing.discard()
+  await editing.drop(editing.photos[0])
+  expect([editing.photos, [...client.files.keys()]]).toEqual([[], [row.file]])
+
+  const list = listOf(() => ({ to: onPhone({ remove }) }))
+  await list.showStored([row])
+  await list.drop(list.photos[0])
+  expect([remove.mock.calls, client.files.size]).toEqual([[['row-1']], 0])
+})
+
+test.each([
+  ['a record', () => toRecord({ ...target, owner: () => 'r1', when: 'later' })],
+  ['a member', () => toMember({ ...target, set() {} })],
+  ['the phone', () => onPhone({ upload: target, remove })],
+] as [string, () => PhotoOptions['to']][])(
+  "the user's own documents stay, with %s as their destination",
+  async (_case, to) => {
+    let chosen = 0
+    client.script['TaskLocation coolMethod'] = () => localFile(`${++chosen}.pdf`)
+    const list = listOf(() => ({ documents: true, to: to() }))
+    await list.add()
+    expect([await list.send(), askedAll(upload).length]).toEqual([0, 1])
+    await list.add()
+    await list.add()
+    await list.drop(list.photos[1])
+    await list.drop(list.photos[0])
+    await list.discard()
+    expect([list.photos.length, client.files.size]).toEqual([0, 3])
+  },
+)

@@ -1,4 +1,4 @@
-import { confirm } from '@/core/feedback'
+import { confirm, toast } from '@/core/feedback'
 import { type Outgoing, sendWaiting, takeBack } from '@/core/outbox'
 
 /**
@@ -13,4 +13,9 @@ export async function sendAgain(files: () => Outgoing[]) {
   const text = `有${refused.length}个文件没有被接收：\n${reasons}\n要从手机中删除吗？`
   if (!(await confirm('上传失败', text, { cancel: '保留', ok: '删除' }))) return
   for (const { file } of refused) await takeBack(file)
+}
+
+/** A tap on a file of a strip that has failed; where it fails again, the user reads why. */
+export async function sendListAgain(list: { send(): Promise<number>; why(): string }) {
+  if (await list.send()) toast(list.why(), 'bottom')
 }

@@ -1,3 +1,4 @@
+import { onPhone } from '@/kit/photos/destinations'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 import { addressOf, type StoredFile } from './storedFiles'
 
@@ -9,6 +10,6 @@ const note = (file: StoredFile) => ({
 })
 /** Voice notes that are on the server, for a strip that only plays them. */
 export function storedVoices() {
-  const list = voiceNotes({ owner: () => '' })
+  const list = voiceNotes({ to: onPhone() })
   return Object.assign(list, { showFiles: (files: StoredFile[] = []) => list.show(files.map(note)) })
 }

@@ -1,10 +1,11 @@
+import { riskVoices } from '@/domain/danger/attachments'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answer, asked, client, localFile, openScreen, settled, signIn, toasts } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
-import { barWidth, voiceNotes } from './voiceNotes'
+import { barWidth } from './voiceNotes'
 
 const upload = 'POST /user/audioRecorderUpload'
-const open = () => openScreen(() => voiceNotes({ owner: () => 'r1', fileType: '1' })).ctrl
+const open = () => openScreen(() => riskVoices({ owner: () => 'r1', when: 'now' })).ctrl
 beforeEach(() => {
   signIn()
   answer(upload, () => ({ status: '0', t: { id: 'v1' } }))
@@ -54,7 +55,7 @@ test('a note that could not go up stays and can be sent again', async () => {
   expect([list.state(list.notes[0]), client.files.size]).toEqual(['failed', 1])
   expect(toasts()).toContain('网络不稳定，请重新上传!')
   answer(upload, () => ({ status: 0, t: { id: 'v2' } }))
-  await list.again()
+  await list.send()
   expect([list.notes[0].id, client.files.size]).toEqual(['v2', 0])
 })
 

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
-import { upload } from '@/core/upload'
+import { upload, whyNotSent } from '@/core/upload'
 import { files } from '@/plugins/files'
 import { face } from '@/plugins/face'
 import { ref } from 'vue'
@@ -50,7 +50,7 @@ export function faceCtrl() {
   function save(what: { type: string; ifkgId?: string }) {
     const fileName = picture.value.split('/').pop()
     const fields = { ...what, userId: user.id, fileName, officeId: user.company?.id }
-    return upload({ url: '/image/uploadImageForNewURL', file: picture.value, fields })
+    return upload({ url: '/image/uploadImageForNewURL', file: picture.value, fields, accepted: 'unrefused' })
   }
 
   async function done() {
@@ -64,7 +64,12 @@ export function faceCtrl() {
     try {
       await busy('加载中...', 120_000, () => enrol(true))
     } catch (failure) {
-      return alert(title, failure instanceof FaceRefused ? '人脸未能识别，请换一张照片!' : '网络不稳定，请重新注册!')
+      return alert(
+        title,
+        failure instanceof FaceRefused
+          ? '人脸未能识别，请换一张照片!'
+          : (whyNotSent(failure) ?? '网络不稳定，请重新注册!'),
+      )
     }
     await done()
   })

@@ -1,6 +1,6 @@
 import { context, isProvincial, type User } from '@/core/context'
 import { alert, busy, choose } from '@/core/feedback'
-import { upload } from '@/core/upload'
+import { upload, whyNotSent } from '@/core/upload'
 import { pickPicture, takePicture } from '@/plugins/camera'
 import { keepUser } from './change'
 
@@ -42,18 +42,18 @@ const portrait = {
 }
 /** Replaces the user's profile picture; the provincial server takes it at an address of its own. */
 export async function changePicture(url: '/image/upload' | '/avatar') {
-  const failed = () => alert('上传头像', '网络不稳定，请重新上传!')
+  const failed = (failure?: unknown) => alert('上传头像', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
   const file = await choosePicture(portrait, failed)
   if (!file) return
   try {
     const fields = { type: 'sctx', empCode: context.user.empCode }
-    const path = await busy('加载中...', 120_000, () => upload<unknown>({ url, file, fields }))
-    if (typeof path !== 'string' || !path) return await failed()
+    const path = await busy('加载中...', 120_000, () => upload({ url, file, fields, accepted: 'id' }))
+    if (typeof path !== 'string') return await failed()
     const pic = context.serverStaticUrl + path
     // a full address that stayed would bring the old picture back with the next opening
     Object.assign(context.user, { photo: path, pic, ...(context.user.avatar && { avatar: pic }) })
     keepUser()
-  } catch {
-    await failed()
+  } catch (failure) {
+    await failed(failure)
   }
 }

@@ -285,7 +285,7 @@ describe('the lists', () => {
     await tapSheet('005')
     await choosing
     expect(await answering(first.submit(), '取消')).toBe('此次定位的坐标与原坐标相距0米，确认提交？')
-    expect([first.state.imageURI, askedAll(url).length]).toEqual([expect.any(String), 0])
+    expect([first.state.photo?.file, askedAll(url).length]).toEqual([expect.any(String), 0])
     answer(url, silence)
     const sending = first.submit()
     await answering(Promise.resolve())

@@ -1,12 +1,11 @@
 import { context } from '@/core/context'
 import { alert, busy, choose, once, showToastTop, toast } from '@/core/feedback'
 import { isAndroid, playVoice } from '@/core/helpers'
-import { sendWaiting, whyWaiting } from '@/core/outbox'
-import { type PhotoListOf, photoList } from '@/kit/photos/photoList'
-import { watermark } from '@/core/watermark'
-import { recordClip, takePicture } from '@/plugins/camera'
+import { photoList } from '@/kit/photos/photoList'
+import { recordClip } from '@/plugins/camera'
 import { onServer } from '@/kit/record/storedFiles'
 import { filesOfType, type RecordFile } from '@/domain/visit/requests'
+import { toRecord } from '@/kit/photos/destinations'
 import { type ChannelRecord, recordRequest } from './channel'
 
 const url = '/xunshi/uploadFile'
@@ -18,47 +17,48 @@ export const clipsOf = (opid?: string) => `${opid}-clips`
 export function channelFiles(opid: () => string | undefined, place: () => string) {
   const fields = (type: string) => ({ opuserid: context.user.id, opid: opid(), type })
   const listed = () => recordRequest(opid())
-  const photos: PhotoListOf = photoList({
-    owner: () => opid() ?? '',
-    mark: () => [],
-    when: 'now',
-    to: { url, accepted: 'unrefused', fields: () => fields('paizhao'), listed },
-  })
-  const clips: PhotoListOf = photoList({
-    owner: () => clipsOf(opid()),
-    name: '视频',
-    mark: () => [],
-    when: 'later',
-    to: {
+  const photos = photoList({
+    mark: () => ['通道看护', place()],
+    camera: 'options',
+    to: toRecord({
+      owner: () => opid() ?? '',
+      when: 'now',
       url,
-      accepted: 'id',
+      accepted: 'unrefused',
+      fields: () => fields('paizhao'),
+      listed,
+    }),
+  })
+  const clips = photoList({
+    name: '视频',
+    to: toRecord({
+      owner: () => clipsOf(opid()),
+      when: 'later',
+      url,
       fields: () => fields('shipin'),
       listed,
       next: ({ cover }) =>
-        cover && { file: cover, fields: { type: 'fenmian', opuserid: context.user.id }, idAs: 'opid' },
-    },
+        cover ? { file: cover, fields: { type: 'fenmian', opuserid: context.user.id }, idAs: 'opid' } : undefined,
+    }),
   })
 
-  const shoot = once(() => takePicture(context.photo.options, watermark('通道看护', place())))
   /** The next photo can be taken while this one still goes up. */
   async function takePhoto() {
-    const file = await shoot()
-    const photo = file && (await photos.put(file, 'camera'))
-    if (photo && photos.state(photo)) await alert('通道看护', whyWaiting(opid() ?? ''))
+    const photo = await photos.take()
+    if (photo && photos.state(photo)) await alert('通道看护', photos.why())
   }
   const video = once(async () => {
     const android = isAndroid()
     if (android && (await choose('录像选择', [{ text: `高清录像(最长录制${seconds}秒)` }])) === undefined) return
     const clip = await recordClip(seconds, android ? 0 : 1)
     if (!clip) return
-    Object.assign(await clips.put(clip.fullPath, 'camera'), { cover: clip.picPath })
-    clips.keepAll()
+    await clips.put(clip.fullPath, { cover: clip.picPath })
     // with a poor signal the clip can wait; the user need not
     const stop = new AbortController()
-    const send = () => sendWaiting(clipsOf(opid()), { signal: stop.signal })
+    const send = () => clips.send({ signal: stop.signal })
     const left = await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
     if (stop.signal.aborted) return
-    if (left) return toast(whyWaiting(clipsOf(opid())), 'bottom')
+    if (left) return toast(clips.why(), 'bottom')
     showToastTop('视频上传成功！')
     void playVoice('视频上传成功！')
   })

@@ -1,14 +1,14 @@
 import { context } from '@/core/context'
 import { alert, busy, confirm, once, openPopup, pick, showToastTop } from '@/core/feedback'
-import { checkPosition, deleteFileByPath, noPositionText } from '@/core/helpers'
+import { checkPosition, noPositionText } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type Outgoing, sendFile, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
 import { watermark } from '@/core/watermark'
-import { takePicture } from '@/plugins/camera'
-import { files } from '@/plugins/files'
-import { onScopeDispose, reactive } from 'vue'
+import { onPhone } from '@/kit/photos/destinations'
+import { photoList } from '@/kit/photos/photoList'
+import { computed, onScopeDispose, reactive } from 'vue'
 import type { ChannelItem } from './channel'
 
 /** "gtjy" is the server's word for the check of a recorded position. */
@@ -25,12 +25,18 @@ export const openSignPoint = (channel: ChannelItem) => openPopup(() => import('.
 
 /** Standing where a channel is checked in, the user records that place anew, with a photo and the tower next to it. */
 export function signPoint(channel: ChannelItem, close: () => void) {
+  let address = ''
+  const photos = photoList({
+    single: true,
+    camera: 'options',
+    mark: () => ({ ...watermark(address), flagTopRightText: `${context.user.empName}(通道校验)` }),
+    to: onPhone(),
+  })
   const state = reactive({
     gtid: channel.siginTower ?? '',
     signinTowerNo: channel.siginTowerNo || '请选择...',
     towers: [] as SignTower[],
-    imageURI: '',
-    preview: '',
+    photo: computed(() => photos.photos.at(0)),
     /** Where the photo was taken. */
     position: undefined as Position | undefined,
   })
@@ -38,8 +44,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
   void httpBare<SignTower[]>({ method: 'get', url: '/xunshi/getSigninTowerForTongdao', params }).then(
     towers => (state.towers = asList(towers)),
   )
-  const drop = () => state.imageURI && deleteFileByPath(state.imageURI)
-  onScopeDispose(() => void drop())
+  onScopeDispose(() => void photos.discard())
 
   async function selectTower() {
     const tower = await pick('签到杆塔', state.towers, one => one.towerNo)
@@ -48,17 +53,13 @@ export function signPoint(channel: ChannelItem, close: () => void) {
   const paizhao = once(async () => {
     const position = await busy('正在定位...', 60_000, () => getPosition())
     if (!checkPosition(position.lontitude)) return alert('通道校验', noPositionText)
-    const mark = watermark(position.addr ?? '')
-    mark.flagTopRightText += '(通道校验)'
-    const imageURI = await takePicture(context.photo.options, mark)
-    if (!imageURI) return
-    void drop()
-    Object.assign(state, { imageURI, position, preview: await files.preview(imageURI) })
+    address = position.addr ?? ''
+    if (await photos.take()) state.position = position
   })
 
   const submit = once(async () => {
-    const { imageURI, position, gtid } = state
-    if (!imageURI || !position) return alert('通道校验', '请拍摄照片？')
+    const { photo, position, gtid } = state
+    if (!photo || !position) return alert('通道校验', '请拍摄照片？')
     if (!gtid) return alert('通道校验', '请选择签到杆塔？')
     const at = { longitudeBaidu: position.lontitude, latitudeBaidu: position.latitude }
     const towerDistance = await busy('请稍候...', 60_000, () =>
@@ -68,9 +69,9 @@ export function signPoint(channel: ChannelItem, close: () => void) {
     if (!(await confirm('通道校验', `此次定位的坐标与原坐标相距${towerDistance}米，确认提交？`))) return
     // what waits from an earlier check is out of date now, and must not arrive after this one
     for (const { file } of waitingFor(signPointOwner(channel))) await takeBack(file)
-    state.imageURI = ''
+    photos.clear()
     const sending = sendFile({
-      file: imageURI,
+      file: photo.file,
       url: '/image/uploadImageForNewURL',
       accepted: 'unrefused',
       owner: signPointOwner(channel),
@@ -83,7 +84,7 @@ export function signPoint(channel: ChannelItem, close: () => void) {
         towerDistance,
         towerType: 2,
         type: kind,
-        fileName: imageURI.split('/').pop(),
+        fileName: photo.file.split('/').pop(),
       },
     })
     const there = await busy('请稍候...', 60_000, () => sending.then(() => true).catch(() => false))

@@ -9,6 +9,7 @@ import { upload } from '@/core/upload'
 import { photoList } from '@/kit/photos/photoList'
 import { carries, makeOnce } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import { toRecord } from '@/kit/photos/destinations'
 import { ref } from 'vue'
 import { openingPlace } from '../spot/openingPlace'
 import { crimpFields, type CrimpForm, crimpRecords, type CrimpTower } from './requests'
@@ -24,16 +25,16 @@ export function daoxianyjgkCtrl() {
     fresh: () => ({ lineId: '', lineName: '', selectTowers: [], checked: [], remarks: '' }),
     photos: owner =>
       photoList({
-        owner,
         mark: async () => [title, await place.addr()],
-        when: 'later',
         camera: 'options',
         gallery: false,
-        to: {
+        to: toRecord({
+          owner,
+          when: 'later',
           url: '/xunshi/uploadWireCrimpControlImage',
           accepted: 'unrefused',
           fields: () => ({ opid: owner(), userId: context.user.id }),
-        },
+        }),
       }),
   })
   /** A long line first shows the nearest of its towers. */

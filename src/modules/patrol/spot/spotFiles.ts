@@ -1,52 +1,45 @@
 import { context } from '@/core/context'
 import { choose } from '@/core/feedback'
 import { isAndroid } from '@/core/helpers'
-import { type PhotoListOf, photoList, type PhotoOptions } from '@/kit/photos/photoList'
-import { type VoiceNotesOf, voiceNotes } from '@/kit/voice/voiceNotes'
+import { toRecord } from '@/kit/photos/destinations'
+import { photoList, type PhotoOptions } from '@/kit/photos/photoList'
+import { voiceNotes } from '@/kit/voice/voiceNotes'
 import { recordClip } from '@/plugins/camera'
 import { detailOf } from './spotRecord'
 
-/** Pictures, notes and clips of one kind carry their place in the record, from 1 on. */
-const placeIn = <T>(all: readonly T[], one: T) => all.indexOf(one) + 1
+/** They follow their record, each with its place in it, from 1 on. */
+const following = (owner: () => string) => ({ owner, when: 'later' as const, listed: () => detailOf(owner()) })
+const recorded = { url: '/pat/audioRecorderUpload', accepted: 'status0' } as const
+const recording = (type: string, recordId: string, index: number, playTime = 0) => ({
+  userid: context.user.id,
+  type,
+  recordId,
+  orderNum: index + 1,
+  playTime,
+})
 
-const listed = (owner: () => string) => () => detailOf(owner())
-
-export function spotPhotos(owner: () => string, mark: PhotoOptions['mark']) {
-  const list: PhotoListOf = photoList({
-    owner,
+export const spotPhotos = (owner: () => string, mark: PhotoOptions['mark']) =>
+  photoList({
     mark,
-    when: 'later',
     camera: 'options',
     gallery: false,
-    to: {
+    to: toRecord({
+      ...following(owner),
       url: '/image/upload',
       accepted: 'body',
-      listed: listed(owner),
-      fields: photo => ({ type: 'ssp', recordId: owner(), fileType: '1', orderNum: placeIn(list.photos, photo) }),
-    },
+      fields: (_photo, index) => ({ type: 'ssp', recordId: owner(), fileType: '1', orderNum: index + 1 }),
+    }),
   })
-  return list
-}
 
-export function spotVoices(owner: () => string) {
-  const list: VoiceNotesOf = voiceNotes({
-    owner,
-    when: 'later',
+export const spotVoices = (owner: () => string) =>
+  voiceNotes({
     tooShort: '语音时间太短！',
-    to: {
-      url: '/pat/audioRecorderUpload',
-      listed: listed(owner),
-      fields: note => ({
-        userid: context.user.id,
-        type: '2',
-        recordId: owner(),
-        orderNum: placeIn(list.notes, note),
-        playTime: note.ms,
-      }),
-    },
+    to: toRecord({
+      ...following(owner),
+      ...recorded,
+      fields: (note, index) => recording('2', owner(), index, note.ms),
+    }),
   })
-  return list
-}
 
 /** Android phones are slow at long clips in full quality. */
 async function askQuality() {
@@ -59,30 +52,22 @@ async function askQuality() {
   return way === undefined ? undefined : ways[way]
 }
 export function spotClips(owner: () => string) {
-  const list: PhotoListOf = photoList({
-    owner,
+  const list = photoList({
     name: '视频',
-    mark: () => [],
-    when: 'later',
-    to: {
-      url: '/pat/audioRecorderUpload',
-      accepted: 'status0',
-      listed: listed(owner),
-      fields: clip => ({
-        userid: context.user.id,
-        type: '3',
-        recordId: owner(),
-        playTime: '0',
-        orderNum: placeIn(list.photos, clip),
-      }),
-      next: ({ cover }) => cover && { file: cover, url: '/image/upload', fields: { type: 'spfm' }, idAs: 'recordId' },
-    },
+    to: toRecord({
+      ...following(owner),
+      ...recorded,
+      fields: (_clip, index) => recording('3', owner(), index),
+      next: ({ cover }) =>
+        cover ? { file: cover, url: '/image/upload', fields: { type: 'spfm' }, idAs: 'recordId' } : undefined,
+    }),
   })
   return Object.assign(list, {
     async add() {
       const how = await askQuality()
-      const clip = how && (await recordClip(how.seconds, how.quality))
-      if (clip) Object.assign(await list.put(clip.fullPath, 'camera'), { cover: clip.picPath })
+      // the phone's camera answers as one that failed when it is closed
+      const clip = how && (await recordClip(how.seconds, how.quality).catch(() => undefined))
+      if (clip) return list.put(clip.fullPath, { cover: clip.picPath })
     },
   })
 }

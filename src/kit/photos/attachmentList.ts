@@ -1,0 +1,60 @@
+import { alert, busy, confirm } from '@/core/feedback'
+import { files } from '@/plugins/files'
+import { ref, type Ref } from 'vue'
+import { type Attachment, isFresh, type To } from './destinations'
+
+/** What lists of photos and of voice notes have in common; `name` is what the user calls one. */
+export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
+  const all = ref([]) as Ref<T[]>
+  const destination = to(() => all.value)
+  const takeOut = (one: T) => void (all.value = all.value.filter(other => other !== one))
+
+  /** Takes one out without a question. One that the server would not delete stays in sight. */
+  async function drop(one: T) {
+    await destination.removed(one)
+    takeOut(one)
+  }
+  return {
+    all,
+    destination,
+    /** The list's own entry for one that joins it. */
+    join: (one: T) => all.value[all.value.push(one) - 1],
+    shared: {
+      drop,
+      remove: async (one: T) =>
+        void ((await confirm(`删除${name}`, '确认删除？', { ok: '确认' })) && (await drop(one))),
+      /** "waiting", "sending" or "failed" while one is on its way, else nothing. */
+      state: destination.state,
+      /** Sends what is not on the server yet, one after the other; answers how many still are not. */
+      send: destination.send,
+      why: destination.why,
+      /** For a save that needs them on the server: waits for them, tries again what has failed, and says why not. */
+      async arrived() {
+        if (!all.value.some(isFresh) || !(await busy('正在上传,请稍候...', 600_000, () => destination.send())))
+          return true
+        void alert(`上传${name}`, destination.why())
+        return false
+      },
+      keepAll: () => destination.keepAll?.(),
+      unattended: !!destination.unattended,
+      /** Those that this form has made, and that are nowhere else yet: for a screen that writes them into its rows. */
+      fresh: () => all.value.filter(isFresh),
+      /** Shows what the record has already, on the server or in rows of the phone, before what this form adds. */
+      async showStored(rows: (Omit<T, 'file' | 'preview'> & ({ file: string } | { preview: string }))[]) {
+        const shown = async (row: Partial<Attachment>) => row.preview ?? files.preview(row.file!).catch(() => '')
+        const stored = rows.map(async row => ({ file: '', ...row, preview: await shown(row), stored: true }) as T)
+        const known = await Promise.all(stored)
+        const own = all.value.filter(one => !one.stored && !known.some(({ file }) => file && file === one.file))
+        all.value = [...known, ...own]
+      },
+      /** Forgets them; their files stay where they are. */
+      clear: () => void (all.value = []),
+      /** Throws away what this form has made, with the files. */
+      async discard() {
+        const own = all.value.filter(one => !one.stored)
+        all.value = all.value.filter(one => one.stored)
+        for (const one of own) await destination.dropped(one)
+      },
+    },
+  }
+}

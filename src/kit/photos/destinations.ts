@@ -1,0 +1,246 @@
+import { deleteFileByPath } from '@/core/helpers'
+import type { Params, Request } from '@/core/http'
+import {
+  entryOf,
+  keepFile,
+  type NewOutgoing,
+  onAccepted,
+  type Outgoing,
+  sendFile,
+  sendWaiting,
+  takeBack,
+  waitingFor,
+  whyWaiting,
+} from '@/core/outbox'
+import { idIn, upload, type Upload, type UploadAnswer, UploadRefused, whyNotSent } from '@/core/upload'
+import { onScopeDispose, shallowReactive, watch } from 'vue'
+
+/** A photo, a clip, a voice note or a document of a form. */
+export interface Attachment {
+  /** Local address; empty for one that only the server has. */
+  file: string
+  /** What a page shows or plays. */
+  preview: string
+  /** Its id on the server, or that of its row on the phone. */
+  id?: string
+  /** Its path on the server, where that is what the server answers. */
+  path?: string
+  /** The server has accepted it. */
+  sent?: boolean
+  /** The file is not ours (the user's document, a flight's photo): it is sent, and never deleted. */
+  keep?: boolean
+  /** It came with the record, and is no part of what this form adds. */
+  stored?: boolean
+  /** The file of a clip's cover. */
+  cover?: string
+}
+/** Made on this form, and nowhere else yet. */
+export const isFresh = ({ file, id, sent, stored }: Partial<Attachment>) => !!file && !id && !sent && !stored
+
+export interface Sending {
+  /** Told about each file before it is sent. */
+  step?: (number: number, total: number) => void
+  signal?: AbortSignal
+}
+/** What becomes of the files of a list: `toRecord`, `toMember` or `onPhone`. */
+export interface Destination<T> {
+  /** One has joined the list; false when it should have gone up and has not. */
+  added(one: T): Promise<boolean>
+  /** The user has deleted it. */
+  removed(one: T): Promise<unknown>
+  /** Its form is thrown away: it goes from the phone, and no server is asked. */
+  dropped(one: T): Promise<unknown>
+  state(one: T): Outgoing['state'] | undefined
+  /** Sends what is not there yet; answers how many still are not. */
+  send(how?: Sending): Promise<number>
+  /** Why they are not; the text given where the network is to blame. */
+  why(network?: string): string
+  /** Writes down what is not on its way yet: from then on it reaches the server, now or later. */
+  keepAll?(): void
+  /** The files that an earlier visit of the same record has left on the phone. */
+  left?(): string[]
+  /** Its files go up also when their form is closed. */
+  unattended?: boolean
+}
+export type To<T> = (all: () => T[]) => Destination<T>
+
+interface Target<T> extends Pick<Upload, 'url' | 'server' | 'mime' | 'accepted'> {
+  /** What goes with a file; `index` is its place in the list. */
+  fields: (one: T, index: number) => Params
+}
+/** Deletes one that is on the server, or in a table of the phone, by its id. */
+type Remove = (id: string) => Promise<unknown>
+
+async function deleteOurs({ file, cover, keep }: Attachment) {
+  if (file && !keep) await deleteFileByPath(file)
+  if (cover) await deleteFileByPath(cover)
+}
+
+// ---- to a record ------------------------------------------------------------------------------------------------
+
+export interface RecordTarget<T> extends Target<T> {
+  /** The record they are filed under. */
+  owner: () => string
+  /** "now" sends each when it is made; "later" keeps them until the list is sent, or its draft filed. */
+  when: 'now' | 'later'
+  /** What follows it, such as the cover of a clip. */
+  next?: (one: T) => NewOutgoing['next']
+  /** A request whose answer names the files that the record has. */
+  listed?: () => Request
+  remove?: Remove
+}
+/** Filed under a record, through the outbox: they reach the server also when the form is long closed. */
+export const toRecord =
+  <T extends Attachment>({ owner, when, fields, next, listed, remove, ...where }: RecordTarget<T>): To<T> =>
+  all => {
+    const outgoing = (one: T): NewOutgoing => ({
+      ...where,
+      file: one.file,
+      keep: one.keep,
+      owner: owner(),
+      fields: fields(one, all().indexOf(one)),
+      next: next?.(one),
+      listed: listed?.(),
+    })
+    const keepAll = () =>
+      all()
+        .filter(isFresh)
+        .map(outgoing)
+        .forEach(one => keepFile(one))
+    function erase(id?: string) {
+      if (id) return remove?.(id)
+    }
+    async function dropped(one: T, undo?: (answer: UploadAnswer) => unknown) {
+      if (entryOf(one.file)) await takeBack(one.file, undo)
+      else if (isFresh(one)) await deleteOurs(one)
+    }
+    // each answer belongs to its own file, in whatever order and however late it comes
+    const stop = onAccepted((entry, answer) => {
+      const one = all().find(({ file }) => file === entry.file)
+      if (one && entry.owner === owner()) Object.assign(one, { id: idIn(answer), sent: true })
+    })
+    onScopeDispose(stop, true)
+    return {
+      added: async one => when === 'later' || succeeds(sendFile(outgoing(one))),
+      removed: async one => (one.id ? erase(one.id) : dropped(one, answer => erase(idIn(answer)))),
+      dropped,
+      state: one => entryOf(one.file)?.state,
+      send({ step, signal } = {}) {
+        keepAll()
+        const total = waitingFor(owner()).length
+        let number = 0
+        return sendWaiting(owner(), { signal, step: () => step?.(++number, total) })
+      },
+      why: network => whyWaiting(owner(), network),
+      keepAll,
+      left: () => waitingFor(owner()).map(entry => entry.file),
+      unattended: when === 'now',
+    }
+  }
+const succeeds = (work: Promise<unknown>) => work.then(() => true).catch(() => false)
+
+// ---- past the outbox ----------------------------------------------------------------------------------------------
+
+/** Uploads that need their form open, as it is the form that takes the answer. */
+function attended<T extends Attachment>(
+  all: () => T[],
+  { fields, accepted = 'id', ...where }: Target<T>,
+  took: (answer: UploadAnswer) => Partial<Attachment>,
+) {
+  const underway = shallowReactive(new Map<T, Promise<boolean>>())
+  const failures = shallowReactive(new Map<T, unknown>())
+  let open = true
+  onScopeDispose(() => (open = false), true)
+
+  async function transfer(one: T, signal?: AbortSignal) {
+    failures.delete(one)
+    try {
+      const answer = await upload({
+        ...where,
+        accepted,
+        signal,
+        file: one.file,
+        fields: fields(one, all().indexOf(one)),
+      })
+      // nobody writes the answer down any more: the file stays for the draft that names it
+      if (!open || !all().includes(one)) return true
+      Object.assign(one, took(answer), { sent: true })
+      await deleteOurs(one)
+      return true
+    } catch (failure) {
+      failures.set(one, failure)
+      return false
+    }
+  }
+  function added(one: T, signal?: AbortSignal) {
+    const sending = underway.get(one) ?? transfer(one, signal).finally(() => underway.delete(one))
+    underway.set(one, sending)
+    return sending
+  }
+  const fresh = () => all().filter(isFresh)
+  return {
+    added,
+    state: (one: T) => (underway.has(one) ? 'sending' : failures.has(one) ? 'failed' : undefined),
+    /** One after the other, and no further than the first that fails. */
+    async send({ step, signal }: Sending = {}) {
+      const due = fresh()
+      for (const [index, one] of due.entries()) {
+        if (!fresh().includes(one)) continue
+        step?.(index + 1, due.length)
+        if (!(await added(one, signal))) break
+      }
+      return fresh().length
+    },
+    why: (network = '网络不稳定，请重新上传!') =>
+      fresh()
+        .map(one => whyNotSent(failures.get(one)))
+        .find(Boolean) ?? network,
+  } satisfies Partial<Destination<T>>
+}
+const dropFresh = async (one: Attachment) => isFresh(one) && deleteOurs(one)
+
+export interface MemberTarget<T> extends Target<T> {
+  /** The path within the server's answer; else the answer is the path. */
+  path?: (answer: UploadAnswer) => string | undefined
+  /** Writes into the form: given those that have their path, each time one arrives or goes. */
+  set: (arrived: (T & { path: string })[]) => void
+}
+/** Each goes up at once, and the path that is answered becomes a member of the form, whose save awaits `arrived()`. */
+export const toMember =
+  <T extends Attachment>({ path = idIn, set, ...target }: MemberTarget<T>): To<T> =>
+  all => {
+    const arrived = () => all().filter((one): one is T & { path: string } => !!one.path)
+    const paths = () =>
+      arrived()
+        .map(one => one.path)
+        .join('\n')
+    watch(paths, () => set(arrived()), { flush: 'sync' })
+    function took(answer: UploadAnswer) {
+      if (!path(answer)) throw new UploadRefused(answer)
+      return { path: path(answer) }
+    }
+    return { ...attended(all, { accepted: 'unrefused', ...target }, took), removed: dropFresh, dropped: dropFresh }
+  }
+
+export interface PhoneOptions<T> {
+  /** Where they go when the list is sent; without it the screen writes them into rows of its own. */
+  upload?: Target<T>
+  /** Deletes the row of one that is stored; its file then goes too. Without it both stay as they are. */
+  remove?: Remove
+}
+/** They stay on the phone: nothing is sent, and no file deleted, until that is asked for. */
+export const onPhone =
+  <T extends Attachment>({ upload: target, remove }: PhoneOptions<T> = {}): To<T> =>
+  all => ({
+    state: () => undefined,
+    send: async () => all().filter(isFresh).length,
+    why: (network = '') => network,
+    ...(target && attended(all, target, answer => ({ id: idIn(answer) }))),
+    added: async () => true,
+    async removed(one) {
+      if (!one.id || !remove) return dropFresh(one)
+      await remove(one.id)
+      if (!one.sent) await deleteOurs(one)
+    },
+    dropped: dropFresh,
+  })

@@ -20,6 +20,11 @@ export interface Engine {
   all(sql: string, params?: Value[]): Promise<Row[]>
 }
 
+/** A statement has failed and changed nothing. Screens let it pass; the application tells the user. */
+export class DatabaseFailed extends Error {
+  override name = 'DatabaseFailed'
+}
+
 const troubles = {
   damaged: '本地数据库已损坏，已保留原文件并新建数据库，请联系管理员恢复',
   unavailable: '无法打开本地数据库(可能已在其他页面打开)，离线记录暂不可用',
@@ -88,6 +93,11 @@ function localDatabase(name: string) {
     return engine
   }
 
+  const ask = <T>(work: (engine: Engine) => Promise<T>) =>
+    ready()
+      .then(work)
+      .catch(cause => Promise.reject(new DatabaseFailed(String(cause?.message ?? cause), { cause })))
+
   const db = {
     open: () => connect().engine,
     /** A feature that keeps rows on the phone names its tables once; they are there when the next statement runs. */
@@ -99,11 +109,11 @@ function localDatabase(name: string) {
       })
       connection?.made.delete(table)
     },
-    run: async (sql: string, params?: Value[]) => (await ready()).run([{ sql, params }]),
+    run: (sql: string, params?: Value[]): Promise<void> => db.transaction([{ sql, params }]),
     /** The same statement for many rows, in one transaction. */
-    insertRows: async (sql: string, rows: Value[][]) => (await ready()).run([{ sql, rows }]),
-    transaction: async (statements: Statement[]) => (await ready()).run(statements),
-    all: async <T = Row>(sql: string, params?: Value[]) => (await (await ready()).all(sql, params)) as T[],
+    insertRows: (sql: string, rows: Value[][]): Promise<void> => db.transaction([{ sql, rows }]),
+    transaction: (statements: Statement[]) => ask(engine => engine.run(statements)),
+    all: <T = Row>(sql: string, params?: Value[]) => ask(engine => engine.all(sql, params)) as Promise<T[]>,
     one: async <T = Row>(sql: string, params?: Value[]) => (await db.all<T>(sql, params))[0] as T | undefined,
     count: async (sql: string, params?: Value[]) => Number(Object.values((await db.one(sql, params)) ?? { n: 0 })[0]),
     ready,

@@ -211,5 +211,6 @@ export function unexpected(failure: unknown) {
   const text = String((failure as Error)?.message ?? failure)
   // a browser that is out of room tells the database of a write that failed
   if (/SQLITE_FULL|SQLITE_IOERR|quota/i.test(text)) showToastTop('手机存储空间不足，记录未保存，请清理后重试!')
+  else if ((failure as Error)?.name === 'DatabaseFailed') showToastTop(`SELECT error: ${text}`)
   else showToastTop('操作未完成，请重试!')
 }

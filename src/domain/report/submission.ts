@@ -1,24 +1,20 @@
 import { watch } from 'vue'
-import { busy, notice, once } from '@/core/feedback'
+import { busy, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import { type DangerRecord, taken } from '@/domain/danger/dangerRecord'
 import { reported } from '@/domain/danger/events'
 import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { type Check, passes } from '@/kit/form/checks'
 import type { PagedListOf } from '@/kit/list/pagedList'
 
 /**
  * Says the first thing that is missing; when nothing is, posts the record, and only once however often it is tapped.
  * `post` answers true when the server has taken it.
  */
-export const submission = (
-  gaps: () => [missing: boolean, text: string][],
-  post: () => Promise<boolean>,
-  then: () => Promise<unknown>,
-) =>
+export const submission = (gaps: () => Check[], post: () => Promise<boolean>, then: () => Promise<unknown>) =>
   once(async () => {
-    const gap = gaps().find(([missing]) => missing)
-    if (gap) return notice(gap[1])
+    if (!passes(gaps(), 'notice')) return
     if (await busy('风险提交中...', 10_000, post)) await then()
   })
 

@@ -2,7 +2,7 @@ import { loading, pick } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { type DateOptions, pickDate } from '@/kit/dates/pickDate'
 import { pickAmong } from '@/kit/pick/pickRows'
-import { type Check, firstFailure } from './checks'
+import type { Check } from './checks'
 import { type Dictionary, dictItems, type Items } from './dictionaries'
 import type { Rows } from './repeated'
 
@@ -139,8 +139,6 @@ export function gaps<R>(fields: readonly Field<R>[], record: R, order?: readonly
     return [[isRequired(field, record) && unfilled, field.missing ?? `${verb}${label}！`], ...within]
   })
 }
-/** The notice for the first required field that is empty; nothing when the form is complete. */
-export const missing = <R>(fields: readonly Field<R>[], record: R) => firstFailure(gaps(fields, record))
 
 // ---- filling --------------------------------------------------------------------------------------------------
 

@@ -5,9 +5,9 @@ import { answer, askedAll, openScreen, question, settled, signIn, silence, tapQu
 import { context, forgetUser } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { back, goto, leave, stack } from '@/core/screens'
-import { passes } from './checks'
+import { firstFailure, passes } from './checks'
 import { dictionaries, dictItems } from './dictionaries'
-import { enter, type Field, fill, gaps, missing, shownText, tapItem, withComputed } from './fields'
+import { enter, type Field, fill, gaps, shownText, tapItem, withComputed } from './fields'
 import { cleanNumber, stepped } from './numbers'
 import { addRow, removeRow, repeated } from './repeated'
 import { guardUnsaved } from './unsaved'
@@ -114,7 +114,7 @@ describe('a measurement', () => {
     [{ ...angle, d: '0', spans: [] }, '请添加档！'],
     [{ ...angle, length: '3', spans: [{ name: 'a' }, {}] }, '请输入档名！'],
     [{ ...angle, length: '3', spans: [{ name: 'a' }] }, undefined],
-  ])('%o lacks %s', (reading, gap) => expect(missing(fields, reading)).toBe(gap))
+  ])('%o lacks %s', (reading, gap) => expect(firstFailure(gaps(fields, reading))).toBe(gap))
 
   test.each([
     ['toast', () => feedback.toasts],

@@ -3,6 +3,7 @@ import { alert, busy, once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { guardUnsaved } from '@/kit/form/unsaved'
 import { reactive } from 'vue'
 
 const title = '修改密码'
@@ -18,6 +19,7 @@ export function faultOf(newpassword: string, newpassword2: string): string | und
 
 export function modifyCtrl() {
   const form = reactive({ password: '', newpassword: '', newpassword2: '' })
+  guardUnsaved(() => form)
 
   const save = once(async () => {
     const { password, newpassword, newpassword2 } = form

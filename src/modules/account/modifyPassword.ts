@@ -1,6 +1,7 @@
 import { busy, once, showToastTop } from '@/core/feedback'
 import { http, httpBare } from '@/core/http'
 import { goto } from '@/core/screens'
+import { guardUnsaved } from '@/kit/form/unsaved'
 import { onScopeDispose, reactive, ref } from 'vue'
 
 const codeHoldsFor = 30
@@ -8,6 +9,7 @@ const codeHoldsFor = 30
 /** Sets a forgotten password back: a code goes to the account's e-mail, and whoever can type it may reset. */
 export function modifyPasswordCtrl() {
   const form = reactive({ manager_email: '', validateCode: '' })
+  guardUnsaved(() => form)
   /** The code that was mailed, and the address it went to; nothing else can be reset with it. */
   let mailed: { email: string; code: string } | undefined
   /** Seconds until a new code can be asked for; nothing while one can. */

@@ -2,6 +2,7 @@ import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import type { Sent } from '@/kit/draft/makeOnce'
+import type { Check } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import { type Classification, parts } from '@/domain/classification/riskLibrary'
@@ -26,7 +27,7 @@ export interface ReportKind {
   fields: Field<ReportForm['more']>[]
   tower: (note: QuickNote) => Tower | undefined
   /** What is said, in this order, when something is missing. */
-  gaps: (form: ReportForm, photos: number) => [missing: boolean, text: string][]
+  gaps: (form: ReportForm, photos: number) => Check[]
   url: string
   params: (form: ReportForm) => Params
   /** The user's own reports of this kind. */

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { reactive } from 'vue'
 import { detailOf, openWeekList, type SpotRecord } from './spotRecord'
@@ -14,6 +15,7 @@ export function suiShouPaiDetailsCtrl(id: string) {
     state.record = answer.t
     state.opinion = answer.t.auditContent ?? ''
   })
+  guardUnsaved(() => state.opinion, loading)
   return {
     state,
     loading,

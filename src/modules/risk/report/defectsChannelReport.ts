@@ -10,6 +10,7 @@ import { newRecord } from '@/domain/danger/dangerRecord'
 import type { Channel, With } from '@/domain/towers/records'
 import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Check } from '@/kit/form/checks'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { postRecord, reportPlace, submission } from '@/domain/report/submission'
 import { ownReports } from './ownReports'
@@ -79,7 +80,7 @@ export function defectsChannelReportCtrl({ item }: { item: ReportChannel }) {
     if (saved.record?.recordTower) void updateBackLog(1, saved.record.recordTower, 3)
     return true
   }
-  const gaps = (): [boolean, string][] => {
+  const gaps = (): Check[] => {
     const { startTower, endTower, tower, distance, recordRemarks } = draft.form
     return [
       [!startTower, '请选择起始杆塔...'],

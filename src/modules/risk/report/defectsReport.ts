@@ -11,6 +11,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { newRecord } from '@/domain/danger/dangerRecord'
 import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Check } from '@/kit/form/checks'
 import { postRecord, reportPlace, submission } from '@/domain/report/submission'
 import { givenTower, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import { getDangerCount, ownReports } from './ownReports'
@@ -104,7 +105,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     void countOwn()
     return true
   }
-  const gaps = (): [boolean, string][] => [
+  const gaps = (): Check[] => [
     [!draft.form.tower, '请选择杆塔...'],
     [!draft.form.recordRemarks, '请填写风险描述...'],
     [!draft.photos.photos.length, '请拍摄照片...'],

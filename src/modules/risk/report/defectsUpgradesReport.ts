@@ -15,6 +15,7 @@ import { kindName, newRecord, uriText } from '@/domain/danger/dangerRecord'
 import { dangerRows } from '@/domain/danger/dangerRows'
 import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Check } from '@/kit/form/checks'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { postRecord, reportPlace, submission } from '@/domain/report/submission'
 import { givenTower, type ReportTower, towerReport } from '@/domain/report/towerReport'
@@ -91,7 +92,7 @@ export function defectsUpgradesReportCtrl({ item, dayTaskId }: ReportParams = {}
     dangerType: () => draft.form.dangerRecordType,
   })
 
-  const gaps = (): [boolean, string][] => {
+  const gaps = (): Check[] => {
     const { tower, dangerRecordType, category, dangerScale, recordRemarks } = draft.form
     return [
       [!tower, '请选择杆塔...'],

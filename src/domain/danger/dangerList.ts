@@ -1,11 +1,12 @@
 import type { Params } from '@/core/http'
-import { back, goto, type StateName } from '@/core/screens'
+import { goto, type StateName } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
+import { batchIds, type BatchState, batchTicks } from './batch'
 import type { DangerRecord } from './dangerRecord'
-import { dangerRows, type RowsRequest } from './dangerRows'
+import { dangerPage, type RowsRequest } from './dangerRows'
 import { decided } from './events'
-import { type BatchState, rowMarks } from './rowMarks'
 
 /** What the lists of a tower's records are opened with; the others need nothing. */
 export interface DangerListParams {
@@ -38,30 +39,31 @@ export interface DangerList {
 
 /** `here` is the state that shows the list, `given` what it was opened with. */
 export function dangerListCtrl(kind: DangerList, here: StateName, given: DangerListParams) {
-  const menu = kind.toDo && toDoMenu(kind.toDo[0], here)
+  const { batch, toDo } = kind
+  const menu = toDo && toDoMenu(toDo[0], here)
+  const page = dangerPage(kind.tie)
+  const screen = listScreen<DangerRecord>({
+    title: kind.title ?? given.appName ?? '风险记录',
+    pages: () => page(kind.ask(given)),
+    open: kind.open,
+    ticks: batch && {
+      ...batchTicks,
+      actions: records => [{ label: '批量审核', look: 'main', run: () => batchShenhe(batch, records) }],
+    },
+    back: kind.toHome ? () => goto('index') : undefined,
+  })
+  const { list } = screen
+  const expectChange = renewOnReturn(list)
+  function batchShenhe(state: BatchState, records: DangerRecord[]): void {
+    expectChange()
+    goto(state, { item: batchIds(records), type: '2', page: here })
+  }
   if (kind.tie) {
     decided.on(id => {
       if (!list.rows.some(row => row.id === id)) return
       list.remove(row => row.id === id)
-      if (kind.toDo) menu!.lower(kind.toDo[1])
+      if (toDo) menu!.lower(toDo[1])
     })
   }
-  const list = dangerRows(() => kind.ask(given), { goesOn: kind.tie })
-  const marks = kind.batch ? rowMarks({ rows: () => list.rows }) : undefined
-  const expectChange = renewOnReturn(list)
-  return {
-    title: kind.title ?? given.appName ?? '风险记录',
-    list,
-    menu,
-    marks,
-    bySeverity: kind.bySeverity,
-    gotoDetail: kind.open,
-    goBack: kind.toHome ? () => goto('index') : back,
-    batchShenhe() {
-      const item = marks!.ids()
-      if (!item) return
-      expectChange()
-      goto(kind.batch!, { item, type: '2', page: here })
-    },
-  }
+  return Object.assign(screen, { menu })
 }

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
-import { http, jxHttp, ok, type Params } from '@/core/http'
-import { asList } from '@/core/locals'
-import { pagedList } from '@/kit/list/pagedList'
+import type { Params } from '@/core/http'
+import { type ListOptions, pagedList } from '@/kit/list/pagedList'
+import { serverPage } from '@/kit/list/serverPage'
 import type { DangerRecord } from './dangerRecord'
 import { rememberRows } from './listTies'
 
@@ -12,32 +12,26 @@ export interface RowsRequest {
   cloud?: boolean
   timeout?: number
 }
-interface Options {
-  /** Lets a review go on to the next of these rows. */
-  goesOn?: boolean
-  /** Told how many rows have come. */
-  counted?: (count: number) => void
-  start?: boolean
+
+/** Danger records for one purpose: they come in one piece, in the server's order. With `goesOn`, a review goes on to the next of them. */
+export function dangerPage(goesOn = false) {
+  let latest: object
+  return ({ cloud, params, ...what }: RowsRequest) => {
+    const mine = (latest = {})
+    return serverPage<DangerRecord>(1, {
+      method: 'get',
+      server: cloud ? 'cloud' : 'main',
+      ...what,
+      params: { ...params, current: context.user.id },
+      success: '1',
+      // what a newer load has overtaken is not shown, and must not be gone on to either
+      took: ({ t }, rows) => goesOn && t && mine === latest && rememberRows(rows),
+    })
+  }
 }
 
-/** Danger records for one purpose: they come in one piece, in the server's order. */
-export function dangerRows(ask: () => RowsRequest, { goesOn, counted, start }: Options = {}) {
-  let latest: object
-  return pagedList<DangerRecord>(
-    async () => {
-      const mine = (latest = {})
-      const { cloud, params, ...what } = ask()
-      const request = { method: 'get', ...what, params: { ...params, current: context.user.id } } as const
-      const answer = await (cloud ? jxHttp : http)<DangerRecord[]>(request)
-      const there = ok(answer, '1') && Array.isArray(answer.t)
-      const rows = there ? asList(answer.t) : []
-      // what a newer load has overtaken is not shown, and must not be gone on to either
-      if (mine === latest) {
-        if (goesOn && there) rememberRows(rows)
-        counted?.(rows.length)
-      }
-      return { rows, more: false }
-    },
-    { start },
-  )
+/** The same as a list, for screens that are more than one. */
+export function dangerRows(ask: () => RowsRequest, options?: ListOptions<DangerRecord>) {
+  const page = dangerPage()
+  return pagedList(() => page(ask()), options)
 }

@@ -41,6 +41,6 @@ export const reviewConditions = ({ states: [url, params], state, bySeverity, mor
   },
   { key: state, label: '风险状态', offers: () => ask('get', url, params, 'value', 'label') },
   ...more,
-  { key: 'firstDateStr', label: '时间', date: {} },
-  { key: 'endDateStr', label: '至', date: {} },
+  { key: 'firstDateStr', label: '时间', date: {}, optional: true },
+  { key: 'endDateStr', label: '至', date: {}, optional: true },
 ]

@@ -13,7 +13,7 @@ declare module '@/core/context' {
 const days = { min: '2016-02-01', max: '2038-11-30' }
 
 /** The conditions of a list that shows a period; until one is chosen anywhere, it is today. */
-export function periodFilter(more: readonly Condition[], search?: () => unknown): ListFilter {
+export function periodFilter(more: readonly Condition[]): ListFilter {
   const today = getNowDate()
   if (!context.firstDateStr) Object.assign(context, { firstDateStr: today, endDateStr: today })
   const { firstDateStr = today, endDateStr = today } = context
@@ -28,7 +28,6 @@ export function periodFilter(more: readonly Condition[], search?: () => unknown)
       search() {
         const { firstDateStr, endDateStr } = filter.form
         Object.assign(context, { firstDateStr, endDateStr })
-        return search?.()
       },
     },
   )

@@ -28,6 +28,8 @@ export interface ListScreen<R> {
   readonly ticks?: Ticks<R>
   /** What stands in the search field. */
   text: string
+  /** What stands beside a tab's name. */
+  badge(tab: string): string
   show(tab: string): Promise<void>
   /** Loads the first page for what is chosen now, without the old rows and their ticks. */
   restart(): Promise<void>
@@ -67,12 +69,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const offered = () => rows.value.filter(row => table.ticks?.offered?.(row, state.tab) ?? true)
   const ticked = table.ticks && ticks(offered, table.ticks)
 
-  let counting = 0
-  async function count(rows: R[]) {
-    const mine = ++counting
-    const found = await tabs?.counts?.(rows, state.tab)
-    if (mine === counting) Object.assign(counts, found)
-  }
+  const count = async (rows: R[]) => void Object.assign(counts, await tabs?.counts?.(rows, state.tab))
   function restart() {
     ticked?.clear()
     return list.restart()
@@ -133,6 +130,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     set text(text) {
       state.text = text
     },
+    badge: tab => (Number(counts[tab]) > 0 || tabs?.showsZero ? String(counts[tab] ?? '') : ''),
     show(tab) {
       state.tab = tab
       if (tabs?.kept) Object.assign(context, { [tabs.kept]: tab })

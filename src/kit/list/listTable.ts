@@ -54,7 +54,7 @@ export interface Tab {
   code: string
   label: string
 }
-/** By the code of the tab; none is shown for 0. */
+/** By the code of the tab. */
 export type Counts = Record<string, number | string | undefined>
 export interface Tabs<R> {
   items: readonly Tab[]
@@ -62,6 +62,8 @@ export interface Tabs<R> {
   kept?: keyof Context
   /** Asked whenever the rows are new or fewer; tabs that it does not name keep their count. */
   counts?: (rows: R[], tab: string) => Counts | undefined | Promise<Counts | undefined>
+  /** A count of 0 is shown too. */
+  showsZero?: boolean
 }
 
 /** The server is asked when the user pauses in typing, unless one of the two options says otherwise. */

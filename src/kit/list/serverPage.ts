@@ -38,13 +38,15 @@ export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promi
   const { success, none, paging, took, refused, ...request } = what
   const params = { ...request.params, ...(paging && pageParams(pageNo, paging)) }
   const answer = await httpBare<Answer>({ ...request, params })
-  if (none !== undefined && ok(answer, none)) return { rows: [], more: false }
+  // where there is no status, no answer at all is a way to say "none"
+  if (none === undefined ? success === null && !answer : ok(answer, none)) return { rows: [], more: false }
 
   const found = [answer, answer.t, member(answer.t, 'list'), member(answer, 'list')].find(Array.isArray)
   const broughtSomething = found?.length || ((found || answer.t) && !refusedInWords(answer))
   if (!(success === null ? broughtSomething : ok(answer, success))) {
     refused?.(answer)
-    return { refused: wordsOf(answer) }
+    // without a status, other words may just as well say that all went well
+    return { refused: success === null ? (refusedInWords(answer) ?? '') : wordsOf(answer) }
   }
   const rows: R[] = found ?? []
   took?.(answer, rows)
@@ -59,7 +61,7 @@ function pageParams(pageNo: number, { size, first = 1, names: [page, sizeName] =
 const member = (record: unknown, name: string) => (record as Record<string, unknown> | null | undefined)?.[name]
 
 /** What a refusal says to the user; `flag` also carries codes ("1", "deleteFalse"), which say nothing to him. */
-export function wordsOf(answer: unknown) {
+function wordsOf(answer: unknown) {
   const said = ['flag', 'msg', 'message', 't'].map(name => member(answer, name))
   const chinese = (text: unknown): text is string => typeof text === 'string' && /\p{Script=Han}/u.test(text)
   return [...said, answer].find(chinese) ?? refusedInWords(answer) ?? ''

@@ -1,4 +1,5 @@
 import { screen } from '@/core/screens'
+import { listState } from '@/kit/list/listState'
 
 export const screens = {
   index: screen(() => import('./index.vue'), {}, { root: true }),
@@ -6,7 +7,7 @@ export const screens = {
   indexForShengji: screen(() => import('./indexForManagers.vue'), { board: 'province' }, { root: true }),
   indexForMore: screen(() => import('./indexForMore.vue')),
   search: screen(() => import('./search.vue')),
-  signList: screen(() => import('./signList.vue')),
+  signList: listState(() => import('./signList'), 'signListCtrl'),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

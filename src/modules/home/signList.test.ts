@@ -21,7 +21,7 @@ test('grows page by page until all pending items are there', async () => {
   expect(asked('POST /flowSign/signList')).toMatchObject({ pageNo: '1', userId: 'u-wangfang' })
 
   // what has been signed is gone when the user is back
-  ctrl.open(ctrl.list.rows[0])
+  await ctrl.open(ctrl.list.rows[0])
   rows.shift()
   show()
   await settled()

@@ -1,7 +1,6 @@
 import { context } from '@/core/context'
 import { gotoDetail } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
+import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 
 /** A workflow item that waits for the user's signature. */
@@ -15,21 +14,18 @@ export interface SignRow {
   taskId: string
 }
 
-export function signListCtrl() {
-  const params = { userId: context.user.id }
-  const list = pagedList(pageNo =>
-    serverPage<SignRow>(pageNo, {
-      method: 'post',
-      url: '/flowSign/signList',
-      params,
-      success: '0',
-      paging: counted(5),
-    }),
-  )
-  const expectChange = renewOnReturn(list)
-  function open(row: SignRow) {
-    expectChange()
-    gotoDetail('sign', row)
-  }
-  return { list, open }
-}
+export const signListCtrl = () =>
+  listScreen<SignRow>({
+    title: '待签名列表',
+    pages: ({ pageNo }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/flowSign/signList',
+        params: { userId: context.user.id },
+        success: '0',
+        paging: counted(5),
+      }),
+    row: row => ({ title: row.title, right: row.createDate, lines: [`信息：${(row.message ?? '').slice(0, 12)}`] }),
+    open: row => gotoDetail('sign', row),
+    renewsOnReturn: true,
+  })

@@ -240,7 +240,7 @@ describe('the lists', () => {
     await settled()
     expect([ctrl.list.rows.length, ctrl.list.more]).toEqual([7, true])
     await ctrl.list.loadMore()
-    ctrl.name.value = '  '
+    ctrl.text = '  '
     await ctrl.list.refresh()
     expect(askedAll('GET /xunshi/getTongdaoXunShiListForRenwu').map(({ params }) => params)).toMatchObject([
       { pageNo: '1', pageSize: '7', name: '' },
@@ -249,9 +249,9 @@ describe('the lists', () => {
     ])
     client.world.settings.tongdao_dianwei_flag = { value: '1' }
     const [row] = ctrl.list.rows
-    await ctrl.gotoTdQiandao(row)
+    await ctrl.open(row)
     client.world.settings.tongdao_dianwei_flag = { value: '0' }
-    await ctrl.gotoTdQiandao(row)
+    await ctrl.open(row)
     expect(shownScreen()?.name).toBe('qianDao_tdkh_dwh')
     expect(shownScreen()?.params.tongdaoItem).toBe(row)
     expect(row.taskFlag).toBe(1)
@@ -259,7 +259,7 @@ describe('the lists', () => {
     leave()
     const { ctrl: periodic, ...screen } = openScreen(() => channelListCtrl('periodic'))
     await settled()
-    await periodic.gotoTdQiandao(periodic.list.rows[0])
+    await periodic.open(periodic.list.rows[0])
     screen.leave()
     expect(shownScreen()?.name).toBe('qianDao_tdkh')
     expect(shownScreen()?.params.tongdaoItem).not.toHaveProperty('taskFlag')
@@ -318,11 +318,11 @@ describe('the lists', () => {
       fromApp: '1',
     })
     const [mine, other] = ctrl.list.rows
-    ctrl.gotoDetail(mine)
-    ctrl.gotoDetail(other)
+    await ctrl.open(mine)
+    await ctrl.open(other)
     expect([mine.activeFlag, other.activeFlag]).toEqual([undefined, 0])
-    Object.assign(ctrl.filter.form, { endDateStr: '2026-03-01', opusername: '王' })
-    await ctrl.filter.search()
+    Object.assign(ctrl.filter!.form, { endDateStr: '2026-03-01', opusername: '王' })
+    await ctrl.filter!.search()
     expect(asked('GET /xunshi/getTongdaokanhulist')).toMatchObject({ endIntimeStr: '2026-03-01', opusername: '王' })
     expect(context.endDateStr).toBe('2026-03-01')
     answer('GET /xunshi/getTongdaokanhulist', () => '')

@@ -46,9 +46,9 @@ export const recordRequest = (opid?: string): Request => ({
   params: { id: opid },
 })
 /** The patrols of a period ("yyyy-MM-dd"), of everybody or of those whose name is given. */
-export async function channelRecords(from: string, to: string, name = '') {
+export function channelRecords(from: string, to: string, name = ''): Request {
   const params = { beginIntimeStr: from, endIntimeStr: to, fromApp: 1, opusername: name.trim() ? name : undefined }
-  return asList(await httpBare<ChannelRecord[]>({ method: 'get', url: '/xunshi/getTongdaokanhulist', params }))
+  return { method: 'get', url: '/xunshi/getTongdaokanhulist', params }
 }
 
 /** Clocks of phones and servers differ a little. */
@@ -56,7 +56,7 @@ const tolerance = 5 * 60_000
 /** The record of a check-in that the server took though its answer never arrived. */
 export async function recordSince(channelId: string, since: Date) {
   const { id, empName } = context.user
-  const today = await channelRecords(getNowDate(), getNowDate(), empName)
+  const today = asList(await httpBare<ChannelRecord[]>(channelRecords(getNowDate(), getNowDate(), empName)))
   const made = (record: ChannelRecord) => readDate(record.intime)?.getTime() ?? 0
   return today.find(
     record => record.id === channelId && record.opuserid === id && made(record) >= since.getTime() - tolerance,

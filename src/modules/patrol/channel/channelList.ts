@@ -1,14 +1,12 @@
+import { onScopeDispose } from 'vue'
 import { context } from '@/core/context'
-import { once } from '@/core/feedback'
-import { httpBare } from '@/core/http'
-import { asList } from '@/core/locals'
 import { gotoTdkh, travelSheet } from '@/domain/towers/navigation'
 import { onAccepted } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
-import { pagedList } from '@/kit/list/pagedList'
-import { onScopeDispose, ref } from 'vue'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { type ChannelItem, reportChannel } from './channel'
 import { isSignPoint, openSignPoint } from './signPoint'
 
@@ -21,51 +19,67 @@ declare module '@/core/context' {
 
 /** Channels that the user's tasks name, or those of his periodic patrol. */
 const kinds = {
-  task: '/xunshi/getTongdaoXunShiListForRenwu',
-  periodic: '/xunshi/getTongdaoXunShiList',
+  task: { title: '任务通道', url: '/xunshi/getTongdaoXunShiListForRenwu', empty: '没有需要巡视的任务通道' },
+  periodic: { title: '周期通道', url: '/xunshi/getTongdaoXunShiList', empty: '附近没有需要巡视的通道' },
 }
 export type ChannelKind = keyof typeof kinds
-const pageSize = 7
+
+const section = ({ startNo, endNo, channelTypeStr }: ChannelItem) =>
+  [startNo && `#${startNo}至#${endNo}`, channelTypeStr].filter(Boolean).join(' · ')
+function metres(distance: ChannelItem['distance']) {
+  const away = Number(distance ?? NaN)
+  if (Number.isNaN(away)) return
+  return away < 1000 ? `${Math.round(away)}米` : `${(away / 1000).toFixed(1)}公里`
+}
+async function byTowers() {
+  context.tongdao_dianwei_flag ??= (await getAppSetting('tongdao_dianwei_flag'))?.value === '1'
+  return context.tongdao_dianwei_flag
+}
+const daohang = ({ signLat, signLng, name = '' }: ChannelItem) => travelSheet({ point: `${signLat},${signLng}`, name })
 
 /** The channels around the user, with what can be done at each. */
 export function channelListCtrl(kind: ChannelKind) {
-  const name = ref('')
+  const { title, url, empty } = kinds[kind]
+  const task = kind === 'task'
   let near: Position | undefined
-  const list = pagedList<ChannelItem>(async pageNo => {
-    // one fix serves all pages, or rows would change places between them
-    if (pageNo === 1 || !near) near = await getPosition()
-    const params = {
-      signLng: near.lontitude,
-      signLat: near.latitude,
-      name: name.value.trim() ? name.value : '',
-      pageNo,
-      pageSize,
-      opuserid: context.user.id,
-    }
-    const rows = asList(await httpBare<ChannelItem[]>({ method: 'get', url: kinds[kind], params }))
-    return { rows, more: rows.length >= pageSize }
+  async function gotoTdQiandao(channel: ChannelItem) {
+    const state = task && (await byTowers()) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
+    if (task) channel.taskFlag = 1
+    goto(state, { tongdaoItem: channel })
+  }
+
+  const screen = listScreen<ChannelItem>({
+    title,
+    corner: () => (task ? undefined : { label: '记录', run: () => goto('tongdaoXunshiJiluList') }),
+    search: { placeholder: '通道名称', onEnter: true },
+    async pages({ pageNo, text }) {
+      // one fix serves all pages, or rows would change places between them
+      if (pageNo === 1 || !near) near = await getPosition()
+      const name = text.trim() ? text : ''
+      const params = { signLng: near.lontitude, signLat: near.latitude, name, opuserid: context.user.id }
+      return serverPage(pageNo, { method: 'get', url, params, success: null, paging: whileFull(7) })
+    },
+    empty,
+    row: row => ({
+      title: row.name,
+      right: row.opid ? '已签到' : metres(row.distance),
+      tone: row.opid ? 'good' : undefined,
+      lines: [
+        section(row),
+        row.siginTowerNo && `签到杆塔：#${row.siginTowerNo}`,
+        row.twomasterName && `二级负责人：${row.twomasterName}`,
+      ],
+    }),
+    open: gotoTdQiandao,
+    actions: channel => [
+      { label: '地图', run: () => gotoTdkh(channel, [channel]) },
+      { label: '导航', run: () => daohang(channel) },
+      task && { label: '校验', run: () => openSignPoint(channel) },
+      task && { label: '上报', run: () => reportChannel(channel) },
+      { label: '巡视', look: 'main', run: () => gotoTdQiandao(channel) },
+    ],
   })
   // a new sign point changes distances, and with them the order
-  onScopeDispose(onAccepted(entry => void (isSignPoint(entry) && list.refresh())))
-
-  async function byTowers() {
-    context.tongdao_dianwei_flag ??= (await getAppSetting('tongdao_dianwei_flag'))?.value === '1'
-    return context.tongdao_dianwei_flag
-  }
-  const gotoTdQiandao = once(async (channel: ChannelItem) => {
-    const state = kind === 'task' && (await byTowers()) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
-    if (kind === 'task') channel.taskFlag = 1
-    goto(state, { tongdaoItem: channel })
-  })
-
-  return {
-    name,
-    list,
-    gotoTdQiandao,
-    dingweiTongdao: (channel: ChannelItem) => gotoTdkh(channel, [channel]),
-    daohang: ({ signLat, signLng, name = '' }: ChannelItem) => travelSheet({ point: `${signLat},${signLng}`, name }),
-    gotoDefectsReport: reportChannel,
-    jiaoyanPosition: openSignPoint,
-    queryHistory: () => goto('tongdaoXunshiJiluList'),
-  }
+  onScopeDispose(onAccepted(entry => void (isSignPoint(entry) && screen.list.refresh())))
+  return screen
 }

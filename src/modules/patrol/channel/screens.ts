@@ -4,8 +4,8 @@ const list = () => import('./channelList.vue')
 const checkIn = () => import('./qianDao_tdkh.vue')
 
 export const screens = {
-  tongdaoXunshiForRenWuList: screen(list, { kind: 'task', title: '任务通道' }),
-  tongdaoXunshiList: screen(list, { kind: 'periodic', title: '周期通道' }),
+  tongdaoXunshiForRenWuList: screen(list, { kind: 'task' }),
+  tongdaoXunshiList: screen(list, { kind: 'periodic' }),
   tongdaoXunshiJiluList: screen(() => import('./tongdaoXunshiJiluList.vue')),
   qianDao_tdkh: screen(checkIn),
   qianDao_tdkh_dwh: screen(checkIn, { points: true }),

@@ -1,20 +1,28 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
 import { periodFilter } from '@/kit/filter/periodFilter'
-import { pagedList } from '@/kit/list/pagedList'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
 import { channelRecords, type ChannelRecord } from './channel'
 
 /** The channel patrols of a period, of everybody or of one person. */
-export function tongdaoXunshiJiluListCtrl() {
-  const filter = periodFilter([{ key: 'opusername', label: '巡视人' }], () => list.refresh())
-  const list = pagedList<ChannelRecord>(async () => {
-    const { firstDateStr, endDateStr, opusername } = filter.params() as Record<string, string>
-    return { rows: await channelRecords(firstDateStr, endDateStr, opusername), more: false }
+export const tongdaoXunshiJiluListCtrl = () =>
+  listScreen<ChannelRecord>({
+    title: '通道巡视记录',
+    filter: periodFilter([{ key: 'opusername', label: '巡视人' }]),
+    pages({ conditions }) {
+      const { firstDateStr, endDateStr, opusername } = conditions as Record<string, string>
+      return serverPage(1, { ...channelRecords(firstDateStr, endDateStr, opusername), success: null })
+    },
+    empty: '这段时间没有巡视记录',
+    row: row => ({
+      title: row.name,
+      right: row.opusername,
+      lines: [row.intime && `签到时间：${row.intime}`, row.inXxdz],
+    }),
+    open(record) {
+      // somebody else's record is only looked at
+      if (record.opuserid !== context.user.id) record.activeFlag = 0
+      goto('qianDao_tdkh', { tongdaoItem: record })
+    },
   })
-  /** Somebody else's record is only looked at. */
-  function gotoDetail(record: ChannelRecord) {
-    if (record.opuserid !== context.user.id) record.activeFlag = 0
-    goto('qianDao_tdkh', { tongdaoItem: record })
-  }
-  return { filter, list, gotoDetail }
-}

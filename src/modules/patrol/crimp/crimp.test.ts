@@ -77,9 +77,9 @@ test('the towers of the chosen line are marked and named in their order', async 
   const { ctrl: list } = openScreen(daoxianyjgkListCtrl)
   await settled()
   expect(list.list.rows).toMatchObject([{ name: 'L(#5,#7)', userName: '李伟' }, { id: 'crimp-1' }])
-  list.filter.form.userName = ' '
+  list.filter!.form.userName = ' '
   context.firstDateStr = undefined
-  await list.filter.search()
+  await list.filter!.search()
   expect(asked('GET /xunshi/getDaoxianyjgklist')).toEqual({
     beginDateStr: context.firstDateStr,
     endDateStr: context.endDateStr,

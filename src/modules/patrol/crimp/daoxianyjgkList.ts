@@ -1,21 +1,23 @@
 import { gotoDetail } from '@/core/screens'
 import { periodFilter } from '@/kit/filter/periodFilter'
-import { pagedList } from '@/kit/list/pagedList'
-import { type CrimpRecord, crimpRecords } from './requests'
-
-const unlessBlank = (text: unknown) => (String(text ?? '').trim() ? String(text) : undefined)
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
+import { crimpList, type CrimpRecord } from './requests'
 
 /** The crimp records of a period. */
-export function daoxianyjgkListCtrl() {
-  const more = [
-    { key: 'userName', label: '人员姓名' },
-    { key: 'lineName', label: '线路名称' },
-  ]
-  const filter = periodFilter(more, () => list.refresh())
-  const list = pagedList<CrimpRecord>(async () => {
-    const { firstDateStr: beginDateStr, endDateStr, userName, lineName } = filter.params()
-    const names = { userName: unlessBlank(userName), lineName: unlessBlank(lineName) }
-    return { rows: await crimpRecords({ beginDateStr, endDateStr, ...names }), more: false }
+export const daoxianyjgkListCtrl = () =>
+  listScreen<CrimpRecord>({
+    title: '压接管控记录',
+    filter: periodFilter([
+      { key: 'userName', label: '人员姓名', optional: true },
+      { key: 'lineName', label: '线路名称', optional: true },
+    ]),
+    pages: ({ conditions: { firstDateStr, ...others } }) =>
+      serverPage(1, { ...crimpList({ beginDateStr: firstDateStr, ...others }), success: null }),
+    empty: '这段时间没有压接管控记录',
+    row: row => ({
+      title: row.name,
+      lines: [[row.userName, row.createDate].filter(Boolean).join('　'), row.xxdz, row.remarks],
+    }),
+    open: record => gotoDetail('daoxianyjgkDetail', record),
   })
-  return { filter, list, open: (record: CrimpRecord) => gotoDetail('daoxianyjgkDetail', record) }
-}

@@ -35,8 +35,8 @@ export interface CrimpForm {
 }
 
 /** The records of a period, of everybody or of those whose name or line is given. */
-export const crimpRecords = async (params: Params) =>
-  asList(await httpBare<CrimpRecord[]>({ method: 'get', url: '/xunshi/getDaoxianyjgklist', params }))
+export const crimpList = (params: Params) => ({ method: 'get', url: '/xunshi/getDaoxianyjgklist', params }) as const
+export const crimpRecords = async (params: Params) => asList(await httpBare<CrimpRecord[]>(crimpList(params)))
 
 const each = (texts: string[]) => texts.map(text => `${text},`).join('')
 export function crimpFields({ lineId, lineName, selectTowers, checked, at, remarks }: CrimpForm): Params {

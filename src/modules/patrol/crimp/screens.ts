@@ -1,8 +1,9 @@
 import { screen } from '@/core/screens'
+import { listState } from '@/kit/list/listState'
 
 export const screens = {
   daoxianyjgk: screen(() => import('./daoxianyjgk.vue')),
-  daoxianyjgkList: screen(() => import('./daoxianyjgkList.vue')),
+  daoxianyjgkList: listState(() => import('./daoxianyjgkList'), 'daoxianyjgkListCtrl'),
   daoxianyjgkDetail: screen(() => import('./daoxianyjgkDetail.vue')),
 }
 type Table = typeof screens

@@ -111,7 +111,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       const json = { ...frame, ...note, ...equipment(chosen), status: '01', ssjId: draft.id }
       const make = () => http({ method: 'post', url: '/olvuScribblings/save', json })
       return makeOnce(draft.form, {}, make, async ({ day }) => {
-        const pending = await noteRows(() => ({ isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day }))(1)
+        const pending = await noteRows(1, { isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day })
         const there = 'rows' in pending && pending.rows.some(({ ssjId }) => ssjId === draft.id)
         return there ? { status: '0', t: undefined } : undefined
       })

@@ -20,6 +20,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
 import { noteDetailCtrl } from './noteDetail'
 import { noteFormCtrl } from './noteForm'
 import { noteReportCtrl } from './noteReport'
@@ -68,21 +69,23 @@ test('the list searches in the encodings that the server expects, and keeps who 
   signedIn()
   const { ctrl } = openScreen(olvuScribblingsCtrl)
   await settled()
-  expect([ctrl.list.rows.length, ctrl.list.more, ctrl.state.isSbzr]).toEqual([8, true, true])
+  expect([ctrl.list.rows.length, ctrl.list.more, ctrl.actions({}).length]).toEqual([8, true, 3])
   await ctrl.list.loadMore()
   expect([ctrl.list.rows.length, ctrl.list.more]).toEqual([11, false])
   answer(listing, () => ({ status: '0', t: { list: [], count: 0 } }))
-  Object.assign(ctrl.filter.form, { lineName: '泉东', towerNo: '4塔', beginDiscoveryTime: '2026-12-01' })
-  await ctrl.filter.search()
+  Object.assign(ctrl.filter!.form, { lineName: '泉东', towerNo: '4塔', beginDiscoveryTime: '2026-12-01' })
+  await ctrl.filter!.search()
   expect(asked(listing)).toMatchObject({ lineName: '%E6%B3%89%E4%B8%9C', towerNo: '4%u5854', isDeal: '0', pageNo: '1' })
   // a date that is merely emptied stays in force
-  ctrl.filter.form.beginDiscoveryTime = ''
-  await ctrl.isDeal('1')
+  ctrl.filter!.form.beginDiscoveryTime = ''
+  await ctrl.show('1')
   expect(asked(listing)).toMatchObject({ beginDiscoveryTime: '2026-12-01', isDeal: '1' })
-  ctrl.filter.reset()
-  await ctrl.filter.search()
+  ctrl.filter!.reset()
+  await ctrl.filter!.search()
   expect(asked(listing)).toMatchObject({ beginDiscoveryTime: '', lineName: '', towerNo: '', voltageGrade: '' })
-  expect(ctrl.state.isSbzr).toBe(true)
+  expect(ctrl.actions({})).toEqual([])
+  await ctrl.show('0')
+  expect(labels(ctrl.actions({}))).toEqual(['忽略', '转缺陷', '转隐患'])
 })
 
 test('an ignored note leaves the pending ones; a refusal says why', async () => {
@@ -90,11 +93,10 @@ test('an ignored note leaves the pending ones; a refusal says why', async () => 
   const { ctrl } = openScreen(olvuScribblingsCtrl)
   await settled()
   const ignore = async (id?: string) => {
-    const done = ctrl.ignoreQt(id)
+    await tapButton(ctrl.actions({ id }), '忽略')
     await tapQuestion('确定')
     const said = question()?.text
     await tapQuestion('确定')
-    await done
     return said
   }
   const { id } = ctrl.list.rows[0]
@@ -205,7 +207,7 @@ test('a note becomes a defect report with its files; the next report is one of i
   const { ctrl: notes } = openScreen(olvuScribblingsCtrl)
   await settled()
   const [note] = notes.list.rows
-  notes.report(note, 'QX')
+  await tapButton(notes.actions(note), '转缺陷')
   expect(shownScreen()?.name).toBe('olvuScribblingsQXReport')
   const screen = openScreen(() => noteReportCtrl({ kind: 'defect', item_detail: shownScreen()!.params.item_detail }))
   const { draft, next, setKeys } = screen.ctrl

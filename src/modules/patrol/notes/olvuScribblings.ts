@@ -1,72 +1,74 @@
+import { ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, confirm } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { pickTeam } from '@/domain/pick/staff'
-import { reactive } from 'vue'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Actions } from '@/kit/list/listTable'
+import { sendAndTell } from '@/kit/list/sendAndTell'
 import { noteRows, type QuickNote } from './requests'
+
+const pending = '0'
+
+const ignoreQt = ({ id }: QuickNote) =>
+  sendAndTell({
+    method: 'post',
+    url: '/olvuScribblings/ignoreQt',
+    params: { id, userId: context.user.id },
+    timeout: 15_000,
+    wait: '正在提交...',
+    success: '0',
+    done: '忽略成功',
+  })
+const report = ({ id }: QuickNote, as: 'QX' | 'YH') => goto(`olvuScribblings${as}Report`, { item_detail: { id: id! } })
+const decisions = (note: QuickNote): Actions => [
+  { label: '忽略', confirm: ['忽略', '确定忽略此问题吗？'], run: () => ignoreQt(note), after: 'reload' },
+  { label: '转缺陷', look: 'minor', run: () => report(note, 'QX') },
+  { label: '转隐患', look: 'minor', run: () => report(note, 'YH') },
+]
+const add = () => goto('olvuScribblingsForm', { item_detail: { show: '0' } })
 
 /** The quick notes that wait to be handled, and those that have been. */
 export function olvuScribblingsCtrl() {
-  const state = reactive({
-    /** "0" pending, "1" handled. */
-    status: '0' as '0' | '1',
-    /** The user looks after equipment: he decides what becomes of its notes. */
-    isSbzr: false,
-  })
-  const filter = listFilter(
-    [
-      { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' },
-      { key: 'lineName', label: '线路名称', encode: 'uri' },
-      { key: 'towerNo', label: '杆塔号', encode: 'escape' },
-      {
-        key: 'officeId',
-        label: '运维班组',
-        labelKey: 'officeName',
-        async choose() {
-          const team = await pickTeam()
-          return team && { officeId: team.id, officeName: team.name }
-        },
+  /** The user looks after equipment: he decides what becomes of its notes. */
+  const isSbzr = ref(false)
+  const took = ({ flag }: Answer) => (isSbzr.value ||= String(flag) === '1')
+  const filter = listFilter([
+    { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' },
+    { key: 'lineName', label: '线路名称', encode: 'uri' },
+    { key: 'towerNo', label: '杆塔号', encode: 'escape' },
+    {
+      key: 'officeId',
+      label: '运维班组',
+      labelKey: 'officeName',
+      async choose() {
+        const team = await pickTeam()
+        return team && { officeId: team.id, officeName: team.name }
       },
-      { key: 'beginDiscoveryTime', label: '发现时间从', date: {}, sticky: true },
-      { key: 'endDiscoveryTime', label: '发现时间到', date: {}, sticky: true },
-    ],
-    { search: () => list.refresh() },
-  )
-  const list = pagedList<QuickNote>(
-    noteRows(() => ({ isDeal: state.status, ...filter.params() }), {
-      took: ({ flag }) => (state.isSbzr ||= String(flag) === '1'),
-    }),
-  )
-  const mayChange = renewOnReturn(list)
-
-  return {
-    state,
+    },
+    { key: 'beginDiscoveryTime', label: '发现时间从', date: {}, sticky: true },
+    { key: 'endDiscoveryTime', label: '发现时间到', date: {}, sticky: true },
+  ])
+  return listScreen<QuickNote>({
+    title: '随手记',
+    tabs: {
+      items: [
+        { code: pending, label: '待处理' },
+        { code: '1', label: '已处理' },
+      ],
+    },
     filter,
-    list,
-    isDeal(type: '0' | '1') {
-      state.status = type
-      list.rows = []
-      return list.refresh()
-    },
-    async ignoreQt(id?: string) {
-      if (!(await confirm('忽略', '确定忽略此问题吗？'))) return
-      const what = { method: 'post', url: '/olvuScribblings/ignoreQt', timeout: 15_000 } as const
-      const answer = await busy('正在提交...', 15_000, () => http({ ...what, params: { id, userId: context.user.id } }))
-      await alert('提示', ok(answer, '0') ? '忽略成功' : answer.flag || '忽略失败')
-      if (ok(answer, '0')) await list.refresh()
-    },
-    add() {
-      mayChange()
-      goto('olvuScribblingsForm', { item_detail: { show: '0' } })
-    },
-    details: ({ id }: QuickNote) => goto('olvuScribblingsForm', { item_detail: { id, show: '1' } }),
-    report({ id }: QuickNote, as: 'QX' | 'YH') {
-      mayChange()
-      goto(`olvuScribblings${as}Report`, { item_detail: { id: id! } })
-    },
-  }
+    pages: ({ pageNo, tab, conditions }) => noteRows(pageNo, { isDeal: tab, ...conditions }, took),
+    empty: '没有随手记',
+    renewsOnReturn: true,
+    row: row => ({
+      title: `${row.lineName ?? ''}${row.towerNo ?? ''}号塔`,
+      right: row.qtSourceStr,
+      lines: [row.qtRemarks, [row.createName, row.discoveryTime].filter(Boolean).join('　')],
+    }),
+    open: ({ id }) => goto('olvuScribblingsForm', { item_detail: { id, show: '1' } }),
+    actions: (note, tab) => (tab === pending && isSbzr.value ? decisions(note) : []),
+    buttons: () => [{ label: '添加随手记', look: 'main', icon: 'plus', run: add }],
+  })
 }

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import type { Tower } from '@/domain/towers/records'
-import { countedPages } from '@/kit/list/countedPages'
+import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 /**
@@ -42,9 +42,17 @@ export interface QuickNote {
 /** What the form of a note opens with: `show` "1" shows a saved one, "0" writes a new one, "2" does so at a fixed tower. */
 export type NoteOpening = QuickNote & { show: '0' | '1' | '2' }
 
-/** The pages of the notes that match. */
-export const noteRows = (params: () => Params, options?: Parameters<typeof countedPages>[2]) =>
-  countedPages<QuickNote>('/olvuScribblings/list', params, options)
+/** A page of the notes that match. */
+export const noteRows = (pageNo: number, params: Params, took?: PageRequest['took']) =>
+  serverPage<QuickNote>(pageNo, {
+    method: 'post',
+    url: '/olvuScribblings/list',
+    params,
+    timeout: 15_000,
+    success: '0',
+    paging: counted(8),
+    took,
+  })
 
 /** A note as the server holds it; without an id the frame of a new one, which names the user's office. */
 export const askNote = (id = '') =>

@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { outbox } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
+import type { WeekStrip } from '@/kit/dates/weekStrip'
 import { Reply } from '../../../../demo/answers'
 import { answers as notes } from '../../../../demo/patrol/notes'
 import {
@@ -169,15 +170,17 @@ test('the week strip begins today, keeps its place when turned, and knows the ye
   signIn('liwei')
   const day = () => asked('POST /pat/findListForOlvuPatRecode')!.patTimeStr
   const { ctrl } = openScreen(suiShouPaiCtrl)
-  expect(ctrl.days.value.map(one => `${one.weekday}${one.text}`).join()).toBe(
-    '四12-31,五1-1,六1-2,日1-3,一1-4,二1-5,三1-6',
-  )
+  const week = ctrl.period as WeekStrip
+  expect(week.days.map(date => date.getDate())).toEqual([31, 1, 2, 3, 4, 5, 6])
   expect(day()).toBe('2026-12-31')
-  await ctrl.choose(2)
+  week.choose(2)
+  await settled()
   expect(day()).toBe('2027-1-2')
-  await ctrl.TurnRight()
+  week.TurnRight()
+  await settled()
   expect(day()).toBe('2026-12-26')
-  await ctrl.TurnLeft()
+  week.TurnLeft()
+  await settled()
   expect(day()).toBe('2027-1-2')
 })
 

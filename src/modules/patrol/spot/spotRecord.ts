@@ -35,10 +35,12 @@ export interface SpotRecord {
 /** The server wants the days without leading zeros. */
 export const plainDay = (day: string) => day.replace(/-0/g, '-')
 /** The records of a day that the user may see. */
-export async function spotRecords(patTimeStr: string) {
-  const params = { patTimeStr, patUser: context.user.id }
-  return asList((await http<SpotRecord[]>({ method: 'post', url: '/pat/findListForOlvuPatRecode', params })).t)
-}
+export const recordsOf = (patTimeStr: string): Request => ({
+  method: 'post',
+  url: '/pat/findListForOlvuPatRecode',
+  params: { patTimeStr, patUser: context.user.id },
+})
+export const spotRecords = async (day: string) => asList((await http<SpotRecord[]>(recordsOf(day))).t)
 export const detailOf = (id: string): Request => ({
   method: 'post',
   url: '/pat/getOlvuPatRecodeDetail',

@@ -1,49 +1,33 @@
-import { daysFrom, formatDay } from '@/core/dates'
 import { goto } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
-import { renewOnReturn } from '@/kit/list/renewOnReturn'
-import { computed, ref } from 'vue'
-import { plainDay, type SpotRecord, spotRecords } from './spotRecord'
+import { weekStrip } from '@/kit/dates/weekStrip'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
+import { isAudited, plainDay, recordsOf, type SpotRecord } from './spotRecord'
 
 /** The spot photos of one day, chosen on a strip of seven days that begins with today. */
 export function suiShouPaiCtrl() {
-  const first = ref(new Date())
-  const chosen = ref(0)
-  const days = computed(() =>
-    Array.from({ length: 7 }, (_, index) => {
-      const date = daysFrom(first.value, index)
-      const key = plainDay(formatDay(date))
-      return { key, weekday: '日一二三四五六'[date.getDay()], text: key.slice(5) }
+  const week = weekStrip()
+  return listScreen<SpotRecord>({
+    title: '随手拍',
+    period: week,
+    pages: () => serverPage(1, { ...recordsOf(plainDay(week.day)), success: null }),
+    empty: '这一天没有随手拍记录',
+    renewsOnReturn: true,
+    row: row => ({
+      title: row.patTowerName || row.content || '随手拍',
+      right: isAudited(row) ? '已审核' : '待审核',
+      tone: isAudited(row) ? 'good' : 'warn',
+      lines: [
+        row.patTowerName && row.content,
+        [row.patUserName, row.patTime, row.patWeather].filter(Boolean).join('　'),
+        row.patAddr,
+      ],
     }),
-  )
-  const day = computed(() => days.value[chosen.value].key)
-
-  const list = pagedList<SpotRecord>(async () => {
-    return { rows: await spotRecords(day.value), more: false }
+    open: ({ id }) => goto('suiShouPaiDetails', { item: id }),
+    buttons: () => [
+      { label: '拍照', look: 'main', icon: 'photograph', run: () => goto('suiShouPaiForUploadPic') },
+      { label: '录音', look: 'main', icon: 'volume-o', run: () => goto('suiShouPaiForUploadVoice') },
+      { label: '录像', look: 'main', icon: 'video-o', run: () => goto('suiShouPaiForUploadVideo') },
+    ],
   })
-  function loadData() {
-    // another day's records must not pass for this one's
-    Object.assign(list, { rows: [], loaded: false })
-    return list.refresh()
-  }
-  function turn(by: number) {
-    first.value = daysFrom(first.value, by)
-    return loadData()
-  }
-  const mayChange = renewOnReturn(list)
-
-  return {
-    days,
-    day,
-    list,
-    choose(index: number) {
-      chosen.value = index
-      return loadData()
-    },
-    /** A swipe to the right brings the week before. */
-    TurnRight: () => turn(-7),
-    TurnLeft: () => turn(7),
-    add: (kind: 'Pic' | 'Voice' | 'Video') => (mayChange(), goto(`suiShouPaiForUpload${kind}`)),
-    details: ({ id }: SpotRecord) => (mayChange(), goto('suiShouPaiDetails', { item: id })),
-  }
 }

@@ -73,7 +73,7 @@ export function defectsChannelReportCtrl({ item }: { item: ReportChannel }) {
       dangerScale,
       dangerRecordType: '1',
     }
-    const saved = await postRecord(draft, ownReports(false, false), '/user/addDangerous', params)
+    const saved = await postRecord(draft, ownReports(false), '/user/addDangerous', params)
     if (!saved) return false
     draft.recordFiled()
     draft.renew()

@@ -43,7 +43,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
-  const list = ownReports(false, false)
+  const list = ownReports(false)
   const page = towerReport({
     item,
     draft,

@@ -1,29 +1,34 @@
 import { context } from '@/core/context'
-import { http, ok } from '@/core/http'
-import { asList } from '@/core/locals'
+import { http } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { listScreen } from '@/kit/list/listScreen'
 import { pagedList } from '@/kit/list/pagedList'
+import { counted, serverPage } from '@/kit/list/serverPage'
 
 /** The user's own reports, as the first generation of the screens lists them. */
 const own = () => ({ doListType: '5', current: context.user.id, yjshType: '1', onFinish: '1' })
-const pageSize = 10
+const history = { method: 'get', url: '/user/historyDangerList', success: '1' } as const
 
-/** Page by page, or those of today in one piece. */
-export const ownReports = (today = false, start = true) =>
-  pagedList<DangerRecord>(
-    async pageNo => {
-      const params = { ...own(), ...(today ? { todayFlag: '1' } : { pageNo, pageSize }) }
-      const what = { method: 'get', url: '/user/historyDangerList', params } as const
-      const answer = await http<{ list?: DangerRecord[]; count?: number }>(
-        pageNo > 1 ? { ...what, timeout: 15_000 } : what,
-      )
-      if (!ok(answer, '1')) return
-      const rows = asList(answer.t?.list)
-      return { rows, more: !today && rows.length > 0 && pageNo * pageSize < Number(answer.t?.count ?? 0) }
-    },
+/** Page by page, below a report form; `start` false leaves the first load to the screen. */
+export const ownReports = (start = true) =>
+  pagedList(
+    pageNo =>
+      serverPage<DangerRecord>(pageNo, {
+        ...history,
+        params: own(),
+        paging: counted(10),
+        timeout: pageNo > 1 ? 15_000 : undefined,
+      }),
     { start },
   )
+
+export const reportForTodayCtrl = () =>
+  listScreen<DangerRecord>({
+    title: '今日上报',
+    pages: () => serverPage(1, { ...history, params: { ...own(), todayFlag: '1' } }),
+    open: gotoxqDetail,
+  })
 
 export async function getDangerCount() {
   const what = { method: 'get', url: '/danger/getDangerCountByEmp', params: own(), timeout: 15_000 } as const

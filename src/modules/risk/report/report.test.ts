@@ -29,7 +29,7 @@ import {
 import { defectsChannelReportCtrl } from './defectsChannelReport'
 import { defectsReportCtrl } from './defectsReport'
 import { defectsUpgradesReportCtrl } from './defectsUpgradesReport'
-import { ownReports } from './ownReports'
+import { ownReports, reportForTodayCtrl } from './ownReports'
 import { type SearchParams, serchKeysCtrl } from './serchKeys'
 
 const upload = 'POST /image/upload'
@@ -395,7 +395,7 @@ test('the own reports come page by page, those of today at once', async () => {
   await list.loadMore()
   await list.loadMore()
   expect([list.rows.length, list.more]).toEqual([25, false])
-  const today = ownReports(true)
+  const today = openScreen(reportForTodayCtrl).ctrl.list
   await settled()
   expect(today.rows).toHaveLength(25)
   expect(asked('GET /user/historyDangerList')).toEqual({

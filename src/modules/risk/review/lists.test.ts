@@ -16,6 +16,7 @@ import {
   signIn,
   tapQuestion,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { type DangerListName, dangerLists } from './dangerLists'
 import { type ReviewListName, reviewLists } from './reviewLists'
 
@@ -43,10 +44,10 @@ const todo = 'GET /dangerUpgrades/defectsTodoList'
 test('a filter stays in force from tab to tab, and rows of another tab never stand under this one', async () => {
   const { ctrl } = await openReviewList('recordUpgradesShenHe')
   expect(asked(todo)).toEqual({ current: 'u-wangfang', dangerRecordType: '2', dangerSources: '2', type: '0' })
-  expect(ctrl.badges['0']).toBe(String(ctrl.list.rows.length))
-  Object.assign(ctrl.filter.form, { taskDefinitionKey: 'fxbhsh_simple', firstDateStr: '2026-12-01' })
-  await ctrl.filter.search()
-  expect(ctrl.badges['0']).toBe('')
+  expect(ctrl.badge('0')).toBe(String(ctrl.list.rows.length))
+  Object.assign(ctrl.filter!.form, { taskDefinitionKey: 'fxbhsh_simple', firstDateStr: '2026-12-01' })
+  await ctrl.filter!.search()
+  expect(ctrl.badge('0')).toBe('')
   answer(todo, () => ({ status: '9' }))
   await ctrl.show('1')
   expect(asked(todo)).toMatchObject({
@@ -63,44 +64,41 @@ test('a filter stays in force from tab to tab, and rows of another tab never sta
 test('the count of the first tab comes from the server, and falls with each decided record', async () => {
   answer('GET /user/getListCount', () => ({ status: 1, t: { 7: '2' } }))
   const { ctrl } = await openReviewList('defectsShenHe')
-  expect(ctrl.badges['7']).toBe('2')
+  expect(ctrl.badge('7')).toBe('2')
   const [first] = ctrl.list.rows
   decided.tell(first.id)
-  expect([ctrl.badges['7'], ctrl.list.rows.includes(first)]).toEqual(['1', false])
+  expect([ctrl.badge('7'), ctrl.list.rows.includes(first)]).toEqual(['1', false])
   // a record that was never in this list leaves it alone
   decided.tell('unknown')
-  expect(ctrl.badges['7']).toBe('1')
+  expect(ctrl.badge('7')).toBe('1')
   decided.tell(ctrl.list.rows[0].id)
-  expect(ctrl.badges['7']).toBe('')
+  expect(ctrl.badge('7')).toBe('')
 })
 
 test('only records in one step are decided together', async () => {
   answer(todo, () => ({ status: '1', t: [row('a'), row('b', 'sbzrcl_simple'), row('c')] }))
   const { ctrl } = await openReviewList('defectsUpgradesShenHe')
   const [a, b, c] = ctrl.list.rows
-  await ctrl.batchShenhe()
-  expect(said()).toContain('请选择所需审核的记录...')
-  void ctrl.marks.tabButton(c)
-  void ctrl.marks.tabButton(b)
+  expect(ctrl.tickActions()).toEqual([])
+  ctrl.ticks!.tap(c)
+  ctrl.ticks!.tap(b)
   expect(said()).toContain('请先选择同一状态的数据...')
-  void ctrl.marks.selectAll()
+  ctrl.ticks!.tapAll()
   expect(said()).toContain('请先搜索同一状态的数据...')
-  void ctrl.marks.tabButton(a)
-  await ctrl.batchShenhe()
+  ctrl.ticks!.tap(a)
+  await tapButton(ctrl.tickActions(), '批量审核')
   expect(shownScreen()).toEqual({
     name: 'batchShenheUpgrades',
     params: { item: 'a,c,', type: 2, page: 'defectsUpgradesShenHe' },
   })
 
   // what the owners have repaired is handled here, if the user means it
-  void ctrl.marks.tabButton(b)
-  void ctrl.batchShenhe()
-  await settled()
+  ctrl.ticks!.tap(b)
+  await tapButton(ctrl.tickActions(), '批量审核')
   await tapQuestion('取消')
-  expect([askedAll('GET /dangerUpgrades/updateBatchDangerRecord').length, ctrl.marks.count]).toEqual([0, 0])
-  void ctrl.marks.tabButton(b)
-  void ctrl.batchShenhe()
-  await settled()
+  expect([askedAll('GET /dangerUpgrades/updateBatchDangerRecord').length, ctrl.ticks!.chosen.length]).toEqual([0, 0])
+  ctrl.ticks!.tap(b)
+  await tapButton(ctrl.tickActions(), '批量审核')
   expect(question()?.text).toBe('确定处理？')
   await tapQuestion('确定')
   expect(asked('GET /dangerUpgrades/updateBatchDangerRecord')).toEqual({ ids: 'b,' })
@@ -117,12 +115,14 @@ test.each([
   const { ctrl } = await openReviewList('recordShenHe')
   await ctrl.show(tab)
   answer('GET /user/todoList', () => ({ status: '1', t: [row('a', state)] }))
-  ctrl.filter.form.reportStatue = state
-  await ctrl.filter.search()
-  expect([ctrl.together(), ctrl.marks.offered]).toEqual([offered, offered])
+  ctrl.filter!.form.reportStatue = state
+  await ctrl.filter!.search()
+  expect([ctrl.tickActions().length > 0, ctrl.ticks!.offers(ctrl.rows[0])]).toEqual([offered, offered])
   if (!type) return
-  void ctrl.marks.selectAll()
-  await ctrl.batchShenhe()
+  await tapButton(ctrl.tickActions(), '批量审核')
+  expect(said()).toContain('请选择所需审核的记录...')
+  ctrl.ticks!.tapAll()
+  await tapButton(ctrl.tickActions(), '批量审核')
   expect(shownScreen()).toEqual({ name: 'batchShenhe', params: { item: 'a,', type, page: 'recordShenHe' } })
 })
 
@@ -172,6 +172,6 @@ test.each([
   saveSetting('setting_YJDangerFlag', edition)
   const { ctrl } = await openList('myDefectsList')
   expect(askedAll('GET /defect/app/myDefectsList')[0].timeout).toBe(5000)
-  ctrl.gotoDetail(ctrl.list.rows[0])
+  await ctrl.open(ctrl.list.rows[0])
   expect(shownScreen()).toMatchObject({ name: state, params: { item: ctrl.list.rows[0] } })
 })

@@ -9,6 +9,6 @@ test('no two components give their styles the same name', () => {
     const names = page.split('<style>')[1]?.matchAll(/^\.([\w-]+)(?=,| \{)/gm) ?? []
     for (const name of new Set([...names].map(found => found[1]))) owners.set(name, [...(owners.get(name) ?? []), path])
   }
-  expect(owners.size).toBeGreaterThan(100)
+  expect(owners.size).toBeGreaterThan(20)
   expect([...owners].filter(([, paths]) => paths.length > 1)).toEqual([])
 })

@@ -44,6 +44,7 @@ const known: [type: string, grade: string, text: string][] = [
   ['1', '3', '保护区内有吊车施工'],
   ['0', '2', '杆号牌被遮挡'],
 ]
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toLocaleDateString('sv')
 /** All reported records. At the beginning every eighth tower of the line along the street has one. */
 export const dangers = part(world =>
   world.towers
@@ -56,7 +57,7 @@ export const dangers = part(world =>
         recordTower: tower.id,
         recordUserId: index % 2 ? 'u-liwei' : 'u-zhaolei',
         recordRemarks,
-        recordStartTimeStr: `2026-12-${String(24 - index).padStart(2, '0')} 09:${String(10 + index)}:00`,
+        recordStartTimeStr: `${daysAgo(Math.floor(index / 2))} 07:${50 - index}:00`,
         dangerRange,
         taskDefinitionKey: 'fxsh_simple',
       }

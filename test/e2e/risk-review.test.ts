@@ -47,7 +47,7 @@ test('a defect is reviewed by the team leader, repaired by its owner, and closed
   await lineman.getByText('消缺拍照', { exact: true }).click()
   await button(lineman, '相机').click()
   await lineman.locator('.camera-shutter').click()
-  await lineman.locator('.photos img').waitFor()
+  await lineman.locator('[data-section="处理图片"] .photos img').waitFor()
   await button(lineman, '消缺').click()
   await save(lineman)
 

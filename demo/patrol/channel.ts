@@ -63,7 +63,14 @@ interface ChannelVisit {
   towers: { towerId: string; opid: string; photos: string[] }[]
 }
 export const channelVisits = part(() => [] as ChannelVisit[])
-const visitOf = (world: World, opid: string) => channelVisits(world).find(one => one.opid === opid)
+/** Made before anybody has opened the client, so that the records have something to show. */
+const firstVisit = part((world): ChannelVisit => {
+  const { id: channelId, signLng: inJdGps, signLat: inWdGps } = channels(world)[0]
+  const by = { opid: 'op-td-1', opuserid: 'u-wangfang', opusername: '王芳', intime: now() }
+  return { ...by, channelId, inXxdz: '泰山北麓', inJdGps, inWdGps, fileList: [], towers: [] }
+})
+const allVisits = (world: World) => [...channelVisits(world), firstVisit(world)]
+const visitOf = (world: World, opid: string) => allVisits(world).find(one => one.opid === opid)
 const today = ({ intime }: ChannelVisit) => intime.slice(0, 10) === now().slice(0, 10)
 
 const away = ({ signLat, signLng }: Channel, latitude: unknown, longitude: unknown) =>
@@ -172,7 +179,7 @@ export const answers: Answers = {
   },
   'GET /xunshi/getTongdaokanhulist': ({ beginIntimeStr, endIntimeStr, opusername }, world, { user }) => {
     const team = new Set(world.people.filter(one => one.office.id === user!.office.id).map(one => one.id))
-    return channelVisits(world)
+    return allVisits(world)
       .filter(({ intime, opuserid, opusername: name }) => {
         const day = intime.slice(0, 10)
         return day >= beginIntimeStr && day <= endIntimeStr && team.has(opuserid) && name.includes(opusername ?? '')

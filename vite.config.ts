@@ -1,3 +1,5 @@
+import { readFileSync } from 'node:fs'
+import { posix } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import type { Plugin } from 'vite'
@@ -16,8 +18,28 @@ const compileAhead: Plugin = {
   },
 }
 
+/** A page that imports a component of the library gets that component's styles with it, ahead of its own. */
+const componentStyles: Plugin = {
+  name: 'component-styles',
+  transform: {
+    filter: { id: /\/src\/.*\.(vue|ts)($|\?vue&type=script)/, code: 'vant' },
+    handler(code) {
+      const withStyles = (line: string, names: string) => `${line};${names.split(',').flatMap(stylesOf).join('')}`
+      return { code: code.replace(/import \{([^}]+)\} from ['"]vant['"]/g, withStyles), map: null }
+    },
+  },
+}
+/** The imports of the style sheets of "Field" or "Field as VanField", those of the components it is made of included. */
+function stylesOf(imported: string) {
+  const name = /^\s*([A-Z]\w+)/.exec(imported)?.[1]
+  if (!name) return []
+  const folder = `vant/es/${name.replace(/\B[A-Z]/g, '-$&').toLowerCase()}/style`
+  const list = readFileSync(new URL(`node_modules/${folder}/index.mjs`, import.meta.url), 'utf8')
+  return [...list.matchAll(/"(.+\.css)"/g)].map(([, sheet]) => `import '${posix.join(folder, sheet)}';`)
+}
+
 export default defineConfig({
-  plugins: [vue(), compileAhead],
+  plugins: [vue(), componentStyles, compileAhead],
   // the client lies beside its servers in the demo and in the app package of the shell: relative addresses serve both
   base: './',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

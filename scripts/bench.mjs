@@ -3,10 +3,11 @@
 import { mkdtempSync, readdirSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { basename, join } from 'node:path'
-import { measures } from './bench/measures.mjs'
-import { build, findBrowser, installPackages, root, startDemo, tool } from './setup.mjs'
+import { build, findBrowser, installPackages, readTypeScript, root, startDemo, tool } from './setup.mjs'
 
 installPackages()
+await readTypeScript()
+const { measures } = await import('./bench/measures.mjs')
 const executablePath = findBrowser(true)
 if (!executablePath) {
   console.error('No Chromium found: install it, or name it in CHROMIUM.')

@@ -1,4 +1,8 @@
+import { join } from 'node:path'
 import { type Browser, type BrowserContextOptions, chromium, type Page, type Request } from 'playwright-core'
+
+/** The built client; SITE names another build. */
+export const site = process.env.SITE ?? join(import.meta.dirname, '../dist')
 
 /** A phone in a real browser, for the browser tests and for `look`. It reaches this machine only. */
 export const launch = (executablePath = process.env.CHROMIUM || '/usr/bin/chromium') =>
@@ -50,7 +54,7 @@ export async function atRest(page: Page, patience = 15_000) {
   const traffic = underWay.get(page)!
   const from = Date.now()
   const loading = () =>
-    page.evaluate(() => !!document.querySelector('.shade-busy') || /加载中|定位中/.test(document.body.innerText))
+    page.evaluate(() => !!document.querySelector('.shade-busy') || document.body.innerText.includes('加载中'))
   while (Date.now() - from < patience) {
     await page.waitForTimeout(50)
     if (await loading()) traffic.changed = Date.now()

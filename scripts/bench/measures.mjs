@@ -1,3 +1,5 @@
+import { login } from '../../test/browserPhone.ts'
+
 /**
  * What is measured, each `runs` times; the medians count. `run` is given the browser, the address of the client with
  * its stand-in servers, and that of the pages in `pages/`, each in a folder of its name. It answers the `figure`, and
@@ -19,16 +21,27 @@ export const measures = [
     name: 'compressed bytes until the login takes input',
     unit: 'KB',
     runs: 1,
-    limit: 150,
+    limit: 70,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
-        const devtools = await page.context().newCDPSession(page)
-        await devtools.send('Network.enable')
-        let bytes = 0
-        devtools.on('Network.loadingFinished', event => (bytes += event.encodedDataLength))
+        const loaded = await countBytes(page, () => true)
         await page.goto(client)
         await page.locator('input[name=username]').waitFor()
-        return { figure: bytes / 1024 }
+        return { figure: loaded() }
+      }),
+  },
+  {
+    name: 'compressed bytes of code and styles until the home shows its menus',
+    unit: 'KB',
+    runs: 3,
+    limit: 190,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        const loaded = await countBytes(page, address => /\.(js|css)$/.test(address))
+        await page.goto(client)
+        await login(page, 'liwei')
+        await page.getByText('日常巡视').first().waitFor()
+        return { figure: loaded() }
       }),
   },
   {
@@ -39,7 +52,9 @@ export const measures = [
     run: ({ browser, client }) =>
       fresh(browser, async page => {
         await page.goto(client)
-        await login(page)
+        await login(page, 'liwei')
+        // the home's own loading is not what is measured
+        await page.waitForTimeout(1500)
         return { figure: await page.evaluate(openList) }
       }),
   },
@@ -117,15 +132,15 @@ const untilInput = (browser, address) =>
     return (await page.waitForFunction('window.ready')).jsonValue()
   })
 
-async function login(page) {
-  await page.getByRole('button', { name: /地市/ }).click()
-  await page.getByRole('button', { name: '泉城供电公司', exact: true }).click()
-  await page.getByPlaceholder('请输入手机号码').fill('liwei')
-  await page.getByPlaceholder('请输入密码').fill('123456')
-  await page.getByRole('button', { name: '登录', exact: true }).click()
-  await page.locator('[data-screen=index]').waitFor()
-  // the home's own loading is not what is measured
-  await page.waitForTimeout(1500)
+/** Answers a function that tells the kilobytes that have come since, as they travel, from the addresses that count. */
+async function countBytes(page, counts) {
+  const devtools = await page.context().newCDPSession(page)
+  await devtools.send('Network.enable')
+  const counted = new Set()
+  let bytes = 0
+  devtools.on('Network.requestWillBeSent', ({ requestId, request }) => counts(request.url) && counted.add(requestId))
+  devtools.on('Network.loadingFinished', event => counted.has(event.requestId) && (bytes += event.encodedDataLength))
+  return () => bytes / 1024
 }
 
 /** Runs in the page: opens the list of pending signatures as a tap in the menu does, until its rows are drawn. */

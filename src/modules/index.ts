@@ -1,5 +1,5 @@
-// the component library's styles come with the first screen that needs them, not with the login
-import 'vant/lib/index.css'
+// the component library's ground styles come after the login; each component brings its own (vite.config.ts)
+import 'vant/es/style/base.css'
 import '@/kit/theme.css'
 // what most screens are made of is there before the first of them opens
 import '@/kit/screen/Screen.vue'

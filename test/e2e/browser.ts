@@ -1,16 +1,15 @@
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
-import { fileURLToPath } from 'node:url'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { serve } from '../../demo/server'
-import { launch, newPhone } from '../browserPhone'
+import { launch, newPhone, site } from '../browserPhone'
 
 export { login } from '../browserPhone'
 
-/** Each file of tests has a demo of its own: what its people do, nobody else's tests see. SITE names another build. */
+/** Each file of tests has a demo of its own: what its people do, nobody else's tests see. */
 let demo: Awaited<ReturnType<typeof serve>>
 let browser: Promise<Browser> | undefined
 beforeAll(async () => {
-  demo = await serve(process.env.SITE ?? fileURLToPath(new URL('../../dist', import.meta.url)), 0)
+  demo = await serve(site, 0)
 })
 afterEach(() => {
   expect(demo.world.unanswered.splice(0), 'requests that nobody answers').toEqual([])
@@ -20,7 +19,6 @@ afterAll(async () => {
   demo.close()
 })
 export const demoUrl = () => demo.url
-export const demoWorld = () => demo.world
 
 /** A phone of its own on the demo: its storage, camera and position are nobody else's. */
 export async function openPhone(options: BrowserContextOptions = {}): Promise<Page> {

@@ -1,0 +1,67 @@
+import type { Browser, Page } from 'playwright-core'
+import { afterAll, beforeAll, test } from 'vitest'
+import { serve } from '../../demo/server'
+import { atRest, backHome, launch, login, newPhone, openState, site } from '../browserPhone'
+import { allStates, type Opening } from '../states'
+
+/** A round is one login and a few states of that person, on a demo of its own; several run side by side. */
+const statesInRound = 15
+const states = await allStates()
+const rounds: Opening[][] = []
+for (const person of new Set(states.map(state => state.as))) {
+  const own = states.filter(state => state.as === person)
+  while (own.length) rounds.push(own.splice(0, statesInRound))
+}
+
+let browser: Browser
+beforeAll(async () => void (browser = await launch()))
+afterAll(() => browser.close())
+
+/** Runs in the page: what is wrong with the screen on top. */
+function flaws(name: string) {
+  const top = [...document.querySelectorAll<HTMLElement>('[data-screen]')].at(-1)!
+  if (top.dataset.screen !== name) return [`shows ${top.dataset.screen}`]
+  const typed = [...top.querySelectorAll<HTMLInputElement>('input, textarea')].map(field => field.value)
+  const lines = [...document.body.innerText.split('\n'), ...typed]
+  const raw = lines.filter(line => /undefined|NaN|\[object Object\]/.test(line)).map(line => `says "${line}"`)
+  return top.querySelector('h1')?.textContent?.trim() ? raw : ['has no title', ...raw]
+}
+
+/** Collects errors, and the requests that the demo does not know or fails on. */
+function watch(page: Page) {
+  const seen: string[] = []
+  page.on('pageerror', error => seen.push(error.message))
+  page.on('response', answer => answer.status() >= 400 && seen.push(`${answer.status()} for ${answer.url()}`))
+  page.on('console', message => {
+    // the public map service is out of reach
+    if (message.type() === 'error' && !message.text().startsWith('Failed to load resource')) seen.push(message.text())
+  })
+  return seen
+}
+
+test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1)!.name, round] as const))(
+  '%s opens %s to %s',
+  { timeout: 180_000 },
+  async ([person, , , round], { expect, onTestFinished }) => {
+    const demo = await serve(site, 0)
+    const page = await newPhone(browser)
+    onTestFinished(async () => {
+      await page.context().close()
+      demo.close()
+    })
+    const seen = watch(page)
+    await page.goto(demo.url)
+    await login(page, person)
+    await atRest(page)
+
+    const faults = seen.splice(0).map(fault => `the home: ${fault}`)
+    for (const { name, params } of round) {
+      await openState(page, name, params(demo.world))
+      if (!(await atRest(page))) seen.push('never finishes loading')
+      seen.push(...(await page.evaluate(flaws, name)))
+      await backHome(page)
+      faults.push(...seen.splice(0).map(fault => `${name}: ${fault}`))
+    }
+    expect(faults).toEqual([])
+  },
+)

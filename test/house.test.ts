@@ -1,0 +1,66 @@
+import { posix } from 'node:path'
+import { expect, test } from 'vitest'
+import { planned } from '@/modules/planned'
+import { tables } from '@/modules/tables'
+
+const sources = Object.entries(
+  import.meta.glob<string>(['/src/*/**/*.{ts,vue}', '!**/*.test.ts'], { query: '?raw', import: 'default', eager: true }),
+).map(([path, text]) => ({ path: path.slice('/src/'.length), text }))
+const below = (folder: string) => sources.filter(({ path }) => path.startsWith(`${folder}/`))
+
+/** The client's own files that a file imports, by their paths below `src`. */
+const importsOf = ({ path, text }: (typeof sources)[number]) =>
+  [...text.matchAll(/(?:from |import |import\()'(@\/|\.\.?\/)([^']+)'/g)].map(([, start, rest]) =>
+    start === '@/' ? rest : posix.join(posix.dirname(path), start, rest),
+  )
+
+test('each floor uses only those below it, and one feature never another', () => {
+  // the stand-ins draw pages of their own; only main.ts knows them
+  const floors = ['plugins', 'core', 'kit', 'domain', 'modules', 'standins']
+  const floor = (path: string) => floors.indexOf(path.split('/')[0])
+  const feature = (path: string) => /^modules\/(\w+)\//.exec(path)?.[1]
+  const forbidden = (from: string, to: string) =>
+    floor(to) > floor(from) || (feature(to) && feature(to) !== feature(from))
+  const all = sources.flatMap(file => importsOf(file).map(to => [file.path, to]))
+  expect(all.length).toBeGreaterThan(1000)
+  expect(all.filter(([from, to]) => forbidden(from, to))).toEqual([])
+})
+
+test('the core names no screen but those of the login, and the homes', () => {
+  const allowed = /^(modifyPassword|index|indexForShengji|offlineIndex)$/
+  // in the core these are plain words
+  const words = /^(face|position)$/
+  const names = new Set([planned, ...tables].flatMap(Object.keys).filter(name => !allowed.test(name) && !words.test(name)))
+  const named = below('core').flatMap(({ path, text }) =>
+    [...text.matchAll(/'\/?(\w+)'/g)].filter(([, word]) => names.has(word)).map(([, word]) => `${path}: ${word}`),
+  )
+  expect(named).toEqual([])
+})
+
+test('a table of screens loads nothing with the home, and has its samples beside it', () => {
+  const paths = new Set(sources.map(({ path }) => path))
+  for (const { path, text } of below('modules').filter(({ path }) => path.endsWith('/screens.ts'))) {
+    expect.soft(text.match(/^import (?!type |.* from '@\/core\/screens').*/gm), path).toBeNull()
+    expect.soft(paths.has(path.replace(/screens.ts$/, 'samples.ts')), `samples beside ${path}`).toBe(true)
+  }
+})
+
+test('no state is both built and planned', () => {
+  expect(tables.flatMap(Object.keys).filter(name => name in planned)).toEqual([])
+})
+
+test('the styles of a feature hold for its own page only', () => {
+  const open = below('modules').filter(({ text }) => /<style(?![^>]*scoped)/.test(text))
+  expect(open.map(({ path }) => path)).toEqual([])
+})
+
+test('no two blocks give their styles the same name', () => {
+  // these hold for the whole client: the second component of a name changes the looks of the first
+  const owners = new Map<string, string[]>()
+  for (const { path, text } of sources) {
+    const names = text.split('<style>')[1]?.matchAll(/^\.([\w-]+)(?=,| \{)/gm) ?? []
+    for (const name of new Set([...names].map(found => found[1]))) owners.set(name, [...(owners.get(name) ?? []), path])
+  }
+  expect(owners.size).toBeGreaterThan(30)
+  expect([...owners].filter(([, paths]) => paths.length > 1)).toEqual([])
+})

@@ -54,7 +54,9 @@ export async function atRest(page: Page, patience = 15_000) {
   const traffic = underWay.get(page)!
   const from = Date.now()
   const loading = () =>
-    page.evaluate(() => !!document.querySelector('.shade-busy') || document.body.innerText.includes('加载中'))
+    page.evaluate(
+      `!!document.querySelector('.shade-busy, [data-screen]:empty') || document.body.innerText.includes('加载中')`,
+    )
   while (Date.now() - from < patience) {
     await page.waitForTimeout(50)
     if (await loading()) traffic.changed = Date.now()
@@ -66,16 +68,21 @@ export async function atRest(page: Page, patience = 15_000) {
 export const openState = (page: Page, name: string, params: object = {}) =>
   page.evaluate(`goto(${JSON.stringify(name)}, ${JSON.stringify(params)})`)
 
-/** Back to a home with nothing over it; where the back key does not lead there, the client starts anew. */
+/** Back to a home with nothing over it; false where the back key did not lead there, and the client started anew. */
 export async function backHome(page: Page) {
-  const atHome = `document.querySelectorAll('[data-screen]').length === 1 && !document.querySelector('[data-screen][inert]')`
-  if (await page.evaluate(atHome)) return
-  await page.evaluate('history.back()')
-  try {
-    await page.waitForFunction(atHome, undefined, { timeout: 500 })
-  } catch {
-    await page.reload()
-    await page.locator('[data-screen^=index]').waitFor()
-    await atRest(page)
+  const atHome = () =>
+    page.evaluate(
+      `document.querySelectorAll('[data-screen]').length === 1 && !document.querySelector('[data-screen][inert]')`,
+    )
+  // the first press may only close what lies over the screen
+  for (let press = 0; press < 3 && !(await atHome()); press++) {
+    await page.evaluate(
+      `new Promise(done => (addEventListener('popstate', () => setTimeout(done, 30), { once: true }), history.back()))`,
+    )
   }
+  if (await atHome()) return true
+  await page.reload()
+  await page.locator('[data-screen^=index]').waitFor()
+  await atRest(page)
+  return false
 }

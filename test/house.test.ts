@@ -4,7 +4,11 @@ import { planned } from '@/modules/planned'
 import { tables } from '@/modules/tables'
 
 const sources = Object.entries(
-  import.meta.glob<string>(['/src/*/**/*.{ts,vue}', '!**/*.test.ts'], { query: '?raw', import: 'default', eager: true }),
+  import.meta.glob<string>(['/src/*/**/*.{ts,vue}', '!**/*.test.ts'], {
+    query: '?raw',
+    import: 'default',
+    eager: true,
+  }),
 ).map(([path, text]) => ({ path: path.slice('/src/'.length), text }))
 const below = (folder: string) => sources.filter(({ path }) => path.startsWith(`${folder}/`))
 
@@ -30,7 +34,9 @@ test('the core names no screen but those of the login, and the homes', () => {
   const allowed = /^(modifyPassword|index|indexForShengji|offlineIndex)$/
   // in the core these are plain words
   const words = /^(face|position)$/
-  const names = new Set([planned, ...tables].flatMap(Object.keys).filter(name => !allowed.test(name) && !words.test(name)))
+  const names = new Set(
+    [planned, ...tables].flatMap(Object.keys).filter(name => !allowed.test(name) && !words.test(name)),
+  )
   const named = below('core').flatMap(({ path, text }) =>
     [...text.matchAll(/'\/?(\w+)'/g)].filter(([, word]) => names.has(word)).map(([, word]) => `${path}: ${word}`),
   )

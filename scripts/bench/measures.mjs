@@ -37,6 +37,7 @@ export const measures = [
     limit: 190,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
+        // the database's worker loads beside the page, and the menus do not wait for it: it is not counted
         const loaded = await countBytes(page, address => /\.(js|css)$/.test(address))
         await page.goto(client)
         await login(page, 'liwei')

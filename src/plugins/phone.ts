@@ -33,8 +33,9 @@ const cordova = () => (globalThis as { cordova?: Cordova }).cordova
 /** What the bridge itself answers when the shell has no such service, or the service no such action. */
 const isLacking = (failure: unknown) => /^(class not found|invalid action)$/i.test(String(failure))
 
-/** What the running watch has seen last. */
+/** What the running watches have seen last. */
 let seen: Fix | undefined
+const watches = new Set<number>()
 
 const inShell = () => Capacitor.isNativePlatform()
 const userAgent = () => navigator.userAgent
@@ -105,8 +106,11 @@ export const phone = {
       () => (seen = undefined),
       { enableHighAccuracy: true },
     )
+    watches.add(id)
     return () => {
-      seen = undefined
+      watches.delete(id)
+      // a map that closes ends its own watch only
+      if (!watches.size) seen = undefined
       navigator.geolocation?.clearWatch(id)
     }
   },

@@ -31,17 +31,18 @@ const troubles = {
 }
 export type Trouble = keyof typeof troubles
 
-/** The shell's own SQL service, which shares the file with the native screens. */
-async function shellEngine(name: string): Promise<Engine> {
+/** The shell's own SQL service, which shares the file with the native screens; nothing where the shell has none. */
+async function shellEngine(name: string): Promise<Engine | undefined> {
   const file = { name: `${name}.db`, location: 'default', androidDatabaseImplementation: 2 }
-  await phone.exec('Database', 'open', [file])
+  if ((await phone.exec('Database', 'open', [file])) === 'no such service') return
   return {
     run: statements => phone.exec('Database', 'run', [file.name, statements]),
     all: (sql, params = []) => phone.exec('Database', 'all', [file.name, sql, params]),
   }
 }
 export async function openEngine(name: string): Promise<Engine> {
-  if (phone.inShell()) return shellEngine(name)
+  const shared = phone.inShell() && (await shellEngine(name))
+  if (shared) return shared
   const { openWorkerEngine } = await import('./databaseWorker')
   return openWorkerEngine(name, trouble => toast(troubles[trouble], 'top', 8000))
 }

@@ -2,13 +2,13 @@ import { openPopup } from '@/core/feedback'
 import { files } from '@/plugins/files'
 import { readRelaxed, writeRelaxed } from '@/plugins/relaxed'
 import type { PhotoUnit, Watermark } from '@/plugins/camera'
-import type { Commands } from '@/standins'
-import { pickFile } from '@/standins/pickFile'
-import { keepCanvas, keepPicture, type PictureOptions } from '@/standins/pictures'
+import type { Commands } from '.'
+import { pickFile } from './pickFile'
+import { keepCanvas, keepPicture, type PictureOptions } from './pictures'
 
 /** One shot for each unit, in their order; a unit that was not photographed has none. */
 const shoot = (props: { units?: string[]; seconds?: number; title?: string } = {}) =>
-  openPopup<(Blob | undefined)[]>(() => import('@/standins/CameraPage.vue'), props)
+  openPopup<(Blob | undefined)[]>(() => import('./CameraPage.vue'), props)
 
 /** One photo for a purpose of its own; it is not kept. */
 export const photograph = async (title: string) => (await shoot({ title }))?.[0]

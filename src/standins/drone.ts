@@ -1,6 +1,6 @@
 import { openPopup, prompt } from '@/core/feedback'
 import { locals } from '@/core/locals'
-import type { Commands } from '@/standins'
+import type { Commands } from '.'
 
 declare module '@/core/locals' {
   interface StoredTexts {
@@ -9,7 +9,7 @@ declare module '@/core/locals' {
 }
 
 const page = (title: string, hint: string, button: string, rows?: string[]) =>
-  openPopup(() => import('@/standins/StagePage.vue'), { title, hint, button, rows })
+  openPopup(() => import('./StagePage.vue'), { title, hint, button, rows })
 
 type Flown = Record<string, any>
 /** Ends, like the flight app, when the user closes it. */

@@ -1,8 +1,8 @@
 import { toast } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { utils } from '@/core/position'
-import type { Commands } from '@/standins'
-import { photograph } from '@/standins/camera'
+import type { Commands } from '.'
+import { photograph } from './camera'
 
 declare module '@/core/locals' {
   interface Stored {

@@ -8,17 +8,17 @@ import { phone } from '@/plugins/phone'
 export type Commands = Record<string, (...args: any[]) => unknown>
 
 const services: [load: () => Promise<{ commands: Commands }>, ...names: string[]][] = [
-  [() => import('@/standins/camera'), 'takePhoto', 'choosePhoto', '10', 'Camera takePicture', 'Camera recordVideo'],
-  [() => import('@/standins/photos'), 'editPhoto', 'picZoom', 'base64Str'],
-  [() => import('@/standins/sound'), '16', 'Recorder start'],
-  [() => import('@/standins/track'), '18'],
-  [() => import('@/standins/place'), '1', '2', '3', 'LocationProvider getPosition'],
-  [() => import('@/standins/face'), '15'],
-  [() => import('@/standins/share'), '20', '99', '170'],
-  [() => import('@/standins/push'), 'MPushToast bind'],
-  [() => import('@/standins/storage'), 'TaskLocation coolMethod', 'SaveUserInfo coolMethod'],
+  [() => import('./camera'), 'takePhoto', 'choosePhoto', '10', 'Camera takePicture', 'Camera recordVideo'],
+  [() => import('./photos'), 'editPhoto', 'picZoom', 'base64Str'],
+  [() => import('./sound'), '16', 'Recorder start'],
+  [() => import('./track'), '18'],
+  [() => import('./place'), '1', '2', '3', 'LocationProvider getPosition'],
+  [() => import('./face'), '15'],
+  [() => import('./share'), '20', '99', '170'],
+  [() => import('./push'), 'MPushToast bind'],
+  [() => import('./storage'), 'TaskLocation coolMethod', 'SaveUserInfo coolMethod'],
   [
-    () => import('@/standins/drone'),
+    () => import('./drone'),
     '22',
     '22-1',
     '23',
@@ -30,7 +30,7 @@ const services: [load: () => Promise<{ commands: Commands }>, ...names: string[]
     'getDjiAccount',
     'switchAccount',
   ],
-  [() => import('@/standins/call'), '13'],
+  [() => import('./call'), '13'],
 ]
 const simple: Commands = {
   '9': (ms: number) => phone.vibrate(ms),
@@ -44,6 +44,8 @@ const simple: Commands = {
     return 'ok'
   },
   '57': () => 'ok',
+  // the client then opens the database that it has in a browser
+  'Database open': () => 'no such service',
   getSdkVersion: () => 'V5',
   downloadType: () => 'ok',
   // there is no drone, and so no card with photos

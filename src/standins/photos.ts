@@ -1,14 +1,14 @@
 import { openPopup } from '@/core/feedback'
 import { viewPictures } from '@/kit/viewer/viewer'
 import { files } from '@/plugins/files'
-import type { Commands } from '@/standins'
-import { keepCanvas } from '@/standins/pictures'
+import type { Commands } from '.'
+import { keepCanvas } from './pictures'
 
 export const commands: Commands = {
   async editPhoto(text: string) {
     const { nowPicPath } = JSON.parse(text) as { nowPicPath: string }
     const picture = await createImageBitmap(await files.read(nowPicPath))
-    const drawn = await openPopup<HTMLCanvasElement>(() => import('@/standins/DrawPage.vue'), { picture })
+    const drawn = await openPopup<HTMLCanvasElement>(() => import('./DrawPage.vue'), { picture })
     return drawn ? keepCanvas(drawn, 90) : 'ERROR'
   },
   async picZoom(text: string) {

@@ -4,7 +4,7 @@ import { isOffLine } from '@/core/offlineMode'
 import { completePosition } from '@/core/position'
 import { type Fix, phone } from '@/plugins/phone'
 import gcoord from 'gcoord'
-import type { Commands } from '@/standins'
+import type { Commands } from '.'
 
 type Point = Pick<Fix, 'latitude' | 'longitude'>
 /** A measured point in the national datum and in that of the map service, under the names that all requests use. */

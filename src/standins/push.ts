@@ -1,5 +1,5 @@
 import type { NativeHooks } from '@/plugins/push'
-import type { Commands } from '@/standins'
+import type { Commands } from '.'
 
 let bound = 0
 /**

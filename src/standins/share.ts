@@ -1,6 +1,6 @@
 import { alert, toast } from '@/core/feedback'
 import { files } from '@/plugins/files'
-import type { Commands } from '@/standins'
+import type { Commands } from '.'
 
 /** The browser's share dialog; false where there is none for this. */
 async function dialog(what: ShareData) {

@@ -1,7 +1,7 @@
 import { openPopup } from '@/core/feedback'
 import { files } from '@/plugins/files'
 import type { Recording } from '@/plugins/sound'
-import type { Commands } from '@/standins'
+import type { Commands } from '.'
 
 /** Records the microphone; `stop` ends the recording and answers the sound. */
 export async function recordMicrophone() {
@@ -54,7 +54,7 @@ async function plainSamples(sound: Blob) {
 export const commands: Commands = {
   /** Speech input: the text, and the recording where there is a microphone. */
   async '16'() {
-    const spoken = await openPopup<{ message: string; sound?: Blob }>(() => import('@/standins/SpeechPage.vue'))
+    const spoken = await openPopup<{ message: string; sound?: Blob }>(() => import('./SpeechPage.vue'))
     if (!spoken) return '{"message":"","filePath":"","fileSize":0}'
     const sound = spoken.sound && (await plainSamples(spoken.sound).catch(() => undefined))
     const filePath = sound ? await files.save(`voice/speech_${Date.now()}.wav`, sound) : ''

@@ -1,6 +1,6 @@
 import { files } from '@/plugins/files'
-import type { Commands } from '@/standins'
-import { pickFile } from '@/standins/pickFile'
+import type { Commands } from '.'
+import { pickFile } from './pickFile'
 
 export const commands: Commands = {
   async 'TaskLocation coolMethod'() {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { qavdb } from '@/core/database'
 import { type Fix, phone } from '@/plugins/phone'
-import { commands } from '@/standins/track'
+import { commands } from './track'
 
 const header = 'BAS_C_MAP_PLACEMARK'
 const track = (command: string, about?: object) => commands['18'](command, about) as Promise<any>

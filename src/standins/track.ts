@@ -3,8 +3,8 @@ import { getNowFormatDate } from '@/core/dates'
 import { utils } from '@/core/position'
 import { type Fix, phone } from '@/plugins/phone'
 import type { TrackState } from '@/plugins/track'
-import type { Commands } from '@/standins'
-import { otherDatums } from '@/standins/place'
+import type { Commands } from '.'
+import { otherDatums } from './place'
 
 /**
  * The track service: collects positions for the one track that records, in the tables it shares with the client's

@@ -62,3 +62,5 @@ export async function myDangers(where: { recordTower?: string } = {}) {
   const rows = await dangerRecords.all({ ...where, account: account() })
   return rows.filter(row => row.danger_sources !== '1')
 }
+/** What a tower's check-in screen and its row in a list show of the problems found there. */
+export const dangersAt = (recordTower?: string) => myDangers({ recordTower })

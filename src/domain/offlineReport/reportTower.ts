@@ -1,0 +1,22 @@
+import type { LocalTower } from '@/domain/local/towers'
+
+/** A tower as the phone's tables hold it: a downloaded one, or that of a task or a plan, whose own `id` is not the tower's. */
+export type TowerRow = Partial<Pick<LocalTower, 'id' | 'tower_name' | 'line_id' | 'longitude_gps' | 'latitude_gps'>> & {
+  tower_id?: string
+}
+
+/** The tower that an offline report is about. */
+export interface OfflineTower {
+  id: string
+  towerName: string
+  lineId?: string
+  longitude_gps?: string
+  latitude_gps?: string
+}
+
+/** A row that names no tower (a channel has none) gives nothing. */
+export function toReportTower(row: TowerRow = {}): OfflineTower | undefined {
+  const { tower_name = '', line_id, longitude_gps, latitude_gps } = row
+  const id = row.tower_id || row.id
+  return id ? { id, towerName: tower_name, lineId: line_id, longitude_gps, latitude_gps } : undefined
+}

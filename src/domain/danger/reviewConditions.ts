@@ -26,7 +26,6 @@ export const reviewConditions = ({ states: [url, params], state, bySeverity, mor
     key: 'recordLine',
     label: '线路',
     offers: ({ officeId }) => ask('get', '/danger/getLineByOffice', { deptId: officeId }, 'id', 'lineName'),
-    empties: ['recordTower', 'recordTowerLabel'],
   },
   {
     key: 'recordTower',

@@ -134,7 +134,7 @@ export function resetClient() {
   Object.assign(outboxStore, memoryOutbox())
   void reloadOutbox()
   forgetDictionaries()
-  for (const key of Object.keys(context)) delete (context as any)[key]
+  for (const key of Object.keys(context)) if (!(key in initial)) Reflect.deleteProperty(context, key)
   Object.assign(context, initial, { serverUrl: `${origin}/qav/app`, serverStaticUrl: `${origin}/static` })
   stack.length = 0
   replaceTable(watchedStates())
@@ -261,11 +261,11 @@ async function memoryEngine(): Promise<Engine> {
 /** Logs a person of the demo in without the login screen. */
 export function signIn(loginName = 'liwei') {
   const person = client.world.people.find(one => one.loginName === loginName)!
-  const { user, token, roleList, settings } = openSession(client.world, person)
+  const { user, token, settings } = openSession(client.world, person)
   useCredentials(token)
   setUserHeader(user.id)
   locals.setObject('user', user)
-  saveSetting('user_roleList', roleList)
+  saveSetting('user_roleList', person.roles)
   saveSetting('kvd_cloud_overhaul_url', origin)
   for (const [key, value] of Object.entries(settings)) saveSetting(key as keyof Settings, value)
   context.user = user

@@ -13,7 +13,6 @@ export function openSession(world: World, person: Person) {
   return {
     user: record(person),
     token,
-    roleList: person.roles,
     settings: {
       setting_YJDangerFlag: '0',
       setting_dangershownum: 2,
@@ -65,8 +64,6 @@ export const answers: Answers = {
     world.sessions.delete(headers.authorization ?? '')
     return { status: '1' }
   },
-  'GET /user/getFaceGroup': () => yes({ groupId: 'g-1' }, '1'),
-  'POST /user/faceLogin': ({ userId }, world) => yes(openSession(world, world.person(userId)!), '1'),
   'GET /sys/getInitSettings': (_params, _world, { origin }) =>
     yes(
       {
@@ -130,15 +127,6 @@ export const answers: Answers = {
   'GET /Location/getPosition': ({ latitude, lontitude }, world) =>
     yes(positionAt(world, Number(latitude), Number(lontitude))),
   'POST /Location/uploadimmediately': () => 'ok',
-  'GET /Location/searchPlace': ({ keyword }, world) =>
-    world.towers
-      .filter(tower => tower.towerName.includes(keyword))
-      .slice(0, 40)
-      .map(tower => ({
-        name: tower.towerName,
-        lngBd: Number(tower.longitudeBaidu),
-        latBd: Number(tower.latitudeBaidu),
-      })),
   'GET /bas/getVoltageLevelList': (_params, world) => world.dictionaries.VOLTAGE_GRADE,
   'GET /bas/checkHaveGJDH': () => 'N',
   'GET /bas/changeGpsToBaidu': ({ wdgps, jdgps }) => {

@@ -111,7 +111,7 @@ export const context = reactive(atStart()) as Context
 const lasting = new Set<string>(Object.keys(atStart()))
 /** Names members that belong to the phone or the deployment. All others are the user's, and go with the logout. */
 export const keptAtLogout = (...members: (keyof Context)[]) => members.forEach(member => lasting.add(member))
-keptAtLogout('internetStatus', 'index_app_rwxs', 'weipaiServerUrl')
+keptAtLogout('internetStatus', 'netWorkType', 'index_app_rwxs', 'weipaiServerUrl')
 keptAtLogout('sys_rtmp_server', 'sys_rtmp_bufferTime', 'sys_rtmp_maxBufferTime')
 
 const forgetters = new Set<() => void>()
@@ -121,6 +121,7 @@ export const onLogout = (forget: () => void) => void forgetters.add(forget)
 export function forgetUser() {
   for (const member of Object.keys(context)) if (!lasting.has(member)) Reflect.deleteProperty(context, member)
   context.user = {} as User
+  context.pushId = ''
   for (const forget of forgetters) forget()
 }
 

@@ -118,6 +118,11 @@ function localDatabase(name: string) {
     one: async <T = Row>(sql: string, params?: Value[]) => (await db.all<T>(sql, params))[0] as T | undefined,
     count: async (sql: string, params?: Value[]) => Number(Object.values((await db.one(sql, params)) ?? { n: 0 })[0]),
     ready,
+    /** Makes what is missing; false when a table could not be made. */
+    async complete() {
+      await ready()
+      return [...tables.keys()].every(table => connection?.made.has(table))
+    },
   }
   return db
 }
@@ -147,7 +152,7 @@ export const qavdb = localDatabase('qav')
 export const uavdb = localDatabase('uav')
 export const initDb = () => qavdb.open()
 export const defineTable = qavdb.define
-export const ensureTables = async () => void (await qavdb.ready())
+export const ensureTables = qavdb.complete
 
 export const dbService = {
   initDb,

@@ -3,7 +3,7 @@ import { phone } from '@/plugins/phone'
 import { shareCard, shareFiles, shareText } from '@/plugins/share'
 import { context } from './context'
 import { busy, choose, notice, showToastTop, toast } from './feedback'
-import { httpBare } from './http'
+import { httpBare, isWebAddress } from './http'
 
 /** An attachment of a record: "01" a picture, "02" a document, else any other file. */
 export interface AttachmentItem {
@@ -29,6 +29,7 @@ export async function localCopy(address: string, folder: string, name = lastPart
 const silence = 30_000
 /** Fetches a whole file; gives up on a server that has fallen silent, however long the file takes. */
 export async function fetchFile(address: string, onShare?: (share: number) => void) {
+  if (!isWebAddress(address)) throw new Error(`${address}: not on a server`)
   const giveUp = new AbortController()
   let timer = setTimeout(() => giveUp.abort(), silence)
   try {
@@ -130,8 +131,13 @@ export async function playAudio(
   }
 }
 
+/** Opens an address that a server has named, if it is one of the web. */
+export async function openPage(...page: Parameters<typeof phone.browse>) {
+  if (isWebAddress(page[0])) await phone.browse(...page)
+  else showToastTop('地址无效，请联系管理员!')
+}
 /** Opens a page inside the client; it closes when the page has done its work and goes to an address of that name. */
-export const gotoBrower = (url: string) => phone.browse(url, false, 'mobile/close')
+export const gotoBrower = (url: string) => openPage(url, false, 'mobile/close')
 
 // ---- sharing --------------------------------------------------------------------------------------------------
 

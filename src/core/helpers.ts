@@ -4,7 +4,7 @@ import { files } from '@/plugins/files'
 import { context } from './context'
 import { loading, pick } from './feedback'
 import { http, httpBare, ok } from './http'
-import { setting } from './locals'
+import { asList, setting } from './locals'
 
 /** A dictionary item: the label is shown, the value stored. */
 export interface DictItem {
@@ -14,7 +14,7 @@ export interface DictItem {
 /** The items of a dictionary; nothing when the server has none of that type. */
 export async function getDict(type: string): Promise<DictItem[] | undefined> {
   const answer = await http<DictItem[]>({ method: 'get', url: '/user/getDictByType', params: { type } })
-  return ok(answer, '0') ? answer.t : undefined
+  return ok(answer, '0') ? asList(answer.t) : undefined
 }
 /** The label of a stored value. */
 export async function getDictByValue(type: string, value: string) {
@@ -32,10 +32,7 @@ export interface Role {
   enname: string
   dataScope?: string
 }
-export const storedRoles = () => {
-  const roles = setting('user_roleList')
-  return Array.isArray(roles) ? roles : []
-}
+export const storedRoles = () => asList(setting('user_roleList'))
 /** 3 sees everything, 2 the team, 1 the user's own records. */
 export function getQuanXian(): 1 | 2 | 3 {
   const scopes = storedRoles().flatMap(({ dataScope }) => (String(dataScope ?? '').trim() ? [Number(dataScope)] : []))
@@ -50,7 +47,7 @@ export const checkIsBanZuManager = () => storedRoles().some(role => teamManagers
 /** The roles of a user; nothing when the server refuses. */
 export async function getRoleList(userId: string): Promise<Role[] | undefined> {
   const answer = await http<Role[]>({ method: 'get', url: '/user/getRoleList', params: { userId }, timeout: 5000 })
-  return ok(answer, '0') ? answer.t : undefined
+  return ok(answer, '0') ? asList(answer.t) : undefined
 }
 export interface TowerOwner {
   ownerEmp: { id: string; empName: string }
@@ -59,7 +56,7 @@ export interface TowerOwner {
 export async function getTowerOwnerId(towerId: string): Promise<TowerOwner[] | undefined> {
   const params = { towerId, userId: context.user.id }
   const answer = await http<TowerOwner[]>({ method: 'get', url: '/user/getTowerOwnerId', params, timeout: 5000 })
-  return ok(answer, '0') ? answer.t : undefined
+  return ok(answer, '0') ? asList(answer.t) : undefined
 }
 export const getPositionId = () => String(context.user.positionId ?? '')
 /** The unit whose staff the map screens show: the user's work team, else the company. */

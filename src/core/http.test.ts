@@ -15,8 +15,10 @@ import {
   transports,
   encodeParams,
   refusedInWords,
+  request,
+  type Sent,
 } from './http'
-import { locals } from './locals'
+import { locals, saveSetting } from './locals'
 
 // as the client ships them, before the tests put the stand-in servers in their place
 const real = { ...transports }
@@ -104,11 +106,14 @@ test('no request goes out under the previous user', async () => {
 
 test.each([
   ['a silent server', silence, ['网络超时，请稍后再试!']],
-  ['a session that has ended', () => new Reply(401), ['登录已失效，请重新登录!']],
   ['a server error', () => new Reply(500), ['系统错误，请稍后再试!']],
   ['a page in place of an answer', () => '<!doctype html><p>login', ['服务器返回了无法识别的内容，请稍后再试!']],
   ['half an answer', () => '{"status":"0","t":[', ['服务器返回了无法识别的内容，请稍后再试!']],
-  ['an address nobody answers', () => new Reply(404), []],
+  ['an address nobody answers', () => new Reply(404), ['服务器上没有该功能，请联系管理员!']],
+  ['a request that is not understood', () => new Reply(400), ['服务器未接受该请求，请检查填写的内容!']],
+  ['too much', () => new Reply(413), ['内容太大，服务器未接收!']],
+  ['too often', () => new Reply(429), ['服务器繁忙，请稍后再试!']],
+  ['any other refusal', () => new Reply(409), ['请求未成功(409)，请稍后再试!']],
 ])('%s stops the screen and is told once', async (_case, reply, said) => {
   signIn()
   answer('GET /x', reply)
@@ -167,4 +172,26 @@ test.each([
 
 test('a list repeats its name', () => {
   expect(encodeParams({ ids: ['a', 'b'], none: [], left: undefined, zero: 0 })).toBe('ids=a&ids=b&zero=0')
+})
+
+test.each([
+  ['http://demo.test/QAV/upload', true],
+  ['http://cloud.test/base/app/list', true],
+  ['http://demo.test:8080/qav/app/x', false],
+  ['http://demo.test.example.com/qav/app/x', false],
+  ['http://demo.test@example.com/qav/app/x', false],
+])('%s learns who asks: %s', async (address, learns) => {
+  signIn()
+  saveSetting('kvd_cloud_overhaul_url', 'http://cloud.test')
+  const send = vi.fn(async (_: Sent) => ({ status: 200, text: 'Y' }))
+  await request(address, { method: 'get' }, send)
+  const { headers } = send.mock.calls[0][0]
+  expect(['userId' in headers, 'Authorization' in headers]).toEqual([learns, learns])
+})
+
+test('an answer for a user who has left reaches nobody', async () => {
+  signIn('liwei')
+  answer('GET /x', () => (signIn('wangfang'), { t: "liwei's menus" }))
+  await expect(http({ method: 'get', url: '/x' })).rejects.toBeInstanceOf(RequestFailed)
+  expect(toasts()).toEqual([])
 })

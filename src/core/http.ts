@@ -1,6 +1,6 @@
 import { phone } from '@/plugins/phone'
 import { context, isProvincial } from './context'
-import { showShortTop } from './feedback'
+import { confirm, feedback, showShortTop } from './feedback'
 import { locals, setting } from './locals'
 
 declare module './locals' {
@@ -101,6 +101,20 @@ export type Transport = (sent: Sent) => Promise<Got>
 /** Session headers, the same for both transports: no request may go out under the previous user. */
 const sessionHeaders: Record<string, string> = { userId: '' }
 export const currentHeaders = () => ({ ...sessionHeaders })
+/** Only the deployment's own servers learn who asks. */
+export function headersFor(address: string) {
+  const origin = originOf(address)
+  return origin && [context.serverUrl, cloudUrl()].map(originOf).includes(origin) ? currentHeaders() : {}
+}
+function originOf(address: string) {
+  try {
+    return /^https?:\/\//i.test(address) ? new URL(address).origin : ''
+  } catch {
+    return ''
+  }
+}
+/** True for http and https: any other address that a server names could run a script, or read the phone's files. */
+export const isWebAddress = (address: string) => !!originOf(address)
 export const setUserHeader = (id: string) => void (sessionHeaders.userId = id)
 export const authorization = () => sessionHeaders.Authorization ?? ''
 
@@ -167,8 +181,9 @@ export const encodeParams = (params?: Params) => new URLSearchParams(formPairs(p
 export async function request<T>(address: string, what: Omit<Request, 'url'>, via = transport()): Promise<T> {
   const query = what.method === 'get' ? encodeParams(what.params) : ''
   const body = what.json !== undefined ? JSON.stringify(what.json) : (what.data ?? encodeParams(what.params))
-  // as long as no deployment is chosen there is no server, and the session is nobody else's business
-  const send = /^https?:/.test(address) ? via : nowhere
+  // as long as no deployment is chosen there is no server
+  const send = isWebAddress(address) ? via : nowhere
+  const asker = sessionHeaders.userId
   const got = await send({
     method: what.method,
     url: query ? `${address}${address.includes('?') ? '&' : '?'}${query}` : address,
@@ -176,12 +191,14 @@ export async function request<T>(address: string, what: Omit<Request, 'url'>, vi
       'Content-Type': what.contentType ?? (what.json !== undefined ? 'application/json;charset=utf-8' : form),
       Accept: '*/*',
       ...what.headers,
-      ...sessionHeaders,
+      ...headersFor(address),
     },
     body: what.method === 'get' ? undefined : body,
     timeout: Math.min(what.timeout ?? context.httpTimeout, longestWait),
     signal: what.signal,
   })
+  // what was asked for a user who has left since must not reach the next one
+  if (asker && asker !== sessionHeaders.userId) throw new RequestFailed(address, 0)
   return read<T>(address, got, what.quiet || what.signal?.aborted)
 }
 
@@ -203,14 +220,35 @@ export function read<T>(address: string, got: Got, quiet = false): T {
     if (!/^[<{[]/.test(text)) return text as T
   }
   // the login page of some gateway, an error page sent as a success, an answer cut off on its way
-  if (!quiet) showShortTop('服务器返回了无法识别的内容，请稍后再试!')
+  if (!quiet) tellFailure(got.status)
   throw new RequestFailed(address, got.status, text)
 }
 
-function tellFailure(status: number) {
+const failures: Record<number, string> = {
+  200: '服务器返回了无法识别的内容，请稍后再试!',
+  400: '服务器未接受该请求，请检查填写的内容!',
+  401: '登录已失效，请重新登录!',
+  403: '没有权限执行此操作，请联系管理员或重新登录!',
+  404: '服务器上没有该功能，请联系管理员!',
+  413: '内容太大，服务器未接收!',
+  429: '服务器繁忙，请稍后再试!',
+}
+/** Says why a request brought nothing; for callers that ask quietly because some failures are none to them. */
+export function tellFailure(status: number) {
   if (status <= 0) showShortTop('网络超时，请稍后再试!')
   else if (status >= 500) showShortTop('系统错误，请稍后再试!')
-  else if (status === 401 || status === 403) showShortTop('登录已失效，请重新登录!')
+  else if (status === 401 && sessionHeaders.userId) void offerLogin()
+  else showShortTop(failures[status] ?? `请求未成功(${status})，请稍后再试!`)
+}
+
+let toLogin = () => {}
+/** The session says here how it ends when the server knows it no more. */
+export const setSessionEnd = (end: () => void) => void (toLogin = end)
+async function offerLogin() {
+  const title = '登录已失效'
+  if (feedback.questions.some(open => open.title === title)) return
+  const text = '请重新登录。等待上传的文件和已保存的草稿会留在手机中。'
+  if (await confirm(title, text, { ok: '去登录', cancel: '稍后' })) toLogin()
 }
 
 export const cloudUrl = () => setting('kvd_cloud_overhaul_url') ?? ''

@@ -1,4 +1,5 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { Reply } from '../../demo/answers'
 import {
   answer,
   asked,
@@ -9,18 +10,21 @@ import {
   settled,
   sheet,
   shownScreen,
+  signIn,
   silence,
   tapQuestion,
   tapSheet,
   toasts,
 } from '../../test/client'
 import { context, type User } from './context'
+import { faceRegistered } from './faceCheck'
 import { feedback } from './feedback'
 import { currentHeaders } from './http'
 import { setInstallation } from './installation'
 import { locals, setting, storedList } from './locals'
 import { loginCtrl } from './login'
 import { isLogin } from './session'
+import { onSession } from './start'
 
 const login = 'POST /login'
 beforeEach(() => setInstallation({ fileServerUrl: origin, vpnUrlArray: ['a', 'b', 'c'], vpnPassword: 'vpn' }))
@@ -74,6 +78,7 @@ test.each([
 
 test.each([
   ['refused', () => ({ status: '9', flag: '手机号码或密码错误!' }), '手机号码或密码错误!'],
+  ['refused by its HTTP status', () => new Reply(401), '手机号码或密码错误!'],
   ['answered with a record that lacks the user', () => ({ status: '1', t: {} }), '手机号码或密码错误!'],
   ['accepted for an account that is closed', () => accepted({ status: '1' }), '该账户被注销，请联系管理员!'],
   ['accepted with half a user', () => accepted({ empCode: '' }), '用户信息不完整，请联系管理员!'],
@@ -172,4 +177,35 @@ test('a list that could not be had is asked for again by the next tap', async ()
   void ctrl.choose()
   await settled()
   expect(sheet()).toHaveLength(3)
+})
+
+test.each(['wangfang', 'liwei'])('a login after a session of %s that had no logout begins afresh', async before => {
+  signIn(before)
+  context.firstNode = 'theirs'
+  locals.setObject('searchHistoryList', [{ id: '1', name: '', photo: '', url: '' }])
+  const begin = vi.fn()
+  onTestFinished(onSession(begin))
+  const ctrl = await open()
+  begin.mockClear()
+  await ctrl.login()
+  expect([context.user.id, context.firstNode, storedList('searchHistoryList')]).toEqual(['u-liwei', undefined, []])
+  expect(begin).toHaveBeenCalledOnce()
+})
+
+test("without his roles the user gets in, is told, and has none of the last user's", async () => {
+  signIn('wangfang')
+  answer('GET /user/getRoleList', () => ({ status: '1' }))
+  await (await open()).login()
+  expect([shownScreen()?.name, setting('user_roleList')]).toEqual(['index', undefined])
+  expect(toasts()).toEqual(['未能获取您的角色，部分功能暂不可用'])
+})
+
+test.each([
+  ['liwei', '1'],
+  ['wangfang', '0'],
+])('after %s has registered his face, the login of liwei is of type %s', async (who, type) => {
+  signIn(who)
+  faceRegistered()
+  await (await open()).login()
+  expect(locals.get('loginType')).toBe(type)
 })

@@ -1,14 +1,14 @@
 import { phone } from '@/plugins/phone'
 import { connectVpn } from '@/plugins/vpn'
 import { reactive, ref } from 'vue'
+import { askLogin } from './assumed'
 import { context } from './context'
 import { getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'
 import { alert, busy, pick, showToastTop } from './feedback'
-import { ok } from './http'
 import { installation } from './installation'
 import { locals } from './locals'
 import { goto, later } from './screens'
-import { acceptLogin, askLogin } from './session'
+import { acceptLogin } from './session'
 
 const none = '选择地市'
 
@@ -47,9 +47,8 @@ export function loginCtrl() {
     await busy('加载中...', 15_000, async () => {
       context.currentAddress = ''
       if (context.isUseVpn && !(await throughVpn())) return
-      const answer = await askLogin(form.empName.trim(), form.password)
-      if (!ok(answer, '1') || !answer.t?.user) return void alert('用户登录', answer.flag || '手机号码或密码错误!')
-      await acceptLogin(answer.t, '0', 'password')
+      const accepted = await askLogin(form.empName.trim(), form.password)
+      if (accepted) await acceptLogin(accepted)
     })
   }
   /** Tries the VPN's addresses one after the other until one connects. */

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { answer, asked, askedAll, client, shownScreen, signIn, silence, toasts } from '../../test/client'
 import { context } from './context'
-import { qavdb } from './database'
+import { defineTable, qavdb } from './database'
 import { getNowDate } from './dates'
-import { saveSetting } from './locals'
-import { getTtshTower, offlineDataFlag, offlineTowerData, updateTask } from './offlineData'
+import { locals, saveSetting } from './locals'
+import { checkOfflineDbTable, getTtshTower, offlineDataFlag, offlineTowerData, updateTask } from './offlineData'
 import { centerOffLine, isOffLine, quitOffLine } from './offlineMode'
 import { replaceTable, screen } from './screens'
 
@@ -138,4 +138,21 @@ test('the towers of one structure come as a bare list', async () => {
   signIn()
   answer('POST /bas/getTtshTower', ({ id }) => [{ id }])
   expect(await getTtshTower('t-1')).toEqual([{ id: 't-1' }])
+})
+
+test('a task that the table refuses does not keep the old ones', async () => {
+  await stored()
+  await qavdb.run('CREATE UNIQUE INDEX one_task ON WH_TASK_DAY (id)')
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  answer(tasks, () => ({ status: 1, t: { list: [{ id: 'a' }, { id: 'a' }, null, { id: 'b' }] } }))
+  await updateTask()
+  expect(await ids('WH_TASK_DAY')).toEqual(['a', 'b', 'plan'])
+})
+
+test('the tables count as checked only when all of them are there', async () => {
+  await checkOfflineDbTable()
+  expect(locals.getObject('local_checkedTable_flag')).toEqual({ checked: 1 })
+  defineTable('cannot_be_made', { id: 'varchar(' })
+  await checkOfflineDbTable()
+  expect(locals.getObject('local_checkedTable_flag')).toEqual({})
 })

@@ -111,14 +111,17 @@ async function refreshTasks() {
     timeout: 30_000,
   })
   if (!ok(answer, '1') || !Array.isArray(answer.t?.list)) return
-  await qavdb.transaction([
-    // day plans carry a plan_type and stay
-    { sql: `DELETE FROM WH_TASK_DAY WHERE plan_type IS NULL OR plan_type = ''` },
-    {
-      sql: insertInto('WH_TASK_DAY', Object.keys(taskColumns)),
-      rows: answer.t.list.map(item => Object.values(taskColumns).map(member => item[member])),
-    },
-  ])
+  // day plans carry a plan_type and stay
+  const dropOld = `DELETE FROM WH_TASK_DAY WHERE plan_type IS NULL OR plan_type = ''`
+  const insert = insertInto('WH_TASK_DAY', Object.keys(taskColumns))
+  const rows = answer.t.list.filter(Boolean).map(item => Object.values(taskColumns).map(member => item[member]))
+  try {
+    await qavdb.transaction([{ sql: dropOld }, { sql: insert, rows }])
+  } catch {
+    // the shell's table may refuse a row: the others are today's tasks all the same
+    await qavdb.run(dropOld)
+    for (const row of rows) await qavdb.run(insert, row).catch(failure => console.warn('task not kept', failure))
+  }
 }
 
 /** Downloads the towers of the user's group; they replace the group's old ones together or not at all. */
@@ -172,9 +175,9 @@ export async function offlineDataFlag(): Promise<boolean> {
 
 /** Makes the offline tables that are missing, on a phone where the shell has not made them. */
 export async function checkOfflineDbTable() {
-  await ensureTables()
-  locals.setObject('local_checkedTable_flag', { checked: 1 })
+  if (await ensureTables()) locals.setObject('local_checkedTable_flag', { checked: 1 })
+  else locals.remove('local_checkedTable_flag')
 }
 /** The towers that stand on the same structure. */
-export const getTtshTower = <T = Record<string, any>[]>(id: string) =>
+export const getTtshTower = <T = unknown>(id: string) =>
   httpBare<T>({ method: 'post', url: '/bas/getTtshTower', params: { id } })

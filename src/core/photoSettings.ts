@@ -45,7 +45,7 @@ export async function initTakePhotoSetting() {
   const answer = await http<Record<string, string | number>>({ method: 'get', url: '/sys/getSettings' })
   if (!ok(answer, '1') || !answer.t) return
   const from = answer.t
-  const take = (value: unknown, set: (value: any) => void) => {
+  const take = (value: string | number, set: (value: string | number) => void) => {
     if (!numeric(value)) return
     set(value)
     context.photo = { ...photo }

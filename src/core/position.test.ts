@@ -95,12 +95,8 @@ test('addresses are an addition: without one the texts are empty', async () => {
   expect(question()).toBeUndefined()
 })
 
-test('places are found by keyword; a blank one and a private network ask nobody', async () => {
+test('a private network asks nobody for an address', async () => {
   signIn()
-  expect((await mapService.getPositionByLocName('泉城市', ' 泉东 ')).length).toBeGreaterThan(1)
-  expect(asked('GET /Location/searchPlace')).toEqual({ city: '泉城市', keyword: '泉东' })
-  client.requests = []
-  expect(await mapService.getPositionByLocName('泉城市', '  ')).toEqual([])
   setInstallation({ fileServerUrl: origin, isZhuanWang: true })
   expect(await mapService.getPositionStr(117, 36)).toEqual(['', '', '', ''])
   await settled()

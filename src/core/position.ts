@@ -4,7 +4,6 @@ import { alert } from './feedback'
 import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { installation } from './installation'
-import { asList } from './locals'
 import { isOffLine } from './offlineMode'
 import { screenEvent } from './screens'
 
@@ -149,11 +148,6 @@ export const utils = {
   },
 }
 
-export interface Place {
-  name: string
-  lngBd: number
-  latBd: number
-}
 const isPrivateNetwork = async () => (await installation()).isZhuanWang
 /** An address is an addition to what the caller does: where there is none, the texts are empty. */
 async function addressOf(longitude: number, latitude: number): Promise<string[]> {
@@ -162,7 +156,7 @@ async function addressOf(longitude: number, latitude: number): Promise<string[]>
     : await completePosition({ longitude, latitude }, true).catch(() => ({}))
   return [at.addr, at.province, at.city, at.district].map(part => part ?? '')
 }
-/** Places and their addresses. On a private network there is no public map service to ask. */
+/** The addresses of places. On a private network there is no public map service to ask. */
 export const mapService = {
   /** Address, province, city and district of a point in the Baidu datum. */
   async getPositionStr(lng: Degrees, lat: Degrees) {
@@ -172,10 +166,4 @@ export const mapService = {
   },
   /** The same for a GPS point. */
   getPositionByGpsStr: (lng: Degrees, lat: Degrees) => addressOf(Number(lng), Number(lat)),
-  /** Places of a city by keyword; a blank keyword finds nothing. */
-  async getPositionByLocName(cityName: string, searchText?: string): Promise<Place[]> {
-    if (!searchText?.trim() || (await isPrivateNetwork())) return []
-    const params = { city: cityName, keyword: searchText.trim() }
-    return asList(await httpBare<Place[]>({ method: 'get', url: '/Location/searchPlace', params }))
-  },
 }

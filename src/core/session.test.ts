@@ -16,10 +16,11 @@ import {
 } from '../../test/client'
 import { phone } from '@/plugins/phone'
 import { context, type User } from './context'
-import { currentHeaders } from './http'
+import { faceCheck } from './faceCheck'
+import { currentHeaders, http } from './http'
 import { locals, saveSetting, setting } from './locals'
 import { goto } from './screens'
-import { exitLogin, exitVpnLogin, faceCheck, initPush, isLogin, login } from './session'
+import { exitLogin, exitVpnLogin, initPush, isLogin, login } from './session'
 
 const day = 24 * 60 * 60 * 1000
 
@@ -60,6 +61,7 @@ test.each([
   [0, true],
   ['0', true],
   ['2', false],
+  [undefined, false],
 ])('an account of status %j is let in: %s', async (status, letIn) => {
   const person = signIn()
   const accepted = login({ ...(person as User), status }, '0')
@@ -79,9 +81,10 @@ test('a face login is asked for again after a day, not a moment earlier', async 
   faceCheck()
   expect([context.faceCheckStatus, toasts()]).toEqual(['1', ['人脸识别信息已过期,需要重新校验!']])
 
+  answer('POST /sys/getGroupId', () => ({ flag: 'ok', t: 'g-7' }))
   client.script['15'] = () => '{"status":"ok"}'
   await vi.advanceTimersByTimeAsync(2000)
-  expect(asked('GET /user/getFaceGroup')).toEqual({ userId: 'u-liwei', type: 'check' })
+  expect(client.native[0][2]).toEqual([15, '7', 'QAV_liwei', 'g-7', '', ''])
   expect([context.user.loginTime, shownScreen()?.name]).toEqual([Date.now(), 'index'])
   faceCheck()
   expect(context.faceCheckStatus).toBe('')
@@ -90,6 +93,7 @@ test('a face that is not recognised leaves the session, to be asked again at the
   vi.useFakeTimers()
   login(signIn() as User, '1')
   vi.setSystemTime(Date.now() + day)
+  answer('POST /sys/getGroupId', () => ({ flag: 'ok', t: 'g-7' }))
   client.script['15'] = () => '{"status":"no"}'
   faceCheck()
   await vi.advanceTimersByTimeAsync(2000)
@@ -155,10 +159,27 @@ test.each([
   answer('POST /logout', reply)
   await exitLogin().catch(() => {})
   expect([isLogin(), shownScreen()?.name]).toEqual([stays, stays ? 'index' : 'login'])
+  expect(question()).toBeUndefined()
 })
 
 test('the session can be ended on the phone alone', () => {
   signIn()
   exitVpnLogin()
   expect([isLogin(), askedAll('POST /logout'), client.native]).toEqual([false, [], []])
+})
+
+test('a session that the server knows no more offers the login once, and what waits stays', async () => {
+  signIn()
+  goto('index')
+  locals.setObject('draft_u-liwei_report', { id: '1', form: {}, photos: [], notes: [] })
+  context.firstNode = 'node'
+  client.world.sessions.clear()
+  const save = () => http({ method: 'post', url: '/backLog/updateBackLog' }).catch(() => {})
+  await Promise.all([save(), save()])
+  await tapQuestion('稍后')
+  expect([question(), isLogin(), shownScreen()?.name]).toEqual([undefined, true, 'index'])
+  await save()
+  await tapQuestion('去登录')
+  expect([isLogin(), shownScreen()?.name, context.firstNode]).toEqual([false, 'login', undefined])
+  expect(locals.getObject('draft_u-liwei_report').id).toBe('1')
 })

@@ -1,24 +1,24 @@
 import { files } from '@/plugins/files'
-import { face } from '@/plugins/face'
 import { push } from '@/plugins/push'
 import { saveUserInfo } from '@/plugins/shell'
 import { disconnectVpn } from '@/plugins/vpn'
 import { phone } from '@/plugins/phone'
+import { type LoginAnswer, loginSettings } from './assumed'
 import { context, forgetUser, isProvincial, type User } from './context'
 import { removeNetWorkType } from './deployments'
 import { alert, showToastTop } from './feedback'
-import { deleteFileByPath, isAndroid, type Role } from './helpers'
+import { deleteFileByPath, getRoleList, isAndroid, type Role } from './helpers'
 import {
-  type Answer,
   destroyUserCredentials,
   http,
   ok,
-  request,
   type RequestFailed,
+  setSessionEnd,
   setUserHeader,
+  tellFailure,
   useCredentials,
 } from './http'
-import { locals, saveSetting, setting, type Settings, type StoredKey, storedList } from './locals'
+import { locals, saveSetting, setting, type StoredKey, storedList } from './locals'
 import { checkOfflineDbTable } from './offlineData'
 import { initTakePhotoSetting } from './photoSettings'
 import { goto } from './screens'
@@ -48,15 +48,15 @@ declare module './locals' {
     XUNSHI_MODEL_ALL: string
   }
   interface StoredTexts {
-    /** "1" after a login with the face. */
+    /** "1" for a login that the face has to renew every day. */
     loginType: string
+    /** Under the user's id: "1" once he has registered his face on this phone. */
+    [key: `${string}_face`]: '1'
   }
 }
 
 declare module './context' {
   interface Context {
-    /** "1" while a renewed face check has been started in this run. */
-    faceCheckStatus?: string
     /** The drone's flight parameters. */
     machine?: unknown
     /** True once the chat connection has been started for this login. */
@@ -81,52 +81,29 @@ export function isLogin(): boolean {
   return true
 }
 
-/** What the server sends when it has accepted a name and a password, or a face. */
-export interface LoginAnswer {
-  user: User
-  token: string
-  roleList?: Role[]
-  /** Settings of the user that the server decides, each kept as {value} under its own key. */
-  settings?: Partial<Pick<Settings, (typeof loginSettings)[number]>>
-}
-const loginSettings = [
-  'setting_YJDangerFlag',
-  'setting_dangershownum',
-  'leader_group',
-  'pleader_person',
-  'danger_type_show',
-  'danger_tier',
-  'danger_grade',
-  'danger_ZJ',
-] as const
-
-/**
- * The login request. The credentials go to the server's HTTPS address where the deployment has one.
- * The answer's status is "1"; otherwise its `flag` says why not.
- */
-export function askLogin(name: string, password: string) {
-  const base = context.serverUrlAuth || context.serverUrl
-  const params = { loginName: name, password, vpnAddress: context.currentAddress }
-  return request<Answer<LoginAnswer>>(`${base}/login`, { method: 'post', params, timeout: 15000 })
-}
-
-/** Takes over an accepted login: token, roles and settings, then the user, then the session's own preparations. */
-export async function acceptLogin(accepted: LoginAnswer, loginType: string, tail: 'password' | 'face') {
-  useCredentials(accepted.token)
-  locals.set('LOCAL_TOKEN_KEY', accepted.token)
-  saveSetting('user_roleList', accepted.roleList ?? [])
-  for (const key of loginSettings) saveSetting(key, accepted.settings?.[key])
-  if (!login(accepted.user, loginType)) return
+/** Takes over an accepted login: token and settings, then the user, then the session's own preparations. */
+export async function acceptLogin({ user, token, settings }: LoginAnswer) {
+  // not every session ends by a logout: the account may have been switched, or the password changed
+  forgetLastUser()
+  useCredentials(token)
+  locals.set('LOCAL_TOKEN_KEY', token)
+  for (const key of loginSettings) saveSetting(key, settings?.[key])
+  if (!login(user, locals.get(`${user.id}_face`, '0'))) return
   // the record of the server may lack what a session needs
   if (!isLogin()) return void alert('用户登录', '用户信息不完整，请联系管理员!')
-  void saveUserInfo('userinfo', JSON.stringify(accepted.user)).catch(() => {})
-  await loginTail(tail)
+  void saveUserInfo('userinfo', JSON.stringify(user)).catch(() => {})
+  await loginTail('password')
 }
 
+/** False for an account that has been closed, and the user is told. */
+export function isActive(user: User) {
+  if (String(user.status) === '0') return true
+  void alert('用户登录', '该账户被注销，请联系管理员!')
+  return false
+}
 /** Stores the session's user. Without a login type it only refreshes the record and keeps the time of the login. */
 export function login(user: User, loginType?: string): boolean {
-  if (String(user.status ?? 0) !== '0') {
-    void alert('用户登录', '该账户被注销，请联系管理员!')
+  if (!isActive(user)) {
     void exitLogin()
     return false
   }
@@ -154,11 +131,18 @@ function rememberUser(user: User) {
   locals.setObject('userList', [...list.slice(-5), entry])
 }
 
-/** Prepares the session after a login and opens the home; only the patrol model is waited for. */
-async function loginTail(road: 'password' | 'face') {
+/** Keeps the user's roles. Without them he can work, with the least rights; each return to the app then asks again. */
+export async function loadRoles() {
+  const roles = await getRoleList(context.user.id).catch(() => undefined)
+  if (roles) saveSetting('user_roleList', roles)
+  else if (context.user.id && !setting('user_roleList')) showToastTop('未能获取您的角色，部分功能暂不可用')
+}
+
+/** Prepares the session after a login and opens the home; only the roles and the patrol model are waited for. */
+export async function loginTail(road: 'password' | 'face') {
   void initTakePhotoSetting().catch(() => {})
   void checkOfflineDbTable().catch(() => {})
-  const model = await getAppSetting('XUNSHI_MODEL_ALL')
+  const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
   saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
   if (road === 'password' && !isProvincial()) {
     getAppSetting('kvd_cloud_overhaul_url').then(
@@ -176,38 +160,6 @@ export async function initPush() {
   if (!server?.value) return
   context.noticeServerUrl = server.value
   await push.bind(context.pushId, server.value)
-}
-
-// ---- the face check -------------------------------------------------------------------------------------------
-
-const day = 24 * 60 * 60 * 1000
-/** A login with a face holds for a day; then the face is asked for again. */
-export function faceCheck() {
-  const since = getUserLoginTime()
-  if (locals.get('loginType') !== '1' || !context.user.loginTime || !since || Date.now() - since < day) return
-  context.city = context.user.companyName ?? ''
-  showToastTop('人脸识别信息已过期,需要重新校验!')
-  context.faceCheckStatus = '1'
-  setTimeout(() => void faceRecognition('check'), 2000)
-}
-
-/**
- * Checks the user's face: the server names the person's group, the phone compares the face in front of it with that
- * group, and the server answers like a login. A check that fails can be repeated at the next return to the app.
- */
-export async function faceRecognition(type: string) {
-  try {
-    const params = { userId: context.user.id, type }
-    const known = await http<{ groupId: string }>({ method: 'get', url: '/user/getFaceGroup', params })
-    if (!ok(known, '1')) return await alert('人脸识别', known.flag || '未登记人脸，请先登记!')
-    const seen = await face.recognise(`QAV_${context.user.loginName}`, known.t.groupId)
-    if (seen.status !== 'ok') return await alert('人脸识别', '人脸识别未通过，请重试!')
-    const answer = await http<LoginAnswer>({ method: 'post', url: '/user/faceLogin', params })
-    if (!ok(answer, '1')) return await alert('人脸识别', answer.flag || '人脸识别未通过，请重试!')
-    await acceptLogin(answer.t, '1', 'face')
-  } finally {
-    context.faceCheckStatus = ''
-  }
 }
 
 // ---- the end of a session -------------------------------------------------------------------------------------
@@ -228,15 +180,18 @@ const emptiedKeys = [
   'jxpzFlag_setting',
   'qiandao_qiantui_setting',
 ]
-/** Clears the session's keys, headers and members; deployment, recent users and everything recorded stay. */
-export function forgetSession() {
+function forgetLastUser() {
   locals.empty('user')
   locals.set('loginType', '')
   setUserHeader('')
   for (const key of emptiedKeys) locals.empty(key as StoredKey)
-  removeNetWorkType()
   forgetUser()
   destroyUserCredentials()
+}
+/** Clears the session's keys, headers and members; deployment, recent users and everything recorded stay. */
+export function forgetSession() {
+  forgetLastUser()
+  removeNetWorkType()
 }
 
 /** Ends the session on the phone and returns to the login. */
@@ -250,13 +205,17 @@ export function exitVpnLogin() {
 /** Logs out: first on the server; when it does not confirm, the session stays as it was. */
 export async function exitLogin() {
   const params = { loginName: context.user.loginName }
-  const answer = await http({ method: 'post', url: '/logout', params }).catch((failure: RequestFailed) => {
+  const answer = await http({ method: 'post', url: '/logout', params, quiet: true }).catch((failure: RequestFailed) => {
     // a server that no longer knows the session has nothing to end
     if (failure.status === 401 || failure.status === 403) return { status: '1' }
+    tellFailure(failure.status)
     throw failure
   })
-  if (!ok(answer, '1')) return
+  if (ok(answer, '1')) endSession()
+}
+function endSession() {
   exitVpnLogin()
   DisConnectVPN()
 }
+setSessionEnd(endSession)
 export const DisConnectVPN = () => void disconnectVpn().catch(() => {})

@@ -50,7 +50,10 @@ export async function getMenuData() {
     .filter(group => asList(group.menuListForAPP).length)
     .map(group => ({
       ...group,
-      menuListForAPP: group.menuListForAPP.map(entry => ({ ...entry, photo: context.serverStaticUrl + entry.photo })),
+      menuListForAPP: group.menuListForAPP.map(entry => ({
+        ...entry,
+        photo: entry.photo ? context.serverStaticUrl + entry.photo : '',
+      })),
     }))
   context.menuList = groups
   context.menuListForCommon = asList(answer.t?.menuListForCommon)

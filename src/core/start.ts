@@ -4,6 +4,7 @@ import { phone, type Fix } from '@/plugins/phone'
 import { watch } from 'vue'
 import { context, keptAtLogout } from './context'
 import { loadProgram } from './deployments'
+import { faceCheck } from './faceCheck'
 import { alert, showToastTop } from './feedback'
 import { http, ok, RequestFailed, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
@@ -13,7 +14,7 @@ import { reloadOutbox, sendWaiting } from './outbox'
 import { initTakePhotoSetting } from './photoSettings'
 import { completePosition, moves, type Position, uploadDw } from './position'
 import { goto, gotoNamed, hasState, needsLogin, resumes, screensReady, setGuard, stack } from './screens'
-import { exitLogin, faceCheck, forgetSession, initPush, isLogin } from './session'
+import { exitLogin, forgetSession, initPush, isLogin, loadRoles } from './session'
 import { getAppSetting } from './settings'
 import { checkUpdate, getProcessId } from './version'
 
@@ -42,7 +43,8 @@ export const onSession = (work: () => unknown) =>
     () => context.user.id,
     // what fails here is an ordinary failure of the client, told by `unexpected`
     id => void (id && Promise.resolve().then(work)),
-    { immediate: true },
+    // at once: the same user may log in again within one turn
+    { immediate: true, flush: 'sync' },
   )
 
 const noSignalAfter = 15_000
@@ -157,6 +159,7 @@ function resumed() {
   }, 1000)
   context.isDaohang = false
   if (phone.networkType() === 'none') return
+  catchUp()
   void checkUpdate()
   if (context.faceCheckStatus !== '1') faceCheck()
 }
@@ -173,7 +176,14 @@ async function checkDevice() {
 function networkBack() {
   showToastTop('网络连接已经恢复!')
   context.internetStatus = true
-  if (isLogin()) void sendLeftovers()
+  if (!isLogin()) return
+  catchUp()
+  void sendLeftovers()
+}
+/** Asks for what a start or a login without signal has gone without. */
+function catchUp() {
+  if (!context.serverStaticUrl) void loadProgram('production')
+  if (!setting('user_roleList')) void loadRoles()
 }
 function networkGone() {
   if (isLogin() && !isOffLine()) {

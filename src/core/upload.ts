@@ -1,8 +1,8 @@
 import { files } from '@/plugins/files'
 import {
   baseOf,
-  currentHeaders,
   formPairs,
+  headersFor,
   ok,
   type Params,
   read,
@@ -77,7 +77,7 @@ export interface Upload {
 export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   // taken before the file is read: by then somebody else may be logged in, on another server
   const url = /^https?:/.test(what.url) ? what.url : baseOf(what.server) + what.url
-  const headers = { Accept: '*/*', ...currentHeaders() }
+  const headers = { Accept: '*/*', ...headersFor(url) }
   const content = await files.read(what.file).catch(cause => {
     throw new Unreadable('手机中的文件已无法读取', { cause })
   })

@@ -6,6 +6,7 @@ import { context, type User } from './context'
 import { locals } from './locals'
 import { login } from './session'
 import {
+  banbenGengxinAction,
   checkUpdate,
   downApkUrl,
   getOffLinePzlist,
@@ -145,3 +146,18 @@ test('after the towers have changed, the record and the photo units are renewed'
   await updateUserAppVersion()
   expect(locals.getObject('user').mobileNumber).toBe('139')
 })
+
+test.each(['javascript:alert(1)', ' JavaScript://%0aalert(1)', 'file:///data/qav.db', 'intent://x', 'qav.apk'])(
+  'an installer at %s is neither opened nor fetched',
+  async value => {
+    signIn()
+    answer('GET /getAppSetting', () => ({ t: { value } }))
+    await banbenGengxinAction()
+    expect(phone.browse).not.toHaveBeenCalled()
+    expect(toasts()).toEqual(['地址无效，请联系管理员!'])
+    const fetching = vi.spyOn(globalThis, 'fetch')
+    void downApkUrl(value)
+    await settled()
+    expect(fetching).not.toHaveBeenCalled()
+  },
+)

@@ -6,7 +6,7 @@ import { busy, confirm, notice, once, toast } from './feedback'
 import { http, ok } from './http'
 import { installation } from './installation'
 import { locals, saveSetting, setting, storedList } from './locals'
-import { fetchFile } from './downloads'
+import { fetchFile, openPage } from './downloads'
 import { login } from './session'
 import { getAppSetting } from './settings'
 
@@ -51,6 +51,7 @@ export async function getHotAppversion(): Promise<{ release: string; isUpdateDat
     const { fileServerUrl } = await installation()
     const answer = await fetch(`${fileServerUrl}/config/www/chcp.json?timestamp=${Date.now()}`, {
       headers: { 'Content-Type': 'application/json' },
+      signal: AbortSignal.timeout(15_000),
     })
     return answer.ok ? await answer.json() : undefined
   } catch {
@@ -92,7 +93,7 @@ export async function showUpdateConfirm(notes: string, version: string) {
 /** Opens the installer's address in the phone's browser. */
 export async function banbenGengxinAction(type?: string | number) {
   const address = await getAppSetting(String(type) === '5' ? 'APP_VERSION_V5' : 'APP_VERSION_TYPE')
-  if (address?.value) await phone.browse(address.value, true)
+  if (address?.value) await openPage(address.value, true)
 }
 
 /** Lets the platform fetch and install new pages and scripts, one update at a time. */
@@ -140,13 +141,16 @@ export async function getProcessId() {
 
 // ---- refreshes after the user's towers have changed -----------------------------------------------------------
 
-/** Tells the server which versions are installed, and takes over the user record it answers. */
-export async function updateUserAppVersion() {
-  const [appVersion, hot] = [await phone.appVersion(), await getHotAppversion()]
-  if (!hot) return
-  const params = { id: context.user.id, appVersion, hotRelease: hot.release }
+/** Tells the server which versions are installed; it answers with the user's record. */
+export async function askUserRecord(hotRelease?: string) {
+  const params = { id: context.user.id, appVersion: await phone.appVersion(), hotRelease }
   const answer = await http<User>({ method: 'get', url: '/sys/updateUser', params })
-  if (ok(answer, '0') && answer.t?.id) login(answer.t)
+  return ok(answer, '0') && answer.t?.id ? answer.t : undefined
+}
+export async function updateUserAppVersion() {
+  const hot = await getHotAppversion()
+  const user = hot && (await askUserRecord(hot.release))
+  if (user) login(user)
 }
 /** Refreshes the user record and the photo units that offline patrols use. */
 export async function updateOffLineDate() {
@@ -157,11 +161,11 @@ export async function updateOffLineDate() {
 }
 export interface UnitGroup {
   id: string
-  childern: Record<string, any>[]
+  childern: object[]
 }
 /** The photo units below one entry of the stored tree, or the whole tree. */
 export function getOffLinePzlist(): UnitGroup[]
-export function getOffLinePzlist(id: string): Record<string, any>[]
+export function getOffLinePzlist(id: string): object[]
 export function getOffLinePzlist(id?: string) {
   const tree = storedList('offLinePzlist')
   if (id === undefined) return tree

@@ -1,20 +1,19 @@
 import { context } from '@/core/context'
+import { showToastTop } from '@/core/feedback'
+import { http, refusedInWords, type Request } from '@/core/http'
 import { locals } from '@/core/locals'
 
 /** Shows a change at once, and takes it back when it could not be saved. */
-export async function change<R extends object, K extends keyof R>(
-  record: R,
-  key: K,
-  value: R[K],
-  save: () => Promise<unknown>,
-) {
+export async function change<R extends object, K extends keyof R>(record: R, key: K, value: R[K], save: Request) {
   const before = record[key]
   record[key] = value
+  let saved = false
   try {
-    await save()
-  } catch (failure) {
-    record[key] = before
-    throw failure
+    const refusal = refusedInWords(await http(save))
+    if (refusal) showToastTop(`设置未保存：${refusal}`)
+    saved = !refusal
+  } finally {
+    if (!saved) record[key] = before
   }
 }
 

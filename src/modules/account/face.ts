@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
+import { companyFaceGroup, faceRegistered } from '@/core/faceCheck'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
-import { http } from '@/core/http'
 import { upload, whyNotSent } from '@/core/upload'
 import { files } from '@/plugins/files'
 import { face } from '@/plugins/face'
@@ -35,8 +35,7 @@ export function faceCtrl() {
   }
 
   async function enrol(first: boolean) {
-    const known = await http<string>({ method: 'post', url: '/sys/getGroupId' })
-    const groupId = known.flag === 'ok' ? known.t : undefined
+    const groupId = await companyFaceGroup()
     await must(face.register(person, company, picture.value))
     if (groupId) {
       if (!first) await must(face.leave(person, groupId, company))
@@ -54,6 +53,7 @@ export function faceCtrl() {
   }
 
   async function done() {
+    faceRegistered()
     showToastTop('注册成功！')
     await alert(title, '注册成功!')
   }

@@ -1,8 +1,8 @@
+import { askLogin } from '@/core/assumed'
 import { context, type User } from '@/core/context'
 import { alert, busy, prompt } from '@/core/feedback'
-import { ok } from '@/core/http'
 import { installation } from '@/core/installation'
-import { acceptLogin, askLogin, DisConnectVPN, forgetSession } from '@/core/session'
+import { acceptLogin, DisConnectVPN, isActive } from '@/core/session'
 import { connectVpn } from '@/plugins/vpn'
 
 /**
@@ -28,16 +28,15 @@ export async function logInAs(account: User) {
         if (failed) return void alert('用户登录', 'VPN连接失败，请稍后再试!')
       }
       context.currentAddress = account.vpnAddress ?? ''
-      const answer = await askLogin(account.loginName, password)
-      if (!ok(answer, '1') || !answer.t?.user) return void alert('用户登录', answer.flag || '手机号码或密码错误!')
+      const accepted = await askLogin(account.loginName, password)
+      if (!accepted || !isActive(accepted.user)) return
       changed = true
-      forgetSession()
-      context.IMConnectionFlag = false
-      await acceptLogin(answer.t, '0', 'password')
+      await acceptLogin(accepted)
     } finally {
       if (!changed) {
         context.currentAddress = before.vpnAddress ?? ''
         if (account.vpnAddress && before.vpnAddress) void connect(before).catch(() => {})
+        else if (account.vpnAddress) DisConnectVPN()
       }
     }
   })

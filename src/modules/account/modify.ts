@@ -1,8 +1,7 @@
 import { context, isProvincial } from '@/core/context'
 import { alert, busy, once } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { locals } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { exitVpnLogin } from '@/core/session'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { reactive } from 'vue'
 
@@ -43,8 +42,8 @@ export function modifyCtrl() {
     if (!changed) Object.assign(form, { password: '', newpassword: '', newpassword2: '' })
     await alert(title, answer.flag ?? (changed ? '密码修改成功' : '密码修改失败'))
     if (!changed) return
-    locals.empty('user')
-    goto('login')
+    // the login can lead to another deployment, which must not get this session's token
+    exitVpnLogin()
   })
   return { form, save }
 }

@@ -1,5 +1,5 @@
 import { busy, once, showToastTop } from '@/core/feedback'
-import { http, httpBare } from '@/core/http'
+import { http, httpBare, refusedInWords } from '@/core/http'
 import { goto } from '@/core/screens'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { onScopeDispose, reactive, ref } from 'vue'
@@ -42,7 +42,7 @@ export function modifyPasswordCtrl() {
       code?: string | number
     }
     if (!(Number(answer.num) > 0)) return showToastTop('邮箱不存在')
-    mailed = { email, code: String(answer.code) }
+    mailed = { email, code: String(answer.code ?? '') }
     let left = codeHoldsFor
     countdown.value = `${left}s`
     clock = setInterval(() => {
@@ -60,7 +60,9 @@ export function modifyPasswordCtrl() {
     if (email !== mailed.email) return showToastTop('验证码不正确')
     const params = { managerEmail: email }
     const answer = await busy('加载中...', 15_000, () => http({ method: 'post', url: '/sys/midifyPassword', params }))
-    if (answer?.flag) showToastTop(answer.flag)
+    // the code is still good for another try
+    if (refusedInWords(answer)) return showToastTop(answer.flag || '密码初始化失败，请重试')
+    if (answer.flag) showToastTop(answer.flag)
     goto('login')
   })
   return { form, countdown, validatorMail, sendCode, reset }

@@ -26,7 +26,7 @@ export function newInfoCtrl() {
     const { groupId, name, code } = preference
     const value = on ? 1 : 0
     const params = { userId, groupId, name, code, value }
-    return change(preference, 'value', value, () => http({ method: 'post', url: '/sys/saveSysUserSetting', params }))
+    return change(preference, 'value', value, { method: 'post', url: '/sys/saveSysUserSetting', params })
   }
   return { groups, set }
 }

@@ -58,6 +58,7 @@ async function switchTo(name: string, password: string) {
   const { id } = signIn()
   Object.assign(context.user, { vpnAddress: 'vpn1' })
   context.currentAddress = 'vpn1'
+  context.wjNum = 7
   locals.setObject(
     'userList',
     [{ id, empName: '李伟', loginName: 'liwei' }, ...accounts].map(one => ({ ...one, empCode: one.id })),
@@ -77,6 +78,12 @@ const vpn = () => client.native.filter(([, , [type]]) => Number(type) > 55).map(
 test('another account goes on where it was known, without touching a VPN it does not need', async () => {
   await switchTo('王芳（wangfang）', '123456')
   expect([context.user.id, context.currentAddress, vpn()]).toEqual(['u-wangfang', '', []])
+  expect(context.wjNum).toBeUndefined()
+})
+test('an account that has been closed does not end the present session', async () => {
+  client.world.person('u-wangfang')!.status = '1'
+  await switchTo('王芳（wangfang）', '123456')
+  expect([context.user.id, context.wjNum, question()?.text]).toEqual(['u-liwei', 7, '该账户被注销，请联系管理员!'])
 })
 test.each([
   { why: 'the password is wrong', reached: true, password: 'wrong' },
@@ -114,5 +121,8 @@ test('a switch whose change was not saved goes back', async () => {
   })
   answer('POST /sys/saveSysUserSetting', silence)
   await expect(set(preference, true)).rejects.toThrow()
+  expect(preference.value).toBe(0)
+  answer('POST /sys/saveSysUserSetting', () => ({ flag: '保存失败' }))
+  await set(preference, true)
   expect(preference.value).toBe(0)
 })

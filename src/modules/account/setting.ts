@@ -1,6 +1,5 @@
 import { context, keptAtLogout } from '@/core/context'
 import { alert, choose, once, pick } from '@/core/feedback'
-import { http } from '@/core/http'
 import { locals, saveSetting, storedList } from '@/core/locals'
 import { exitLogin } from '@/core/session'
 import { setInitialScale } from '@/core/start'
@@ -73,9 +72,7 @@ export function settingCtrl() {
   async function receiveMessages(on: boolean) {
     const messageFlag = on ? '1' : '0'
     const params = { id: context.user.id, messageFlag }
-    await change(context.user, 'messageFlag', messageFlag, () =>
-      http({ method: 'post', url: '/sys/updateMessageFlag', params }),
-    )
+    await change(context.user, 'messageFlag', messageFlag, { method: 'post', url: '/sys/updateMessageFlag', params })
     keepUser()
   }
   return { switchAccount, logout, textSize, receiveMessages }

@@ -11,8 +11,9 @@ import {
   tapSheet,
   toasts,
 } from '../../../test/client'
-import { context } from '@/core/context'
-import { startChat } from './chat'
+import { context, forgetUser } from '@/core/context'
+import { Reply } from '../../../demo/answers'
+import { showMissed, startChat } from './chat'
 import { chatWindowCtrl } from './chatWindow'
 import { chat, conversationWith } from './conversations'
 import { decodeBody, decodeModel, encodeBody, encodeModel, type Model } from './frames'
@@ -192,15 +193,25 @@ test('a user who leaves takes his chat along, and finds it again', async () => {
   await connected()
   last().say({ cmd: 5, sender: 'u-wangfang' }, '只给李伟')
   const his = last()
-  context.user = {} as typeof context.user
+  forgetUser()
   await settled()
   expect([his.readyState, chat.conversations]).toEqual([3, []])
   signIn('wangfang')
   startChat()
   expect(conversationWith('friend', 'u-wangfang').messages).toEqual([])
-  context.user = {} as typeof context.user
+  forgetUser()
   await settled()
   signIn('liwei')
   startChat()
   expect(heard()).toEqual([['u-wangfang', 1, '只给李伟']])
+})
+
+test("missed messages of groups come even when people's cannot be marked as read", async () => {
+  await connected()
+  answer('POST /user/getOffLineMsg', () => [{ fromUserId: 'u-wangfang', content: '在吗' }])
+  answer('POST /user/readOffLineMsg', () => new Reply(404))
+  answer('POST /user/getGroupOffLineMsg', () => [{ groupId: 'g-tq', content: '收工' }])
+  await showMissed()
+  expect(heard().flat()).toEqual(expect.arrayContaining(['在吗', '收工']))
+  expect(toasts()).toEqual(['离线消息已收到，但未能在服务器上标为已读'])
 })

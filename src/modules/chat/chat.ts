@@ -1,15 +1,17 @@
-import { nextTick, watch } from 'vue'
-import { context } from '@/core/context'
+import { nextTick } from 'vue'
+import { context, onLogout } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { deploymentReady } from '@/core/deployments'
 import { feedback, once, toast } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { type Answer, httpBare, ok, RequestFailed } from '@/core/http'
+import { asList } from '@/core/locals'
 import { isOffLine } from '@/core/offlineMode'
 import { currentScreen } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { upload } from '@/core/upload'
 import { phone } from '@/plugins/phone'
+import { markMissedRead } from './assumed'
 import { chatConnection } from './connection'
 import { type ChatType, contactsOf, imObj, loadContacts, personOf, renewPicture } from './contacts'
 import {
@@ -45,14 +47,7 @@ function useChatOf(userId: string) {
   restoreConversations()
 }
 // nobody goes on receiving under the name of a user who has left
-watch(
-  () => context.user.id,
-  id => {
-    if (id === imObj.currentsession) return
-    context.IMConnectionFlag = false
-    useChatOf('')
-  },
-)
+onLogout(() => useChatOf(''))
 // a connection may look open long after the signal is gone: what is sent meanwhile would be lost
 phone.onNetwork(online => (online ? void connect() : connection.drop()))
 
@@ -112,34 +107,37 @@ async function announce(to: Conversation) {
     toast(`${titleOf(to)}：${lastLine(to).slice(0, 40)}`)
 }
 
-/** What the server has kept for the user, by kind: where it is, whose it is, and how the server learns that it is read. */
-const missed: { type: ChatType; url: string; read: string; from: string; name: string }[] = [
-  { type: 'friend', url: '/user/getOffLineMsg', read: '/user/readOffLineMsg', from: 'fromUserId', name: 'username' },
-  {
-    type: 'group',
-    url: '/user/getGroupOffLineMsg',
-    read: '/user/readGroupOffLineMsg',
-    from: 'groupId',
-    name: 'fromUserName',
-  },
-]
-/** Shows what came while the user was away, and tells the server how many messages that were. */
+/** A message that the server has kept for the user: a person's has the first two members, a group's the next two. */
+interface Missed {
+  fromUserId?: string
+  username?: string
+  groupId?: string
+  fromUserName?: string
+  avatar?: string
+  content?: string
+  sendTime?: string | number
+}
+/** Shows what came while the user was away; people's messages and groups' do not wait for each other. */
 export const showMissed = once(async () => {
-  const userId = imObj.currentsession
-  for (const { type, url, read, from, name } of missed) {
-    const list = await httpBare<Record<string, string>[]>({ method: 'post', url, params: { userId } })
-    if (userId !== imObj.currentsession) return
-    if (!Array.isArray(list) || !list.length) continue
-    // an earlier time may have shown them without reaching the server to say so
-    const known = new Set(chat.conversations.flatMap(one => one.messages.map(message => mark(one.id, message))))
-    for (const entry of list) {
-      const { avatar = '', content = '', sendTime } = entry
-      const message = { username: entry[name] ?? '', avatar, content, timestamp: milliseconds(sendTime) }
-      if (!known.has(mark(entry[from], message))) show(type, String(entry[from]), message)
-    }
-    await httpBare({ method: 'post', url: read, params: { userId, count: list.length } })
-  }
+  await Promise.allSettled([
+    showMissedOf('friend', '/user/getOffLineMsg'),
+    showMissedOf('group', '/user/getGroupOffLineMsg'),
+  ])
 })
+async function showMissedOf(type: ChatType, url: string) {
+  const userId = imObj.currentsession
+  const list = asList(await httpBare<Missed[]>({ method: 'post', url, params: { userId } }))
+  if (userId !== imObj.currentsession || !list.length) return
+  // an earlier time may have shown them without reaching the server to say so
+  const known = new Set(chat.conversations.flatMap(one => one.messages.map(message => mark(one.id, message))))
+  for (const entry of list) {
+    const [from, username] = type === 'group' ? [entry.groupId, entry.fromUserName] : [entry.fromUserId, entry.username]
+    const timestamp = milliseconds(entry.sendTime)
+    const message = { username: username ?? '', avatar: entry.avatar ?? '', content: entry.content ?? '', timestamp }
+    if (from && !known.has(mark(String(from), message))) show(type, String(from), message)
+  }
+  await markMissedRead(type, userId, list.length)
+}
 const mark = (from: string, { timestamp, content, mine }: Message) => [from, timestamp, !!mine, content].join()
 
 // ---- what goes out --------------------------------------------------------------------------------------------

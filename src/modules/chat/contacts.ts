@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { type Answer, httpBare } from '@/core/http'
-import { locals } from '@/core/locals'
+import { asList, locals } from '@/core/locals'
 
 declare module '@/core/locals' {
   interface Stored {
@@ -46,12 +46,13 @@ export async function loadContacts() {
   locals.setObject(key(), imObj.initData)
 }
 function take({ mine, friend, group }: Partial<InitData>) {
-  imObj.initData = { mine: mine ?? {}, friend: friend ?? [], group: group ?? [] }
+  const friends = asList(friend).map(one => ({ ...one, list: asList(one.list) }))
+  imObj.initData = { mine: mine ?? {}, friend: friends, group: asList(group) }
   imObj.currentUser = mine?.id ?? imObj.currentsession
 }
 
 export const personOf = (id: string) =>
-  imObj.initData.friend.flatMap(({ list }) => list ?? []).find(person => String(person.id) === id)
+  imObj.initData.friend.flatMap(({ list }) => list).find(person => String(person.id) === id)
 export const groupOf = (id: string) => imObj.initData.group.find(group => String(group.id) === id)
 
 /** Pictures of people change under their address: each message that comes in fetches its sender's anew. */

@@ -45,7 +45,7 @@ export const chat = reactive({
 /** How many messages of each conversation stay on the phone; the server has them all. */
 const messagesKept = 100
 const key = () => `${imObj.currentsession}_chat` as const
-export const keepConversations = () => locals.setObject(key(), chat.conversations)
+export const keepConversations = () => void (imObj.currentsession && locals.setObject(key(), chat.conversations))
 /** Begins with what the phone has of the user's conversations. */
 export function restoreConversations() {
   const conversations = imObj.currentsession ? storedList(key()) : []

@@ -59,10 +59,12 @@ const wireType = (kind: Kind) => (kind === 'uint32' ? WireType.Varint : WireType
 function encode<M>(schema: Schema<M>, message: Partial<M>): Uint8Array<ArrayBuffer> {
   const writer = new BinaryWriter()
   schema.forEach(([name, kind], index) => {
-    const value = message[name] as any
-    if (kind === 'uint32' ? !value : !value?.length) return
-    const field: Record<Kind, (value: any) => unknown> = writer.tag(index + 1, wireType(kind))
-    field[kind](value)
+    const value = message[name] as string | number | Uint8Array | undefined
+    if (!value || (typeof value === 'object' && !value.length)) return
+    writer.tag(index + 1, wireType(kind))
+    if (typeof value === 'number') writer.uint32(value)
+    else if (typeof value === 'string') writer.string(value)
+    else writer.bytes(value)
   })
   return writer.finish()
 }

@@ -1,6 +1,16 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
-import { asked, askedAll, openScreen, question, settled, signIn, tapQuestion, toasts } from '../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../test/client'
 import { groupOf, personOf } from './contacts'
 import { applyFunc } from './friends'
 import { entriesOf, msgBoxCtrl } from './msgBox'
@@ -52,4 +62,15 @@ test('a request is decided once; a closed dialog decides nothing', async () => {
   expect(asked('GET /im/agree')).toEqual({ fromId: 'u-chenfei', type: '1', id: 'a-1', status: '1', remarkName: '飞手' })
   expect([entries.value, toasts(), personOf('u-chenfei')?.username]).toEqual([[], ['处理成功!'], '陈飞'])
   expect(groupOf('u-chenfei')).toBeUndefined()
+})
+
+test('a decision that the server refuses stays in the box', async () => {
+  signIn('liwei')
+  answer('GET /im/agree', () => ({ flag: '操作失败' }))
+  const { entries, shenqingchuli } = openScreen(msgBoxCtrl).ctrl
+  await settled()
+  void shenqingchuli(entries.value[0])
+  feedback.popups[0].done({ status: 1, remark: '' })
+  await settled()
+  expect([entries.value.length, toasts()]).toEqual([1, ['处理失败，请稍后再试!']])
 })

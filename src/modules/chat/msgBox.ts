@@ -73,7 +73,7 @@ export function msgBoxCtrl() {
       text: entry.text,
     })
     if (!said) return
-    await agree(said.status, type, id, said.remark, fromId)
+    if (!(await agree(said.status, type, id, said.remark, fromId))) return
     entries.value = entries.value.filter(one => one !== entry)
   }
   return { state, entries, shenqingchuli }

@@ -15,7 +15,7 @@ export function newJstxCtrl() {
     const named = (name: string, { id, avatar }: { id: string; avatar?: string }) => ({ id, name, avatar })
     return [
       { type: 'group' as const, title: '群聊', rows: group.map(one => named(one.groupname, one)) },
-      ...friend.map(({ groupname, list = [] }) => ({
+      ...friend.map(({ groupname, list }) => ({
         type: 'friend' as const,
         title: groupname || '好友',
         rows: list.map(one => named(one.username, one)),

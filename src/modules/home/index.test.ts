@@ -48,6 +48,9 @@ test('the home gathers what is around the user and what waits for him', async ()
   expect(ctrl.woderenwuList.rows).toHaveLength(1)
   expect(context.menuListTop?.length).toBeGreaterThan(0)
   expect([context.daibanNum_index, context.wjNum]).toEqual([5, 12])
+  await ctrl.doRefresh(true)
+  expect(askedAll('GET /xunshi/chooseTowerForIndexTwo')).toHaveLength(2)
+  expect(askedAll('GET /danger/getRecordByDistance')).toHaveLength(1)
 })
 
 test('a failed section keeps what it showed, the others go on', async () => {
@@ -120,6 +123,7 @@ test.each([
   ['a tower that a colleague has begun', { ...colleague }, '1', '该杆塔已由赵磊巡视，不可操作！'],
   ['a channel that a colleague has begun', { ...colleague, objType: 2 }, '1', '该通道已由赵磊巡视，不可操作！'],
   ['a tower that he has finished', { ...colleague, opstatus: '2' }, '1', 'qianDao'],
+  ['a tower of which nobody says whose it is', { ...colleague, ismyflag: undefined }, '1', 'qianDao'],
   ['a tower that simply lies near', { ...colleague }, 0, 'qianDao'],
   ['a channel', { opstatus: '-1', objType: '2', opId: 'op-2' }, '1', 'qianDao_tdkh'],
 ] as const)('check-in: %s', (_name, entry, mode, outcome) => {

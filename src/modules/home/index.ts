@@ -86,7 +86,8 @@ export function indexCtrl() {
       getDaiBanShuLiang(force),
       woderenwuList.refresh(),
       towerListsTwo.refresh(),
-      dangerList.refresh(),
+      // the risks nearby are looked up once for each opening, or when the user asks
+      dangerList.loaded || dangerList.loading || dangerList.refresh(),
     ])
   }
 
@@ -100,7 +101,8 @@ export function indexCtrl() {
     void findwjCount()
     void doRefresh(false, true)
   })
-  return { lost, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh }
+  const lookAgain = () => (position.value ? dangerList.refresh() : doRefresh(true))
+  return { lost, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, lookAgain }
 }
 
 /** The to-do badge. While none is known, every other unforced call is left out, so that busy homes spare the server. */

@@ -82,11 +82,10 @@ export function statsPanelCtrl() {
   }
 
   const nameQuarters = () => (panel.jdList = quarterChoices(panel.checkYear, panel.currQuarter))
-  const reload = () => (panel.chooseType === 3 ? loadYear(3) : loadPeriod())
   function choseSelect(type: number) {
     panel.chooseType = type
     if (type === 2) nameQuarters()
-    return reload()
+    return type === 3 ? loadYear(3) : loadPeriod()
   }
   function changeYearSelect({ year }: { year?: number }) {
     panel.checkYear = year || today.year
@@ -107,7 +106,7 @@ export function statsPanelCtrl() {
   /** "1" collapses the panel, anything else opens it with new figures. */
   async function hideShowFunc(flag: string) {
     context.statsPanelFlag = flag
-    if (flag !== '1') await Promise.all([reload(), ...(department ? [] : [loadTotalTjData()])])
+    if (flag !== '1') await Promise.all([loadPeriod(), ...(department ? [] : [loadTotalTjData()])])
   }
   // a team's leader looks at the figures, a lineman when he wants to know
   void hideShowFunc(context.statsPanelFlag ?? (department ? '0' : '1'))

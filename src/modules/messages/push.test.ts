@@ -1,4 +1,4 @@
-import { context } from '@/core/context'
+import { context, forgetUser } from '@/core/context'
 import { expect, test } from 'vitest'
 import {
   answer,
@@ -13,6 +13,7 @@ import {
   toasts,
 } from '../../../test/client'
 import { marked, openNotification, receiveNotification, type SysPushSendRef } from './push'
+import { startVideoIM } from './videoCall'
 
 const push = (more: Partial<SysPushSendRef> = {}): SysPushSendRef => ({
   id: 'p1',
@@ -93,4 +94,21 @@ test.each([
   await settled()
   const states = askedAll('POST /im/updateIMRecord').map(({ params }) => params)
   expect(states).toEqual(calls.length ? ['2', '3'].map(state => ({ id: 'call1', status: state })) : [])
+})
+
+test('a call that the server refuses says why, and opens nothing', async () => {
+  signIn()
+  answer('GET /im/saveIMRecord', () => ({ status: '0', flag: '对方不在线' }))
+  await startVideoIM('u-liwei', 'u-wangfang')
+  expect([toasts(), client.native]).toEqual([['对方不在线'], []])
+})
+
+test("the last user's messages are not the next one's", async () => {
+  signIn('liwei')
+  void receiveNotification(push())
+  forgetUser()
+  signIn('wangfang')
+  await receiveNotification(push())
+  await openNotification(push())
+  expect([question(), shownScreen(), client.requests]).toEqual([undefined, undefined, []])
 })

@@ -1,4 +1,4 @@
-import { context } from '@/core/context'
+import { context, onLogout } from '@/core/context'
 import { deploymentReady } from '@/core/deployments'
 import { confirm, showToastTop, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
@@ -68,10 +68,27 @@ async function openBusiness(record: SysPushSendRef) {
   if (hasState(urlApp)) await marked(record, '1')
 }
 
+/** A question about a message ends with the session that it came to. */
+let session = new AbortController()
+onLogout(() => {
+  session.abort()
+  session = new AbortController()
+})
+/** The phone's push channel stays bound to a user who has left, and his notifications stay in its tray. */
+const isMine = ({ receive }: SysPushSendRef) =>
+  !!context.user.id && String(receive ?? context.user.id) === String(context.user.id)
+
 /** A colleague's invitation to a video call names the call's record and the screen it was started from. */
 const isInvitation = ({ urlApp }: SysPushSendRef) => urlApp === 'videoChat'
 async function answerCall({ objectId, content }: SysPushSendRef) {
-  if (!(await confirm('视频通话', content || '同事邀请您视频通话', { ok: '接听', cancel: '拒绝' }))) return
+  if (
+    !(await confirm('视频通话', content || '同事邀请您视频通话', {
+      ok: '接听',
+      cancel: '拒绝',
+      signal: session.signal,
+    }))
+  )
+    return
   const params = { id: objectId }
   const { t: call } = await http<{ id: string; status: string | number; formUser: string }>({
     method: 'post',
@@ -91,15 +108,16 @@ export const openMessage = (record: SysPushSendRef) =>
 /** The user has tapped a notification. */
 export async function openNotification(data: unknown) {
   const record = readRecord(data)
-  return record ? openMessage(record) : goto('messageInform')
+  if (!record) return goto('messageInform')
+  return isMine(record) ? openMessage(record) : showToastTop('请先登录接收该消息的账号')
 }
 /** A message has arrived while the client is in use. */
 export async function receiveNotification(data: unknown) {
   const record = readRecord(data)
-  if (!record || !context.user.id) return
+  if (!record || !isMine(record)) return
   if (isInvitation(record)) return answerCall(record)
   const text = [record.title, record.content].filter(Boolean).join('\n')
-  if (await confirm('新消息', text, { ok: '查看', cancel: '稍后' })) await openBusiness(record)
+  if (await confirm('新消息', text, { ok: '查看', cancel: '稍后', signal: session.signal })) await openBusiness(record)
 }
 Object.assign(context, { openNotification, receiveNotification })
 

@@ -1,0 +1,15 @@
+import { showToastTop } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import type { ChatType } from './contacts'
+
+// Requests that no real server is known to speak; docs/servers.md lists them.
+
+const urls = { friend: '/user/readOffLineMsg', group: '/user/readGroupOffLineMsg' }
+/** Tells the server how many of the messages that it has kept for the user are on the phone now. */
+export async function markMissedRead(type: ChatType, userId: string, count: number) {
+  try {
+    await httpBare({ method: 'post', url: urls[type], params: { userId, count }, quiet: true })
+  } catch {
+    showToastTop('离线消息已收到，但未能在服务器上标为已读')
+  }
+}

@@ -3,10 +3,10 @@ import { openScreen, settled, shownScreen, toasts } from '../../test/client'
 import { choose, feedback } from './feedback'
 import {
   addScreens,
-  ask,
+  ask as askTyped,
   back,
   beforeLeaving,
-  backToState,
+  backToState as backToTyped,
   clearCache,
   currentPath,
   every,
@@ -21,6 +21,10 @@ import {
   setGuard,
   stack,
 } from './screens'
+
+// the table below is these tests' own: its states take none of the real ones' parameters
+const ask = askTyped as (name: string) => Promise<unknown>
+const backToState = backToTyped as (name: string) => void
 
 const page = () => Promise.reject(new Error('not drawn'))
 const table = () =>

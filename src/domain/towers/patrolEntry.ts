@@ -22,8 +22,12 @@ export const heldByOther = ({ opstatus, ismyflag }: { opstatus?: unknown; ismyfl
  * Opens the check-in for a tower or a channel. Mode "1" is for dispatched tasks: one that a colleague has begun is his.
  * With mode 0, for what simply lies near, anyone may patrol.
  */
-export function gotoQianDao(entry: PatrolEntry, mode: 0 | '1', channel = String(entry.objType) === '2') {
-  if (mode === '1' && heldByOther(entry)) {
+export function gotoQianDao(
+  entry: PatrolEntry,
+  mode: 0 | '1',
+  { channel = String(entry.objType) === '2', held = heldByOther(entry) } = {},
+) {
+  if (mode === '1' && held) {
     return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername}巡视，不可操作！`)
   }
   if (channel) {

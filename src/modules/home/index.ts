@@ -10,6 +10,7 @@ import { goto, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { loadMenus } from '@/domain/menus/openMenu'
 import { loadToDoCounts } from '@/domain/menus/toDoMenu'
+import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { nearbyTowers } from '@/domain/towers/nearby'
 
 declare module '@/core/locals' {
@@ -19,7 +20,7 @@ declare module '@/core/locals' {
   }
 }
 
-export { daohang, gotoQianDao } from '@/domain/towers/patrolEntry'
+export { daohang } from '@/domain/towers/patrolEntry'
 
 /** A task of accepting new lines. */
 export interface AcceptanceTask {
@@ -131,6 +132,10 @@ export async function getMachineParams() {
 }
 
 // ---- what the entries open -------------------------------------------------------------------------------------
+
+/** The home's lookup does not always say whose patrol it is: only a clear "somebody else's" locks the check-in. */
+export const gotoQianDao = (entry: PatrolEntry, mode: 0 | '1') =>
+  checkIn(entry, mode, { held: heldByOther(entry) && String(entry.ismyflag) === '0' })
 
 export function gotodangerDetail({ id, dangerRecordType }: NearbyDanger) {
   if (String(setting('setting_YJDangerFlag')) !== '1') return gotoDetail('defectsUpgradesShenHeDetail', id)

@@ -105,7 +105,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
     gotoQianDao(row: ToDoRow) {
       expectChange()
       if (!isChannel(row)) Object.assign(row, { major: '1', notQueryDanger: true })
-      gotoQianDao(row, '1', isChannel(row))
+      gotoQianDao(row, '1', { channel: isChannel(row) })
     },
     daohang,
     gotoDefectsReport(row: ToDoRow) {

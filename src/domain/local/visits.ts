@@ -1,7 +1,10 @@
 import { account, context } from '@/core/context'
+import { qavdb, type Statement } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { utils } from '@/core/position'
 import { type RowOf, table } from '@/core/tables'
+import { dayTasks, planTowers } from './plans'
+import type { Point } from './towers'
 
 /** A visit of a tower or a channel that was made without signal, until it has gone up. */
 export const visits = table(
@@ -113,3 +116,92 @@ export const newVisitPhoto = (opid: string | undefined, filepath: string, filere
   type: fileTypes.photo,
   user_id: context.user.id,
 })
+
+/** A file as its row has it, less what is the same for all. Without another name it was taken on the patrol. */
+export type NewVisitFile = Partial<VisitFile> & { filepath: string }
+const insertFiles = (opid: string, files: readonly NewVisitFile[]) =>
+  visitFiles.insert(files.map(file => ({ ...newVisitPhoto(opid, file.filepath, 'Tamsel'), ...file })))
+export const addVisitFiles = (opid: string, files: readonly NewVisitFile[]) =>
+  qavdb.transaction([insertFiles(opid, files)])
+/** The row of a clip names no user. */
+export const clipFile = (clip: { fullPath: string; name: string; picPath?: string }): NewVisitFile => ({
+  filepath: clip.fullPath,
+  fileid: clip.name,
+  sltid: clip.picPath,
+  type: fileTypes.clip,
+  fileremarkname: '视频',
+  user_id: undefined,
+})
+
+/** Marks a photo as showing something abnormal, or without that as normal. */
+export function markVisitPhoto(opid: string, filepath: string, abnormal?: Pick<VisitFile, 'filedesc' | 'buiid'>) {
+  const marks = abnormal ? { isdanger: 1, ...abnormal } : { isdanger: 0, filedesc: '正常', buiid: null }
+  return qavdb.transaction([visitFiles.update({ opid, filepath }, marks)])
+}
+/** A photo is known by its file's name. The file stays on the phone. */
+export const removeVisitPhoto = (opid: string, filepath: string) =>
+  qavdb.run(`DELETE FROM ${visitFiles.name} WHERE opid = ? AND instr(filepath, ?) > 0`, [
+    opid,
+    filepath.slice(Math.max(0, filepath.lastIndexOf('/'))),
+  ])
+
+/** The visit's tower in its day plan; no row at all where the visit has no plan. */
+const inPlan = ({ day_task_id, opobjid }: Partial<LocalVisit>) => ({
+  day_task_id,
+  tower_id: opobjid,
+  user_id: context.user.id,
+})
+
+/**
+ * Opens a visit with its first photos, and begins its tower in the day plan. After a check of the tower's position
+ * (`in_sheng`) the photo of that check becomes the visit's.
+ */
+export async function checkIn(columns: Partial<LocalVisit>, at: Point, files: readonly NewVisitFile[] = []) {
+  const place = { in_wd_gps: String(at.latitude), in_jd_gps: String(at.lontitude) }
+  const visit: LocalVisit = { ...newVisit(), day_task_id: '', ...place, ...columns }
+  const { opid, opobjid } = visit
+  const ofCheck = { type: fileTypes.towerCheck, buiid: opobjid, user_id: context.user.id, opid: null }
+  await qavdb.transaction([
+    visits.insert(visit),
+    ...(visit.in_sheng === '1' ? [visitFiles.update(ofCheck, { opid })] : []),
+    insertFiles(opid, files),
+    planTowers.update(inPlan(visit), { status: '1' }),
+  ])
+  return visit
+}
+
+/** One tower more is done; with its last one the plan is finished. A task's tower is no plan, and stays as it is. */
+const oneMoreDone = (planId?: string): Statement => ({
+  sql: `UPDATE ${dayTasks.name}
+    SET status = CASE WHEN coalesce(c_tower_num, 0) + 1 = plan_tower_num + 0 THEN '2' ELSE status END,
+      c_tower_num = coalesce(c_tower_num, 0) + 1
+    WHERE id = ? AND user_id = ? AND plan_type <> ''`,
+  params: [planId, context.user.id],
+})
+
+export interface Leaving {
+  time?: string
+  /** Who came along: their ids, each followed by a comma, and their names. */
+  companionIds?: string
+  companionNames?: string
+  photo?: string
+}
+/** Ends a visit, and with it its tower in the day plan. */
+export async function checkOut(visit: LocalVisit, at: Point, leaving: Leaving = {}): Promise<LocalVisit> {
+  const { time = getNowFormatDate(), companionIds = '', companionNames = '', photo } = leaving
+  const changes = {
+    opstatus: '2',
+    outtime: time,
+    out_jd_gps: String(at.lontitude),
+    out_wd_gps: String(at.latitude),
+    buiid: companionIds,
+    isoperated: companionNames,
+  }
+  await qavdb.transaction([
+    visits.update({ opid: visit.opid }, changes),
+    insertFiles(visit.opid, photo ? [{ filepath: photo, fileremarkname: '签退' }] : []),
+    planTowers.update(inPlan(visit), { status: '2' }),
+    oneMoreDone(visit.day_task_id),
+  ])
+  return { ...visit, ...changes }
+}

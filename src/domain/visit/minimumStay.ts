@@ -1,0 +1,36 @@
+import { readDate } from '@/core/dates'
+import { companyConfig } from '@/domain/baseData/baseData'
+import { computed, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue, watch } from 'vue'
+
+/** Day plans of types "5" and "6" patrol the corridor, those of "1" and "4" the tower's body. */
+export const isCorridorPlan = (planType?: string | number | null) => ['5', '6'].includes(String(planType))
+export const isTowerBodyPlan = (planType?: string | number | null) => ['1', '4'].includes(String(planType))
+
+/** The seconds that the company wants its people to stay at a tower of such a plan; none where it has not said. */
+export async function configuredStay(planType?: string | number | null) {
+  const minutes = await companyConfig(isCorridorPlan(planType) ? 'qiantui_langdao_show_time' : 'qiantui_show_time')
+  return Math.max(0, Number(minutes) || 0) * 60
+}
+
+/**
+ * What is left of the stay that began with the check-in at `since` ("yyyy-MM-dd HH:mm:ss"). It is read off the clock,
+ * so it goes on under other screens, in the pocket and over a restart. `StayLeft.vue` shows it.
+ */
+export function minimumStay(since: MaybeRefOrGetter<string | null | undefined>, seconds: MaybeRefOrGetter<number>) {
+  const left = ref(0)
+  let timer: ReturnType<typeof setTimeout> | undefined
+  function count() {
+    clearTimeout(timer)
+    const began = readDate(toValue(since))
+    const ms = began ? began.getTime() + toValue(seconds) * 1000 - Date.now() : 0
+    // a check-in time that lies ahead of this phone's clock does not make the stay longer than it is
+    left.value = Math.min(Math.max(0, Math.ceil(ms / 1000)), Math.ceil(toValue(seconds)))
+    if (left.value) timer = setTimeout(count, ms % 1000 || 1000)
+  }
+  watch(() => [toValue(since), toValue(seconds)], count, { immediate: true, flush: 'sync' })
+  onScopeDispose(() => clearTimeout(timer))
+
+  const text = computed(() => (left.value ? `距离签退还有${Math.floor(left.value / 60)}分${left.value % 60}秒` : ''))
+  return reactive({ left, text })
+}
+export type MinimumStay = ReturnType<typeof minimumStay>

@@ -11,8 +11,11 @@ export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
 }
 
 /** The address of a menu's picture; the server sends some as paths on its static file server. */
-export const menuIcon = ({ photo = '' }: Partial<MenuEntry>) =>
-  !photo || /^(https?|data):/.test(photo) ? photo : context.serverStaticUrl + photo
+export function menuIcon({ photo }: Partial<MenuEntry>) {
+  if (!photo || /^(https?|data):/.test(photo)) return photo
+  // until the deployment's settings have arrived nobody knows where that is
+  return context.serverStaticUrl && context.serverStaticUrl + photo
+}
 
 /** Shows the menus of the last time at once, and the server's when they arrive. */
 export function loadMenus() {

@@ -26,7 +26,8 @@ test.each<[unknown, Partial<PageRequest>, object]>([
   [{ status: 1, flag: '没有数据' }, { none: '1' }, nothing],
   [{ t: [], flag: '查询失败' }, { success: null }, { refused: '查询失败' }],
   ['', { success: null, paging: whileFull(3) }, nothing],
-  [{ t: null, flag: '查询成功' }, { success: null }, { refused: '' }],
+  [{ t: null, flag: '查询成功' }, { success: null, paging: whileFull(3) }, nothing],
+  [{ t: null }, { success: null, paging: counted(3) }, { refused: '' }],
 ])('%j asked with %j', async (answered, what, expected) => {
   expect(await page(answered, what)).toEqual(expected)
 })

@@ -17,7 +17,7 @@ export const counted = (size: number, names?: PageNames): Paging => ({ size, mor
 export const whileFull = (size: number, names?: PageNames): Paging => ({ size, more: 'whileFull', ...names })
 
 export interface PageRequest<R = unknown> extends Request {
-  /** The status that means success; null where there is none, and an answer that brings something is one. */
+  /** The status that means success; null where there is none, and only a refusal in words counts. */
   success: string | null
   /** The status by which this server says that it has no rows, whatever words go with it. */
   none?: string
@@ -38,23 +38,30 @@ export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promi
   const { success, none, paging, took, refused, ...request } = what
   const params = { ...request.params, ...(paging && pageParams(pageNo, paging)) }
   const answer = await httpBare<Answer>({ ...request, params })
-  // where there is no status, no answer at all is a way to say "none"
-  if (none === undefined ? success === null && !answer : ok(answer, none)) return { rows: [], more: false }
+  if (none !== undefined && ok(answer, none)) return { rows: [], more: false }
 
-  const found = [answer, answer.t, member(answer.t, 'list'), member(answer, 'list')].find(Array.isArray)
-  const broughtSomething = found?.length || ((found || answer.t) && !refusedInWords(answer))
-  if (!(success === null ? broughtSomething : ok(answer, success))) {
+  const found: R[] | undefined = [answer, answer.t, member(answer.t, 'list'), member(answer, 'list')].find(
+    Array.isArray,
+  )
+  const refusal = refusalOf(answer, found, success, paging)
+  if (refusal !== undefined) {
     refused?.(answer)
-    // without a status, other words may just as well say that all went well
-    return { refused: success === null ? (refusedInWords(answer) ?? '') : wordsOf(answer) }
+    return { refused: refusal }
   }
-  const rows: R[] = found ?? []
+  const rows = found ?? []
   took?.(answer, rows)
   if (!paging || !rows.length) return { rows, more: false }
   const count = Number(member(answer.t, 'count') ?? answer.count)
   return { rows, more: paging.more === 'counted' ? pageNo * paging.size < count : rows.length >= paging.size }
 }
 
+/** The words of a refusal, which may be none; nothing for a good answer. */
+function refusalOf(answer: Answer, rows: unknown[] | undefined, success: string | null, paging?: Paging) {
+  if (success !== null) return ok(answer, success) ? undefined : wordsOf(answer)
+  if (rows?.length) return
+  // a page that the count has promised must bring a list; elsewhere none is a way to say that there is no more
+  return refusedInWords(answer) ?? (!rows && paging?.more === 'counted' ? '' : undefined)
+}
 function pageParams(pageNo: number, { size, first = 1, names: [page, sizeName] = ['pageNo', 'pageSize'] }: Paging) {
   return { [page]: pageNo === 1 ? first : pageNo, ...(sizeName && { [sizeName]: size }) }
 }

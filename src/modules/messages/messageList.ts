@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
-import { http, ok } from '@/core/http'
 import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { isUnread, type SysPushSendRef } from './push'
 
 const pageNum = 15
@@ -11,11 +11,15 @@ export function messageList(which: { receiveStatus: '0' } | { modulesId: string 
     async pageNo => {
       // messages read in the meantime are gone from the server's unread ones: the next page begins that much earlier
       const begun = 'modulesId' in which ? Infinity : Math.floor(list.rows.filter(isUnread).length / pageNum) + 1
-      const currentPage = Math.min(pageNo, begun)
-      const params = { receive: context.user.id, ...which, currentPage, pageNum }
-      const answer = await http<SysPushSendRef[]>({ method: 'post', url: '/findSysPushSendRefList', params })
-      const rows = (ok(answer, '1') && answer.t) || []
-      return { rows, more: rows.length >= pageNum }
+      const page = await serverPage<SysPushSendRef>(Math.min(pageNo, begun), {
+        method: 'post',
+        url: '/findSysPushSendRefList',
+        params: { receive: context.user.id, ...which },
+        success: '1',
+        paging: whileFull(pageNum, { names: ['currentPage', 'pageNum'] }),
+      })
+      // any other status is this server's way to say that there are none
+      return 'refused' in page ? [] : page
     },
     { key: row => row.id, ...options },
   )

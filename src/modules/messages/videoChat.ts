@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { once, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
 import { pagedList } from '@/kit/list/pagedList'
+import { serverPage } from '@/kit/list/serverPage'
 import { pickOne } from '@/kit/pick/pickRows'
 import { startVideoIM } from './videoCall'
 
@@ -20,8 +21,7 @@ export function videoChatCtrl() {
   const { user } = context
   const offices = pagedList<Office>(async () => {
     const params = { companyId: user.company?.id }
-    const { t } = await http<Office[]>({ method: 'post', url: '/im/findOffice', params })
-    return { rows: t ?? [], more: false }
+    return serverPage(1, { method: 'post', url: '/im/findOffice', params, success: null })
   })
   const call = once(async (office: Office) => {
     const params = { officeId: office.id, userId: user.id }

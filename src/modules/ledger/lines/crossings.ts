@@ -110,7 +110,7 @@ const dates: Condition[] = [
 const status: Condition = { key: 'jckyStatus', label: '跨越状态', dict: 'JCGL_KYW_STATUS' }
 const text = (...parts: unknown[]) => parts.filter(Boolean).join(' · ')
 
-/** These servers have no status: an answer that brings something is a good one. */
+/** These answers have no status. */
 const usual = { method: 'post', success: null, paging: counted(6) } as const
 
 export const dsjJcglJiaokuaTaizhangCtrl = ({ item: { lineId, towerId, towerNo = '本塔' } = {} }: OnLine) =>

@@ -1,10 +1,10 @@
 import { reactive, ref } from 'vue'
 import { getNowDate } from '@/core/dates'
-import { httpBare } from '@/core/http'
-import { asList, saveSetting, setting } from '@/core/locals'
+import { saveSetting, setting } from '@/core/locals'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { pickDate } from '@/kit/dates/pickDate'
 import { pagedList } from '@/kit/list/pagedList'
+import { serverPage } from '@/kit/list/serverPage'
 
 declare module '@/core/locals' {
   interface Settings {
@@ -43,8 +43,7 @@ export function tongdaoAnaylzeCtrl() {
       ...(xunshiType === 2 && { startDateStr: range.firstDateStr, endDateStr: range.endDateStr }),
     }
     const url = '/xunshi/tongdaoAnaylzeData'
-    const rows = await httpBare<ChannelStatistics[]>({ method: 'get', url, params, timeout: 150_000 })
-    return { rows: asList(rows), more: false }
+    return serverPage(1, { method: 'get', url, params, timeout: 150_000, success: null })
   })
   function loadData() {
     // figures of another month would be taken for those of this one

@@ -1,7 +1,5 @@
 import { context } from '@/core/context'
 import { reported } from '@/domain/danger/events'
-import { http, ok } from '@/core/http'
-import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
@@ -10,6 +8,7 @@ import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { daohang, gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import type { TowerDanger } from '@/domain/visit/target'
 import { openReport, openTowerRisks } from '@/domain/visit/towerLinks'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 
 /** A tower or a channel near the user where patrol work waits or runs. */
 export interface ToDoRow extends PatrolEntry {
@@ -41,7 +40,7 @@ const content = ({ workContent, workContentStr }: ToDoRow) => !is(workContent, '
 const editions = {
   daiBanForXunShiUpgrades: {
     tabs: 'upgraded' as const,
-    pageNum: 6,
+    pages: { success: null, paging: whileFull(6, { names: ['currentPage', 'pageNum'] }) },
     badge: (row: ToDoRow) => (isChannel(row) ? '通道' : row.workTypeStr),
     about: (row: ToDoRow) => [row.distance, content(row)],
     report: (row: ToDoRow) => openReport(row),
@@ -49,7 +48,7 @@ const editions = {
   },
   daiBanForXunShiYJ: {
     tabs: 'om' as const,
-    pageNum: undefined,
+    pages: { success: '0' },
     badge: (row: ToDoRow) => (isChannel(row) ? '通道' : '杆塔'),
     about: (row: ToDoRow) => [
       !isChannel(row) && kindOf(row),
@@ -73,25 +72,18 @@ async function position() {
 
 /** The towers and channels near the user with patrol work that waits or runs. */
 export function daiBanForXunShiCtrl(name: ToDoEdition) {
-  const { tabs, pageNum, badge, about, report, danger } = editions[name]
+  const { tabs, pages, badge, about, report, danger } = editions[name]
   const menu = toDoMenu(tabs, name)
   let near: Position | undefined
   const list = pagedList<ToDoRow>(async currentPage => {
     // one fix serves all pages, or rows would change places between them
     if (currentPage === 1 || !near) near = await position()
-    const answer = await http<ToDoRow[]>({
+    return serverPage(currentPage, {
       method: 'get',
       url: '/xunshi/chooseTowerForDaiBan',
-      params: {
-        opuserid: context.user.id,
-        longitudeBaidu: near.lontitude,
-        latitudeBaidu: near.latitude,
-        ...(pageNum && { currentPage, pageNum }),
-      },
+      params: { opuserid: context.user.id, longitudeBaidu: near.lontitude, latitudeBaidu: near.latitude },
+      ...pages,
     })
-    if (!pageNum && !ok(answer, '0')) return
-    const rows = asList(answer.t)
-    return { rows, more: !!pageNum && rows.length >= pageNum }
   })
   const expectChange = renewOnReturn(list)
   reported.on(expectChange)

@@ -1,11 +1,10 @@
 import { context } from '@/core/context'
-import { http } from '@/core/http'
-import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { mayOpen } from '@/domain/visit/towerLinks'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 
 declare module '@/core/context' {
   interface Context {
@@ -16,7 +15,6 @@ declare module '@/core/context' {
 
 export type TaskTab = 'zhouqi' | 'teshu' | 'jiancha'
 const kinds = { zhouqi: 1, teshu: 2, jiancha: 3 }
-const pageNum = 15
 
 /** A tower of a task: "1" has a defect, "2" other dangers, "0" none. */
 export type TaskTower = CheckInTarget & { hasQX: '0' | '1' | '2' }
@@ -35,7 +33,7 @@ export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
   const list = pagedList<TaskTower>(async currentPage => {
     // one fix serves all pages, or rows would change places between them
     if (currentPage === 1) near = await getPosition()
-    const { t } = await http<CheckInTarget[]>({
+    return serverPage(currentPage, {
       method: 'get',
       url: '/xunshi/chooseTower',
       timeout: 60_000,
@@ -44,13 +42,12 @@ export function qianDaoTaskListCtrl({ item }: { item: TaskTab }) {
         opuserid: context.user.id,
         longitudeBaidu: near?.lontitude,
         latitudeBaidu: near?.latitude,
-        currentPage,
-        pageNum,
         towerName: context.placeholder_zhouqi ?? '',
       },
+      success: null,
+      paging: whileFull(15, { names: ['currentPage', 'pageNum'] }),
+      took: (_, rows) => rows.forEach(row => (row.hasQX = dangerMark(row))),
     })
-    const rows = asList(t).map(row => ({ ...row, hasQX: dangerMark(row) }) as TaskTower)
-    return { rows, more: rows.length >= pageNum }
   })
   // he may have patrolled or reported there, and so may others
   onShown(() => list.renew())

@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import App from './App.vue'
 import './style.css'
-import { phone } from './plugins/phone'
+import { notLoaded, phone } from './plugins/phone'
 import { addScreens, connectHistory, gotoNamed, pressBack, screen, setTableLoader } from './core/screens'
 import { start, unexpected } from './core/start'
 import * as login from './core/login.vue'
@@ -14,7 +14,7 @@ declare module '@/core/screens' {
 }
 addScreens(screens)
 setTableLoader(() => import('./modules'))
-phone.standIn = async (...call) => (await import('./standins')).standIn(...call)
+phone.standIn = async (...call) => (await import('./standins').catch(notLoaded)).standIn(...call)
 
 const app = createApp(App)
 app.config.errorHandler = unexpected

@@ -11,7 +11,13 @@ export interface AttachmentItem {
   fileName: string
   filePath: string
 }
-const lastPart = (path: string) => path.split(/[?#]/)[0].split(/[/\\]/).pop() || 'file'
+/** A name such as "12#塔.pdf" keeps its ending, by which the phone's viewers know it. */
+const plainName = (name: string) =>
+  name
+    .split(/[/\\]/)
+    .pop()!
+    .replace(/[?#]|^\.+$/g, '_') || 'file'
+const lastPart = (address: string) => plainName(address.split(/[?#]/)[0])
 
 /** Tells two files of one name apart: each address has a place of its own. */
 function addressKey(address: string) {
@@ -22,7 +28,7 @@ function addressKey(address: string) {
 
 /** The local copy of a file on a server, fetched when there is none yet. */
 export async function localCopy(address: string, folder: string, name = lastPart(address)) {
-  const path = `${folder}/${addressKey(address)}/${lastPart(name)}`
+  const path = `${folder}/${addressKey(address)}/${plainName(name)}`
   return (await files.find(path)) ?? files.save(path, await fetchFile(address))
 }
 
@@ -173,12 +179,13 @@ interface PatrolShare {
 export async function ddShare_xunshi(opid?: string) {
   if ((await choose('分享', [{ text: '钉钉' }])) === undefined) return
   if (!opid) return showToastTop('请先签到再分享本次巡视哦...')
-  const patrol = await httpBare<PatrolShare | ''>({
+  const patrol = await httpBare<Partial<PatrolShare>>({
     method: 'get',
     url: '/xunshi/getShareInfoFromServer',
     params: { opid },
   })
-  if (!patrol) return showToastTop('分享失败，请联系管理员')
+  // a refusal is a record too
+  if (!patrol.lineName && !patrol.url) return showToastTop('分享失败，请联系管理员')
   const picture = patrol.filepath ? context.serverStaticUrl + patrol.filepath : ''
   const values = {
     lineName: patrol.lineName,
@@ -194,8 +201,8 @@ export async function ddShare_xunshi(opid?: string) {
   const query = Object.entries(values).map(([name, value]) => `&${name}=${encodeURIComponent(value ?? '')}`)
   await ddShare(
     patrol.url ? context.serverUrl + patrol.url + query.join('') : '',
-    `巡视-${patrol.lineName}#${patrol.towerNo}`,
-    `${patrol.deptName}:${patrol.userName}\n时间:${(patrol.scsj ?? '').slice(0, 16)}`,
+    `巡视-${patrol.lineName ?? ''}#${patrol.towerNo ?? ''}`,
+    `${patrol.deptName ?? ''}:${patrol.userName ?? ''}\n时间:${(patrol.scsj ?? '').slice(0, 16)}`,
     picture,
   )
 }

@@ -1,6 +1,6 @@
 import { offerHooks } from '@/plugins/push'
 import { setTextScale } from '@/plugins/shell'
-import { phone, type Fix } from '@/plugins/phone'
+import { type Fix, phone, PhoneFault } from '@/plugins/phone'
 import { watch } from 'vue'
 import { context, keptAtLogout } from './context'
 import { loadProgram } from './deployments'
@@ -217,6 +217,7 @@ export async function setInitialScale(percent: number | string) {
 /** The last word on whatever went wrong in a screen: told once where the user has heard nothing yet. */
 export function unexpected(failure: unknown) {
   if (failure instanceof RequestFailed) return
+  if (failure instanceof PhoneFault) return showToastTop(failure.message)
   console.error(failure)
   const text = String((failure as Error)?.message ?? failure)
   // a browser that is out of room tells the database of a write that failed

@@ -1,5 +1,5 @@
 import { command, json, record } from './command'
-import { phone } from './phone'
+import { givenUp, phone } from './phone'
 import { readRelaxed, writeRelaxed } from './relaxed'
 
 /** The camera options of patrol photos and of risk photos. */
@@ -28,8 +28,8 @@ const path = (answer: unknown) => {
 }
 
 /** The address of a new watermarked photo; nothing when the user gave up. */
-export const takePhoto = async (mark: Watermark) => path(await command('takePhoto', json(mark)))
-export const choosePhoto = async (mark: Watermark) => path(await command('choosePhoto', json(mark)))
+export const takePhoto = async (mark: Watermark) => path(await command('takePhoto', json(mark)).catch(givenUp))
+export const choosePhoto = async (mark: Watermark) => path(await command('choosePhoto', json(mark)).catch(givenUp))
 /** Lets the user draw on a photo; answers the address of the annotated copy, nothing when it was left as it is. */
 export const editPhoto = async (address: string) => path(await command('editPhoto', json({ nowPicPath: address })))
 /** The phone's full-screen viewer. */
@@ -61,8 +61,11 @@ export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: strin
     isChecked: false,
     filePath: '',
     ...more,
+    // the camera wants bare numbers, and the server's settings are texts
+    targetWidth: Number(more.targetWidth) || undefined,
+    targetHeight: Number(more.targetHeight) || undefined,
   }))
-  const answer = await command<string>('10', writeRelaxed(list))
+  const answer = await command<string>('10', writeRelaxed(list)).catch(givenUp)
   const shots = readRelaxed(`[${answer ?? ''}]`) as { code: unknown; filePath?: string }[]
   return shots.flatMap(shot => {
     const filePath = path(shot.filePath)
@@ -70,14 +73,15 @@ export async function checklistCamera(units: PhotoUnit[]): Promise<{ code: strin
   })
 }
 
-/** The phone's plain camera and gallery: the picture's local address, or nothing when the user gave up. */
-export async function takePicture(options: CameraOptions, mark?: Watermark): Promise<string | undefined> {
+/** The phone's plain camera: the picture's local address, or nothing when the user gave up. */
+export const takePicture = (options: CameraOptions, mark?: Watermark) => picture(options, mark).catch(givenUp)
+async function picture(options: CameraOptions, mark?: Watermark): Promise<string | undefined> {
   const answer = await phone.exec('Camera', 'takePicture', [{ ...options, ...mark }])
   return typeof answer === 'string' && answer && !/^error$/i.test(answer) ? answer : undefined
 }
-/** Pictures from the gallery, scaled to 800 by 800 at quality 80 unless said otherwise. */
+/** Pictures from the gallery, scaled to 800 by 800 at quality 80 unless said otherwise; its failure is the caller's. */
 export async function pickPicture(options: Partial<CameraOptions> = {}): Promise<string | undefined> {
-  return takePicture({ targetWidth: 800, targetHeight: 800, quality: 80, shuiying: '0', ...options, gallery: true })
+  return picture({ targetWidth: 800, targetHeight: 800, quality: 80, shuiying: '0', ...options, gallery: true })
 }
 export interface Clip {
   fullPath: string
@@ -87,7 +91,7 @@ export interface Clip {
 }
 /** A video clip of at most `limit` seconds, at high (1) or low (0) quality. */
 export async function recordClip(limit: number, quality: 0 | 1 = 1): Promise<Clip | undefined> {
-  const answer: string | Clip | undefined = await phone.exec('Camera', 'recordVideo', [limit, quality])
+  const answer: string | Clip | undefined = await phone.exec('Camera', 'recordVideo', [limit, quality]).catch(givenUp)
   const clip = typeof answer === 'string' ? { fullPath: answer } : answer
   return clip?.fullPath ? { name: clip.fullPath.split('/').pop()!, ...clip } : undefined
 }

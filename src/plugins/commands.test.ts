@@ -101,7 +101,7 @@ describe('the checklist camera', () => {
   })
 
   test('writes names without quotes, texts in single ones', async () => {
-    await checklistCamera([{ name: "塔头'左'", code: '1', targetWidth: 2160 }])
+    await checklistCamera([{ name: "塔头'左'", code: '1', targetWidth: '2160' }])
     expect(client.native[0][2][1]).toBe(
       String.raw`[{name:'塔头\'左\'',code:'1',isRequire:false,isChecked:false,filePath:'',targetWidth:2160}]`,
     )

@@ -1,11 +1,12 @@
 import { Capacitor } from '@capacitor/core'
+import { notLoaded, PhoneFault } from './phone'
 
 /**
  * Files on the phone: photos and recordings that wait for their upload, and downloaded attachments. A file is known
  * by its address; the browser keeps the same files in its own storage, so that they survive a restart there too.
  */
 export interface FileStore {
-  /** Stores the content under a path of the app's own storage and answers the file's address. */
+  /** Stores the content under a path of the app's own storage and answers the file's address; fails when it is not there. */
   save(path: string, content: Blob): Promise<string>
   /** Fails when there is no such file. */
   read(address: string): Promise<Blob>
@@ -21,7 +22,7 @@ export interface FileStore {
 }
 
 const plain = (address: string) => address.replace(/^file:\/\//, '')
-const filesystem = () => import('@capacitor/filesystem')
+const filesystem = () => import('@capacitor/filesystem').catch(notLoaded)
 
 async function base64(content: Blob) {
   const bytes = new Uint8Array(await content.arrayBuffer())
@@ -34,8 +35,15 @@ export const files: FileStore = {
   async save(path, content) {
     const { Filesystem, Directory } = await filesystem()
     const data = Capacitor.isNativePlatform() ? await base64(content) : content
-    const { uri } = await Filesystem.writeFile({ path, data, directory: Directory.Data, recursive: true })
-    return uri
+    const place = { path, directory: Directory.Data }
+    try {
+      const { uri } = await Filesystem.writeFile({ ...place, data, recursive: true })
+      // a browser that is out of room reports the write as done, and undoes it afterwards
+      if ((await Filesystem.stat(place)).size === content.size) return uri
+    } catch (failure) {
+      console.warn('not saved', path, failure)
+    }
+    throw new PhoneFault('手机存储空间不足，文件未保存，请清理后重试!')
   },
   async read(address) {
     if (/^(blob|data|https?):/.test(address)) return (await fetch(address)).blob()

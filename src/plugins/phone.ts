@@ -40,6 +40,17 @@ const watches = new Set<number>()
 const inShell = () => Capacitor.isNativePlatform()
 const userAgent = () => navigator.userAgent
 
+/** A service could not do its work; the message is for the user. */
+export class PhoneFault extends Error {}
+/** A camera or gallery that is closed answers as one that failed, and is let pass; a fault has to be told. */
+export function givenUp(failure: unknown): undefined {
+  if (failure instanceof PhoneFault) throw failure
+}
+/** For the code of a stand-in, which is fetched when it is first needed. */
+export function notLoaded(cause: unknown): never {
+  throw new PhoneFault('此功能加载失败，请检查网络后重新打开应用', { cause })
+}
+
 export const phone = {
   inShell,
   isAndroid: () => /android/i.test(userAgent()),

@@ -1,17 +1,22 @@
 import { openPopup } from '@/core/feedback'
+import { deleteFileByPath } from '@/core/helpers'
 import { files } from '@/plugins/files'
 import { readRelaxed, writeRelaxed } from '@/plugins/relaxed'
 import type { PhotoUnit, Watermark } from '@/plugins/camera'
+import { notLoaded } from '@/plugins/phone'
 import type { Commands } from '.'
+import { type ChecklistRound, checklistRound } from './checklist'
 import { pickFile } from './pickFile'
 import { keepCanvas, keepPicture, type PictureOptions } from './pictures'
 
-/** One shot for each unit, in their order; a unit that was not photographed has none. */
-const shoot = (props: { units?: string[]; seconds?: number; title?: string } = {}) =>
-  openPopup<(Blob | undefined)[]>(() => import('./CameraPage.vue'), props)
+async function openCamera<T = Blob>(props: { round?: ChecklistRound; seconds?: number; title?: string } = {}) {
+  // fetched first: a popup without its page would look like a camera that was closed
+  const page = await import('./CameraPage.vue').catch(notLoaded)
+  return openPopup<T>(async () => page, props)
+}
 
 /** One photo for a purpose of its own; it is not kept. */
-export const photograph = async (title: string) => (await shoot({ title }))?.[0]
+export const photograph = (title: string) => openCamera({ title })
 
 /** The first picture of a clip, as a file of its own. */
 async function cover(clip: Blob) {
@@ -35,7 +40,7 @@ type TakeOptions = PictureOptions & Partial<Watermark> & { shuiying?: string | n
 
 export const commands: Commands = {
   async takePhoto(mark: string) {
-    const [photo] = (await shoot()) ?? []
+    const photo = await openCamera()
     return photo ? keepPicture(photo, {}, JSON.parse(mark)) : 'ERROR'
   },
   async choosePhoto(mark: string) {
@@ -43,11 +48,11 @@ export const commands: Commands = {
     return photo ? keepPicture(photo, {}, JSON.parse(mark)) : 'ERROR'
   },
   async 'Camera takePicture'(options: TakeOptions) {
-    const photo = options.gallery ? await pickFile('image/*') : (await shoot())?.[0]
+    const photo = options.gallery ? await pickFile('image/*') : await openCamera()
     return photo ? keepPicture(photo, options, String(options.shuiying) === '1' ? options : undefined) : ''
   },
   async 'Camera recordVideo'(seconds: number) {
-    const [clip] = (await shoot({ seconds, title: '录像' })) ?? []
+    const clip = await openCamera({ seconds, title: '录像' })
     if (!clip) return ''
     const fullPath = await files.save(`videos/VID_${Date.now()}.${clip.type.includes('mp4') ? 'mp4' : 'webm'}`, clip)
     return { fullPath, name: fullPath.split('/').pop(), picPath: await cover(clip).catch(() => undefined) }
@@ -55,13 +60,15 @@ export const commands: Commands = {
   /** The checklist camera: several units in one go. */
   async '10'(text: string) {
     const units = readRelaxed(text) as unknown as PhotoUnit[]
-    const photos = (await shoot({ units: units.map(unit => String(unit.name)) })) ?? []
-    const shots = []
-    for (const [index, unit] of units.entries()) {
-      const photo = photos[index]
-      const filePath = photo ? await keepPicture(photo, unit, String(unit.shuiying) === '1' ? unit : undefined) : ''
-      shots.push({ code: unit.code, filePath })
+    const round = await checklistRound(units)
+    const outcome = await openCamera<'done' | 'discarded'>({ round })
+    // closed from outside, as by a tapped notification: the round goes on when the camera is opened again
+    if (!outcome) return ''
+    const taken = round.end()
+    if (outcome === 'discarded') {
+      await Promise.all(taken.filter(Boolean).map(deleteFileByPath))
+      return ''
     }
-    return writeRelaxed(shots).slice(1, -1)
+    return writeRelaxed(units.map(({ code }, index) => ({ code, filePath: taken[index] }))).slice(1, -1)
   },
 }

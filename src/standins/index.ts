@@ -1,5 +1,5 @@
 import { toast } from '@/core/feedback'
-import { phone } from '@/plugins/phone'
+import { notLoaded, phone } from '@/plugins/phone'
 
 /**
  * What stands in for the platform's native services in a browser. Each does the job as far as a browser can; what only
@@ -58,7 +58,7 @@ export async function standIn(service: string, action: string, args: unknown[]) 
   const isCommand = service === 'TakePhotoPlugin'
   const name = isCommand ? String(args[0]) : `${service} ${action}`
   const load = services.find(([, ...names]) => names.includes(name))?.[0]
-  const run = (load ? (await load()).commands : simple)[name]
+  const run = (load ? (await load().catch(notLoaded)).commands : simple)[name]
   if (run) return run(...(isCommand ? args.slice(1) : args))
   toast('此功能需要在手机客户端中使用', 'middle')
   throw new Error(`only on the phone: ${name}`)

@@ -1,5 +1,6 @@
 import { files } from '@/plugins/files'
 import type { Watermark } from '@/plugins/camera'
+import { PhoneFault } from '@/plugins/phone'
 
 /** How a picture is to be kept; numbers also come as texts. */
 export interface PictureOptions {
@@ -14,7 +15,9 @@ export interface PictureOptions {
 /** Scales a picture, burns the texts in, and keeps it as a file on the phone; answers the file's path. */
 export async function keepPicture(picture: Blob, options: PictureOptions = {}, mark?: Partial<Watermark>) {
   const [width, height] = [Number(options.targetWidth) || 2160, Number(options.targetHeight) || 2160]
-  const image = await createImageBitmap(picture)
+  const image = await createImageBitmap(picture).catch(cause => {
+    throw new PhoneFault('无法读取该图片，请换一张', { cause })
+  })
   const cut = Math.min(image.width / width, image.height / height)
   const [across, down] = options.allowEdit ? [width * cut, height * cut] : [image.width, image.height]
   const shrink = Math.max(1, across / width, down / height)
@@ -33,7 +36,7 @@ export async function keepCanvas(canvas: HTMLCanvasElement, quality: number | st
   const content = await new Promise<Blob | null>(done =>
     canvas.toBlob(done, 'image/jpeg', (Number(quality) || 80) / 100),
   )
-  if (!content) throw new Error('图片保存失败，请重试!')
+  if (!content) throw new PhoneFault('图片保存失败，请重试!')
   return files.save(`photos/IMG_${Date.now()}_${++last}.jpg`, content)
 }
 

@@ -19,6 +19,7 @@ afterAll(async () => {
   demo.close()
 })
 export const demoUrl = () => demo.url
+export const demoWorld = () => demo.world
 
 /** A phone of its own on the demo: its storage, camera and position are nobody else's. */
 export async function openPhone(options: BrowserContextOptions = {}): Promise<Page> {

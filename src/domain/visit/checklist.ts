@@ -10,9 +10,10 @@ export function photographUnits<U extends CatalogueUnit>(
   quality = context.photo.options.quality,
 ) {
   const { targetWidth, targetHeight, shuiying } = context.photo.options
+  const { flagTopLeftText, flagTopRightText } = watermark()
   return checklistCamera(
     units.map(unit => {
-      const { fontSize: _, ...texts } = watermark(...bottom(unit))
+      const texts = { flagTopLeftText, flagTopRightText, flagBottomText: bottom(unit).join('<br/>') }
       const picture = { targetWidth, targetHeight, shuiying: String(shuiying), quality: String(quality) }
       return { name: unit.label, code: String(unit.value), ...picture, ...texts }
     }),

@@ -1,5 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
 import { showToastTop } from '@/core/feedback'
+import { givenUp } from '@/plugins/phone'
 import { type Recording, recordSound } from '@/plugins/sound'
 
 export interface TalkOptions {
@@ -44,7 +45,7 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
       if (short || talk.cancel) return discard()
       end()
       // a recording that could not be ended has nothing to keep
-      const file = await recording.then(one => one.stop()).catch(() => undefined)
+      const file = await recording.then(one => one.stop()).catch(givenUp)
       if (file) await keep(file, ms)
     },
   })

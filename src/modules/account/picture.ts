@@ -21,8 +21,7 @@ export function pictureOf({ photo, avatar }: User) {
 export async function choosePicture(camera: Parameters<typeof takePicture>[0], failed: () => unknown) {
   const way = await choose('图片选择', [{ text: '相机' }, { text: '图库' }])
   if (way === undefined) return
-  // a camera that fails is left like one that is closed
-  if (way === 0) return takePicture(camera).catch(() => undefined)
+  if (way === 0) return takePicture(camera)
   try {
     return await pickPicture()
   } catch {

@@ -45,6 +45,7 @@ test('a record goes up first, then its photos in their order, and the list begin
   goto('suiShouPaiForUploadPic')
   const { ctrl } = await capture('picture')
   void ctrl.upLoad()
+  await settled()
   expect(question()).toMatchObject({ title: '随手拍', text: '请先进行拍照！' })
   await tapQuestion('确定')
 
@@ -108,6 +109,31 @@ test('a broken connection costs neither the record nor a photo, and nothing is s
   expect(askedAll(picture).map(({ params }) => params.orderNum)).toEqual(['1', '2', '2'])
   expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
   expect(toasts()).toContain('随手拍记录上传成功！')
+})
+
+test.each([
+  ['resumed, it keeps its own place', false, { latitudeGps: '36.66', patTowerId: 'l-qd-001' }],
+  ['begun anew, it has nothing of the old', true, { latitudeGps: '36.7', patTowerId: '' }],
+])('a draft that is met elsewhere says so; %s', async (_case, discard, sent) => {
+  signIn('liwei')
+  const first = await capture('picture')
+  void first.ctrl.chooseWh()
+  await tapSheet('220kV泉东线001号杆塔(0米)')
+  await first.ctrl.draft.photos.add()
+  await settled()
+  first.leave()
+
+  client.fix = { ...client.fix, latitude: 36.7 }
+  const { ctrl } = await capture('picture')
+  expect(ctrl.draft.resumed).toBe(true)
+  if (discard) {
+    await ctrl.draft.discard()
+    await ctrl.draft.photos.add()
+  }
+  await ctrl.upLoad()
+  expect(asked(record)).toMatchObject(sent)
+  expect(asked(record)!.patAddr.includes('001号塔')).toBe(!discard)
+  expect([askedAll(picture).length, client.files.size]).toEqual([1, 0])
 })
 
 test('a record whose answer got lost is found by what it says, also after a restart', async () => {

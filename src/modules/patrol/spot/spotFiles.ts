@@ -65,8 +65,7 @@ export function spotClips(owner: () => string) {
   return Object.assign(list, {
     async add() {
       const how = await askQuality()
-      // the phone's camera answers as one that failed when it is closed
-      const clip = how && (await recordClip(how.seconds, how.quality).catch(() => undefined))
+      const clip = how && (await recordClip(how.seconds, how.quality))
       if (clip) return list.put(clip.fullPath, { cover: clip.picPath })
     },
   })

@@ -1,0 +1,67 @@
+import { account } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { deleteFileByPath } from '@/core/helpers'
+import { locals, storedList } from '@/core/locals'
+import type { PhotoUnit } from '@/plugins/camera'
+import { files } from '@/plugins/files'
+import { reactive } from 'vue'
+import { keepPicture } from './pictures'
+
+interface Shot {
+  /** Whose it is, and of which unit of which tower. */
+  of: string
+  day: string
+  file: string
+}
+declare module '@/core/locals' {
+  interface Stored {
+    /** What the checklist camera has taken and not handed over yet. */
+    checklistShots: Shot[]
+  }
+}
+function write(shots: Shot[]) {
+  try {
+    locals.setObject('checklistShots', shots)
+  } catch {
+    // on a full phone the round goes on; it only would not outlast a reload
+  }
+}
+
+/**
+ * One round of the checklist camera. Each shot is a file from the moment it is taken: after a reload the same user
+ * finds it again at the same tower, on the same day. A later day is another visit.
+ */
+export async function checklistRound(units: PhotoUnit[]) {
+  const day = getNowDate()
+  // the first line of the watermark is all that tells the camera which tower it is
+  const names = units.map(({ code, flagBottomText = '' }) => [account(), code, flagBottomText.split('<br/>')[0]].join())
+  const stored = storedList('checklistShots')
+  for (const shot of stored) if (shot.day !== day) void deleteFileByPath(shot.file)
+  write(stored.filter(shot => shot.day === day))
+
+  const shown = async (file: string) => ({ file, preview: await files.preview(file) })
+  const earlier = async (name: string) => {
+    const shot = stored.find(one => one.of === name && one.day === day)
+    return shot && shown(shot.file).catch(() => undefined)
+  }
+  const shots = reactive(await Promise.all(names.map(earlier)))
+  const others = () => storedList('checklistShots').filter(shot => !names.includes(shot.of))
+
+  return {
+    units: units.map(unit => String(unit.name)),
+    shots,
+    async keep(index: number, picture: Blob) {
+      const [unit, old] = [units[index], shots[index]]
+      shots[index] = await shown(await keepPicture(picture, unit, String(unit.shuiying) === '1' ? unit : undefined))
+      write([...others(), ...shots.flatMap((shot, at) => (shot ? { of: names[at], day, file: shot.file } : []))])
+      if (old) await deleteFileByPath(old.file)
+    },
+    /** Answers the file of each unit, which from here on is the caller's. */
+    end() {
+      write(others())
+      for (const shot of shots) if (shot) URL.revokeObjectURL(shot.preview)
+      return shots.map(shot => shot?.file ?? '')
+    },
+  }
+}
+export type ChecklistRound = Awaited<ReturnType<typeof checklistRound>>

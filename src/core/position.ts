@@ -5,7 +5,7 @@ import { isAndroid } from './helpers'
 import { http, httpBare, ok, RequestFailed } from './http'
 import { installation } from './installation'
 import { isOffLine } from './offlineMode'
-import { screenEvent } from './screens'
+import { screenEvent, stack } from './screens'
 
 /**
  * A position as all requests and screens know it. `lontitude` is spelled so everywhere. Three datums occur: GPS as the
@@ -72,7 +72,9 @@ export async function completePosition(
   { latitude, longitude: lontitude }: Pick<Fix, 'latitude' | 'longitude'>,
   quiet = false,
 ) {
-  if (isOffLine()) return { latitude, lontitude, dwfs: '1', dwjk: '1' } satisfies Position
+  // the offline screens are also reached without the mode being switched on
+  if (isOffLine() || stack.at(-1)?.state.offline)
+    return { latitude, lontitude, dwfs: '1', dwjk: '1' } satisfies Position
   const answer = await http<Position>({ method: 'get', url: '/Location/getPosition', params: { lontitude, latitude } })
   return ok(answer, '0') && answer.t ? answer.t : failed('坐标转换异常', quiet)
 }

@@ -241,4 +241,3 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
     abnormal: () => allPhotos().filter(photo => photo.contentId).length,
   })
 }
-export type PhotoUnitsOf = ReturnType<typeof photoUnits>

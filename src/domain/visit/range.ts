@@ -4,7 +4,6 @@ import { getPosition, type Position } from '@/core/position'
 import { useShown } from '@/core/screens'
 import { onScopeDispose } from 'vue'
 
-const firstAfter = 1000
 const pause = 5000
 
 /** Asks the server whether a position lies within the check-in distance; `flag` says why not. */
@@ -15,18 +14,30 @@ export const askDistance = (at: Position, object: Params): Promise<Answer> =>
     params: { ...object, lontitude: at.lontitude, latitude: at.latitude },
   })
 
-export interface RangePoll {
-  object: () => Params
+interface Approach {
   /** Every position taken on the way. */
   at?: (position: Position) => void
   inside: () => unknown
   outside?: () => unknown
+  /** How long the first test waits. */
+  firstAfter?: number
 }
+/** The poll of a visit whose distance the server judges. */
+export const pollRange = ({ object, inside, ...approach }: Approach & { object: () => Params }) =>
+  pollUntil(async position => ok(await askDistance(position, object()), '0'), {
+    ...approach,
+    inside() {
+      void vibrate(1000)
+      return inside()
+    },
+  })
+
 /**
  * Asks again and again whether the phone has come into range, until it has. It rests while another screen lies above
  * and ends with its own: nobody is checked in at a tower that is no longer shown.
  */
-export function pollRange({ object, at, inside, outside }: RangePoll) {
+export function pollUntil(inRange: (at: Position) => Promise<boolean>, approach: Approach) {
+  const { at, inside, outside, firstAfter = 1000 } = approach
   const shown = useShown()
   let stopped = false
   let timer = setTimeout(tick, firstAfter)
@@ -39,12 +50,11 @@ export function pollRange({ object, at, inside, outside }: RangePoll) {
     const position = await getPosition(true)
     if (stopped) return
     at?.(position)
-    const answer = await askDistance(position, object())
+    const reached = await inRange(position)
     // the user may have left, or covered the page, while the server was thinking
     if (stopped || !shown.value) return
-    if (!ok(answer, '0')) return outside?.()
+    if (!reached) return outside?.()
     stop()
-    vibrate(1000).catch(() => {})
     return inside()
   }
   function stop() {

@@ -1,15 +1,14 @@
 import { context } from '@/core/context'
-import { alert, busy, choose, once, showToastTop, toast } from '@/core/feedback'
-import { isAndroid, playVoice } from '@/core/helpers'
+import { alert, busy, once, showToastTop, toast } from '@/core/feedback'
+import { playVoice } from '@/core/helpers'
 import { photoList } from '@/kit/photos/photoList'
-import { recordClip } from '@/plugins/camera'
+import { filmClip } from '@/domain/visit/clip'
 import { onServer } from '@/kit/record/storedFiles'
 import { filesOfType, type RecordFile } from '@/domain/visit/requests'
 import { toRecord } from '@/kit/photos/destinations'
 import { type ChannelRecord, recordRequest } from './channel'
 
 const url = '/xunshi/uploadFile'
-const seconds = 30
 /** Clips wait under a name of their own, so that they are not taken for photos. */
 export const clipsOf = (opid?: string) => `${opid}-clips`
 
@@ -48,9 +47,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
     if (photo && photos.state(photo)) await alert('通道看护', photos.why())
   }
   const video = once(async () => {
-    const android = isAndroid()
-    if (android && (await choose('录像选择', [{ text: `高清录像(最长录制${seconds}秒)` }])) === undefined) return
-    const clip = await recordClip(seconds, android ? 0 : 1)
+    const clip = await filmClip()
     if (!clip) return
     await clips.put(clip.fullPath, { cover: clip.picPath })
     // with a poor signal the clip can wait; the user need not

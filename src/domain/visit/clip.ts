@@ -1,0 +1,12 @@
+import { choose } from '@/core/feedback'
+import { isAndroid } from '@/core/helpers'
+import { recordClip } from '@/plugins/camera'
+
+const seconds = 30
+
+/** Films a clip for a patrol record; nothing when the user gave up. */
+export async function filmClip() {
+  const android = isAndroid()
+  if (android && (await choose('录像选择', [{ text: `高清录像(最长录制${seconds}秒)` }])) === undefined) return
+  return recordClip(seconds, android ? 0 : 1)
+}

@@ -1,0 +1,50 @@
+import { context, type User } from '@/core/context'
+import { type Answer, http } from '@/core/http'
+import { asList, saveSetting, setting } from '@/core/locals'
+import { getAppSetting } from '@/core/settings'
+import { pickMany } from '@/kit/pick/pickRows'
+
+declare module '@/core/locals' {
+  interface Settings {
+    setting_peitongren: string | number
+    users_banzu: Colleague[]
+    /** Who came along the last time. */
+    peitongrenyuanHis: { id: string }[]
+  }
+}
+
+type Colleague = Pick<User, 'id' | 'empName'>
+
+/** Asks who came along, where the server wants to know; nothing when the user has left the question. */
+export async function askCompanions() {
+  const asked = (await getAppSetting('qiantui_show_ptr'))?.value ?? 0
+  saveSetting('setting_peitongren', asked)
+  if (String(asked) === '1') {
+    const params = { id: context.user.office?.id }
+    const { userList } = (await http({ method: 'get', url: '/task/getUserListByDeptId', params })) as Answer & {
+      userList?: Colleague[]
+    }
+    const team = asList(userList).filter(user => user.id !== context.user.id)
+    saveSetting('users_banzu', team)
+  }
+  return chooseCompanions()
+}
+
+/** The same without signal, by what the server has said the last time. */
+export async function chooseCompanions() {
+  if (String(setting('setting_peitongren')) !== '1') return { companionIds: '', companionNames: '' }
+  const rows = asList(setting('users_banzu'))
+  const last = new Set((setting('peitongrenyuanHis') ?? []).map(({ id }) => id))
+  const chosen = rows.filter(user => last.has(user.id))
+  const picked = await pickMany({ title: '选择陪同人员', rows, label: user => user.empName, chosen, least: false })
+  if (!picked) return
+  const came = rows.filter(user => picked.includes(user))
+  saveSetting(
+    'peitongrenyuanHis',
+    came.map(({ id }) => ({ id })),
+  )
+  return {
+    companionIds: came.map(({ id }) => `${id},`).join(''),
+    companionNames: came.map(({ empName }) => empName).join('、'),
+  }
+}

@@ -1,0 +1,35 @@
+import type { MinimumStay } from './minimumStay'
+import type { PhotoUnit, UnitPhoto } from './photoUnits'
+import type { RecordFile } from './requests'
+
+/** What the parts of a visit's page need of its photo units, with or without signal. */
+export interface ShownUnits {
+  units: PhotoUnit[]
+  others?: RecordFile[]
+  state(photo: UnitPhoto): 'early' | 'waiting' | 'sending' | 'failed' | 'unsaved' | undefined
+  mayTake(unit: PhotoUnit): boolean
+  takePhotoForBefore(unit: PhotoUnit): unknown
+  gotoTakePhoto(): unknown
+  closeBox(value: string, photo: UnitPhoto): unknown
+}
+
+/** The same of the visit itself. */
+export interface ShownVisit {
+  state: {
+    item: { towerName?: string; opId?: string; opusername?: string }
+    inRange: boolean
+    withPhoto: boolean
+    qiandaoPosition?: { addr?: string; time?: string }
+    qiandaoPic: string
+    lacks?: { baseData: boolean; record: boolean }
+  }
+  /** It is kept on the phone, and misses no network. */
+  local?: boolean
+  units: ShownUnits
+  checkIn: { running: boolean; locked?: boolean }
+  qiandao(): unknown
+  stay?: MinimumStay
+  out: { running: boolean; secondsLeft?: number; run(): unknown }
+  finished(): boolean
+  readonly(): boolean
+}

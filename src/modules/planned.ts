@@ -65,9 +65,6 @@ export const planned = {
   // detection
   jcWarningDetail: takes<{ yjLineId?: string; yjTowerNo?: string; jc_month: string }>(),
   jckyrecordList: takes<{ jk_item_detail: { towerId: string } }>(),
-
-  // equipment
-  myshebei: takes<{ item: { type: number } }>(),
 }
 type Table = typeof planned
 declare module '@/core/screens' {

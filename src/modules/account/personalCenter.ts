@@ -1,7 +1,7 @@
 import { context, isProvincial, keptAtLogout } from '@/core/context'
 import { confirm, showToastTop } from '@/core/feedback'
 import { offerOffline } from '@/core/offlineMode'
-import { goto, gotoDetail, onShown } from '@/core/screens'
+import { goto, onShown } from '@/core/screens'
 import { phone } from '@/plugins/phone'
 import { flight } from '@/plugins/flight'
 import { computed, ref } from 'vue'
@@ -71,7 +71,6 @@ export function personalCenterCtrl() {
     password: () => goto('modify'),
     information: () => goto('myInfo'),
     towers: () => goto('myTower'),
-    equipment: () => gotoDetail('myshebei', { type: 2 }),
     toDo,
     offline,
     downloadPhotos,

@@ -4,6 +4,6 @@ import type { screens } from './screens'
 export const samples: Samples<typeof screens> = {
   newJstx: { as: 'liwei' },
   msgBox: { as: 'liwei' },
-  chatWindow: { as: 'liwei', params: { type: 'group', id: 'g-tq' } },
-  chatLog: { as: 'liwei', params: { type: 'group', id: 'g-tq', name: '泰泉线特巡群' } },
+  chatWindow: { as: 'liwei', params: { type: 'friend', id: 'u-wangfang' } },
+  chatLog: { as: 'liwei', params: { type: 'friend', id: 'u-wangfang', name: '王芳' } },
 }

@@ -3,5 +3,5 @@ import type { screens } from './screens'
 
 export const samples: Samples<typeof screens> = {
   messageInform: { as: 'liwei' },
-  myNews: { as: 'liwei', params: { item: { id: 'm-notice', name: '通知公告' } } },
+  myNews: { as: 'liwei', params: { item: { id: 'm-sign', name: '签名与审批' } } },
 }

@@ -152,6 +152,31 @@ const inPlan = ({ day_task_id, opobjid }: Partial<LocalVisit>) => ({
   user_id: context.user.id,
 })
 
+/** The photo of the user's check of a tower's position, while no visit has taken it. */
+const looseCheckPhoto = (buiid?: string) => ({
+  type: fileTypes.towerCheck,
+  buiid,
+  user_id: context.user.id,
+  opid: null,
+})
+
+/** Moves a plan's tower to where it really stands. Of several checks before one check-in the last photo counts. */
+export async function checkTowerPosition(
+  tower: { id: string; tower_id: string; day_task_id?: string },
+  place: { longitude_gps: string; latitude_gps: string },
+  filepath: string,
+) {
+  const { id: itemid, tower_id, day_task_id } = tower
+  const earlier = await visitFiles.one(looseCheckPhoto(tower_id))
+  const photo = { ...newVisitPhoto(undefined, filepath, '杆塔校验'), ...looseCheckPhoto(tower_id) }
+  await qavdb.transaction([
+    earlier
+      ? visitFiles.update({ id: earlier.id }, { filepath, scsj: photo.scsj })
+      : visitFiles.insert({ ...photo, itemid, filedesc: '杆号牌' }),
+    planTowers.update(inPlan({ day_task_id, opobjid: tower_id }), { ...place, status: '3' }),
+  ])
+}
+
 /**
  * Opens a visit with its first photos, and begins its tower in the day plan. After a check of the tower's position
  * (`in_sheng`) the photo of that check becomes the visit's.
@@ -160,10 +185,9 @@ export async function checkIn(columns: Partial<LocalVisit>, at: Point, files: re
   const place = { in_wd_gps: String(at.latitude), in_jd_gps: String(at.lontitude) }
   const visit: LocalVisit = { ...newVisit(), day_task_id: '', ...place, ...columns }
   const { opid, opobjid } = visit
-  const ofCheck = { type: fileTypes.towerCheck, buiid: opobjid, user_id: context.user.id, opid: null }
   await qavdb.transaction([
     visits.insert(visit),
-    ...(visit.in_sheng === '1' ? [visitFiles.update(ofCheck, { opid })] : []),
+    ...(visit.in_sheng === '1' ? [visitFiles.update(looseCheckPhoto(opobjid), { opid })] : []),
     insertFiles(opid, files),
     planTowers.update(inPlan(visit), { status: '1' }),
   ])

@@ -1,0 +1,61 @@
+import { alert, confirm, loading, once } from '@/core/feedback'
+import { checkPosition, noPositionText } from '@/core/helpers'
+import { getPosition, type Position } from '@/core/position'
+import { onPhone } from '@/kit/photos/destinations'
+import { photoList } from '@/kit/photos/photoList'
+import { onScopeDispose, shallowReactive } from 'vue'
+
+const title = '杆塔校验'
+
+/** The question that leads to a check. */
+export const confirmTowerCheck = () => confirm(title, '是否确定进入杆塔校验页面?', { ok: '是', cancel: '否' })
+
+export interface Measured {
+  at: Position
+  /** Empty where none is known. */
+  distance: string
+  photo?: string
+}
+/** What differs between the checks of a tower's position. */
+export interface TowerCheckRules {
+  photoNeeded: boolean
+  /** Metres from the position that the tower is thought to have; without it none are shown. */
+  distance?: (at: Position) => string | Promise<string>
+  /** True when the check is safe; its photo is from then on the saver's, to keep or to delete. */
+  save: (measured: Measured) => Promise<boolean>
+  /** Says so, and leaves the screen. */
+  done: (measured: Measured) => void
+}
+
+/** Records where a tower really stands: the phone's position, and one photo of it. `TowerCheckPage.vue` draws it. */
+export function towerCheck(rules: TowerCheckRules) {
+  const state = shallowReactive({ at: undefined as Position | undefined, distance: '' })
+  const photos = photoList({ to: onPhone(), gallery: false, single: true })
+  let saving = false
+  onScopeDispose(() => saving || void photos.discard())
+
+  const getDingWei = () =>
+    loading(async () => {
+      const at = await getPosition()
+      if (!checkPosition(at.lontitude)) return void alert(title, noPositionText)
+      // the distance of an earlier fix must not go with this one
+      Object.assign(state, { at, distance: '' })
+      const distance = (await rules.distance?.(at)) ?? ''
+      if (state.at === at) state.distance = distance
+    })
+
+  const submitTower = once(async () => {
+    const { at, distance } = state
+    const photo = photos.photos[0]?.file
+    if (!at) return void alert(title, '请先获取位置！')
+    if (!photo && rules.photoNeeded) return void alert(title, '请拍摄杆塔照片！')
+    const measured = { at, distance, photo }
+    saving = true
+    if (!(await rules.save(measured).finally(() => (saving = false)))) return
+    photos.clear()
+    rules.done(measured)
+  })
+
+  return { rules, state, photos, getDingWei, submitTower }
+}
+export type TowerCheck = ReturnType<typeof towerCheck>

@@ -1,0 +1,31 @@
+import { showToastTop } from '@/core/feedback'
+import type { Answers } from '@/core/screens'
+import { checkTowerPosition } from '@/domain/local/visits'
+import { type Measured, towerCheck } from '@/domain/towerCheck/towerCheck'
+
+/** What the check changes in the plan's tower: the check-in then measures its distance to this place. */
+interface Checked {
+  longitude_gps: string
+  latitude_gps: string
+  opstatus: '3'
+}
+export interface RgJiaoyanParams extends Answers<Checked> {
+  /** `id` is that of the tower's row in the plan. */
+  item: { id: string; tower_id: string; dayTaskId?: string; towerName?: string }
+}
+
+const placeOf = ({ at }: Measured) => ({ longitude_gps: String(at.lontitude), latitude_gps: String(at.latitude) })
+
+/** The check of a day plan's tower without signal: it waits on the phone, and goes up with the visit that follows. */
+export const rgJiaoyanTowerOfflineCtrl = ({ item, answer }: RgJiaoyanParams) =>
+  towerCheck({
+    photoNeeded: true,
+    async save(measured) {
+      await checkTowerPosition({ ...item, day_task_id: item.dayTaskId }, placeOf(measured), measured.photo!)
+      return true
+    },
+    done(measured) {
+      showToastTop('杆塔校验成功')
+      answer?.({ ...item, ...placeOf(measured), opstatus: '3' })
+    },
+  })

@@ -18,6 +18,7 @@ test('the map of a line, one of its towers found by name, and its panel', async 
   await page.getByText('500kV泰泉I线042号杆塔').click()
   await shown.getByRole('button', { name: '500kV泰泉I线042号杆塔' }).waitFor()
   // the tower stands in the middle of what search and panel leave free; the finger is not exact
+  await shown.getByRole('button', { name: '展开' }).click()
   await shown.getByRole('button', { name: '看地图' }).click()
   await page.waitForTimeout(1000)
   const search = (await shown.locator('.map-find').boundingBox())!

@@ -160,3 +160,9 @@ test('a voice file plays once at a time and says where it stands', async () => {
   await play('/gone.mp3')
   expect(said).toEqual(['正在播放', '点击重新播放', '正在播放', '播放异常', '文件不存在'])
 })
+
+test('an attachment named after its tower keeps its ending, and stays in its folder', async () => {
+  vi.stubGlobal('fetch', async () => new Response('%PDF'))
+  await gotoDetailFile({ type: '02', fileName: '../12#塔.pdf', filePath: 'http://demo.test/static/1.pdf' })
+  expect([...client.files.keys()]).toEqual([expect.stringMatching(/DULK\/doc\/\w+\/12_塔\.pdf$/)])
+})

@@ -10,8 +10,8 @@ interface Options {
 /** Seven days to choose from, a week at a time, with the same cell selected after a turn. `WeekStrip.vue` draws them. */
 export function weekStrip({ today = 'first', changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
-  const at = reactive({ first: daysFrom(new Date(), -cell), cell })
-  const move = (to: Partial<typeof at>) => (Object.assign(at, to), changed?.())
+  const at = reactive({ first: daysFrom(new Date(), -cell), cell, moves: 0 })
+  const move = (to: Partial<typeof at>) => (Object.assign(at, to, { moves: at.moves + 1 }), changed?.())
   return {
     kind: 'week' as const,
     get days() {
@@ -19,6 +19,10 @@ export function weekStrip({ today = 'first', changed }: Options = {}) {
     },
     get cell() {
       return at.cell
+    },
+    /** Counts the choices and turns: a tap on the chosen day asks for it anew. */
+    get moves() {
+      return at.moves
     },
     /** The chosen day as "yyyy-MM-dd". */
     get day() {

@@ -5,7 +5,7 @@ import { type Answer, http, ok, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { goto } from '@/core/screens'
-import { upload } from '@/core/upload'
+import { upload, whyNotSent } from '@/core/upload'
 import { photoList } from '@/kit/photos/photoList'
 import { carries, makeOnce } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -69,12 +69,13 @@ export function daoxianyjgkCtrl() {
     const sending = crimpFields(draft.form)
     const make = () =>
       upload<Answer<string>>({ url: '/xunshi/saveWireCrimpControl', file: first.file, fields: sending })
+    let reason: string | undefined
     const answer = await makeOnce(draft.form, sending, make, async ({ fields, day }) => {
       const records = await crimpRecords({ beginDateStr: day, endDateStr: day })
       const there = records.find(record => carries(record, fields, 'userId', 'name', 'remarks', 'jdGps', 'wdGps'))
       return there && { t: there.id }
-    }).catch(() => undefined)
-    const refusal = refusedInWords(answer)
+    }).catch(failure => void (reason = whyNotSent(failure)))
+    const refusal = reason ?? refusedInWords(answer)
     if (refusal || !answer?.t) return refusal ?? '网络不稳定，请尝试重新提交'
     const { file } = first
     Object.assign(first, { id: String(answer.t), file: '' })
@@ -89,7 +90,7 @@ export function daoxianyjgkCtrl() {
     const failure = !draft.filed && (await saving(saveFirst))
     if (failure) return alert(title, failure)
     const left = await saving(() => draft.sendFiles())
-    if (left) return showToastTop(`记录已保存，还有${left}张照片未上传，联网后自动上传`)
+    if (left) return showToastTop(`记录已保存，还有${left}张照片未上传，${draft.photos.why('联网后自动上传')}`)
     draft.renew()
     showToastTop('保存成功！')
   })

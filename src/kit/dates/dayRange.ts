@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { getNowDate } from '@/core/dates'
+import { choices } from './choices'
 import { pickDate } from './pickDate'
 
 interface Options {
@@ -10,9 +11,11 @@ interface Options {
 }
 /** From one day to another, both "yyyy-MM-dd" and both in sight; `DayRange.vue` draws them. */
 export function dayRange({ since = 'today', changed }: Options = {}) {
+  const { onChoice, tell } = choices(changed)
   const today = getNowDate()
   const range = reactive({
     kind: 'range' as const,
+    onChoice,
     from: { today, month: `${today.slice(0, 7)}-01`, year: `${today.slice(0, 4)}-01-01` }[since],
     to: today,
     async pick(end: 'from' | 'to') {
@@ -25,7 +28,7 @@ export function dayRange({ since = 'today', changed }: Options = {}) {
       range[end] = day
       // an end that passes the other takes it along: no request asks for days that run backwards
       if (range.from > range.to) range.from = range.to = day
-      await changed?.()
+      await tell()
     },
   })
   return range

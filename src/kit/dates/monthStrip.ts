@@ -1,5 +1,6 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
+import { choices } from './choices'
 
 declare module '@/core/context' {
   interface Context {
@@ -20,16 +21,18 @@ export function turned(year: number, month: number, halves: 1 | -1) {
  * strips of the client open on the month that was last turned to.
  */
 export function monthStrip(changed?: () => unknown) {
+  const { onChoice, tell } = choices(changed)
   const now = new Date()
   context.time_year ??= now.getFullYear()
   context.time_month ??= now.getMonth() + 1
   const turn = (halves: 1 | -1) => {
     Object.assign(strip, turned(strip.year, strip.month, halves))
     Object.assign(context, { time_year: strip.year, time_month: strip.month })
-    return changed?.()
+    return tell()
   }
   const strip = reactive({
     kind: 'month' as const,
+    onChoice,
     year: Number(context.time_year),
     month: Number(context.time_month),
     /** The selected month as requests carry it, without a leading zero: "2019-9". */
@@ -47,7 +50,7 @@ export function monthStrip(changed?: () => unknown) {
     choose(month: number) {
       if (month === strip.month) return
       strip.month = month
-      return changed?.()
+      return tell()
     },
     /** To the earlier half-year, as a swipe to the right does. */
     TurnRight: () => turn(-1),

@@ -4,9 +4,3 @@ import type { WeekStrip } from './weekStrip'
 
 /** The days that a screen is about, however they are chosen; `PeriodBar.vue` draws any of them. */
 export type Period = WeekStrip | MonthStrip | DayRange
-
-/** A text that changes whenever days are chosen. */
-export function daysOf(period: Period) {
-  if (period.kind === 'range') return `${period.from} ${period.to}`
-  return period.kind === 'week' ? `${period.day} ${period.moves}` : period.yearMonth
-}

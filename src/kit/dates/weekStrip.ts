@@ -1,28 +1,27 @@
 import { reactive } from 'vue'
 import { daysFrom, formatDay } from '@/core/dates'
+import { choices } from './choices'
 
 interface Options {
   /** Whether the strip opens with today at its beginning or at its end. */
   today?: 'first' | 'last'
-  /** Runs after each choice and each turn. */
+  /** Runs after each turn and each tap, also one on the chosen day. */
   changed?: () => unknown
 }
 /** Seven days to choose from, a week at a time, with the same cell selected after a turn. `WeekStrip.vue` draws them. */
 export function weekStrip({ today = 'first', changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
-  const at = reactive({ first: daysFrom(new Date(), -cell), cell, moves: 0 })
-  const move = (to: Partial<typeof at>) => (Object.assign(at, to, { moves: at.moves + 1 }), changed?.())
+  const at = reactive({ first: daysFrom(new Date(), -cell), cell })
+  const { onChoice, tell } = choices(changed)
+  const move = (to: Partial<typeof at>) => (Object.assign(at, to), tell())
   return {
     kind: 'week' as const,
+    onChoice,
     get days() {
       return Array.from({ length: 7 }, (_, index) => daysFrom(at.first, index))
     },
     get cell() {
       return at.cell
-    },
-    /** Counts the choices and turns: a tap on the chosen day asks for it anew. */
-    get moves() {
-      return at.moves
     },
     /** The chosen day as "yyyy-MM-dd". */
     get day() {

@@ -1,8 +1,8 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
 import { confirm } from '@/core/feedback'
 import { onShown } from '@/core/screens'
-import { daysOf, type Period } from '@/kit/dates/period'
+import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
 import type { Action, Counts, ListTable, RowLook, Tab, Tabs } from './listTable'
@@ -75,7 +75,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     return list.restart()
   }
   filter?.onSearch(restart)
-  if (period) watch(() => daysOf(period), restart)
+  period?.onChoice(restart)
   if (search && !search.finds && !search.onEnter) {
     whenTyped(
       () => state.text,

@@ -21,7 +21,7 @@ export interface ListTable<R> {
   search?: Search<R>
   /** `listFilter(conditions)`: a search starts the list again. */
   filter?: ListFilter
-  /** `weekStrip()`, `monthStrip()` or `dayRange()`: other days start the list again. */
+  /** `weekStrip()`, `monthStrip()` or `dayRange()`: a choice starts the list again. */
   period?: Period
 
   /** Left out where the page draws the whole row. */

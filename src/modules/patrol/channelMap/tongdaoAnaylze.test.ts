@@ -23,7 +23,7 @@ test('each kind of patrol and of statistics asks for what is its own, and is the
   expect(ctrl.datas.rows.map(row => row.name)).toEqual(['220kV泉东线'])
   ctrl.lineName.value = ' '
   await ctrl.changXunshiType(2)
-  const { firstDateStr: startDateStr, endDateStr } = ctrl.range
+  const { from: startDateStr, to: endDateStr } = ctrl.range
   expect(last()).toEqual({ xunshiType: '2', tongjiType: '2', startDateStr, endDateStr })
   openScreen(tongdaoAnaylzeCtrl)
   await settled()
@@ -34,7 +34,7 @@ test('a chosen day counts from the next load on', async () => {
   const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
   await ctrl.changXunshiType(2)
   const before = askedAll('GET /xunshi/tongdaoAnaylzeData').length
-  const chosen = ctrl.choose('firstDateStr')
+  const chosen = ctrl.range.pick('from')
   feedback.popups[0].done('2026-01-05')
   await chosen
   expect(askedAll('GET /xunshi/tongdaoAnaylzeData')).toHaveLength(before)

@@ -1,8 +1,7 @@
 import { reactive, ref } from 'vue'
-import { getNowDate } from '@/core/dates'
 import { saveSetting, setting } from '@/core/locals'
+import { dayRange } from '@/kit/dates/dayRange'
 import { monthStrip } from '@/kit/dates/monthStrip'
-import { pickDate } from '@/kit/dates/pickDate'
 import { pagedList } from '@/kit/list/pagedList'
 import { serverPage } from '@/kit/list/serverPage'
 
@@ -29,8 +28,8 @@ interface Query {
 export function tongdaoAnaylzeCtrl() {
   const queryParams = reactive<Query>({ xunshiType: 1, tongjiType: 1, ...setting('queryParams_tongdao') })
   const strip = monthStrip(loadData)
-  const today = getNowDate()
-  const range = reactive({ firstDateStr: `${today.slice(0, 8)}01`, endDateStr: today })
+  // a chosen day counts from the next load on
+  const range = dayRange({ since: 'month' })
   const lineName = ref('')
 
   const datas = pagedList<ChannelStatistics>(async () => {
@@ -40,25 +39,20 @@ export function tongdaoAnaylzeCtrl() {
       tongjiType,
       lineName: tongjiType === 2 && lineName.value.trim() ? lineName.value : undefined,
       ...(xunshiType === 1 && { monthStr: strip.time }),
-      ...(xunshiType === 2 && { startDateStr: range.firstDateStr, endDateStr: range.endDateStr }),
+      ...(xunshiType === 2 && { startDateStr: range.from, endDateStr: range.to }),
     }
     const url = '/xunshi/tongdaoAnaylzeData'
     return serverPage(1, { method: 'get', url, params, timeout: 150_000, success: null })
   })
   function loadData() {
     // figures of another month would be taken for those of this one
-    datas.rows = []
-    return datas.refresh()
+    return datas.restart()
   }
 
   function change(part: Partial<Query>) {
     Object.assign(queryParams, part)
     saveSetting('queryParams_tongdao', queryParams)
     return loadData()
-  }
-  /** A chosen day counts from the next load on. */
-  async function choose(end: keyof typeof range) {
-    range[end] = (await pickDate({ value: range[end] })) ?? range[end]
   }
   return {
     queryParams,
@@ -67,7 +61,6 @@ export function tongdaoAnaylzeCtrl() {
     lineName,
     datas,
     loadData,
-    choose,
     changXunshiType: (xunshiType: number) => change({ xunshiType }),
     changeTongjiType: (tongjiType: number) => change({ tongjiType }),
   }

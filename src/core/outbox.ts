@@ -307,6 +307,8 @@ export interface SendOptions {
   step?: (entry: Outgoing) => void
   /** A file that the server does not take holds back those behind it. */
   inOrder?: boolean
+  /** A file that does not reach the server holds back none of those behind it. */
+  tryEach?: boolean
   /** Told when the server cannot be reached; what is left then waits. */
   lost?: () => void
 }
@@ -337,6 +339,7 @@ async function sendNext(entry: Outgoing, how: SendOptions) {
     return true
   } catch (failure) {
     if (isLost(failure)) how.lost?.()
+    if (isLost(failure) && how.tryEach) return true
     return !stopsAll(failure) && !(how.inOrder && failure instanceof UploadRefused)
   }
 }

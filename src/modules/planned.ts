@@ -57,6 +57,7 @@ export const planned = {
   defectsReportYJ: takes<{ item: object }>(),
   defectsShenHeDetailYJ: takes<{ item: string | { id: string } }>(),
   recordShenHeDetailYJ: takes<{ item: string }>(),
+  defectsNewList: takes<{ item: { id: string } }>(),
   defectReport: takes<{ item: object }>(),
   dangerReport: takes<{ item: object }>(),
   defectMyDetail: takes<{ item: object }>(),

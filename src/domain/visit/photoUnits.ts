@@ -33,12 +33,20 @@ export interface PhotoUnit extends VisitUnit {
 export interface UnitRules {
   /** Photos before the check-in are kept on the phone until the record exists. */
   beforeCheckIn: boolean
-  /** Photos can be marked as abnormal, and the server is told their ids. */
+  /** Photos can be marked as abnormal. */
   marks: boolean
+  /** Each photo goes up with the name of its unit. */
+  namesUnit?: boolean
+  /** The deletion of a photo names its id beside its file. */
+  deletesById: boolean
+  /** Whatever the server answers to a deletion, the photo is gone from the page. */
+  deletesUnread?: boolean
   /** The user chooses between full size and thumbnails; else the photo settings hold, and the phone's own camera. */
   qualityChoice: boolean
   /** A single photo goes up without a word, and a run that fails says so in passing. */
   quietUploads: boolean
+  /** A run goes on behind a photo that did not reach the server, and says this at its end. */
+  lostInRun?: string
 }
 
 export function photoUnits(item: CheckInTarget, place: () => string | undefined, rules: UnitRules) {
@@ -128,8 +136,10 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   }
 
   // ---- sending ----
-  const write = (unit: Pick<PhotoUnit, 'value'>, file: string, more: Params = {}) =>
-    kept().notePhoto(photoIn(keepFile(unitPhoto(item, unit.value, file, { towerId: item.id, ...more }))))
+  function write(unit: Pick<PhotoUnit, 'value' | 'label'>, file: string, more: Params = {}) {
+    const fields = { towerId: item.id, ...more, ...(rules.namesUnit && { filedesc: unit.label }) }
+    kept().notePhoto(photoIn(keepFile(unitPhoto(item, unit.value, file, fields))))
+  }
   /** What was taken on the way belongs to the record that now exists. */
   function handOver() {
     for (const unit of early.units()) {
@@ -149,14 +159,14 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
     const left = await busy(
       '正在上传图片，请稍等...',
       total * 60_000,
-      ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()) }),
+      ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()), tryEach: !!rules.lostInRun }),
       () => stop.abort(),
     )
     if (!left) return rules.quietUploads && single ? undefined : showToastTop('巡视图片上传成功')
     if (stop.signal.aborted) return
     const refused = waitingFor(item.opId!).some(entry => entry.reason)
     if (rules.quietUploads && !single && !refused) return showToastTop('网络不稳定，上传失败')
-    await alert('巡视', whyWaiting(item.opId!))
+    await alert('巡视', whyWaiting(item.opId!, single ? undefined : rules.lostInRun))
   }
   async function uploadPicForBeforeQianDao() {
     // the record may be one that was begun before
@@ -182,12 +192,12 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   async function remove(unit: PhotoUnit, photo: UnitPhoto) {
     const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
     const erase = (id?: string) => {
-      const params = { opid: item.opId, filepath, id: rules.marks ? id : undefined }
+      const params = { opid: item.opId, filepath, id: rules.deletesById ? id : undefined }
       return http({ method: 'get', url: '/xunshi/deletePic', params })
     }
     if (photo.id) {
       const refusal = refusedInWords(await erase(photo.id))
-      if (refusal) return showToastTop(refusal)
+      if (refusal && !rules.deletesUnread) return showToastTop(refusal)
     } else await takeBack(photo.imageURI, answer => erase(idIn(answer)))
     unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
     if (item.opId) kept().dropPhoto(photo.imageURI)

@@ -19,6 +19,7 @@ export interface ShownVisit {
     item: { towerName?: string; opId?: string; opusername?: string }
     inRange: boolean
     withPhoto: boolean
+    outWithPhoto?: boolean
     qiandaoPosition?: { addr?: string; time?: string }
     qiandaoPic: string
     lacks?: { baseData: boolean; record: boolean }

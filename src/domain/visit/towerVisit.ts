@@ -10,20 +10,42 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { onServer } from '@/kit/record/storedFiles'
 import { reactive, watch } from 'vue'
 import { towerRecord } from './assumed'
-import { checkOut } from './checkOut'
+import { checkOut, type NotYet } from './checkOut'
 import { keptVisit } from './keptVisit'
+import { minimumStay } from './minimumStay'
 import { photoUnits, type UnitRules } from './photoUnits'
 import { pollRange } from './range'
-import { filesOfType, isOver, openRecord, unitCatalogue } from './requests'
+import { filesOfType, isOver, openRecord, type RecordFile, unitCatalogue } from './requests'
 import { signIn } from './signIn'
 import { type CheckInTarget, signInFields, signOutFields } from './target'
-import { chooseUnits, companyUnits } from './unitList'
+import { type CatalogueUnit, chooseUnits, companyUnits, type UnitChoice, type VisitUnit } from './unitList'
 
 declare module '@/core/context' {
   interface Context {
     /** "1": the check-in happens by itself as soon as the tower is in range; asked for once in a run. */
     autuSignSetting?: string
   }
+}
+
+/** How a visit stands when the user wants to check out. */
+export interface Standing {
+  /** False while the photo units could not be had. */
+  unitsKnown: boolean
+  /** The first unit that must have a photo and has none. */
+  lacking?: VisitUnit
+  /** Of the seconds that the server has said remain. */
+  secondsLeft: number
+  lacksRemark: boolean
+}
+export const unitsUnknown: NotYet = { text: '未获取到拍照部位，无法核对必拍照片，请稍后再签退' }
+function notYet({ unitsKnown, lacking, secondsLeft, lacksRemark }: Standing): NotYet[] {
+  if (!unitsKnown) return [unitsUnknown]
+  const photo = lacking && {
+    text: `${lacking.label}必须拍摄一张以上照片！`,
+    speak: `请先${lacking.label}进行拍照再进行签退操作！`,
+  }
+  const early = !!secondsLeft && { text: `请在${secondsLeft}秒后进行签退` }
+  return [photo, early, lacksRemark && { text: '请填写巡视备注信息哦' }].filter(one => !!one)
 }
 
 /** What differs between the pages on which a tower is visited. */
@@ -34,24 +56,42 @@ export interface VisitRules extends UnitRules {
   outsideHint: boolean
   /** The check-out knows the minimum stay, the remark and the photos that become risk records. */
   fullCheckOut: boolean
+  /** A check-in that the server has refused cannot be tried again on the same page. */
+  lockedByRefusal: boolean
+  notYet: (standing: Standing) => NotYet[]
+  /** What the page adds to its requests, or sends in place of the usual. */
+  sends?: { distance: Params; checkIn: Params; checkOut: Params }
+  /** The visit's units, where they are not simply those that the company has chosen. */
+  units?: (catalogue: CatalogueUnit[], choice: UnitChoice) => VisitUnit[]
+  /** The seconds for which the page itself holds the check-out back. */
+  stay?: () => Promise<number>
+  /** The server's setting says whether the check-out takes a photo. */
+  checkOutPhoto?: boolean
+  checkedOut?: () => void
 }
 export const towerPage: VisitRules = {
   majorInPoll: true,
   outsideHint: true,
   beforeCheckIn: true,
   marks: true,
+  deletesById: true,
   qualityChoice: true,
   quietUploads: false,
   fullCheckOut: true,
+  lockedByRefusal: true,
+  notYet,
 }
 export const simplePage: VisitRules = {
   majorInPoll: false,
   outsideHint: false,
   beforeCheckIn: false,
   marks: false,
+  deletesById: false,
   qualityChoice: false,
   quietUploads: true,
   fullCheckOut: false,
+  lockedByRefusal: true,
+  notYet,
 }
 
 const isSpecial = (item: CheckInTarget) => item.fromOthers === '1' || String(item.richang_type) === '2'
@@ -70,6 +110,11 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     /** A check-in by hand takes a photo. */
     withPhoto: true,
     inRange: false,
+    staySeconds: 0,
+    /** The check-out takes a photo; nothing until the server has said. */
+    outWithPhoto: rules.checkOutPhoto ? undefined : (false as boolean),
+    /** The clips that the record had when the page opened. */
+    clips: [] as RecordFile[],
     remark: item.opId ? (keptVisit(item.opId).read().remark ?? '') : '',
     /** What could not be had, though the visit can go on without it. */
     lacks: { baseData: false, record: false },
@@ -83,6 +128,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     workContent: item.workContent ?? '',
     objId: item.id,
     major: rules.majorInPoll ? (item.fromOthers === '1' ? 2 : item.richang_type) : undefined,
+    ...rules.sends?.distance,
   })
   const fields = (at: Position): Params => ({
     ...signInFields(item, at),
@@ -90,6 +136,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     ...(String(item.richang_type) === '2' && { opType: 0 }),
     tongjiType: item.jianchaxunshi ?? '',
     paizhaoFlag: state.withPhoto ? '1' : undefined,
+    ...rules.sends?.checkIn,
   })
   const checkIn = signIn({
     titles: ['巡视', '巡视', '巡视'],
@@ -97,7 +144,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     fields,
     photo: at => (state.withPhoto ? [`${item.towerName}(签到)`, at.addr ?? ''] : undefined),
     existing: () => openRecord(item),
-    lockedByRefusal: true,
+    lockedByRefusal: rules.lockedByRefusal,
     async done({ opid, intime, major }, at, photo) {
       stopPoll?.()
       // the list that the user returns to shows the same tower, and has to know that he is the one who is there
@@ -141,31 +188,35 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
       : pollRange({ object: where, at: position => (state.currentPosition = position), inside, outside })
 
   // ---- the check-out ----
+  const stay = minimumStay(
+    () => state.qiandaoPosition?.time,
+    () => state.staySeconds,
+  )
+  async function qiantuiInitSet() {
+    state.outWithPhoto ??= (await getAppSetting('patrol_app_out'))?.value === '1'
+  }
   const out = checkOut({
     countdown: rules.fullCheckOut,
-    ready,
+    ready: () => ready().then(qiantuiInitSet),
+    photo: at => (state.outWithPhoto ? [`${item.towerName}(签退)`, at.addr ?? ''] : undefined),
     over: () => isOver(state.item),
     done() {
       kept().forget()
       state.item.opstatus = '2'
+      rules.checkedOut?.()
     },
     refused: rules.fullCheckOut ? undefined : '签退失败，请尝试重新签退！',
     risks: () => (rules.fullCheckOut ? units.abnormal() : 0),
     refusals(secondsLeft) {
       if (!state.item.opId) return [{ text: '请先签到再进行操作' }]
-      if (!loading.ready) return [{ text: '未获取到拍照部位，无法核对必拍照片，请稍后再签退' }]
-      const lacking = units.lacking()
-      const photo = lacking && {
-        text: `${lacking.label}必须拍摄一张以上照片！`,
-        speak: `请先${lacking.label}进行拍照再进行签退操作！`,
-      }
-      const early = !!secondsLeft && { text: `请在${secondsLeft}秒后进行签退` }
-      const noRemark = rules.fullCheckOut && item.needRemarks === '1' && !state.remark.trim()
-      return [photo, early, noRemark && { text: '请填写巡视备注信息哦' }].filter(one => !!one)
+      if (stay.left) return [{ text: stay.text }]
+      const lacksRemark = rules.fullCheckOut && item.needRemarks === '1' && !state.remark.trim()
+      return rules.notYet({ unitsKnown: loading.ready, lacking: units.lacking(), secondsLeft, lacksRemark })
     },
     fields: at => ({
       ...signOutFields(state.item, at),
       ...(rules.fullCheckOut && { major: state.item.major, intime: state.item.intime, remark: state.remark }),
+      ...rules.sends?.checkOut,
     }),
   })
 
@@ -180,20 +231,28 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     state.item.intime ??= record?.intime
     state.qiandaoPosition ??= { addr: record?.inXxdz ?? kept().read().addr, time: item.intime }
     state.qiandaoPic ||= onServer(filesOfType(record, '0')[0]?.filepath)
+    state.clips = filesOfType(record, '2')
     return record
   }
   const loading = loadOnce(async () => {
     const [catalogue, configured, record] = await Promise.all([unitCatalogue(), haveBaseData(), loadRecord()])
     state.lacks.baseData = !configured
     if (configured) state.withPhoto &&= !['0', ''].includes((await companyConfig('patrol_app_in')) ?? '1')
+    state.staySeconds = (await rules.stay?.()) ?? 0
     // the server's refusal is a failure like any other here: the page offers to try again
     if (!catalogue) throw new RequestFailed('/xunshi/getPzlistForSimple', 200)
-    await units.load(chooseUnits(catalogue, configured ? await companyUnits() : {}), filesOfType(record, '1'))
+    const choice = configured ? await companyUnits() : {}
+    await units.load((rules.units ?? chooseUnits)(catalogue, choice), filesOfType(record, '1'))
   })
   /** What could not be had at the opening is asked for again. */
   async function ready() {
     if (!loading.ready) await busy('加载中...', 60_000, loading.again).catch(() => {})
   }
+  // the button says whether it opens the camera; what cannot be had now is asked for at the tap
+  watch(
+    () => loading.ready && state.item.opId && !readonly() && !stay.left,
+    due => due && qiantuiInitSet().catch(() => {}),
+  )
   // no poll runs for a visit that is taken up again, and its photos want the address too
   if (item.opId && !readonly()) {
     getPosition(true).then(
@@ -207,6 +266,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     units,
     checkIn,
     qiandao,
+    stay,
     out,
     loading,
     finished,

@@ -163,7 +163,7 @@ function makeLine([id, name, voltageGrade, officeId, count, from, to]: (typeof r
       lineName: name,
       voltageGrade,
       orders: index + 1,
-      towerProp: index % 7 === 3 ? '1' : '0',
+      towerProp: index % 7 === 3 ? '2' : '1',
       ttshFlag: '0',
       ttshIds: '',
       companyId: company.id,

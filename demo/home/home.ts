@@ -199,7 +199,6 @@ export const answers: Answers = {
   // whoever is logged in
   'GET /map/chooseuser': (_params, world) =>
     yes([...new Set(world.sessions.values())].map(id => record(world.person(id)!))),
-  'GET /machine/getMachine': () => yes({ id: 'uav-1', name: '巡检无人机01', config: { height: 60, speed: 5 } }),
   'GET /passageway/getConfigure': () => yes({ width: 75, height: 90 }),
 
   'POST /deptPatrolTJ/deptMonthTJIndex': department,

@@ -20,7 +20,7 @@ extendWorld(({ dictionaries, towers }) => {
   for (const tower of towers) Object.assign(tower, towerDetails(tower.orders))
   Object.assign(dictionaries, {
     PYLON_MATERIAL: dict('1:角钢塔', '2:钢管塔', '3:水泥杆', '4:钢管杆'),
-    TOWER_PROP: dict('0:直线', '1:耐张', '2:转角', '3:终端'),
+    TOWER_PROP: dict('1:直线', '2:耐张', '3:转角', '4:终端'),
     TOWER_LANDFORM: dict('1:平地', '2:丘陵', '3:山地', '4:河网'),
     TOWER_TYPE: dict('1:杆塔', '2:门型架'),
     ASSET_OWNER: dict('1:泉城供电公司', '2:岱东省电力公司'),

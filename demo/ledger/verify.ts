@@ -79,7 +79,7 @@ export const answers: Answers = {
       voltageGrade: line.voltageGrade,
       companyId: line.companyId,
       orders,
-      towerProp: '0',
+      towerProp: '1',
       ttshFlag: '0',
       ttshIds: '',
     }

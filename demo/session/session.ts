@@ -134,8 +134,5 @@ export const answers: Answers = {
     return { wdbaidu: wdbaidu.toFixed(6), jdbaidu: jdbaidu.toFixed(6) }
   },
   'POST /bas/getTtshTower': ({ id }, world) => [world.tower(id)].filter(Boolean),
-  'GET /offline/findTaskDataList': () => yes({ list: [] }, '1'),
-  'GET /offline/getTowerByOffice': ({ unitid }, world) =>
-    world.lines.filter(line => line.officeId === unitid).flatMap(line => line.towers),
   'POST /backLog/updateBackLog': () => 'ok',
 }

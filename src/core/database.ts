@@ -12,7 +12,8 @@ export interface Statement {
   sql: string
   /** One list runs the statement once, several rows run it for each. */
   params?: Value[]
-  rows?: Value[][]
+  /** Read once, while they are stored: what makes them can tell how far that is, and undo it all by throwing. */
+  rows?: Iterable<Value[]>
 }
 export interface Engine {
   /** Runs the statements in one transaction: all of them, or, when one fails, none. */
@@ -23,6 +24,10 @@ export interface Engine {
 /** A statement has failed and changed nothing. Screens let it pass; the application tells the user. */
 export class DatabaseFailed extends Error {
   override name = 'DatabaseFailed'
+  /** Which one, where the engine says so. */
+  get sql() {
+    return (this.cause as { sql?: string } | undefined)?.sql
+  }
 }
 
 const troubles = {
@@ -36,7 +41,10 @@ async function shellEngine(name: string): Promise<Engine | undefined> {
   const file = { name: `${name}.db`, location: 'default', androidDatabaseImplementation: 2 }
   if ((await phone.exec('Database', 'open', [file])) === 'no such service') return
   return {
-    run: statements => phone.exec('Database', 'run', [file.name, statements]),
+    async run(statements) {
+      const whole = statements.map(({ rows, ...statement }) => (rows ? { ...statement, rows: [...rows] } : statement))
+      await phone.exec('Database', 'run', [file.name, whole])
+    },
     all: (sql, params = []) => phone.exec('Database', 'all', [file.name, sql, params]),
   }
 }

@@ -1,10 +1,30 @@
-import type { Engine, Trouble } from './database'
+import type { Engine, Statement, Trouble, Value } from './database'
 
-export type Ask = { id: number; ask: 'run' | 'all'; args: unknown[] }
+export type Ask = { id: number; ask: 'runPiece' | 'rollBack' | 'all'; args: unknown[] }
 export type Tell =
-  { id: number; answer?: unknown; failure?: string } | { opened: true; trouble?: Trouble } | { refused: string }
+  | { id: number; answer?: unknown; failure?: string; sql?: string }
+  | { opened: true; trouble?: Trouble }
+  | { refused: string }
 
-/** A database in its own worker: opened once, then each call is one message there and one back, in order. */
+/** So many rows are made and handed over in a moment: the page stays alive however many there are. */
+const rowsInPiece = 2000
+function* piecesOf(statements: Statement[]) {
+  let piece: Statement[] = []
+  let size = 0
+  for (const { sql, params, rows } of statements) {
+    let taken: Value[][] = []
+    piece.push({ sql, params, rows: rows && taken })
+    for (const row of rows ?? []) {
+      taken.push(row)
+      if (++size % rowsInPiece) continue
+      yield { piece, last: false }
+      piece = [{ sql, rows: (taken = []) }]
+    }
+  }
+  yield { piece, last: true }
+}
+
+/** A database in its own worker: opened once, then asked by messages, one call after the other. */
 export function openWorkerEngine(name: string, onTrouble: (trouble: Trouble) => void): Promise<Engine> {
   const worker = new Worker(new URL('./sqliteWorker.ts', import.meta.url), { type: 'module', name })
   const waiting = new Map<number, { resolve(answer: any): void; reject(failure: Error): void }>()
@@ -22,6 +42,30 @@ export function openWorkerEngine(name: string, onTrouble: (trouble: Trouble) => 
       }
     })
 
+  async function run(statements: Statement[]) {
+    let storing: Promise<void> | undefined
+    try {
+      for (const { piece, last } of piecesOf(statements)) {
+        // the next piece is on its way while the worker stores the one before
+        const before = storing
+        storing = call('runPiece', [piece, { first: !before, last }])
+        storing.catch(() => {})
+        await before
+      }
+      await storing
+    } catch (failure) {
+      await call('rollBack', [])
+      throw failure
+    }
+  }
+  /** Nothing may get between the pieces of a transaction: it would see them, and be undone with them. */
+  let turn: Promise<unknown> = Promise.resolve()
+  function inTurn<T>(work: () => Promise<T>) {
+    const done = turn.then(work)
+    turn = done.catch(() => {})
+    return done
+  }
+
   return new Promise((resolve, reject) => {
     const refuse = (failure: string) => {
       onTrouble('unavailable')
@@ -34,13 +78,13 @@ export function openWorkerEngine(name: string, onTrouble: (trouble: Trouble) => 
       if ('opened' in data) {
         if (data.trouble) onTrouble(data.trouble)
         return resolve({
-          run: statements => call('run', [statements]),
-          all: (sql, params) => call('all', [sql, params ?? []]),
+          run: statements => inTurn(() => run(statements)),
+          all: (sql, params) => inTurn(() => call('all', [sql, params ?? []])),
         })
       }
       const caller = waiting.get(data.id)
       waiting.delete(data.id)
-      if (data.failure !== undefined) caller?.reject(new Error(data.failure))
+      if (data.failure !== undefined) caller?.reject(Object.assign(new Error(data.failure), { sql: data.sql }))
       else caller?.resolve(data.answer)
     }
   })

@@ -123,3 +123,6 @@ export const translate = (text: string) =>
 
 export const getVoltageLevelList = <T = DictItem[]>() =>
   httpBare<T>({ method: 'get', url: '/bas/getVoltageLevelList', timeout: 5000 })
+/** The towers that stand on the same structure. */
+export const getTtshTower = <T = unknown[]>(id: string) =>
+  httpBare<T>({ method: 'post', url: '/bas/getTtshTower', params: { id } })

@@ -19,7 +19,6 @@ import {
   useCredentials,
 } from './http'
 import { locals, saveSetting, setting, type StoredKey, storedList } from './locals'
-import { checkOfflineDbTable } from './offlineData'
 import { initTakePhotoSetting } from './photoSettings'
 import { goto } from './screens'
 import { getAppSetting } from './settings'
@@ -141,7 +140,6 @@ export async function loadRoles() {
 /** Prepares the session after a login and opens the home; only the roles and the patrol model are waited for. */
 export async function loginTail(road: 'password' | 'face') {
   void initTakePhotoSetting().catch(() => {})
-  void checkOfflineDbTable().catch(() => {})
   const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
   saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
   if (road === 'password' && !isProvincial()) {

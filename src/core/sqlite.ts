@@ -1,5 +1,5 @@
 import type { Database, PreparedStatement, Sqlite3Static } from '@sqlite.org/sqlite-wasm'
-import type { Engine, Row, Value } from './database'
+import type { Engine, Row, Statement, Value } from './database'
 
 const bindable = (value: Value) => (value === undefined ? null : typeof value === 'boolean' ? Number(value) : value)
 
@@ -23,34 +23,52 @@ function rowBinder({ capi, wasm }: Sqlite3Static) {
   }
 }
 
+/** Where some statements stand in their transaction: a long one comes in several pieces. */
+export interface Piece {
+  first: boolean
+  last: boolean
+}
+export interface PiecewiseEngine extends Engine {
+  runPiece(statements: Statement[], piece: Piece): void
+  rollBack(): void
+}
+
 /** The engine's statements on an open SQLite database; runs in the worker and, in tests, on the page's own thread. */
-export function engineOn(sqlite3: Sqlite3Static, db: Database): Engine {
+export function engineOn(sqlite3: Sqlite3Static, db: Database): PiecewiseEngine {
   const bind = rowBinder(sqlite3)
-  return {
-    async run(statements) {
-      db.exec('BEGIN')
-      try {
-        for (const { sql, params, rows } of statements) {
-          const statement = db.prepare(sql)
-          try {
-            for (const row of rows ?? [params ?? []]) {
-              bind(statement, row)
-              while (statement.step());
-              statement.reset(true)
-            }
-          } finally {
-            statement.finalize()
-          }
-        }
-        db.exec('COMMIT')
-      } catch (failure) {
-        // a full or failing disk has ended the transaction already
-        try {
-          db.exec('ROLLBACK')
-        } catch {}
-        throw failure
+  const inTransaction = () => !sqlite3.capi.sqlite3_get_autocommit(db)
+  // a full or failing disk has ended the transaction already
+  const rollBack = () => void (inTransaction() && db.exec('ROLLBACK'))
+
+  function runOne({ sql, params, rows }: Statement) {
+    const statement = db.prepare(sql)
+    try {
+      for (const row of rows ?? [params ?? []]) {
+        bind(statement, row)
+        while (statement.step());
+        statement.reset(true)
       }
-    },
+    } finally {
+      statement.finalize()
+    }
+  }
+  function runPiece(statements: Statement[], { first, last }: Piece) {
+    if (first) db.exec('BEGIN')
+    else if (!inTransaction()) throw new Error('an earlier piece has failed')
+    let running: Statement | undefined
+    try {
+      for (running of statements) runOne(running)
+      if (last) db.exec('COMMIT')
+    } catch (failure) {
+      rollBack()
+      throw Object.assign(failure as Error, { sql: running?.sql })
+    }
+  }
+
+  return {
+    runPiece,
+    rollBack,
+    run: async statements => runPiece(statements, { first: true, last: true }),
     async all(sql, params = []) {
       const bind = params.length ? params.map(bindable) : undefined
       return db.exec({ sql, bind, rowMode: 'object', returnValue: 'resultRows' }) as Row[]

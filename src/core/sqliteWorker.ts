@@ -1,7 +1,7 @@
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
-import type { Engine, Trouble } from './database'
+import type { Trouble } from './database'
 import type { Ask, Tell } from './databaseWorker'
-import { engineOn } from './sqlite'
+import { engineOn, type PiecewiseEngine } from './sqlite'
 
 /** The worker is named after its database. */
 const { name } = self
@@ -9,7 +9,7 @@ const file = `/${name}.db`
 const tell = (what: Tell) => postMessage(what)
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
 
-async function open(): Promise<{ engine: Engine; trouble?: Trouble }> {
+async function open(): Promise<{ engine: PiecewiseEngine; trouble?: Trouble }> {
   const sqlite3 = await sqlite3InitModule()
   const options = {
     name,
@@ -73,6 +73,7 @@ onmessage = async ({ data }: MessageEvent<Ask>) => {
     const { engine } = await opened
     tell({ id: data.id, answer: await (engine[data.ask] as (...args: unknown[]) => unknown)(...data.args) })
   } catch (failure) {
-    tell({ id: data.id, failure: String((failure as Error).message ?? failure) })
+    const { message = String(failure), sql } = failure as { message?: string; sql?: string }
+    tell({ id: data.id, failure: message, sql })
   }
 }

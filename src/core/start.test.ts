@@ -21,7 +21,7 @@ import { outbox, sendFile } from './outbox'
 import { onMoved } from './position'
 import { back, gotoNamed as goto, onResumed, replaceTable, screen, stack } from './screens'
 import { isLogin } from './session'
-import { gotoIndex, start, unexpected } from './start'
+import { onComeBack, gotoIndex, start, unexpected } from './start'
 
 /** What the phone reports by itself. */
 const events = {} as { resume(): void; network(online: boolean): void; fix(at: Fix): void }
@@ -154,6 +154,8 @@ test('a return to the app refreshes the session', async () => {
   await restart()
   client.requests = []
   context.isDaohang = true
+  const feature = vi.fn()
+  onComeBack(feature)
   events.resume()
   await settled()
   expect([context.isDaohang, asked('GET /getAppVersion'), asked('GET /sys/checkImei')]).toEqual([false, {}, undefined])
@@ -161,7 +163,7 @@ test('a return to the app refreshes the session', async () => {
   await settled()
   expect(asked('GET /sys/checkImei')).toEqual({ id: 'u-liwei', imei: 'phone-1' })
   expect(asked('POST /Location/uploadimmediately')).toMatchObject({ userid: 'u-liwei' })
-  await vi.waitFor(() => expect(asked('GET /offline/findTaskDataList')).toEqual({ userId: 'u-liwei', counts: '0' }))
+  expect([feature.mock.calls.length, context.serverFlag]).toEqual([1, false])
   expect(isLogin()).toBe(true)
 })
 test('without a network neither version nor face is looked at', async () => {

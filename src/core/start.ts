@@ -8,7 +8,6 @@ import { faceCheck } from './faceCheck'
 import { alert, showToastTop } from './feedback'
 import { http, ok, RequestFailed, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
-import { checkOfflineDbTable, updateTask } from './offlineData'
 import { isOffLine, offerOffline, userSettings } from './offlineMode'
 import { reloadOutbox, sendWaiting } from './outbox'
 import { initTakePhotoSetting } from './photoSettings'
@@ -47,11 +46,14 @@ export const onSession = (work: () => unknown) =>
     { immediate: true, flush: 'sync' },
   )
 
+const comeBacks: (() => unknown)[] = []
+/** What features run a second after a logged-in user has come back to the app, whichever screen is in front. */
+export const onComeBack = (work: () => unknown) => void comeBacks.push(work)
+
 const noSignalAfter = 15_000
 
 /** Starts the client: everything that listens is in place before the first screen opens. */
 export async function start() {
-  context.canUpdateTaskFlag = true
   context.canUploadDwjl = true
   setTimeout(() => void offerWhenSilent(), noSignalAfter)
   // a tapped notification may have started the client: what it opens lies above the first screen, not below
@@ -76,7 +78,6 @@ export async function start() {
   })
   if (!isLogin()) return goto('login')
   void initTakePhotoSetting().catch(() => {})
-  void checkOfflineDbTable().catch(() => {})
   void initPush().catch(() => {})
   const scale = setting('initialScale_local')
   if (scale) void setTextScale(scale).catch(() => {})
@@ -154,7 +155,8 @@ function resumed() {
   if (!isLogin()) return
   setTimeout(() => {
     void uploadDw('主动定位')
-    void updateTask()
+    context.serverFlag = false
+    for (const work of comeBacks) void work()
     void checkDevice()
   }, 1000)
   context.isDaohang = false

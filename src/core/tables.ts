@@ -13,6 +13,10 @@ export type RowOf<Table> = Table extends { one(): Promise<infer Row> } ? NonNull
 type Written<Of> = { [Name in keyof Of]?: Value }
 /** Each named column has that value, one of a list, or with `null` none; an empty text counts as none. */
 type Where<Of> = { [Name in keyof Of]?: Value | readonly Value[] }
+/** Columns, each with the member of a server's record that fills it. */
+type Members<Of> = { readonly [Name in keyof Of]?: string }
+/** A server's record, as far as such columns are filled from it. */
+export type RecordFor<Filled> = { [Member in Filled[keyof Filled] & string]?: Value }
 interface Reading {
   /** Else the rows come as they were written. */
   order?: string
@@ -76,6 +80,20 @@ export function table<const Of extends Columns>(name: string, columns: Of, optio
     insert(rows: Written<Of> | readonly Written<Of>[]): Statement {
       const values = (row: Written<Of>) => names.map(column => bound(column, row[column]))
       return { sql: insertInto(name, names), rows: ([rows].flat() as Written<Of>[]).map(values) }
+    },
+    /** A row for each of a server's records, made only as it is stored; `same` is what all the rows have alike. */
+    insertFrom<const Filled extends Members<Of>>(
+      records: Iterable<NoInfer<RecordFor<Filled>>>,
+      members: Filled,
+      same: Written<Of> = {},
+    ): Statement {
+      const filled = Object.entries(members) as [string, keyof RecordFor<Filled>][]
+      const alike = Object.keys(same).map(column => bound(column, same[column]))
+      function* rows() {
+        for (const record of records)
+          yield filled.map(([column, member]) => bound(column, record[member])).concat(alike)
+      }
+      return { sql: insertInto(name, [...Object.keys(members), ...Object.keys(same)]), rows: rows() }
     },
     update(where: Where<Of>, changes: Written<Of>): Statement {
       const { sql, params } = condition(where)

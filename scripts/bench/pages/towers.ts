@@ -1,6 +1,6 @@
 // Stores 100,000 towers as the client does, and the same values in a bare loop on the same database build.
 import { qavdb, type Value } from '@/core/database'
-import { storeTowers } from '@/core/offlineData'
+import { storeTowers } from '@/domain/local/towers'
 
 const towers = Array.from({ length: 100_000 }, (_, index) => ({
   id: `tower-${index}`,
@@ -25,7 +25,7 @@ const towers = Array.from({ length: 100_000 }, (_, index) => ({
 async function client() {
   await qavdb.run('DELETE FROM bas_c_tower')
   const start = performance.now()
-  await storeTowers(towers, 'unit-1')
+  await storeTowers('unit-1', towers)
   return performance.now() - start
 }
 

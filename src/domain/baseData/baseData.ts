@@ -1,8 +1,21 @@
 import { context, isProvincial } from '@/core/context'
-import { qavdb, type Value } from '@/core/database'
-import { http, ok } from '@/core/http'
-import { asList, locals } from '@/core/locals'
-import { type RowOf, table } from '@/core/tables'
+import { qavdb, uavdb } from '@/core/database'
+import type { Answer } from '@/core/http'
+import { locals } from '@/core/locals'
+import type { RowOf } from '@/core/tables'
+import { payloadOf, unreadable, unwatched } from '@/kit/download/download'
+import { dictionaries, forgetDictionaries } from '@/kit/form/dictionaries'
+import {
+  type BaseData,
+  baseLists,
+  config,
+  contents,
+  defectTypes,
+  dictItems,
+  flightParts,
+  replaceDroneParts,
+  replaceGeneral,
+} from './baseTables'
 
 /**
  * What the servers say once for all: how each company has configured its work, and the lists that go with it. It comes
@@ -15,76 +28,23 @@ declare module '@/core/locals' {
   }
 }
 
-export interface BaseData {
-  cList?: {
-    id: string
-    code: string
-    value?: Value
-    companyId?: string
-    moduleId?: string
-    name?: string
-    sort?: Value
-    showType?: Value
-    dictType?: string
-  }[]
-  olvuXsTypes?: { id: string; name: string; type?: Value; sort?: Value; bxid?: string; bxName?: string }[]
-}
-
-const config = table(
-  'cfg_module_item',
-  {
-    id: 'id',
-    module_id: 'text',
-    code: 'text',
-    name: 'text',
-    value: 'text',
-    sort: 'integer',
-    show_type: 'text',
-    dict_type: 'text',
-    company_id: 'text',
-  },
-  { indexes: [['code']] },
-)
-const contents = table('OLVU_XS_TYPE', {
-  id: 'id',
-  name: 'text',
-  type: 'text',
-  sort: 'integer',
-  bxid: 'text',
-  bxName: 'text',
-})
-
-const store = ({ cList, olvuXsTypes }: BaseData) =>
-  qavdb.transaction([
-    config.remove({}),
-    config.insert(
-      asList(cList).map(({ moduleId, showType, dictType, companyId, ...item }) => ({
-        ...item,
-        module_id: moduleId,
-        show_type: showType,
-        dict_type: dictType,
-        company_id: companyId,
-      })),
-    ),
-    contents.remove({}),
-    contents.insert(asList(olvuXsTypes)),
-  ])
-
-/** Puts the server's base data in the place of the old; false when it refuses, and the old then stays. */
-export async function downloadBaseData({ quiet = false } = {}) {
-  const { serverUrl } = context
-  const answer = await http<BaseData | undefined>({
+/** Puts the server's base data in the place of the old, which stays where that fails. */
+export async function downloadBaseData(run = unwatched()) {
+  const answer = await run.ask<Answer<BaseData | undefined>>({
     method: 'get',
     server: 'edition',
     url: isProvincial() ? '/base/app/offLine/findAllList' : '/offline/findAllList',
     params: { ownerId: context.user.id },
     timeout: isProvincial() ? undefined : 10_000_000_000,
-    quiet,
   })
-  if (!ok(answer, 1) || !answer.t || serverUrl !== context.serverUrl) return false
-  await store(answer.t)
-  locals.setObject('baseData', { serverUrl, time: Date.now() })
-  return true
+  const sent = payloadOf(answer)
+  // one list may be missing; without any it is no base data
+  if (!baseLists.some(list => sent[list])) throw unreadable()
+  const [general, drones] = [replaceGeneral(sent, run), replaceDroneParts(sent)]
+  await qavdb.transaction(general)
+  locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now() })
+  forgetDictionaries()
+  await uavdb.transaction(drones)
 }
 
 const isOurs = () => locals.getObject('baseData').serverUrl === context.serverUrl
@@ -93,8 +53,11 @@ const staleAfter = 24 * 3_600_000
 const patience = 20_000
 let running: Promise<boolean> | undefined
 const download = () =>
-  (running ??= downloadBaseData({ quiet: true })
-    .catch(() => false)
+  (running ??= downloadBaseData()
+    .then(
+      () => true,
+      () => false,
+    )
     .finally(() => (running = undefined)))
 
 /** True when the phone has this deployment's base data. What is missing is fetched, what is old renewed unnoticed. */
@@ -122,3 +85,15 @@ export async function companyConfig(code: string) {
 /** What a patrol looks for, and a photo can show to be abnormal. */
 export type PatrolContent = RowOf<typeof contents>
 export const patrolContents = async () => (isOurs() ? contents.all({}, { order: 'sort, rowid' }) : [])
+
+/** The items of a dictionary on the phone, those of all companies, as they were sent or by their `sort`. */
+export async function localDictItems(type: string, order: 'rowid' | 'sort, rowid' = 'rowid') {
+  const rows = isOurs() ? await dictItems.all({ type }, { order }) : []
+  return rows.map(({ value = '', label = '', required }) => ({ value, label, required }))
+}
+/** The same for a form's field: `{ key: 'dangerRange', dict: localDict('DANGER_TYPE_DESCRIBE_GRADE') }`. */
+export const localDict = dictionaries(type => localDictItems(type, 'sort, rowid'))
+
+export const localDefectTypes = async () => (isOurs() ? defectTypes.all() : [])
+/** The parts of a tower that can be photo units: the second level of the part library. */
+export const unitParts = async () => (isOurs() ? flightParts.all({ PART_LEVEL: '2' }) : [])

@@ -1,4 +1,6 @@
-import { type RowOf, table } from '@/core/tables'
+import { account, context } from '@/core/context'
+import { qavdb } from '@/core/database'
+import { type RecordFor, type RowOf, table } from '@/core/tables'
 
 /** A fault of a line, as the control centre has registered it. */
 export const faultRegister = table(
@@ -57,6 +59,65 @@ export const faultOrders = table(
   { indexes: [['id'], ['account', 'status']] },
 )
 export type LocalFaultOrder = RowOf<typeof faultOrders>
+
+const faultMembers = {
+  id: 'id',
+  line_id: 'lineId',
+  line_name: 'lineName',
+  tower_st: 'towerSt',
+  tower_no_st: 'towerNoSt',
+  tower_ed: 'towerEd',
+  tower_no_ed: 'towerNoEd',
+  fault_time: 'faultTimeStr',
+  fault_weather: 'faultWeather',
+  reclosing_pole: 'reclosingPole',
+  wave_recording: 'waveRecording',
+  distributed: 'distributed',
+  fault_bas_info: 'faultBasInfo',
+  category: 'category',
+  dispatch: 'dispatch',
+  briefing: 'briefing',
+  fault_status: 'faultStatus',
+  status: 'status',
+} as const
+const orderMembers = {
+  id: 'id',
+  fault_id: 'faultId',
+  patrol_no: 'patrolNo',
+  sender: 'sender',
+  sender_name: 'senderName',
+  task_person: 'taskPerson',
+  task_person_name: 'taskPersonName',
+  car_num: 'carNum',
+  patrol_status: 'patrolStatus',
+  fault_found: 'faultFound',
+  spot_weather: 'spotWeather',
+  profile: 'profile',
+  status: 'status',
+} as const
+export type SentFault = RecordFor<typeof faultMembers>
+export type SentFaultOrder = RecordFor<typeof orderMembers>
+
+/** Puts the server's faults and orders in the place of the user's; an order that he has worked on stays as it is. */
+export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<SentFaultOrder>) {
+  const [mine, user_id] = [account(), context.user.id]
+  const worked = `(coalesce(status, '') = '3' OR id IN (SELECT patrol_id FROM ${faultTowers.name})
+    OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
+  const kept = await faultOrders.select(`WHERE account = ? AND ${worked}`, [mine])
+  // the same user may have orders of another deployment here, which need their faults too
+  const unneeded = `user_id = ? AND NOT EXISTS
+    (SELECT 1 FROM ${faultOrders.name} one WHERE one.fault_id = ${faultRegister.name}.id AND one.user_id = ?)`
+  const superseded = `user_id = ? AND rowid NOT IN (SELECT max(rowid) FROM ${faultRegister.name} WHERE user_id = ? GROUP BY id)`
+  const fresh = [...orders].filter(order => !kept.some(one => one.id === String(order.id)))
+  const blank = { sign_time: '', patrol_user: '', start_time: '' }
+  await qavdb.transaction([
+    { sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND NOT ${worked}`, params: [mine] },
+    { sql: `DELETE FROM ${faultRegister.name} WHERE ${unneeded}`, params: [user_id, user_id] },
+    faultRegister.insertFrom(faults, faultMembers, { user_id }),
+    { sql: `DELETE FROM ${faultRegister.name} WHERE ${superseded}`, params: [user_id, user_id] },
+    faultOrders.insertFrom(fresh, orderMembers, { account: mine, user_id, ...blank }),
+  ])
+}
 
 /** The towers that an order's search names, in sections of neighbours. */
 export const faultTowers = table(

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { client, shownScreen, signIn } from '../../test/client'
+import { saveSetting } from './locals'
+import { centerOffLine, isOffLine, quitOffLine } from './offlineMode'
+import { replaceTable, screen } from './screens'
+
+test('offline mode belongs to the user, lasts, and ends on the plain home', async () => {
+  const page = () => Promise.reject(new Error('not drawn'))
+  replaceTable({ index: screen(page, {}, { root: true }), offlineIndex: screen(page) })
+  signIn('liwei')
+  expect(isOffLine()).toBe(false)
+  centerOffLine()
+  expect([isOffLine(), shownScreen()?.name]).toEqual([true, 'offlineIndex'])
+  signIn('wangfang')
+  expect(isOffLine()).toBe(false)
+  signIn('liwei')
+  saveSetting('app_index_page', 'indexForDishi')
+  client.network = 'none'
+  await quitOffLine()
+  expect([isOffLine(), shownScreen()?.name]).toEqual([false, 'index'])
+})

@@ -1,0 +1,122 @@
+import { context } from '@/core/context'
+import { utils } from '@/core/position'
+import { type RecordFor, table } from '@/core/tables'
+
+/** The routes on which a drone flies a day plan's tower by itself; only a province sends them. */
+export const routes = table(
+  'uav_auto_flight_tower',
+  {
+    id: 'id',
+    day_task_id: 'id',
+    day_tower_id: 'text',
+    tower_id: 'text',
+    tower_no: 'text',
+    line_id: 'text',
+    line_name: 'text',
+    phase: 'text',
+    flight_type: 'text',
+    tower_type: 'text',
+    data_origin: 'text',
+    /** Of a tower's routes the latest is flown. */
+    upload_date_str: 'text',
+    user_id: 'text',
+    user_name: 'text',
+  },
+  { indexes: [['day_task_id', 'day_tower_id']] },
+)
+const routeMembers = {
+  day_tower_id: 'dayTowerId',
+  tower_id: 'towerId',
+  tower_no: 'towerNo',
+  line_id: 'lineId',
+  line_name: 'lineName',
+  phase: 'phase',
+  flight_type: 'flightType',
+  tower_type: 'towerType',
+  data_origin: 'dataOrigin',
+  upload_date_str: 'uploadDateStr',
+} as const
+
+/** Their points, which the flight app is handed as they came. */
+export const routePoints = table(
+  'uav_auto_flight_point',
+  {
+    id: 'id',
+    flight_tower_id: 'id',
+    day_task_id: 'id',
+    day_tower_id: 'text',
+    tower_id: 'text',
+    line_id: 'text',
+    point_type: 'text',
+    phase_sequence: 'text',
+    longitude: 'text',
+    latitude: 'text',
+    dh_height: 'text',
+    altitude: 'text',
+    turn_mode: 'text',
+    yaw_angle: 'text',
+    pitch_angle: 'text',
+    roll_angle: 'text',
+    is_start: 'text',
+    point_order: 'integer',
+    camera_set_id: 'text',
+    part_rule_name: 'text',
+    part_rule_id: 'text',
+    aircraft_yaw: 'text',
+    platform_angle: 'text',
+    focal_length: 'text',
+    capture_count: 'text',
+    camera_order: 'text',
+    data_origin: 'text',
+    user_id: 'text',
+    user_name: 'text',
+  },
+  { indexes: [['flight_tower_id'], ['day_task_id']] },
+)
+const pointMembers = {
+  point_type: 'pointType',
+  phase_sequence: 'phaseSequence',
+  longitude: 'longitude',
+  latitude: 'latitude',
+  dh_height: 'dhHeight',
+  altitude: 'altitude',
+  turn_mode: 'turnMode',
+  yaw_angle: 'yawAngle',
+  pitch_angle: 'pitchAngle',
+  roll_angle: 'rollAngle',
+  is_start: 'isStart',
+  point_order: 'pointOrder',
+  camera_set_id: 'cameraSetId',
+  part_rule_name: 'partRuleName',
+  part_rule_id: 'partRuleId',
+  aircraft_yaw: 'aircraftYaw',
+  platform_angle: 'platformAngle',
+  focal_length: 'focalLength',
+  capture_count: 'captureCount',
+  camera_order: 'cameraOrder',
+} as const
+
+export type Route = RecordFor<typeof routeMembers> & { pointList?: RecordFor<typeof pointMembers>[] }
+
+export function insertRoute(day_task_id: string, route: Route) {
+  const id = utils.getUUID()
+  const whose = { day_task_id, user_id: context.user.id, user_name: context.user.empName }
+  const { dayTowerId, towerId, lineId, dataOrigin } = route
+  const ofRoute = {
+    flight_tower_id: id,
+    day_tower_id: dayTowerId,
+    tower_id: towerId,
+    line_id: lineId,
+    data_origin: dataOrigin,
+  }
+  const points = (route.pointList ?? []).map(point => ({ ...point, id: utils.getUUID() }))
+  return [
+    routes.insertFrom([route], routeMembers, { id, ...whose }),
+    routePoints.insertFrom(points, { id: 'id', ...pointMembers }, { ...ofRoute, ...whose }),
+  ]
+}
+/** Those of some of the user's plans. */
+export function removeRoutes(planIds: string[]) {
+  const theirs = { day_task_id: planIds, user_id: context.user.id }
+  return [routes.remove(theirs), routePoints.remove(theirs)]
+}

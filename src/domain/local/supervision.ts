@@ -1,0 +1,174 @@
+import { context } from '@/core/context'
+import { qavdb } from '@/core/database'
+import { type RecordFor, type RowOf, table } from '@/core/tables'
+
+/** The day plans of technical supervision: at which towers something is to be measured, and what. */
+export const supervisionPlans = table(
+  'jsjd_plan_day',
+  {
+    id: 'id',
+    name: 'text',
+    plan_month_id: 'text',
+    project_id: 'text',
+    project_name: 'text',
+    work_date: 'text',
+    dept_id: 'text',
+    dept_name: 'text',
+    detection_type: 'text',
+    detection_name: 'text',
+    /** "1" a regular detection, else one that is repeated. */
+    work_type: 'text',
+    work_name: 'text',
+    /** How many towers it has, and how many of them were done when it came. */
+    tower_number: 'integer',
+    yxs_tower_number: 'integer',
+    line_id: 'text',
+    line_name: 'text',
+    user_id: 'text',
+  },
+  { indexes: [['user_id']] },
+)
+export type SupervisionPlan = RowOf<typeof supervisionPlans>
+const planMembers = {
+  id: 'id',
+  name: 'name',
+  plan_month_id: 'planMonthId',
+  project_id: 'projectId',
+  project_name: 'projectName',
+  work_date: 'workDateStr',
+  dept_id: 'deptId',
+  dept_name: 'companyName',
+  detection_type: 'detectionType',
+  detection_name: 'detectionType',
+  work_type: 'planType',
+  work_name: 'planTypeName',
+  tower_number: 'towerNumbers',
+  yxs_tower_number: 'yxsTowerNums',
+  line_id: 'lineId',
+  line_name: 'lineName',
+} as const
+
+export const supervisionTowers = table(
+  'jsjd_day_towers',
+  {
+    id: 'id',
+    plan_day_id: 'id',
+    tower_id: 'text',
+    tower_name: 'text',
+    tower_no: 'text',
+    order_num: 'integer',
+    jd_gps: 'text',
+    wd_gps: 'text',
+    tower_prop: 'text',
+    voltageGrade: 'text',
+    towerPropStr: 'text',
+    ttsh_flag: 'text',
+    ttsh_ids: 'text',
+    dept_id: 'text',
+    dept_name: 'text',
+    line_name: 'text',
+    user_id: 'text',
+  },
+  { indexes: [['plan_day_id']] },
+)
+const towerMembers = {
+  id: 'id',
+  tower_id: 'towerId',
+  tower_name: 'towerName',
+  tower_no: 'towerNo',
+  order_num: 'orderNum',
+  jd_gps: 'jdGps',
+  wd_gps: 'wdGps',
+  tower_prop: 'towerProp',
+  voltageGrade: 'voltageGrade',
+  towerPropStr: 'towerPropStr',
+  ttsh_flag: 'ttshFlag',
+  ttsh_ids: 'ttshIds',
+  dept_id: 'deptId',
+  dept_name: 'deptName',
+  line_name: 'lineName',
+} as const
+
+/** What is recorded at each tower: of the type "5" a number, else one of the parameter's values. */
+export const parameters = table(
+  'jsjd_parameters_set',
+  {
+    id: 'id',
+    plan_day_id: 'text',
+    parameters_name: 'text',
+    parameters_no: 'text',
+    parameters_type: 'text',
+    is_value: 'text',
+    parameters_unit: 'text',
+    is_required: 'text',
+    order_no: 'integer',
+    user_id: 'text',
+  },
+  { indexes: [['plan_day_id']] },
+)
+const parameterMembers = {
+  id: 'id',
+  plan_day_id: 'planDayId',
+  parameters_name: 'parameterName',
+  parameters_no: 'parameterNo',
+  parameters_type: 'parameterType',
+  is_value: 'isValue',
+  parameters_unit: 'parameterUnit',
+  is_required: 'isRequired',
+  order_no: 'orderNum',
+} as const
+
+export const parameterValues = table(
+  'jsjd_parameters_value',
+  {
+    id: 'id',
+    parameters_id: 'text',
+    name: 'text',
+    type: 'text',
+    p_value: 'text',
+    order_no: 'integer',
+    user_id: 'text',
+  },
+  { indexes: [['parameters_id']] },
+)
+const valueMembers = {
+  id: 'id',
+  parameters_id: 'parametersId',
+  name: 'name',
+  type: 'type',
+  p_value: 'pvalue',
+  order_no: 'orderNum',
+} as const
+
+export type SentSupervisionPlan = RecordFor<typeof planMembers> & { id: string }
+export type SentSupervisionTower = RecordFor<typeof towerMembers>
+export type SentValue = RecordFor<typeof valueMembers>
+export type SentParameter = RecordFor<typeof parameterMembers> & { paramlValueList?: SentValue[] }
+
+/** Puts a fresh copy of a plan in the place of the user's old one. */
+export async function storeSupervisionPlan(
+  plan: SentSupervisionPlan,
+  sent: { towers: Iterable<SentSupervisionTower>; parameters: readonly SentParameter[]; values: Iterable<SentValue> },
+) {
+  const mine = { user_id: context.user.id }
+  const its = { ...mine, plan_day_id: plan.id }
+  // plans of one project may share a parameter, whose values are then there once
+  const replaced = [...(await parameters.all(its)), ...sent.parameters].map(parameter => parameter.id)
+  await qavdb.transaction([
+    supervisionPlans.remove({ ...mine, id: plan.id }),
+    supervisionTowers.remove(its),
+    parameterValues.remove({ ...mine, parameters_id: replaced }),
+    parameters.remove(its),
+    supervisionPlans.insertFrom([plan], planMembers, mine),
+    supervisionTowers.insertFrom(sent.towers, towerMembers, its),
+    parameters.insertFrom(sent.parameters, parameterMembers, mine),
+    parameterValues.insertFrom(sent.values, valueMembers, mine),
+  ])
+}
+
+export const clearSupervisionPlans = () =>
+  qavdb.transaction(
+    [supervisionPlans, parameters, parameterValues, supervisionTowers].map(old =>
+      old.remove({ user_id: context.user.id }),
+    ),
+  )

@@ -1,0 +1,87 @@
+import { account } from '@/core/context'
+import { alert, busy, showToastTop } from '@/core/feedback'
+import { type Answer, httpBare, ok, type Request } from '@/core/http'
+import { wordsOf } from '@/kit/list/serverPage'
+
+/**
+ * A download into the phone's tables. It asks, looks at the whole answer, and replaces the old rows in one transaction:
+ * one that is cut, refused, cancelled or of another shape leaves them as they were.
+ *
+ *     const done = await downloading(async run => storeTowers(id, run.records(await run.ask(request))))
+ */
+export interface Download {
+  /** An answer that arrives for a user who has gone is dropped. */
+  ask<T>(request: Request): Promise<T>
+  /** A list of the answer, counted while it is stored; one that is missing is empty. */
+  records<R extends object>(list: readonly R[] | null | undefined): Iterable<R>
+}
+
+/** The server has answered, but with nothing that can be stored; the message is for the user. */
+export class DownloadRefused extends Error {}
+export const unreadable = () => new DownloadRefused('服务器返回了无法识别的内容')
+
+/** What an answer with the status 1 has brought. */
+export function payloadOf<T>(answer: Answer<T>) {
+  if (!ok(answer, 1)) throw new DownloadRefused(wordsOf(answer) || '服务器未返回数据')
+  if (!answer.t || typeof answer.t !== 'object') throw unreadable()
+  return answer.t
+}
+/** A list of records, or an empty one for none. */
+export function listOf<R extends object>(list: readonly R[] | null | undefined): readonly R[] {
+  if (list === undefined || list === null) return []
+  if (!Array.isArray(list) || list.some(record => !record || typeof record !== 'object')) throw unreadable()
+  return list
+}
+
+const tellEvery = 500
+function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: number): void }): Download {
+  const owner = account()
+  let [stored, all] = [0, 0]
+  function goOn() {
+    watch?.signal.throwIfAborted()
+    if (account() !== owner) throw new DownloadRefused('登录用户已改变')
+  }
+  function* counted<R>(records: readonly R[]) {
+    for (const record of records) {
+      if (stored++ % tellEvery === 0) {
+        goOn()
+        watch?.stored(stored - 1, all)
+      }
+      yield record
+    }
+  }
+  return {
+    async ask<T>(request: Request) {
+      const answer = await httpBare<T>({ ...request, signal: watch?.signal, quiet: !watch })
+      goOn()
+      return answer
+    },
+    records(list) {
+      const records = listOf(list)
+      all += records.length
+      return counted(records)
+    },
+  }
+}
+/** One that nobody waits for: it shows nothing, and its failure is the caller's to tell. */
+export const unwatched = () => newDownload()
+
+const usualText = '正在下载中，勿退出系统，请耐心等待...'
+/** Runs a download under an overlay that shows how far it is and can cancel it; true when all of it is stored. */
+export async function downloading(work: (run: Download) => Promise<unknown>, text = usualText) {
+  const stop = new AbortController()
+  try {
+    await busy(
+      text,
+      480_000,
+      ({ say }) => work(newDownload({ signal: stop.signal, stored: (count, of) => say(`${text}\n${count}/${of}`) })),
+      () => stop.abort(),
+    )
+    return true
+  } catch (failure) {
+    if (stop.signal.aborted) showToastTop('已取消下载')
+    else if (failure instanceof DownloadRefused) void alert('下载失败', `${failure.message}\n手机上原有的数据未改动`)
+    else throw failure
+    return false
+  }
+}

@@ -1,0 +1,111 @@
+import { context, isProvincial } from '@/core/context'
+import type { Answer } from '@/core/http'
+import { saveSetting } from '@/core/locals'
+import { type SentFault, type SentFaultOrder, storeFaults } from '@/domain/local/faults'
+import { type SentPlan, type SentPlanTower, storeDayPlan } from '@/domain/local/planDownloads'
+import { type PatrolKind, planTypes } from '@/domain/local/plans'
+import {
+  type SentParameter,
+  type SentSupervisionPlan,
+  type SentSupervisionTower,
+  storeSupervisionPlan,
+} from '@/domain/local/supervision'
+import { storeTowerGroups, type TowerGroup } from '@/domain/local/towerGroups'
+import { type GroupTower, storeTowers } from '@/domain/local/towers'
+import { DownloadRefused, listOf, payloadOf, unreadable, unwatched } from '@/kit/download/download'
+import { wordsOf } from '@/kit/list/serverPage'
+
+// Each download: its request, what is made sure of its answer, and where that goes. The base data's is in domain/.
+
+declare module '@/core/context' {
+  interface Context {
+    /** The company's local towers, as the offline drone list keeps them; empty, it reads them anew. */
+    towerAll_uav?: unknown[]
+  }
+}
+
+/** A large group takes its time on a weak signal, and the user can cancel. */
+const towersTimeout = 480_000
+/** The towers of a work group; answers how many came. None at all leave the old ones. */
+export async function downloadTowers(unitid: string, run = unwatched()) {
+  context.towerAll_uav = []
+  const url = '/offline/getTowerByOffice'
+  const sent = await run.ask<GroupTower[] | ''>({ method: 'get', url, params: { unitid }, timeout: towersTimeout })
+  if (sent && !Array.isArray(sent)) throw wordsOf(sent) ? new DownloadRefused(wordsOf(sent)) : unreadable()
+  if (!sent || !sent.length) return 0
+  if (!sent.every(tower => tower?.id)) throw unreadable()
+  await storeTowers(unitid, run.records(sent))
+  return sent.length
+}
+
+export async function downloadTowerGroups(run = unwatched()) {
+  const answer = await run.ask<Answer<{ yList?: TowerGroup[] }>>({
+    method: 'get',
+    url: '/offline/findTtshList',
+    params: { ownerId: context.user.id },
+    timeout: 100_000,
+  })
+  await storeTowerGroups(run.records(payloadOf(answer).yList))
+}
+
+export async function downloadFaults(run = unwatched()) {
+  type Sent = { faultRegisterList?: SentFault[]; faultPatrolList?: SentFaultOrder[] }
+  const answer = await run.ask<Answer<Sent>>({ method: 'get', url: '/offline/findFaultList', timeout: 10_000_000_000 })
+  const { faultRegisterList, faultPatrolList } = payloadOf(answer)
+  await storeFaults(run.records(faultRegisterList), run.records(faultPatrolList))
+}
+
+/** The professional patrol; a flight of another kind says so when it starts. */
+const major = '1'
+/** What the flight app needs to fly without a network. Its addresses are the main server's, in a province too. */
+export async function downloadDroneParameters(run = unwatched()) {
+  const { t } = await run.ask<Answer<{ config?: object } | undefined>>({
+    method: 'get',
+    server: 'edition',
+    url: isProvincial() ? '/autoflight/app/towerParts/getMachine' : '/machine/getMachine',
+    params: { userId: context.user.id },
+  })
+  if (!t?.config || typeof t.config !== 'object') throw new DownloadRefused('服务器未返回无人机参数')
+  const config = {
+    ...t.config,
+    major,
+    patrolTypeStatus: major,
+    jiaoyanUrl: `${context.serverUrl}/machine/jiaoyanTower`,
+    updateTowerSide: `${context.serverUrl}/machine/updateTowerSide`,
+    updateTaskDayTower: `${context.serverUrl}/flightTaskDay/updateTaskDayTower`,
+  }
+  const machine = { ...t, type: 1, config }
+  saveSetting('machineParams_uav', machine)
+}
+
+export async function downloadDayPlan(kind: PatrolKind, plan: SentPlan, run = unwatched()) {
+  // without its type no list would show the plan, and it would pass for a tower of today's tasks
+  if (!planTypes[kind].some(type => type === String(plan.planType)))
+    throw new DownloadRefused('该计划的类型不支持离线巡视')
+  const params = { dayTaskId: plan.id, flightType: kind }
+  const answer = await run.ask<Answer<SentPlanTower[]>>(
+    isProvincial()
+      ? {
+          method: 'get',
+          server: 'cloud',
+          url: '/plantask/app/offLine/offLineTowers',
+          params: { ...params, workTaskPatrolType: plan.type },
+        }
+      : { method: 'get', url: '/offLineTaskDay/offLineTowers', params },
+  )
+  const towers = listOf(payloadOf(answer))
+  if (!towers.every(tower => tower.towerId)) throw unreadable()
+  const sentRoutes = isProvincial() ? towers.flatMap(tower => listOf(tower.towerPathList)) : []
+  const routes = sentRoutes.map(route => ({ ...route, pointList: [...listOf(route.pointList)] }))
+  await storeDayPlan(kind, plan, { count: towers.length, towers: run.records(towers), routes })
+}
+
+export async function downloadSupervisionPlan(plan: SentSupervisionPlan, run = unwatched()) {
+  type Sent = { towersList?: SentSupervisionTower[]; parametersList?: SentParameter[] }
+  const url = '/offLineJsjdDay/offLineTowers'
+  const sent = payloadOf(await run.ask<Answer<Sent>>({ method: 'get', url, params: { id: plan.id } }))
+  if (!sent.towersList && !sent.parametersList) throw unreadable()
+  const parameters = listOf(sent.parametersList)
+  const values = parameters.flatMap(parameter => listOf(parameter.paramlValueList))
+  await storeSupervisionPlan(plan, { towers: run.records(sent.towersList), parameters, values: run.records(values) })
+}

@@ -1,0 +1,103 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { account, context } from '@/core/context'
+import { qavdb } from '@/core/database'
+import { getNowDate } from '@/core/dates'
+import { dangerRecords } from '@/domain/local/dangers'
+import { dayTasks } from '@/domain/local/plans'
+import { spotRecords } from '@/domain/local/spotRecords'
+import { towers } from '@/domain/local/towers'
+import { visits } from '@/domain/local/visits'
+import { answer, asked, askedAll, client, signIn, silence, toasts } from '../../../test/client'
+import { afterLogin, offlineDataFlag, updateTask } from './offlineData'
+
+const tasks = 'GET /offline/findTaskDataList'
+const group = 'GET /offline/getTowerByOffice'
+const taskIds = async () => (await dayTasks.all({}, { order: 'id' })).map(row => row.id)
+beforeEach(() => void signIn())
+
+/** A day plan and another's task, which every refresh leaves alone, and two tasks of the user. */
+const stored = () =>
+  qavdb.transaction([
+    dayTasks.insert([
+      { id: 'plan', plan_type: '1', user_id: 'u-liwei', optime: getNowDate() },
+      { id: 'old', user_id: 'u-liwei', optime: `${getNowDate()} 08:00` },
+      { id: 'past', plan_type: '', user_id: 'u-liwei', optime: '2020-01-01' },
+      { id: 'theirs', user_id: 'u-wangfang', optime: getNowDate() },
+    ]),
+  ])
+
+test("the user's task towers are replaced; day plans stay, and the tasks of others", async () => {
+  await stored()
+  const item = { id: 'new', userId: 'u-liwei', towerId: 't-1', towerNo: '001', longitudeGps: 117.1, orders: 3 }
+  answer(tasks, () => ({ status: 1, t: { list: [item] } }))
+  await updateTask()
+  expect(asked(tasks)).toEqual({ userId: 'u-liwei', counts: '2' })
+  expect(await taskIds()).toEqual(['new', 'plan', 'theirs'])
+  expect(await dayTasks.one({ id: 'new' })).toEqual({
+    id: 'new',
+    user_id: 'u-liwei',
+    tower_id: 't-1',
+    tower_no: '001',
+    longitude_gps: '117.1',
+    order_num: 3,
+  })
+})
+
+test.each([
+  ['an empty list', () => ({ status: '1', t: { list: [] } }), ['plan', 'theirs']],
+  ['a refusal', () => ({ status: '0', t: { list: [] } }), ['old', 'past', 'plan', 'theirs']],
+  ['no list', () => ({ status: '1' }), ['old', 'past', 'plan', 'theirs']],
+  ['silence', silence, ['old', 'past', 'plan', 'theirs']],
+])('the tasks after %s', async (_case, reply, left) => {
+  await stored()
+  answer(tasks, reply)
+  await updateTask()
+  expect(await taskIds()).toEqual(left)
+})
+
+test('the tasks are refreshed once in 100 seconds', async () => {
+  vi.useFakeTimers()
+  await updateTask()
+  await updateTask()
+  vi.advanceTimersByTime(99_999)
+  await updateTask()
+  expect(askedAll(tasks)).toHaveLength(1)
+  vi.advanceTimersByTime(1)
+  await updateTask()
+  expect(askedAll(tasks)).toHaveLength(2)
+})
+
+test("a login brings the group's towers and the tasks; a restart only when they did not come", async () => {
+  client.network = 'none'
+  await afterLogin()
+  expect([await towers.count(), toasts(), context.towerOfflineFlag]).toEqual([0, [], true])
+  client.network = 'wifi'
+  await afterLogin()
+  await afterLogin()
+  expect([asked(group), askedAll(group).length]).toEqual([{ unitid: 'o-1' }, 2])
+  expect([await towers.count({ user_id: 'u-liwei' }), await dayTasks.count()]).toEqual([620, 6])
+  signIn('wangfang')
+  await afterLogin()
+  expect([await towers.count({ user_id: 'u-wangfang' }), await towers.count()]).toEqual([620, 620])
+})
+
+test('what arrives after the user has gone is not stored for the next one', async () => {
+  answer(group, () => (signIn('zhaolei'), [{ id: 't-1' }]))
+  await afterLogin()
+  expect([await towers.count(), await dayTasks.count({ user_id: 'u-liwei' })]).toEqual([0, 0])
+})
+
+const mine = () => ({ account: account() })
+test.each([
+  ['a risk record', () => dangerRecords.insert(mine()), true],
+  ['an acceptance defect', () => dangerRecords.insert({ ...mine(), danger_sources: '1' }), false],
+  ["somebody else's risk record", () => dangerRecords.insert({ account: account('u-wangfang') }), false],
+  ['a finished patrol', () => visits.insert({ ...mine(), opstatus: '2' }), true],
+  ['a patrol still going on', () => visits.insert({ ...mine(), opstatus: '1' }), false],
+  ['a patrol already sent', () => visits.insert({ ...mine(), opstatus: '2', remark: '1' }), false],
+  ['a spot patrol', () => visits.insert({ ...mine(), opstatus: '2', sspflag: '1' }), false],
+  ['a spot record', () => spotRecords.insert(mine()), true],
+])('whether %s waits for its upload', async (_case, row, waits) => {
+  await qavdb.transaction([row()])
+  expect(await offlineDataFlag()).toBe(waits)
+})

@@ -54,8 +54,21 @@ export function taskTowers(world: World, me: Person) {
   if (!line) return []
   return tasks.map(([order, workType, workContent]) => {
     const { jdgps: _longitude, wdgps: _latitude, ...tower } = line.towers[order - 1]
-    const task = { id: `task-${me.loginName}-${tower.towerNo}`, workId: `w-${workType}`, userId: me.id, towerId: tower.id }
-    return { ...tower, ...task, type: '1', status: '0', optime: `${now().slice(0, 10)} 08:00:00`, workType, workContent }
+    const task = {
+      id: `task-${me.loginName}-${tower.towerNo}`,
+      workId: `w-${workType}`,
+      userId: me.id,
+      towerId: tower.id,
+    }
+    return {
+      ...tower,
+      ...task,
+      type: '1',
+      status: '0',
+      optime: `${now().slice(0, 10)} 08:00:00`,
+      workType,
+      workContent,
+    }
   })
 }
 
@@ -125,9 +138,17 @@ const spanLines = (world: World) =>
       const [id, end] = [`span-${start.id}`, towers[index + 1]]
       const { spanLength, pylonModel } = towerDetails(start.orders)
       return {
-        id, lineId, lineName, sDistance: spanLength, rodsNumbers: 3,
-        startTower: start.id, startTowerNo: start.towerNo, startTowerModel: pylonModel,
-        endTower: end.id, endTowerNo: end.towerNo, endTowerModel: towerDetails(end.orders).pylonModel,
+        id,
+        lineId,
+        lineName,
+        sDistance: spanLength,
+        rodsNumbers: 3,
+        startTower: start.id,
+        startTowerNo: start.towerNo,
+        startTowerModel: pylonModel,
+        endTower: end.id,
+        endTowerNo: end.towerNo,
+        endTowerModel: towerDetails(end.orders).pylonModel,
         timeSpanRecordList: [0.2, 0.3, 0.3, 0.2].map((share, at) => ({
           id: `${id}-${at + 1}`,
           timeSpanId: id,

@@ -68,7 +68,7 @@ function pageParams(pageNo: number, { size, first = 1, names: [page, sizeName] =
 const member = (record: unknown, name: string) => (record as Record<string, unknown> | null | undefined)?.[name]
 
 /** What a refusal says to the user; `flag` also carries codes ("1", "deleteFalse"), which say nothing to him. */
-function wordsOf(answer: unknown) {
+export function wordsOf(answer: unknown) {
   const said = ['flag', 'msg', 'message', 't'].map(name => member(answer, name))
   const chinese = (text: unknown): text is string => typeof text === 'string' && /\p{Script=Han}/u.test(text)
   return [...said, answer].find(chinese) ?? refusedInWords(answer) ?? ''

@@ -52,6 +52,7 @@ async function phoneOf(usual) {
 /** Goes through the steps, and answers the picture of what is shown then. */
 async function afterSteps(page) {
   for (const [kind, first, second] of steps) {
+    if (kind === 'open' && !second) await sampleOf(first)?.prepare(page, world)
     if (kind === 'open') await openState(page, first, second ? JSON.parse(second) : sampleOf(first)?.params(world))
     if (kind === 'tap') await page.getByText(first).locator('visible=true').last().click()
     if (kind === 'type') {
@@ -77,9 +78,10 @@ async function contactSheet(pictures) {
 
 try {
   const pictures = []
-  for (const { name, as, params } of wanted) {
+  for (const { name, as, params, prepare } of wanted) {
     const page = await phoneOf(as)
     await backHome(page)
+    await prepare(page, world)
     await openState(page, name, params(world))
     await atRest(page)
     pictures.push(await afterSteps(page))

@@ -1,7 +1,9 @@
 import { existsSync, readdirSync } from 'node:fs'
 import { basename, dirname, join } from 'node:path'
 import { pathToFileURL } from 'node:url'
+import type { Page } from 'playwright-core'
 import type { World } from '../demo/world'
+import { downloadAll, putRows } from './browserDownloads'
 import type { Sample } from './samples'
 
 export interface Opening {
@@ -10,6 +12,8 @@ export interface Opening {
   folder: string
   as: string
   params: (world: World) => object
+  /** Puts on the phone what the state is to show. */
+  prepare: (page: Page, world: World) => Promise<void>
 }
 
 const modules = join(import.meta.dirname, '../src/modules')
@@ -25,8 +29,12 @@ export async function allStates() {
   for (const folder of files.filter(file => basename(file) === 'screens.ts').map(dirname)) {
     const samples: Record<string, Sample | undefined> = await exported(folder, 'samples')
     for (const name of Object.keys(await exported(folder, 'screens'))) {
-      const { as = 'wangfang', params = {} } = samples[name] ?? {}
-      states.push({ name, folder, as, params: world => (typeof params === 'function' ? params(world) : params) })
+      const { as = 'wangfang', params = {}, downloaded, rows = {} } = samples[name] ?? {}
+      async function prepare(page: Page, world: World) {
+        if (downloaded) await downloadAll(page)
+        await putRows(page, typeof rows === 'function' ? rows(world) : rows)
+      }
+      states.push({ name, folder, as, prepare, params: world => (typeof params === 'function' ? params(world) : params) })
     }
   }
   return states

@@ -55,7 +55,8 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
     await atRest(page)
 
     const faults = seen.splice(0).map(fault => `the home: ${fault}`)
-    for (const { name, params } of round) {
+    for (const { name, params, prepare } of round) {
+      await prepare(page, demo.world)
       await openState(page, name, params(demo.world))
       if (!(await atRest(page))) seen.push('never finishes loading')
       seen.push(...(await page.evaluate(flaws, name)))

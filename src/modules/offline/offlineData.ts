@@ -1,5 +1,5 @@
 import { account, context, keptAtLogout } from '@/core/context'
-import { ensureTables } from '@/core/database'
+import { ensureTables, qavdb } from '@/core/database'
 import { http, ok, RequestFailed } from '@/core/http'
 import { locals, saveSetting, setting } from '@/core/locals'
 import { isOffLine } from '@/core/offlineMode'
@@ -101,3 +101,6 @@ export async function offlineDataFlag() {
   const patrols = (await visits.all(unsentVisits())).filter(visit => visit.sspflag !== '1')
   return patrols.length + (await myDangers()).length + (await spotRecords.count({ account: account() })) > 0
 }
+
+// the browser tests put rows on the phone with these
+Object.assign(window, { qavdb, account })

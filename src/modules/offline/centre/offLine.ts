@@ -1,0 +1,43 @@
+import { account } from '@/core/context'
+import { alert, confirm, showToastTop } from '@/core/feedback'
+import { setting } from '@/core/locals'
+import { downloadBaseData } from '@/domain/baseData/baseData'
+import { faultOrders } from '@/domain/local/faults'
+import { downloading } from '@/kit/download/download'
+import { downloadDroneParameters, downloadFaults, downloadTowerGroups } from '../downloads/requests'
+import { type Section, section } from './section'
+
+/** The data centre: what waits goes up from here, and what the offline screens read comes down. */
+export function offLineCtrl() {
+  const uploads: Section[] = []
+  const downloads = [
+    section({ title: '同塔数据', note: () => '同塔多回线路的对应关系', button: () => '下载', work: gotoTtshData }),
+    section({ title: '基础数据', note: () => '字典、签到配置和拍照部位', button: () => '下载', work: gotoOtherData }),
+    section({
+      title: '无人机参数',
+      note: () => '离线飞行所需的参数',
+      button: () => (haveDroneParameters() ? '重新下载' : '下载'),
+      may: () => confirm('提示', haveDroneParameters() ? '确认重新下载数据吗?' : '确认下载数据吗?'),
+      work: gotoUavSet,
+    }),
+    section({ title: '故障巡视单', note: () => '故障登记和派给我的巡视单', button: () => '下载', may: noFaultWorkWaits, work: gotoFaultSet }),
+  ]
+  return { uploads, downloads }
+}
+
+const gotoTtshData = () => downloading(downloadTowerGroups)
+const gotoOtherData = () => downloading(downloadBaseData)
+const gotoFaultSet = () => downloading(downloadFaults)
+
+const haveDroneParameters = () => !!setting('machineParams_uav')
+async function gotoUavSet() {
+  const done = await downloading(downloadDroneParameters)
+  if (done) showToastTop('下载成功')
+  return done
+}
+
+async function noFaultWorkWaits() {
+  const waiting = await faultOrders.count({ account: account(), status: '3' })
+  if (waiting) void alert('提示', `还有${waiting}条故障巡视记录未上传，请先上传后再下载!`)
+  return !waiting
+}

@@ -1,0 +1,15 @@
+import { listState } from '@/kit/list/listState'
+
+const offline = { offline: true }
+export const screens = {
+  offLineData: listState(() => import('./offLineData'), 'offLineDataCtrl', {}, offline),
+  offJgbData: listState(() => import('./offJgbData'), 'offJgbDataCtrl', {}, offline),
+  xunshiPlan_offline: listState(() => import('./xunshiPlan_offline'), 'xunshiPlanOfflineCtrl', {}, offline),
+  xunshiPlan_offlineDetail: listState(() => import('./planDetails'), 'xunshiPlanOfflineDetailCtrl', {}, offline),
+  jsjdPlan_offline: listState(() => import('./jsjdPlan_offline'), 'jsjdPlanOfflineCtrl', {}, offline),
+  jsjdTowers_offlineDetail: listState(() => import('./planDetails'), 'jsjdTowersOfflineDetailCtrl', {}, offline),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
+}

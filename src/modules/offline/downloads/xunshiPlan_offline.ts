@@ -1,0 +1,83 @@
+import { context, isProvincial } from '@/core/context'
+import { DatabaseFailed, isFull } from '@/core/database'
+import { showToastTop } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { clearDayPlans, downloadedPlans, type SentPlan } from '@/domain/local/planDownloads'
+import { type DayTask, type PatrolKind, planTowers, planTypes } from '@/domain/local/plans'
+import { routePoints, routes } from '@/domain/local/routes'
+import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
+import { clearingPlans, downloadingPlan, downloadScreen } from './downloadScreen'
+import { downloadDayPlan } from './requests'
+
+type OfferedPlan = SentPlan & { name?: string; status?: string; planTowerNums?: number }
+
+/** The day plans of one kind of patrol, `item`: "1" on foot, "2" by drone. */
+export const xunshiPlanOfflineCtrl = ({ item: kind = '1' }: { item?: PatrolKind }) =>
+  downloadScreen<DayTask, OfferedPlan>({
+    title: kind === '2' ? '无人机计划下载' : '人工巡视计划下载',
+    local: () => downloadedPlans(kind),
+    lookOfLocal: plan => ({
+      title: plan.name,
+      right: `${plan.c_tower_num ?? 0}/${plan.plan_tower_num ?? 0}基`,
+      lines: [typeNames[plan.plan_type!], kind === '2' && plan.type_name, plan.office_name, plan.optime],
+    }),
+    open: item => goto('xunshiPlan_offlineDetail', { item }),
+    clear: { ...clearingPlans, run: () => clearDayPlans(kind) },
+    offers: kind === '2' ? flightPlans : footPlans,
+    lookOfOffer: plan => ({
+      title: plan.name,
+      lines: [typeNames[String(plan.planType)], `杆塔 ${plan.planTowerNums ?? '-'} 基`, String(plan.optime ?? '')],
+    }),
+    idOf: plan => plan.id,
+    idsOnPhone: async () => (await downloadedPlans(kind)).map(plan => plan.id),
+    hindrance: plan => kind === '2' && String(plan.status) === '10' && '该计划暂未审批，请联系审批人员!',
+    asksAgain: true,
+    download: plan => downloadingPlan(run => downloadDayPlan(kind, plan, run)).catch(sayWhichTable),
+  })
+
+const typeNames: Record<string, string | undefined> = {
+  1: '本体正常巡视',
+  4: '本体特殊巡视',
+  5: '通道正常巡视',
+  6: '通道特殊巡视',
+  2: '无人机正常巡视',
+  3: '无人机特殊巡视',
+}
+
+/** Offered are the plans that the online lists show as still to be done. */
+const footPlans = (pageNo: number) =>
+  serverPage<OfferedPlan>(pageNo, {
+    method: 'post',
+    url: '/manualPatrol/list',
+    params: { status: '0', planTypeFlag: '2', spepatrolType: '', towerOwerId: context.user.id },
+    success: null,
+    paging: counted(6),
+  })
+
+/** The server lists one plan type and one state at a time: not begun ("0"), or unfinished ("1"). */
+async function flightPlans(pageNo: number) {
+  const ask = (planType: string, taskstatus: string) =>
+    serverPage<OfferedPlan>(pageNo, {
+      method: 'get',
+      server: 'edition',
+      url: isProvincial() ? '/plantask/app/flightTaskDay/flightTaskDayList' : '/flightTaskDay/flightTaskDayList',
+      params: { planType, taskstatus, current: context.user.id },
+      success: '1',
+      paging: whileFull(10, { names: ['pageNo'] }),
+    }).then(page => 'refused' in page ? page : { ...page, rows: page.rows.map(plan => ({ ...plan, planType: plan.planType ?? planType })) })
+  const answers = await Promise.all(['0', '1'].flatMap(state => planTypes['2'].map(type => ask(type, state))))
+  // a list that has nothing may say so by a refusal
+  const pages = answers.filter(page => 'rows' in page)
+  return pages.length ? { rows: pages.flatMap(page => page.rows), more: pages.some(page => page.more) } : answers[0]
+}
+
+function sayWhichTable(failure: unknown) {
+  if (!(failure instanceof DatabaseFailed) || isFull(failure)) throw failure
+  const said = {
+    [planTowers.name]: 'WH_TASK_DAY_TOWERS下载异常！',
+    [routes.name]: `uav_auto_flight_tower 下载异常！${failure.message}`,
+    [routePoints.name]: 'uav_auto_flight_point下载异常！',
+  }
+  showToastTop(said[/^INSERT INTO (\w+)/.exec(failure.sql ?? '')?.[1] ?? ''] ?? failure.message)
+  return false
+}

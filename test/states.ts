@@ -34,7 +34,13 @@ export async function allStates() {
         if (downloaded) await downloadAll(page)
         await putRows(page, typeof rows === 'function' ? rows(world) : rows)
       }
-      states.push({ name, folder, as, prepare, params: world => (typeof params === 'function' ? params(world) : params) })
+      states.push({
+        name,
+        folder,
+        as,
+        prepare,
+        params: world => (typeof params === 'function' ? params(world) : params),
+      })
     }
   }
   return states

@@ -216,14 +216,16 @@ export async function setInitialScale(percent: number | string) {
   if ((await setTextScale(percent)) === 'ok') showToastTop('设置成功!')
 }
 
+/** By a failure's words; a browser that is out of room tells the database of a write that failed. */
+export const isFull = (message: string) => /SQLITE_FULL|SQLITE_IOERR|quota/i.test(message)
+
 /** The last word on whatever went wrong in a screen: told once where the user has heard nothing yet. */
 export function unexpected(failure: unknown) {
   if (failure instanceof RequestFailed) return
   if (failure instanceof PhoneFault) return showToastTop(failure.message)
   console.error(failure)
   const text = String((failure as Error)?.message ?? failure)
-  // a browser that is out of room tells the database of a write that failed
-  if (/SQLITE_FULL|SQLITE_IOERR|quota/i.test(text)) showToastTop('手机存储空间不足，记录未保存，请清理后重试!')
+  if (isFull(text)) showToastTop('手机存储空间不足，记录未保存，请清理后重试!')
   else if ((failure as Error)?.name === 'DatabaseFailed') showToastTop(`SELECT error: ${text}`)
   else showToastTop('操作未完成，请重试!')
 }

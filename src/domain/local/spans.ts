@@ -48,7 +48,11 @@ export type SentSubSpan = RecordFor<typeof subSpanMembers>
 export type SentSpan = RecordFor<typeof spanMembers> & { timeSpanRecordList?: SentSubSpan[] }
 
 /** Replaces the user's rows of these ids; those that the server no longer sends stay until he clears. */
-export function storeSpans(sent: readonly SentSpan[], parts: readonly SentSubSpan[], counted: <R extends object>(list: readonly R[]) => Iterable<R>) {
+export function storeSpans(
+  sent: readonly SentSpan[],
+  parts: readonly SentSubSpan[],
+  counted: <R extends object>(list: readonly R[]) => Iterable<R>,
+) {
   const whose = { user_id: context.user.id, dept_id: context.user.deptId }
   const removeEach = (name: string, records: readonly { id?: unknown }[]) => ({
     sql: `DELETE FROM ${name} WHERE id = ? AND +user_id = ?`,

@@ -20,7 +20,13 @@ export function offLineCtrl() {
       may: () => confirm('提示', haveDroneParameters() ? '确认重新下载数据吗?' : '确认下载数据吗?'),
       work: gotoUavSet,
     }),
-    section({ title: '故障巡视单', note: () => '故障登记和派给我的巡视单', button: () => '下载', may: noFaultWorkWaits, work: gotoFaultSet }),
+    section({
+      title: '故障巡视单',
+      note: () => '故障登记和派给我的巡视单',
+      button: () => '下载',
+      may: noFaultWorkWaits,
+      work: gotoFaultSet,
+    }),
   ]
   return { uploads, downloads }
 }

@@ -84,17 +84,35 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
 
   const screen = listScreen<Entry<Local, Offer>>({
     title: source.title,
-    tabs: { items: [{ code: '1', label: '已下载' }, { code: '2', label: '下载列表' }] },
+    tabs: {
+      items: [
+        { code: '1', label: '已下载' },
+        { code: '2', label: '下载列表' },
+      ],
+    },
     search: search && { placeholder: search.placeholder },
     pages: ({ pageNo, tab, text }) => (tab === '1' ? onPhone(pageNo, text) : offers(pageNo, text)),
     key: entry => ('offer' in entry ? source.idOf(entry.offer) : entry),
-    row: entry => 'offer' in entry ? { ...source.lookOfOffer(entry.offer), ...marks[entry.xiazaiflag] } : source.lookOfLocal(entry.local),
+    row: entry =>
+      'offer' in entry
+        ? { ...source.lookOfOffer(entry.offer), ...marks[entry.xiazaiflag] }
+        : source.lookOfLocal(entry.local),
     open: open && (entry => ('offer' in entry ? download(entry) : open(entry.local))),
     actions: entry => [
-      'offer' in entry && { label: entry.xiazaiflag ? '重新下载' : '下载', look: entry.xiazaiflag ? 'minor' : 'main', run: () => download(entry) },
+      'offer' in entry && {
+        label: entry.xiazaiflag ? '重新下载' : '下载',
+        look: entry.xiazaiflag ? 'minor' : 'main',
+        run: () => download(entry),
+      },
     ],
     buttons: tab => [
-      tab === '1' && { label: '清除', look: 'danger', confirm: ['提示', clear.question], run: clearAll, after: 'reload' },
+      tab === '1' && {
+        label: '清除',
+        look: 'danger',
+        confirm: ['提示', clear.question],
+        run: clearAll,
+        after: 'reload',
+      },
     ],
   })
   const { show } = screen

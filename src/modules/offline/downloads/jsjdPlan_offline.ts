@@ -1,6 +1,11 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
-import { clearSupervisionPlans, type SentSupervisionPlan, type SupervisionPlan, supervisionPlans } from '@/domain/local/supervision'
+import {
+  clearSupervisionPlans,
+  type SentSupervisionPlan,
+  type SupervisionPlan,
+  supervisionPlans,
+} from '@/domain/local/supervision'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { clearingPlans, downloadingPlan, downloadScreen } from './downloadScreen'
 import { downloadSupervisionPlan } from './requests'
@@ -28,7 +33,10 @@ export const jsjdPlanOfflineCtrl = () =>
         success: '1',
         paging: whileFull(10, { names: ['pageNo'] }),
       }),
-    lookOfOffer: plan => ({ title: plan.name, lines: [kindOf(plan.planType), `杆塔 ${plan.towerNumbers ?? '-'} 基`, plan.workDateStr] }),
+    lookOfOffer: plan => ({
+      title: plan.name,
+      lines: [kindOf(plan.planType), `杆塔 ${plan.towerNumbers ?? '-'} 基`, plan.workDateStr],
+    }),
     idOf: plan => plan.id,
     idsOnPhone: async () => (await myPlans()).map(plan => plan.id),
     asksAgain: true,

@@ -21,7 +21,12 @@ export const offJgbDataCtrl = () =>
     lookOfLocal: line => ({ title: line.name, lines: [`间隔棒档距 ${line.count} 档`] }),
     clear: { question: '确认删除所有数据吗?', run: clearSpans, done: '删除数据成功', failed: '删除数据失败' },
     offers: () =>
-      serverPage(1, { method: 'get', url: '/olvuTimeSpan/getOffLineTimeSpanList', params: { current: context.user.id }, success: null }),
+      serverPage(1, {
+        method: 'get',
+        url: '/olvuTimeSpan/getOffLineTimeSpanList',
+        params: { current: context.user.id },
+        success: null,
+      }),
     lookOfOffer: line => ({ title: line.lineName, lines: [`间隔棒档距 ${line.timeSpanList?.length ?? 0} 档`] }),
     idOf: line => line.lineId,
     idsOnPhone: spanLineIds,
@@ -29,7 +34,11 @@ export const offJgbDataCtrl = () =>
     async download(line) {
       const done = await downloading(async run => {
         const spans = listOf(line.timeSpanList)
-        await storeSpans(spans, spans.flatMap(span => listOf(span.timeSpanRecordList)), run.records)
+        await storeSpans(
+          spans,
+          spans.flatMap(span => listOf(span.timeSpanRecordList)),
+          run.records,
+        )
       })
       if (done) void alert('提示', '下载完成！')
       return done

@@ -20,8 +20,14 @@ export const offLineDataCtrl = () =>
     search: { placeholder: '请输入杆塔或班组名称', nameOf: group => group.name },
     local: inTens(myTowers),
     lookOfLocal: tower => ({ title: tower.tower_name, lines: [tower.line_name] }),
-    clear: { question: '确认删除所有杆塔数据吗?', run: clearTowers, done: '删除杆塔数据成功', failed: '删除杆塔数据失败' },
-    offers: () => serverPage(1, { method: 'get', url: '/offline/getOffice', params: { current: context.user.id }, success: null }),
+    clear: {
+      question: '确认删除所有杆塔数据吗?',
+      run: clearTowers,
+      done: '删除杆塔数据成功',
+      failed: '删除杆塔数据失败',
+    },
+    offers: () =>
+      serverPage(1, { method: 'get', url: '/offline/getOffice', params: { current: context.user.id }, success: null }),
     lookOfOffer: group => ({ title: group.name, lines: [`杆塔 ${group.countTower ?? '-'} 基`] }),
     idOf: group => group.id,
     idsOnPhone: groupsOnPhone,

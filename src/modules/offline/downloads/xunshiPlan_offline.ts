@@ -1,7 +1,8 @@
 import { context, isProvincial } from '@/core/context'
-import { DatabaseFailed, isFull } from '@/core/database'
+import { DatabaseFailed } from '@/core/database'
 import { showToastTop } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { isFull } from '@/core/start'
 import { clearDayPlans, downloadedPlans, type SentPlan } from '@/domain/local/planDownloads'
 import { type DayTask, type PatrolKind, planTowers, planTypes } from '@/domain/local/plans'
 import { routePoints, routes } from '@/domain/local/routes'
@@ -64,7 +65,11 @@ async function flightPlans(pageNo: number) {
       params: { planType, taskstatus, current: context.user.id },
       success: '1',
       paging: whileFull(10, { names: ['pageNo'] }),
-    }).then(page => 'refused' in page ? page : { ...page, rows: page.rows.map(plan => ({ ...plan, planType: plan.planType ?? planType })) })
+    }).then(page =>
+      'refused' in page
+        ? page
+        : { ...page, rows: page.rows.map(plan => ({ ...plan, planType: plan.planType ?? planType })) },
+    )
   const answers = await Promise.all(['0', '1'].flatMap(state => planTypes['2'].map(type => ask(type, state))))
   // a list that has nothing may say so by a refusal
   const pages = answers.filter(page => 'rows' in page)
@@ -72,7 +77,7 @@ async function flightPlans(pageNo: number) {
 }
 
 function sayWhichTable(failure: unknown) {
-  if (!(failure instanceof DatabaseFailed) || isFull(failure)) throw failure
+  if (!(failure instanceof DatabaseFailed) || isFull(failure.message)) throw failure
   const said = {
     [planTowers.name]: 'WH_TASK_DAY_TOWERS下载异常！',
     [routes.name]: `uav_auto_flight_tower 下载异常！${failure.message}`,

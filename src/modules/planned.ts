@@ -1,4 +1,3 @@
-import type { TowerRow } from '@/domain/offlineReport/reportTower'
 import type { TrackTarget } from '@/domain/towers/navigation'
 
 /**
@@ -10,13 +9,6 @@ const takes = <Params extends object = { item?: never }>() => undefined as unkno
 export const planned = {
   // offline mode
   offlineIndex: takes(),
-
-  // offline reports
-  defectsReport_offline: takes<{ item?: TowerRow }>(),
-  defectsReportYJ_offline: takes<{ item?: TowerRow }>(),
-  rgDangerReport_offline: takes<{ item?: TowerRow }>(),
-  defectsList_offline: takes(),
-  suiShouPai_offline: takes(),
 
   // to-dos and tasks
   backLog: takes(),

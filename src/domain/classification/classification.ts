@@ -5,7 +5,7 @@ import { uriText } from '@/domain/danger/dangerRecord'
 import { type Classification, classificationOf, type Part, parts, searchLibrary } from './riskLibrary'
 
 /** An entry of one level, in the members that the level has. */
-interface Entry {
+export interface Entry {
   id: string
   name?: string
   typeName?: string
@@ -75,13 +75,15 @@ interface ChainOptions {
   rows: readonly Part[]
   /** The record type that narrows the library; left out where the screen has none. */
   dangerType?: () => unknown
+  /** The entries of a level where they are not the server's; nothing opens no sheet. */
+  local?: (part: Part, parentId: string) => Promise<Entry[] | undefined>
 }
 
 /**
  * Classifies a record against the standard risk library, level by level: choosing one empties those below it. `chosen`
  * answers the record's classification, which the chain changes in place. `ClassificationRows.vue` draws it.
  */
-export function classificationChain(chosen: () => Classification, { library, rows, dangerType }: ChainOptions) {
+export function classificationChain(chosen: () => Classification, { library, rows, dangerType, local }: ChainOptions) {
   const { url, levels, free } = libraries[library]
   const above = (part: Part): Part | undefined => {
     const at = (levels as readonly Part[]).indexOf(part)
@@ -90,14 +92,14 @@ export function classificationChain(chosen: () => Classification, { library, row
 
   async function choose(part: Part) {
     const now = chosen()
-    if (library === 'first' && part === 'sblx' && now.sdss_value_str === '未知') return fillUnknown()
+    if (!local && library === 'first' && part === 'sblx' && now.sdss_value_str === '未知') return fillUnknown()
     const parent = above(part)
     const params = {
       type: (levels as readonly Part[]).indexOf(part) + 1,
       id: (parent && now[`${parent}_value`]) ?? '',
       dangerType: dangerType?.() as string | undefined,
     }
-    const entries = await httpBare<Entry[]>({ method: 'get', url, params })
+    const entries = await (local ? local(part, params.id) : httpBare<Entry[]>({ method: 'get', url, params }))
     if (!Array.isArray(entries)) return
     const entry = await pick(labels[part], entries, one => textOf(part, one))
     if (!entry) return

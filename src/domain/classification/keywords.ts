@@ -6,12 +6,16 @@ interface SearchingForm {
   keys: string
   entity: Classification
 }
+interface Options {
+  say?: (text: string) => unknown
+  state?: 'serchKeys' | 'serchKeys_offline'
+}
 /** The way of a report to the search and back: it leaves with its words, and returns classified. */
-export function keywordSearch(form: () => SearchingForm, { say = showToastTop as (text: string) => unknown } = {}) {
+export function keywordSearch(form: () => SearchingForm, { say = showToastTop, state = 'serchKeys' }: Options = {}) {
   return async () => {
     const keys = form().keys.trim()
     if (!keys) return void say('请输入关键字！')
-    const entity = await ask('serchKeys', { keys, retyped: words => (form().keys = words) })
+    const entity = await ask(state, { keys, retyped: words => (form().keys = words) })
     if (entity) form().entity = entity
   }
 }

@@ -3,7 +3,7 @@ import { confirm } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { http, type Request, RequestFailed } from '@/core/http'
 import { type RecordTarget, toRecord } from '@/kit/photos/destinations'
-import { type Photo, photoList, type PhotoOptions } from '@/kit/photos/photoList'
+import { type Photo, photoList, type PhotoListOf, type PhotoOptions } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
 import { editPhoto } from '@/plugins/camera'
@@ -39,10 +39,20 @@ const listedAt =
       ? { method: 'post', url: '/danger/getTailOPfielList', params: { id: owner() } }
       : { method: 'get', url, params: { id: owner() } }
 
+/** Offers to draw on a photo; the drawn copy joins the list, and the photo stays as it is. */
+export async function offerMarking(list: PhotoListOf, { preview }: Photo) {
+  if (!(await confirm('图片标记', '拍照成功是否添加图片标记？'))) return
+  // the photo itself may have left the phone; its picture is still here
+  const copy = await files.save(`photos/mark_${Date.now()}.jpg`, await files.read(preview))
+  const drawn = await editPhoto(copy)
+  if (drawn !== copy) await deleteFileByPath(copy)
+  if (drawn) await list.put(drawn)
+}
+
 /** The photos of a danger record, or of a tracking record of one. */
 export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, deleteAt, ...filed }: Attached) {
   const { owner, when } = filed
-  const list = photoList({
+  const list: PhotoListOf = photoList({
     mark,
     gallery: gallery === false ? false : undefined,
     camera: bridge ? 'bridge' : 'dangerOptions',
@@ -54,16 +64,8 @@ export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, d
       listed: listedAt('/dangerUpgrades/imageAllDetailList', filed),
       remove: remover(deleteAt ?? '/danger/deletePic'),
     }),
-    taken: photo => marking && photo.source === 'camera' && offerMarking(photo),
+    taken: photo => marking && photo.source === 'camera' && offerMarking(list, photo),
   })
-  async function offerMarking({ preview }: Photo) {
-    if (!(await confirm('图片标记', '拍照成功是否添加图片标记？'))) return
-    // the photo itself has left the phone; its picture is still here
-    const copy = await files.save(`photos/mark_${Date.now()}.jpg`, await files.read(preview))
-    const drawn = await editPhoto(copy)
-    if (drawn !== copy) await deleteFileByPath(copy)
-    if (drawn) await list.put(drawn)
-  }
   return list
 }
 

@@ -1,4 +1,5 @@
 import { account } from '@/core/context'
+import { qavdb } from '@/core/database'
 import { type RowOf, table } from '@/core/tables'
 
 /** A risk, hazard or defect that was recorded without signal. The upload posts each column under the name it has here. */
@@ -35,10 +36,22 @@ export const dangerRecords = table(
     recordRemarks: 'text',
     recordJdGps: 'text',
     recordWdGps: 'text',
+    recordTowerName: 'text',
+    /** Its detailed class, and what that is called. */
+    defect_type: 'text',
+    defectTypeStr: 'text',
   },
   { indexes: [['id'], ['account'], ['recordTower']] },
 )
 export type LocalDanger = RowOf<typeof dangerRecords>
+
+/** A second table of problems, which some shells fill; no screen here writes it. */
+export const dsDangerRecords = table('DS_DANGER_RECORD', {
+  id: 'id',
+  current: 'text',
+  recordTower: 'text',
+  startTimeStr: 'text',
+})
 
 export const dangerFiles = table(
   'danger_file',
@@ -64,3 +77,12 @@ export async function myDangers(where: { recordTower?: string } = {}) {
 }
 /** What a tower's check-in screen and its row in a list show of the problems found there. */
 export const dangersAt = (recordTower?: string) => myDangers({ recordTower })
+
+/** Writes a problem with its files, all or nothing. Saved again under its id, it is still one record. */
+export const saveDanger = (record: LocalDanger, files: DangerFile[]) =>
+  qavdb.transaction([
+    dangerRecords.remove({ id: record.id }),
+    dangerFiles.remove({ record_id: record.id }),
+    dangerRecords.insert({ ...record, account: account() }),
+    dangerFiles.insert(files),
+  ])

@@ -1,3 +1,5 @@
+import { account } from '@/core/context'
+import { qavdb } from '@/core/database'
 import { type RowOf, table } from '@/core/tables'
 
 /** A note with photos, voice or clips that was made on the way, without signal. */
@@ -45,3 +47,20 @@ export const spotFiles = table(
   { indexes: [['record_id']] },
 )
 export type LocalSpotFile = RowOf<typeof spotFiles>
+
+/** Writes a record with its files, all or nothing. Saved again under its id, it is still one record. */
+export const saveSpotRecord = (record: LocalSpotRecord, files: LocalSpotFile[]) =>
+  qavdb.transaction([
+    spotRecords.remove({ id: record.id }),
+    spotFiles.remove({ record_id: record.id }),
+    spotRecords.insert({ ...record, account: account() }),
+    spotFiles.insert(files),
+  ])
+
+/** The user's records of a day ("yyyy-MM-dd"), newest first. */
+export const spotRecordsOn = (day: string) =>
+  spotRecords.select('WHERE account = ? AND pat_time BETWEEN ? AND ? ORDER BY pat_time DESC, rowid DESC', [
+    account(),
+    day,
+    `${day}~`,
+  ])

@@ -1,4 +1,5 @@
-import type { LocalTower } from '@/domain/local/towers'
+import { planTowers } from '@/domain/local/plans'
+import { type LocalTower, metresTo, type Point } from '@/domain/local/towers'
 
 /** A tower as the phone's tables hold it: a downloaded one, or that of a task or a plan, whose own `id` is not the tower's. */
 export type TowerRow = Partial<Pick<LocalTower, 'id' | 'tower_name' | 'line_id' | 'longitude_gps' | 'latitude_gps'>> & {
@@ -20,3 +21,6 @@ export function toReportTower(row: TowerRow = {}): OfflineTower | undefined {
   const id = row.tower_id || row.id
   return id ? { id, towerName: tower_name, lineId: line_id, longitude_gps, latitude_gps } : undefined
 }
+
+/** The towers of all downloaded plans within a kilometre. */
+export const planTowersNear = async (at: Point) => (await planTowers.all()).filter(row => metresTo(at, row) <= 1000)

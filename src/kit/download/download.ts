@@ -52,7 +52,7 @@ function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: nu
   }
   return {
     async ask<T>(request: Request) {
-      const answer = await httpBare<T>({ ...request, signal: watch?.signal, quiet: !watch })
+      const answer = await httpBare<T>({ ...request, signal: watch?.signal, quiet: request.quiet || !watch })
       goOn()
       return answer
     },

@@ -11,7 +11,7 @@ import { carries, makeOnce } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { toRecord } from '@/kit/photos/destinations'
 import { ref } from 'vue'
-import { openingPlace } from '../spot/openingPlace'
+import { openingPlace } from '@/domain/spot/openingPlace'
 import { crimpFields, type CrimpForm, crimpRecords, type CrimpTower } from './requests'
 
 const title = '导线压接管控'

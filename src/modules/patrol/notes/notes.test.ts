@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { closeChoices, tapChoice } from '../../../../test/choices'
 import { feedback } from '@/core/feedback'
 import { fill } from '@/kit/form/fields'
-import { type SearchParams, serchKeysCtrl } from '@/modules/risk/report/serchKeys'
+import { type SearchParams, serchKeysCtrl } from '@/domain/classification/serchKeys'
 import {
   answer,
   asked,

@@ -3,7 +3,7 @@ import { screen } from '@/core/screens'
 const capture = () => import('./suiShouPaiForUpload.vue')
 export const screens = {
   suiShouPai: screen(() => import('./suiShouPai.vue')),
-  suiShouPaiDetails: screen(() => import('./suiShouPaiDetails.vue')),
+  suiShouPaiDetails: screen(() => import('@/domain/spot/suiShouPaiDetails.vue')),
   suiShouPaiForUploadPic: screen(capture, { kind: 'picture' }),
   suiShouPaiForUploadVoice: screen(capture, { kind: 'voice' }),
   suiShouPaiForUploadVideo: screen(capture, { kind: 'video' }),

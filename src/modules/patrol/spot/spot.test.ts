@@ -20,10 +20,11 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import { mediaOf } from './spotRecord'
+import { mediaOf } from '@/domain/spot/spotRecord'
+import type { SpotKind } from '@/domain/spot/spotLists'
 import { suiShouPaiCtrl } from './suiShouPai'
-import { suiShouPaiDetailsCtrl } from './suiShouPaiDetails'
-import { type SpotKind, suiShouPaiForUploadCtrl } from './suiShouPaiForUpload'
+import { suiShouPaiDetailsCtrl } from '@/domain/spot/suiShouPaiDetails'
+import { suiShouPaiForUploadCtrl } from './suiShouPaiForUpload'
 
 const record = 'POST /pat/addOlvuPatRecord'
 const picture = 'POST /image/upload'

@@ -2,7 +2,7 @@ import { goto } from '@/core/screens'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
-import { isAudited, plainDay, recordsOf, type SpotRecord } from './spotRecord'
+import { isAudited, plainDay, recordsOf, type SpotRecord } from '@/domain/spot/spotRecord'
 
 /** The spot photos of one day, chosen on a strip of seven days that begins with today. */
 export function suiShouPaiCtrl() {

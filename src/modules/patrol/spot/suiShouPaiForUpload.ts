@@ -5,15 +5,16 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
-import { watermark } from '@/core/watermark'
+import { type SpotKind, spotKinds, spotMark } from '@/domain/spot/spotLists'
 import type { Tower } from '@/domain/towers/records'
 import { carries, makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { loadOnce } from '@/kit/load/loadOnce'
+import type { Watermark } from '@/plugins/camera'
 import { computed, reactive, watchEffect } from 'vue'
-import { openingPlace } from './openingPlace'
+import { openingPlace } from '@/domain/spot/openingPlace'
 import { spotClips, spotPhotos, spotVoices } from './spotFiles'
-import { openWeekList, plainDay, spotRecords } from './spotRecord'
+import { openWeekList, plainDay, spotRecords } from '@/domain/spot/spotRecord'
 
 type NearTower = Pick<Tower, 'id' | 'towerName' | 'distance'>
 interface SpotForm {
@@ -24,12 +25,6 @@ interface SpotForm {
   begun?: { at: Position; time: string; weather: string }
   sent?: Sent
 }
-const kinds = {
-  picture: { title: '随手拍照', empty: '请先进行拍照！' },
-  voice: { title: '随手录音', empty: '请先录制语音！' },
-  video: { title: '随手录像', empty: '请先录制视频！' },
-}
-export type SpotKind = keyof typeof kinds
 
 /** Makes a spot photo record: a few words, the place, the weather, perhaps a tower, and one kind of files. */
 export function suiShouPaiForUploadCtrl(kind: SpotKind) {
@@ -40,10 +35,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     towers: undefined as NearTower[] | undefined,
   })
   const place = openingPlace()
-  async function mark() {
-    const address = await place.addr()
-    return { ...watermark(), flagBottomText: `${draft.form.tower}<br/>${address}` }
-  }
+  const mark = (): Promise<Watermark> => place.addr().then(address => spotMark(draft.form.tower, address))
   const draft = recordDraft({
     name: `spot_${kind}`,
     fresh: (): SpotForm => ({ content: '', towerId: '', tower: '' }),
@@ -119,7 +111,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   /** Sends the record and then its files; tapped again after a failure, it goes on with what is missing. */
   const upLoad = once(async () => {
     await draft.ready()
-    if (!files().length) return alert('随手拍', kinds[kind].empty)
+    if (!files().length) return alert('随手拍', spotKinds[kind].empty)
     const left = await busy('正在上传,请稍候...', 600_000, async ({ say }) => {
       if (!draft.filed) {
         const id = await addRecord()
@@ -140,5 +132,5 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     openWeekList()
   })
 
-  return { ...kinds[kind], state, near, place, earlier, draft, chooseWh, upLoad }
+  return { ...spotKinds[kind], state, near, place, earlier, draft, chooseWh, upLoad }
 }

@@ -30,7 +30,7 @@ import { defectsChannelReportCtrl } from './defectsChannelReport'
 import { defectsReportCtrl } from './defectsReport'
 import { defectsUpgradesReportCtrl } from './defectsUpgradesReport'
 import { ownReports, reportForTodayCtrl } from './ownReports'
-import { type SearchParams, serchKeysCtrl } from './serchKeys'
+import { type SearchParams, serchKeysCtrl } from '@/domain/classification/serchKeys'
 
 const upload = 'POST /image/upload'
 const insert = 'POST /dangerUpgrades/insertDangerous'

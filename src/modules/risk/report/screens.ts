@@ -7,7 +7,7 @@ export const screens = {
   defectsReportForSimple: screen(() => import('./defectsReportForSimple.vue')),
   defectsChannelReport: screen(() => import('./defectsChannelReport.vue')),
   reportForToday: screen(() => import('./reportForToday.vue')),
-  serchKeys: screen(() => import('./serchKeys.vue')),
+  serchKeys: screen(() => import('@/domain/classification/SearchPage.vue')),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

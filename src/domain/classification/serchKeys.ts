@@ -1,12 +1,7 @@
 import { reactive } from 'vue'
 import { busy } from '@/core/feedback'
 import type { Answers } from '@/core/screens'
-import {
-  type Classification,
-  classificationOf,
-  type LibraryEntry,
-  searchLibrary,
-} from '@/domain/classification/riskLibrary'
+import { type Classification, classificationOf, type LibraryEntry, searchLibrary } from './riskLibrary'
 
 const split = (text: string) => text.split(' ').flatMap(piece => piece.trim() || [])
 
@@ -32,8 +27,18 @@ export interface SearchParams extends Answers<Classification> {
   retyped?: (keys: string) => unknown
 }
 
+/** Where the words are looked for. */
+export interface Searched {
+  find(words: string[]): Promise<LibraryEntry[]>
+  /** What is said when nothing was found, where the words are not to blame. */
+  lacking?(): Promise<string | undefined>
+  /** The entries of the last search stay when the next one fails. */
+  keeps?: boolean
+}
+const server: Searched = { find: words => searchLibrary(words.map(word => `${word},`).join('')) }
+
 /** Finds entries of the standard risk library by words; the one that is tapped classifies the report. */
-export function serchKeysCtrl({ keys, retyped, answer }: SearchParams) {
+export function serchKeysCtrl({ keys, retyped, answer }: SearchParams, library = server) {
   const state = reactive({
     words: split(keys),
     groups: [] as Group[],
@@ -42,14 +47,17 @@ export function serchKeysCtrl({ keys, retyped, answer }: SearchParams) {
     text: '',
     loaded: false,
     failed: false,
+    /** Why there are no entries. */
+    none: '',
   })
   let run = 0
   async function loadData() {
     const mine = ++run
-    Object.assign(state, { groups: [], loaded: false, failed: false })
+    Object.assign(state, { groups: library.keeps ? state.groups : [], loaded: false, failed: false })
     try {
-      const entries = await busy('', 15_000, () => searchLibrary(state.words.map(word => `${word},`).join('')))
-      if (mine === run) Object.assign(state, { groups: grouped(entries), loaded: true })
+      const entries = await busy('', 15_000, () => library.find(state.words))
+      const none = (await library.lacking?.()) ?? '没有匹配的风险，请修改关键字'
+      if (mine === run) Object.assign(state, { groups: grouped(entries), none, loaded: true })
     } catch (failure) {
       if (mine === run) state.failed = true
       throw failure

@@ -68,7 +68,7 @@ export function mediaOf({ photolists }: SpotRecord) {
 }
 
 /** After a new record or an audit the list begins again, at today. */
-export function openWeekList() {
-  for (const open of stack) if (open.name === 'suiShouPai') open.stale = true
-  returnTo('suiShouPai')
+export function openWeekList(list: 'suiShouPai' | 'suiShouPai_offline' = 'suiShouPai') {
+  for (const open of stack) if (open.name === list) open.stale = true
+  returnTo(list)
 }

@@ -1,0 +1,162 @@
+import { context } from '@/core/context'
+import { qavdb } from '@/core/database'
+import { locals } from '@/core/locals'
+import { type RowOf, table } from '@/core/tables'
+import type { LibraryEntry } from '@/domain/classification/riskLibrary'
+
+/** The standard risk library on the phone: six levels, each row pointing to the one above it. */
+declare module '@/core/locals' {
+  interface Stored {
+    /** Whose library the tables hold. */
+    riskLibrary: { serverUrl: string }
+  }
+}
+
+const named = { id: 'id', name: 'text' } as const
+const facilities = table('BASE_DANGER_FACILITIES', named)
+const deviceTypes = table('BASE_DANGER_DEVICE_TYPE', { ...named, facilities_id: 'text' })
+const devices = table('BASE_DANGER_DEVICE', { ...named, type_id: 'text' })
+const deviceParts = table('BASE_DANGER_DEVICE_PART', { ...named, device_id: 'text' }, { indexes: [['id']] })
+const riskTypes = table('BASE_DANGER_PART_TYPE', { ...named, part_id: 'text', code: 'text' }, { indexes: [['id']] })
+/** A symptom carries all that stands above it. */
+const symptoms = table(
+  'BASE_DANGER_TYPE_DESCRIBE',
+  {
+    ID: 'id',
+    NAME: 'id',
+    DANGER_ID: 'id',
+    PART_ID: 'id',
+    DEVICE_ID: 'id',
+    DEVICE_TYPE_ID: 'id',
+    FACILITIE_ID: 'id',
+    GRADE: 'text',
+    GRADESTR: 'text',
+    sdssName: 'text',
+    sblxName: 'text',
+    sdsbName: 'text',
+    sbbjName: 'text',
+    fxlxName: 'text',
+    /** What the keywords are looked for in. */
+    allname: 'text',
+  },
+  { indexes: [['ID'], ['DANGER_ID']] },
+)
+
+const symptomRow = (one: LibraryEntry) => ({
+  ID: one.id,
+  NAME: one.describe,
+  DANGER_ID: one.dangerId,
+  PART_ID: one.partId,
+  DEVICE_ID: one.deviceId,
+  DEVICE_TYPE_ID: one.deviceTypeId,
+  FACILITIE_ID: one.facilitieId,
+  GRADE: one.grade,
+  GRADESTR: one.gradeStr,
+  sdssName: one.facilitieName,
+  sblxName: one.deviceTypeName,
+  sdsbName: one.deviceName,
+  sbbjName: one.partName,
+  fxlxName: one.dangerName,
+  allname: [one.facilitieName, one.deviceTypeName, one.deviceName, one.partName, one.dangerName, one.describe].join(
+    ' ',
+  ),
+})
+const entryOf = (row: RowOf<typeof symptoms>): LibraryEntry => ({
+  id: row.ID,
+  describe: row.NAME,
+  dangerId: row.DANGER_ID,
+  dangerName: row.fxlxName ?? '',
+  partId: row.PART_ID,
+  partName: row.sbbjName ?? '',
+  deviceId: row.DEVICE_ID,
+  deviceName: row.sdsbName ?? '',
+  deviceTypeId: row.DEVICE_TYPE_ID,
+  deviceTypeName: row.sblxName ?? '',
+  facilitieId: row.FACILITIE_ID,
+  facilitieName: row.sdssName ?? '',
+  grade: row.GRADE,
+  gradeStr: row.GRADESTR,
+  mainId: [row.FACILITIE_ID, row.DEVICE_TYPE_ID, row.DEVICE_ID].join('-'),
+  mainName: [row.sdssName, row.sblxName, row.sdsbName].join('-'),
+})
+
+/** Puts a library in the place of the old one, all levels or none. */
+export async function storeLibrary(entries: readonly LibraryEntry[]) {
+  const { serverUrl } = context
+  const level = <Row extends { id: string }>(row: (one: LibraryEntry) => Row) => [
+    ...new Map(entries.map(row).map(one => [one.id, one])).values(),
+  ]
+  const risks = level(one => ({ id: one.dangerId, name: one.dangerName, part_id: one.partId }))
+  await qavdb.transaction([
+    ...[facilities, deviceTypes, devices, deviceParts, riskTypes, symptoms].map(old => old.remove({})),
+    facilities.insert(level(one => ({ id: one.facilitieId, name: one.facilitieName }))),
+    deviceTypes.insert(
+      level(one => ({ id: one.deviceTypeId, name: one.deviceTypeName, facilities_id: one.facilitieId })),
+    ),
+    devices.insert(level(one => ({ id: one.deviceId, name: one.deviceName, type_id: one.deviceTypeId }))),
+    deviceParts.insert(level(one => ({ id: one.partId, name: one.partName, device_id: one.deviceId }))),
+    // the servers send no code: their own order stands for it
+    riskTypes.insert(risks.map((risk, index) => ({ ...risk, code: String(index).padStart(6, '0') }))),
+    symptoms.insert(entries.map(symptomRow)),
+  ])
+  locals.setObject('riskLibrary', { serverUrl })
+}
+
+/** The ids of another deployment's library mean nothing here. */
+const isOurs = () => locals.getObject('riskLibrary').serverUrl === context.serverUrl
+export const haveLibrary = async () => isOurs() && !!(await symptoms.one())
+
+/** The symptoms in whose names every word occurs; without a word, all. */
+export async function findSymptoms(words: string[]) {
+  if (!isOurs()) return []
+  const rows = await symptoms.select(
+    `LEFT JOIN BASE_DANGER_PART_TYPE risk ON risk.id = DANGER_ID
+     WHERE ${['1', ...words.map(() => 'allname LIKE ?')].join(' AND ')}
+     ORDER BY risk.code, BASE_DANGER_TYPE_DESCRIBE.rowid`,
+    words.map(word => `%${word}%`),
+  )
+  return rows.map(entryOf)
+}
+
+/** The entries of each level below a choice, in the members under which the server names them. */
+export const libraryLevels = {
+  facilities: () => facilities.all(),
+  typesOf: async (facilities_id: string) =>
+    (await deviceTypes.all({ facilities_id })).map(({ id, name }) => ({ id, typeName: name })),
+  typesWithFacility: () =>
+    qavdb.all<{ id: string }>(
+      `SELECT type.id AS id, type.name AS typeName, facility.id AS facilitiesId, facility.name AS facilitiesName
+       FROM BASE_DANGER_DEVICE_TYPE type LEFT JOIN BASE_DANGER_FACILITIES facility ON facility.id = type.facilities_id
+       ORDER BY type.rowid`,
+    ),
+  devicesOf: (type_id: string) => devices.all({ type_id }),
+  partsOfDevice: (device_id: string) => deviceParts.all({ device_id }),
+  partsOfType: (typeId: string) =>
+    qavdb.all<{ id: string }>(
+      `SELECT part.id AS id, device.id AS deviceId, device.name || '-' || part.name AS name
+       FROM BASE_DANGER_DEVICE_PART part JOIN BASE_DANGER_DEVICE device ON device.id = part.device_id
+       WHERE device.type_id = ? ORDER BY part.rowid`,
+      [typeId],
+    ),
+  risksOf: (part_id: string) => riskTypes.all({ part_id }),
+  symptomsOf: async (DANGER_ID: string) =>
+    (await symptoms.all({ DANGER_ID }))
+      .map(entryOf)
+      .map(({ id, describe, grade, gradeStr }) => ({ id, describe, grade, gradeStr })),
+}
+
+/** What a record's levels are called; a level that the library does not know has no name. */
+export async function levelNames({
+  SDSS,
+  SBBJ,
+  FXLX,
+  FXBX,
+}: Partial<Record<'SDSS' | 'SBBJ' | 'FXLX' | 'FXBX', string>>) {
+  if (!isOurs()) return {}
+  return {
+    sdssStr: (await facilities.one({ id: SDSS }))?.name,
+    sbbjStr: (await deviceParts.one({ id: SBBJ }))?.name,
+    fxlxStr: (await riskTypes.one({ id: FXLX }))?.name,
+    fxbxStr: (await symptoms.one({ ID: FXBX }))?.NAME,
+  }
+}

@@ -1,0 +1,117 @@
+import type { DictItem } from '@/core/helpers'
+import { setting } from '@/core/locals'
+import type { Classification } from '@/domain/classification/riskLibrary'
+import { kindName } from '@/domain/danger/dangerRecord'
+import type { LocalDanger } from '@/domain/local/dangers'
+import { nearbyTowers, type Point } from '@/domain/local/towers'
+import type { Check, Telling } from '@/kit/form/checks'
+import { type OfflineTower, planTowersNear, type TowerRow } from './reportTower'
+
+export type Choice = Pick<DictItem, 'value' | 'label'>
+/** What has been filled in, but for photos and voice notes. */
+export interface ReportForm {
+  tower?: OfflineTower
+  /** Risk, hazard or defect; none counts as a risk. */
+  type?: Choice
+  grade?: Choice
+  /** The detailed class. */
+  category?: { id: string; name?: string }
+  keys: string
+  entity: Classification
+  recordRemarks: string
+}
+interface Filled extends ReportForm {
+  photos: number
+  /** The phone has a risk library to classify by. */
+  library: boolean
+}
+
+/** All in which the offline report forms differ. */
+export interface Edition {
+  /** The towers to pick from. */
+  near(at: Point): Promise<TowerRow[]>
+  /** The plain camera offers a marking after each shot; the platform's lets a photo be drawn on by a tap. */
+  camera: 'dangerOptions' | 'bridge'
+  /** What a photo says at its foot. */
+  mark(tower: string, entity: Classification): string
+  /** Classified in three steps and a detailed class, with speech input in place of the button to hold. */
+  upgraded?: true
+  checks(form: Filled): Check[]
+  told: Telling
+  /** Columns beyond those that every report has. */
+  columns?(form: ReportForm): Partial<LocalDanger>
+  /** Its files go up with a patrol record, which wants their order. */
+  numbered?: true
+}
+
+const partOf = ({ sbbj_value_str: part }: Classification, after = '') => (part ? `(${part})${after}` : '')
+const noTower = ({ tower }: Filled): Check => [!tower, '请选择杆塔！']
+const lastChecks = ({ recordRemarks, photos, tower }: Filled): Check[] => [
+  [!recordRemarks, '请填写描述！'],
+  [!photos, '请拍摄照片！'],
+  [!tower?.lineId, '您所选择的杆塔线路为空，请重新选择！'],
+]
+const labels = (entity: Classification) => ({
+  sdssstr: entity.sdss_value_str,
+  SBLXSTR: entity.sblx_value_str,
+  SDSBSTR: entity.sdsb_value_str,
+  SBBJSTR: entity.sbbj_value_str,
+  FXLXSTR: entity.fxlx_value_str,
+  FXBXSTR: entity.fxbx_value_str,
+})
+
+const plain: Edition = {
+  near: nearbyTowers,
+  camera: 'dangerOptions',
+  mark: (tower, entity) => `${tower}${partOf(entity)}<br/>${entity.fxlx_value_str ?? ''}`,
+  checks: form => [noTower(form), ...lastChecks(form)],
+  told: 'toast',
+}
+const maintenance: Edition = {
+  ...plain,
+  checks: form => [noTower(form), [!form.type, '请判定风险！'], [!form.grade, '请选择风险等级！'], ...lastChecks(form)],
+  told: 'notice',
+  columns: () => ({ dangerRecordType: '2' }),
+}
+const dayPlan: Edition = {
+  ...plain,
+  near: planTowersNear,
+  camera: 'bridge',
+  mark: (tower, entity) => `${tower}${partOf(entity, '<br/>')}${entity.fxlx_value_str ?? ''}`,
+  columns({ entity, tower }) {
+    // device and part are one text on the form
+    const [device, ...part] = (entity.sbbj_value_str ?? '').split('-')
+    const named = labels({ ...entity, sdsb_value_str: device, sbbj_value_str: part.join('-') })
+    return { ...named, recordTowerName: tower?.towerName }
+  },
+  numbered: true,
+}
+const upgraded: Edition = {
+  ...plain,
+  upgraded: true,
+  mark: tower => tower,
+  checks({ tower, type, entity, category, grade, recordRemarks, photos, library }) {
+    // what cannot be chosen is not asked for
+    const depth = library ? Number(setting('danger_tier')) : 0
+    const kind = kindName(type?.value)
+    return [
+      [!tower, '请选择杆塔...'],
+      [[2, 3, 4].includes(depth) && !entity.sblx_value, `请选择${kind}部件...`],
+      [[3, 4].includes(depth) && !entity.sdsb_value, `请选择${kind}部位...`],
+      [depth === 4 && !entity.sbbj_value, '请选择部位种类...'],
+      [!category, '请选择详细分类...'],
+      [!grade, '请选择风险等级...'],
+      [!recordRemarks, '请填写风险描述...'],
+      [!photos, '请拍摄照片...'],
+    ]
+  },
+  told: 'notice',
+  columns: ({ entity, type, category }) => ({
+    ...labels(entity),
+    dangerRecordType: type?.value || '0',
+    defect_type: category?.id,
+    defectTypeStr: category?.name,
+  }),
+}
+export const editions = { plain, maintenance, dayPlan, upgraded }
+export type EditionName = keyof typeof editions

@@ -1,0 +1,30 @@
+import { showToastTop } from '@/core/feedback'
+import { classificationChain, type Entry } from '@/domain/classification/classification'
+import type { Classification, Part } from '@/domain/classification/riskLibrary'
+import { haveLibrary, libraryLevels as levels } from '@/domain/local/riskLibrary'
+
+export const noLibrary = '手机上还没有风险库，请联网后下载基础数据。不分类也可以上报。'
+
+/** The rows of each generation's form, and what each offers below the choice above it. */
+const steps: Record<'first' | 'upgraded', Partial<Record<Part, (parentId: string) => Promise<Entry[]>>>> = {
+  first: {
+    sdss: levels.facilities,
+    sblx: levels.typesOf,
+    sbbj: levels.partsOfType,
+    fxlx: levels.risksOf,
+    fxbx: levels.symptomsOf,
+  },
+  upgraded: { sblx: levels.typesWithFacility, sdsb: levels.devicesOf, sbbj: levels.partsOfDevice },
+}
+
+/** Classifies level by level against the library on the phone. */
+export const localChain = (chosen: () => Classification, library: keyof typeof steps) =>
+  classificationChain(chosen, {
+    library,
+    rows: Object.keys(steps[library]) as Part[],
+    async local(part, parentId) {
+      if (!(await haveLibrary())) return void showToastTop(noLibrary)
+      const entries = await steps[library][part]!(parentId)
+      return entries.length ? entries : undefined
+    },
+  })

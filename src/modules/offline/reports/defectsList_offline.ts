@@ -1,0 +1,33 @@
+import { ref } from 'vue'
+import { goto } from '@/core/screens'
+import { type KeptDanger, keptDangers, keptDsDangers } from '@/domain/offlineReport/keptDangers'
+import { openOfflineReport } from '@/domain/offlineReport/openReport'
+import { listScreen } from '@/kit/list/listScreen'
+
+const empty = '手机上没有待上传的风险'
+
+/** The problems that the user has recorded without signal, and the ways to record another. */
+export function defectsList_offlineCtrl() {
+  const others = ref(false)
+  return listScreen<KeptDanger>({
+    title: '离线风险记录',
+    async pages() {
+      others.value = (await keptDsDangers()).length > 0
+      return { rows: await keptDangers(), more: false }
+    },
+    empty,
+    renewsOnReturn: true,
+    corner: () => (others.value ? { label: '其他记录', run: () => goto('defectsList_offline2') } : undefined),
+    buttons: () => [
+      { label: '分类上报', look: 'minor', run: () => goto('defectsUpgradesReport_offline') },
+      { label: '风险上报', look: 'main', run: () => openOfflineReport() },
+    ],
+  })
+}
+
+export const defectsList_offline2Ctrl = () =>
+  listScreen<KeptDanger>({
+    title: '其他离线风险记录',
+    pages: async () => ({ rows: await keptDsDangers(), more: false }),
+    empty,
+  })

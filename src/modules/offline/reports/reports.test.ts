@@ -1,0 +1,271 @@
+import { beforeEach, expect, test } from 'vitest'
+import { qavdb } from '@/core/database'
+import { feedback } from '@/core/feedback'
+import { saveSetting } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
+import { serchKeysCtrl } from '@/domain/classification/serchKeys'
+import { dangerFiles, dangerRecords, dangersAt } from '@/domain/local/dangers'
+import { planTowers } from '@/domain/local/plans'
+import { findSymptoms } from '@/domain/local/riskLibrary'
+import type { EditionName } from '@/domain/offlineReport/editions'
+import { keptDangers } from '@/domain/offlineReport/keptDangers'
+import { offlineReportCtrl } from '@/domain/offlineReport/offlineReport'
+import { openOfflineReport } from '@/domain/offlineReport/openReport'
+import type { TowerRow } from '@/domain/offlineReport/reportTower'
+import { unwatched } from '@/kit/download/download'
+import { Reply } from '../../../../demo/answers'
+import { baseData } from '../../../../demo/offline/baseData'
+import {
+  answer,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { download } from '../../../../test/downloads'
+import { phoneLibrary } from './serchKeys_offline'
+
+const name = '220kV泉东线002号杆塔'
+const planTower = { id: 'pt-2', tower_id: 'l-qd-002', tower_name: name, line_id: 'l-qd', longitude_gps: '117.055' }
+const library = () => downloadRiskLibrary(unwatched())
+let shots = 0
+
+beforeEach(async () => {
+  signIn('liwei')
+  await Promise.all([download.baseData(), download.towers()])
+  const shoot = () => localFile(`shot-${++shots}.jpg`)
+  Object.assign(client.script, { 'Camera takePicture': shoot, takePhoto: shoot })
+  goto('defectsList_offline')
+  goto('defectsReport_offline')
+})
+async function form(edition: EditionName, item?: TowerRow) {
+  client.network = 'none'
+  const { ctrl, leave } = openScreen(() => offlineReportCtrl({ edition, item }))
+  await settled()
+  return Object.assign(ctrl, { leave })
+}
+type Form = Awaited<ReturnType<typeof form>>
+async function photograph(ctrl: Form) {
+  void ctrl.draft.photos.take()
+  await settled()
+  if (question()) await tapQuestion('取消')
+}
+async function tap(open: () => unknown, text: string) {
+  void open()
+  await settled()
+  await tapSheet(text)
+}
+async function classify(ctrl: Form, keys: string, symptom: string) {
+  ctrl.draft.form.keys = keys
+  void ctrl.setKeys()
+  const search = openScreen(() => serchKeysCtrl(shownScreen()!.params as never, phoneLibrary)).ctrl
+  await settled()
+  search.select(search.groups.flatMap(group => group.entries).find(entry => entry.describe === symptom)!)
+  await settled()
+}
+/** Submits, and answers what the form has said. */
+async function submit(ctrl: Form) {
+  feedback.toasts.length = feedback.overlays.length = 0
+  void ctrl.next()
+  await settled()
+  return feedback.overlays.at(-1)?.text ?? toasts().at(-1)
+}
+const lastMark = () => JSON.stringify(client.native.at(-1))
+
+test.each([
+  ['0', 'defectsReport_offline'],
+  ['1', 'defectsReportYJ_offline'],
+])('with the company flag %s the patrol opens %s', async (value, state) => {
+  baseData(client.world).cList.find(({ code }) => code === 'YUNJIAN_DANGER_FLAG')!.value = value
+  await download.baseData()
+  await openOfflineReport(planTower)
+  expect(shownScreen()).toMatchObject({ name: state, params: { item: planTower } })
+})
+
+test('a report is one record with its files, and the next at that tower another', async () => {
+  await library()
+  const ctrl = await form('plain', planTower)
+  await classify(ctrl, ' 绝缘子  破损 ', '伞裙破损3片以上')
+  ctrl.changeDangerType(ctrl.kinds[1])
+  await tap(ctrl.chooseGrade, '严重')
+  ctrl.draft.form.recordRemarks = 'B相'
+  ctrl.draft.voices.notes.push({ file: localFile('v.wav'), preview: '', seconds: 2, width: 30 })
+  client.script.editPhoto = () => localFile('marked.jpg')
+  void ctrl.draft.photos.take()
+  await settled()
+  expect(lastMark()).toContain(`${name}(瓷绝缘子-伞裙)<br/>破损`)
+  await tapQuestion('确定')
+  expect(await submit(ctrl)).toBe('上报成功！')
+
+  const [first] = await keptDangers()
+  expect(first).toMatchObject({
+    recordTower: 'l-qd-002',
+    recordLine: 'l-qd',
+    recordJdGps: '117.055',
+    dangerRecordType: '1',
+    // the user's grade, not the library's
+    dangerRange: '2',
+    towerName: name,
+    sbbjStr: '伞裙',
+    fxbxStr: '伞裙破损3片以上',
+    filePath: `file:///data/shot-${shots}.jpg`,
+  })
+  expect(await dangerFiles.all({ record_id: first.id })).toMatchObject([
+    { type: '1' },
+    { type: '1', filepath: 'file:///data/marked.jpg' },
+    { type: '2', millisecond: '2' },
+  ])
+
+  await tapQuestion('确认')
+  expect(await submit(ctrl)).toBe('请填写描述！')
+  ctrl.draft.form.recordRemarks = 'C相'
+  expect(await submit(ctrl)).toBe('请拍摄照片！')
+  await photograph(ctrl)
+  await submit(ctrl)
+  await tapQuestion('取消')
+  expect(shownScreen()?.name).toBe('defectsList_offline')
+  const [, second] = await dangersAt('l-qd-002')
+  expect(second).toMatchObject({ FXBX: first.FXBX, dangerRange: '2', recordRemarks: 'C相' })
+  expect(await dangerFiles.count({ record_id: second.id })).toBe(1)
+  expect(client.files.has(first.filePath!)).toBe(true)
+
+  ctrl.leave()
+  expect((await form('plain', planTower)).draft).toMatchObject({ resumed: false, form: { keys: '' } })
+  signIn('wangfang')
+  expect([await keptDangers(), await dangersAt('l-qd-002')]).toEqual([[], []])
+})
+
+test('a save that fails writes nothing, and the draft waits at its own tower', async () => {
+  const ctrl = await form('plain', planTower)
+  ctrl.draft.form.recordRemarks = '塔材弯曲'
+  await photograph(ctrl)
+  await qavdb.transaction([
+    { sql: `CREATE TRIGGER no BEFORE INSERT ON danger_file BEGIN SELECT RAISE(FAIL, 'full'); END` },
+  ])
+  await expect(ctrl.next()).rejects.toThrow('full')
+  expect(await dangerRecords.count()).toBe(0)
+  ctrl.leave()
+
+  await qavdb.transaction([{ sql: 'DROP TRIGGER no' }])
+  expect((await form('plain', { ...planTower, tower_id: 'l-qd-003' })).draft.photos.photos).toEqual([])
+  expect(await submit(await form('plain', planTower))).toBe('上报成功！')
+  expect(await keptDangers()).toMatchObject([{ recordRemarks: '塔材弯曲', sdssStr: '', fxbxStr: '' }])
+})
+
+test('without a tower the nearby ones are offered, with their whole coordinates', async () => {
+  const ctrl = await form('plain', {})
+  expect(await submit(ctrl)).toBe('请选择杆塔！')
+  await tap(ctrl.chooseTower, '220kV泉东线001号杆塔')
+  expect(ctrl.draft.form.tower).toMatchObject({ id: 'l-qd-001', lineId: 'l-qd' })
+  expect(Number(ctrl.draft.form.tower!.longitude_gps)).toBeCloseTo(117.05, 4)
+
+  const lineless = await form('plain', { id: 't', tower_name: '无线路' })
+  lineless.draft.form.recordRemarks = '锈蚀'
+  await photograph(lineless)
+  expect(await submit(lineless)).toBe('您所选择的杆塔线路为空，请重新选择！')
+})
+
+/** A refusal covers the screen for half a second. */
+async function refused(ctrl: Form, text: string) {
+  expect(await submit(ctrl)).toBe(text)
+  expect(feedback.overlays).toHaveLength(1)
+}
+
+test('the maintenance edition wants type and grade, and stores a defect whatever was chosen', async () => {
+  const ctrl = await form('maintenance', planTower)
+  await refused(ctrl, '请判定风险！')
+  await tap(ctrl.chooseType, '隐患')
+  await refused(ctrl, '请选择风险等级！')
+  await tap(ctrl.chooseGrade, '一般')
+  ctrl.draft.form.recordRemarks = '螺栓缺失'
+  await photograph(ctrl)
+  await submit(ctrl)
+  expect(await keptDangers()).toMatchObject([{ dangerRecordType: '2', dangerRange: '1' }])
+})
+
+test('the upgraded edition wants the classification as deep as the deployment keeps it', async () => {
+  await library()
+  saveSetting('danger_tier', 4)
+  saveSetting('danger_type_show', 2)
+  const ctrl = await form('upgraded', planTower)
+  await refused(ctrl, '请选择隐患部件...')
+  await tap(() => ctrl.chain.select('sblx'), '绝缘子')
+  await refused(ctrl, '请选择隐患部位...')
+  await tap(() => ctrl.chain.select('sdsb'), '瓷绝缘子')
+  await refused(ctrl, '请选择部位种类...')
+  await tap(() => ctrl.chain.select('sbbj'), '钢帽')
+  await tap(ctrl.chooseDefectType, '锈蚀')
+  ctrl.changeDangerType(ctrl.kinds[0])
+  await refused(ctrl, '请选择详细分类...')
+  await tap(ctrl.chooseDefectType, '锈蚀')
+  await refused(ctrl, '请选择风险等级...')
+  Object.assign(ctrl.draft.form, { grade: ctrl.page.grades[0], recordRemarks: '见麻坑' })
+  await photograph(ctrl)
+  await submit(ctrl)
+  expect(await keptDangers()).toMatchObject([
+    { dangerRecordType: '0', defect_type: 'dt-1', sdssstr: '线路本体', SDSBSTR: '瓷绝缘子', sbbjStr: '钢帽' },
+  ])
+})
+
+test("a day plan's report is at a plan tower within a kilometre, and has what its upload sends", async () => {
+  await library()
+  const at = (tower_name: string, latitude_gps?: string) => ({
+    ...planTower,
+    tower_name,
+    latitude_gps,
+    longitude_gps: '117.05',
+  })
+  await qavdb.transaction([planTowers.insert([at('近', '36.668'), at('远', '36.67'), at('无坐标')])])
+  const ctrl = await form('dayPlan')
+  void ctrl.chooseTower()
+  await settled()
+  expect(sheet()).toEqual(['近'])
+  await tapSheet('近')
+  await classify(ctrl, '钢帽', '钢帽表面锈蚀')
+  ctrl.draft.form.recordRemarks = '锈蚀'
+  await photograph(ctrl)
+  expect(client.native.at(-1)![2][0]).toBe('takePhoto')
+  await submit(ctrl)
+  expect(await dangersAt('l-qd-002')).toMatchObject([{ SBLXSTR: '绝缘子', SDSBSTR: '瓷绝缘子', SBBJSTR: '钢帽' }])
+  expect(await dangerFiles.all()).toMatchObject([{ order_num: 1, show: '1' }])
+})
+
+test('the search wants every word, takes them as text, and says when there is no library', async () => {
+  const search = openScreen(() => serchKeysCtrl({ keys: '绝缘子 锈蚀' }, phoneLibrary)).ctrl
+  await settled()
+  expect(search.none).toContain('还没有风险库')
+  await library()
+  const found = async (text: string) => {
+    search.text = text
+    await search.query()
+    return search.groups.map(({ title, entries }) => `${title} ${entries.length}`)
+  }
+  expect(await found('绝缘子  锈蚀')).toEqual(['线路本体-绝缘子-瓷绝缘子 2'])
+  expect(await found('绝缘子')).toEqual(['线路本体-绝缘子-瓷绝缘子 4', '线路本体-绝缘子-复合绝缘子 2'])
+  expect(await found(`'/**/OR/**/1=1--`)).toEqual([])
+  expect(await found('  ')).toHaveLength(7)
+})
+
+test('a server that does not hand out its library at once is asked level by level; a cut leaves the old', async () => {
+  await library()
+  const whole = await findSymptoms([])
+  await qavdb.transaction([{ sql: 'DELETE FROM BASE_DANGER_TYPE_DESCRIBE' }])
+  answer('GET /danger/getDangerInfoBykeys', () => ({ t: [] }))
+  await library()
+  expect(await findSymptoms([])).toEqual(whole)
+
+  const level = client.answers['GET /danger/getFengXianShiBie']
+  answer('GET /danger/getFengXianShiBie', (...all) => (all[0].type === '5' ? new Reply(500) : level(...all)))
+  await expect(library()).rejects.toThrow()
+  answer('GET /danger/getFengXianShiBie', () => [])
+  await expect(library()).rejects.toThrow('服务器未返回风险库')
+  expect(await findSymptoms([])).toEqual(whole)
+})

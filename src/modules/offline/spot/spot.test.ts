@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { goto } from '@/core/screens'
+import { saveSpotRecord, spotFiles, spotRecords } from '@/domain/local/spotRecords'
+import type { WeekStrip } from '@/kit/dates/weekStrip'
+import { phone } from '@/plugins/phone'
+import {
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  tapSheet,
+} from '../../../../test/client'
+import { download } from '../../../../test/downloads'
+import { suiShouPai_offlineCtrl } from './suiShouPai_offline'
+import { type SpotParams, suiShouPaiForUpload_offlineCtrl } from './suiShouPaiForUpload_offline'
+
+beforeEach(async () => {
+  signIn('liwei')
+  await download.towers()
+  goto('suiShouPai_offline')
+  goto('suiShouPaiForUploadText_offline')
+  client.network = 'none'
+})
+afterEach(() => void vi.useRealTimers())
+async function capture(kind: SpotParams['kind']) {
+  const { ctrl, leave } = openScreen(() => suiShouPaiForUpload_offlineCtrl({ kind }))
+  await settled()
+  return { ...ctrl, leave }
+}
+
+test.each([
+  ['text', '请填写文本内容！'],
+  ['picture', '请先进行拍照！'],
+  ['voice', '请先录制语音！'],
+  ['video', '请先录制视频！'],
+] as const)('an empty %s record is refused', async (kind, text) => {
+  void (await capture(kind)).save()
+  await settled()
+  expect(question()).toMatchObject({ title: '随手拍', text })
+  expect(await spotRecords.count()).toBe(0)
+})
+
+test('voice notes are saved once, in their order, at the tower picked and the place of saving', async () => {
+  const { draft, chooseWh, save } = await capture('voice')
+  void chooseWh()
+  await tapSheet('220kV泉东线001号杆塔')
+  for (const ms of [2999, 15_000])
+    draft.voices.notes.push({ file: localFile(`cache/${ms}.wav`), preview: '', ms, seconds: 0, width: 0 })
+  client.fix = { ...client.fix, latitude: 36.661 }
+  await Promise.all([save(), save()])
+
+  expect(await spotRecords.all()).toMatchObject([
+    { pat_org: 'o-1', pat_tower_id: 'l-qd-001', latitude_gps: '36.661', pat_addr: '', audit_state: '1' },
+  ])
+  expect(await spotFiles.all()).toMatchObject([
+    { file_name: '2999.wav', file_type: '2', play_time: 2999, order_num: 1 },
+    { file_name: '15000.wav', play_time: 15_000, order_num: 2 },
+  ])
+  expect(shownScreen()?.name).toBe('suiShouPai_offline')
+})
+
+test('a clip waits out a missing position and a restart, and keeps its cover and its place', async () => {
+  const clip = { fullPath: localFile('a.mp4'), picPath: localFile('a.jpg') }
+  client.script['Camera recordVideo'] = clip
+  const first = await capture('video')
+  await first.draft.photos.add()
+  vi.spyOn(phone, 'fix').mockRejectedValueOnce(new Error('定位失败'))
+  await expect(first.save()).rejects.toThrow()
+  if (question()) await tapQuestion('确定')
+  expect(await spotRecords.count()).toBe(0)
+  first.leave()
+
+  client.fix = { ...client.fix, latitude: 37 }
+  await (await capture('video')).save()
+  const [record] = await spotRecords.all()
+  expect([record.latitude_gps, record.pat_tower_name, record.pat_tower_id]).toEqual(['36.66', '', undefined])
+  expect(await spotFiles.all()).toMatchObject([{ file_type: '3', file_path: clip.fullPath, pic_path: clip.picPath }])
+  expect(client.files.size).toBe(2)
+})
+
+test("the list shows the user's own records of one day, newest first", async () => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2024, 2, 1, 9) })
+  const keep = (id: string, pat_time: string) => saveSpotRecord({ id, pat_time }, [])
+  await keep('early', '2024-03-01 00:00:00')
+  await keep('late', '2024-03-01 23:59:59')
+  await keep('before', '2024-02-23 12:00:00')
+  signIn('wangfang')
+  await keep('hers', '2024-03-01 08:00:00')
+  signIn('liwei')
+
+  const screen = openScreen(suiShouPai_offlineCtrl).ctrl
+  const listed = () => settled().then(() => screen.rows.map(row => row.id))
+  expect(await listed()).toEqual(['late', 'early'])
+  ;(screen.period as WeekStrip).TurnRight()
+  expect(await listed()).toEqual(['before'])
+})

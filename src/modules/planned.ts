@@ -8,7 +8,22 @@ const takes = <Params extends object = { item?: never }>() => undefined as unkno
 
 export const planned = {
   // offline mode
-  offlineIndex: takes(),
+  qianDaoTaskList_offline: takes(),
+  riChangXunShi_offline: takes<{ item?: string }>(),
+  rgDayTask_offline: takes(),
+  faultPatrolList_offline: takes(),
+  defectsUpgradesReport_offline: takes(),
+  uavTour_offline: takes<{ item?: string }>(),
+  rgMyXunshiRecord_offline: takes(),
+  faultPatrolRecord_offline: takes(),
+  xunshiList_offline: takes(),
+  lishijilu_offline: takes(),
+  defectsList_offline2: takes(),
+  offLine: takes(),
+  offLineData: takes(),
+  xunshiPlan_offline: takes<{ item?: string }>(),
+  offJgbData: takes(),
+  jsjdPlan_offline: takes(),
 
   // to-dos and tasks
   backLog: takes(),

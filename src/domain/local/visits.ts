@@ -1,6 +1,6 @@
 import { account, context } from '@/core/context'
 import { qavdb, type Statement } from '@/core/database'
-import { getNowFormatDate } from '@/core/dates'
+import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { utils } from '@/core/position'
 import { type RowOf, table } from '@/core/tables'
 import { dayTasks, planTowers } from './plans'
@@ -98,6 +98,16 @@ export const fileTypes = { photo: '1', clip: '8', towerCheck: '99' } as const
 export const myVisits = () => ({ account: account() })
 /** Those of them that are finished and that the server does not have. */
 export const unsentVisits = () => ({ ...myVisits(), opstatus: '2', remark: null })
+
+/** How many of the user's task towers of today have no visit yet, or one that is still open. */
+export const openTaskCount = () =>
+  qavdb.count(
+    `SELECT count(1) FROM ${dayTasks.name} task
+     LEFT JOIN ${visits.name} visit ON visit.day_task_id = task.id AND visit.account = ?
+     WHERE coalesce(task.plan_type, '') = '' AND instr(task.optime, ?) > 0 AND task.user_id = ?
+       AND (visit.opid IS NULL OR visit.opstatus = '1')`,
+    [account(), getNowDate(), context.user.id],
+  )
 
 /** What every visit begins with. */
 export function newVisit() {

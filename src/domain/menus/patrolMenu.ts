@@ -12,7 +12,7 @@ declare module '@/core/context' {
  * The patrol model says for periodic and for supervision patrols whether towers are dispatched as tasks or simply
  * found near the user: 1 both without tasks, 2 supervision by task, 3 periodic by task, 4 both by task.
  */
-function patrolModel() {
+export function patrolModel() {
   const model = String(setting('XUNSHI_MODEL_ALL'))
   if (!/^[1-4]$/.test(model)) return
   return { zhouqiByTask: model === '3' || model === '4', jianchaByTask: model === '2' || model === '4' }

@@ -1,0 +1,101 @@
+import { isProvincial } from '@/core/context'
+import { storedRoles } from '@/core/helpers'
+import { hasState, type ParamsOf, type StateName } from '@/core/screens'
+import { patrolModel } from '@/domain/menus/patrolMenu'
+
+/** The kinds of work that the menu is made for: patrols on foot, by drone, the acceptance of new lines. */
+type Work = 'foot' | 'drone' | 'acceptance' | 'province'
+
+/** The menus there are, each with the work it serves. A user sees one of them. */
+const groups = {
+  allMenu: ['foot', 'drone', 'acceptance'],
+  renxun: ['foot'],
+  jixun: ['drone'],
+  xlys: ['acceptance'],
+  rxAndXlys: ['foot', 'acceptance'],
+  rxAndJx: ['foot', 'drone'],
+  jxAndXlys: ['drone', 'acceptance'],
+  provinceUavPatrol: ['province'],
+} satisfies Record<string, Work[]>
+export type Group = keyof typeof groups
+
+const roles: Record<string, Work> = {
+  rxmenu_offline_app: 'foot',
+  jxmenu_offline_app: 'drone',
+  xlysmenu_offline_app: 'acceptance',
+}
+/** Who holds none of the three roles has the full menu, like who holds them all. */
+export function menuGroup(): Group {
+  if (isProvincial()) return 'provinceUavPatrol'
+  const held = new Set(storedRoles().flatMap(role => roles[role.enname] ?? []))
+  const fits = (group: Group) => groups[group].length === held.size && groups[group].every(work => held.has(work))
+  return (Object.keys(groups) as Group[]).find(fits) ?? 'allMenu'
+}
+
+export interface Entry {
+  name: string
+  icon: string
+  works: Work[]
+  state: string
+  params?: object
+}
+const entry = <Name extends StateName>(
+  name: string,
+  icon: string,
+  works: Work[],
+  state: Name,
+  params?: ParamsOf<Name> & object,
+): Entry => ({ name, icon, works, state, params })
+
+const city: Work[] = ['foot', 'drone', 'acceptance']
+/** The pages of the full menu; the smaller menus show them one below the other. */
+const sections = [
+  {
+    title: '巡视',
+    icon: 'guide-o',
+    entries: [
+      entry('任务巡视', 'todo-list-o', ['foot'], 'qianDaoTaskList_offline'),
+      entry('周期巡视', 'clock-o', ['foot'], 'riChangXunShi_offline'),
+      entry('人工巡视', 'calendar-o', ['foot'], 'rgDayTask_offline'),
+      entry('故障巡视', 'fire-o', ['foot'], 'faultPatrolList_offline'),
+      entry('随手拍', 'photograph', city, 'riChangXunShi_offline', { item: 'zx' }),
+      entry('风险上报', 'warning-o', city, 'rgDangerReport_offline'),
+      entry('分类上报', 'cluster-o', ['foot'], 'defectsUpgradesReport_offline'),
+      entry('专业机巡', 'guide-o', ['drone'], 'uavTour_offline', { item: '1' }),
+      entry('专项机巡', 'aim', ['drone'], 'uavTour_offline', { item: '2' }),
+    ],
+  },
+  {
+    title: '记录',
+    icon: 'records-o',
+    entries: [
+      entry('巡视上传', 'upgrade', ['foot'], 'rgMyXunshiRecord_offline'),
+      entry('故障上传', 'upgrade', ['foot'], 'faultPatrolRecord_offline'),
+      entry('巡视记录', 'records-o', city, 'xunshiList_offline'),
+      entry('历史记录', 'underway-o', ['foot'], 'lishijilu_offline'),
+      entry('随手拍记录', 'photo-o', city, 'suiShouPai_offline'),
+      entry('风险记录', 'orders-o', city, 'defectsList_offline'),
+      entry('其他风险记录', 'description-o', ['foot'], 'defectsList_offline2'),
+    ],
+  },
+  {
+    title: '数据',
+    icon: 'exchange',
+    entries: [
+      entry('数据中心', 'exchange', [...city, 'province'], 'offLine'),
+      entry('杆塔下载', 'down', city, 'offLineData'),
+      entry('人巡计划下载', 'down', ['foot'], 'xunshiPlan_offline', { item: '1' }),
+      entry('机巡计划下载', 'down', ['drone', 'province'], 'xunshiPlan_offline', { item: '2' }),
+      entry('间隔棒下载', 'down', ['acceptance'], 'offJgbData'),
+      entry('监督计划下载', 'down', ['acceptance'], 'jsjdPlan_offline'),
+    ],
+  },
+]
+
+export function menuOf(group: Group) {
+  const works: Work[] = groups[group]
+  // where periodic patrols are dispatched as tasks, nobody looks for their towers near himself
+  const dispatched = (one: Entry) => one.state === 'riChangXunShi_offline' && !one.params && patrolModel()?.zhouqiByTask
+  const shown = (one: Entry) => one.works.some(work => works.includes(work)) && hasState(one.state) && !dispatched(one)
+  return sections.map(section => ({ ...section, entries: section.entries.filter(shown) }))
+}

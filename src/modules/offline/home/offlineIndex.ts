@@ -1,0 +1,79 @@
+import { computed, ref } from 'vue'
+import { context } from '@/core/context'
+import { confirm, loading, showToastTop } from '@/core/feedback'
+import { isOffLine, quitOffLine } from '@/core/offlineMode'
+import { back, beforeLeaving, gotoNamed, onShown, stack } from '@/core/screens'
+import { openTaskCount } from '@/domain/local/visits'
+import { phone } from '@/plugins/phone'
+import { offlineHomeOpened } from '@/plugins/shell'
+import { type Entry, type Group, menuGroup, menuOf } from './menu'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The page of the full offline menu that is shown. */
+    myActiveSlide_offline?: number
+    /** Within how many metres a day plan's towers are listed; 0 lists all. */
+    rgshTowerDistance?: number
+  }
+}
+
+const hasSignal = () => !['none', '2g'].includes(phone.networkType())
+
+/** The home of work without signal. */
+export function offlineIndexCtrl() {
+  const group = ref<Group>('allMenu')
+  const menu = ref<ReturnType<typeof menuOf>>([])
+  /** Today's task towers that still wait. */
+  const count = ref(0)
+  const paged = computed(() => group.value === 'allMenu')
+
+  async function opened() {
+    context.myActiveSlide_offline ??= 0
+    context.rgshTowerDistance = 3000
+    group.value = menuGroup()
+    menu.value = menuOf(group.value)
+    void offlineHomeOpened().catch(() => {})
+    count.value = 0
+    count.value = await openTaskCount()
+  }
+  void opened()
+  onShown(opened)
+
+  const showPage = (page: number) => void (context.myActiveSlide_offline = page)
+  /** 1 turns a page on, anything else one back. */
+  function turn(flag: number) {
+    if (!paged.value) return showPage(flag)
+    const next = context.myActiveSlide_offline! + (flag === 1 ? 1 : -1)
+    showPage(Math.max(0, Math.min(next, menu.value.length - 1)))
+  }
+
+  async function offerToQuit() {
+    context.confirmPopup?.close()
+    const question = new AbortController()
+    context.confirmPopup = { close: () => question.abort() }
+    if (await confirm('离线模式', '网络已经恢复，是否退出离线模式', { ok: '退出', signal: question.signal }))
+      await loading(quitOffLine)
+  }
+  function exit() {
+    if (hasSignal()) return offerToQuit()
+    // after a restart nothing lies below
+    if (stack.length < 2) return showToastTop('网络尚未恢复，暂时不能退出离线模式')
+    back()
+  }
+  // the arrow and the back key are exits too: else the online screens would be worked with the mode still on
+  beforeLeaving(() => !(isOffLine() && hasSignal()) || offerToQuit().then(() => false))
+
+  return {
+    group,
+    menu,
+    paged,
+    count,
+    sections: computed(() =>
+      paged.value ? [menu.value[context.myActiveSlide_offline ?? 0]] : menu.value.filter(one => one.entries.length),
+    ),
+    open: ({ state, params }: Entry) => gotoNamed(state, { ...params }),
+    showPage,
+    turn,
+    exit,
+  }
+}

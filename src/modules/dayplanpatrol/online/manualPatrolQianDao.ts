@@ -1,0 +1,96 @@
+import { once, showToastTop } from '@/core/feedback'
+import { http } from '@/core/http'
+import { getPosition } from '@/core/position'
+import { goto, onShown } from '@/core/screens'
+import { confirmTowerCheck } from '@/domain/towerCheck/towerCheck'
+import { configuredStay, isCorridorPlan, isTowerBodyPlan } from '@/domain/visit/minimumStay'
+import { towerPage, towerVisit, unitsUnknown, type VisitRules } from '@/domain/visit/towerVisit'
+import { chooseUnits } from '@/domain/visit/unitList'
+import { onServer } from '@/kit/record/storedFiles'
+import { watch } from 'vue'
+import { gotoDefectsReport } from './problems'
+import { type DayPlan, type PlanTower, towersDone, towersPage } from './requests'
+import { visitClips } from './visitClips'
+
+export interface ManualPatrolQianDaoParams {
+  qianDaoTowerParams: PlanTower
+  whDayTaskItem: DayPlan
+}
+
+/** How the visit of a plan's tower differs from any other. */
+function rulesOf(tower: PlanTower, plan: DayPlan): VisitRules {
+  const everyUnit = isTowerBodyPlan(plan.planType)
+  return {
+    ...towerPage,
+    sends: {
+      distance: { planTourType: isCorridorPlan(plan.planType) ? 3 : undefined },
+      checkIn: { opType: tower.myOpFlag ?? 0, dayTaskId: plan.id },
+      checkOut: { opType: tower.myOpFlag, dayTaskId: plan.id },
+    },
+    lockedByRefusal: false,
+
+    units(catalogue, choice) {
+      // the unit for feedback on problems would demand a photo of a problem at every sound tower
+      const parts = catalogue.filter(unit => String(unit.value) !== '-1')
+      return chooseUnits(parts, choice).map(unit => ({ ...unit, required: everyUnit ? '1' : '0' }))
+    },
+    marks: false,
+    qualityChoice: false,
+    namesUnit: true,
+    deletesUnread: true,
+    lostInRun: '网络不稳定，请重新拍照!',
+
+    stay: () => configuredStay(plan.planType),
+    notYet({ unitsKnown, lacking }) {
+      if (everyUnit && !unitsKnown) return [unitsUnknown]
+      return lacking ? [{ title: '温馨提示', text: '您还有部件未进行拍照！' }] : []
+    },
+    checkOutPhoto: true,
+    // the lists below show the same plan
+    checkedOut: () => (plan.cTowerNums = towersDone(plan) + 1),
+  }
+}
+
+/** The page on which a lineman works one tower of a day plan. */
+export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: plan }: ManualPatrolQianDaoParams) {
+  const visit = towerVisit(qianDaoTowerParams, rulesOf(qianDaoTowerParams, plan))
+  const { state } = visit
+  const tower = state.item as PlanTower
+
+  const clips = visitClips(tower)
+  watch(
+    () => state.clips,
+    stored =>
+      clips.list.showStored(
+        stored.map(file => ({ id: file.fileid, preview: onServer(file.filepath), poster: onServer(file.fenmianPath) })),
+      ),
+  )
+
+  // the tower's problems come with the plan's list alone, in which the one he stands at is among the first
+  let reporting = false
+  onShown(async () => {
+    if (!reporting) return
+    reporting = false
+    const opstatus = visit.finished() ? '2' : '1'
+    const page = await towersPage(1, { plan, opstatus, near: await getPosition(true), pageNum: 10 })
+    const fresh = 'rows' in page && page.rows.find(one => one.id === tower.id)
+    if (fresh) tower.dangers = fresh.dangers
+  })
+
+  return {
+    ...visit,
+    tower,
+    clips,
+    xiugaiRemark: once(async () => {
+      await http({ method: 'post', url: '/xunshi/xiugaiRemark', params: { opid: tower.opId, remark: state.remark } })
+      showToastTop('修改巡视备注信息成功！')
+    }),
+    gotoDefectsReport() {
+      reporting = true
+      return gotoDefectsReport(tower)
+    },
+    async jiaoyanTower() {
+      if (await confirmTowerCheck()) goto('jiaoyanTower', { item: tower })
+    },
+  }
+}

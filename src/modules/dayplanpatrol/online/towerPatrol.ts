@@ -1,0 +1,72 @@
+import { context } from '@/core/context'
+import { getPosition, type Position } from '@/core/position'
+import { goto, onShown } from '@/core/screens'
+import { daohang } from '@/domain/towers/patrolEntry'
+import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { gotoDefectsReport } from './problems'
+import { type DayPlan, nameOf, type PlanTower, towersDone, towersLeft, towersPage } from './requests'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of a plan's towers: "1" to patrol, "2" patrolled. */
+    towerPatrolType?: '1' | '2'
+  }
+}
+
+export interface TowerPatrolParams {
+  item: DayPlan
+}
+
+function standing({ opId, opstatus }: PlanTower, tab: string): RowLook {
+  if (tab === '2' || String(opstatus) === '2') return { right: '已完成', tone: 'good' }
+  return opId ? { right: '巡视中', tone: 'good' } : { right: '未巡视', tone: 'warn' }
+}
+
+/** The towers of one day plan, as the server lists them for where the user stands. */
+export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
+  context.towerPatrolType ??= '1'
+  let opening = true
+  onShown(() => (opening = true))
+  /** Further pages go on as the first one began, or they would not join. */
+  let first: { pageNum: number; near: Promise<Position> }
+
+  function gotoQianDao(tower: PlanTower) {
+    const qianDaoTowerParams = Object.assign(tower, { richang_type: 1, notQueryDanger: true, jianchaxunshi: '0' })
+    goto('manualPatrolQianDao', { qianDaoTowerParams, whDayTaskItem: plan })
+  }
+
+  return listScreen<PlanTower>({
+    title: nameOf(plan),
+    empty: '暂无杆塔',
+    tabs: {
+      items: [
+        { code: '1', label: '待巡视' },
+        { code: '2', label: '已巡视' },
+      ],
+      kept: 'towerPatrolType',
+      counts: () => ({ 1: towersLeft(plan), 2: towersDone(plan) }),
+      showsZero: true,
+    },
+    async pages({ pageNo, tab }) {
+      if (pageNo === 1) first = { pageNum: opening ? 10 : 6, near: getPosition() }
+      opening = false
+      const { pageNum, near } = first
+      return towersPage(pageNo, { plan, opstatus: tab, pageNum, near: await near })
+    },
+    key: tower => tower.id,
+    renewsOnReturn: true,
+    row: (tower, tab) => ({
+      title: tower.towerName,
+      ...standing(tower, tab),
+      lines: [[tower.distance && `距离${tower.distance}`, `地形：${tower.towerLandformStr || '未知'}`].filter(Boolean).join('　')],
+    }),
+    open: gotoQianDao,
+    actions: (tower, tab) => [
+      { label: '导航', run: () => daohang(tower) },
+      { label: '记录', run: () => goto('defectsNewList', { item: tower }) },
+      { label: '上报', run: () => gotoDefectsReport(tower) },
+      { label: tab === '2' ? '查看' : '巡视', look: 'main', run: () => gotoQianDao(tower) },
+    ],
+  })
+}

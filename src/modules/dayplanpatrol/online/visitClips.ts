@@ -1,0 +1,45 @@
+import { context } from '@/core/context'
+import { alert, busy, once, toast } from '@/core/feedback'
+import { playVoice } from '@/core/helpers'
+import { entryOf } from '@/core/outbox'
+import { towerRecordRequest } from '@/domain/visit/assumed'
+import { filmClip } from '@/domain/visit/clip'
+import { toRecord } from '@/kit/photos/destinations'
+import { photoList } from '@/kit/photos/photoList'
+
+/** The clips of a visit, each followed by its cover. */
+export function visitClips(item: { opId?: string }) {
+  /** They wait under a name of their own, so that they are not taken for photos of a unit. */
+  const owner = () => `${item.opId}-clips`
+  const whose = () => ({ userid: context.user.id, opid: item.opId })
+  const list = photoList({
+    name: '视频',
+    to: toRecord({
+      owner,
+      when: 'later',
+      url: '/xunshi/videoUpload',
+      accepted: 'status0',
+      fields: () => ({ ...whose(), type: '1' }),
+      listed: () => towerRecordRequest(item.opId),
+      next: ({ cover }) =>
+        cover ? { file: cover, url: '/image/upload', fields: { type: 'xsspfm', ...whose() }, idAs: 'videoId' } : undefined,
+    }),
+  })
+
+  const video = once(async () => {
+    if (!item.opId) return alert('巡视', '请先签到再进行操作')
+    // the phone's camera answers as one that failed when it is closed
+    const filmed = await filmClip().catch(() => undefined)
+    if (!filmed) return
+    const clip = await list.put(filmed.fullPath, { cover: filmed.picPath })
+    // with a poor signal the clip can wait; the user need not
+    const stop = new AbortController()
+    const send = () => list.send({ signal: stop.signal })
+    await busy('上传视频中,请稍候...', 600_000, send, () => stop.abort())
+    if (stop.signal.aborted) return
+    if (!clip.sent) return toast('网络不稳定，请重新录像!', 'bottom')
+    void playVoice('视频上传成功！')
+    if (clip.cover && entryOf(clip.cover)) await alert('上传图片', '网络不稳定，请重新上传!')
+  })
+  return { list, owner, video }
+}

@@ -19,6 +19,9 @@ export interface Visit {
   photos: { id: string; typeId: string; filepath: string; isdanger: number; contentId?: string }[]
   remark?: string
   outtime?: string
+  /** The day plan that it was made for. */
+  dayTaskId?: string
+  clips?: { fileid: string; filepath: string; fenmianPath?: string }[]
 }
 export const visits = part(() => [] as Visit[])
 /** How near one has to be, and how long one has to stay. */
@@ -134,7 +137,8 @@ export const answers: Answers = {
     if (!visit) return {}
     const checkIn = visit.filepath ? [{ fileid: `${id}-in`, filetype: '0', filepath: visit.filepath }] : []
     const photos = visit.photos.map(({ id: fileid, filepath }) => ({ fileid, filetype: '1', filepath }))
-    return { ttop: { inXxdz: visit.addr, intime: visit.intime, fileList: [...checkIn, ...photos] } }
+    const clips = (visit.clips ?? []).map(clip => ({ ...clip, filetype: '2' }))
+    return { ttop: { inXxdz: visit.addr, intime: visit.intime, fileList: [...checkIn, ...photos, ...clips] } }
   },
   'GET /xunshi/checkDistanceFromTower': ({ objId, latitude, lontitude }, world) => {
     const metres = world.metresTo(objId, latitude, lontitude)
@@ -150,6 +154,7 @@ export const answers: Answers = {
       intime: now(),
       startedAt: Date.now(),
       addr: params.addr,
+      dayTaskId: params.dayTaskId || undefined,
       filepath: call.files.length ? keep(world, call) : undefined,
       photos: [],
     }

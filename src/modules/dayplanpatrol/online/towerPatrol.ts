@@ -59,7 +59,11 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
     row: (tower, tab) => ({
       title: tower.towerName,
       ...standing(tower, tab),
-      lines: [[tower.distance && `距离${tower.distance}`, `地形：${tower.towerLandformStr || '未知'}`].filter(Boolean).join('　')],
+      lines: [
+        [tower.distance && `距离${tower.distance}`, `地形：${tower.towerLandformStr || '未知'}`]
+          .filter(Boolean)
+          .join('　'),
+      ],
     }),
     open: gotoQianDao,
     actions: (tower, tab) => [

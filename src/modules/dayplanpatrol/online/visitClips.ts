@@ -22,7 +22,9 @@ export function visitClips(item: { opId?: string }) {
       fields: () => ({ ...whose(), type: '1' }),
       listed: () => towerRecordRequest(item.opId),
       next: ({ cover }) =>
-        cover ? { file: cover, url: '/image/upload', fields: { type: 'xsspfm', ...whose() }, idAs: 'videoId' } : undefined,
+        cover
+          ? { file: cover, url: '/image/upload', fields: { type: 'xsspfm', ...whose() }, idAs: 'videoId' }
+          : undefined,
     }),
   })
 

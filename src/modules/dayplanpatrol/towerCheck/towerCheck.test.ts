@@ -1,0 +1,107 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { qavdb } from '@/core/database'
+import { goto } from '@/core/screens'
+import { planTowers } from '@/domain/local/plans'
+import { checkIn, visitFiles } from '@/domain/local/visits'
+import { answers } from '../../../../demo'
+import {
+  answer,
+  asked,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  toasts,
+} from '../../../../test/client'
+import { jiaoyanTowerCtrl } from './jiaoyanTower'
+import { rgJiaoyanTowerOfflineCtrl } from './rgJiaoyanTower_offline'
+
+const photoUrl = 'POST /image/uploadImageForNewURL'
+let shots = 0
+beforeEach(() => {
+  signIn('liwei')
+  shots = 0
+  client.script.takePhoto = () => localFile(`tower-${++shots}.jpg`)
+  client.fix = { latitude: 36.661, longitude: 117.05, altitude: 80 }
+})
+function online() {
+  const params = { item: { towerId: 'l-qd-001' } }
+  goto('manualPatrolList')
+  goto('jiaoyanTower', params)
+  return openScreen(() => jiaoyanTowerCtrl(params))
+}
+
+test('a check needs a position first, then a photo; one that is left takes its photo along', async () => {
+  const { ctrl, leave } = online()
+  await ctrl.submitTower()
+  expect(question()!.text).toBe('请先获取位置！')
+  await ctrl.getDingWei()
+  await ctrl.submitTower()
+  expect(question()!.text).toBe('请拍摄杆塔照片！')
+  await ctrl.photos.take()
+  leave()
+  await settled()
+  expect([asked(photoUrl), client.files.size]).toEqual([undefined, 0])
+})
+
+test('with signal it goes up at once; one that got lost can be sent again with the same photo', async () => {
+  const { ctrl } = online()
+  await ctrl.getDingWei()
+  await ctrl.photos.take()
+  answer(photoUrl, silence)
+  await ctrl.submitTower()
+  expect([question()!.text, shownScreen()!.name]).toEqual(['网络不稳定，请重新上传!', 'jiaoyanTower'])
+  answer(photoUrl, answers.main[photoUrl])
+  await ctrl.submitTower()
+  expect(asked(photoUrl)).toMatchObject({
+    id: 'l-qd-001',
+    updateById: 'u-liwei',
+    towerDistance: '111',
+    jdgps: '117.05',
+    wdgps: '36.661',
+    longitudeBaidu: expect.stringMatching(/^117\.06/),
+    type: 'gtjy',
+    fileName: 'tower-1.jpg',
+  })
+  expect([toasts().at(-1), shownScreen()!.name, client.files.size]).toEqual(['杆塔校验成功', 'manualPatrolList', 0])
+})
+
+test('a new position does not keep the distance of the one before', async () => {
+  const { ctrl } = online()
+  await ctrl.getDingWei()
+  answer('GET /bas/getDistance', silence)
+  await ctrl.getDingWei().catch(() => {})
+  expect(ctrl.state.distance).toBe('')
+})
+
+test('without signal the last photo waits for the check-in, and that of an earlier visit stays its own', async () => {
+  const item = { id: 'row-1', tower_id: 't1', dayTaskId: 'p1' }
+  const row = (day_task_id: string) => ({ id: day_task_id, day_task_id, tower_id: 't1', user_id: 'u-liwei' })
+  await qavdb.transaction([planTowers.insert([row('p1'), row('p2')])])
+  const told = vi.fn()
+  async function check() {
+    const { ctrl, leave } = openScreen(() => rgJiaoyanTowerOfflineCtrl({ item, answer: told }))
+    await ctrl.getDingWei()
+    await ctrl.photos.take()
+    await ctrl.submitTower()
+    leave()
+  }
+  await check()
+  await check()
+  const place = { longitude_gps: '117.05', latitude_gps: '36.661' }
+  expect(told).toHaveBeenLastCalledWith({ ...item, ...place, opstatus: '3' })
+  expect(await planTowers.all()).toEqual([{ ...row('p1'), ...place, status: '3' }, row('p2')])
+
+  const { opid } = await checkIn({ opobjid: 't1', in_sheng: '1' }, { latitude: 1, lontitude: 1 })
+  await check()
+  const rows = await visitFiles.all()
+  expect(rows.map(one => [one.filepath!.slice(-11), one.opid, client.files.has(one.filepath!)])).toEqual([
+    ['tower-2.jpg', opid, true],
+    ['tower-3.jpg', undefined, true],
+  ])
+  expect(rows[1]).toMatchObject({ type: '99', buiid: 't1', itemid: 'row-1', filedesc: '杆号牌' })
+})

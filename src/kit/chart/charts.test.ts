@@ -1,0 +1,36 @@
+import { expect, test } from 'vitest'
+import { axisChart, type Drawing, pieChart } from './charts'
+
+/** All that a drawing would write: its figures, and what its formatters make of them. */
+function written({ option }: Drawing, names: string[]) {
+  return JSON.stringify(option, (key, value) => {
+    if (Number.isNaN(value)) return 'NaN'
+    if (key !== 'formatter' || typeof value !== 'function') return value
+    return names.map((name, dataIndex) => value(name, dataIndex))
+  })
+}
+
+test('figures come as texts, are missing or are rubbish: none is drawn as NaN', () => {
+  const names = ['一班', '二班', '三班']
+  const drawing = axisChart({
+    names,
+    series: [
+      { name: '完成', data: ['85.50%', null, 'x'] },
+      { name: '完成率', data: [0], rate: true },
+    ],
+  })
+  expect(drawing.option.series).toMatchObject([{ data: [85.5, null, null] }, { data: [0, null, null] }])
+  expect(written(drawing, names)).toContain(JSON.stringify(['一班\n0%', '二班', '三班']))
+})
+
+test('forty long names each have a row that holds them', () => {
+  const names = Array.from({ length: 40 }, (_, at) => `岱东省电力公司输电运维第${at}班组`)
+  expect(axisChart({ names, series: [{ name: '到达率', data: [] }] }).height).toBeGreaterThan(40 * 3 * 17)
+})
+
+test('no rows and a total of 0 are said, not drawn as equal shares', () => {
+  const slices = [{ name: '完成', value: '0' }]
+  expect(axisChart({ names: undefined, series: [] }).empty).toBe(true)
+  expect(pieChart({ name: '任务', slices }).empty).toBe(true)
+  expect(written(pieChart({ name: '任务', slices, middle: '0%' }), ['完成'])).not.toContain('NaN')
+})

@@ -1,0 +1,222 @@
+import type { EChartsCoreOption } from 'echarts/core'
+
+/** What `Chart.vue` takes: `<Chart v-bind="drawing" />`. */
+export interface Drawing {
+  option: EChartsCoreOption
+  height: number
+  /** There is nothing to draw, and that is said in its place. */
+  empty?: boolean
+  tools?: boolean
+}
+
+/** A figure of a server, as a number or as a text that begins with one; nothing where there is none. */
+export function figure(value: unknown) {
+  const number = parseFloat(String(value))
+  return Number.isFinite(number) ? number : undefined
+}
+
+interface Heading {
+  title?: string
+  subtitle?: string
+}
+const headingHeight = ({ title, subtitle }: Heading) => (title ? 28 : 0) + (subtitle ? 24 : 0)
+const heading = ({ title, subtitle }: Heading) => ({
+  text: title,
+  subtext: subtitle,
+  left: 0,
+  top: 0,
+  itemGap: 6,
+  textStyle: { fontSize: 17 },
+  subtextStyle: { fontSize: 14, color: '#51606e' },
+})
+// names from the server stay text
+const tooltip = { confine: true, renderMode: 'richText' }
+/** The legend's lines on a narrow phone. */
+const legendHeight = (names: string[]) =>
+  26 * Math.ceil(names.reduce((width, name) => width + 44 + 14 * name.length, 0) / 300)
+
+export interface Series {
+  name: string
+  /** One figure for each name. */
+  data: readonly unknown[] | undefined
+  color?: string
+  /** Drawn as a line, or as a line over a filled area; else as bars. */
+  shape?: 'line' | 'area'
+  /** Percentages beside counts: they have an axis of their own, and stand under the names. */
+  rate?: boolean
+  /** Marks its average, under this name. */
+  average?: string
+}
+export interface AxisChart extends Heading {
+  names: readonly string[] | undefined
+  series: Series[]
+  /** The bars of one name lie end to end. */
+  stacked?: boolean
+  /** The names are points in time and run along the bottom. Others stand one below the other, where any length fits. */
+  time?: boolean
+  unit?: string
+  /** Offers the data as text, a switch between lines and bars, a reset, and saving as a picture. */
+  tools?: boolean
+}
+
+const percent = { max: ({ max }: { max: number }) => Math.max(100, Math.ceil(max) || 0), splitNumber: 2 }
+/** So many characters of a name stand in one line. */
+const nameWidth = 7
+const wrapped = (name: string) => name.match(new RegExp(`.{1,${nameWidth}}`, 'gu')) ?? ['']
+
+/** Bars or lines over names. It grows with their number, and every figure can be read without a tap. */
+export function axisChart(chart: AxisChart): Drawing {
+  const { stacked, time, unit = '', tools } = chart
+  const names = (Array.isArray(chart.names) ? chart.names : []).map(name => String(name ?? ''))
+  const series = chart.series.map(one => ({ ...one, data: names.map((_, at) => figure(one.data?.[at])) }))
+  const bars = series.filter(one => !one.shape && !one.rate)
+  const rates = series.filter(one => one.rate)
+  const written = (value?: number) => (value === undefined ? '' : `${value}${unit}`)
+
+  const nameLines = (at: number) => [
+    ...wrapped(names[at]),
+    ...rates.flatMap(({ data }) => (data[at] === undefined ? [] : `${data[at]}%`)),
+  ]
+  function labelOf(one: (typeof series)[number]) {
+    if (one.rate && !time) return { show: false }
+    // the figures of a stack stand together at its end: a short piece has no room for its own
+    const together = stacked && bars.includes(one)
+    const text = (at: number) => (together ? bars : [one]).map(({ data }) => written(data[at])).join(' / ')
+    return {
+      show: !together || one === bars.at(-1),
+      position: time ? 'top' : 'right',
+      formatter: ({ dataIndex }: { dataIndex: number }) => text(dataIndex),
+    }
+  }
+  const nameAxis = {
+    type: 'category',
+    data: names,
+    inverse: !time,
+    triggerEvent: true,
+    axisTick: { show: false },
+    axisLabel: time
+      ? { fontSize: 13 }
+      : { interval: 0, fontSize: 14, lineHeight: 17, formatter: (_: string, at: number) => nameLines(at).join('\n') },
+  }
+  const valueAxes = [
+    { type: 'value', splitNumber: 3, minInterval: 1, ...(unit === '%' && percent), axisLabel: { hideOverlap: true } },
+    ...rates
+      .slice(0, 1)
+      .map(() => ({
+        type: 'value',
+        ...percent,
+        splitLine: { show: false },
+        axisLabel: { formatter: '{value}%', hideOverlap: true },
+      })),
+  ]
+  const lines = names.reduce((most, _, at) => Math.max(most, nameLines(at).length), 1)
+  const rowHeight = Math.max(44, 17 * lines + 10, (stacked ? 1 : bars.length) * 20 + 16)
+  const top = headingHeight(chart) + (tools ? 44 : 0)
+  const plotTop = top + legendHeight(series.map(one => one.name)) + 22
+  return {
+    tools,
+    empty: !names.length,
+    height: plotTop + (time ? 220 : names.length * rowHeight + (rates.length ? 56 : 32)),
+    option: {
+      animation: false,
+      title: heading(chart),
+      legend: { top, left: 0, textStyle: { fontSize: 14 } },
+      tooltip: { ...tooltip, trigger: 'axis' },
+      grid: {
+        left: 4,
+        right: time ? 24 : stacked ? 36 * bars.length + 16 * unit.length : 52,
+        top: plotTop,
+        bottom: 4,
+        containLabel: true,
+      },
+      xAxis: time ? nameAxis : valueAxes,
+      yAxis: time ? valueAxes : nameAxis,
+      toolbox: tools && { top: headingHeight(chart) + 4 },
+      series: series.map(one => ({
+        name: one.name,
+        type: bars.includes(one) ? 'bar' : 'line',
+        // the end of a stack carries its figures, and so must be there
+        data: one.data.map(value => value ?? (stacked && bars.includes(one) ? 0 : null)),
+        color: one.color,
+        stack: stacked && bars.includes(one) ? 'all' : undefined,
+        barMaxWidth: 20,
+        barGap: '10%',
+        areaStyle: one.shape === 'area' ? { opacity: 0.4 } : undefined,
+        [time ? 'yAxisIndex' : 'xAxisIndex']: one.rate ? 1 : 0,
+        label: { fontSize: 14, color: '#14202b', textBorderColor: '#fff', textBorderWidth: 3, ...labelOf(one) },
+        labelLayout: { hideOverlap: time },
+        markLine: one.average && {
+          symbol: 'none',
+          label: { position: 'start', formatter: `{b} {c}${unit}` },
+          data: [{ type: 'average', name: one.average }],
+        },
+      })),
+    },
+  }
+}
+
+export interface Slice {
+  name: string
+  value: unknown
+  color?: string
+}
+export interface PieChart extends Heading {
+  /** What the figures count. */
+  name: string
+  slices: readonly Slice[] | undefined
+  /** With a text in its middle it is a ring. */
+  middle?: string
+  unit?: string
+}
+
+/** Shares of a whole. Names and figures stand in the legend below, where they cannot lie over one another. */
+export function pieChart(chart: PieChart): Drawing {
+  const { name, middle, unit = '' } = chart
+  const slices = (Array.isArray(chart.slices) ? chart.slices : []).map((slice: Slice) => ({
+    name: String(slice.name ?? ''),
+    value: figure(slice.value) ?? 0,
+    itemStyle: { color: slice.color },
+  }))
+  const total = slices.reduce((sum, slice) => sum + slice.value, 0)
+  const legend = (of: string) => {
+    const value = slices.find(slice => slice.name === of)?.value ?? 0
+    return `${of}  ${value}${unit}${total ? `（${Number(((100 * value) / total).toFixed(1))}%）` : ''}`
+  }
+  const top = headingHeight(chart) + 8
+  const radius = 84
+  const inMiddle = {
+    text: middle,
+    left: 'center',
+    top: top + radius,
+    padding: 0,
+    textVerticalAlign: 'middle',
+    textStyle: { fontSize: 20 },
+  }
+  return {
+    empty: !total && middle === undefined,
+    height: top + 2 * radius + 20 + 26 * slices.length,
+    option: {
+      animation: false,
+      title: [heading(chart), ...(middle === undefined ? [] : [inMiddle])],
+      legend: {
+        orient: 'vertical',
+        left: 'center',
+        top: top + 2 * radius + 12,
+        selectedMode: false,
+        itemGap: 10,
+        textStyle: { fontSize: 15 },
+        formatter: legend,
+      },
+      tooltip: { ...tooltip, formatter: '{a}\n{b}：{c}（{d}%）' },
+      series: {
+        type: 'pie',
+        name,
+        center: ['50%', top + radius],
+        radius: [middle === undefined ? 0 : radius * 0.68, radius],
+        label: { show: false },
+        // a total of 0 is an empty ring, not equal shares
+        data: total ? slices : [],
+      },
+    },
+  }
+}

@@ -11,7 +11,6 @@ export const planned = {
   qianDaoTaskList_offline: takes(),
   riChangXunShi_offline: takes<{ item?: string }>(),
   rgDayTask_offline: takes(),
-  faultPatrolList_offline: takes(),
   defectsUpgradesReport_offline: takes(),
   uavTour_offline: takes<{ item?: string }>(),
   rgMyXunshiRecord_offline: takes(),

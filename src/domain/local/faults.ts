@@ -1,5 +1,6 @@
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { utils } from '@/core/position'
 import { type RecordFor, type RowOf, table } from '@/core/tables'
 
 /** A fault of a line, as the control centre has registered it. */
@@ -101,8 +102,8 @@ export type SentFaultOrder = RecordFor<typeof orderMembers>
 /** Puts the server's faults and orders in the place of the user's; an order that he has worked on stays as it is. */
 export async function storeFaults(faults: Iterable<SentFault>, orders: Iterable<SentFaultOrder>) {
   const [mine, user_id] = [account(), context.user.id]
-  const worked = `(coalesce(status, '') = '3' OR id IN (SELECT patrol_id FROM ${faultTowers.name})
-    OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
+  const worked = `(coalesce(status, '') = '3' OR coalesce(sign_time, '') <> ''
+    OR id IN (SELECT patrol_id FROM ${faultTowers.name}) OR id IN (SELECT fault_id FROM ${faultFiles.name}))`
   const kept = await faultOrders.select(`WHERE account = ? AND ${worked}`, [mine])
   // the same user may have orders of another deployment here, which need their faults too
   const unneeded = `user_id = ? AND NOT EXISTS
@@ -124,6 +125,7 @@ export const faultTowers = table(
   'olvu_patrol_towers',
   {
     id: 'id',
+    account: 'text',
     patrol_id: 'id',
     tower_id: 'id',
     tower_no: 'text',
@@ -136,6 +138,7 @@ export const faultFiles = table(
   'olvu_fault_files',
   {
     id: 'id',
+    account: 'text',
     /** The order, not the fault. */
     fault_id: 'id',
     file_path: 'text',
@@ -145,3 +148,66 @@ export const faultFiles = table(
   },
   { indexes: [['fault_id']] },
 )
+
+// ---- the patrol ---------------------------------------------------------------------------------------------------
+
+export type OrderWithFault = LocalFaultOrder & { fault?: LocalFault }
+async function myOrders(): Promise<OrderWithFault[]> {
+  const orders = await faultOrders.all({ account: account() })
+  const faults = await faultRegister.all({ user_id: context.user.id })
+  return orders.map(order => ({ ...order, fault: faults.find(fault => fault.id === order.fault_id) }))
+}
+export const ordersToPatrol = async () => (await myOrders()).filter(order => order.status !== '3')
+export const ordersToUpload = async () => (await myOrders()).filter(order => order.status === '3')
+
+/** In the order in which they were chosen: as texts, tower 10 would come before tower 9. */
+export const patrolTowers = (patrol_id: string) =>
+  faultTowers.all({ account: account(), patrol_id }, { order: 'section, rowid' })
+export const patrolPhotos = (fault_id: string) =>
+  faultFiles.all({ account: account(), fault_id }, { order: 'order_num' })
+
+/** The first time stays. */
+const signed = (id: string, sign_time: string) =>
+  faultOrders.update({ account: account(), id, sign_time: null }, { sign_time })
+export const signOrder = (id: string, time: string) => qavdb.transaction([signed(id, time)])
+
+type PhotoName = (index: number) => string
+interface SavedPatrol {
+  findings: Required<Pick<LocalFaultOrder, 'fault_found' | 'spot_weather' | 'profile' | 'start_time'>>
+  towers: Pick<RowOf<typeof faultTowers>, 'tower_id' | 'tower_no' | 'section'>[]
+  /** The files that follow those it has. */
+  newPhotos: string[]
+  photoName: PhotoName
+  submitted: boolean
+}
+/** Writes down all that a search has found, or nothing. Who has not signed for the order has done so by beginning. */
+export async function savePatrol(id: string, { findings, towers, newPhotos, photoName, submitted }: SavedPatrol) {
+  const mine = { account: account() }
+  const had = await faultFiles.count({ ...mine, fault_id: id })
+  await qavdb.transaction([
+    faultOrders.update({ ...mine, id }, { ...findings, ...(submitted && { status: '3' }) }),
+    signed(id, findings.start_time),
+    faultTowers.remove({ ...mine, patrol_id: id }),
+    faultTowers.insert(towers.map(tower => ({ ...mine, ...tower, id: utils.getUUID(), patrol_id: id }))),
+    faultFiles.insert(
+      newPhotos.map((file_path, at) => ({
+        ...mine,
+        id: utils.getUUID(),
+        fault_id: id,
+        file_path,
+        file_name: photoName(had + at),
+        order_num: had + at,
+        user_id: context.user.id,
+      })),
+    ),
+  ])
+}
+
+/** Takes out a photo's row; the others close up, and are named by their new places. */
+export async function removePatrolPhoto(orderId: string, id: string, photoName: PhotoName) {
+  const others = (await patrolPhotos(orderId)).filter(photo => photo.id !== id)
+  await qavdb.transaction([
+    faultFiles.remove({ id }),
+    ...others.map((photo, at) => faultFiles.update({ id: photo.id }, { file_name: photoName(at), order_num: at })),
+  ])
+}

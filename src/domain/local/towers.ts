@@ -94,6 +94,13 @@ export async function groupsOnPhone() {
   return (await qavdb.all<{ id: string }>(sql, [context.user.companyId])).map(group => group.id)
 }
 
+/** The user's towers of one line whose number holds the text, as they were stored, and each once. */
+export async function lineTowers(lineId: string | undefined, text: string) {
+  const rest = `WHERE user_id = ? AND line_id = ? AND instr(coalesce(tower_no, ''), ?) > 0 ORDER BY rowid`
+  const found = await towers.select(rest, [context.user.id, lineId, text])
+  return [...new Map(found.map(tower => [tower.id, tower])).values()]
+}
+
 export interface Point {
   latitude: Degrees
   lontitude: Degrees

@@ -8,6 +8,9 @@ export interface PickOptions<R> {
   rows?: readonly R[]
   /** Or the pages of a server, which does the search. */
   pages?: (pageNo: number, search: string) => Promise<Page<R> | undefined>
+  /** What stands in the search field, and in place of rows, where the usual words do not fit. */
+  placeholder?: string
+  empty?: string
   label: (row: R) => string
   /** A second line. */
   note?: (row: R) => string | undefined
@@ -22,8 +25,10 @@ export interface ManyOptions<R> extends PickOptions<R> {
   /** What is said when nothing was chosen, and how; false lets the user confirm that it is nobody. */
   least?: string | false
   told?: Telling
-  /** Rows that the search hides when the user confirms do not count; the others come in the list's order. */
+  /** Rows that are not listed when the user confirms do not count; the others come in the list's order. */
   shownOnly?: boolean
+  /** Told which rows are listed when the user confirms: for choices in which it matters what stood side by side. */
+  listed?: (rows: R[]) => void
 }
 const open = <R>(options: ManyOptions<R> & { many: boolean }) => openPopup<R[]>(() => import('./RowSheet.vue'), options)
 

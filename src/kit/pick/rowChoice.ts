@@ -42,7 +42,8 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
   }
 
   const isPicked = (row: R) => picked.has(idOf(row))
-  const counted = computed(() => (options.shownOnly ? found.value.filter(isPicked) : [...picked.values()]))
+  const listed = () => (pages ? list.rows.map(({ row }) => row) : found.value)
+  const counted = computed(() => (options.shownOnly ? listed().filter(isPicked) : [...picked.values()]))
   return {
     text,
     list,
@@ -52,6 +53,10 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
       if (!options.many) done([row])
       else if (!picked.delete(idOf(row))) picked.set(idOf(row), row)
     },
-    confirm: () => (counted.value.length || least === false ? done(counted.value) : tell(least, told)),
+    confirm() {
+      if (!counted.value.length && least !== false) return tell(least, told)
+      options.listed?.(listed())
+      done(counted.value)
+    },
   }
 }

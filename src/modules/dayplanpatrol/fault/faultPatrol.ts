@@ -1,0 +1,98 @@
+import { getNowFormatDate } from '@/core/dates'
+import { busy, once, toast } from '@/core/feedback'
+import { returnTo } from '@/core/screens'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { onPhone } from '@/kit/photos/destinations'
+import { photoList } from '@/kit/photos/photoList'
+import { pickMany } from '@/kit/pick/pickRows'
+import { foundCodes } from './assumed'
+import { type FaultParams, storeOf } from './faultPatrolDetail'
+import { type Findings, type Patrol, photoName, type Place, type SaveType } from './records'
+import { type LineTower, sections, sectionText, towerString } from './sections'
+
+export const nowToTheMinute = () => getNowFormatDate().slice(0, 16)
+const nowhere: Place = { towers: [], towerNoStr: '', towerIdStr: '' }
+
+const textFields: Field<Findings>[] = [
+  { key: 'spotWeather', label: '现场天气', required: true, missing: '请填写现场天气情况！' },
+  { key: 'profile', label: '排查情况', type: 'area', required: true, missing: '请填写排查情况简述！' },
+]
+
+/** The form on which the search for a fault is recorded, with or without signal. */
+export function faultPatrolCtrl(params: FaultParams) {
+  const store = storeOf(params)
+  const startTimeStr = nowToTheMinute()
+  let saved: Patrol | undefined
+
+  const name = `faultPatrol${params.offline ? '_offline' : ''}_${params.item.id}`
+  const draft = recordDraft({
+    name,
+    fresh: (): Findings => ({
+      ...(saved?.place ?? nowhere),
+      faultFound: String(saved?.order.faultFound ?? '') || '1',
+      spotWeather: saved?.order.spotWeather ?? '',
+      profile: saved?.order.profile ?? '',
+    }),
+    photos: () => photoList({ to: onPhone(store.photos), gallery: false, caption: photoName }),
+  })
+  const { photos } = draft
+
+  // until it is known what was saved there is no form: its blanks would be saved over it
+  const state = loadOnce(async () => {
+    saved = await store.load()
+    draft.open(name)
+    await draft.ready()
+    if (!saved) return
+    // those that went up before a save broke off are among the stored ones now
+    photos.photos = photos.photos.filter(photo => !photo.sent)
+    await photos.showStored(saved.photos)
+  })
+
+  async function chooseTower({ towers: chosen }: Findings): Promise<Place | undefined> {
+    let listed: LineTower[] = []
+    const picked = await pickMany<LineTower>({
+      title: '选择故障所在杆塔',
+      placeholder: '输入杆塔号查找',
+      empty: store.noTowers,
+      pages: store.towers,
+      label: tower => tower.towerNo,
+      idOf: tower => String(tower.id),
+      chosen,
+      least: false,
+      shownOnly: true,
+      listed: rows => (listed = rows),
+    })
+    if (!picked) return
+    const towers = sections(listed, picked)
+    return { towers, towerNoStr: sectionText(towers), towerIdStr: towerString(towers) }
+  }
+  const chosenFields: Field<Findings>[] = [
+    {
+      key: 'towerIdStr',
+      labelKey: 'towerNoStr',
+      label: '故障位置',
+      choose: chooseTower,
+      required: true,
+      missing: '请选择故障所在位置！',
+    },
+    { key: 'faultFound', label: '是否发现故障', type: 'radio', items: foundCodes },
+  ]
+
+  const isComplete = () =>
+    passes([[!photos.photos.length, '请拍摄照片！'], ...gaps([...chosenFields, ...textFields], draft.form)], 'notice')
+
+  const next = once(async (type: SaveType) => {
+    if (type === '2' && !isComplete()) return
+    const wait = type === '2' ? '正在提交...' : '正在保存...'
+    const limit = params.offline ? 10_000 : Infinity
+    if (!(await busy(wait, limit, () => store.save(draft.form, photos, type, startTimeStr)))) return
+    draft.renew()
+    toast(params.offline && type === '2' ? '已提交，有网络后请在“待上传记录”中上传' : '保存成功!', 'bottom')
+    returnTo(params.offline ? 'faultPatrolList_offline' : 'faultPatrolList')
+  })
+
+  return { draft, state, chosenFields, textFields, next }
+}

@@ -1,0 +1,25 @@
+import { shallowRef } from 'vue'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { onPhone } from '@/kit/photos/destinations'
+import { photoList } from '@/kit/photos/photoList'
+import { phoneStore } from './phoneStore'
+import type { FaultOrder, Patrol } from './records'
+import { serverStore } from './serverStore'
+
+export interface FaultParams {
+  item: FaultOrder
+  /** The order is a downloaded one (`asOrder`), and its patrol lies in the phone's database. */
+  offline?: boolean
+}
+export const storeOf = ({ item, offline }: FaultParams) => (offline ? phoneStore : serverStore)(item)
+
+export function faultPatrolDetailCtrl(params: FaultParams) {
+  const patrol = shallowRef<Patrol>()
+  const photos = photoList({ to: onPhone(), caption: index => patrol.value?.photos[index]?.name ?? '' })
+  const state = loadOnce(async () => {
+    patrol.value = await storeOf(params).load()
+    if (!patrol.value) return false
+    await photos.showStored(patrol.value.photos)
+  })
+  return { patrol, photos, state }
+}

@@ -1,0 +1,65 @@
+import { context } from '@/core/context'
+import { busy, confirm, showToastTop } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { gotoDetail } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { orderLook } from './orderLook'
+import type { FaultOrder } from './records'
+import { post } from './serverStore'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of the fault orders that was shown last. */
+    faultPatrolType?: string
+  }
+}
+const [toPatrol, patrolled] = ['1', '2']
+
+/** The lineman's fault orders: he signs for one, patrols it and closes it. */
+export function faultPatrolListCtrl() {
+  async function goSign(id: string) {
+    if (!(await confirm('提示', '确认签到吗？'))) return
+    const sign = () => http({ method: 'post', url: '/faultPatrol/sign', params: { id } })
+    const answer = await busy('签到中！', Infinity, sign)
+    showToastTop(answer.flag ?? '')
+    if (ok(answer, '1')) await screen.show(toPatrol)
+  }
+  async function detailed(id: string) {
+    if (!(await confirm('消单', '确认消单吗？', { ok: '确认' }))) return
+    if (!ok(await busy('正在清单...', 10_000, () => post('/faultPatrol/detailed', { id })), '1')) return
+    showToastTop('清单成功!')
+    await screen.show(patrolled)
+  }
+
+  const screen = listScreen<FaultOrder>({
+    title: '故障巡视',
+    tabs: {
+      items: [
+        { code: toPatrol, label: '待巡视' },
+        { code: patrolled, label: '已巡视' },
+      ],
+      kept: 'faultPatrolType',
+    },
+    pages: ({ pageNo, tab }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: '/faultPatrol/getPatrolList',
+        params: { operator: context.user.id, appStatus: tab === toPatrol ? '0' : '3' },
+        success: null,
+        paging: whileFull(12),
+      }),
+    empty: '暂无故障巡视单',
+    renewsOnReturn: true,
+    row: orderLook,
+    open: order => gotoDetail('faultPatrolDetail', order),
+    actions: (order, tab) =>
+      tab === toPatrol
+        ? [
+            { label: '签到', run: () => goSign(order.id) },
+            { label: '巡视', look: 'main', run: () => gotoDetail('faultPatrol', order) },
+          ]
+        : [{ label: '消单', look: 'main', run: () => detailed(order.id) }],
+  })
+  return screen
+}

@@ -1,0 +1,40 @@
+import { ref } from 'vue'
+import { goto, gotoDetail } from '@/core/screens'
+import { type OrderWithFault, ordersToPatrol, ordersToUpload, signOrder } from '@/domain/local/faults'
+import { listScreen } from '@/kit/list/listScreen'
+import { nowToTheMinute } from './faultPatrol'
+import { orderLook } from './orderLook'
+import { asOrder } from './phoneStore'
+
+/** The downloaded fault orders that have not been submitted yet. */
+export function offineFaultPatrolListCtrl() {
+  const waiting = ref(0)
+  const patrol = (row: OrderWithFault) => gotoDetail('faultPatrol_offline', asOrder(row))
+  return listScreen<OrderWithFault>({
+    title: '离线故障巡视',
+    async pages() {
+      waiting.value = (await ordersToUpload()).length
+      return ordersToPatrol()
+    },
+    empty: '没有待巡视的故障单。有网络时可在离线数据中下载',
+    renewsOnReturn: true,
+    row: row => ({ ...orderLook(asOrder(row)), right: row.start_time ? '已保存' : row.sign_time && '已签到' }),
+    open: patrol,
+    actions: row => [
+      !row.sign_time && {
+        label: '签到',
+        confirm: ['提示', '确认签到吗？'],
+        run: () => signOrder(row.id, nowToTheMinute()).then(() => true),
+        after: 'reload',
+      },
+      { label: '巡视', look: 'main', run: () => patrol(row) },
+    ],
+    buttons: () => [
+      {
+        label: waiting.value ? `待上传记录(${waiting.value})` : '待上传记录',
+        look: waiting.value ? 'main' : undefined,
+        run: () => goto('faultPatrolRecord_offline'),
+      },
+    ],
+  })
+}

@@ -1,0 +1,65 @@
+import { type OrderWithFault, patrolPhotos, patrolTowers, removePatrolPhoto, savePatrol } from '@/domain/local/faults'
+import { lineTowers } from '@/domain/local/towers'
+import { type FaultOrder, type FaultStore, photoName } from './records'
+import { sectionText, type SectionTower, towerString } from './sections'
+
+/** A downloaded order in the words of the server, in which the screens know it. */
+export const asOrder = ({ fault, ...row }: OrderWithFault): FaultOrder => ({
+  id: row.id,
+  patrolNo: row.patrol_no,
+  senderName: row.sender_name,
+  taskPersonName: row.task_person_name,
+  carNum: row.car_num,
+  faultFound: row.fault_found,
+  spotWeather: row.spot_weather,
+  profile: row.profile,
+  faultRegister: fault && {
+    lineId: fault.line_id,
+    lineName: fault.line_name,
+    towerNoSt: fault.tower_no_st,
+    towerNoEd: fault.tower_no_ed,
+    faultTimeStr: fault.fault_time,
+    faultWeather: fault.fault_weather,
+    reclosingPole: fault.reclosing_pole,
+    waveRecording: fault.wave_recording,
+    distributed: fault.distributed,
+    faultBasInfo: fault.fault_bas_info,
+    category: fault.category,
+    dispatch: fault.dispatch,
+    briefing: fault.briefing,
+  },
+})
+
+export const storedSections = async (orderId: string): Promise<SectionTower[]> =>
+  (await patrolTowers(orderId)).map(row => ({ id: row.tower_id, towerNo: row.tower_no ?? '', section: row.section! }))
+
+export const phoneStore = (order: FaultOrder): FaultStore => ({
+  async load() {
+    const towers = await storedSections(order.id)
+    const photos = await patrolPhotos(order.id)
+    return {
+      order,
+      place: { towers, towerNoStr: sectionText(towers), towerIdStr: towerString(towers) },
+      photos: photos.map(row => ({ id: row.id, name: row.file_name, file: row.file_path! })),
+    }
+  },
+
+  async towers(_pageNo, search) {
+    const rows = await lineTowers(order.faultRegister?.lineId, search)
+    return { rows: rows.map(row => ({ id: row.id, towerNo: row.tower_no ?? '' })), more: false }
+  },
+  noTowers: '没有找到杆塔。线路的杆塔需先在离线数据中下载',
+
+  photos: { remove: id => removePatrolPhoto(order.id, id, photoName) },
+
+  async save({ faultFound, spotWeather, profile, towers }, photos, saveType, startTimeStr) {
+    await savePatrol(order.id, {
+      findings: { fault_found: faultFound, spot_weather: spotWeather, profile, start_time: startTimeStr },
+      towers: towers.map(({ id, towerNo, section }) => ({ tower_id: id, tower_no: towerNo, section })),
+      newPhotos: photos.fresh().map(photo => photo.file),
+      photoName,
+      submitted: saveType === '2',
+    })
+    return true
+  },
+})

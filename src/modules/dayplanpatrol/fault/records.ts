@@ -1,0 +1,86 @@
+import type { Page, Refusal } from '@/kit/list/pagedList'
+import type { PhoneOptions } from '@/kit/photos/destinations'
+import type { Photo, PhotoListOf } from '@/kit/photos/photoList'
+import { intToChinese } from '@/kit/form/numerals'
+import type { LineTower } from './sections'
+
+/** A fault of a line, as the control centre has registered it. */
+export interface FaultRegister {
+  id?: string
+  lineId?: string
+  lineName?: string
+  /** The first and the last tower of the stretch it is thought to lie in. */
+  towerSt?: string
+  towerNoSt?: string
+  towerEd?: string
+  towerNoEd?: string
+  faultTimeStr?: string
+  faultWeather?: string
+  reclosingPole?: string
+  waveRecording?: string
+  distributed?: string
+  faultBasInfo?: string
+  category?: string
+  dispatch?: string
+  briefing?: string
+  faultStatus?: string
+  status?: string
+}
+/** Sends one lineman to search for a fault. */
+export interface FaultOrder {
+  id: string
+  faultId?: string
+  patrolNo?: string
+  sender?: string
+  senderName?: string
+  taskPerson?: string
+  taskPersonName?: string
+  carNum?: string
+  patrolStatus?: string
+  faultFound?: string
+  spotWeather?: string
+  profile?: string
+  status?: string
+  faultRegister?: FaultRegister
+}
+/** An order with what has been saved of its search. */
+export interface OrderDetail extends FaultOrder {
+  fList?: { id: string; filePath: string; fileName?: string }[]
+  ptList?: { towerId: string; towerNo: string }[]
+  towers?: string
+  sectionName?: string
+}
+
+/** Where the fault lies: the towers, their sections as people read them, and as the server takes them. */
+export interface Place {
+  towers: (LineTower & { section?: number })[]
+  towerNoStr: string
+  towerIdStr: string
+}
+export interface Findings extends Place {
+  faultFound: string
+  spotWeather: string
+  profile: string
+}
+export interface Patrol {
+  order: FaultOrder
+  place: Place
+  photos: ({ id: string; name?: string } & ({ file: string } | { preview: string }))[]
+}
+/** "1" saves, "2" submits. */
+export type SaveType = '1' | '2'
+
+/** Where the patrol of one order is kept: on the server, or in the phone's database. */
+export interface FaultStore {
+  /** Nothing when the server would not give it. */
+  load(): Promise<Patrol | undefined>
+  /** The towers of the fault's line whose number holds the text. */
+  towers(pageNo: number, search: string): Promise<Page<LineTower> | Refusal>
+  /** What is said when there are none. */
+  noTowers: string
+  photos: PhoneOptions<Photo>
+  /** Keeps the findings with the new photos; false when it could not, and has said why. */
+  save(findings: Findings, photos: PhotoListOf, saveType: SaveType, startTimeStr: string): Promise<boolean>
+}
+
+export const photoName = (index: number) => `巡视图片${intToChinese(index + 1)}`

@@ -1,0 +1,62 @@
+import { busy, showToastTop } from '@/core/feedback'
+import { http, ok, type Params } from '@/core/http'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { onServer } from '@/kit/record/storedFiles'
+import { type FaultOrder, type FaultStore, type OrderDetail, photoName } from './records'
+
+const headers = { Accept: '*' }
+export const post = (url: string, params: Params) => http({ method: 'post', url, params, headers })
+
+export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: FaultOrder): FaultStore => ({
+  async load() {
+    const answer = await busy('加载中...', 10_000, () =>
+      http<OrderDetail | undefined>({ method: 'get', url: '/faultPatrol/getDetail', params: { id }, headers }),
+    )
+    if (!ok(answer, '1') || !answer.t) return
+    const { fList, ptList, towers, sectionName, ...order } = answer.t
+    return {
+      order: { ...order, faultRegister: order.faultRegister ?? faultRegister },
+      place: {
+        towers: (ptList ?? []).map(({ towerId, towerNo }) => ({ id: towerId, towerNo })),
+        towerNoStr: sectionName ?? '',
+        towerIdStr: towers ?? '',
+      },
+      photos: (fList ?? []).map(photo => ({
+        id: photo.id,
+        name: photo.fileName,
+        preview: onServer(photo.filePath?.replace('\\', '/')),
+      })),
+    }
+  },
+
+  towers: (pageNo, search) =>
+    serverPage(pageNo, {
+      method: 'post',
+      url: '/faultPatrol/getTowerList',
+      // the server decodes the text a second time
+      params: { towerNo: encodeURI(search), lineId: faultRegister?.lineId },
+      success: '1',
+      paging: counted(12),
+    }),
+  noTowers: '没有找到杆塔',
+
+  photos: {
+    upload: {
+      url: '/faultPatrol/upload',
+      accepted: 'unrefused',
+      fields: (_photo, index) => ({ faultId: id, imgName: photoName(index), patrolNo, patrolStatus }),
+    },
+    remove: id => post('/faultPatrol/deletePic', { id }),
+  },
+
+  async save({ faultFound, spotWeather, profile, towerIdStr: towers }, photos, saveType, startTimeStr) {
+    if (await photos.send()) {
+      showToastTop(photos.why('上传失败，请检查网络是否连接！'))
+      return false
+    }
+    const params = { id, startTimeStr, faultFound, spotWeather, profile, towers, saveType }
+    const answer = await post('/faultPatrol/saveDate', params)
+    if (!ok(answer, '1')) showToastTop(answer.flag || '保存失败')
+    return ok(answer, '1')
+  },
+})

@@ -1,13 +1,13 @@
 import { openPopup, pick } from '@/core/feedback'
 import type { Telling } from '@/kit/form/checks'
-import type { Page } from '@/kit/list/pagedList'
+import type { Page, Refusal } from '@/kit/list/pagedList'
 
 export interface PickOptions<R> {
   title: string
   /** All rows, which are searched on the phone, by characters or pinyin. */
   rows?: readonly R[]
   /** Or the pages of a server, which does the search. */
-  pages?: (pageNo: number, search: string) => Promise<Page<R> | undefined>
+  pages?: (pageNo: number, search: string) => Promise<Page<R> | Refusal | undefined>
   /** What stands in the search field, and in place of rows, where the usual words do not fit. */
   placeholder?: string
   empty?: string

@@ -28,8 +28,9 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
 
   const list = pagedList(async pageNo => {
     const page = pages ? await pages(pageNo, text.value.trim()) : atHand(pageNo)
+    if (!page || 'refused' in page) return page
     // wrapped, so that the caller gets back the very rows it gave
-    return page && { ...page, rows: (page.rows ?? []).map(row => markRaw({ row })) }
+    return { ...page, rows: (page.rows ?? []).map(row => markRaw({ row })) }
   })
   if (pages) whenTyped(() => text.value, list.refresh)
   else {

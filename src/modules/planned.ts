@@ -11,18 +11,11 @@ export const planned = {
   qianDaoTaskList_offline: takes(),
   riChangXunShi_offline: takes<{ item?: string }>(),
   rgDayTask_offline: takes(),
-  defectsUpgradesReport_offline: takes(),
   uavTour_offline: takes<{ item?: string }>(),
   rgMyXunshiRecord_offline: takes(),
   faultPatrolRecord_offline: takes(),
   xunshiList_offline: takes(),
   lishijilu_offline: takes(),
-  defectsList_offline2: takes(),
-  offLine: takes(),
-  offLineData: takes(),
-  xunshiPlan_offline: takes<{ item?: string }>(),
-  offJgbData: takes(),
-  jsjdPlan_offline: takes(),
 
   // to-dos and tasks
   backLog: takes(),

@@ -5,11 +5,13 @@ import { choices } from './choices'
 interface Options {
   /** Whether the strip opens with today at its beginning or at its end. */
   today?: 'first' | 'last'
+  /** The days read "03-01", not "3-1". */
+  padded?: boolean
   /** Runs after each turn and each tap, also one on the chosen day. */
   changed?: () => unknown
 }
 /** Seven days to choose from, a week at a time, with the same cell selected after a turn. `WeekStrip.vue` draws them. */
-export function weekStrip({ today = 'first', changed }: Options = {}) {
+export function weekStrip({ today = 'first', padded = false, changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
   const { onChoice, tell } = choices(changed)
@@ -17,6 +19,7 @@ export function weekStrip({ today = 'first', changed }: Options = {}) {
   return {
     kind: 'week' as const,
     onChoice,
+    label: (day: Date) => (padded ? formatDay(day).slice(5) : `${day.getMonth() + 1}-${day.getDate()}`),
     get days() {
       return Array.from({ length: 7 }, (_, index) => daysFrom(at.first, index))
     },

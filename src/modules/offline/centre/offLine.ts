@@ -1,7 +1,8 @@
-import { account } from '@/core/context'
+import { account, isProvincial } from '@/core/context'
 import { alert, confirm, showToastTop } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { downloadBaseData } from '@/domain/baseData/baseData'
+import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { faultOrders } from '@/domain/local/faults'
 import { downloading } from '@/kit/download/download'
 import { downloadDroneParameters, downloadFaults, downloadTowerGroups } from '../downloads/requests'
@@ -12,7 +13,12 @@ export function offLineCtrl() {
   const uploads: Section[] = []
   const downloads = [
     section({ title: '同塔数据', note: () => '同塔多回线路的对应关系', button: () => '下载', work: gotoTtshData }),
-    section({ title: '基础数据', note: () => '字典、签到配置和拍照部位', button: () => '下载', work: gotoOtherData }),
+    section({
+      title: '基础数据',
+      note: () => '字典、签到配置、拍照部位和风险库',
+      button: () => '下载',
+      work: gotoOtherData,
+    }),
     section({
       title: '无人机参数',
       note: () => '离线飞行所需的参数',
@@ -32,8 +38,14 @@ export function offLineCtrl() {
 }
 
 const gotoTtshData = () => downloading(downloadTowerGroups)
-const gotoOtherData = () => downloading(downloadBaseData)
 const gotoFaultSet = () => downloading(downloadFaults)
+
+async function gotoOtherData() {
+  if (!(await downloading(downloadBaseData))) return false
+  // a province's phones only fly offline, and report nothing
+  if (!isProvincial()) await downloading(downloadRiskLibrary, '正在下载风险库，请耐心等待...')
+  return true
+}
 
 const haveDroneParameters = () => !!setting('machineParams_uav')
 async function gotoUavSet() {

@@ -75,7 +75,6 @@ const sections = [
       entry('历史记录', 'underway-o', ['foot'], 'lishijilu_offline'),
       entry('随手拍记录', 'photo-o', city, 'suiShouPai_offline'),
       entry('风险记录', 'orders-o', city, 'defectsList_offline'),
-      entry('其他风险记录', 'description-o', ['foot'], 'defectsList_offline2'),
     ],
   },
   {

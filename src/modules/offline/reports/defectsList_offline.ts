@@ -6,7 +6,7 @@ import { listScreen } from '@/kit/list/listScreen'
 
 const empty = '手机上没有待上传的风险'
 
-/** The problems that the user has recorded without signal, and the ways to record another. */
+/** The problems that the user has recorded without signal, and the way to record another. */
 export function defectsList_offlineCtrl() {
   const others = ref(false)
   return listScreen<KeptDanger>({
@@ -18,10 +18,7 @@ export function defectsList_offlineCtrl() {
     empty,
     renewsOnReturn: true,
     corner: () => (others.value ? { label: '其他记录', run: () => goto('defectsList_offline2') } : undefined),
-    buttons: () => [
-      { label: '分类上报', look: 'minor', run: () => goto('defectsUpgradesReport_offline') },
-      { label: '风险上报', look: 'main', run: () => openOfflineReport() },
-    ],
+    buttons: () => [{ label: '风险上报', look: 'main', run: () => openOfflineReport() }],
   })
 }
 

@@ -16,8 +16,10 @@ import type { TowerRow } from '@/domain/offlineReport/reportTower'
 import { unwatched } from '@/kit/download/download'
 import { Reply } from '../../../../demo/answers'
 import { baseData } from '../../../../demo/offline/baseData'
+import { entries } from '../../../../demo/risk/riskLibrary'
 import {
   answer,
+  askedAll,
   client,
   localFile,
   openScreen,
@@ -255,8 +257,11 @@ test('the search wants every word, takes them as text, and says when there is no
 })
 
 test('a server that does not hand out its library at once is asked level by level; a cut leaves the old', async () => {
+  answer('GET /danger/getDangerInfoBykeys', () => ({ t: entries }))
   await library()
+  expect(askedAll('GET /danger/getFengXianShiBie')).toEqual([])
   const whole = await findSymptoms([])
+  expect(whole).toHaveLength(entries.length)
   await qavdb.transaction([{ sql: 'DELETE FROM BASE_DANGER_TYPE_DESCRIBE' }])
   answer('GET /danger/getDangerInfoBykeys', () => ({ t: [] }))
   await library()

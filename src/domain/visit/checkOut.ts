@@ -48,11 +48,12 @@ export interface CheckOutOptions {
 export function checkOut(options: CheckOutOptions) {
   const state = reactive({ running: false, secondsLeft: 0 })
   let unanswered = false
+  let ended = false
   let tick: ReturnType<typeof setInterval> | undefined
   onScopeDispose(() => clearInterval(tick))
 
   async function run() {
-    if (state.running) return
+    if (state.running || ended) return
     state.running = true
     try {
       await attempt()
@@ -102,6 +103,7 @@ export function checkOut(options: CheckOutOptions) {
     }
   }
   function end() {
+    ended = true
     playVoice('此次巡视已完成！').catch(() => {})
     showToastTop('签退成功！')
     context.yasnhiforrenwu = true

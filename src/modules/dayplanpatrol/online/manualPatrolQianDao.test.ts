@@ -118,6 +118,7 @@ describe('the check-out', () => {
     await page.units.takePhotoForBefore(page.units.units[0])
     expect(askedAll(photoUrl).map(({ params }) => params.filedesc)).toEqual(['塔全貌', '基础', '绝缘子串', '通道'])
     await Promise.all([page.out.run(), page.out.run()])
+    await page.out.run()
     const fields = { dayTaskId: towerBody, opType: '1', major: '1', intime: page.tower.intime, fenxiancount: '0' }
     expect(askedAll(outUrl)).toMatchObject([{ params: fields, files: [] }])
     expect(shownScreen()!.name).toBe('towerPatrol')

@@ -1,0 +1,284 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { no } from '../../../../demo/answers'
+import { faultOrders as onServer } from '../../../../demo/dayplanpatrol/faults'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { qavdb } from '@/core/database'
+import { feedback } from '@/core/feedback'
+import { ordersToPatrol, ordersToUpload, patrolPhotos, storeFaults } from '@/domain/local/faults'
+import { storeTowers } from '@/domain/local/towers'
+import { fill } from '@/kit/form/fields'
+import { rowChoice } from '@/kit/pick/rowChoice'
+import { faultPatrolCtrl } from './faultPatrol'
+import { type FaultParams, faultPatrolDetailCtrl } from './faultPatrolDetail'
+import { faultPatrolListCtrl } from './faultPatrolList'
+import { offineFaultPatrolListCtrl } from './faultPatrolList_offline'
+import { asOrder } from './phoneStore'
+import type { LineTower } from './sections'
+
+const [list, upload, save] = ['GET /faultPatrol/getPatrolList', 'POST /faultPatrol/upload', 'POST /faultPatrol/saveDate']
+const minute = expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d$/)
+const order = (id = 'fp-1') => onServer(client.world).find(one => one.id === id)!
+const ids = (rows: { id: string }[]) => rows.map(row => row.id)
+
+beforeEach(() => {
+  signIn('liwei')
+  let shots = 0
+  client.script.takePhoto = () => localFile(`shot${++shots}.jpg`)
+})
+afterEach(() => void vi.restoreAllMocks())
+
+async function openForm(params: FaultParams = { item: order() }) {
+  const { ctrl, leave } = openScreen(() => faultPatrolCtrl(params))
+  await ctrl.state.again().catch(() => {})
+  const { draft } = ctrl
+  const { photos } = draft
+  return {
+    ...ctrl,
+    photos,
+    leave: () => settled().then(leave),
+    names: () => photos.photos.map(photos.caption),
+    async shoot(count: number) {
+      while (count--) await photos.add()
+    },
+    /** Opens the picker, does something in it, taps these towers and confirms. */
+    async choose(numbers: string[], before?: (sheet: ReturnType<typeof rowChoice<LineTower>>) => unknown) {
+      const filled = fill(ctrl.chosenFields[0], draft.form)
+      const { props, done } = feedback.popups.at(-1)!
+      const sheet = openScreen(() => rowChoice<LineTower>(props as never, done)).ctrl
+      await vi.waitFor(() => expect(sheet.list.loaded).toBe(true))
+      await before?.(sheet)
+      for (const { row } of sheet.list.rows) if (numbers.includes(row.towerNo)) sheet.tap(row)
+      sheet.confirm()
+      await filled
+    },
+  }
+}
+const search = (text: string) => (sheet: ReturnType<typeof rowChoice<LineTower>>) => {
+  sheet.text.value = text
+  return sheet.list.refresh()
+}
+
+describe('the orders', () => {
+  async function openList() {
+    const { ctrl } = openScreen(faultPatrolListCtrl)
+    await settled()
+    return ctrl
+  }
+
+  test('come by tab, and the list opens on the tab that was shown last', async () => {
+    const first = await openList()
+    expect(asked(list)).toEqual({ pageNo: '1', pageSize: '12', operator: 'u-liwei', appStatus: '0' })
+    expect(ids(first.rows)).toEqual(['fp-1', 'fp-2'])
+    await first.show('2')
+    expect(ids((await openList()).rows)).toEqual(['fp-3'])
+  })
+
+  test("signing says the server's word either way, and reloads only when it was taken", async () => {
+    const ctrl = await openList()
+    for (let round = 0; round < 2; round++) {
+      await tapButton(ctrl.actions(ctrl.rows[0]), '签到')
+      await tapQuestion('确定')
+    }
+    expect([toasts(), askedAll(list).length]).toEqual([['签到成功', '已经签到过了'], 2])
+  })
+
+  test.each([
+    [{ status: '1' }, ['清单成功!'], 3],
+    [no('不能消单'), [], 2],
+  ])('closing, answered %j', async (reply, said, loads) => {
+    answer('POST /faultPatrol/detailed', () => reply)
+    const ctrl = await openList()
+    await ctrl.show('2')
+    await tapButton(ctrl.actions(ctrl.rows[0]), '消单')
+    await tapQuestion('确认')
+    expect(asked('POST /faultPatrol/detailed')).toEqual({ id: 'fp-3' })
+    expect([toasts(), askedAll(list).length, ctrl.tab]).toEqual([said, loads, '2'])
+  })
+
+  test("a detail turns the first backslash of a photo's path", async () => {
+    order('fp-3').fList[0].filePath = 'a\\b\\c.jpg'
+    const { ctrl } = openScreen(() => faultPatrolDetailCtrl({ item: order('fp-3') }))
+    await ctrl.state.again()
+    expect(ctrl.photos.photos.map(photo => photo.preview)).toEqual(['http://demo.test/static/a/b\\c.jpg'])
+  })
+})
+
+describe('the form', () => {
+  test('is checked in order, sends its named photos and then itself', async () => {
+    const form = await openForm()
+    const steps: [string, () => unknown][] = [
+      ['请拍摄照片！', () => form.shoot(2)],
+      ['请选择故障所在位置！', () => form.choose(['003', '012', '013'], sheet => sheet.list.loadMore())],
+      ['请填写现场天气情况！', () => (form.draft.form.spotWeather = '晴')],
+      ['请填写排查情况简述！', () => (form.draft.form.profile = '有放电痕迹')],
+    ]
+    for (const [said, mend] of steps) {
+      await form.next('2')
+      expect(feedback.overlays.at(-1)?.text).toBe(said)
+      await mend()
+    }
+    expect(form.draft.form.towerNoStr).toBe('003,012-013')
+    await form.next('2')
+
+    const sent = client.requests.filter(({ key }) => key === upload || key === save).map(({ params }) => params)
+    const photo = { faultId: 'fp-1', patrolNo: 'GZXS-0101', patrolStatus: '待签到' }
+    expect(sent).toEqual([
+      { ...photo, imgName: '巡视图片一' },
+      { ...photo, imgName: '巡视图片二' },
+      {
+        id: 'fp-1',
+        startTimeStr: minute,
+        faultFound: '1',
+        spotWeather: '晴',
+        profile: '有放电痕迹',
+        towers: 'l-qd-003_1,l-qd-012_2,l-qd-013_2',
+        saveType: '2',
+      },
+    ])
+    expect([shownScreen()?.name, client.files.size]).toEqual(['faultPatrolList', 0])
+    expect((await openForm()).draft.resumed).toBe(false)
+  })
+
+  test('a saved patrol comes back whole, and a deleted photo passes its number on', async () => {
+    const first = await openForm()
+    await first.shoot(3)
+    await first.choose(['001', '002'])
+    Object.assign(first.draft.form, { faultFound: '0', spotWeather: '阴' })
+    await first.next('1')
+    await first.leave()
+
+    const again = await openForm()
+    await again.shoot(1)
+    await again.photos.drop(again.photos.photos[1])
+    await again.next('1')
+    expect(asked(save)).toMatchObject({ faultFound: '0', spotWeather: '阴', towers: 'l-qd-001_1,l-qd-002_1' })
+    expect(order().fList.map(photo => photo.fileName)).toEqual(['巡视图片一', '巡视图片三', '巡视图片三'])
+  })
+
+  test('towers that are not listed drop out, and those found side by side are one section', async () => {
+    const form = await openForm()
+    await form.choose(['003'])
+    await form.choose(['007', '017'], search('7'))
+    expect(form.draft.form.towerNoStr).toBe('007-017')
+    await form.choose([], search('支1'))
+    expect(asked('POST /faultPatrol/getTowerList')).toMatchObject({ towerNo: '%E6%94%AF1', lineId: 'l-qd' })
+    expect(form.draft.form.towerIdStr).toBe('')
+  })
+
+  test('a save that breaks off keeps all, and no photo goes up or shows twice', async () => {
+    const taking = client.answers[upload]
+    answer(upload, (...call) => (askedAll(upload).length === 2 ? silence() : taking(...call)))
+    const first = await openForm()
+    await first.shoot(3)
+    await first.next('1')
+    expect(toasts()).toContain('上传失败，请检查网络是否连接！')
+    expect([askedAll(upload).length, asked(save), feedback.overlays]).toEqual([2, undefined, []])
+    await first.leave()
+
+    const again = await openForm()
+    expect(again.names()).toEqual(['巡视图片一', '巡视图片二', '巡视图片三'])
+    await again.next('1')
+    expect(order().fList.map(photo => photo.fileName)).toEqual(['巡视图片一', '巡视图片二', '巡视图片三'])
+  })
+
+  test('a refused save says why and stays; its photos count for the next', async () => {
+    answer(save, () => no('单据已撤回'))
+    const form = await openForm()
+    await form.shoot(1)
+    await form.next('1')
+    await form.next('1')
+    expect([toasts(), shownScreen(), askedAll(upload).length]).toEqual([['单据已撤回'], undefined, 1])
+    expect(form.names()).toEqual(['巡视图片一'])
+  })
+
+  test('what was begun waits for its own order and user, also through an opening without signal', async () => {
+    const first = await openForm()
+    await first.shoot(1)
+    await first.leave()
+    expect((await openForm({ item: order('fp-2') })).names()).toEqual([])
+    signIn('wangfang')
+    expect((await openForm()).names()).toEqual([])
+
+    signIn('liwei')
+    client.network = 'none'
+    const cut = await openForm()
+    expect(cut.state).toMatchObject({ ready: false, failed: true })
+    client.network = 'wifi'
+    await cut.state.again()
+    expect([cut.names(), client.files.size]).toEqual([['巡视图片一'], 1])
+  })
+})
+
+describe('without signal', () => {
+  const download = () => storeFaults([{ id: 'f', lineId: 'l' }], [{ id: 'o', faultId: 'f', status: '0' }])
+  const line = Array.from({ length: 12 }, (_, at) => ({ id: `t${at + 1}`, towerNo: `${at + 1}`, lineId: 'l' }))
+  const openLocal = async () => openForm({ item: asOrder((await ordersToPatrol())[0]), offline: true })
+  beforeEach(async () => {
+    await download()
+    await storeTowers('o-1', [...line, { id: 'other', towerNo: '13', lineId: 'm' }])
+    await storeTowers('o-2', line.slice(0, 1))
+    client.network = 'none'
+  })
+
+  test('a patrol is saved, mended and submitted, and keeps its towers in the order of the line', async () => {
+    const first = await openLocal()
+    await first.shoot(3)
+    await first.choose(['1', '8', '9', '10', '11', '12', '13'])
+    Object.assign(first.draft.form, { spotWeather: '雨', profile: '断股' })
+    await first.next('1')
+    await first.leave()
+    await download()
+
+    const again = await openLocal()
+    expect(again.draft.form).toMatchObject({ towerNoStr: '1,8-12', spotWeather: '雨', faultFound: '1' })
+    await again.shoot(1)
+    await again.photos.drop(again.photos.photos[1])
+    await again.next('2')
+    expect((await patrolPhotos('o')).map(row => [row.order_num, row.file_name, row.file_path])).toEqual([
+      [0, '巡视图片一', 'file:///data/shot1.jpg'],
+      [1, '巡视图片二', 'file:///data/shot3.jpg'],
+      [2, '巡视图片三', 'file:///data/shot4.jpg'],
+    ])
+    expect([client.files.size, client.requests, await ordersToPatrol()]).toEqual([3, [], []])
+    expect(await ordersToUpload()).toMatchObject([{ profile: '断股', start_time: minute, sign_time: minute }])
+
+    // the order has been given to somebody else as well
+    signIn('zhaolei')
+    await download()
+    const other = await openLocal()
+    expect([other.names(), other.draft.form.towerNoStr, await ordersToUpload()]).toEqual([[], '', []])
+  })
+
+  test('a save that the database refuses loses nothing', async () => {
+    const first = await openLocal()
+    await first.shoot(1)
+    vi.spyOn(qavdb, 'transaction').mockRejectedValueOnce(new Error('disk is full'))
+    await expect(first.next('1')).rejects.toThrow()
+    await first.leave()
+    expect([(await openLocal()).names(), client.files.size]).toEqual([['巡视图片一'], 1])
+  })
+
+  test('an order is signed for once, and a new download does not undo it', async () => {
+    const { ctrl } = openScreen(offineFaultPatrolListCtrl)
+    await ctrl.restart()
+    await tapButton(ctrl.actions(ctrl.rows[0]), '签到')
+    await tapQuestion('确定')
+    await download()
+    await ctrl.restart()
+    expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual(['巡视'])
+  })
+})

@@ -36,7 +36,7 @@ export const baseData = part((world): Required<Omit<BaseData, 'dictList'>> => ({
     item('xunshi_show_pic', '1'),
     item('YUNJIAN_DANGER_FLAG', '0'),
     item('olvu_xunshi_bf', '2'),
-    item('olvu_xunshi_zy', '1,-1'),
+    { ...item('olvu_xunshi_zy', '1,-1'), dictType: 'patrol_unit' },
     item('olvu_xunshi_zy', '1,3,4,-1', 'c-jn'),
   ],
   olvuXsTypes: ['塔材变形或锈蚀', '绝缘子破损', '通道内有异物'].map((name, index) => ({

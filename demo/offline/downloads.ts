@@ -63,7 +63,7 @@ export function taskTowers(world: World, me: Person) {
     return {
       ...tower,
       ...task,
-      type: '1',
+      type: workContent === '3' ? '2' : '1',
       status: '0',
       optime: `${now().slice(0, 10)} 08:00:00`,
       workType,

@@ -8,14 +8,9 @@ const takes = <Params extends object = { item?: never }>() => undefined as unkno
 
 export const planned = {
   // offline mode
-  qianDaoTaskList_offline: takes(),
-  riChangXunShi_offline: takes<{ item?: string }>(),
-  rgDayTask_offline: takes(),
   uavTour_offline: takes<{ item?: string }>(),
   rgMyXunshiRecord_offline: takes(),
   faultPatrolRecord_offline: takes(),
-  xunshiList_offline: takes(),
-  lishijilu_offline: takes(),
 
   // to-dos and tasks
   backLog: takes(),

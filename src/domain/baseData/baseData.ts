@@ -72,11 +72,13 @@ export async function haveBaseData() {
   return Promise.race([download(), givenUp]).finally(() => clearTimeout(timer))
 }
 
+/** What all companies have configured under a code. */
+export const configItems = async (code: string) => (isOurs() ? config.all({ code }) : [])
 /** The company whose values hold for all that have none of their own. */
 const platform = 'qavwgzb'
 /** What is configured under a code for the user's company; nothing when the reader's own default holds. */
 export async function companyConfig(code: string) {
-  const rows = isOurs() ? await config.all({ code }) : []
+  const rows = await configItems(code)
   const own = rows.find(row => row.company_id === context.user.companyId)
   const row = rows.length === 1 ? rows[0] : (own ?? rows.findLast(one => one.company_id === platform))
   return row && (row.value ?? '')

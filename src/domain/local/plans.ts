@@ -1,3 +1,5 @@
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
 import { type RowOf, table } from '@/core/tables'
 
 /** Which plan types are walked ("1": the tower or the corridor, each normal or special), and which flown ("2"). */
@@ -52,6 +54,13 @@ export const dayTasks = table(
   { indexes: [['id'], ['user_id', 'plan_type']] },
 )
 export type DayTask = RowOf<typeof dayTasks>
+
+/** The towers of the user's tasks of today. */
+export const tasksOfToday = () =>
+  dayTasks.select(`WHERE user_id = ? AND coalesce(plan_type, '') = '' AND instr(optime, ?) > 0 ORDER BY rowid`, [
+    context.user.id,
+    getNowDate(),
+  ])
 
 export const planTowers = table(
   'WH_TASK_DAY_TOWERS',

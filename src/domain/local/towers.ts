@@ -138,6 +138,16 @@ export async function nearbyTowers(at: Point) {
     .sort((a, b) => a.metres - b.metres)
 }
 
+/** Of the towers whose name holds a text, so many that are about the nearest. */
+export function towersNamed(text: string, at: Point, most: number) {
+  const [latitude, longitude] = [Number(at.latitude), Number(at.lontitude)]
+  return towers.select(
+    `WHERE instr(lower(tower_name), lower(?)) > 0 GROUP BY id
+      ORDER BY abs(coalesce(latitude_gps, 0) - ?) + abs(coalesce(longitude_gps, 0) - ?) LIMIT ?`,
+    [text, latitude, longitude, most],
+  )
+}
+
 const bounds = [10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 15_000, 20_000]
 /** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". */
 export function distanceBand(metres: number, joint: '以' | '' = '以') {

@@ -109,6 +109,25 @@ export const openTaskCount = () =>
     [account(), getNowDate(), context.user.id],
   )
 
+/** The user's visits of one patrol kind that are under way outside a day plan, and the daily ones of that day. */
+export const visitsAtHand = (major: string, day: string) =>
+  visits.select(
+    `WHERE account = ? AND major = ? AND daota IS NULL
+      AND (opstatus = '1' OR (op_type = '0' AND substr(intime, 1, 10) = ?)) ORDER BY rowid`,
+    [account(), major, day],
+  )
+export interface VisitDay {
+  /** The day, and how many visits the user has made on it. */
+  intime: string
+  nums: number
+}
+export const visitDays = () =>
+  qavdb.all<VisitDay>(
+    `SELECT substr(intime, 1, 10) AS intime, count(1) AS nums FROM ${visits.name}
+      WHERE account = ? GROUP BY 1 ORDER BY 1 DESC`,
+    [account()],
+  )
+
 /** What every visit begins with. */
 export function newVisit() {
   const { id, empName, office } = context.user

@@ -6,6 +6,8 @@ import type { RecordFile } from './requests'
 export interface ShownUnits {
   units: PhotoUnit[]
   others?: RecordFile[]
+  /** Photos may be added, but those that are there stay as they are. */
+  sealed?: boolean
   state(photo: UnitPhoto): 'early' | 'waiting' | 'sending' | 'failed' | 'unsaved' | undefined
   mayTake(unit: PhotoUnit): boolean
   takePhotoForBefore(unit: PhotoUnit): unknown
@@ -27,10 +29,10 @@ export interface ShownVisit {
   /** It is kept on the phone, and misses no network. */
   local?: boolean
   units: ShownUnits
-  checkIn: { running: boolean; locked?: boolean }
+  checkIn?: { running: boolean; locked?: boolean }
   qiandao(): unknown
   stay?: MinimumStay
-  out: { running: boolean; secondsLeft?: number; run(): unknown }
+  out: { running?: boolean; secondsLeft?: number; run(): unknown }
   finished(): boolean
   readonly(): boolean
 }

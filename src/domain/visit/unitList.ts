@@ -26,13 +26,15 @@ export const companyUnits = async (): Promise<UnitChoice> => ({
   after: await companyConfig('olvu_xunshi_zy'),
 })
 
+/** The units that such a list of values names, in its order. */
+export const unitsNamed = <U extends CatalogueUnit>(catalogue: U[], values = '') =>
+  values.split(',').flatMap(value => catalogue.filter(unit => String(unit.value) === value.trim()))
+
 /** The units of a visit in the order they are met. A company that has chosen none of the catalogue gets all of it. */
-export function chooseUnits(catalogue: CatalogueUnit[], { before = '', after = '' }: UnitChoice): VisitUnit[] {
+export function chooseUnits(catalogue: CatalogueUnit[], { before, after }: UnitChoice): VisitUnit[] {
   if (!catalogue.length) return [{ label: '拍照', value: '1', required: '0', beforeQiandao: '0' }]
-  const named = (values: string) =>
-    values.split(',').flatMap(value => catalogue.filter(unit => String(unit.value) === value.trim()))
-  const early = named(before)
-  const atTower = named(after)
+  const early = unitsNamed(catalogue, before)
+  const atTower = unitsNamed(catalogue, after)
   return [...new Set([...early, ...(atTower.length ? atTower : catalogue)])].map(unit => ({
     label: unit.label,
     value: String(unit.value),

@@ -1,0 +1,28 @@
+import { type LocalDanger, myDangers } from '@/domain/local/dangers'
+import { distanceBand, type LocalTower, metresTo, type Point } from '@/domain/local/towers'
+
+type Placed = Pick<LocalTower, 'latitude_gps' | 'longitude_gps'>
+export interface Measured {
+  /** In round figures, and in metres. */
+  distance: string
+  distanceNum: number
+}
+/** Towers with their distance, nearest first; those that have no coordinates come last. */
+export function nearestFirst<T extends Placed>(rows: T[], at: Point, joint: '以' | ''): (T & Measured)[] {
+  const rank = ({ distanceNum }: Measured) => (Number.isNaN(distanceNum) ? Number.MAX_VALUE : distanceNum)
+  return rows
+    .map(row => {
+      const distanceNum = metresTo(at, row)
+      return { ...row, distanceNum, distance: distanceBand(distanceNum, joint) }
+    })
+    .sort((a, b) => rank(a) - rank(b))
+}
+
+/** Gives each tower of a list the problems that the user has recorded there, where there are any. */
+export async function withDangers<T>(rows: T[], towerId: (row: T) => string) {
+  const all = await myDangers()
+  return rows.map((row): T & { dangers?: LocalDanger[] } => {
+    const dangers = all.filter(danger => danger.recordTower === towerId(row))
+    return { ...row, ...(dangers.length ? { dangers } : {}) }
+  })
+}

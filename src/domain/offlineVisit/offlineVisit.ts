@@ -1,0 +1,178 @@
+import { context } from '@/core/context'
+import { getNowFormatDate } from '@/core/dates'
+import { alert, busy, once, showToastTop } from '@/core/feedback'
+import { playVoice, vibrate } from '@/core/helpers'
+import { getPosition, type Position } from '@/core/position'
+import { back, onShown } from '@/core/screens'
+import { watermark } from '@/core/watermark'
+import { companyConfig, configItems } from '@/domain/baseData/baseData'
+import { dangersAt, type LocalDanger } from '@/domain/local/dangers'
+import { type LocalTower, metresTo } from '@/domain/local/towers'
+import { checkIn, checkOut, type LocalVisit, myVisits, type VisitFile, visitFiles, visits } from '@/domain/local/visits'
+import { chooseCompanions } from '@/domain/visit/companions'
+import { minimumStay } from '@/domain/visit/minimumStay'
+import type { PhotoUnit } from '@/domain/visit/photoUnits'
+import { pollUntil } from '@/domain/visit/range'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { takePicture, type Watermark } from '@/plugins/camera'
+import { reactive } from 'vue'
+import { oneAtATime } from './oneAtATime'
+import type { Reach } from './reach'
+import { mustCheckIn, type PhotoRules, previewOf, visitPhotos } from './visitPhotos'
+
+/** Where a visit is made, and what differs between a tower, a tower of a day plan and a channel. */
+export interface OfflineRules {
+  towerId: string
+  /** Its name on the page, and in watermarks. */
+  title: string
+  name: string
+  /** What the distance is measured to, and how that is called. */
+  position(): Pick<LocalTower, 'latitude_gps' | 'longitude_gps'>
+  point: '杆塔' | '签到点'
+  /** The visit that the list has found there. */
+  opid?: string
+  /** From where on the user is told that he has arrived, and from where he may check in. */
+  arrival(): Promise<Reach>
+  reach(): Promise<Reach>
+  /** The arrival is tested for as soon as the page opens. */
+  testsAtOnce?: boolean
+  withPhoto(): Promise<boolean>
+  /** What the rows of the visit and of its check-in photo have of their own. */
+  columns(): Partial<LocalVisit>
+  checkInPhoto?: Partial<VisitFile>
+  photos: PhotoRules
+  /** Without it the check-in is all there is to the visit, and it can be added to until it has gone up. */
+  checkOut?: {
+    /** The seconds that have to pass since the check-in. */
+    stay?(): Promise<number>
+    refusal(units: PhotoUnit[]): { title: string; text: string; speak?: string } | undefined
+    /** Photos can still be taken afterwards. */
+    laterPhotos?(): Promise<boolean>
+  }
+}
+
+export const patrolCamera = (mark: Watermark) => takePicture(context.photo.options, mark)
+/** The server is asked whether the user wants a vibration or a voice; without signal that would only be a complaint. */
+const hasSignal = () => context.internetStatus !== false
+const locate = () => busy('正在定位...', 60_000, () => getPosition())
+/** Where the company has not said, the check-out takes none. */
+const checkOutTakesPhoto = async () =>
+  (await configItems('patrol_app_out')).length > 0 && (await companyConfig('patrol_app_out')) !== '0'
+
+/**
+ * A visit without signal: coming into range, checking in, photographing, checking out. Each step is in the database
+ * before the page shows it, so the visit goes on from there whenever it is opened again.
+ */
+export function offlineVisit(rules: OfflineRules) {
+  const state = reactive({
+    visit: undefined as LocalVisit | undefined,
+    inRange: false,
+    withPhoto: true,
+    outWithPhoto: false,
+    qiandaoPic: '',
+    qiantuiPic: '',
+    dangers: [] as LocalDanger[],
+    staySeconds: 0,
+    laterPhotos: false,
+    get item() {
+      return { towerName: rules.title, opId: this.visit?.opid }
+    },
+    get qiandaoPosition() {
+      return this.visit && { time: this.visit.intime }
+    },
+  })
+  const sent = () => state.visit?.remark === '1'
+  const finished = () => (rules.checkOut ? state.visit?.opstatus === '2' : sent())
+  /** What is added to a visit that has gone up would never follow it. */
+  const readonly = () => finished() && (sent() || !state.laterPhotos)
+  const { towerId, name } = rules
+  const units = visitPhotos({ towerId, name, opid: () => state.visit?.opid, sealed: finished }, rules.photos)
+  const stay = minimumStay(
+    () => (finished() ? undefined : state.visit?.intime),
+    () => state.staySeconds,
+  )
+
+  // ---- coming into range ----
+  const distance = (at: Position) => metresTo(at, rules.position())
+  const stopPoll = rules.opid
+    ? undefined
+    : pollUntil(async at => distance(at) < (await rules.arrival()).metres, {
+        firstAfter: rules.testsAtOnce ? 0 : undefined,
+        inside() {
+          state.inRange = true
+          showToastTop('已到签到范围内，可以进行签到操作')
+          if (hasSignal()) void vibrate(1200)
+        },
+      })
+
+  // ---- the check-in ----
+  const qiandao = oneAtATime(async () => {
+    if (state.visit || !loading.ready) return
+    const at = await locate()
+    const [metres, reach] = [distance(at), await rules.reach()]
+    if (Number.isNaN(metres)) return void alert('巡视', `该${rules.point}没有坐标，无法签到！`)
+    if (!(metres < reach.metres)) {
+      const text = `签到条件不满足，请保持与${rules.point}${reach.named}米以内，目前距离${rules.point}${metres}米！`
+      return void alert('巡视', text)
+    }
+    if (!state.withPhoto) return open(at)
+    const photo = await patrolCamera(watermark(`${name}(签到)<br/>`))
+    if (photo) await open(at, photo)
+  }, 4000)
+  /** Two presses may get as far as this; there is one visit. */
+  const open = once(async (at: Position, filepath?: string) => {
+    if (state.visit) return
+    const photo = filepath ? [{ filepath, fileremarkname: '签到', ...rules.checkInPhoto }] : []
+    const columns = { opobjid: towerId, opobjname: name, ...rules.columns() }
+    state.visit = await units.handOver(early => checkIn(columns, at, [...photo, ...early]))
+    stopPoll?.()
+    showToastTop('签到成功！')
+    state.qiandaoPic = await previewOf(filepath)
+  })
+
+  // ---- the check-out ----
+  const qiantui = once(async () => {
+    if (!rules.checkOut || finished() || stay.left) return
+    if (!state.visit) return void mustCheckIn()
+    const refusal = rules.checkOut.refusal(units.units)
+    if (refusal?.speak && hasSignal()) void playVoice(refusal.speak)
+    if (refusal) return void alert(refusal.title, refusal.text)
+    await units.save()
+    const companions = await chooseCompanions()
+    if (!companions) return
+    const at = await locate()
+    const time = getNowFormatDate()
+    const mark = { ...watermark(`${name}(签退)<br/>`), flagTopLeftText: time }
+    const photo = state.outWithPhoto ? await patrolCamera(mark) : undefined
+    if (state.outWithPhoto && !photo) return
+    state.visit = await checkOut(state.visit, at, { ...companions, time, photo })
+    showToastTop('签退成功！')
+    back()
+  })
+
+  // ---- opening ----
+  async function queryDangers() {
+    state.dangers = await dangersAt(towerId)
+  }
+  const loading = loadOnce(async () => {
+    const visit = rules.opid ? await visits.one({ ...myVisits(), opid: rules.opid }) : undefined
+    const rows = visit && (await visitFiles.all({ opid: visit.opid }))
+    const picture = (kind: string) => previewOf(rows?.find(row => row.fileremarkname === kind)?.filepath)
+    Object.assign(state, {
+      visit,
+      qiandaoPic: await picture('签到'),
+      qiantuiPic: await picture('签退'),
+      withPhoto: await rules.withPhoto(),
+      outWithPhoto: await checkOutTakesPhoto(),
+      staySeconds: (await rules.checkOut?.stay?.()) ?? 0,
+      laterPhotos: (await rules.checkOut?.laterPhotos?.()) ?? false,
+    })
+    await queryDangers()
+    return units.load(rows)
+  })
+  // he may have reported one meanwhile
+  onShown(queryDangers)
+
+  return { local: true, state, units, stay, loading, qiandao, out: { run: qiantui }, finished, readonly }
+}
+export type OfflineVisit = ReturnType<typeof offlineVisit>

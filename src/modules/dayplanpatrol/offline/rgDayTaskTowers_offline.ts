@@ -1,0 +1,79 @@
+import { context } from '@/core/context'
+import { pick } from '@/core/feedback'
+import { getPosition, type Position } from '@/core/position'
+import { goto, returnTo } from '@/core/screens'
+import { planTowers } from '@/domain/local/plans'
+import { myVisits, visits } from '@/domain/local/visits'
+import { nearestFirst, withDangers } from '@/domain/offlineVisit/listedTowers'
+import { listScreen } from '@/kit/list/listScreen'
+import type { PlanRow } from './rgDayTask_offline'
+
+declare module '@/core/context' {
+  interface Context {
+    /** Within how many metres a plan's towers are listed without signal; 0 lists all. */
+    rgshTowerDistance?: number
+  }
+}
+
+const pageSize = 10
+const limits = [5000, 10_000, 15_000, 0]
+const limitText = (metres: number) => (metres ? `${metres / 1000}公里以内` : '全部')
+
+/** The towers of a plan, each with the user's visit there. */
+async function towersOf(plan: PlanRow) {
+  const day_task_id = plan.id
+  const made = await visits.all({ ...myVisits(), day_task_id })
+  return (await planTowers.all({ day_task_id, user_id: context.user.id })).map(tower => {
+    const visit = made.findLast(one => one.opobjid === tower.tower_id)
+    return {
+      ...tower,
+      towerNo: tower.tower_no,
+      towerName: tower.tower_name,
+      lineId: tower.line_id,
+      lineName: tower.line_name,
+      dayTaskId: day_task_id,
+      planType: plan.planType,
+      type: plan.type,
+      opid: visit?.opid,
+      /** The visit's; before that, "3" where the position has been checked. */
+      opstatus: visit?.opstatus ?? (tower.status === '3' ? '3' : undefined),
+    }
+  })
+}
+type Read = Awaited<ReturnType<typeof towersOf>>[number]
+export type PlanTowerItem = Pick<Read, 'id' | 'tower_id' | 'dayTaskId'> & Partial<Read>
+
+export function rgDayTaskTowersOfflineCtrl({ item: plan }: { item: PlanRow }) {
+  const limit = () => context.rgshTowerDistance!
+  context.rgshTowerDistance ??= 3000
+  let at: Position
+
+  async function loadDayTaskTowers({ pageNo, text }: { pageNo: number; text: string }) {
+    // one fix serves all pages, or rows would change places between them
+    if (pageNo === 1) at = await getPosition()
+    const found = nearestFirst(await towersOf(plan), at, '').filter(
+      tower => (!limit() || tower.distanceNum <= limit()) && (tower.towerName ?? '').includes(text.trim()),
+    )
+    const rows = await withDangers(found.slice((pageNo - 1) * pageSize, pageNo * pageSize), row => row.tower_id)
+    return { rows, more: found.length > pageNo * pageSize }
+  }
+  async function showSetting() {
+    const chosen = await pick('', limits, limitText)
+    if (chosen !== undefined) context.rgshTowerDistance = chosen
+    return chosen !== undefined
+  }
+
+  const screen = listScreen({
+    title: '巡视杆塔',
+    pages: loadDayTaskTowers,
+    get empty() {
+      return limit() ? `${limitText(limit())}没有该计划的杆塔，可在右上角调整范围` : '暂无杆塔'
+    },
+    renewsOnReturn: true,
+    search: { placeholder: '杆塔名称' },
+    open: item => goto('rgQianDao_offline', { item }),
+    corner: () => ({ label: limitText(limit()), run: showSetting, after: 'reload' }),
+    back: () => returnTo('rgDayTask_offline'),
+  })
+  return { screen, gotoDefectsReport: (item: PlanTowerItem) => goto('rgDangerReport_offline', { item }) }
+}

@@ -1,0 +1,49 @@
+import { ref } from 'vue'
+import { showToastTop } from '@/core/feedback'
+import { goto, returnTo } from '@/core/screens'
+import { downloadedPlans } from '@/domain/local/planDownloads'
+import type { DayTask } from '@/domain/local/plans'
+import { unsentVisits, visits } from '@/domain/local/visits'
+import { listScreen } from '@/kit/list/listScreen'
+
+const listed = (plan: DayTask) => ({
+  id: plan.id,
+  planName: plan.name,
+  type: plan.type,
+  planType: plan.plan_type,
+  optime: plan.optime,
+  planTowerNums: plan.plan_tower_num,
+  cTowerNums: plan.c_tower_num,
+  officeName: plan.office_name,
+})
+export type PlanRow = Pick<DayTask, 'id'> & Partial<ReturnType<typeof listed>>
+const kinds: Record<string, string> = { 1: '正常本体巡视', 4: '特殊本体巡视', 5: '正常通道巡视', 6: '特殊通道巡视' }
+
+/** The downloaded plans that are walked and not finished yet. */
+export function rgDayTaskOfflineCtrl() {
+  /** The finished visits that wait for their upload. */
+  const xunShiNums = ref(0)
+  return listScreen<PlanRow>({
+    title: '人工巡视',
+    async pages() {
+      void visits.count(unsentVisits()).then(count => (xunShiNums.value = count))
+      return (await downloadedPlans('1')).filter(plan => plan.status !== '2').map(listed)
+    },
+    empty: '手机上没有未完成的巡视计划',
+    renewsOnReturn: true,
+    row: plan => ({
+      title: plan.planName,
+      right: `已巡${plan.cTowerNums ?? 0}/${plan.planTowerNums ?? 0}基`,
+      lines: [kinds[plan.planType ?? ''], plan.optime, plan.officeName],
+    }),
+    open: item => goto('rgDayTaskTowers_offline', { item }),
+    buttons: () => [
+      {
+        label: xunShiNums.value ? `巡视记录(${xunShiNums.value}条待上传)` : '巡视记录',
+        look: xunShiNums.value ? 'main' : undefined,
+        run: () => (xunShiNums.value ? goto('rgMyXunshiRecord_offline') : showToastTop('暂无巡视记录')),
+      },
+    ],
+    back: () => returnTo('offlineIndex'),
+  })
+}

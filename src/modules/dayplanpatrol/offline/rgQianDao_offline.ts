@@ -1,0 +1,98 @@
+import { context } from '@/core/context'
+import { alert, confirm } from '@/core/feedback'
+import { saveSetting, setting } from '@/core/locals'
+import { ask, back } from '@/core/screens'
+import { companyConfig, configItems, unitParts } from '@/domain/baseData/baseData'
+import { offlineVisit } from '@/domain/offlineVisit/offlineVisit'
+import { configuredReach } from '@/domain/offlineVisit/reach'
+import { configuredStay, isCorridorPlan, isTowerBodyPlan } from '@/domain/visit/minimumStay'
+import { unitsNamed } from '@/domain/visit/unitList'
+import { takePhoto } from '@/plugins/camera'
+import type { PlanTowerItem } from './rgDayTaskTowers_offline'
+
+declare module '@/core/locals' {
+  interface Settings {
+    /** "1": a finished visit can still be photographed for. */
+    jxpzFlag_setting: string
+  }
+}
+
+async function jxpzFlag() {
+  if (!setting('jxpzFlag_setting')) saveSetting('jxpzFlag_setting', await companyConfig('xunshi_jixupaizhao'))
+  return String(setting('jxpzFlag_setting')) === '1'
+}
+
+/** The parts that the company wants photographed, in its order; of several choices of its own, the last. */
+async function partUnits(required: boolean) {
+  const own = (await configItems('olvu_xunshi_zy')).findLast(item => item.company_id === context.user.companyId)
+  const parts = (await unitParts()).map(part => ({ label: part.PART_NAME ?? '', value: part.ID }))
+  const units = unitsNamed(parts, own ? own.value : await companyConfig('olvu_xunshi_zy'))
+  if (units.length) return units.map(unit => ({ ...unit, required: required ? '1' : '0', beforeQiandao: '0' }))
+  void alert('温馨提示', '检测到您未下载系统数据,不能进行签到,请在有网情况下进行下载！')
+  back()
+}
+
+function recordColumns(tower: PlanTowerItem) {
+  const { planType = '', towerNo, opstatus } = tower
+  const normal = ['1', '5'].includes(planType)
+  const checked = opstatus === '3'
+  return {
+    opno: towerNo,
+    tower_no: towerNo,
+    line_id: tower.lineId,
+    line_name: tower.lineName,
+    day_task_id: tower.dayTaskId,
+    sspflag: '0',
+    major: '1',
+    op_type: normal ? '1' : '2',
+    from_opid: normal ? '' : tower.type,
+    daota: isTowerBodyPlan(planType) ? '1' : isCorridorPlan(planType) ? '2' : '',
+    in_sheng: checked ? '1' : '',
+    in_jd_baidu: checked ? tower.longitude_gps : '',
+    in_wd_baidu: checked ? tower.latitude_gps : '',
+  }
+}
+
+/** The visit of a tower of a downloaded day plan. */
+export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
+  const tower = { ...item }
+  const { planType, towerName = '', lineName = '', towerNo = '' } = tower
+
+  const visit = offlineVisit({
+    towerId: tower.tower_id,
+    title: towerName,
+    name: lineName + towerNo,
+    position: () => tower,
+    point: '杆塔',
+    opid: tower.opid,
+    arrival: () => configuredReach('patrol_app_diatance'),
+    reach: () => configuredReach(isCorridorPlan(planType) ? 'sign_langdao_distance_zx' : 'patrol_app_diatance'),
+    testsAtOnce: true,
+    withPhoto: async () => Number((await companyConfig('patrol_app_in')) ?? '') !== 0,
+    columns: () => recordColumns(tower),
+    photos: {
+      units: () => partUnits(isTowerBodyPlan(planType)),
+      camera: takePhoto,
+      bottom: unit => `${towerName}(${unit.label})<br/>`,
+      cameraFreeAfter: 800,
+      columns: unit => ({ itemid: tower.id, filedesc: unit.label }),
+      early: false,
+      marks: false,
+    },
+    checkOut: {
+      stay: () => configuredStay(planType),
+      refusal: units =>
+        units.some(unit => unit.required === '1' && !unit.photoList.length)
+          ? { title: '温馨提示', text: '您还有部件未进行拍照！' }
+          : undefined,
+      laterPhotos: jxpzFlag,
+    },
+  })
+
+  async function jiaoyanTower() {
+    if (!(await confirm('杆塔校验', '是否确定进入杆塔校验页面?', { ok: '是', cancel: '否' }))) return
+    const checked = await ask('rgJiaoyanTower_offline', { item: tower })
+    Object.assign(tower, checked)
+  }
+  return { visit, jiaoyanTower }
+}

@@ -1,0 +1,18 @@
+import { fileTypes, visitFiles } from '@/domain/local/visits'
+
+export interface Picture {
+  filepath?: string
+  fileremarkname?: string
+  /** 1 of the check-in, 3 of the check-out, else 2. */
+  picType: 1 | 2 | 3
+}
+
+/** The photos of a visit, as the lists show them. */
+export async function picturesOf(opid?: string): Promise<Picture[]> {
+  const rows = opid ? await visitFiles.all({ opid, type: fileTypes.photo }) : []
+  return rows.map(({ filepath, fileremarkname }) => ({
+    filepath,
+    fileremarkname,
+    picType: fileremarkname === '签到' ? 1 : fileremarkname === '签退' ? 3 : 2,
+  }))
+}

@@ -1,0 +1,173 @@
+import { computed, reactive } from 'vue'
+import { context } from '@/core/context'
+import { pick } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { getPosition } from '@/core/position'
+import { goto, onShown } from '@/core/screens'
+import { localDictItems } from '@/domain/baseData/baseData'
+import { type DayTask, tasksOfToday } from '@/domain/local/plans'
+import { groupsOf } from '@/domain/local/towerGroups'
+import { myVisits, visits } from '@/domain/local/visits'
+import { openOfflineReport } from '@/domain/offlineReport/openReport'
+import { nearestFirst, withDangers } from '@/domain/offlineVisit/listedTowers'
+import { pagedList } from '@/kit/list/pagedList'
+import { pickAmong } from '@/kit/pick/pickRows'
+import { gotoQianDao } from './target'
+
+/** The filter: what it looks at (see `tests`), for which value, and that in words. */
+interface Query {
+  type: keyof typeof tests
+  value: string
+  label: string
+}
+declare module '@/core/context' {
+  interface Context {
+    queryEntity?: Query
+  }
+}
+
+export function taskKind({ workType, workContent }: Pick<DayTask, 'workType' | 'workContent'>) {
+  if (workType === '-1') return '日常'
+  if (workContent === '2') return '监察'
+  return workType === '4' ? '特殊' : '周期'
+}
+
+/** One row for each visit of a task's tower, and one where it has none. */
+async function readTasks(text: string, workTypes: DictItem[], workContents: DictItem[]) {
+  const tasks = (await tasksOfToday()).filter(task => !text || task.tower_name?.includes(text))
+  const made = await visits.all({ ...myVisits(), day_task_id: tasks.map(task => task.id) })
+  const rows = tasks.map(async task => {
+    const own = made.filter(visit => visit.day_task_id === task.id)
+    const row = {
+      ...task,
+      id: task.tower_id ?? '',
+      workIdForDay: task.id,
+      opType: 1 as const,
+      xunshiTypeStrs: taskKind(task),
+      workTypeStr: workTypes.find(item => item.value === task.workType)?.label,
+      workContentStr: workContents.find(item => item.value === task.workContent)?.label,
+      ttshCount: (await groupsOf(task.tower_id ?? '')).length,
+    }
+    return (own.length ? own : [undefined]).map(visit => {
+      const { opid, intime, sspflag, opstatus = '-1' } = visit ?? {}
+      return { ...row, opid, intime, sspflag, opstatus }
+    })
+  })
+  return withDangers((await Promise.all(rows)).flat(), row => row.id)
+}
+export type TaskRow = Awaited<ReturnType<typeof readTasks>>[number] & { distance: string }
+
+const tests = {
+  '-1': (row, value) => row.id === value,
+  '-2': row => row.workContent === '2',
+  '-3': (row, value) => row.opstatus === value,
+  '1': row => row.workType === '-1',
+  '2': (row, value) => row.workType === value,
+  '3': (row, value) => row.workContent === value,
+} satisfies Record<string, (row: TaskRow, value: string) => boolean>
+
+const all = '全部'
+const statuses = [
+  { value: '-1', label: '未巡视' },
+  { value: '1', label: '巡视中' },
+  { value: '2', label: '已完成' },
+]
+
+/** The towers of the user's tasks of today, as the phone has last received them. */
+export function qianDaoTaskList_offlineCtrl() {
+  const view = reactive({
+    placeholder: '',
+    /** A load shows all that it has read; the filter holds from the next search or choice on. */
+    filtered: false,
+    workTypeList: [] as DictItem[],
+    workContentList: [] as DictItem[],
+  })
+  /** The text that the rows were read with. */
+  let readWith = ''
+  const list = pagedList<TaskRow>(
+    async () => {
+      const at = await getPosition()
+      view.workTypeList = await localDictItems('work_type')
+      view.workContentList = await localDictItems('work_content')
+      readWith = view.placeholder.trim() && view.placeholder
+      return nearestFirst(await readTasks(readWith, view.workTypeList, view.workContentList), at, '以')
+    },
+    { renewed: () => (view.filtered = false) },
+  )
+  onShown(() => list.renew())
+
+  const query = () => (view.filtered ? context.queryEntity : undefined)
+  const lists = computed(() => {
+    const { type, value = '' } = query() ?? {}
+    const kept = (row: TaskRow) =>
+      row.tower_name && row.tower_name.includes(view.placeholder) && (!type || tests[type](row, value))
+    return view.filtered ? list.rows.filter(kept) : list.rows
+  })
+  async function inspection() {
+    // what an earlier text has left out is not there to be filtered
+    if (!view.placeholder.includes(readWith)) await list.refresh()
+    view.filtered = true
+  }
+  function filterBy(chosen?: Query) {
+    context.queryEntity = chosen
+    return inspection()
+  }
+
+  const count = (test: (row: TaskRow) => boolean) => list.rows.filter(test).length
+  /** In the order of each line's nearest tower. */
+  const lineList = () =>
+    [...new Set(list.rows.map(row => row.line_id))].map(id => {
+      const rows = list.rows.filter(row => row.line_id === id)
+      const towerList = rows.filter((row, index) => rows.findIndex(one => one.id === row.id) === index)
+      return { id, name: rows[0].line_name ?? '', towerList, shuliang: rows.length }
+    })
+  /** A menu of entries with their counts, below one that lifts the filter. */
+  async function menu<T>(title: string, entries: T[], label: (entry: T) => string) {
+    const chosen = await pickAmong<T | typeof all>(title, [all, ...entries], one => (one === all ? all : label(one)))
+    return chosen === all ? void (await filterBy()) : chosen
+  }
+  async function submenu(title: string, type: '2' | '3', items: DictItem[]) {
+    const item = await pick(title, items, one => one.label)
+    if (item) await filterBy({ type, value: item.value, label: item.label })
+  }
+  const kinds = {
+    日常: () => filterBy({ type: '1', value: '', label: '日常' }),
+    周期: () => submenu('周期', '2', view.workTypeList),
+    特殊: () => submenu('特殊', '3', view.workContentList),
+    监察: () => filterBy({ type: '-2', value: '2', label: '监察' }),
+  }
+  async function selectSHType() {
+    const names = Object.keys(kinds) as (keyof typeof kinds)[]
+    const kind = await menu('巡视类型', names, one => `${one}(${count(row => row.xunshiTypeStrs === one)})`)
+    if (kind) await kinds[kind]()
+  }
+  async function changStatus() {
+    const status = await menu('巡视状态', statuses, one => `${one.label}(${count(row => row.opstatus === one.value)})`)
+    if (status) await filterBy({ type: '-3', ...status })
+  }
+  async function sline() {
+    const line = await menu('线路', lineList(), one => `${one.name}(${one.shuliang})`)
+    const tower = line && (await pickAmong(line.name, line.towerList, row => row.tower_name ?? ''))
+    if (tower) await filterBy({ type: '-1', value: tower.id, label: tower.tower_no ?? '' })
+  }
+  const menus = () =>
+    [
+      { name: '类型', types: ['1', '2', '3', '-2'], open: selectSHType },
+      { name: '状态', types: ['-3'], open: changStatus },
+      { name: '线路', types: ['-1'], open: sline },
+    ].map(({ types, ...one }) => ({ ...one, chosen: types.includes(query()?.type ?? '') ? query()!.label : '' }))
+
+  /** Such a task is not about a tower of its own: its reports name none, and it can be visited as a channel. */
+  const isChannel = (row: TaskRow) => row.type === '2'
+  return {
+    view,
+    list,
+    lists,
+    menus,
+    inspection,
+    isChannel,
+    open: gotoQianDao,
+    openChannel: (qianDaoTowerParams: TaskRow) => goto('qianDao_tdkh_offline', { qianDaoTowerParams }),
+    gotoDefectsReport: (row: TaskRow) => openOfflineReport(isChannel(row) ? {} : row),
+  }
+}

@@ -1,0 +1,69 @@
+import { ref } from 'vue'
+import { configItems, localDictItems, unitParts } from '@/domain/baseData/baseData'
+import { groupsOf } from '@/domain/local/towerGroups'
+import { towers } from '@/domain/local/towers'
+import { openOfflineReport } from '@/domain/offlineReport/openReport'
+import { offlineVisit, patrolCamera } from '@/domain/offlineVisit/offlineVisit'
+import { configuredReach, withSlack } from '@/domain/offlineVisit/reach'
+import { type CatalogueUnit, companyUnits, unitsNamed, type VisitUnit } from '@/domain/visit/unitList'
+import { columnsOf, placeOf, type VisitParams } from './target'
+
+/** The configuration names the dictionary that its units are from; where it names none, they are parts of the library. */
+async function unitCatalogue(): Promise<CatalogueUnit[]> {
+  const type = (await configItems('olvu_xunshi_zy')).find(item => item.dict_type)?.dict_type
+  const items = type ? await localDictItems(type) : []
+  return items.length ? items : (await unitParts()).map(part => ({ label: part.PART_NAME ?? '', value: part.ID }))
+}
+/** Only a unit that is photographed on the way can be required here. */
+async function towerUnits(): Promise<VisitUnit[]> {
+  const [catalogue, { before, after }] = await Promise.all([unitCatalogue(), companyUnits()])
+  const units = [
+    ...unitsNamed(catalogue, before).map(unit => ({ ...unit, required: String(unit.required), beforeQiandao: '1' })),
+    ...unitsNamed(catalogue, after).map(unit => ({ ...unit, required: '0', beforeQiandao: '0' })),
+  ].map(unit => ({ ...unit, value: String(unit.value) }))
+  return units.length ? units : [{ label: '拍照', value: '1', required: '0', beforeQiandao: '0' }]
+}
+
+/** The names of all circuits' towers on the same structure, this one's too. */
+async function sameTower(id: string) {
+  const names: string[] = []
+  for (const group of await groupsOf(id)) {
+    // a tower may have come with several work groups
+    const found = new Map((await towers.all({ id: group })).map(tower => [tower.id, tower.tower_name ?? '']))
+    names.push(...found.values())
+  }
+  return names
+}
+
+export function qianDao_offlineCtrl({ qianDaoTowerParams: target }: VisitParams) {
+  const { id, tower_name = '', workContent, qiandaodistance } = target
+  const code = !workContent ? 'patrol_app_diatance' : workContent === '2' ? 'jiancha_diatance' : 'teshu_distance'
+  const kind = target.richang_type === 2 ? { sspflag: '1', major: '2' } : { sspflag: '0', major: '1' }
+
+  const visit = offlineVisit({
+    ...placeOf(target),
+    point: '杆塔',
+    arrival: () => configuredReach(code),
+    reach: async () => (qiandaodistance ? withSlack(qiandaodistance) : configuredReach(code)),
+    columns: () => ({ ...columnsOf(target), ...kind, op_type: String(target.opType ?? 0) }),
+    checkInPhoto: { itemid: id },
+    photos: {
+      units: towerUnits,
+      camera: patrolCamera,
+      bottom: unit => `${tower_name}(${unit.label})<br/>`,
+      columns: () => ({ itemid: id }),
+      early: true,
+      marks: true,
+    },
+    checkOut: {
+      refusal(units) {
+        const label = units.find(unit => unit.required === '1' && !unit.photoList.length)?.label
+        if (label === undefined) return
+        return { title: '巡视', text: `${label}必须拍摄一张以上照片！`, speak: `请先${label}进行拍照再进行签退操作！` }
+      },
+    },
+  })
+  const circuits = ref<string[]>([])
+  void sameTower(id).then(names => (circuits.value = names))
+  return { visit, circuits, report: () => openOfflineReport(target) }
+}

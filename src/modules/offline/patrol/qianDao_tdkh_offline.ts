@@ -1,0 +1,33 @@
+import { goto } from '@/core/screens'
+import { openOfflineReport } from '@/domain/offlineReport/openReport'
+import { offlineVisit, patrolCamera } from '@/domain/offlineVisit/offlineVisit'
+import { exactly } from '@/domain/offlineVisit/reach'
+import { columnsOf, placeOf, type VisitParams } from './target'
+
+const reach = async () => exactly(1200)
+
+/** A point of a channel: its check-in finishes the visit, and its photos are of no unit. */
+export function qianDao_tdkh_offlineCtrl({ qianDaoTowerParams: target }: VisitParams) {
+  const visit = offlineVisit({
+    ...placeOf(target),
+    point: '签到点',
+    arrival: reach,
+    reach,
+    columns: () => ({ ...columnsOf(target), sspflag: 'tdfile', opstatus: '2', major: '1', op_type: '1' }),
+    checkInPhoto: { tableid: 'tdfile' },
+    photos: {
+      units: async () => [{ label: '通道照片', value: '', required: '0', beforeQiandao: '0' }],
+      camera: patrolCamera,
+      bottom: () => `${target.tower_name ?? ''}<br/>`,
+      columns: () => ({ tableid: 'tdfile' }),
+      early: false,
+      marks: false,
+    },
+  })
+  return {
+    visit,
+    takePhoto: () => visit.units.takePhotoForBefore(visit.units.units[0]),
+    report: () => openOfflineReport({}),
+    openDanger: ({ id }: { id: string }) => goto('defectsDetail', { item: id }),
+  }
+}

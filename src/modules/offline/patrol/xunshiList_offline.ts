@@ -1,0 +1,37 @@
+import { goto } from '@/core/screens'
+import { groupsOf } from '@/domain/local/towerGroups'
+import { type LocalVisit, myVisits, type VisitDay, visitDays, visits } from '@/domain/local/visits'
+import { listScreen } from '@/kit/list/listScreen'
+import { picturesOf } from './pictures'
+
+/** How many visits the phone holds of each day. */
+export const lishijilu_offlineCtrl = () =>
+  listScreen<VisitDay>({
+    title: '历史记录',
+    pages: visitDays,
+    row: day => ({ title: day.intime, right: `${day.nums}条` }),
+    open: item => goto('lishiDetail_offline', { item }),
+  })
+
+async function entryOf({ opid, opno, opobjid: id = '', opobjname, op_type, opstatus, intime, remark }: LocalVisit) {
+  const [groups, xunjianPics] = await Promise.all([groupsOf(id), picturesOf(opid)])
+  const tower = { id, tower_no: opno, tower_name: opobjname, ttshCount: groups.length }
+  return { ...tower, opid, opstatus, intime, optype: op_type, sent: remark === '1', xunjianPics }
+}
+const kinds: Record<string, string> = { 0: '日常巡视', 1: '任务巡视', 2: '特殊巡视' }
+
+/** The visits themselves, with their photos: all of them, or those of a day. */
+export const xunshiList_offlineCtrl = ({ item }: { item?: VisitDay }) =>
+  listScreen<Awaited<ReturnType<typeof entryOf>>>({
+    title: item?.intime ?? '巡视记录',
+    async pages() {
+      const made = await visits.all(myVisits())
+      return Promise.all(made.filter(visit => !item || visit.intime?.startsWith(item.intime)).map(entryOf))
+    },
+    row: ({ tower_name, opstatus, sent, intime, optype = '', ttshCount }) => ({
+      title: tower_name,
+      right: opstatus !== '2' ? '巡视中' : sent ? '已上传' : '待上传',
+      tone: sent ? 'good' : 'warn',
+      lines: [`签到时间 ${intime}`, [kinds[optype], ttshCount && '同塔多回'].filter(Boolean).join(' · ')],
+    }),
+  })

@@ -39,6 +39,8 @@ export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'm
   recordIn?: string
   /** A request whose answer names the files that the record has: it tells whether one came whose answer got lost. */
   listed?: Request
+  /** The user may delete it after it has gone up: `idOfSent` knows its id then, also when its form was closed. */
+  deletable?: boolean
 }
 export interface Outgoing extends NewOutgoing {
   id: string
@@ -58,6 +60,7 @@ declare module './locals' {
   interface Stored {
     /** Where earlier releases kept the entries. */
     outbox: (Omit<Outgoing, 'account' | 'accepted'> & { userId: string; accepted: Accepted | 'any' })[]
+    sentFiles: { file: string; id?: string }[]
   }
 }
 
@@ -162,12 +165,29 @@ const takenBack = new Map<string, (answer: UploadAnswer) => unknown>()
  * Takes a file back that the user has deleted; it is not sent any more, and goes from the phone. `undo` deletes it on
  * the server when it was on its way already, and is given what the server answered.
  */
-export async function takeBack(file: string, undo: (answer: UploadAnswer) => unknown = () => {}) {
+export async function takeBack(file: string, undo?: (answer: UploadAnswer) => unknown) {
   const entry = entryOf(file)
-  if (entry?.state === 'sending') takenBack.set(entry.id, undo)
+  if (entry?.state === 'sending') takenBack.set(entry.id, undo ?? (() => {}))
+  else if (entry && undo) void undoLost(entry, undo)
   if (entry) await forget(entry)
   if (entry?.next) await deleteFileByPath(entry.next.file)
   if (!entry?.keep) await deleteFileByPath(file)
+}
+
+/** One whose answer got lost may be on the server all the same. */
+async function undoLost(entry: Outgoing, undo: (answer: UploadAnswer) => unknown) {
+  const there = await alreadyThere(entry).catch(() => undefined)
+  if (there) await undo(there)
+}
+
+export const idOfSent = (file: string) => storedList('sentFiles').find(sent => sent.file === file)?.id
+/** Only drafts ask, and only of their own few files: the latest are enough. */
+function noteSent(file: string, id?: string) {
+  try {
+    locals.setObject('sentFiles', [...storedList('sentFiles').slice(-199), { file, id }])
+  } catch {
+    // the phone's store is full: the file has arrived all the same
+  }
 }
 
 // ---- sending ----------------------------------------------------------------------------------------------------
@@ -224,6 +244,7 @@ async function deliver(entry: Outgoing, signal?: AbortSignal) {
   }
   const undo = takenBack.get(entry.id)
   if (undo) return void (takenBack.delete(entry.id), isMine(entry) && undo(answer))
+  if (entry.deletable) noteSent(entry.file, idIn(answer))
   const following = handOn(entry, answer)
   const struckOff = forget(entry)
   tellAccepted(entry, answer)

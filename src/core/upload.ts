@@ -88,7 +88,9 @@ export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   const { timeout = 120_000, onProgress, signal } = what
   const got = await transports.web({ method: 'post', url, headers, body, timeout, onProgress, signal })
   if (what.mend) got.text = what.mend(got.text)
-  const answer = read<UploadAnswer>(what.url, got, signal?.aborted)
+  // a refusal is the caller's to tell, with `whyNotSent`; an ended session still offers the login
+  const refusal = got.status >= 400 && got.status < 500 && got.status !== 401
+  const answer = read<UploadAnswer>(what.url, got, refusal || signal?.aborted)
   if (what.accepted && !accepts[what.accepted](answer)) throw new UploadRefused(answer)
   return answer as T
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { sendListAgain } from '@/kit/photos/sendAgain'
 import { files } from '@/plugins/files'
 import {
   answer,
@@ -11,6 +12,7 @@ import {
   settled,
   signIn,
   tapQuestion,
+  toasts,
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
 import { riskPhotos } from './attachments'
@@ -70,4 +72,27 @@ test.each([false, true])('a photo whose answer got lost is not doubled (of a tra
   answer(upload, async (...call) => (await store(...call), new Reply(-1)))
   await list.take()
   expect([await list.send(), askedAll(upload).length, list.photos[0].id]).toEqual([0, 1, expect.any(String)])
+})
+
+test('a photo whose answer got lost, and that the user deletes, goes from the server too', async () => {
+  const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => 'r1', when: 'now' }))
+  const store = client.answers[upload]
+  let id: unknown
+  answer(upload, async (...call) => ((id = await store(...call)), new Reply(-1)))
+  await list.take()
+  await list.drop(list.photos[0])
+  await settled()
+  expect(asked('POST /danger/deletePic')).toEqual({ id })
+})
+
+test.each([
+  [() => new Reply(413), '文件太大，服务器未接收'],
+  [() => new Reply(400), '服务器未接收该文件(400)'],
+  [() => 'error', '服务器未接收该文件'],
+])('a photo that the server does not take says why, once (%#)', async (refusal, text) => {
+  const { ctrl: list } = openScreen(() => riskPhotos({ owner: () => 'r1', when: 'now' }))
+  answer(upload, refusal)
+  await list.take()
+  await sendListAgain(list)
+  expect(toasts()).toEqual([text])
 })

@@ -1,7 +1,7 @@
 import { reactive, type Reactive, watch } from 'vue'
 import { account, context } from '@/core/context'
 import { locals } from '@/core/locals'
-import { type SendOptions, sendWaiting, written } from '@/core/outbox'
+import { idOfSent, type SendOptions, sendWaiting, written } from '@/core/outbox'
 import { utils } from '@/core/position'
 import { type Attachment, isFresh, onPhone } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
@@ -46,7 +46,8 @@ async function found<T extends Omit<Attachment, 'preview'>>(one: T, unattended: 
   const preview = await files.preview(one.file).catch(() => '')
   // one that cannot be read must not pass for one that was sent
   const sent = !preview && (unattended || !isFresh(one))
-  return sent ? { ...one, file: '', preview: gone } : { ...one, preview }
+  const id = one.id ?? idOfSent(one.file)
+  return sent ? { ...one, id, file: '', preview: gone } : { ...one, id, preview }
 }
 const added = <T extends Attachment>(all: T[]) => all.filter(one => !one.stored).map(({ preview: _, ...one }) => one)
 /** Puts what an earlier visit has left behind what the record had, and before what has been added since. */

@@ -101,6 +101,7 @@ export const toRecord =
       fields: fields(one, all().indexOf(one)),
       next: next?.(one),
       listed: listed?.(),
+      deletable: !!remove,
     })
     const keepAll = () =>
       all()

@@ -9,7 +9,7 @@ import { asList } from '@/core/locals'
 import { isOffLine } from '@/core/offlineMode'
 import { currentScreen } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
-import { upload } from '@/core/upload'
+import { upload, whyNotSent } from '@/core/upload'
 import { phone } from '@/plugins/phone'
 import { markMissedRead } from './assumed'
 import { chatConnection } from './connection'
@@ -172,6 +172,7 @@ async function bringUp(message: Message) {
     Object.assign(message, stored, { file: undefined })
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('not sent', failure)
+    toast(whyNotSent(failure) ?? '', 'bottom')
     message.state = chat.connected ? 'failed' : 'waiting'
     return false
   }

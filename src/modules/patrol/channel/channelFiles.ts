@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, once, showToastTop, toast } from '@/core/feedback'
 import { playVoice } from '@/core/helpers'
-import { photoList } from '@/kit/photos/photoList'
+import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { filmClip } from '@/domain/visit/clip'
 import { onServer } from '@/kit/record/storedFiles'
 import { filesOfType, type RecordFile } from '@/domain/visit/requests'
@@ -16,9 +16,10 @@ export const clipsOf = (opid?: string) => `${opid}-clips`
 export function channelFiles(opid: () => string | undefined, place: () => string) {
   const fields = (type: string) => ({ opuserid: context.user.id, opid: opid(), type })
   const listed = () => recordRequest(opid())
-  const photos = photoList({
+  const photos: PhotoListOf = photoList({
     mark: () => ['通道看护', place()],
     camera: 'options',
+    notSent: () => alert('通道看护', photos.why()),
     to: toRecord({
       owner: () => opid() ?? '',
       when: 'now',
@@ -42,10 +43,7 @@ export function channelFiles(opid: () => string | undefined, place: () => string
   })
 
   /** The next photo can be taken while this one still goes up. */
-  async function takePhoto() {
-    const photo = await photos.take()
-    if (photo && photos.state(photo)) await alert('通道看护', photos.why())
-  }
+  const takePhoto = () => photos.take()
   const video = once(async () => {
     const clip = await filmClip()
     if (!clip) return

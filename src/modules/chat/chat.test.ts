@@ -201,6 +201,14 @@ test('a user who leaves takes his chat along, and finds it again', async () => {
   expect(conversationWith('friend', 'u-wangfang').messages).toEqual([])
   forgetUser()
   await settled()
+  // on another deployment the same id is somebody else's
+  const { serverUrl } = context
+  signIn('liwei')
+  context.serverUrl = serverUrl.replace('demo.test', 'demo.test:80')
+  startChat()
+  expect(heard()).toEqual([])
+  context.serverUrl = serverUrl
+  forgetUser()
   signIn('liwei')
   startChat()
   expect(heard()).toEqual([['u-wangfang', 1, '只给李伟']])

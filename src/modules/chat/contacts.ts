@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { account } from '@/core/context'
 import { type Answer, httpBare } from '@/core/http'
 import { asList, locals } from '@/core/locals'
 
@@ -31,10 +32,13 @@ const nobody = (): InitData => ({ mine: {}, friend: [], group: [] })
 /** Who is chatting (`currentsession`), under which id he uploads pictures, and with whom he can chat. */
 export const imObj = reactive({ currentsession: '', currentUser: '', initData: nobody() })
 
-const key = () => `${imObj.currentsession}_chat_contacts` as const
+/** Whose chat the phone keeps: two deployments may give one id to different people. */
+export let chatAccount = ''
+const key = () => `${chatAccount}_chat_contacts` as const
 /** Begins with the contacts of the last time, so that the names are there before the server has answered. */
 export function contactsOf(userId: string) {
   Object.assign(imObj, { currentsession: userId, currentUser: userId })
+  chatAccount = userId && account(userId)
   take(userId ? locals.getObject(key()) : {})
 }
 export async function loadContacts() {

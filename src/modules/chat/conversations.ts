@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
-import { type ChatType, groupOf, imObj, personOf } from './contacts'
+import { chatAccount, type ChatType, groupOf, imObj, personOf } from './contacts'
 import { summary } from './markup'
 
 declare module '@/core/locals' {
@@ -44,10 +44,16 @@ export const chat = reactive({
 
 /** How many messages of each conversation stay on the phone; the server has them all. */
 const messagesKept = 100
-const key = () => `${imObj.currentsession}_chat` as const
+const key = () => `${chatAccount}_chat` as const
 export const keepConversations = () => void (imObj.currentsession && locals.setObject(key(), chat.conversations))
+/** What an earlier release has kept names no deployment: it goes to the first on which its user chats. */
+function takeOver(old: `${string}_chat`) {
+  if (storedList(old).length) locals.setObject(key(), storedList(old))
+  locals.remove(old)
+}
 /** Begins with what the phone has of the user's conversations. */
 export function restoreConversations() {
+  if (imObj.currentsession) takeOver(`${imObj.currentsession}_chat`)
   const conversations = imObj.currentsession ? storedList(key()) : []
   // an upload that the last run had begun begins again
   for (const { messages } of conversations) for (const message of messages) if (message.state) message.state = 'waiting'

@@ -100,11 +100,15 @@ export const phone = {
    */
   fix() {
     const fresh = new Promise<Fix>((resolve, reject) =>
-      navigator.geolocation.getCurrentPosition(at => resolve(plainFix(at)), reject, {
-        enableHighAccuracy: true,
-        timeout: 20_000,
-        maximumAge: 0,
-      }),
+      navigator.geolocation.getCurrentPosition(
+        at => resolve(plainFix(at)),
+        ({ code }) => reject(new Error(noFix[code])),
+        {
+          enableHighAccuracy: true,
+          timeout: 20_000,
+          maximumAge: 0,
+        },
+      ),
     )
     if (!seen) return fresh
     const last = seen
@@ -170,6 +174,12 @@ export const phone = {
   },
 }
 
+/** Why there is no position, by the browser's code: its own words are English. */
+const noFix: Record<number, string> = {
+  1: '没有定位权限，请在手机设置中允许定位',
+  2: '无法获取位置，请确认已开启定位',
+  3: '定位超时，请到开阔处重试',
+}
 const plainFix = ({ coords }: GeolocationPosition): Fix => ({
   latitude: coords.latitude,
   longitude: coords.longitude,

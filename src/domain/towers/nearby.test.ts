@@ -1,16 +1,19 @@
 import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { answer, asked, client, shownScreen, signIn, tapSheet } from '../../../test/client'
+import type { Page } from '@/kit/list/pagedList'
 import { gotoDefectReport, lineOf, nearbyTowers, type NearbyTower, problemsOf } from './nearby'
 
 const at = { lontitude: '117.05', latitude: '36.66' }
 const line = { basCSection: { basCLine: { xlid: 'l-1', lineName: '泉东线' } } }
 
+const withProblems = async () => ((await nearbyTowers(at, { problems: true })) as Page<NearbyTower>).rows
+
 test('a province asks its cloud for the problems, and nobody else does', async () => {
   signIn()
   answer('GET /base/app/chooseTowerForIndexTwo', () => ({ status: '0', t: [{ id: '1', lineName: '云上线', ...line }] }))
   context.provincial = '1'
-  const [tower] = (await nearbyTowers(at, { problems: true }))!
+  const [tower] = await withProblems()
   expect(lineOf(tower).lineName).toBe('云上线')
   expect(asked('GET /base/app/chooseTowerForIndexTwo')).toEqual({
     opuserid: 'u-liwei',
@@ -42,7 +45,7 @@ test.each([
   const defect = { id: 'd', lineName: '泉东线', towerNo: '012', ...record }
   const t = [{ id: '1', defectCount: '1', hiddenDangerCount: 0, bemrDefectRecordList: [defect] }]
   answer('GET /xunshi/chooseTowerForIndexTwo', () => ({ status: '0', t }))
-  const [tower] = (await nearbyTowers(at, { problems: true }))!
+  const [tower] = await withProblems()
   expect(problemsOf(tower).map(one => [one.badge, one.text])).toEqual([[badge, text]])
   // the count decides, not the list
   expect(problemsOf({ ...tower, defectCount: 0 })).toEqual([])

@@ -1,7 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import { choose } from '@/core/feedback'
-import { http, jxHttp, ok } from '@/core/http'
-import { asList } from '@/core/locals'
+import { serverPage } from '@/kit/list/serverPage'
 import type { Position } from '@/core/position'
 import { goto, type StateTaking } from '@/core/screens'
 import type { CheckInTarget } from '@/domain/visit/target'
@@ -36,11 +35,11 @@ interface Lookup {
   /** For the home, which shows the first few. */
   home?: boolean
 }
-/** The towers near a position; nothing when the server refuses. */
-export async function nearbyTowers(
+/** The towers near a position, as a list takes them. */
+export function nearbyTowers(
   { lontitude, latitude }: Pick<Position, 'lontitude' | 'latitude'>,
   { problems, home }: Lookup = {},
-): Promise<NearbyTower[] | undefined> {
+) {
   // the servers take the GPS position under these names
   const params = {
     opuserid: context.user.id,
@@ -52,21 +51,21 @@ export async function nearbyTowers(
   const path = cloud
     ? { plain: '/base/app/chooseTowerForIndex', problems: '/base/app/chooseTowerForIndexTwo' }
     : { plain: '/xunshi/chooseTowerForIndex', problems: '/xunshi/chooseTowerForIndexTwo' }
-  const answer = await (cloud ? jxHttp : http)<NearbyTower[]>({
+  return serverPage<NearbyTower>(1, {
     method: 'get',
+    server: cloud ? 'cloud' : 'main',
     url: problems ? path.problems : path.plain,
     params,
     timeout: home && !cloud ? undefined : 5000,
+    success: '0',
+    took: (_, towers) => towers.forEach(shortenProblems),
   })
-  if (!ok(answer, '0')) return
-  const towers = asList(answer.t)
-  for (const tower of towers) {
-    for (const problem of [...(tower.bemrDefectRecordList ?? []), ...(tower.bemrHazardRecordList ?? [])]) {
-      const text = problem.defectContent ?? problem.hazardDescription
-      if (text) problem.showContent = text.slice(`${problem.lineName ?? ''}${problem.towerNo ?? ''}`.length)
-    }
+}
+function shortenProblems(tower: NearbyTower) {
+  for (const problem of [...(tower.bemrDefectRecordList ?? []), ...(tower.bemrHazardRecordList ?? [])]) {
+    const text = problem.defectContent ?? problem.hazardDescription
+    if (text) problem.showContent = text.slice(`${problem.lineName ?? ''}${problem.towerNo ?? ''}`.length)
   }
-  return towers
 }
 
 /** The line of a nearby tower, whichever server it came from. */

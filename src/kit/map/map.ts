@@ -42,7 +42,7 @@ interface Drawn {
   /** Drawn above its neighbours, however crowded the place is. */
   front?: boolean
   /** What the screen wants to find again at a tap. */
-  data?: any
+  data?: unknown
 }
 export interface Mark extends Drawn {
   at: Point

@@ -195,3 +195,15 @@ test('without signal the menus of the last time are there', async () => {
   expect(context.menuListForCommon).toEqual(locals.getObject('menuListForCommon'))
   await settled()
 })
+
+test.each([
+  ['GET /xunshi/chooseTowerForIndexTwo', 'towerListsTwo'],
+  ['GET /woderenwu/findRenwuForIndex', 'woderenwuList'],
+  ['GET /danger/getRecordByDistance', 'dangerList'],
+] as const)('a refused %s is not shown as nothing', async (request, section) => {
+  signIn('liwei')
+  answer(request, () => ({ status: '2', flag: '查询失败' }))
+  const { ctrl } = openScreen(indexCtrl)
+  await settled()
+  expect(ctrl[section]).toMatchObject({ failed: true, refusal: '查询失败' })
+})

@@ -5,6 +5,7 @@ import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
+import { counted, serverPage } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { createMap, type Line, type MapItem, type Mark, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
@@ -111,7 +112,10 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
   let selected: { kind: Kind; id: string } | undefined
   let flicker: ReturnType<typeof setInterval> | undefined
   const look = ({ kind, id }: { kind: Kind; id: string }, chosen: 0 | 1) =>
-    layers[kind].change(id, { ...looks[kind](layers[kind].items.get(id)?.data)[chosen], hidden: false })
+    layers[kind].change(id, {
+      ...looks[kind](layers[kind].items.get(id)?.data as string | undefined)[chosen],
+      hidden: false,
+    })
   function clearHighlight() {
     clearInterval(flicker)
     if (selected) look(selected, 0)
@@ -184,15 +188,12 @@ export function mapLineDetail(item: Selection, reload: () => unknown) {
   // ---- the search ----
 
   const inputSearch = ref('')
-  const pageSize = 10
   const searchList = pagedList<Found>(
-    async pageNo => {
-      const params = { pageSize, pageNo, inputSearch: inputSearch.value, userid: context.user.id, viewType }
+    pageNo => {
+      const params = { inputSearch: inputSearch.value, userid: context.user.id, viewType }
       const timeout = pageNo > 1 ? 15_000 : undefined
       const url = '/bas/findDataByInputSearch'
-      const answer = await httpBare<{ list?: Found[]; count?: number }>({ method: 'get', url, params, timeout })
-      const rows = asList(answer?.list)
-      return { rows, more: rows.length > 0 && pageNo * pageSize < Number(answer.count) }
+      return serverPage(pageNo, { method: 'get', url, params, timeout, success: null, paging: counted(10) })
     },
     { start: false },
   )

@@ -5,9 +5,6 @@ import { nearbyTowers } from '@/domain/towers/nearby'
 /** The towers around the user, plain or with what is open at them. */
 export function nearbyTowerCtrl(problems = false) {
   return {
-    list: pagedList(async () => {
-      const towers = await nearbyTowers(await getPosition(), { problems })
-      return towers && { rows: towers, more: false }
-    }),
+    list: pagedList(async () => nearbyTowers(await getPosition(), { problems })),
   }
 }

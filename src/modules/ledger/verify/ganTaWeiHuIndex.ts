@@ -12,7 +12,7 @@ export function ganTaWeiHuIndexCtrl() {
   const map = createMap({
     zoom: 15,
     tapped(item) {
-      const tower: Tower | undefined = item?.data
+      const tower = item?.data as Tower | undefined
       map.info = tower && {
         at: point(tower.longitudeGps, tower.latitudeGps)!,
         title: tower.towerName,

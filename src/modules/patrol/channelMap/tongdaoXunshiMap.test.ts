@@ -216,7 +216,7 @@ test('a danger without a place says so', () => {
   const danger = { recordJdGps: '117', recordWdGps: '36', dangerRecordType: 1, weather: '晴' }
   const { layer, item } = dangerMark(danger, '1')!
   expect(layer).toBe('yinhuan_items')
-  expect(item.data.lines).toEqual(expect.arrayContaining(['隐患', '发现地点:暂无数据', '发现天气:晴']))
+  expect(item.data).toMatchObject({ lines: expect.arrayContaining(['隐患', '发现地点:暂无数据', '发现天气:晴']) })
 })
 
 test.each([
@@ -228,7 +228,7 @@ test.each([
   [{ type: '1', pointsArray: undefined }, undefined],
 ])('the placemark %o is a %s', (place, kind) => {
   const drawn = placemark({ pointsArray: '117.1,36.1-117.2,36.2-117.1,36.3', ...place }, '1')
-  expect(drawn?.item.data.title).toBe(kind)
+  expect((drawn?.item.data as { title: string } | undefined)?.title).toBe(kind)
 })
 
 test('a track replaces the one before; without fixes that one goes on', async () => {

@@ -24,7 +24,7 @@ export function mapWithWindows(options: Omit<MapOptions, 'tapped'>) {
   const map = createMap({ ...options, tapped: open })
   async function open(item: MapItem | undefined, at: Point) {
     map.info = undefined
-    const window: Window | undefined = item?.data
+    const window = item?.data as Window | undefined
     if (!window) return
     const { load, ...info } = window
     const show = (lines: MapInfo['lines']) => (map.info = { ...info, lines, at: 'at' in item! ? item.at : at })

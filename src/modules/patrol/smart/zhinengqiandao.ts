@@ -5,7 +5,8 @@ import { http, httpBare, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, onMoved, type Position } from '@/core/position'
 import { goto, onShown, useShown } from '@/core/screens'
-import { pagedList } from '@/kit/list/pagedList'
+import { type Brought, pagedList } from '@/kit/list/pagedList'
+import { wordsOf } from '@/kit/list/serverPage'
 import { onScopeDispose, reactive, watch } from 'vue'
 import type { SignInAnswer } from '@/domain/visit/signIn'
 import { signInFields, signOutFields } from '@/domain/visit/target'
@@ -48,7 +49,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     async () => {
       loading = true
       try {
-        return { rows: await load(), more: false }
+        return await load()
       } finally {
         loading = false
         // where the user has walked to while the server was thinking
@@ -59,7 +60,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     },
     { start: false },
   )
-  async function load(): Promise<NearbyTask[]> {
+  async function load(): Promise<Brought<NearbyTask>> {
     void getMyDangerCount()
     const walking = given
     given = undefined
@@ -72,7 +73,8 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       url: '/xunshi/chooseTower',
       params: { opuserid: context.user.id, longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, simpleFlag: 1 },
     })
-    if (!ok(answer, '0')) return list.rows
+    // tasks that are shown stay: the user may be checked in at one
+    if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: wordsOf(answer) }
     const tasks = asList(answer.t).map(task => upToDate(reactive(task), askedAt))
     const { shown: rows, inRange, leftBehind } = readTasks(tasks, answer.flag)
     // said once, not at every step of the way

@@ -1,7 +1,17 @@
 import { beforeEach, expect, test } from 'vitest'
 import { moves } from '@/core/position'
 import { Reply } from '../../../../demo/answers'
-import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+} from '../../../../test/client'
 import { openTower, qianDaoTaskListCtrl } from './qianDaoTaskList'
 import { riChangXunShiCtrl } from './riChangXunShi'
 
@@ -64,4 +74,15 @@ test('task towers are marked by their dangers, searched by name, and asked for a
   show()
   await settled()
   expect(askedAll(url)).toHaveLength(3)
+})
+
+test('a refused daily list says why, can be tried again, and leaves no rows of the other tab', async () => {
+  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
+  await settled()
+  answer(near, silence)
+  await ctrl.active(2).catch(() => {})
+  expect([ctrl.list.rows, ctrl.list.failed]).toEqual([[], true])
+  answer(near, () => ({ status: '1', flag: '未分配班组' }))
+  await ctrl.list.retry()
+  expect([ctrl.list.refusal, ctrl.list.failed]).toEqual(['未分配班组', true])
 })

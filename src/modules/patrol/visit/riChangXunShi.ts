@@ -21,7 +21,6 @@ declare module '@/core/context' {
   }
 }
 
-const pageNum = 6
 export const sortChips = [
   { value: 1, text: '久未巡视' },
   { value: 2, text: '离我最近' },
@@ -38,15 +37,13 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   })
   let near: Position | undefined
   const list = pagedList<CheckInTarget>(
-    async currentPage => {
+    async pageNo => {
       near ??= await getPosition()
-      return dailyTowers(near, {
+      return dailyTowers(near, pageNo, {
         major: view.major,
         paixu: view.paixu,
         sankuaid: context.sankuaid ?? '',
         jianchaxunshi: item === 'jiancha' ? '2' : '',
-        currentPage,
-        pageNum,
       })
     },
     { key: row => row.id },
@@ -59,6 +56,11 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     near = fix
     return list.refresh()
   }
+  /** The old rows go at once: tapped under the other tab, one would begin the wrong kind of patrol. */
+  function restart() {
+    near = undefined
+    return list.restart()
+  }
   // while the user walks, the list is built anew only where its order depends on where he is
   onMoved(fix => (view.major !== 1 || view.paixu === 2) && reload(fix))
 
@@ -68,7 +70,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     refresh: () => reload(),
     active(major: 1 | 2) {
       view.major = major
-      return reload()
+      return restart()
     },
     /** A sort chip chosen again is given up; the crossing chip stands by itself. */
     changeData(value: number) {
@@ -76,7 +78,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
         view.sankua = !view.sankua
         context.sankuaid = view.sankua ? '1' : ''
       } else view.paixu = view.paixu === value ? undefined : value
-      return reload()
+      return restart()
     },
     open: (row: CheckInTarget) =>
       openTower(row, { richang_type: view.major, jianchaxunshi: item === 'jiancha' ? '2' : undefined }),

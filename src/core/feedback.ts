@@ -29,7 +29,6 @@ export interface Question {
 }
 export interface SheetButton {
   text: string
-  [member: string]: any
 }
 export interface Sheet {
   id: number

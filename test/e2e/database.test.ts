@@ -44,7 +44,7 @@ test('what the phone has stored survives a restart, and a second page that canno
 test('a phone that is full keeps what it has', async () => {
   const page = await openPhone()
   await login(page, 'liwei')
-  await refreshTasks(page)
+  await expect.poll(() => refreshTasks(page), { timeout: 20_000 }).toBe(3)
   await reopen(page)
   const quota = await page.context().newCDPSession(page)
   const origin = demoUrl()

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { type Telling, tell } from '@/kit/form/checks'
 import { pickMany } from '@/kit/pick/pickRows'
 
@@ -22,7 +23,7 @@ async function peopleOf(roleEnnames: string) {
   const answer = await loading(() =>
     http<Approver[] | null>({ method: 'post', url: '/common/chooseUser', params, timeout: 15_000 }),
   )
-  return ok(answer, '0') ? (answer.t ?? []) : void alert(answer.flag ?? '', '')
+  return ok(answer, '0') ? asList(answer.t) : void alert(answer.flag ?? '', '')
 }
 
 /**

@@ -1,4 +1,4 @@
-import { shallowRef } from 'vue'
+import { computed, ref } from 'vue'
 import { context } from '@/core/context'
 import { busy, confirm } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
@@ -63,8 +63,6 @@ export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, 
   const fixed = () => ({ dangerRecordType: type, dangerSources: type === 2 ? 2 : undefined, ...kind.fixed?.() })
   const page = dangerPage(true)
 
-  /** What the last search has chosen; until there was one, the request names no condition. */
-  const chosen = shallowRef<Params>({})
   const conditions = reviewConditions({
     states: kind.states(type),
     state: kind.state,
@@ -72,7 +70,10 @@ export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, 
     more: kind.conditions,
   })
   const filter = listFilter(conditions, { button: '查询' })
-  filter.onSearch(() => (chosen.value = { ...filter.params(), ...kind.searched }))
+  const searched = ref(false)
+  filter.onSearch(() => (searched.value = true))
+  /** The conditions in force; until there was a search, the request names none. */
+  const chosen = computed((): Params => (searched.value ? { ...filter.params(), ...kind.searched } : {}))
 
   async function counts({ length }: DangerRecord[], tab: string): Promise<Counts | undefined> {
     if (!kind.count || tab !== own) return { [tab]: length }

@@ -78,7 +78,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
   }
   Object.assign(applied, form)
   const keep = () => {
-    if (kept) (context as any)[kept] = { ...form }
+    if (kept) Object.assign(context, { [kept]: { ...form } })
   }
 
   return {

@@ -21,11 +21,14 @@ export function menuData(url: string, lineId?: string) {
     return ok(answer, '0') ? answer.t : undefined
   }
   /** Asked once; again when it could not be had. */
-  const load = () =>
-    (asked ??= ask().catch(failure => {
-      asked = undefined
-      throw failure
-    }))
+  async function load() {
+    let data: MenuData | undefined
+    try {
+      return (data = await (asked ??= ask()))
+    } finally {
+      if (!data) asked = undefined
+    }
+  }
 
   /** The condition as the filter takes it: the user chooses from what the server offers. */
   function offered({ from, ...condition }: Offered): Condition {

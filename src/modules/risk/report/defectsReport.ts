@@ -3,12 +3,12 @@ import { notice, pick } from '@/core/feedback'
 import { type DictItem, getDict, getTowerOwnerId, updateBackLog } from '@/core/helpers'
 import { asList, setting } from '@/core/locals'
 import type { Position } from '@/core/position'
-import { goto } from '@/core/screens'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import { keywordSearch } from '@/domain/classification/keywords'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { newRecord } from '@/domain/danger/dangerRecord'
+import { openTowerRisks } from '@/domain/visit/towerLinks'
 import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Check } from '@/kit/form/checks'
@@ -132,16 +132,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     },
     setKeys,
     openText: () => (state.open = !state.open),
-    historyDanger: () =>
-      page.historyDanger(recordTower =>
-        goto('defectsList', {
-          all: true,
-          readOnly: true,
-          appName: '风险记录',
-          type: '6',
-          params: { onFinish: '1', recordTower },
-        }),
-      ),
+    historyDanger: () => page.historyDanger(recordTower => openTowerRisks(recordTower, false)),
     next: submission(gaps, addDanger, async () => {
       await notice('上报成功...')
       await page.askForMore()

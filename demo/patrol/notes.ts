@@ -26,7 +26,7 @@ interface SpotRecord {
   photolists: SpotFile[]
   [member: string]: any
 }
-const spotRecords = part((): SpotRecord[] => [
+export const spotRecords = part((): SpotRecord[] => [
   {
     id: 'spot-1',
     patUser: 'u-liwei',
@@ -40,7 +40,7 @@ const spotRecords = part((): SpotRecord[] => [
     photolists: [{ id: 'spot-1-1', fileType: '1', filePath: 'img/photo.jpg', orderNum: 1 }],
   },
 ])
-const addSpotFile = (world: World, recordId: string, file: Omit<SpotFile, 'id'>) => {
+export const addSpotFile = (world: World, recordId: string, file: Omit<SpotFile, 'id'>) => {
   const id = world.newId()
   const files = spotRecords(world).find(one => one.id === recordId)?.photolists
   files?.push({ ...file, id })

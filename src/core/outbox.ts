@@ -2,14 +2,17 @@ import { reactive } from 'vue'
 import { account, context } from './context'
 import { alert } from './feedback'
 import { deleteFileByPath } from './helpers'
-import { http, type Params, type Request, RequestFailed } from './http'
+import { type Params, type Request, RequestFailed } from './http'
 import { locals, storedList } from './locals'
 import { outboxStore } from './outboxStore'
 import {
   type Accepted,
   idIn,
   isLoggedOut,
+  isLost,
+  listedFile,
   recordOpened,
+  stopsAll,
   upload,
   type Upload,
   type UploadAnswer,
@@ -276,19 +279,9 @@ function doubt(entry: Outgoing, unsure: boolean) {
 async function alreadyThere(entry: Outgoing) {
   if (!entry.unsure || !entry.listed || !isMine(entry)) return
   try {
-    return naming(await http({ ...entry.listed, quiet: true }), entry.file.split('/').pop()!)
+    return await listedFile(entry.listed, entry.file)
   } catch (failure) {
     if (stopsAll(failure)) throw failure
-  }
-}
-/** The record within an answer that names a file. */
-function naming(value: unknown, file: string): UploadAnswer | undefined {
-  if (typeof value !== 'object' || !value) return
-  const members = Object.values(value)
-  if (members.some(member => typeof member === 'string' && member.endsWith(file))) return value
-  for (const member of members) {
-    const found = naming(member, file)
-    if (found) return found
   }
 }
 /** Hands what the server answered on to the files that wait for it. */
@@ -315,11 +308,6 @@ export function onAccepted(tell: Listener) {
   return () => void listeners.delete(tell)
 }
 const tellAccepted: Listener = (entry, answer) => void (isMine(entry) && listeners.forEach(tell => tell(entry, answer)))
-
-const isLost = (failure: unknown) => failure instanceof RequestFailed && failure.status <= 0
-/** No connection, no session, a server that asks for a pause: the next file would fare no better. */
-const stopsAll = (failure: unknown) =>
-  isLost(failure) || isLoggedOut(failure) || (failure instanceof RequestFailed && failure.status === 429)
 
 export interface SendOptions {
   /** Gives up the file that is being sent and those behind it; they stay here. */

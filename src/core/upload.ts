@@ -3,10 +3,12 @@ import {
   baseOf,
   formPairs,
   headersFor,
+  http,
   ok,
   type Params,
   read,
   refusedInWords,
+  type Request,
   RequestFailed,
   type Server,
   transports,
@@ -52,7 +54,8 @@ export class UploadRefused extends Error {
     this.name = 'UploadRefused'
   }
 }
-class Unreadable extends Error {}
+/** The file is gone from the phone, or the phone's storage cannot be opened. */
+export class Unreadable extends Error {}
 
 export interface Upload {
   /** Path under the server's base address, or a full address. */
@@ -95,7 +98,26 @@ export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   return answer as T
 }
 
+/** What the server has of a local file, by a request whose answer names the files of its record. */
+export const listedFile = async (listed: Request, file: string) =>
+  naming(await http({ ...listed, quiet: true }), file.split('/').pop()!)
+/** The record within an answer that names a file. */
+function naming(value: unknown, file: string): UploadAnswer | undefined {
+  if (typeof value !== 'object' || !value) return
+  const members = Object.values(value)
+  if (members.some(member => typeof member === 'string' && member.endsWith(file))) return value
+  for (const member of members) {
+    const found = naming(member, file)
+    if (found) return found
+  }
+}
+
 export const isLoggedOut = (failure: unknown) => failure instanceof RequestFailed && [401, 403].includes(failure.status)
+export const isLost = (failure: unknown) => failure instanceof RequestFailed && failure.status <= 0
+/** No connection, no session, a server that asks for a pause: the next file would fare no better. */
+export const stopsAll = (failure: unknown) =>
+  isLost(failure) || isLoggedOut(failure) || (failure instanceof RequestFailed && failure.status === 429)
+
 const reasons: Record<number, string> = {
   404: '服务器上没有该上传地址，请联系管理员',
   413: '文件太大，服务器未接收',

@@ -9,8 +9,6 @@ const takes = <Params extends object = { item?: never }>() => undefined as unkno
 export const planned = {
   // offline mode
   uavTour_offline: takes<{ item?: string }>(),
-  rgMyXunshiRecord_offline: takes(),
-  faultPatrolRecord_offline: takes(),
 
   // to-dos and tasks
   backLog: takes(),

@@ -47,7 +47,12 @@ export const files: FileStore = {
   },
   async read(address) {
     if (/^(blob|data|https?):/.test(address)) return (await fetch(address)).blob()
-    if (Capacitor.isNativePlatform()) return (await fetch(Capacitor.convertFileSrc(address))).blob()
+    if (Capacitor.isNativePlatform()) {
+      const served = await fetch(Capacitor.convertFileSrc(address))
+      // else a file that is gone would go up as an empty one
+      if (served.status >= 400) throw new Error(`no file ${address}`)
+      return served.blob()
+    }
     const { Filesystem } = await filesystem()
     return (await Filesystem.readFile({ path: plain(address) })).data as Blob
   },

@@ -1,5 +1,6 @@
 import { account } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { deleteFileByPath } from '@/core/helpers'
 import { type RowOf, table } from '@/core/tables'
 
 /** A risk, hazard or defect that was recorded without signal. The upload posts each column under the name it has here. */
@@ -9,6 +10,8 @@ export const dangerRecords = table(
     id: 'id',
     /** Whose it is, and on which deployment; ours alone, and not sent. */
     account: 'text',
+    /** "1": the server has the record, but not yet all its files; not sent either. */
+    posted: 'text',
     current: 'text',
     recordUserId: 'text',
     startTimeStr: 'text',
@@ -65,6 +68,8 @@ export const dangerFiles = table(
     millisecond: 'text',
     order_num: 'integer',
     show: 'text',
+    /** "1": it has gone up ahead of its record. */
+    sent: 'text',
   },
   { indexes: [['id'], ['record_id']] },
 )
@@ -86,3 +91,18 @@ export const saveDanger = (record: LocalDanger, files: DangerFile[]) =>
     dangerRecords.insert({ ...record, account: account() }),
     dangerFiles.insert(files),
   ])
+
+// ---- the upload ---------------------------------------------------------------------------------------------------
+
+export const markDangerPosted = (id: string) => qavdb.transaction([dangerRecords.update({ id }, { posted: '1' })])
+export const markDangerFileSent = (id: string) => qavdb.transaction([dangerFiles.update({ id }, { sent: '1' })])
+export async function removeDangerFile({ id, filepath }: DangerFile) {
+  await qavdb.transaction([dangerFiles.remove({ id })])
+  if (filepath) await deleteFileByPath(filepath)
+}
+/** Takes a problem off the phone, with its files. */
+export async function removeDanger(id: string) {
+  const files = await dangerFiles.all({ record_id: id })
+  await qavdb.transaction([dangerFiles.remove({ record_id: id }), dangerRecords.remove({ id })])
+  for (const { filepath } of files) if (filepath) await deleteFileByPath(filepath)
+}

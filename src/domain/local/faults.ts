@@ -145,6 +145,8 @@ export const faultFiles = table(
     file_name: 'text',
     order_num: 'integer',
     user_id: 'text',
+    /** "1" once the server has it. */
+    sent: 'text',
   },
   { indexes: [['fault_id']] },
 )
@@ -211,3 +213,14 @@ export async function removePatrolPhoto(orderId: string, id: string, photoName: 
     ...others.map((photo, at) => faultFiles.update({ id: photo.id }, { file_name: photoName(at), order_num: at })),
   ])
 }
+
+// ---- the upload ---------------------------------------------------------------------------------------------------
+
+export const markPatrolPhotoSent = (id: string) => qavdb.transaction([faultFiles.update({ id }, { sent: '1' })])
+/** Its towers and photos go with it, or the order would have them again after the next download. The files stay. */
+export const removePatrol = ({ id, account }: LocalFaultOrder) =>
+  qavdb.transaction([
+    faultFiles.remove({ account, fault_id: id }),
+    faultTowers.remove({ account, patrol_id: id }),
+    faultOrders.remove({ account, id }),
+  ])

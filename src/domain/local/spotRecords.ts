@@ -1,5 +1,6 @@
 import { account } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { deleteFileByPath } from '@/core/helpers'
 import { type RowOf, table } from '@/core/tables'
 
 /** A note with photos, voice or clips that was made on the way, without signal. */
@@ -24,6 +25,8 @@ export const spotRecords = table(
     pat_tower_name: 'text',
     /** "1" until the server has it reviewed. */
     audit_state: 'text',
+    /** "1": the server has the record, but not yet all its files. */
+    posted: 'text',
   },
   { indexes: [['id'], ['account', 'pat_time']] },
 )
@@ -43,6 +46,9 @@ export const spotFiles = table(
     play_time: 'integer',
     pic_path: 'text',
     order_num: 'integer',
+    /** "1" once the server has it, and the id that it got there for as long as a cover has to follow. */
+    sent: 'text',
+    video_id: 'text',
   },
   { indexes: [['record_id']] },
 )
@@ -64,3 +70,15 @@ export const spotRecordsOn = (day: string) =>
     day,
     `${day}~`,
   ])
+
+// ---- the upload ---------------------------------------------------------------------------------------------------
+
+export const markSpotRecordPosted = (id: string) => qavdb.transaction([spotRecords.update({ id }, { posted: '1' })])
+export const markSpotFileSent = (id: string, video_id?: string) =>
+  qavdb.transaction([spotFiles.update({ id }, { sent: '1', video_id })])
+/** Takes a record off the phone, with its files. */
+export async function removeSpotRecord(id: string) {
+  const files = await spotFiles.all({ record_id: id })
+  await qavdb.transaction([spotFiles.remove({ record_id: id }), spotRecords.remove({ id })])
+  for (const path of files.flatMap(file => [file.file_path, file.pic_path])) if (path) await deleteFileByPath(path)
+}

@@ -42,6 +42,8 @@ export const visits = table(
     isoperated: 'text',
     /** "1" once the server has it. */
     remark: 'text',
+    /** Of one that goes record first: "1" the server has the record, "2" it has also been asked for its problems. */
+    posted: 'text',
 
     // only of a day plan's tower
     tower_no: 'text',
@@ -88,6 +90,9 @@ export const visitFiles = table(
     /** A clip's name and its cover. */
     fileid: 'text',
     sltid: 'text',
+    /** "1" once the server has it, and the id that it gave a clip: the cover follows under that. */
+    sent: 'text',
+    video_id: 'text',
   },
   { indexes: [['id'], ['opid'], ['buiid']] },
 )

@@ -56,7 +56,7 @@ async function ownRecords(opstatus: '1' | '2', startDateStr: string) {
 export async function openRecord({ id }: CheckInTarget) {
   return (await ownRecords('1', formatDay(daysFrom(new Date(), -30)))).find(row => row.opobjid === id)
 }
-export async function isOver({ opId, intime }: CheckInTarget) {
+export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>) {
   return (await ownRecords('2', intime?.slice(0, 10) ?? getNowDate())).some(row => row.opid === opId)
 }
 

@@ -102,6 +102,8 @@ export interface ListTicks<R> extends TickRules<R> {
   offered?: (row: R, tab: string) => boolean
   /** There is no "全选". */
   withoutAll?: boolean
+  /** What stands in its place while all are ticked. */
+  untickAll?: string
   /** What can be done with the ticked rows; without any action the bar is not shown. */
   actions: (chosen: R[], tab: string) => Actions
   /** Runs in place of an action while nothing is ticked. */

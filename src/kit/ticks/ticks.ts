@@ -62,8 +62,10 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
       if (refusal) return void tell(refusal)
       const before = ticked.size
       for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
-      // with nothing left to tick, the tap takes all ticks away
-      if (ticked.size === before) ticked.clear()
+      // with nothing left to tick, the tap takes all ticks away; else they stand in the order of the list
+      const kept = ticked.size === before ? [] : rows().filter(has)
+      ticked.clear()
+      kept.forEach(row => ticked.add(key(row)))
     },
     clear: () => ticked.clear(),
   }

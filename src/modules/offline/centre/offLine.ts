@@ -6,11 +6,11 @@ import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { faultOrders } from '@/domain/local/faults'
 import { downloading } from '@/kit/download/download'
 import { downloadDroneParameters, downloadFaults, downloadTowerGroups } from '../downloads/requests'
-import { type Section, section } from './section'
+import { uploadSections } from '../uploads/sections'
+import { section } from './section'
 
 /** The data centre: what waits goes up from here, and what the offline screens read comes down. */
 export function offLineCtrl() {
-  const uploads: Section[] = []
   const downloads = [
     section({ title: '同塔数据', note: () => '同塔多回线路的对应关系', button: () => '下载', work: gotoTtshData }),
     section({
@@ -34,7 +34,7 @@ export function offLineCtrl() {
       work: gotoFaultSet,
     }),
   ]
-  return { uploads, downloads }
+  return { uploads: uploadSections(), downloads }
 }
 
 const gotoTtshData = () => downloading(downloadTowerGroups)

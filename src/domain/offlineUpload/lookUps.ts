@@ -1,0 +1,20 @@
+import { http, httpBare, type Request } from '@/core/http'
+import type { LocalDanger } from '@/domain/local/dangers'
+import type { LocalVisit } from '@/domain/local/visits'
+import { towerRecordRequest } from '@/domain/visit/assumed'
+import { isOver, type StoredRecord } from '@/domain/visit/requests'
+
+// How the server is asked whether it has something whose answer got lost. It knows records by the ids they had here.
+
+export async function hasVisit({ opid, intime, sspflag }: LocalVisit) {
+  if (sspflag !== 'tdfile') return isOver({ opId: opid, intime })
+  return !!(await httpBare<{ ttop?: StoredRecord }>({ ...towerRecordRequest(opid), quiet: true })).ttop?.intime
+}
+
+const problemDetail = (id: string): Request => ({ method: 'get', url: '/user/getDangerDetail', params: { id } })
+export const hasProblem = async ({ id }: LocalDanger) =>
+  (await http<{ id?: string } | undefined>({ ...problemDetail(id), quiet: true })).t?.id === id
+
+/** The request that names a problem's files of that type. */
+export const problemFilesAt = (id: string, type?: string): Request =>
+  type === '2' ? problemDetail(id) : { method: 'get', url: '/dangerUpgrades/imageAllDetailList', params: { id } }

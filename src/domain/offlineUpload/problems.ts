@@ -1,0 +1,78 @@
+import { context } from '@/core/context'
+import { alert, toast } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { whyNotSent } from '@/core/upload'
+import {
+  type DangerFile,
+  dangerFiles,
+  dangerRecords,
+  type LocalDanger,
+  markDangerPosted,
+  removeDanger,
+  removeDangerFile,
+} from '@/domain/local/dangers'
+import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
+import type { Sending } from '@/kit/upload/uploadRun'
+import { hasProblem, problemFilesAt } from './lookUps'
+
+/** The next record may fare better, unless the way to the server is gone. */
+export const goOn = (trouble: Trouble): Next => (trouble === 'cut' ? 'stop' : 'hold')
+/** What went wrong with the request itself has been told already. */
+export function tellRefusal(trouble: Trouble) {
+  if (trouble === 'refused') void alert('离线数据上传', '服务器未接收该记录，已保留在手机中，请稍后重新上传')
+}
+/** The network is blamed only where nothing else is. */
+export function tellFile(trouble: Trouble, failure: unknown) {
+  if (trouble !== 'cancelled') toast(whyNotSent(failure) ?? '网络不稳定!', 'bottom')
+  return goOn(trouble)
+}
+
+function fenXianUpload(problem: LocalDanger, run: Sending) {
+  const { account: _, posted: __, ...columns } = problem
+  const { SDSS: sdss, SBLX: sblx, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = problem
+  const { SBLXSTR: sblxStr, SDSBSTR: sdsbStr, SBBJSTR: sbbjStr, FXLXSTR: fxlxStr, FXBXSTR: fxbxStr } = problem
+  const params = { ...columns, sdss, sblx, sdsb, sbbj, fxlx, fxbx, sblxStr, sdsbStr, sbbjStr, fxlxStr, fxbxStr }
+  return run.post({
+    id: problem.id,
+    request: { method: 'post', url: '/offline/addDangerRecord', params },
+    accepted: answer => ok(answer, '1'),
+    lookUp: () => hasProblem(problem),
+    strikeOff: () => markDangerPosted(problem.id),
+    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
+    discard: () => removeDanger(problem.id),
+  })
+}
+
+const uploadDangerPic = ({ record_id: opid }: DangerFile) => ({
+  url: '/image/upload',
+  fields: { type: 'fxsb', groupid: context.user.office?.id, opid },
+})
+const uploadDangerAudio = ({ record_id: recordId, millisecond: voiceLength }: DangerFile) => ({
+  url: '/user/audioRecorderUpload',
+  fields: { type: '2', fileType: '1', recordId, trackingId: '', voiceLength },
+})
+function fileStep(file: DangerFile, { startTimeStr: time }: LocalDanger): FileStep {
+  const { url, fields } = file.type === '2' ? uploadDangerAudio(file) : uploadDangerPic(file)
+  return {
+    id: file.id,
+    file: file.filepath ?? '',
+    url,
+    fields: { ...fields, userid: context.user.id, lixianFlag: 1, time },
+    accepted: 'unrefused',
+    listed: problemFilesAt(file.record_id, file.type),
+    strikeOff: () => removeDangerFile(file),
+    failed: tellFile,
+  }
+}
+
+/** Sends a problem by itself, record first. What a visit's upload has sent of it already does not go again. */
+export async function sendProblem(id: string, run: Sending) {
+  const problem = await dangerRecords.one({ id })
+  if (!problem) return true
+  if (!problem.posted && !(await fenXianUpload(problem, run))) return false
+  const files = await dangerFiles.all({ record_id: problem.id, sent: null })
+  const steps = files.map(file => fileStep(file, problem))
+  if (!(await run.files('文件数量', steps))) return false
+  await removeDanger(problem.id)
+  return true
+}

@@ -1,0 +1,22 @@
+import { qavdb } from '@/core/database'
+import { table } from '@/core/tables'
+
+/** What earlier runs have learnt of a record or a file that is still on the phone. */
+const attempts = table('upload_attempt', { id: 'id', outcome: 'text' }, { indexes: [['id']] })
+
+/**
+ * `unanswered`: it has set out and no answer came, so the server may have it. The other two are said of a record, and
+ * may come again however often it is tried: one of its files was not taken, or the record itself.
+ */
+export type Outcome = 'unanswered' | 'fileNotTaken' | 'notTaken'
+
+export const happened = async (id: string, outcome: Outcome) => (await attempts.count({ id, outcome })) > 0
+
+// a full phone must still be able to upload: that is how it gets its room back
+const tolerated = (failure: unknown) => console.warn('attempt not noted', failure)
+export const note = (ids: string[], outcome: Outcome) =>
+  qavdb
+    .transaction([attempts.remove({ id: ids, outcome }), attempts.insert(ids.map(id => ({ id, outcome })))])
+    .catch(tolerated)
+export const forget = (ids: string[], outcomes: Outcome[]) =>
+  qavdb.transaction([attempts.remove({ id: ids, outcome: outcomes })]).catch(tolerated)

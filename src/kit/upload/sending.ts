@@ -1,0 +1,178 @@
+import { confirm } from '@/core/feedback'
+import { type Answer, http, type Request, RequestFailed, tellFailure } from '@/core/http'
+import {
+  listedFile,
+  stopsAll,
+  Unreadable,
+  upload,
+  type Upload,
+  type UploadAnswer,
+  UploadRefused,
+  whyNotSent,
+} from '@/core/upload'
+import { PhoneFault } from '@/plugins/phone'
+import { forget, happened, note } from './attempts'
+
+/**
+ * Why something did not go up: the server `refused` it in its answer or `failed` with an error; the connection or the
+ * session was `cut`; the user `cancelled`; the file is `missing`, or the phone's `storage` cannot be opened.
+ */
+export type Trouble = 'refused' | 'failed' | 'cut' | 'cancelled' | 'missing' | 'storage'
+/** The record stays on the phone either way: the run goes on with the rest, or ends. */
+export type Next = 'hold' | 'stop'
+
+export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'accepted'> {
+  id: string
+  /** A request whose answer names the files that the server has: it tells whether one came whose answer got lost. */
+  listed?: Request
+  /** Where it is missing, the record goes without it. */
+  mayLack?: boolean
+  /** Sees to it that no run sends it again. There is no answer where the record goes without it. */
+  strikeOff(answer?: UploadAnswer): Promise<unknown>
+  /** Tells the user. */
+  failed(trouble: Trouble, failure: unknown): Next
+}
+export interface PostStep {
+  id: string
+  /** Other records that travel in the same request. */
+  carries?: string[]
+  request: Request
+  accepted(answer: Answer): boolean
+  /** Asks the server whether it has the record, after a post whose answer got lost. */
+  lookUp(): Promise<boolean>
+  /** Sees to it that no run posts it again; `earlier` when it has not travelled now, and so has carried nothing. */
+  strikeOff(earlier: boolean): Promise<unknown>
+  failed(trouble: Trouble): Next
+  /** The way out for a record that is never taken, where no list lets the user delete it. */
+  discard?(): Promise<unknown>
+}
+
+/** What the sending of one record has of its run. */
+export interface Run {
+  signal: AbortSignal
+  /** The lines below the record's own in the overlay. */
+  say(...lines: string[]): void
+}
+/** Ends a run whose user has been told why. */
+export class Stopped extends Error {}
+
+/** Trying again may never help: the fault can lie with this very file or record. */
+const mayLast = (failure: unknown) =>
+  failure instanceof RequestFailed && [400, 413, 415, 422, 500].includes(failure.status)
+
+/** A clip takes its time on a weak signal, and whoever loses patience can cancel. */
+const transferLimit = 3_600_000
+const giveUp = (text: string, emphasis: string, ok: string, signal: AbortSignal) =>
+  confirm('再次上传失败', text, { emphasis, ok, cancel: '保留', signal })
+
+/** The steps that one record is sent by, in whatever order its server wants them. */
+export function sending(recordId: string, { signal, say }: Run) {
+  /** Whether a file of it had not been taken in an earlier run, and what the user has then decided. */
+  let troubledBefore: boolean | undefined
+  let withoutFiles: boolean | undefined
+
+  function troubleOf(failure: unknown): Trouble {
+    if (signal.aborted) return 'cancelled'
+    if (failure instanceof UploadRefused) return 'refused'
+    if (failure instanceof Unreadable) return failure.cause instanceof PhoneFault ? 'storage' : 'missing'
+    if (failure instanceof RequestFailed) return stopsAll(failure) ? 'cut' : 'failed'
+    throw failure
+  }
+  /** Lets the step tell its trouble; whoever is logged in after a change of user is told nothing. */
+  function held(tell: () => Next): false {
+    if (signal.reason === 'left' || tell() === 'stop' || signal.aborted) throw new Stopped()
+    return false
+  }
+
+  /** What the server says it has of something that set out before. Where it cannot say, twice is better than never. */
+  async function found<T>(id: string, lookUp: () => Promise<T>) {
+    const unanswered = await happened(id, 'unanswered')
+    signal.throwIfAborted()
+    try {
+      return unanswered ? await lookUp() : undefined
+    } catch (failure) {
+      if (!(failure instanceof RequestFailed)) throw failure
+      if (!stopsAll(failure)) return
+      if (!signal.aborted) tellFailure(failure.status)
+      throw failure
+    }
+  }
+  /** Written first: the page may be closed at any moment from here on. */
+  async function setOut(ids: string[]) {
+    await note(ids, 'unanswered')
+    signal.throwIfAborted()
+  }
+
+  async function transfer({ id, listed, url, file, fields, accepted }: FileStep, onProgress: (share: number) => void) {
+    const there = listed && (await found(id, () => listedFile({ ...listed, signal }, file)))
+    if (there) return there
+    await setOut([id])
+    return upload({ url, file, fields, accepted, signal, onProgress, timeout: transferLimit })
+  }
+  /** A file that fails in a second run too would hold its record for ever: the user may let the record go without. */
+  async function wayOut(failure: unknown) {
+    troubledBefore ??= await happened(recordId, 'fileNotTaken')
+    await note([recordId], 'fileNotTaken')
+    if (!troubledBefore) return
+    const text = `${whyNotSent(failure) ?? '服务器未接收该文件'}。\n是否放弃这条记录中无法上传的文件，只上传其余内容？`
+    return (withoutFiles ??= await giveUp(text, '放弃的文件不能再上传。', '放弃文件', signal))
+  }
+  async function sendFile(step: FileStep, onProgress: (share: number) => void) {
+    let answer: UploadAnswer | undefined
+    try {
+      answer = await transfer(step, onProgress)
+    } catch (failure) {
+      const trouble = troubleOf(failure)
+      const lasting = trouble === 'refused' || trouble === 'missing' || mayLast(failure)
+      const without = (trouble === 'missing' && step.mayLack) || (lasting ? await wayOut(failure) : undefined)
+      if (!without) return held(() => (without === false ? 'hold' : step.failed(trouble, failure)))
+    }
+    await step.strikeOff(answer)
+    await forget([step.id], ['unanswered'])
+    return true
+  }
+
+  async function notTaken(step: PostStep, trouble: Trouble, lasting: boolean) {
+    const again = lasting && (await happened(step.id, 'notTaken'))
+    if (lasting) await note([step.id], 'notTaken')
+    if (!again || !step.discard) return held(() => step.failed(trouble))
+    const text = '服务器再次拒绝了这条记录。可以保留它并联系管理员，或从手机中删除。'
+    if (await giveUp(text, '删除后记录及其文件不能恢复。', '删除记录', signal)) await step.discard()
+    return held(() => 'hold')
+  }
+
+  return {
+    found,
+
+    /** Sends files one after the other, so that one at a time is in memory. False when one of them still waits. */
+    async files(label: string, steps: FileStep[]) {
+      let all = true
+      for (const [at, step] of steps.entries()) {
+        const show = (share: number) =>
+          say(`${label}（${at + 1}/${steps.length}）`, `进度：${Math.round((share || 0) * 100)}%`)
+        show(0)
+        if (!(await sendFile(step, show))) all = false
+      }
+      return all
+    },
+
+    /** Posts a record. False when the server has not taken it. */
+    async post(step: PostStep) {
+      const ids = [step.id, ...(step.carries ?? [])]
+      let earlier: boolean
+      let accepted: boolean
+      say()
+      try {
+        earlier = !!(await found(step.id, step.lookUp))
+        if (!earlier) await setOut(ids)
+        accepted = earlier || step.accepted(await http({ ...step.request, signal }))
+      } catch (failure) {
+        return notTaken(step, troubleOf(failure), mayLast(failure))
+      }
+      if (!accepted) return notTaken(step, 'refused', true)
+      await step.strikeOff(earlier)
+      await forget(earlier ? [step.id] : ids, ['unanswered', 'notTaken'])
+      return true
+    },
+  }
+}

@@ -1,0 +1,38 @@
+import { context } from '@/core/context'
+import { alert, confirm } from '@/core/feedback'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import type { ListTable } from '@/kit/list/listTable'
+
+export interface UploadListTable<R> extends Omit<ListTable<R>, 'ticks' | 'key'> {
+  key: (row: R) => string
+  /** Said when nothing is ticked. */
+  noneTicked: string
+  /** True when the ticks have served; else those that are left stay, for the next attempt. */
+  upload(chosen: R[]): Promise<boolean>
+}
+
+const title = '数据上传'
+/** A list of records that wait on the phone: the user ticks some, and they go up in that order. */
+export function uploadList<R>({ noneTicked, upload, ...table }: UploadListTable<R>) {
+  async function uploadDatas_new(chosen: R[]) {
+    if (context.internetStatus === false) return alert('网络异常', '网络连接已经断开,无法上传!')
+    if (!chosen.length) return alert(title, noneTicked)
+    if (!(await confirm(title, '确定进行上传吗？'))) return
+    try {
+      if (await upload(chosen)) screen.ticks!.clear()
+    } finally {
+      await screen.list.renew()
+    }
+  }
+  const screen: ListScreen<R> = listScreen({
+    ...table,
+    ticks: {
+      key: table.key,
+      order: 'tap',
+      untickAll: '取消',
+      none: () => uploadDatas_new([]),
+      actions: chosen => [{ label: '上传', look: 'main', run: () => uploadDatas_new(chosen) }],
+    },
+  })
+  return screen
+}

@@ -1,0 +1,66 @@
+import { alert, showToastTop } from '@/core/feedback'
+import { http, ok, type Request } from '@/core/http'
+import { markPatrolPhotoSent, ordersToUpload, patrolPhotos, removePatrol } from '@/domain/local/faults'
+import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
+import type { Sending } from '@/kit/upload/uploadRun'
+import { storedSections } from '../fault/phoneStore'
+import { towerString } from '../fault/sections'
+
+const detailOf = (id: string): Request => ({ method: 'get', url: '/faultPatrol/getDetail', params: { id } })
+type Stored = { status?: string | number; profile?: string } | undefined
+
+/** Sends the search for a fault, photos first. */
+export async function sendFaultPatrol(id: string, run: Sending, refused: () => void) {
+  const order = (await ordersToUpload()).find(one => one.id === id)
+  if (!order) return true
+  const photos = (await patrolPhotos(id)).filter(photo => !photo.sent)
+  const steps = photos.map(({ id: photoId, file_name: imgName, file_path: filePath = '' }): FileStep => {
+    const fileName = filePath.split('/').pop()
+    return {
+      id: photoId,
+      file: filePath,
+      url: '/faultPatrol/uploadYsDangerImages',
+      fields: { id: photoId, faultId: id, imgName, filePath, patrolNo: order.patrol_no, fileName },
+      accepted: 'unrefused',
+      listed: detailOf(id),
+      strikeOff: () => markPatrolPhotoSent(photoId),
+      failed: photoFailed,
+    }
+  })
+  if (!(await run.files('图片数量', steps))) return false
+
+  const params = {
+    id,
+    startTimeStr: order.start_time,
+    faultFound: order.fault_found,
+    spotWeather: order.spot_weather,
+    profile: order.profile,
+    signTimeStr: order.sign_time,
+    towers: towerString(await storedSections(id)),
+    saveType: '2',
+  }
+  return run.post({
+    id,
+    request: { method: 'post', url: '/faultPatrol/saveDate', params },
+    accepted: answer => ok(answer, '1'),
+    async lookUp() {
+      // the order itself was there before: only its state and its words tell that it is this search
+      const { t } = await http<Stored>({ ...detailOf(id), quiet: true })
+      return String(t?.status) === '3' && t?.profile === order.profile
+    },
+    strikeOff: () => removePatrol(order),
+    failed(trouble) {
+      if (trouble === 'refused') refused()
+      return 'stop'
+    },
+  })
+}
+
+function photoFailed(trouble: Trouble): Next {
+  if (trouble === 'refused') {
+    void alert('图片上传', '上传出错了，请联系管理员？')
+    return 'hold'
+  }
+  showToastTop('上传失败，请检查网络是否连接！')
+  return 'stop'
+}

@@ -1,0 +1,172 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { qavdb } from '@/core/database'
+import { dangerRecords } from '@/domain/local/dangers'
+import { faultFiles, faultTowers } from '@/domain/local/faults'
+import { dayTasks, planTowers } from '@/domain/local/plans'
+import { checkIn, visits } from '@/domain/local/visits'
+import { files } from '@/plugins/files'
+import { PhoneFault } from '@/plugins/phone'
+import { Reply } from '../../../../demo/answers'
+import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
+import { answer, asked, askedAll, client, shownScreen, signIn } from '../../../../test/client'
+import { download } from '../../../../test/downloads'
+import { faultList, photo, send, through, visitList, waiting } from '../../../../test/waiting'
+
+beforeEach(async () => {
+  signIn('liwei')
+  await qavdb.ready()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
+})
+const [post, photos] = ['POST /manualPatrol/addOlvuJobOP', 'POST /manualPatrol/uploadImageForNewURL']
+const inPlan = { day_task_id: 'dp-3' }
+const plan = async () => {
+  const row = await dayTasks.one({ id: 'dp-3' })
+  return row && [row.status, row.c_tower_num, row.plan_tower_num]
+}
+
+test("a visit goes up files first, with the user's own problems of its tower", async () => {
+  const check = photo('check', { type: '99', tableid: 'tdfile', buiid: 'l-qd-002', itemid: 'entry' })
+  const unit = photo('unit', { id: 'f1', tableid: '1', type_id: 'u1', isdanger: '1', filedesc: '破损' })
+  const more = { daota: '1', from_opid: '2', in_jd_baidu: '117.1', in_wd_baidu: '36.6' }
+  await waiting.visit('002', [check, unit, photo('td', { tableid: 'tdfile' })], more)
+  await waiting.problem('p1', '002', ['p1.m4a'], { SBBJ: 'b', SBBJSTR: '伞裙' })
+  await waiting.problem('acceptance', '002', ['a.jpg'], { danger_sources: '1' })
+  await waiting.problem('elsewhere', '003')
+
+  expect(await through(send.visits())).toEqual(['数据上传: 确定进行上传吗？', '巡视记录: 巡视记录上传成功'])
+  const [first, second, third, voice, record, ...more2] = client.requests.map(seen => seen.params)
+  const position = { longitudeBaidu: '117.1', latitudeBaidu: '36.6' }
+  expect(first).toMatchObject({ type: 'gtjy', ...position, buiid: 'l-qd-002', towerId: 'entry' })
+  expect(second).toEqual({
+    type: 'olvu', userid: 'u-liwei', groupid: 'o-1', opid: 'v002', towerId: '0', id: 'f1', filedesc: '破损',
+    typeId: 'u1', newPzFlag: '1', isdanger: '1', lxxs: '1', fileremarkname: 'Tamsel', scsj: expect.any(String),
+  })
+  expect(third).toMatchObject({ type: 'tdfile', isdanger: '0', filedesc: '' })
+  expect(voice).toMatchObject({ recordId: 'p1', type: '2', voiceLength: '3', partname: '伞裙', towerNo: '002' })
+  expect(record).toMatchObject({
+    opid: 'v002', tdFlag: '0', uavRecordGroup: '1', uavChannenl: '2', daota: '', fromOpid: '', dayTaskId: '',
+    'uavDangerRecordList[0][id]': 'p1',
+    'uavDangerRecordList[0][sbbjstr]': '伞裙',
+    'uavDangerRecordList[0][sdss]': '',
+  })
+  expect([Object.keys(record).filter(name => name.includes('[1]')), more2]).toEqual([[], []])
+  expect((await dangerRecords.all()).map(row => row.id)).toEqual(['acceptance', 'elsewhere'])
+  expect((await visits.one())!.remark).toBe('1')
+})
+
+test('the list has the finished visits by their time, and they go up as they were ticked', async () => {
+  await waiting.visit('001', [], { intime: '2020-01-02 08:00:00' })
+  await waiting.visit('002', [], { intime: '2020-01-01 08:00:00' })
+  await waiting.visit('003', [], { intime: '2020-01-03 08:00:00' })
+  await checkIn({ opid: 'open' }, { latitude: 1, lontitude: 1 })
+  const list = await visitList()
+  expect(list.rows.map(row => row.opid)).toEqual(['v002', 'v001', 'v003'])
+  for (const at of [2, 0]) list.ticks!.tap(list.rows[at])
+  await through(list.tickActions()[0].tap())
+  expect(askedAll(post).map(seen => seen.params.opid)).toEqual(['v003', 'v002'])
+  // however old it is, what was never sent stays
+  expect(list.rows.map(row => row.opid)).toEqual(['v001'])
+})
+
+test('an uploaded tower leaves its plan, the last one with the plan; a task stays', async () => {
+  await download.dayPlan('dp-3')
+  await qavdb.transaction([dayTasks.insert({ id: 'task', user_id: 'u-liwei' })])
+  await waiting.visit('002', [], inPlan)
+  await waiting.visit('009', [], { day_task_id: 'task' })
+  await through(send.visits())
+  expect(await plan()).toEqual(['0', 0, 1])
+  expect(dayPlan(client.world, 'dp-3')!.towers.map(tower => tower.done)).toEqual([true, false])
+
+  await waiting.visit('003', [], inPlan)
+  await through(send.visits())
+  expect([(await dayTasks.all()).map(row => row.id), await planTowers.count()]).toEqual([['task'], 0])
+})
+
+test('a deleted visit opens its tower and its plan again; without a plan it just goes', async () => {
+  await download.dayPlan('dp-3')
+  await waiting.visit('002', [photo('a')], inPlan)
+  await waiting.visit('003', [], inPlan)
+  await waiting.visit('009')
+  expect(await plan()).toEqual(['2', 2, 2])
+  const list = await visitList()
+  const remove = (at: number) => through(list.actions(list.rows[at])[0].tap())
+  expect(await remove(0)).toEqual(['记录删除: 确定要删除此记录重新巡视吗？', '删除成功!'])
+  expect(await plan()).toEqual(['1', 1, 2])
+  expect((await planTowers.all()).map(tower => tower.status)).toEqual([undefined, '2'])
+  expect(await remove(1)).toHaveLength(1)
+  expect([list.rows.map(row => row.opid), client.files.size]).toEqual([['v003'], 1])
+})
+
+test.each([
+  ['visits', '请选择需要上传的巡视记录？'],
+  ['faults', '请选择需要上传的记录'],
+] as const)('%s: nothing starts without a network or without a tick', async (list, none) => {
+  expect(await through(send[list]())).toEqual([`数据上传: ${none}`])
+  context.internetStatus = false
+  expect(await through(send[list]())).toEqual(['网络异常: 网络连接已经断开,无法上传!'])
+})
+
+test('a refused visit ends the run; the one before it is closed', async () => {
+  for (const no of ['001', '002', '003']) await waiting.visit(no)
+  answer(post, ({ opid }) => ({ status: opid === 'v002' ? '0' : '1', flag: '内部原因' }))
+  const list = await visitList()
+  list.ticks!.tapAll()
+  expect((await through(list.tickActions()[0].tap())).slice(1)).toEqual(['数据上传: 上传失败，请稍后尝试重新上传'])
+  expect([askedAll(post).length, list.rows.map(row => row.opid)]).toEqual([2, ['v002', 'v003']])
+})
+
+test('for a user of position "2" a missing file is passed over, but not a storage that cannot be opened', async () => {
+  context.user.userPosition = '2'
+  await waiting.visit('001', [photo('there'), { filepath: 'file:///data/gone.jpg' }])
+  vi.spyOn(files, 'read').mockRejectedValueOnce(new PhoneFault())
+  expect((await through(send.visits())).slice(1)).toEqual(['图片上传: 上传出错了，请联系管理员？'])
+  expect(asked('POST /patrolRecord/uploadErrorRecord')).toMatchObject({ errorCode: '1', httpStatus: '400' })
+  expect((await through(send.visits())).slice(1)).toEqual(['巡视记录: 巡视记录上传成功'])
+  expect(askedAll(photos)).toHaveLength(1)
+})
+
+test('a failed transfer ends the run, is reported, and leaves the ticks', async () => {
+  await waiting.visit('001', [photo('a', { scsj: '08:00', type_id: 'u1' })])
+  answer(photos, () => new Reply(502, 'gateway'))
+  const list = await visitList()
+  list.ticks!.tapAll()
+  expect(await through(list.tickActions()[0].tap())).toContain('上传失败！')
+  expect(asked('POST /patrolRecord/uploadErrorRecord')).toMatchObject({
+    errorBody: "'opid:v001;\n上报时间：08:00;\n图片路径：file:///data/a.jpg;\n部件id：u1';",
+    errorType: '1', userName: '李伟', httpStatus: '502', errorSource: 'file:///data/a.jpg',
+  })
+  expect([askedAll(post).length, list.ticks!.chosen.length]).toEqual([0, 1])
+})
+
+test('a fault patrol goes up photos first, its towers in the order chosen', async () => {
+  await waiting.fault(1, ['f.jpg'])
+  expect(await through(send.faults())).toContain('上传成功')
+  const time = '2026-12-01 08:00'
+  const found = {
+    faultFound: '1',
+    spotWeather: '晴',
+    profile: '有闪络痕迹',
+    towers: 'l-qd-009_1,l-qd-010_1,l-qd-012_2',
+  }
+  const file = { imgName: '图0', filePath: 'file:///data/f.jpg', fileName: 'f.jpg' }
+  expect(client.requests.map(seen => seen.params)).toEqual([
+    { id: expect.any(String), faultId: 'fp-1', patrolNo: 'GZXS-0101', ...file },
+    { id: 'fp-1', startTimeStr: time, signTimeStr: time, ...found, saveType: '2' },
+  ])
+})
+
+test('a refused fault patrol stays without its tick, and can be looked at and deleted', async () => {
+  await waiting.fault(1)
+  await waiting.fault(2, ['f.jpg'])
+  answer('POST /faultPatrol/saveDate', ({ id }) => ({ status: id === 'fp-1' ? '1' : '0' }))
+  const list = await faultList()
+  list.ticks!.tapAll()
+  expect(await through(list.tickActions()[0].tap())).toContain('数据上传: 上传失败，请稍后尝试重新上传')
+  expect([list.rows.map(row => row.id), list.ticks!.chosen]).toEqual([['fp-2'], []])
+
+  await list.open(list.rows[0])
+  expect(shownScreen()).toMatchObject({ name: 'faultPatrolDetail_offline', params: { item: { id: 'fp-2' } } })
+  expect(await through(list.actions(list.rows[0])[0].tap())).toEqual(['数据删除: 确定删除数据吗？'])
+  expect([list.rows, await faultFiles.count(), await faultTowers.count()]).toEqual([[], 0, 0])
+})

@@ -1,0 +1,51 @@
+import { alert, showToastTop } from '@/core/feedback'
+import { type LocalVisit, visits } from '@/domain/local/visits'
+import { reopenVisit, waitingVisits } from '@/domain/local/visitUploads'
+import { uploadList } from '@/kit/upload/uploadList'
+import { uploadRun } from '@/kit/upload/uploadRun'
+import { sendVisit } from './visitUpload'
+
+const loadMyRecord = () => visits.all(waitingVisits(), { order: 'intime, rowid' })
+const kindOf = ({ sspflag, daota }: LocalVisit) =>
+  sspflag === 'tdfile' || daota === '2' ? '通道巡视' : sspflag === '1' ? '随手拍' : '杆塔巡视'
+
+/** The visits that the user has finished without signal, and their way to the server. */
+export const rgMyXunshiRecordOfflineCtrl = () =>
+  uploadList<LocalVisit>({
+    title: '巡视记录',
+    pages: loadMyRecord,
+    key: visit => visit.opid,
+    empty: '暂无待上传的巡视记录',
+    row: visit => ({
+      title: visit.opobjname,
+      right: kindOf(visit),
+      lines: [`签到：${visit.intime}`, visit.outtime && `签退：${visit.outtime}`],
+    }),
+    actions: visit => [
+      {
+        label: '删除',
+        look: 'danger',
+        confirm: ['记录删除', '确定要删除此记录重新巡视吗？'],
+        run: () => deleteAction(visit),
+        after: 'reload',
+      },
+    ],
+    noneTicked: '请选择需要上传的巡视记录？',
+    upload,
+  })
+
+async function deleteAction(visit: LocalVisit) {
+  if (await reopenVisit(visit)) showToastTop('删除成功!')
+  return true
+}
+
+async function upload(chosen: LocalVisit[]) {
+  const notTaken = () => void alert('数据上传', '上传失败，请稍后尝试重新上传')
+  const done = await uploadRun({
+    jobs: chosen.map(({ opid }) => ({ id: opid, send: run => sendVisit(opid, run, notTaken) })),
+    heading: (place, of) => `正在上传第${place}/${of}条巡视数据`,
+    finishing: '上传处理中请稍后...',
+  })
+  if (done) void alert('巡视记录', '巡视记录上传成功')
+  return done
+}

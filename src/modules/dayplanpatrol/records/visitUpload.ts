@@ -1,0 +1,167 @@
+import { context } from '@/core/context'
+import { alert, showToastTop } from '@/core/feedback'
+import { http, ok, type Params, RequestFailed } from '@/core/http'
+import {
+  type DangerFile,
+  dangerFiles,
+  dangersAt,
+  type LocalDanger,
+  markDangerFileSent,
+  markDangerPosted,
+} from '@/domain/local/dangers'
+import { fileTypes, type LocalVisit, type VisitFile, visitFiles, visits } from '@/domain/local/visits'
+import { closeVisit, markVisitFileSent, waitingVisits } from '@/domain/local/visitUploads'
+import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
+import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
+import { sendProblem } from '@/domain/offlineUpload/problems'
+import { towerRecordRequest } from '@/domain/visit/assumed'
+import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
+import type { Sending } from '@/kit/upload/uploadRun'
+
+/** Sends a visit files first: its photos, the files of its tower's problems, and then itself with those problems. */
+export async function sendVisit(opid: string, run: Sending, notTaken: () => void) {
+  const visit = await visits.one({ ...waitingVisits(), opid })
+  if (!visit) return true
+  const { carried, posted } = await problemsOf(visit, run)
+  const photos = (await visitFiles.all({ opid, sent: null })).map(file => uploadPictureForXunshi(file, visit))
+  const ofProblems = await getDangerFileList(carried, visit)
+  const sent = [await run.files('巡视图片数量', photos), await run.files('风险图片数量', ofProblems)]
+  for (const problem of posted) sent.push(await sendProblem(problem.id, run))
+  if (sent.includes(false)) return false
+
+  const carries = carried.map(problem => problem.id)
+  const params = withBlanks({ ...recordFields(visit), ...problemFields(carried) })
+  return run.post({
+    id: opid,
+    carries,
+    request: { method: 'post', url: '/manualPatrol/addOlvuJobOP', params, timeout: 120_000 },
+    accepted: answer => ok(answer, '1'),
+    lookUp: () => hasVisit(visit),
+    strikeOff: earlier => closeVisit(visit, earlier ? [] : carries),
+    failed(trouble) {
+      if (trouble !== 'cancelled') notTaken()
+      return 'stop'
+    },
+  })
+}
+
+/** The tower's problems: those that travel with the visit, and those that an upload has posted before it was cut. */
+async function problemsOf(visit: LocalVisit, run: Sending) {
+  const all = await dangersAt(visit.opobjid)
+  for (const problem of all) {
+    if (problem.posted || !(await run.found(problem.id, () => hasProblem(problem)))) continue
+    await markDangerPosted(problem.id)
+    problem.posted = '1'
+  }
+  return { carried: all.filter(problem => !problem.posted), posted: all.filter(problem => problem.posted) }
+}
+
+// ---- the record ------------------------------------------------------------------------------------------------
+
+const withBlanks = (fields: Params) => Object.fromEntries(Object.entries(fields).map(([name, is]) => [name, is ?? '']))
+
+const recordFields = (visit: LocalVisit) => ({
+  ...visitFields(visit),
+  tdFlag: visit.sspflag,
+  uavRecordGroup: visit.daota,
+  uavChannenl: visit.from_opid,
+  daota: '',
+  fromOpid: '',
+})
+const problemColumns = (problem: LocalDanger) => ({
+  id: problem.id,
+  dangerRecordType: problem.dangerRecordType,
+  recordStartTimeStr: problem.startTimeStr,
+  recordUserId: problem.recordUserId,
+  recordTower: problem.recordTower,
+  sdss: problem.SDSS,
+  sblx: problem.SBLX,
+  sdsb: problem.SDSB,
+  sbbj: problem.SBBJ,
+  sdssstr: problem.sdssstr,
+  sblxstr: problem.SBLXSTR,
+  sdsbstr: problem.SDSBSTR,
+  sbbjstr: problem.SBBJSTR,
+  recordRemarks: problem.recordRemarks,
+})
+const problemFields = (problems: LocalDanger[]) =>
+  Object.fromEntries(
+    problems.flatMap((problem, at) =>
+      Object.entries(problemColumns(problem)).map(([name, value]) => [`uavDangerRecordList[${at}][${name}]`, value]),
+    ),
+  )
+
+// ---- its files -------------------------------------------------------------------------------------------------
+
+function uploadPictureForXunshi(file: VisitFile, visit: LocalVisit): FileStep {
+  const { id, opid, filepath = '', scsj = '', type_id = '' } = file
+  const purpose =
+    file.type === fileTypes.towerCheck
+      ? { type: 'gtjy', longitudeBaidu: visit.in_jd_baidu, latitudeBaidu: visit.in_wd_baidu, buiid: file.buiid }
+      : { type: file.tableid === 'tdfile' ? 'tdfile' : 'olvu' }
+  const lines = [`'opid:${opid};`, `上报时间：${scsj};`, `图片路径：${filepath};`, `部件id：${type_id}';`]
+  return {
+    id,
+    url: '/manualPatrol/uploadImageForNewURL',
+    fields: { ...purpose, ...photoFields(file), towerId: file.itemid || '0', id },
+    listed: towerRecordRequest(opid),
+    strikeOff: () => markVisitFileSent(id),
+    ...fileRules(filepath, '本地图片已不存在，请联系管理员', lines),
+  }
+}
+
+async function getDangerFileList(problems: LocalDanger[], visit: LocalVisit) {
+  const files = await dangerFiles.all({ record_id: problems.map(problem => problem.id), sent: null })
+  const problemOf = (file: DangerFile) => problems.find(problem => problem.id === file.record_id)!
+  return files.map(file => uploadDangerPics(file, problemOf(file), visit))
+}
+function uploadDangerPics(file: DangerFile, problem: LocalDanger, visit: LocalVisit): FileStep {
+  const { id, record_id: recordId, filepath = '' } = file
+  const { startTimeStr: takeTime = '', SBBJSTR: partname = '' } = problem
+  const what = [`recordId:${recordId};`, `上报时间：${takeTime};`, `图片路径：${filepath};`, `部件id：${partname}';`]
+  return {
+    id,
+    url: '/manualPatrol/uploadXunshiDangerImages',
+    fields: withBlanks({
+      id,
+      takeTime,
+      voiceLength: file.millisecond,
+      type: file.type,
+      lineName: visit.line_name,
+      towerNo: visit.tower_no,
+      partname,
+      orderNum: file.order_num,
+      userid: context.user.id,
+      recordId,
+      show: file.show,
+      fileName: filepath.split('/').pop(),
+    }),
+    listed: problemFilesAt(recordId, file.type),
+    strikeOff: () => markDangerFileSent(id),
+    ...fileRules(filepath, '风险上报本地图片已不存在，请联系管理员', ['离线人巡上报缺陷错误;', ...what]),
+  }
+}
+
+/** What both kinds of file have alike; `errorLines` tell the administrators which one went wrong. */
+function fileRules(file: string, missing: string, errorLines: string[]) {
+  function report(errorCode: string, errorException: string, httpStatus: string | number, target: string) {
+    const what = { errorBody: errorLines.join('\n'), errorType: '1', userName: context.user.empName }
+    const params = { ...what, errorCode, errorException, httpStatus, errorSource: file, target }
+    http({ method: 'post', url: '/patrolRecord/uploadErrorRecord', params, quiet: true }).catch(() => {})
+  }
+  function failed(trouble: Trouble, failure: unknown): Next {
+    if (trouble === 'missing') void alert('图片上传', missing)
+    else if (trouble === 'refused' || trouble === 'storage') void alert('图片上传', '上传出错了，请联系管理员？')
+    else showToastTop('上传失败！')
+
+    if (trouble === 'storage') report('1', '检测手机本地图片是否存在异常信息报错', '400', context.serverUrl)
+    else if (failure instanceof RequestFailed) {
+      const { status, body, url } = failure
+      const code = trouble === 'cancelled' ? transferErrors.cancelled : transferErrors.connection
+      report(code, body.slice(0, 200) || trouble, status > 0 ? status : '', context.serverUrl + url)
+    }
+    return trouble === 'refused' ? 'hold' : 'stop'
+  }
+  return { file, accepted: 'unrefused', mayLack: String(context.user.userPosition) === '2', failed } as const
+}
+const transferErrors = { connection: '3', cancelled: '4' }

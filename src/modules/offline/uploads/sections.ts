@@ -1,0 +1,73 @@
+import { reactive } from 'vue'
+import { account } from '@/core/context'
+import { busy, confirm, showToastTop } from '@/core/feedback'
+import { getPosition } from '@/core/position'
+import { goto, onShown } from '@/core/screens'
+import { myDangers } from '@/domain/local/dangers'
+import { spotRecords } from '@/domain/local/spotRecords'
+import { visits } from '@/domain/local/visits'
+import { countWaiting, waitingSpotVisits } from '@/domain/local/visitUploads'
+import { sendProblem } from '@/domain/offlineUpload/problems'
+import { type Job, uploadRun } from '@/kit/upload/uploadRun'
+import { section } from '../centre/section'
+import { sendSpotRecord } from './spotRecords'
+import { uploadTaskDataAction } from './spotVisits'
+
+const nothing = '暂无待上传数据'
+
+/** The sections of the data centre from which the work of a day goes up, each with how much of it waits. */
+export function uploadSections() {
+  const waiting = reactive({ records: 0, photos: 0, channels: 0, spots: 0, dangers: 0 })
+  async function loadData() {
+    const spots = (await visits.count(waitingSpotVisits())) + (await spotRecords.count({ account: account() }))
+    Object.assign(waiting, await countWaiting(), { spots, dangers: (await myDangers()).length })
+  }
+  void loadData()
+  onShown(() => void loadData())
+
+  function visitsNote() {
+    const { records, photos, channels } = waiting
+    const towers = records ? `(待上传:记录${records}条|图片${photos}张)` : ''
+    return towers + (channels ? `(待上传:通道记录${channels}条)` : '') || nothing
+  }
+  const uploading = (title: string, count: () => number, upload: () => Promise<boolean>) =>
+    section({
+      title,
+      note: () => (count() ? `(待上传:${count()}条)` : nothing),
+      button: () => '上传',
+      may: () => confirm('离线数据', '上传离线数据？'),
+      work: () => upload().finally(loadData),
+    })
+  return [
+    section({
+      title: '巡视记录',
+      note: visitsNote,
+      button: () => (waiting.records || waiting.channels ? '上传' : undefined),
+      may: () => confirm('离线数据', '是否进入巡视记录上传页面？'),
+      work: uploadXunshiData,
+    }),
+    uploading('随手拍', () => waiting.spots, uploadPatData),
+    uploading('风险记录', () => waiting.dangers, uploadDangerData),
+  ]
+}
+
+const uploadXunshiData = async () => void goto('rgMyXunshiRecord_offline')
+
+async function uploadPatData() {
+  const spotVisits = await visits.all(waitingSpotVisits())
+  const records = await spotRecords.all({ account: account() })
+  // only the post of a visit carries it: the rest also goes up where there is no sky
+  const at = spotVisits.some(visit => !visit.posted) ? await busy('', 60_000, () => getPosition()) : undefined
+  const jobs = [
+    ...spotVisits.map(({ opid }): Job => ({ id: opid, send: run => uploadTaskDataAction(opid, run, at) })),
+    ...records.map(({ id }): Job => ({ id, send: run => sendSpotRecord(id, run) })),
+  ]
+  return uploadRun({ jobs, heading: place => `正在上传第${place}条数据，请勿退出系统...` })
+}
+
+async function uploadDangerData() {
+  const jobs = (await myDangers()).map(({ id }): Job => ({ id, send: run => sendProblem(id, run) }))
+  const done = await uploadRun({ jobs, heading: () => '正在上传数据，请勿退出系统...' })
+  if (done && jobs.length) showToastTop('上传成功!')
+  return done
+}

@@ -1,0 +1,56 @@
+import { http, refusedInWords, type Request } from '@/core/http'
+import { idIn } from '@/core/upload'
+import {
+  type LocalSpotFile,
+  type LocalSpotRecord,
+  markSpotFileSent,
+  markSpotRecordPosted,
+  removeSpotRecord,
+  spotFiles,
+  spotRecords,
+} from '@/domain/local/spotRecords'
+import { goOn, tellFile, tellRefusal } from '@/domain/offlineUpload/problems'
+import type { FileStep } from '@/kit/upload/sending'
+import type { Sending } from '@/kit/upload/uploadRun'
+import { spotCoverUpload, spotFileUpload, spotRecordPost } from './assumed'
+
+const detailOf = (id: string): Request => ({ method: 'post', url: '/pat/getOlvuPatRecodeDetail', params: { id } })
+
+/** Sends a spot photo record, then its files, then the covers of its clips. */
+export async function sendSpotRecord(id: string, run: Sending) {
+  const record = await spotRecords.one({ id })
+  if (!record) return true
+  if (!record.posted && !(await postRecord(record, run))) return false
+  const sent = await run.files('文件数量', (await spotFiles.all({ record_id: id, sent: null })).map(fileStep))
+  const covered = (await spotFiles.all({ record_id: id })).filter(file => file.video_id && file.pic_path)
+  if (!(await run.files('视频封面', covered.map(coverStep))) || !sent) return false
+  await removeSpotRecord(id)
+  return true
+}
+
+const postRecord = (record: LocalSpotRecord, run: Sending) =>
+  run.post({
+    id: record.id,
+    request: spotRecordPost(record),
+    accepted: answer => !refusedInWords(answer),
+    lookUp: async () =>
+      (await http<{ id?: string } | undefined>({ ...detailOf(record.id), quiet: true })).t?.id === record.id,
+    strikeOff: () => markSpotRecordPosted(record.id),
+    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
+    discard: () => removeSpotRecord(record.id),
+  })
+
+const stepOf = ({ id, record_id }: LocalSpotFile) =>
+  ({ id, accepted: 'unrefused', listed: detailOf(record_id), failed: tellFile }) as const
+const fileStep = (file: LocalSpotFile): FileStep => ({
+  ...stepOf(file),
+  ...spotFileUpload(file),
+  file: file.file_path ?? '',
+  strikeOff: answer => markSpotFileSent(file.id, answer === undefined ? undefined : idIn(answer)),
+})
+const coverStep = (file: LocalSpotFile): FileStep => ({
+  ...stepOf(file),
+  ...spotCoverUpload(file),
+  file: file.pic_path ?? '',
+  strikeOff: () => markSpotFileSent(file.id),
+})

@@ -115,7 +115,7 @@ export function sending(recordId: string, { signal, say }: Run) {
     await note([recordId], 'fileNotTaken')
     if (!troubledBefore) return
     const text = `${whyNotSent(failure) ?? '服务器未接收该文件'}。\n是否放弃这条记录中无法上传的文件，只上传其余内容？`
-    return (withoutFiles ??= await giveUp(text, '放弃的文件不能再上传。', '放弃文件', signal))
+    return (withoutFiles ??= await giveUp(text, '放弃的文件不能恢复。', '放弃文件', signal))
   }
   async function sendFile(step: FileStep, onProgress: (share: number) => void) {
     let answer: UploadAnswer | undefined

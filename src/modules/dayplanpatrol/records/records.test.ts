@@ -39,13 +39,30 @@ test("a visit goes up files first, with the user's own problems of its tower", a
   const position = { longitudeBaidu: '117.1', latitudeBaidu: '36.6' }
   expect(first).toMatchObject({ type: 'gtjy', ...position, buiid: 'l-qd-002', towerId: 'entry' })
   expect(second).toEqual({
-    type: 'olvu', userid: 'u-liwei', groupid: 'o-1', opid: 'v002', towerId: '0', id: 'f1', filedesc: '破损',
-    typeId: 'u1', newPzFlag: '1', isdanger: '1', lxxs: '1', fileremarkname: 'Tamsel', scsj: expect.any(String),
+    type: 'olvu',
+    userid: 'u-liwei',
+    groupid: 'o-1',
+    opid: 'v002',
+    towerId: '0',
+    id: 'f1',
+    filedesc: '破损',
+    typeId: 'u1',
+    newPzFlag: '1',
+    isdanger: '1',
+    lxxs: '1',
+    fileremarkname: 'Tamsel',
+    scsj: expect.any(String),
   })
   expect(third).toMatchObject({ type: 'tdfile', isdanger: '0', filedesc: '' })
   expect(voice).toMatchObject({ recordId: 'p1', type: '2', voiceLength: '3', partname: '伞裙', towerNo: '002' })
   expect(record).toMatchObject({
-    opid: 'v002', tdFlag: '0', uavRecordGroup: '1', uavChannenl: '2', daota: '', fromOpid: '', dayTaskId: '',
+    opid: 'v002',
+    tdFlag: '0',
+    uavRecordGroup: '1',
+    uavChannenl: '2',
+    daota: '',
+    fromOpid: '',
+    dayTaskId: '',
     'uavDangerRecordList[0][id]': 'p1',
     'uavDangerRecordList[0][sbbjstr]': '伞裙',
     'uavDangerRecordList[0][sdss]': '',
@@ -134,7 +151,10 @@ test('a failed transfer ends the run, is reported, and leaves the ticks', async 
   expect(await through(list.tickActions()[0].tap())).toContain('上传失败！')
   expect(asked('POST /patrolRecord/uploadErrorRecord')).toMatchObject({
     errorBody: "'opid:v001;\n上报时间：08:00;\n图片路径：file:///data/a.jpg;\n部件id：u1';",
-    errorType: '1', userName: '李伟', httpStatus: '502', errorSource: 'file:///data/a.jpg',
+    errorType: '1',
+    userName: '李伟',
+    httpStatus: '502',
+    errorSource: 'file:///data/a.jpg',
   })
   expect([askedAll(post).length, list.ticks!.chosen.length]).toEqual([0, 1])
 })

@@ -46,7 +46,7 @@ const fileStep = (file: LocalSpotFile): FileStep => ({
   ...stepOf(file),
   ...spotFileUpload(file),
   file: file.file_path ?? '',
-  strikeOff: answer => markSpotFileSent(file.id, answer === undefined ? undefined : idIn(answer)),
+  strikeOff: answer => markSpotFileSent(file.id, idIn(answer ?? '')),
 })
 const coverStep = (file: LocalSpotFile): FileStep => ({
   ...stepOf(file),

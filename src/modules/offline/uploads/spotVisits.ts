@@ -1,6 +1,5 @@
 import { context } from '@/core/context'
 import { alert, toast } from '@/core/feedback'
-import { deleteFileByPath } from '@/core/helpers'
 import { http, ok, RequestFailed } from '@/core/http'
 import type { Position } from '@/core/position'
 import { idIn, stopsAll, whyNotSent } from '@/core/upload'
@@ -98,10 +97,7 @@ const clipStep = (file: VisitFile): FileStep => ({
   url: '/xunshi/videoUpload',
   fields: { userid: context.user.id, type: '1', opid: file.opid },
   accepted: 'status0',
-  async strikeOff(answer) {
-    await markVisitFileSent(file.id, answer === undefined ? undefined : idIn(answer))
-    await deleteFileByPath(file.filepath ?? '')
-  },
+  strikeOff: answer => markVisitFileSent(file.id, idIn(answer ?? '')),
   failed(trouble, failure) {
     const why = trouble === 'missing' ? whyNotSent(failure) : undefined
     if (trouble !== 'cancelled') toast(why ?? '网络不稳定，录像上传失败!', 'bottom')

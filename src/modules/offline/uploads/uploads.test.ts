@@ -40,7 +40,14 @@ test('spot visits go up record first, and the next does not wait for the hand-ov
 
   const sent = client.requests.filter(seen => seen.key.startsWith('POST'))
   expect(sent.map(({ files: [file], params }) => file?.name ?? params.opid ?? `over ${params.opids}`)).toEqual([
-    'v001', 'bad.jpg', 'c.mp4', 'c-cover.jpg', 'v003', 'plain.jpg', 'over v001', 'over v003',
+    'v001',
+    'bad.jpg',
+    'c.mp4',
+    'c-cover.jpg',
+    'v003',
+    'plain.jpg',
+    'over v001',
+    'over v003',
   ])
   const [record, bad, video, cover, , plain] = sent.map(seen => seen.params)
   expect(record).toMatchObject({ countPic: '2', latitudeGps: '36.66', longitudeGps: '117.05', opstatusStr: '2' })
@@ -94,8 +101,16 @@ test('a problem goes up with every column, and its files with its own time', asy
   const by = { userid: 'u-liwei', lixianFlag: '1', time }
   expect(client.requests.map(seen => seen.params)).toEqual([
     {
-      id: 'p1', current: 'u-liwei', recordUserId: 'u-liwei', startTimeStr: time, recordTower: 'l-qd-001',
-      recordRemarks: '锈蚀100%', SDSS: 'a', sdss: 'a', FXBXSTR: '破损', fxbxStr: '破损',
+      id: 'p1',
+      current: 'u-liwei',
+      recordUserId: 'u-liwei',
+      startTimeStr: time,
+      recordTower: 'l-qd-001',
+      recordRemarks: '锈蚀100%',
+      SDSS: 'a',
+      sdss: 'a',
+      FXBXSTR: '破损',
+      fxbxStr: '破损',
     },
     { ...by, type: 'fxsb', groupid: 'o-1', opid: 'p1' },
     { ...by, type: '2', fileType: '1', recordId: 'p1', trackingId: '', voiceLength: '3' },

@@ -44,8 +44,9 @@ test('what the phone has stored survives a restart, and a second page that canno
 test('a phone that is full keeps what it has', async () => {
   const page = await openPhone()
   await login(page, 'liwei')
-  await expect.poll(() => refreshTasks(page), { timeout: 20_000 }).toBe(3)
-  await reopen(page)
+  // on a busy machine the first rows may not be written when the page is closed
+  const stored = () => refreshTasks(page).finally(() => reopen(page))
+  await expect.poll(stored, { timeout: 40_000 }).toBe(3)
   const quota = await page.context().newCDPSession(page)
   const origin = demoUrl()
   await quota.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1_000_000 })

@@ -49,7 +49,9 @@ test('a phone that is full keeps what it has', async () => {
   await expect.poll(stored, { timeout: 40_000 }).toBe(3)
   const quota = await page.context().newCDPSession(page)
   const origin = demoUrl()
-  await quota.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: 1_000_000 })
+  // room enough to open the database, and too little for the new rows
+  const { usage = 0 } = await page.evaluate(() => navigator.storage.estimate())
+  await quota.send('Storage.overrideQuotaForOrigin', { origin, quotaSize: usage + 2_000_000 })
   const failed = page.waitForEvent('console', message => message.text().includes('SQLITE_IOERR'))
   await refreshTasks(
     page,

@@ -213,7 +213,7 @@ export function makeWorld(): World {
       yes_no: dict('1:是', '0:否'),
     },
     settings: {
-      XUNSHI_MODEL_ALL: { value: '1' },
+      XUNSHI_MODEL_ALL: { value: '4' },
       app_index_page: { value: 'index' },
       APP_QiangZhiGenXin: { value: '0' },
       can_yjqd_flag: { value: '1' },

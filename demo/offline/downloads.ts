@@ -2,6 +2,7 @@ import { type Answers, type Handler, no, page, yes } from '../answers'
 import { dayPlan, isFlown } from '../dayplanpatrol/plans'
 import { towerDetails } from '../ledger/ledger'
 import { now } from '../patrol/patrol'
+import { dueTowers, workOf } from '../tasks/work'
 import { extendWorld, part, type Person, teams, type Tower, type World } from '../world'
 
 const label = (world: World, type: string, value: string) =>
@@ -40,36 +41,32 @@ function groupTower(world: World, tower: Tower) {
   }
 }
 
-const tasks: [order: number, workType: string, workContent: string][] = [
-  [1, '1', '1'],
+/** Work of every day that nobody dispatches, on the team's shortest line: a daily patrol, and a channel by night. */
+const standing: [order: number, workType: string, workContent: string][] = [
   [2, '-1', ''],
-  [3, '4', '1'],
-  [11, '1', '2'],
-  [21, '1', '1'],
-  [31, '3', '3'],
+  [32, '3', '3'],
 ]
-/** The towers of a person's tasks of today, on the team's shortest line. */
+/** The towers of a person's tasks of today. */
 export function taskTowers(world: World, me: Person) {
   const line = world.lines.findLast(one => one.officeId === me.office.id)
-  if (!line) return []
-  return tasks.map(([order, workType, workContent]) => {
-    const { jdgps: _longitude, wdgps: _latitude, ...tower } = line.towers[order - 1]
-    const task = {
-      id: `task-${me.loginName}-${tower.towerNo}`,
-      workId: `w-${workType}`,
-      userId: me.id,
-      towerId: tower.id,
-    }
-    return {
-      ...tower,
-      ...task,
-      type: workContent === '3' ? '2' : '1',
-      status: '0',
-      optime: `${now().slice(0, 10)} 08:00:00`,
-      workType,
-      workContent,
-    }
-  })
+  const daily = standing.flatMap(([order, workType, workContent]) =>
+    line ? [{ at: line.towers[order - 1], workId: `w-${workType}`, workType, workContent }] : [],
+  )
+  const dispatched = dueTowers(world, me.id).map(({ tower, task }) => ({
+    at: tower,
+    workId: task.id,
+    ...workOf(world, task),
+  }))
+  return [...dispatched, ...daily].map(({ at: { jdgps: _longitude, wdgps: _latitude, ...tower }, ...work }) => ({
+    ...tower,
+    ...work,
+    id: `task-${me.loginName}-${work.workId}-${tower.id}`,
+    userId: me.id,
+    towerId: tower.id,
+    type: work.workId === 'w-3' ? '2' : '1',
+    status: '0',
+    optime: `${now().slice(0, 10)} 08:00:00`,
+  }))
 }
 
 /** What the towers of every plan tell of themselves. */

@@ -2,6 +2,7 @@ import { type Answers, type Call, no, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
 import { now, rules } from './patrol'
 import { keepUpload, pictureTypes } from '../session/uploads'
+import { runningTasks } from '../tasks/work'
 import { dict, extendWorld, metres, part, type Person, type Tower, type World } from '../world'
 
 /** The corridor under ten towers of a line; one checks in at the tower in its middle. */
@@ -93,8 +94,10 @@ const list =
   ({ signLat, signLng, name, pageNo, pageSize }, world, { user }) => {
     const size = Number(pageSize) || 20
     const from = ((Number(pageNo) || 1) - 1) * size
+    const dispatched = runningTasks(world, user!.id).flatMap(one => one.channelIds ?? [])
     return channelsNear(world, user!, signLat, signLng)
-      .filter(channel => channel.name.includes(name ?? '') && (!task || /[13579]$/.test(channel.id)))
+      .filter(({ id }) => !task || /[13579]$/.test(id) || dispatched.includes(id))
+      .filter(channel => channel.name.includes(name ?? ''))
       .slice(from, from + size)
       .map(channel =>
         task ? { ...channel, dayTaskId: `day-${channel.id}`, weekTaskId: `week-${channel.id}` } : channel,

@@ -98,15 +98,6 @@ export const byDistance = (world: World, latitude: unknown, longitude: unknown, 
 
 /** Tower patrol: the lists, the check-in by distance, the photos, the check-out. */
 export const answers: Answers = {
-  'GET /xunshi/chooseTower': ({ latitudeBaidu, longitudeBaidu, currentPage, pageNum, towerName }, world, { user }) => {
-    // the patrol tasks of a team: every tenth tower of its lines
-    const mine = world.lines.filter(line => line.officeId === user!.office.id).flatMap(line => line.towers)
-    const tasks = mine.filter(tower => tower.orders % 10 === 1 && (!towerName || tower.towerName.includes(towerName)))
-    const size = Number(pageNum) || 15
-    const from = ((Number(currentPage) || 1) - 1) * size
-    const rows = byDistance(world, latitudeBaidu, longitudeBaidu, tasks).slice(from, from + size)
-    return { t: rows.map(({ tower, metres }) => ({ ...patrolTower(world, tower, user!, metres), taskFlag: 1 })) }
-  },
   'GET /xunshi/chooseTowerForRiChang': (params, world, { user }) => {
     const size = Number(params.pageNum) || 6
     const from = ((Number(params.currentPage) || 1) - 1) * size

@@ -1,31 +1,34 @@
-import { type Answers, replacing } from '../answers'
-import { yes } from '../answers'
+import { type Answers, yes } from '../answers'
 import { channelsNear, channelVisits } from './channel'
 import { dangers, openDangers } from '../risk/dangers'
 import { toDoCounts } from '../home/home'
 import { addMenus } from '../menus'
-import { byDistance, now, patrolTower, rules, visits } from './patrol'
+import { dueTowers, type Kind, runningTasks, workOf } from '../tasks/work'
+import { now, patrolTower, rules, visits } from './patrol'
 import type { Person, World } from '../world'
 
 addMenus('巡视', 140, ['智能签到', 'zhinengqiandao'])
 
 /** The towers of a person's tasks of today, the nearest first. */
-const tasksNear = (world: World, me: Person, latitude: unknown, longitude: unknown) => {
-  const lines = world.lines.filter(line => line.officeId === me.office.id)
-  const towers = lines.flatMap(line => line.towers).filter(tower => tower.orders % 10 === 1)
-  return byDistance(world, latitude, longitude, towers).slice(0, 12)
-}
+const tasksNear = (world: World, me: Person, latitude: unknown, longitude: unknown, kind?: Kind) =>
+  dueTowers(world, me.id, kind)
+    .map(({ tower, task }) => {
+      const metres = world.metresTo(tower.id, latitude, longitude)
+      const ofTask = { taskFlag: 1, workIdForDay: `${now().slice(0, 10)}-${tower.id}`, ...workOf(world, task) }
+      return { ...patrolTower(world, tower, me, metres), ...ofTask, metres }
+    })
+    .sort((a, b) => a.metres - b.metres)
+const kindsByCode: Record<string, Kind> = { 1: 'periodic', 2: 'special', 3: 'supervision' }
 const pictures = (paths: [path: string | undefined, picType: string][]) =>
   paths.flatMap(([path, picType]) => (path ? [{ filepath: path.replace(/^\//, ''), picType }] : []))
 const kind = { workType: '1', workTypeStr: '周期巡视', workContent: '1', workContentStr: '本体巡视' }
 
 function toDo(world: World, me: Person, latitude: unknown, longitude: unknown) {
-  const towers = tasksNear(world, me, latitude, longitude).map(({ tower, metres }) => {
+  const towers = tasksNear(world, me, latitude, longitude).map(tower => {
     const visit = visits(world).findLast(one => one.towerId === tower.id)
     const open = openDangers(world, tower.id)
     return {
-      ...patrolTower(world, tower, me, metres),
-      ...kind,
+      ...tower,
       objType: '1',
       countRecord: open.length,
       opAddr: visit?.addr,
@@ -39,11 +42,11 @@ function toDo(world: World, me: Person, latitude: unknown, longitude: unknown) {
       })),
       xunjianPics:
         visit && pictures([[visit.filepath, '1'], ...visit.photos.map(p => [p.filepath, '2'] as [string, '2'])]),
-      metres,
     }
   })
+  const dispatched = runningTasks(world, me.id).flatMap(task => task.channelIds ?? [])
   const channels = channelsNear(world, me, latitude, longitude)
-    .slice(0, 3)
+    .filter((channel, at) => at < 3 || dispatched.includes(channel.id))
     .map(channel => {
       const visit = channelVisits(world).find(one => one.opid === channel.opid)
       return {
@@ -72,17 +75,16 @@ toDoCounts.taskNum = (world, me) => toDo(world, me, 36.66, 117.05).filter(row =>
 
 /** Patrol by position, and what waits around the user. */
 export const answers: Answers = {
-  'GET /xunshi/chooseTower': replacing((params, world, call, replaced) => {
-    if (!params.simpleFlag) return replaced()
-    const rows = tasksNear(world, call.user!, params.latitudeBaidu, params.longitudeBaidu)
-    const tasks = rows.map(({ tower, metres }) => ({
-      ...patrolTower(world, tower, call.user!, metres),
-      taskFlag: 1,
-      workIdForDay: `${now().slice(0, 10)}-${tower.id}`,
-      distanceDou: Math.round(metres),
-    }))
-    return { status: '0', t: tasks, flag: String(rules.metres) }
-  }),
+  'GET /xunshi/chooseTower': (params, world, { user }) => {
+    const rows = tasksNear(world, user!, params.latitudeBaidu, params.longitudeBaidu, kindsByCode[params.xunshiDalei])
+    if (params.simpleFlag) {
+      const t = rows.slice(0, 12).map(row => ({ ...row, distanceDou: Math.round(row.metres) }))
+      return { status: '0', t, flag: String(rules.metres) }
+    }
+    const size = Number(params.pageNum) || 15
+    const from = ((Number(params.currentPage) || 1) - 1) * size
+    return { t: rows.filter(row => row.towerName.includes(params.towerName ?? '')).slice(from, from + size) }
+  },
   'POST /danger/getMyDangerCount': ({ current }, world) =>
     dangers(world).filter(one => one.recordUserId === current).length,
   'GET /xunshi/chooseTowerForDaiBan': ({ latitudeBaidu, longitudeBaidu, currentPage, pageNum }, world, { user }) => {

@@ -1,6 +1,6 @@
 import { type Visit, visits } from '../patrol/patrol'
 import { type Danger, dangers } from '../risk/dangers'
-import { part, type World } from '../world'
+import { part, type Tower, type World } from '../world'
 
 /**
  * The office's patrol work: what was planned and dispatched, and what came of it in the last months. Every report and
@@ -13,7 +13,14 @@ export interface MonthPlan {
   /** "yyyy-MM". */
   month: string
   officeId: string
+  /** Of one line. */
   towerIds: string[]
+  name?: string
+  /** Who looks after its towers. */
+  managerId?: string
+  /** Dictionary values of IMPORTANT_GRADE and of the patrol cycle. */
+  grade?: string
+  cycle?: string
 }
 export interface Task {
   id: string
@@ -22,8 +29,19 @@ export interface Task {
   planId?: string
   officeId: string
   publisherId: string
+  /** The day of its dispatch. */
+  published: string
   userIds: string[]
+  lineId: string
   towerIds: string[]
+  /** A special task may be over channels, and has no towers then. */
+  channelIds?: string[]
+  /** Dictionary value of work_content, where it is not that of its kind. */
+  workContent?: string
+  /** Of a supervision: "1" by person, and then whose towers; "2" by line. */
+  monitor?: string
+  managerId?: string
+  remarks?: string
   /** Its first and last day, "yyyy-MM-dd". */
   from: string
   to: string
@@ -45,7 +63,7 @@ export function chance(text: string) {
   return (Math.imul(hash ^ (hash >>> 15), 2246822519) >>> 0) / 2 ** 32
 }
 
-/** Each kind takes every so-manieth tower of a team's lines. */
+/** Each kind takes every so-manieth tower of a line. */
 const kinds: [Kind, name: string, every: number][] = [
   ['periodic', '周期巡视', 10],
   ['special', '特殊巡视', 37],
@@ -53,18 +71,19 @@ const kinds: [Kind, name: string, every: number][] = [
 ]
 const firstTasks = part(world =>
   [5, 4, 3, 2, 1, 0].map(monthBefore).flatMap(({ month, from, to }) =>
-    [...new Set(world.lines.map(line => line.officeId))].flatMap(officeId =>
+    world.lines.flatMap(({ id: lineId, name: lineName, officeId, towers }) =>
       kinds.map(([kind, name, every]): Task => {
-        const towers = world.lines.filter(line => line.officeId === officeId).flatMap(line => line.towers)
-        const id = `${kind}-${officeId}-${month}`
+        const id = `${kind}-${lineId}-${month}`
         return {
           id: `task-${id}`,
           planId: `plan-${id}`,
           kind,
-          name: `${Number(month.slice(5))}月${name}`,
+          name: `${lineName}${Number(month.slice(5))}月${name}`,
           officeId,
           publisherId: 'u-wangfang',
+          published: from,
           userIds: world.people.filter(person => person.office.id === officeId).map(person => person.id),
+          lineId,
           towerIds: towers.filter(tower => tower.orders % every === 1).map(tower => tower.id),
           from,
           to,
@@ -73,12 +92,36 @@ const firstTasks = part(world =>
     ),
   ),
 )
-export const tasks = part(world => structuredClone(firstTasks(world)))
-export const monthPlans = part(world =>
-  firstTasks(world).flatMap(({ planId, kind, from, officeId, towerIds }): MonthPlan[] =>
-    planId ? [{ id: planId, kind, month: from.slice(0, 7), officeId, towerIds: [...towerIds] }] : [],
-  ),
-)
+/** Dispatched this morning. */
+const todaysTask = (): Task => ({
+  id: 'task-today',
+  kind: 'special',
+  name: '220kV泉东线-003、004',
+  officeId: 'o-1',
+  publisherId: 'u-wangfang',
+  published: dayOf(),
+  userIds: ['u-liwei'],
+  lineId: 'l-qd',
+  towerIds: ['l-qd-003', 'l-qd-004'],
+  remarks: '大风过后检查导线有无异物',
+  from: dayOf(),
+  to: dayOf(),
+})
+export const tasks = part(world => [...structuredClone(firstTasks(world)), todaysTask()])
+export const monthPlans = part(world => {
+  const managerOf = (officeId: string) => world.people.find(person => person.office.id === officeId)?.id
+  const dispatched = firstTasks(world).map(({ planId, kind, name, from, officeId, towerIds }): MonthPlan => {
+    const plan = { id: planId!, kind, name, month: from.slice(0, 7), officeId, towerIds: [...towerIds] }
+    return { ...plan, managerId: managerOf(officeId), grade: kind === 'periodic' ? '2' : '1', cycle: '30' }
+  })
+  // each line has a plan of this month that waits for its dispatch
+  const waiting = world.lines.map(({ id, name, officeId, towers }): MonthPlan => {
+    const plan = { id: `plan-key-${id}`, name: `${name}重点区段`, month: monthBefore(0).month, officeId }
+    const towerIds = towers.slice(4, 10).map(tower => tower.id)
+    return { ...plan, kind: 'periodic', towerIds, managerId: managerOf(officeId), grade: '1', cycle: '15' }
+  })
+  return [...dispatched, ...waiting]
+})
 
 /** Most towers of each task were visited on some day of it; the first towers of a line are left for whoever tries the demo. */
 const pastVisits = part(world =>
@@ -121,6 +164,34 @@ export function patrolled(world: World, towerIds: string[], from: string, to: st
   const done = allVisits(world).filter(visit => visit.opstatus === '2' && within(visit.intime, from, to))
   const reached = new Set(done.map(visit => visit.towerId))
   return towerIds.filter(id => reached.has(id))
+}
+
+/** How the servers tell the kind of a task. */
+export function workOf(world: World, { kind, workContent = kind === 'supervision' ? '2' : '1' }: Task) {
+  const workType = kind === 'periodic' ? '1' : '4'
+  const label = (type: string, value: string) => world.dictionaries[type].find(item => item.value === value)?.label
+  return {
+    workType,
+    workTypeStr: label('work_type', workType),
+    workContent,
+    workContentStr: label('work_content', workContent),
+  }
+}
+/** The tasks that a person takes part in today, the latest first. */
+export const runningTasks = (world: World, userId: string) =>
+  tasks(world)
+    .filter(({ stopped, userIds, from, to }) => !stopped && userIds.includes(userId) && within(dayOf(), from, to))
+    .reverse()
+/** The towers of those tasks, each once, less those that were done before today. */
+export function dueTowers(world: World, userId: string, kind?: Kind) {
+  const yesterday = dayOf(new Date(Date.now() - 86_400_000))
+  const due = new Map<string, { tower: Tower; task: Task }>()
+  for (const task of runningTasks(world, userId).filter(task => !kind || task.kind === kind)) {
+    const done = patrolled(world, task.towerIds, task.from, yesterday)
+    for (const id of task.towerIds)
+      if (!done.includes(id) && !due.has(id)) due.set(id, { tower: world.tower(id)!, task })
+  }
+  return [...due.values()]
 }
 
 /** One past visit in six found something, which has been put right since. */

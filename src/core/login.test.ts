@@ -52,7 +52,7 @@ test('chooses a deployment, logs in and prepares the session', async () => {
   expect(shownScreen()?.name).toBe('index')
   expect(context.user).toMatchObject({ id: 'u-liwei', vpnAddress: '' })
   expect(currentHeaders()).toEqual({ userId: 'u-liwei', Authorization: locals.get('LOCAL_TOKEN_KEY') })
-  expect([setting('XUNSHI_MODEL_ALL'), setting('kvd_cloud_overhaul_url')]).toEqual(['1', 'http://demo.test'])
+  expect([setting('XUNSHI_MODEL_ALL'), setting('kvd_cloud_overhaul_url')]).toEqual(['4', 'http://demo.test'])
   expect(setting('user_roleList')).toEqual(client.world.people[0].roles)
   expect(JSON.stringify({ ...localStorage })).not.toContain('123456')
   expect(feedback.overlays).toEqual([])

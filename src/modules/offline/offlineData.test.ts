@@ -7,6 +7,7 @@ import { dayTasks } from '@/domain/local/plans'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { towers } from '@/domain/local/towers'
 import { visits } from '@/domain/local/visits'
+import { taskTowers } from '../../../demo/offline/downloads'
 import { answer, asked, askedAll, client, signIn, silence, toasts } from '../../../test/client'
 import { afterLogin, offlineDataFlag, updateTask } from './offlineData'
 
@@ -75,7 +76,10 @@ test("a login brings the group's towers and the tasks; a restart only when they 
   await afterLogin()
   await afterLogin()
   expect([asked(group), askedAll(group).length]).toEqual([{ unitid: 'o-1' }, 2])
-  expect([await towers.count({ user_id: 'u-liwei' }), await dayTasks.count()]).toEqual([620, 6])
+  expect([await towers.count({ user_id: 'u-liwei' }), await dayTasks.count()]).toEqual([
+    620,
+    taskTowers(client.world, client.world.people[0]).length,
+  ])
   signIn('wangfang')
   await afterLogin()
   expect([await towers.count({ user_id: 'u-wangfang' }), await towers.count()]).toEqual([620, 620])

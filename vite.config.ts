@@ -18,6 +18,27 @@ const compileAhead: Plugin = {
   },
 }
 
+/**
+ * The component library writes its icon font into a style sheet that every screen waits for, and names a foreign host
+ * beside it. As a file of our own it loads while the page is already there.
+ */
+const iconFont: Plugin = {
+  name: 'icon-font',
+  generateBundle: {
+    order: 'post',
+    handler(_options, bundle) {
+      const font = /src:url\(data:font\/woff2;[^,]*,([^)]+)\)[^;}]*/
+      for (const sheet of Object.values(bundle)) {
+        if (sheet.type !== 'asset' || typeof sheet.source !== 'string') continue
+        sheet.source = sheet.source.replace(font, (_, content: string) => {
+          const file = this.emitFile({ type: 'asset', name: 'icons.woff2', source: Buffer.from(content, 'base64') })
+          return `src:url(${posix.basename(this.getFileName(file))})`
+        })
+      }
+    },
+  },
+}
+
 /** A page that imports a component of the library gets that component's styles with it, ahead of its own. */
 const componentStyles: Plugin = {
   name: 'component-styles',
@@ -39,7 +60,7 @@ function stylesOf(imported: string) {
 }
 
 export default defineConfig({
-  plugins: [vue(), componentStyles, compileAhead],
+  plugins: [vue(), componentStyles, iconFont, compileAhead],
   // the client lies beside its servers in the demo and in the app package of the shell: relative addresses serve both
   base: './',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

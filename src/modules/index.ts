@@ -12,3 +12,7 @@ import { tables } from './tables'
 for (const table of tables) addScreens(table)
 // what a feature does while none of its screens is open (it listens for messages, say) stands in its `background.ts`
 import.meta.glob('./*/background.ts', { eager: true })
+
+// most screens are lists: their page is fetched while the user looks at the home
+const listPage = () => Promise.all([import('@/kit/list/ListPage.vue'), import('@/kit/list/listScreen')])
+setTimeout(() => void listPage().catch(() => {}), 1000)

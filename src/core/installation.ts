@@ -11,6 +11,8 @@ export interface Installation {
   isZhuanWang: boolean
   /** Where the drawings of towers lie; empty when they are on the static file server. */
   drawingServerUrl: string
+  /** The id of a company whose plan and task statistics show its 220kV lines unless another level is asked for. */
+  companyOf220kV: string
 }
 const nothing: Installation = {
   fileServerUrl: '',
@@ -18,6 +20,7 @@ const nothing: Installation = {
   vpnPassword: '',
   isZhuanWang: false,
   drawingServerUrl: '',
+  companyOf220kV: '',
 }
 
 let loaded: Promise<Installation> | undefined

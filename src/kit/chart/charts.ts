@@ -6,8 +6,12 @@ export interface Drawing {
   height: number
   /** There is nothing to draw, and that is said in its place. */
   empty?: boolean
-  tools?: boolean
+  tools?: Tools
+  /** A chart of many names is drawn a part at a time: a phone has no canvas of that height. */
+  pages?: { count: number; draw: (page: number) => Drawing }
 }
+/** All of them, or some: the data as text, a switch between lines and bars, a reset, and saving as a picture. */
+export type Tools = boolean | readonly ('dataView' | 'magicType' | 'restore' | 'mySave')[]
 
 /** A figure of a server, as a number or as a text that begins with one; nothing where there is none. */
 export function figure(value: unknown) {
@@ -46,6 +50,10 @@ export interface Series {
   rate?: boolean
   /** Marks its average, under this name. */
   average?: string
+  /** Its figures are written with so many decimals. */
+  decimals?: number
+  /** The legend does not name it. */
+  unlisted?: boolean
 }
 export interface AxisChart extends Heading {
   names: readonly string[] | undefined
@@ -55,27 +63,36 @@ export interface AxisChart extends Heading {
   /** The names are points in time and run along the bottom. Others stand one below the other, where any length fits. */
   time?: boolean
   unit?: string
-  /** Offers the data as text, a switch between lines and bars, a reset, and saving as a picture. */
-  tools?: boolean
+  /** What stands at the axis of the names, of the figures and of the rates. */
+  axes?: { names?: string; values?: string; rates?: string }
+  /** What a tap on a name says, where the usual list of its figures will not do. */
+  tip?: (name: string, figures: [series: string, value: number | string][]) => string
+  tools?: Tools
 }
 
 const percent = { max: ({ max }: { max: number }) => Math.max(100, Math.ceil(max) || 0), splitNumber: 2 }
 /** So many characters of a name stand in one line. */
 const nameWidth = 7
+const namesOnPage = 50
 const wrapped = (name: string) => name.match(new RegExp(`.{1,${nameWidth}}`, 'gu')) ?? ['']
 
 /** Bars or lines over names. It grows with their number, and every figure can be read without a tap. */
-export function axisChart(chart: AxisChart): Drawing {
-  const { stacked, time, unit = '', tools } = chart
+export function axisChart(chart: AxisChart, page = 0): Drawing {
+  const { stacked, time, unit = '', axes = {}, tip, tools } = chart
   const names = (Array.isArray(chart.names) ? chart.names : []).map(name => String(name ?? ''))
   const series = chart.series.map(one => ({ ...one, data: names.map((_, at) => figure(one.data?.[at])) }))
   const bars = series.filter(one => !one.shape && !one.rate)
   const rates = series.filter(one => one.rate)
+  const exact = ({ data, decimals }: (typeof series)[number], at: number) =>
+    (decimals ? data[at]?.toFixed(decimals) : data[at]) ?? '-'
   const written = (value?: number) => (value === undefined ? '' : `${value}${unit}`)
+  const pageCount = time ? 1 : Math.ceil(names.length / namesOnPage)
+  const first = page * namesOnPage
+  const shown = time ? names : names.slice(first, first + namesOnPage)
 
   const nameLines = (at: number) => [
     ...wrapped(names[at]),
-    ...rates.flatMap(({ data }) => (data[at] === undefined ? [] : `${data[at]}%`)),
+    ...rates.flatMap(one => (one.data[at] === undefined ? [] : `${exact(one, at)}%`)),
   ]
   function labelOf(one: (typeof series)[number]) {
     if (one.rate && !time) return { show: false }
@@ -92,36 +109,69 @@ export function axisChart(chart: AxisChart): Drawing {
     type: 'category',
     data: names,
     inverse: !time,
+    ...(pageCount > 1 && { min: first, max: first + shown.length - 1 }),
+    ...(!time && {
+      name: axes.names,
+      nameLocation: 'start',
+      nameGap: 6,
+      nameTextStyle: { align: 'right', padding: [0, 16] },
+    }),
     triggerEvent: true,
     axisTick: { show: false },
     axisLabel: time
       ? { fontSize: 13 }
-      : { interval: 0, fontSize: 14, lineHeight: 17, formatter: (_: string, at: number) => nameLines(at).join('\n') },
+      : {
+          interval: 0,
+          fontSize: 14,
+          lineHeight: 17,
+          formatter: (_: string, at: number) => nameLines(first + at).join('\n'),
+        },
   }
   const valueAxes = [
-    { type: 'value', splitNumber: 3, minInterval: 1, ...(unit === '%' && percent), axisLabel: { hideOverlap: true } },
-    ...rates
-      .slice(0, 1)
-      .map(() => ({
-        type: 'value',
-        ...percent,
-        splitLine: { show: false },
-        axisLabel: { formatter: '{value}%', hideOverlap: true },
-      })),
+    {
+      type: 'value',
+      name: axes.values,
+      nameGap: 8,
+      splitNumber: 3,
+      minInterval: 1,
+      ...(unit === '%' && percent),
+      axisLabel: { hideOverlap: true },
+    },
+    ...rates.slice(0, 1).map(() => ({
+      type: 'value',
+      name: axes.rates,
+      nameGap: 8,
+      ...percent,
+      splitLine: { show: false },
+      axisLabel: { formatter: '{value}%', hideOverlap: true },
+    })),
   ]
-  const lines = names.reduce((most, _, at) => Math.max(most, nameLines(at).length), 1)
+  const lines = shown.reduce((most, _, at) => Math.max(most, nameLines(first + at).length), 1)
   const rowHeight = Math.max(44, 17 * lines + 10, (stacked ? 1 : bars.length) * 20 + 16)
   const top = headingHeight(chart) + (tools ? 44 : 0)
-  const plotTop = top + legendHeight(series.map(one => one.name)) + 22
+  const listed = series.filter(one => !one.unlisted).map(one => one.name)
+  const plotTop = top + legendHeight(listed) + 22
   return {
     tools,
     empty: !names.length,
-    height: plotTop + (time ? 220 : names.length * rowHeight + (rates.length ? 56 : 32)),
+    pages: pageCount > 1 ? { count: pageCount, draw: other => axisChart(chart, other) } : undefined,
+    height: plotTop + (time ? 220 : shown.length * rowHeight + (rates.length ? 56 : 32)),
     option: {
       animation: false,
       title: heading(chart),
-      legend: { top, left: 0, textStyle: { fontSize: 14 } },
-      tooltip: { ...tooltip, trigger: 'axis' },
+      legend: { data: listed, top, left: 0, textStyle: { fontSize: 14 } },
+      tooltip: {
+        ...tooltip,
+        trigger: 'axis',
+        axisPointer: { type: time ? 'line' : 'shadow' },
+        formatter:
+          tip &&
+          (([{ dataIndex }]: { dataIndex: number }[]) =>
+            tip(
+              names[dataIndex],
+              series.map(one => [one.name, exact(one, dataIndex)]),
+            )),
+      },
       grid: {
         left: 4,
         right: time ? 24 : stacked ? 36 * bars.length + 16 * unit.length : 52,
@@ -159,6 +209,8 @@ export interface Slice {
   name: string
   value: unknown
   color?: string
+  /** It stands out of its ring. */
+  pulled?: boolean
 }
 export interface PieChart extends Heading {
   /** What the figures count. */
@@ -166,24 +218,40 @@ export interface PieChart extends Heading {
   slices: readonly Slice[] | undefined
   /** With a text in its middle it is a ring. */
   middle?: string
+  /** The shares of another whole, as a ring around these. */
+  around?: Pick<PieChart, 'name' | 'slices'>
   unit?: string
+}
+
+const sum = (slices: { value: number }[]) => slices.reduce((total, slice) => total + slice.value, 0)
+function whole({ name, slices: given }: Pick<PieChart, 'name' | 'slices'>) {
+  const slices = (Array.isArray(given) ? given : []).map((slice: Slice) => ({
+    name: String(slice.name ?? ''),
+    value: figure(slice.value) ?? 0,
+    selected: slice.pulled,
+    itemStyle: { color: slice.color },
+  }))
+  return { name, slices, total: sum(slices) }
 }
 
 /** Shares of a whole. Names and figures stand in the legend below, where they cannot lie over one another. */
 export function pieChart(chart: PieChart): Drawing {
-  const { name, middle, unit = '' } = chart
-  const slices = (Array.isArray(chart.slices) ? chart.slices : []).map((slice: Slice) => ({
-    name: String(slice.name ?? ''),
-    value: figure(slice.value) ?? 0,
-    itemStyle: { color: slice.color },
-  }))
-  const total = slices.reduce((sum, slice) => sum + slice.value, 0)
-  const legend = (of: string) => {
-    const value = slices.find(slice => slice.name === of)?.value ?? 0
+  const { middle, around, unit = '' } = chart
+  const wholes = [chart, ...(around ? [around] : [])].map(whole)
+  const shares = wholes.flatMap(({ slices, total }) => slices.map(slice => ({ ...slice, total })))
+  function legend(of: string) {
+    const named = shares.filter(share => share.name === of)
+    const [value, total] = [sum(named), named[0]?.total]
     return `${of}  ${value}${unit}${total ? `（${Number(((100 * value) / total).toFixed(1))}%）` : ''}`
   }
   const top = headingHeight(chart) + 8
   const radius = 84
+  const radii = around
+    ? [
+        [0, 0.6],
+        [0.74, 1],
+      ]
+    : [[middle === undefined ? 0 : 0.68, 1]]
   const inMiddle = {
     text: middle,
     left: 'center',
@@ -193,8 +261,8 @@ export function pieChart(chart: PieChart): Drawing {
     textStyle: { fontSize: 20 },
   }
   return {
-    empty: !total && middle === undefined,
-    height: top + 2 * radius + 20 + 26 * slices.length,
+    empty: !sum(shares) && middle === undefined,
+    height: top + 2 * radius + 20 + 26 * shares.length,
     option: {
       animation: false,
       title: [heading(chart), ...(middle === undefined ? [] : [inMiddle])],
@@ -208,15 +276,17 @@ export function pieChart(chart: PieChart): Drawing {
         formatter: legend,
       },
       tooltip: { ...tooltip, formatter: '{a}\n{b}：{c}（{d}%）' },
-      series: {
+      series: wholes.map(({ name, slices, total }, at) => ({
         type: 'pie',
         name,
         center: ['50%', top + radius],
-        radius: [middle === undefined ? 0 : radius * 0.68, radius],
+        radius: radii[at].map(share => share * radius),
         label: { show: false },
+        selectedMode: around && 'single',
+        selectedOffset: 6,
         // a total of 0 is an empty ring, not equal shares
         data: total ? slices : [],
-      },
+      })),
     },
   }
 }

@@ -13,6 +13,7 @@ import { LabelLayout, LegacyGridContainLabel } from 'echarts/features'
 import { CanvasRenderer } from 'echarts/renderers'
 import { showToastTop } from '@/core/feedback'
 import { files } from '@/plugins/files'
+import type { Tools } from './charts'
 
 use([
   BarChart,
@@ -39,23 +40,20 @@ async function savePicture(chart: EChartsType) {
   await files.publish(`DCIM/chart-${Date.now()}.png`, await picture.blob())
   showToastTop('图片已保存')
 }
-export const withTools = (option: EChartsCoreOption, chart: EChartsType): EChartsCoreOption => ({
-  ...option,
-  toolbox: {
-    ...(option.toolbox as object),
-    right: 4,
-    padding: 0,
-    itemSize: 26,
-    itemGap: 22,
-    feature: {
-      dataView: { title: '数据视图', lang: ['数据视图', '关闭', '刷新'] },
-      magicType: { type: ['line', 'bar'], title: { line: '折线图', bar: '柱状图' } },
-      restore: { title: '还原' },
-      mySave: {
-        title: '保存图片',
-        icon: 'path://M4 40v16h50V40M29 4v38M14 27l15 15 15-15',
-        onclick: () => savePicture(chart),
-      },
+export function withTools(option: EChartsCoreOption, chart: EChartsType, tools: Tools): EChartsCoreOption {
+  const all = {
+    dataView: { title: '数据视图', lang: ['数据视图', '关闭', '刷新'] },
+    magicType: { type: ['line', 'bar'], title: { line: '折线图', bar: '柱状图' } },
+    restore: { title: '还原' },
+    mySave: {
+      title: '保存图片',
+      icon: 'path://M4 40v16h50V40M29 4v38M14 27l15 15 15-15',
+      onclick: () => savePicture(chart),
     },
-  },
-})
+  }
+  const feature = typeof tools === 'boolean' ? all : Object.fromEntries(tools.map(name => [name, all[name]]))
+  return {
+    ...option,
+    toolbox: { ...(option.toolbox as object), right: 4, padding: 0, itemSize: 26, itemGap: 22, feature },
+  }
+}

@@ -1,10 +1,12 @@
-type Listener = () => unknown
+/** A strip was turned, or a day or month chosen by a tap. */
+export type How = 'tap' | 'turn'
+type Listener = (how: How) => unknown
 
 /** Who is told of each choice of days: the screen that made the strip, and a list that was given it. */
-export function choices(changed?: Listener) {
-  const listeners = changed ? [changed] : []
+export function choices(changed?: () => unknown) {
+  const listeners: Listener[] = changed ? [() => changed()] : []
   return {
     onChoice: (listener: Listener) => void listeners.push(listener),
-    tell: () => Promise.all(listeners.map(listener => listener())),
+    tell: (how: How = 'tap') => Promise.all(listeners.map(listener => listener(how))),
   }
 }

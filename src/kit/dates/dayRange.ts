@@ -1,33 +1,45 @@
 import { reactive } from 'vue'
-import { getNowDate } from '@/core/dates'
+import { daysFrom, formatDay, getNowDate } from '@/core/dates'
+import { showToastTop } from '@/core/feedback'
 import { choices } from './choices'
 import { pickDate } from './pickDate'
 
-interface Options {
-  /** It opens from there until today. */
-  since?: 'today' | 'month' | 'year'
+type End = 'from' | 'to'
+export interface RangeOptions {
+  /** It opens from there until today; the work week is Monday to Friday, on a Sunday those to come. */
+  since?: 'today' | 'month' | 'year' | 'workweek'
+  /** The ends know nothing of each other: each picker opens on today until it was used, and they may run backwards. */
+  independent?: boolean
+  /** A first day makes a range of that one day. */
+  startSetsBoth?: boolean
+  /** Days that an end cannot be. */
+  refuses?: Partial<Record<End, readonly string[]>>
   /** Runs after each choice. */
   changed?: () => unknown
 }
 /** From one day to another, both "yyyy-MM-dd" and both in sight; `DayRange.vue` draws them. */
-export function dayRange({ since = 'today', changed }: Options = {}) {
+export function dayRange({ since = 'today', independent, startSetsBoth, refuses, changed }: RangeOptions = {}) {
   const { onChoice, tell } = choices(changed)
   const today = getNowDate()
+  const weekday = (day: number) => formatDay(daysFrom(new Date(), day - new Date().getDay()))
+  const picked = { from: today, to: today }
   const range = reactive({
     kind: 'range' as const,
     onChoice,
-    from: { today, month: `${today.slice(0, 7)}-01`, year: `${today.slice(0, 4)}-01-01` }[since],
-    to: today,
-    async pick(end: 'from' | 'to') {
+    from: { today, month: `${today.slice(0, 7)}-01`, year: `${today.slice(0, 4)}-01-01`, workweek: weekday(1) }[since],
+    to: since === 'workweek' ? weekday(5) : today,
+    async pick(end: End) {
       const day = await pickDate({
         title: end === 'from' ? '开始日期' : '结束日期',
-        value: range[end],
+        value: independent ? picked[end] : range[end],
         min: '2016-02-01',
       })
       if (!day) return
-      range[end] = day
+      if (refuses?.[end]?.includes(day)) return showToastTop('该日期不可选择')
+      range[end] = picked[end] = day
+      if (startSetsBoth && end === 'from') range.to = day
       // an end that passes the other takes it along: no request asks for days that run backwards
-      if (range.from > range.to) range.from = range.to = day
+      if (!independent && range.from > range.to) range.from = range.to = day
       await tell()
     },
   })

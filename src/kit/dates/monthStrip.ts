@@ -16,25 +16,37 @@ export function turned(year: number, month: number, halves: 1 | -1) {
   return { year: Math.floor(months / 12), month: (months % 12) + 1 }
 }
 
+export interface MonthOptions {
+  /** After a turn the next strip opens on June or December, not on the month that is selected here. */
+  remembersHalf?: boolean
+  /** A turn selects the month next to the half-year that was left, not the same cell. */
+  turnsToEdge?: boolean
+  /** A tap on the selected month is a choice too. */
+  again?: boolean
+}
 /**
  * Six months to choose from, half a year at a time; `MonthStrip.vue` draws them. `changed` runs after each choice. All
  * strips of the client open on the month that was last turned to.
  */
-export function monthStrip(changed?: () => unknown) {
+export function monthStrip(changed?: () => unknown, { remembersHalf, turnsToEdge, again }: MonthOptions = {}) {
   const { onChoice, tell } = choices(changed)
   const now = new Date()
   context.time_year ??= now.getFullYear()
   context.time_month ??= now.getMonth() + 1
   const turn = (halves: 1 | -1) => {
-    Object.assign(strip, turned(strip.year, strip.month, halves))
-    Object.assign(context, { time_year: strip.year, time_month: strip.month })
-    return tell()
+    const from = remembersHalf ? Number(context.time_year ?? strip.year) : strip.year
+    Object.assign(strip, turned(from, strip.month, halves), { tapped: !!turnsToEdge })
+    if (turnsToEdge) strip.month = strip.months[halves > 0 ? 0 : 5]
+    Object.assign(context, { time_year: strip.year, time_month: remembersHalf ? strip.months[5] : strip.month })
+    return tell('turn')
   }
   const strip = reactive({
     kind: 'month' as const,
     onChoice,
     year: Number(context.time_year),
     month: Number(context.time_month),
+    /** The month was selected by a tap, not by the opening or a turn. */
+    tapped: false,
     /** The selected month as requests carry it, without a leading zero: "2019-9". */
     get time(): string {
       return `${strip.year}-${strip.month}`
@@ -48,8 +60,8 @@ export function monthStrip(changed?: () => unknown) {
       return Array.from({ length: 6 }, (_, index) => first + index)
     },
     choose(month: number) {
-      if (month === strip.month) return
-      strip.month = month
+      if (month === strip.month && !again) return
+      Object.assign(strip, { month, tapped: true })
       return tell()
     },
     /** To the earlier half-year, as a swipe to the right does. */

@@ -4,3 +4,10 @@ import type { WeekStrip } from './weekStrip'
 
 /** The days that a screen is about, however they are chosen; `PeriodBar.vue` draws any of them. */
 export type Period = WeekStrip | MonthStrip | DayRange
+
+/** What is chosen, in the user's words. */
+export function periodText(period: Period) {
+  if (period.kind === 'week') return period.day
+  if (period.kind === 'month') return `${period.year}年${period.month}月`
+  return period.from === period.to ? period.from : `${period.from} 至 ${period.to}`
+}

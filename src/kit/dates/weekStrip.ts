@@ -15,7 +15,7 @@ export function weekStrip({ today = 'first', padded = false, changed }: Options 
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
   const { onChoice, tell } = choices(changed)
-  const move = (to: Partial<typeof at>) => (Object.assign(at, to), tell())
+  const move = (to: Partial<typeof at>) => (Object.assign(at, to), tell(to.first ? 'turn' : 'tap'))
   return {
     kind: 'week' as const,
     onChoice,

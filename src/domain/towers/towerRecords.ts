@@ -1,0 +1,43 @@
+import { busy, openPopup } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+
+/** One visit of a tower, as its list of records names it. */
+export interface TowerRecord {
+  opid: string
+  opobjid: string
+  opobjname: string
+  intime?: string
+  opusername?: string
+  /** 1 is a professional patrol, all else a specialised one. */
+  major?: string | number
+  /** 0 is an ordinary patrol, all else one by task. */
+  opType?: string | number
+}
+export interface TowerRecords {
+  opList: TowerRecord[]
+  ownerList: { ownerName: string }[]
+}
+export type RecordsQuery = { opobjid: string; deptId?: string; startDateStr?: string; endDateStr?: string }
+
+/** The visits of a tower and who looks after it; the screen is covered meanwhile. */
+export async function towerRecords(params: RecordsQuery): Promise<TowerRecords> {
+  const timeout = 150_000
+  const { opList, ownerList } = await busy('加载中...', timeout, () =>
+    httpBare<Partial<TowerRecords>>({ method: 'get', url: '/bas/getTowerOpDetail', params, timeout }),
+  )
+  return { opList: asList(opList), ownerList: asList(ownerList) }
+}
+
+export interface RecordsSheet {
+  title: string
+  records: TowerRecord[]
+  /** What its one button says. */
+  close: string
+  /** A professional patrol is marked as an ordinary one or one by task. */
+  withOpType?: boolean
+  /** A tap on a record closes the sheet, which answers it. */
+  tappable?: boolean
+}
+export const showTowerRecords = (sheet: RecordsSheet) =>
+  openPopup<TowerRecord>(() => import('./TowerRecordsSheet.vue'), sheet)

@@ -1,0 +1,42 @@
+import { busy } from '@/core/feedback'
+import { httpBare, type Params } from '@/core/http'
+import { type Figures, tableOf } from '@/kit/report/figures'
+import { openFigures } from '@/kit/report/openFigures'
+import type { Column } from '@/kit/table/columns'
+import { showTowerRecords, towerRecords } from './towerRecords'
+
+/** A tower behind a figure of the statistics. */
+export interface CountedTower {
+  id: string
+  deptId?: string
+  towerName?: string
+  lineName?: string
+}
+export const towerColumns: Column<CountedTower>[] = [
+  { label: '杆塔', text: tower => tower.towerName },
+  { label: '线路', text: tower => tower.lineName },
+]
+
+async function showPopupTowerOpDetail(tower: CountedTower, deptId?: string) {
+  const { opList } = await towerRecords({ opobjid: tower.id, deptId: deptId || undefined })
+  void showTowerRecords({ title: '巡视记录', records: opList, close: '确定', withOpType: true })
+}
+
+/** For which office a tower's visits are asked. */
+type OfficeOf = (tower: CountedTower) => string | undefined
+/** Towers that lead to their visits. */
+export const towersWithVisits = (towers: CountedTower[], officeOf: OfficeOf): Figures => ({
+  table: tableOf(towers, towerColumns, {
+    tap: tower => () => showPopupTowerOpDetail(tower, officeOf(tower)),
+    hint: '点击杆塔查看巡视记录',
+  }),
+})
+
+/** The towers that a plan, a task or a line has not reached. The list opens when they have come, and else not at all. */
+export async function showWeixunGanta(url: string, params: Params, officeOf: OfficeOf) {
+  const timeout = 40_000
+  const towers = await busy('加载中...', timeout, () =>
+    httpBare<CountedTower[]>({ method: 'get', url, params, timeout }),
+  )
+  await openFigures('未巡视杆塔', async () => towersWithVisits(towers, officeOf))
+}

@@ -1,0 +1,29 @@
+import { shallowReactive } from 'vue'
+import { loading, pick } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+
+interface Options {
+  /** What its button says while nothing is chosen. */
+  label: string
+  /** Over the sheet, when not the label. */
+  title?: string
+  /** Asked at each tap; nothing opens no sheet. */
+  offers: () => Promise<readonly DictItem[] | undefined>
+  chosen?: DictItem
+}
+/** One choice from a sheet, such as a voltage grade or a team. In a report it loads at once. */
+export function chooser({ label, title = label, offers, chosen }: Options) {
+  const one = shallowReactive({
+    label,
+    chosen,
+    /** Answers whether the user has chosen, be it what was chosen before. */
+    async choose() {
+      const items = await loading(offers)
+      const item = items && (await pick(title, items, offer => offer.label))
+      if (item) one.chosen = item
+      return !!item
+    },
+  })
+  return one
+}
+export type Chooser = ReturnType<typeof chooser>

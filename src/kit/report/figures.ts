@@ -1,0 +1,69 @@
+import { shallowReactive } from 'vue'
+import { asList } from '@/core/locals'
+import type { Drawing } from '@/kit/chart/charts'
+import type { Column, Tap } from '@/kit/table/columns'
+
+/** What one answer comes to on the screen, from top to bottom. */
+export interface Figures {
+  /** The period that they are of, when not the chosen one. */
+  period?: string
+  /** What else they are narrowed to, without the user's having chosen it. */
+  narrowedTo?: string
+  /** A few large numbers; one without a value shows a dash. */
+  summary?: readonly (readonly [label: string, value: string | number | null | undefined])[]
+  charts?: readonly Drawing[]
+  /** Made by `tableOf`. */
+  table?: Table
+}
+export interface Table {
+  rows: readonly unknown[]
+  columns: readonly Column<unknown>[]
+  tap?: Tap<unknown>
+  /** Says what a tap leads to. */
+  hint?: string
+}
+/** Rows of any kind with their columns; what is no list has no rows. */
+export const tableOf = <R>(
+  rows: readonly R[] | null | undefined,
+  columns: readonly Column<R>[],
+  taps: { tap?: Tap<R>; hint?: string } = {},
+) => ({ rows: asList(rows), columns, ...taps }) as Table
+
+/** What figures are asked for with, in the user's words. */
+export interface Caption {
+  period?: string
+  choices?: readonly (string | undefined)[]
+}
+
+/**
+ * The figures of the newest load, under a caption that says what they are of: whatever is chosen above them since, and
+ * when the next load fails, they are never taken for others. `FiguresPanel.vue` draws them. A report has one of these;
+ * a board has one for each panel that loads by itself.
+ */
+export function latestFigures() {
+  let newest: object | undefined
+  const latest = shallowReactive({
+    figures: undefined as Figures | undefined,
+    caption: '',
+    loading: false,
+    failed: false,
+    /** Answers false when a later load has overtaken it. */
+    async load(ask: () => Promise<Figures>, { period, choices = [] }: Caption = {}) {
+      const mine = (newest = {})
+      Object.assign(latest, { loading: true, failed: false })
+      try {
+        const figures = await ask()
+        if (mine !== newest) return false
+        const caption = [figures.period ?? period, ...choices, figures.narrowedTo].filter(Boolean).join(' · ')
+        Object.assign(latest, { figures, caption, loading: false })
+        return true
+      } catch (failure) {
+        if (mine === newest) Object.assign(latest, { failed: true, loading: false })
+        throw failure
+      }
+    },
+    clear: () => void Object.assign(latest, { figures: undefined, caption: '' }),
+  })
+  return latest
+}
+export type LatestFigures = ReturnType<typeof latestFigures>

@@ -1,0 +1,70 @@
+import { ref } from 'vue'
+import { busy } from '@/core/feedback'
+import { periodText } from '@/kit/dates/period'
+import type { Chooser } from './chooser'
+import { latestFigures } from './figures'
+import type { ReportTable } from './reportTable'
+
+/** The overlay goes with the answer or the failure; no server is waited for longer than this. */
+const longestWait = 150_000
+
+/**
+ * The controller of a report, from its table (`reportTable.ts`): a period, conditions, and views that each ask once and
+ * show a summary, charts and a table. `reportState` makes a state of it; one with controls of its own has a page around
+ * `ReportPage.vue`. `modules/statistics/reports/inspectionArrivalAnalysis.ts` is a whole one.
+ */
+export function reportScreen(table: ReportTable) {
+  const { views, filter, loadsOn, emptiedBy } = table
+  const latest = latestFigures()
+  const tab = ref(0)
+  /** The view that was asked for last, and the one whose figures stand. */
+  let [askedTab, shownTab] = [0, 0]
+
+  async function load(at = tab.value) {
+    const view = views[at]
+    tab.value = askedTab = at
+    if (emptiedBy === 'load') latest.clear()
+    const chosen = (view.choosers ?? []).map(one => (one.chosen?.value ? one.chosen.label : undefined))
+    const caption = {
+      period: table.period && periodText(table.period),
+      choices: [view.label, ...chosen, ...(table.choices?.() ?? []), filter?.summary()],
+    }
+    const ask = () => view.load(filter?.params() ?? {})
+    try {
+      if (await latest.load(table.uncovered ? ask : () => busy('加载中...', longestWait, ask), caption)) shownTab = at
+    } finally {
+      // figures that stay after a failure stay under their own tab
+      if (latest.failed && latest.figures) tab.value = shownTab
+    }
+  }
+  function search() {
+    if (emptiedBy === 'search') latest.clear()
+    return load()
+  }
+  filter?.onSearch(search)
+  table.period?.onChoice(how => (!loadsOn || loadsOn === how) && load())
+  void load()
+
+  return {
+    table,
+    latest,
+    get tab() {
+      return tab.value
+    },
+    show(at: number) {
+      views[at].tapped?.()
+      return load(at)
+    },
+    load: () => load(),
+    retry: () => load(askedTab),
+    search,
+    async choose(chooser: Chooser) {
+      if (await chooser.choose()) await load()
+    },
+    pull() {
+      table.pull?.()
+      return load()
+    },
+  }
+}
+export type ReportScreen = ReturnType<typeof reportScreen>

@@ -1,0 +1,34 @@
+import { type Component, defineComponent, h } from 'vue'
+import { screen } from '@/core/screens'
+
+/** A page that takes what the controller takes; `goto` reads a state's parameters from it. */
+type PageOf<Ctrl> = Ctrl extends (params: infer Params) => any
+  ? { default: new () => { $props: { params: unknown extends Params ? { item?: never } : NonNullable<Params> } } }
+  : never
+
+/**
+ * For a page that draws many screens, and takes what their controllers make as `screen`. It answers what makes their
+ * rows in a `screens.ts`, from the file of the controller, the controller's name, and then what `screen` takes. Both
+ * the file and the page are fetched when the state is first opened.
+ */
+export const statesOf = (sharedPage: () => Promise<{ default: unknown }>) =>
+  function state<File, Name extends keyof File, const Fixed extends object = {}>(
+    load: () => Promise<File>,
+    name: Name,
+    params?: Fixed,
+    flags?: Parameters<typeof screen>[2],
+  ) {
+    async function loadPage() {
+      const [file, { default: shared }] = await Promise.all([load(), sharedPage()])
+      const ctrl = file[name] as (params: unknown) => never
+      const page = defineComponent({
+        props: ['params'],
+        setup({ params }) {
+          const made = ctrl(params)
+          return () => h(shared as Component, { screen: made })
+        },
+      })
+      return { default: page }
+    }
+    return screen(loadPage as unknown as () => Promise<PageOf<File[Name]>>, params, flags)
+  }

@@ -1,0 +1,64 @@
+import { asList } from '@/core/locals'
+import { showWeixunGanta } from '@/domain/towers/unpatrolled'
+import { pieChart, type Slice } from '@/kit/chart/charts'
+import { tableOf } from '@/kit/report/figures'
+import { reportScreen } from '@/kit/report/reportScreen'
+import type { View } from '@/kit/report/reportTable'
+import type { Column } from '@/kit/table/columns'
+import { readRelaxed } from '@/plugins/relaxed'
+import { monthSubtitle, statisticsMonths } from '../periods'
+import type { ReachedRow } from './assumed'
+import { named, reachedColumns } from './reached'
+import { arrivalBars, type MapList, tongji, weixunHint } from './shared'
+
+export interface ArrivalRow extends ReachedRow {
+  /** Its office. */
+  jgid?: string
+  lineId?: string
+}
+
+/** A slice comes as the text of a record, which is read and never run; one that cannot be read is left out. */
+function evalVO(text: unknown): Slice[] {
+  try {
+    const slice = (typeof text === 'string' ? readRelaxed(text.replace(/^\s*\((.*)\)\s*$/s, '$1')) : text) as Slice
+    return slice.name === undefined ? [] : [{ name: slice.name, value: slice.value }]
+  } catch {
+    return []
+  }
+}
+const teamCharts = (subtitle: string, mapList?: MapList) => [
+  arrivalBars({ title: '班组巡视分析', subtitle, names: mapList?.[0] }, mapList?.[3]),
+  pieChart({ title: '杆塔到达率分析', subtitle, name: '到达率', slices: asList(mapList?.[4]).flatMap(evalVO) }),
+]
+
+/** How far the towers that were due in a month have been reached. */
+export function inspectionArrivalAnalysisCtrl() {
+  const period = statisticsMonths()
+  const view = (label: string, path: string, columns: Column<ReachedRow>[], charts?: typeof teamCharts): View => ({
+    label,
+    async load() {
+      const [month, subtitle] = [period.yearMonth, monthSubtitle(period)]
+      const { list, mapList } = await tongji<{ list: ArrivalRow[]; mapList: MapList }>(path, {
+        startDateStr: `${month}-01`,
+      })
+      const unpatrolled = ({ lineId, jgid }: ArrivalRow) =>
+        showWeixunGanta('/tongji/getWeixunGantaForZhouqi', { lineId, deptId: jgid, startDateStr: month }, () => jgid)
+      return {
+        charts: charts?.(subtitle, mapList),
+        table: tableOf<ArrivalRow>(list, columns, {
+          tap: row => row.gtddl !== '100%' && (() => unpatrolled(row)),
+          hint: weixunHint,
+        }),
+      }
+    },
+  })
+  return reportScreen({
+    title: '巡视到位分析',
+    period,
+    views: [
+      view('按班组', 'inspAnsBazhuList', [named.office, ...reachedColumns], teamCharts),
+      view('按线路', 'inspAnsLineList', [named.line, ...reachedColumns, named.office]),
+      view('按区段', 'inspAnsList', [named.section, ...reachedColumns, named.office]),
+    ],
+  })
+}

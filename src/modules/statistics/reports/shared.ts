@@ -1,0 +1,36 @@
+import { httpBare, type Params } from '@/core/http'
+import { type AxisChart, axisChart, figure, type Series } from '@/kit/chart/charts'
+import type { Column } from '@/kit/table/columns'
+
+/** A count or a rate, which comes as a number or as a text. */
+export type Figure = number | string | null
+/** Parallel columns: the first holds the names, the others a figure for each of them. */
+export type MapList = [names: string[], ...figures: Figure[][]]
+
+/** The statistics answer bare bodies without a status, of which any member may be missing. */
+export const tongji = <Body>(path: string, params?: Params, timeout?: number) =>
+  httpBare<Partial<Body>>({ method: 'get', url: `/tongji/${path}`, params, timeout })
+
+export const teal = '#5FA0A7'
+export const red = '#C12E34'
+
+/** The arrival rate of each team; with `missed`, what is lacking lies at the end of its bar. */
+export const arrivalBars = (
+  chart: Pick<AxisChart, 'title' | 'subtitle' | 'names'>,
+  rates: Series['data'],
+  missed?: Series,
+) =>
+  axisChart({
+    ...chart,
+    unit: '%',
+    axes: { names: '班组' },
+    stacked: !!missed,
+    series: [{ name: '到达率', data: rates, color: teal }, ...(missed ? [missed] : [])],
+  })
+
+/** Rates come with and without their sign. */
+export const rateColumn = <R>(label: string, rate: (row: R) => Figure | undefined): Column<R> => ({
+  label,
+  text: row => (figure(rate(row)) === undefined ? undefined : `${String(rate(row)).replace('%', '')}%`),
+})
+export const weixunHint = '点击未完成的行查看未巡视杆塔'

@@ -105,6 +105,11 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
       keep()
       return search()
     },
+    /** Puts conditions in force without loading. */
+    set(values: Record<string, string>) {
+      Object.assign(applied, Object.assign(form, values))
+      keep()
+    },
     reset() {
       for (const { key, labelKey, cleared = '', clearedLabel = '', items } of conditions) {
         form[key] = cleared

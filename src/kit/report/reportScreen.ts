@@ -14,11 +14,11 @@ const longestWait = 150_000
  * `ReportPage.vue`. `modules/statistics/reports/inspectionArrivalAnalysis.ts` is a whole one.
  */
 export function reportScreen(table: ReportTable) {
-  const { views, filter, loadsOn, emptiedBy } = table
+  const { views, filter, loadsOn, emptiedBy, opensOn = 0 } = table
   const latest = latestFigures()
-  const tab = ref(0)
+  const tab = ref(opensOn)
   /** The view that was asked for last, and the one whose figures stand. */
-  let [askedTab, shownTab] = [0, 0]
+  let [askedTab, shownTab] = [opensOn, opensOn]
 
   async function load(at = tab.value) {
     const view = views[at]

@@ -9,6 +9,8 @@ export interface ReportTable {
   title: string
   /** Several are tabs; a tap loads, also one on the tab that is shown. */
   views: readonly View[]
+  /** The place of the view that it opens with, when not the first. */
+  opensOn?: number
 
   /** `monthStrip()`, `weekStrip()` or `dayRange()`. A getter may change to another, whose choices it then loads itself. */
   readonly period?: Period

@@ -1,4 +1,5 @@
 import { httpBare, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
 import { type AxisChart, axisChart, figure, type Series } from '@/kit/chart/charts'
 import type { Column } from '@/kit/table/columns'
 
@@ -10,6 +11,8 @@ export type MapList = [names: string[], ...figures: Figure[][]]
 /** The statistics answer bare bodies without a status, of which any member may be missing. */
 export const tongji = <Body>(path: string, params?: Params, timeout?: number) =>
   httpBare<Partial<Body>>({ method: 'get', url: `/tongji/${path}`, params, timeout })
+/** The same for those that answer a bare list. */
+export const tongjiList = async <Row>(...asked: Parameters<typeof tongji>) => asList((await tongji(...asked)) as Row[])
 
 export const teal = '#5FA0A7'
 export const red = '#C12E34'

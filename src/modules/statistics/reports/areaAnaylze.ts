@@ -1,0 +1,137 @@
+import { context } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { axisChart, figure, pieChart } from '@/kit/chart/charts'
+import { chooser } from '@/kit/report/chooser'
+import { reportScreen } from '@/kit/report/reportScreen'
+import { monthSubtitle, statisticsMonths } from '../periods'
+import { asChoices, type Office } from './offices'
+import { type Figure, red, tongji } from './shared'
+
+interface Tasks {
+  name?: string
+  complete?: Figure
+  uncomplete?: Figure
+}
+interface Count {
+  name: string
+  value: Figure
+}
+export interface AreaAnswer {
+  /** The work areas, or the people of one team. */
+  unitname: string[]
+  username: string[]
+  taskMap: Tasks[]
+  /** The tasks on 220kV lines, and on 110kV lines. */
+  taskMap1: Tasks[]
+  taskMap2: Tasks[]
+  taskMap3: Tasks[]
+  typeMap: Count[]
+  listMap: Count[]
+}
+
+const green = '#2B821D'
+const taskTypes = new Map([
+  ['1', { name: '周期', color: '#339CA8' }],
+  ['2', { name: '三跨', color: '#005DA8' }],
+])
+const otherType = { name: '隐患', color: '#E6B600' }
+const planned = (unit: Tasks) => (figure(unit.complete) ?? 0) + (figure(unit.uncomplete) ?? 0)
+const completionRate = (unit: Tasks) =>
+  planned(unit) ? ((100 * (figure(unit.complete) ?? 0)) / planned(unit)).toFixed(2) : undefined
+
+function charts(subtitle: string, answer: Partial<AreaAnswer>, names?: string[], completion?: Tasks[]) {
+  const bars = (title: string, units: Tasks[], unitNames?: string[]) =>
+    axisChart({
+      title,
+      subtitle,
+      names: unitNames,
+      stacked: true,
+      unit: '个',
+      axes: { values: '任务', rates: '完成率' },
+      series: [
+        { name: '完成', data: units.map(unit => unit.complete), color: green },
+        { name: '未完成', data: units.map(unit => unit.uncomplete), color: red },
+        { name: '完成率', data: units.map(completionRate), rate: true, decimals: 2 },
+      ],
+    })
+  // not every unit has lines of each level
+  const ofLevel = (title: string, units: Tasks[]) =>
+    bars(
+      title,
+      units,
+      units.map((unit, at) => unit.name ?? names?.[at] ?? ''),
+    )
+  return [
+    bars('巡视任务完成统计', asList(completion), names),
+    pieChart({
+      title: '工区计划巡视任务',
+      subtitle,
+      name: '任务安排',
+      slices: asList(answer.taskMap)
+        .filter(planned)
+        .map(unit => ({ name: unit.name ?? '', value: planned(unit) })),
+    }),
+    pieChart({
+      title: '工区巡视任务完成统计',
+      subtitle,
+      name: '任务类型',
+      slices: asList(answer.typeMap).map(({ name, value }) => ({
+        value,
+        ...(taskTypes.get(String(name)) ?? otherType),
+      })),
+      around: {
+        name: '任务完成情况',
+        slices: asList(answer.listMap).map(({ name, value }) => ({
+          name,
+          value,
+          ...(name === '已完成' ? { color: green, pulled: true } : { color: red }),
+        })),
+      },
+    }),
+    ofLevel('220KV线路巡视任务', asList(answer.taskMap1)),
+    ofLevel('110KV线路巡视任务', asList(answer.taskMap2)),
+  ]
+}
+
+/** How a month's patrol tasks were completed, in the company's work areas or within one team. */
+export function areaAnaylzeCtrl() {
+  const period = statisticsMonths()
+  const office = chooser({
+    label: '班组',
+    async offers() {
+      const answer = await http<Office[]>({ method: 'get', url: '/tongji/getOfficeList' })
+      return ok(answer, '1') ? asChoices(answer.t) : undefined
+    },
+  })
+  return reportScreen({
+    title: '工区巡视任务分析',
+    period,
+    views: [
+      {
+        label: '工区统计',
+        async load() {
+          const subtitle = monthSubtitle(period)
+          const answer = await tongji<AreaAnswer>('workAreaData', { month: period.yearMonth })
+          return { charts: charts(subtitle, answer, answer.unitname, answer.taskMap3) }
+        },
+      },
+      {
+        label: '班组统计',
+        choosers: [office],
+        tapped() {
+          const own = context.user.office
+          office.chosen = own && { label: own.name, value: own.id }
+        },
+        async load() {
+          const subtitle = monthSubtitle(period)
+          const answer = await tongji<AreaAnswer>('workSectionData', {
+            month: period.yearMonth,
+            officeId: office.chosen?.value,
+          })
+          return { charts: charts(subtitle, answer, answer.username, answer.taskMap) }
+        },
+      },
+    ],
+  })
+}

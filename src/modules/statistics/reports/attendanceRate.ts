@@ -1,0 +1,79 @@
+import { context } from '@/core/context'
+import type { Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { figure } from '@/kit/chart/charts'
+import { listFilter } from '@/kit/filter/listFilter'
+import { tableOf } from '@/kit/report/figures'
+import { reportScreen } from '@/kit/report/reportScreen'
+import { barredDays, statisticsDays } from '../periods'
+import { asChoices, type Office, officesBelow } from './offices'
+import { type Figure, tongji } from './shared'
+
+declare module '@/core/context' {
+  interface Context {
+    /** What the attendance was last asked about, and the offices to choose from. */
+    firstDateStr_chuqinlv?: string
+    endDateStr_chuqinlv?: string
+    deptId_chuqinlv?: string
+    unitList_chuqinlv?: Office[]
+  }
+}
+
+export interface DutyRow {
+  empName?: string
+  /** Days at work, and towers patrolled. */
+  cqts?: Figure
+  xsgts?: Figure
+}
+
+const offices = async () => (context.unitList_chuqinlv ??= await officesBelow())
+/** The conditions that a visit begins with: the remembered office, and no name. */
+function remembered() {
+  const officeId = (context.deptId_chuqinlv ??= context.user.office?.id) ?? ''
+  const office = [context.user.office, ...asList(context.unitList_chuqinlv)].find(one => one?.id === officeId)
+  return { officeId, officeIdLabel: office?.name ?? '', name: '' }
+}
+
+/** Each employee's days at work and towers patrolled, with their sums. */
+export function attendanceRateCtrl() {
+  void offices()
+  const keepDays = () => Object.assign(context, { firstDateStr_chuqinlv: period.from, endDateStr_chuqinlv: period.to })
+  const period = statisticsDays({ refuses: { to: barredDays }, changed: (): unknown => keepDays() })
+  period.from = context.firstDateStr_chuqinlv ?? period.from
+  period.to = context.endDateStr_chuqinlv ?? period.to
+  keepDays()
+  const filter = listFilter(
+    [
+      { key: 'officeId', label: '班组', offers: async () => asChoices(await offices()), optional: true },
+      { key: 'name', param: 'empName', label: '姓名', optional: true },
+    ],
+    { start: remembered(), button: '查询' },
+  )
+
+  async function load(conditions: Params) {
+    if (conditions.officeId) context.deptId_chuqinlv = String(conditions.officeId)
+    const params = { startDateStr: period.from, endDateStr: period.to, ...conditions }
+    const rows = asList((await tongji<{ list: DutyRow[] }>('dutyReportList', params)).list)
+    // parts of days do not add up exactly
+    const sum = (member: 'cqts' | 'xsgts') =>
+      Number(rows.reduce((all, row) => all + (figure(row[member]) ?? 0), 0).toFixed(6))
+    return {
+      table: tableOf<DutyRow>(
+        [...rows, { empName: '合计', cqts: sum('cqts'), xsgts: sum('xsgts') }],
+        [
+          { label: '姓名', text: row => row.empName },
+          { label: '出勤天数', text: row => row.cqts },
+          { label: '巡视杆塔数', text: row => row.xsgts },
+        ],
+      ),
+    }
+  }
+  return reportScreen({
+    title: '出勤率',
+    period,
+    loadsOn: 'search',
+    filter,
+    views: [{ load }],
+    pull: () => filter.set(remembered()),
+  })
+}

@@ -1,0 +1,125 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { getLastDayOfMonth } from '@/core/dates'
+import { patrolModel } from '@/domain/menus/patrolMenu'
+import { type CountedTower, towersWithVisits } from '@/domain/towers/unpatrolled'
+import { type Figures, tableOf } from '@/kit/report/figures'
+import { openFigures } from '@/kit/report/openFigures'
+import { reportScreen } from '@/kit/report/reportScreen'
+import { monthSubtitle, statisticsDays, statisticsMonths } from '../periods'
+import type { CountRow, ReachedRow } from './assumed'
+import { lineOf, named, reachedColumns } from './reached'
+import { arrivalBars, type Figure, tongji, tongjiList, weixunHint } from './shared'
+
+declare module '@/core/context' {
+  interface Context {
+    /** What the daily analysis showed last, and opens with: the patrol kind's `type`, and 1 teams or 2 lines. */
+    typeForDaily?: number
+    fenxiType?: 1 | 2
+  }
+}
+
+export interface DailyRow extends ReachedRow {
+  /** The office of a team's row, and that of a line's with its section. */
+  unitid?: string
+  jgid?: string
+  qdid?: string
+}
+export interface DailyAnswer {
+  datas: DailyRow[]
+  chartDatas: { unitname?: string[]; gtddl?: Figure[] }
+  list: DailyRow[]
+}
+
+const kinds = [
+  { type: 1, major: 2, label: '专项巡视', teams: 'inspAnsUnitZXDXZList', lines: 'inspAnsZXDXZList' },
+  { type: 2, major: 1, label: '专业巡视', teams: 'inspAnsUnitZYDXZList', lines: 'inspAnsZYDXZList' },
+]
+type Kind = (typeof kinds)[number]
+/** The kinds of teams; the place of each is its `bzType`. */
+export const teamKinds = ['专业', '属地', '群众']
+const timeout = 60_000
+
+/** Patrols without tasks: the towers reached in a month, or the records made on some days. */
+export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
+  const state = reactive({ byMonth: true, byTeam: context.fenxiType !== 2, bzType: 0 })
+  const months = statisticsMonths()
+  const days = statisticsDays({ since: 'today', changed: () => screen.load() })
+
+  async function ofMonth({ major, label, teams, lines }: Kind): Promise<Figures> {
+    const { byTeam, bzType } = state
+    const subtitle = monthSubtitle(months)
+    const startDateStr = `${months.yearMonth}-01`
+    const endDateStr = `${months.yearMonth}-${getLastDayOfMonth(months.year, months.month)}`
+    const { datas, chartDatas, list } = await tongji<DailyAnswer>(
+      byTeam ? teams : lines,
+      { startDateStr, bzType },
+      timeout,
+    )
+
+    function gotowxs(row: DailyRow) {
+      const whose = byTeam ? { deptId: row.unitid } : { deptId: row.jgid, qdid: row.qdid }
+      const params = { major, ...whose, shudihuaType: bzType, startDateStr, endDateStr }
+      return openFigures(`${row.unitname ?? lineOf(row) ?? ''}未巡视杆塔`, async () =>
+        towersWithVisits(await tongjiList<CountedTower>('xunshiForWeiXun', params, timeout), () => whose.deptId),
+      )
+    }
+    const complete = (row: DailyRow) => Number(row.yxsgts) >= Number(row.zgts)
+    const taps = { tap: (row: DailyRow) => !complete(row) && (() => gotowxs(row)), hint: weixunHint }
+    if (!byTeam) return { table: tableOf<DailyRow>(list, [named.section, ...reachedColumns], taps) }
+    return {
+      charts: [arrivalBars({ title: `班组${label}分析`, subtitle, names: chartDatas?.unitname }, chartDatas?.gtddl)],
+      table: tableOf<DailyRow>(datas, [named.office, ...reachedColumns], taps),
+    }
+  }
+  async function ofDays({ major }: Kind): Promise<Figures> {
+    const countOps = await tongjiList<CountRow>('countOpByDayForBanZu', {
+      major,
+      intimeStr: days.from,
+      outtimeStr: days.to,
+    })
+    return { table: tableOf<CountRow>(countOps, [named.office, { label: '巡视记录数', text: row => row.count }]) }
+  }
+  function analyse(byTeam: boolean) {
+    state.byTeam = byTeam
+    context.fenxiType = byTeam ? 1 : 2
+  }
+
+  const screen = reportScreen({
+    title: '日常巡视分析',
+    get period() {
+      return state.byMonth ? months : days
+    },
+    views: kinds.map(kind => ({
+      label: kind.label,
+      tapped() {
+        context.typeForDaily = kind.type
+        analyse(true)
+      },
+      load: () => (state.byMonth ? ofMonth(kind) : ofDays(kind)),
+    })),
+    opensOn: context.typeForDaily === 1 ? 0 : 1,
+    choices: () => (state.byMonth ? [state.byTeam ? '按班组' : '按线路', teamKinds[state.bzType]] : []),
+    uncovered: true,
+    emptiedBy: 'load',
+  })
+  return {
+    screen,
+    state,
+    /** Where periodic patrols run by task, no tab leads here. */
+    withMenu: !!item || !patrolModel()?.zhouqiByTask,
+    officeAnalyze: () => (analyse(true), screen.load()),
+    lineAnalyze: () => (analyse(false), screen.load()),
+    chooseType(name: string) {
+      state.bzType = teamKinds.indexOf(name)
+      return screen.load()
+    },
+    /** From the month to days, and back to where the month's view begins. */
+    change() {
+      state.byMonth = !state.byMonth
+      state.bzType = 0
+      analyse(true)
+      return screen.load()
+    },
+  }
+}

@@ -1,0 +1,43 @@
+import { switchTo } from '@/core/screens'
+import { patrolModel } from '@/domain/menus/patrolMenu'
+import { rememberedTabs } from '@/domain/menus/strip'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of the patrol statistics that is open. */
+    xunshiurl_tj?: string
+  }
+}
+
+/** Until the patrol model is known, it is that of a server which has none: no tasks. */
+export function menuOfBottom_tjCtrl() {
+  const { zhouqiByTask, jianchaByTask } = patrolModel() ?? {}
+  return rememberedTabs(
+    [
+      {
+        key: 'zhouqi',
+        label: '周期巡视',
+        icon: 'clock-o',
+        url: zhouqiByTask ? 'monthReport' : 'dailyAnaylze',
+        item: 'zhouqi',
+      },
+      {
+        key: 'teshu',
+        label: '特殊巡视',
+        icon: 'star-o',
+        url: 'monthReport_teshu',
+        item: 'teshu',
+        open: async () => switchTo('monthReport_teshu'),
+      },
+      {
+        key: 'jiancha',
+        label: '监察巡视',
+        icon: 'eye-o',
+        url: 'monthReport_jiancha',
+        item: jianchaByTask ? 'task' : 'notask',
+      },
+    ],
+    'xunshiurl_tj',
+    'tiaozhanPage_tj',
+  )
+}

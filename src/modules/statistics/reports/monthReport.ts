@@ -1,0 +1,129 @@
+import { context } from '@/core/context'
+import type { DictItem } from '@/core/helpers'
+import type { Params } from '@/core/http'
+import { installation } from '@/core/installation'
+import { asList } from '@/core/locals'
+import { showWeixunGanta } from '@/domain/towers/unpatrolled'
+import { figure } from '@/kit/chart/charts'
+import { chooser } from '@/kit/report/chooser'
+import { type Figures, tableOf } from '@/kit/report/figures'
+import { reportScreen } from '@/kit/report/reportScreen'
+import type { View } from '@/kit/report/reportTable'
+import type { Column } from '@/kit/table/columns'
+import { statisticsMonths } from '../periods'
+import type { PlanRow } from './assumed'
+import { arrivalBars, type Figure, rateColumn, red, tongji, tongjiList, weixunHint } from './shared'
+
+export interface PlanAnswer {
+  /** A team's row of the periodic report has its month plan's `id`, and a count. */
+  list: (PlanRow & { id?: string; allokcs?: Figure })[]
+  chartDatas: { month?: string; unitname?: string[]; gtddl?: Figure[]; ngtddl?: Figure[] }
+}
+type Shows = (answer: Partial<PlanAnswer>, month: string) => Figures
+
+const title = '班组月计划分析'
+const team: Column<PlanRow> = { label: '班组', text: row => row.officeName }
+const done = rateColumn<PlanRow>('到达率', row => row.percent)
+
+const periodicTeams: Shows = ({ list }, month) => {
+  const drawn = asList(list).filter(row => figure(row.allokcs) !== 0)
+  const unpatrolled = (id?: string) =>
+    showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, tower => tower.deptId)
+  return {
+    charts: [
+      arrivalBars(
+        { title, subtitle: month, names: drawn.map(row => row.officeName ?? '') },
+        drawn.map(row => row.percent),
+      ),
+    ],
+    table: tableOf<PlanAnswer['list'][number]>(list, [team, done], {
+      tap: row => figure(row.percent) !== 100 && (() => unpatrolled(row.id)),
+      hint: weixunHint,
+    }),
+  }
+}
+const specialTeams: Shows = ({ list, chartDatas: chart }, month) => ({
+  charts: [
+    arrivalBars({ title, subtitle: `${chart?.month ?? month}月`, names: chart?.unitname }, chart?.gtddl, {
+      name: '未到达率',
+      data: chart?.ngtddl,
+      color: red,
+    }),
+  ],
+  table: tableOf(list, [team, done]),
+})
+const lines: Shows = ({ list }) => ({
+  table: tableOf(list, [{ label: '线路', text: row => row.lineName }, done, team]),
+})
+
+interface Twin {
+  title: string
+  /** The request's name for the month. */
+  month: 'monthStr' | 'endDateStr'
+  views: [label: string, path: string, shows: Shows, params?: Params][]
+}
+const twins = (item?: string | null): Record<MonthReportParams['kind'], Twin> => ({
+  zhouqi: {
+    title: '周期巡视月报',
+    month: 'monthStr',
+    views: [
+      ['按班组', 'whTaskMonthOfficeCompleteList', periodicTeams],
+      ['按线路', 'whTaskMonthLineCompleteList', lines],
+    ],
+  },
+  teshu: {
+    title: '特殊巡视月报',
+    month: 'endDateStr',
+    views: [
+      ['按班组', 'whTaskVisitaOfficeCompleteList', specialTeams, { xunshiDalei: 2 }],
+      ['按线路', 'whTaskVisitaLineCompleteList', lines, { xunshiDalei: 2, taskflag: 'task' }],
+    ],
+  },
+  jiancha: {
+    title: '监察巡视月报',
+    month: 'endDateStr',
+    views: [['按线路', 'whTaskVisitaLineCompleteList', lines, { workContent: 2, taskflag: item }]],
+  },
+})
+
+async function usualLevel() {
+  const { companyOf220kV } = await installation()
+  return companyOf220kV && companyOf220kV === context.user.companyId ? '220kV' : undefined
+}
+
+export interface MonthReportParams {
+  kind: 'zhouqi' | 'teshu' | 'jiancha'
+  /** Given by the tabs at the foot; for supervision patrols it says whether they run by task. */
+  item?: string | null
+}
+/** How far a month's patrol plans have been completed. */
+export function monthReportCtrl({ kind, item }: MonthReportParams) {
+  const twin = twins(item)[kind]
+  const periodic = kind === 'zhouqi'
+  const period = statisticsMonths({ turnsToEdge: periodic })
+  const voltage = chooser({
+    label: '电压等级',
+    title: '',
+    offers: () => tongjiList<DictItem>('voltageLevelList'),
+  })
+  const views = twin.views.map(([label, path, shows, params]): View => ({
+    label,
+    choosers: [voltage],
+    async load() {
+      const [month, picked] = [period.yearMonth, voltage.chosen]
+      const usual = periodic && !picked?.value ? await usualLevel() : undefined
+      const answer = await tongji<PlanAnswer>(path, {
+        [twin.month]: month,
+        ...params,
+        voltageLevel: picked?.value || usual,
+      })
+      // a level holds for one answer
+      if (voltage.chosen === picked) voltage.chosen = undefined
+      return { ...shows(answer, month), narrowedTo: usual }
+    },
+  }))
+  return {
+    screen: reportScreen({ title: twin.title, period, views }),
+    withMenu: !periodic || (item ?? 'null') !== 'null',
+  }
+}

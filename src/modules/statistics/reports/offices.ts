@@ -1,0 +1,14 @@
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+
+export interface Office {
+  id: string
+  name: string
+}
+export const asChoices = (offices?: Office[]) => asList(offices).map(({ id, name }) => ({ value: id, label: name }))
+
+/** The offices that the user may ask about; nothing when the server refuses. */
+export async function officesBelow() {
+  const answer = await http<Office[]>({ method: 'post', url: '/user/getOfficeByPId', timeout: 15_000 })
+  return ok(answer, '1') ? asList(answer.t) : undefined
+}

@@ -1,0 +1,150 @@
+import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
+import type { Answer, Params } from '@/core/http'
+import { axisChart } from '@/kit/chart/charts'
+import type { Period } from '@/kit/dates/period'
+import { weekStrip } from '@/kit/dates/weekStrip'
+import { type Figures, tableOf } from '@/kit/report/figures'
+import { openFigures } from '@/kit/report/openFigures'
+import { reportScreen } from '@/kit/report/reportScreen'
+import type { Column } from '@/kit/table/columns'
+import { statisticsMonths } from '../periods'
+import type { OpenPerson, OpenRow } from './assumed'
+import { type MapList, rateColumn, teal, tongji } from './shared'
+
+/** All in which the day's report and the month's differ. */
+interface Twin {
+  title: string
+  period: Period
+  /** The chosen day or month, and its first day. */
+  time: () => string
+  startDateStr: () => string
+  paths: { times: string; teams: string; peopleOfTime: string; peopleOfTeam: string }
+  /** What a row's period of time is called, and how its people are asked for. */
+  batchName: (row: OpenRow) => string | undefined
+  batch: (row: OpenRow, time: string) => Params
+}
+
+const timeChart = (mapList?: MapList) =>
+  axisChart({
+    title: '时间段分析',
+    names: mapList?.[0],
+    stacked: true,
+    axes: { values: '人数', rates: '百分比' },
+    series: [
+      { name: '设备主人', data: mapList?.[1], color: '#105FAD' },
+      { name: '班组长', data: mapList?.[8], color: '#D52B2B' },
+      { name: '总开机率', data: mapList?.[4], color: '#ff00ff', rate: true },
+    ],
+    tip: (name, figures) =>
+      [`${name}:`, ...figures.map(([of, value]) => `${of} : ${value}${of.includes('率') ? '%' : '人'}`)].join('\n'),
+  })
+const teamChart = (mapList?: MapList) =>
+  axisChart({
+    title: '各班组开机率',
+    names: mapList?.[0],
+    unit: '%',
+    axes: { names: '班组' },
+    series: [{ name: '开机率', data: mapList?.[3], color: teal, average: '平均值' }],
+  })
+const counts: Column<OpenRow>[] = [
+  rateColumn('开机率', row => row.rate),
+  { label: '开机', text: row => row.count },
+  { label: '人数', text: row => row.total },
+]
+const hint = '点击一行查看人员'
+/** The server decodes these texts twice. */
+const twice = (text?: string) => text && encodeURI(text)
+
+/** The people behind a figure. */
+const openModal = (title: string, path: string, params: Params) =>
+  openFigures(title, async (): Promise<Figures> => {
+    const { t } = await loading(() => tongji<Answer<OpenPerson[] | null>>(path, params))
+    // nobody is something else than no data
+    if (t?.length === 0) return { summary: [['人数', 0]] }
+    return {
+      table: tableOf<OpenPerson>(t, [
+        { label: '姓名', text: person => person.empName },
+        { label: '班组', text: person => person.unitname },
+        { label: '状态', text: person => person.status },
+      ]),
+    }
+  })
+
+/** How many of the line staff had the app open. */
+function openRate({ title, period, time, startDateStr, paths, batchName, batch }: Twin) {
+  async function ask(path: string) {
+    const asked = time()
+    const { datas, mapList } = await tongji<{ datas: OpenRow[]; mapList: MapList }>(path, {
+      startDateStr: startDateStr(),
+    })
+    return { asked, datas, mapList }
+  }
+  async function loadTowerOwnerData() {
+    const { asked, datas, mapList } = await ask(paths.times)
+    const tap = (row: OpenRow) => () =>
+      openModal(`${row.userType ?? ''}开机率(${batchName(row) ?? ''})`, paths.peopleOfTime, {
+        ...batch(row, asked),
+        userType: twice(row.userType),
+        companyId: context.user.companyId,
+      })
+    const first: Column<OpenRow> = {
+      label: '时间段',
+      text: row => [batchName(row), row.userType].filter(Boolean).join(' '),
+    }
+    return { charts: [timeChart(mapList)], table: tableOf(datas, [first, ...counts], { tap, hint }) }
+  }
+  async function loadOfficeData() {
+    const { asked, datas, mapList } = await ask(paths.teams)
+    const tap =
+      ({ unitid, unitname }: OpenRow) =>
+      () =>
+        openModal(`${unitname ?? ''}(${asked})开机率`, paths.peopleOfTeam, {
+          unitid,
+          unitname: twice(unitname),
+          batchdate: asked,
+        })
+    const first: Column<OpenRow> = { label: '班组', text: row => row.unitname }
+    return { charts: [teamChart(mapList)], table: tableOf(datas, [first, ...counts], { tap, hint }) }
+  }
+  const views = [
+    { label: '按时间段', load: loadTowerOwnerData },
+    { label: '按班组', load: loadOfficeData },
+  ]
+  return reportScreen({ title, period, views })
+}
+
+export function dayOpenRateCtrl() {
+  const period = weekStrip({ today: 'last', padded: true })
+  return openRate({
+    title: '日开机率',
+    period,
+    time: () => period.day,
+    startDateStr: () => period.day,
+    paths: {
+      times: 'map_huxianyuanTimeList',
+      teams: 'map_huxianyuanZBFXList',
+      peopleOfTime: 'pophuxian',
+      peopleOfTeam: 'popzbfx',
+    },
+    batchName: row => row.batchname,
+    batch: (row, day) => ({ batchno: row.batchno, startDateLabel: day }),
+  })
+}
+export function monthOpenRateCtrl() {
+  const period = statisticsMonths()
+  return openRate({
+    title: '月开机率',
+    period,
+    time: () => period.yearMonth,
+    startDateStr: () => `${period.yearMonth}-01`,
+    paths: {
+      times: 'map_huxianyuanMonththTimeList',
+      teams: 'map_huxianyuanZBMList',
+      peopleOfTime: 'popmhuxian',
+      peopleOfTeam: 'popzbM',
+    },
+    batchName: row => row.batchdate,
+    batch: row => ({ batchdate: row.batchdate }),
+  })
+}

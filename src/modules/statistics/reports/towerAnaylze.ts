@@ -1,0 +1,128 @@
+import { getQuanXian } from '@/core/helpers'
+import { type Answer, http } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { type CountedTower, towerColumns } from '@/domain/towers/unpatrolled'
+import { figure } from '@/kit/chart/charts'
+import { type Condition, listFilter } from '@/kit/filter/listFilter'
+import { tableOf } from '@/kit/report/figures'
+import { reportScreen } from '@/kit/report/reportScreen'
+import type { View } from '@/kit/report/reportTable'
+import { barredDays, statisticsDays } from '../periods'
+import { dragFlags, type ReachedRow } from './assumed'
+import { asChoices, officesBelow } from './offices'
+import { named, rate } from './reached'
+import { tongji } from './shared'
+
+export interface TowerRow extends ReachedRow {
+  deptId?: string
+  lineId?: string
+}
+
+const conditions: Condition[] = [
+  { key: 'bzType', param: 'shudihuaType', label: '班组类型', dict: 'banzhu_type' },
+  { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' },
+  {
+    key: 'deptId',
+    label: '班组',
+    offers: async () => asChoices(await officesBelow()),
+    empties: ['lineId', 'lineIdLabel'],
+  },
+  {
+    key: 'lineId',
+    label: '线路',
+    async offers({ deptId }) {
+      const { t } = await http<{ id: string; lineName: string }[]>({
+        method: 'get',
+        url: '/danger/getLineByOffice',
+        params: { deptId },
+      })
+      return asList(t).map(({ id, lineName }) => ({ value: id, label: lineName }))
+    },
+  },
+]
+/** A row that lacks its counts still leads to its towers. */
+function unreached({ zgts, yxsgts }: TowerRow) {
+  const [all, reached] = [figure(zgts), figure(yxsgts)]
+  return all === undefined || reached === undefined ? '查看' : all - reached
+}
+
+/** How far the towers have been patrolled on some days, and which they are. */
+export function towerAnaylzeCtrl() {
+  const period = statisticsDays({ refuses: { from: barredDays, to: barredDays } })
+  const filter = listFilter(conditions, { button: '查询' })
+
+  const view = (by: keyof typeof dragFlags, path: string, without?: 'deptId' | 'lineId'): View => {
+    const asked = () => ({ startDateStr: period.from, endDateStr: period.to })
+    const towers =
+      (type: '1' | '2') =>
+      ({ deptId, lineId }: TowerRow) =>
+      () => {
+        const voltageGrade = String(filter.params().voltageGrade)
+        goto('towerDetail', { type, ...asked(), voltageGrade, deptId, lineId, dragFlag: dragFlags[by] })
+      }
+    return {
+      label: `按${named[by].label}`,
+      async load() {
+        // who has no filter sends its conditions all the same, empty
+        const { t } = await tongji<Answer<TowerRow[]>>(path, {
+          ...asked(),
+          ...filter.params(),
+          ...(without && { [without]: undefined }),
+        })
+        return {
+          table: tableOf<TowerRow>(
+            t,
+            [
+              named[by],
+              { label: '已巡视', text: row => row.yxsgts ?? '查看', tap: towers('1') },
+              { label: '未巡视', text: unreached, tap: towers('2') },
+              rate,
+            ],
+            { hint: '点击数字查看杆塔' },
+          ),
+        }
+      },
+    }
+  }
+  return reportScreen({
+    title: '杆塔巡视分析',
+    period,
+    loadsOn: 'search',
+    filter: getQuanXian() >= 3 ? filter : undefined,
+    views: [
+      view('office', 'basCInspAnsListByOffice', 'lineId'),
+      view('line', 'basCInspAnsListByLine', 'deptId'),
+      view('section', 'basCInspAnsListBySection'),
+    ],
+    uncovered: true,
+    emptiedBy: 'search',
+  })
+}
+
+interface TowerDetailParams {
+  /** 1 the towers that were patrolled, 2 the others. */
+  type: string | number
+  startDateStr: string
+  endDateStr: string
+  voltageGrade?: string
+  deptId?: string
+  lineId?: string
+  dragFlag?: string
+}
+export function towerDetailCtrl({
+  type,
+  startDateStr,
+  endDateStr,
+  voltageGrade,
+  deptId,
+  lineId,
+  dragFlag,
+}: TowerDetailParams) {
+  const params = { startDateStr, endDateStr, voltageGrade, deptId, lineId, dragFlag, pageType: type }
+  async function load() {
+    const { t } = await tongji<Answer<CountedTower[]>>('towerRecordList', params)
+    return { period: `${startDateStr} 至 ${endDateStr}`, table: tableOf(t, towerColumns) }
+  }
+  return reportScreen({ title: { 1: '已巡视杆塔', 2: '未巡视杆塔' }[type] ?? '', views: [{ load }], uncovered: true })
+}

@@ -3,6 +3,7 @@ import { posix } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import type { Plugin } from 'vite'
+import { VitePWA } from 'vite-plugin-pwa'
 import { configDefaults, defineConfig } from 'vitest/config'
 
 /** A hint to the browser: it compiles the client's first file while that arrives, not function by function later. */
@@ -59,8 +60,36 @@ function stylesOf(imported: string) {
   return [...list.matchAll(/"(.+\.css)"/g)].map(([, sheet]) => `import '${posix.join(folder, sheet)}';`)
 }
 
+/**
+ * The service worker, by which a browser starts the client without a network. It answers with the files of this build
+ * and with nothing else: requests to servers, and `installation.json`, pass it by.
+ */
+const keptFiles = VitePWA({
+  // src/plugins/keptFiles.ts registers it, after the first screen; the manifest lies in public/
+  injectRegister: false,
+  manifest: false,
+  workbox: {
+    globPatterns: ['**/*'],
+    globIgnores: ['installation.json'],
+    inlineWorkboxRuntime: true,
+    // the page that has fetched the files can go on without a network, with no reload between
+    clientsClaim: true,
+    navigateFallback: null,
+    runtimeCaching: [
+      {
+        // the client's address with a query is the server's to answer, as long as it can be reached
+        urlPattern: ({ request, url }) =>
+          request.mode === 'navigate' &&
+          url.pathname.replace(/index\.html$/, '') === new URL('.', location.href).pathname,
+        handler: 'NetworkOnly',
+        options: { precacheFallback: { fallbackURL: 'index.html' } },
+      },
+    ],
+  },
+})
+
 export default defineConfig({
-  plugins: [vue(), componentStyles, iconFont, compileAhead],
+  plugins: [vue(), componentStyles, iconFont, compileAhead, keptFiles],
   // the client lies beside its servers in the demo and in the app package of the shell: relative addresses serve both
   base: './',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

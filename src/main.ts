@@ -1,6 +1,7 @@
 import { createApp } from 'vue'
 import App from './App.vue'
 import './style.css'
+import { canKeepFiles, keepFiles } from './plugins/keptFiles'
 import { notLoaded, phone } from './plugins/phone'
 import { addScreens, connectHistory, gotoNamed, pressBack, screen, setTableLoader } from './core/screens'
 import { start, unexpected } from './core/start'
@@ -25,7 +26,12 @@ addEventListener('unhandledrejection', event => {
 connectHistory()
 void phone.onBackButton(() => pressBack() || phone.exitApp())
 // the first screen is known before the page is drawn for the first time
-void start()
+void start().then(async () => {
+  if (!canKeepFiles()) return
+  keepFiles()
+  const kept = await navigator.serviceWorker.getRegistration()
+  if (kept?.waiting) await (await import('./standins/release')).useWaitingRelease()
+})
 app.mount('#app')
 
 // the native side and the browser tests open screens by name

@@ -1,33 +1,51 @@
 import { join } from 'node:path'
-import { type Browser, type BrowserContextOptions, chromium, type Page, type Request } from 'playwright-core'
+import {
+  type Browser,
+  type BrowserContext,
+  type BrowserContextOptions,
+  chromium,
+  type Page,
+  type Request,
+} from 'playwright-core'
 
 /** The built client; SITE names another build. */
 export const site = process.env.SITE ?? join(import.meta.dirname, '../dist')
 
 /** A phone in a real browser, for the browser tests and for `look`. It reaches this machine only. */
-export const launch = (executablePath = process.env.CHROMIUM || '/usr/bin/chromium') =>
-  chromium.launch({
-    executablePath,
-    args: [
-      '--use-fake-device-for-media-stream',
-      '--use-fake-ui-for-media-stream',
-      '--disable-quic',
-      '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost',
-    ],
-  })
+export const launch = (executablePath?: string) => chromium.launch(launchOptions(executablePath))
+const launchOptions = (executablePath = process.env.CHROMIUM || '/usr/bin/chromium') => ({
+  executablePath,
+  args: [
+    '--use-fake-device-for-media-stream',
+    '--use-fake-ui-for-media-stream',
+    '--disable-quic',
+    '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost',
+  ],
+})
 
 const underWay = new WeakMap<Page, { requests: Set<Request>; changed: number }>()
 
-/** Its storage, camera and position are nobody else's. */
-export async function newPhone(browser: Browser, options: BrowserContextOptions = {}) {
-  const context = await browser.newContext({
-    viewport: { width: 390, height: 844 },
-    locale: 'zh-CN',
-    hasTouch: true,
-    geolocation: { latitude: 36.66, longitude: 117.05 },
-    permissions: ['geolocation', 'camera', 'microphone'],
-    ...options,
-  })
+const usualPhone: BrowserContextOptions = {
+  viewport: { width: 390, height: 844 },
+  locale: 'zh-CN',
+  hasTouch: true,
+  geolocation: { latitude: 36.66, longitude: 117.05 },
+  permissions: ['geolocation', 'camera', 'microphone'],
+}
+/**
+ * Its storage, camera and position are nobody else's. It keeps no files, as a test could neither route nor count what
+ * comes from them; one that reloads without a network gives `{ serviceWorkers: 'allow' }` and waits for `filesKept`.
+ */
+export const newPhone = async (browser: Browser, options: BrowserContextOptions = {}) =>
+  newPage(await browser.newContext({ ...usualPhone, serviceWorkers: 'block', ...options }))
+/** A browser of its own that keeps all it has in a folder: closed and started on the same folder, it has it still. */
+export const startPhone = async (folder: string, options: BrowserContextOptions = {}) =>
+  newPage(await chromium.launchPersistentContext(folder, { ...launchOptions(), ...usualPhone, ...options }))
+/** Waits until the client could start without a network. */
+export const filesKept = (page: Page) =>
+  page.waitForFunction(`navigator.serviceWorker.controller?.state === 'activated'`, null, { timeout: 60_000 })
+
+async function newPage(context: BrowserContext) {
   const page = await context.newPage()
   page.setDefaultTimeout(15_000)
   const traffic = { requests: new Set<Request>(), changed: 0 }

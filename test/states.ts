@@ -11,6 +11,8 @@ export interface Opening {
   /** Where its table lies, below `src/modules`. */
   folder: string
   as: string
+  /** It is made for work without a network. */
+  offline: boolean
   params: (world: World) => object
   /** Puts on the phone what the state is to show. */
   prepare: (page: Page, world: World) => Promise<void>
@@ -28,7 +30,9 @@ export async function allStates() {
   const states: Opening[] = []
   for (const folder of files.filter(file => basename(file) === 'screens.ts').map(dirname)) {
     const samples: Record<string, Sample | undefined> = await exported(folder, 'samples')
-    for (const name of Object.keys(await exported(folder, 'screens'))) {
+    for (const [name, { offline = false }] of Object.entries<{ offline?: boolean }>(
+      await exported(folder, 'screens'),
+    )) {
       const { as = 'wangfang', params = {}, downloaded, rows = {} } = samples[name] ?? {}
       async function prepare(page: Page, world: World) {
         if (downloaded) await downloadAll(page)
@@ -38,6 +42,7 @@ export async function allStates() {
         name,
         folder,
         as,
+        offline,
         prepare,
         params: world => (typeof params === 'function' ? params(world) : params),
       })

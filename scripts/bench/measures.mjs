@@ -107,7 +107,11 @@ async function panned(page) {
 
 /** A phone that has never seen the client. */
 async function fresh(browser, work) {
-  const context = await browser.newContext({ viewport: { width: 390, height: 844 }, locale: 'zh-CN' })
+  const context = await browser.newContext({
+    viewport: { width: 390, height: 844 },
+    locale: 'zh-CN',
+    serviceWorkers: 'block',
+  })
   try {
     return await work(await context.newPage())
   } finally {

@@ -6,5 +6,7 @@ import client from '../../vite.config.ts'
 export default defineConfig(({ mode }) => {
   const root = fileURLToPath(new URL('./pages/', import.meta.url))
   const page = { root, logLevel: 'error', build: { rollupOptions: { input: `${root}${mode}.html` } } }
-  return mergeConfig(client, page)
+  // only the client itself has a service worker
+  const plugins = client.plugins.flat().filter(({ name }) => !name.startsWith('vite-plugin-pwa'))
+  return mergeConfig({ ...client, plugins }, page)
 })

@@ -1,5 +1,6 @@
+import { phone } from '@/plugins/phone'
 import { saveUserInfo } from '@/plugins/shell'
-import { context } from './context'
+import { type Context, context } from './context'
 import { showShortTop } from './feedback'
 import { form, http, ok, transports } from './http'
 import { installation } from './installation'
@@ -8,6 +9,8 @@ import { asList, locals, saveSetting } from './locals'
 declare module './locals' {
   interface Stored {
     programInfo: Program
+    /** The settings that a server gave last: they hold from the start, and for a whole run without a network. */
+    initSettings: { serverUrl: string; settings: Partial<Context> }
   }
 }
 
@@ -93,17 +96,27 @@ async function useServer(entry: ServerEntry, type: string) {
   if (context.provincial === '1') saveSetting('kvd_cloud_overhaul_url', `http://${ip}:${port}`)
   saveNetWorkType(type)
   setTimeout(() => void saveUserInfo('serverinfo', context.serverUrl, context.serverName).catch(() => {}), 1000)
-  await loadInitSettings().catch(() => {})
+  renewed = false
+  // asked first: a kept transport that no longer works must not stand in the way of hearing so
+  const renewing = loadInitSettings().catch(() => {})
+  const kept = locals.getObject('initSettings')
+  if (kept.serverUrl === context.serverUrl) Object.assign(context, kept.settings)
+  await renewing
 }
+
+let renewed = false
+/** False while the deployment's settings are those of the last time, or none. */
+export const settingsRenewed = () => renewed
 
 async function loadInitSettings() {
   const { serverUrl } = context
-  const answer = await http<Record<string, string>>({ method: 'get', url: '/sys/getInitSettings' })
+  const quiet = phone.networkType() === 'none'
+  const answer = await http<Record<string, string>>({ method: 'get', url: '/sys/getInitSettings', quiet })
   // the user may have chosen another deployment in the meantime
   if (!ok(answer, '1') || !answer.t || serverUrl !== context.serverUrl) return
   const t = answer.t
   const image = t.platform_image ?? ''
-  Object.assign(context, {
+  const settings = {
     httpType: t.system_app_http,
     index_app_rwxs: t.index_app_rwxs,
     httpTimeout: Number(t.system_app_http_timeout) || context.httpTimeout,
@@ -117,5 +130,8 @@ async function loadInitSettings() {
     sys_rtmp_bufferTime: t.sys_rtmp_bufferTime,
     sys_rtmp_maxBufferTime: t.sys_rtmp_maxBufferTime,
     websocketurl: t.platform_imserver ?? '',
-  })
+  }
+  Object.assign(context, settings)
+  renewed = true
+  locals.setObject('initSettings', { serverUrl, settings })
 }

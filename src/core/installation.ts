@@ -1,3 +1,12 @@
+import { locals } from './locals'
+
+declare module './locals' {
+  interface Stored {
+    /** The file as it was read last, for a start without a network. */
+    installation: Installation
+  }
+}
+
 /**
  * What an installation must say because no server can: where the list of deployments lies, and how the VPN is reached.
  * It is a file beside the client's page, so that one build serves every office and holds no secret of any.
@@ -27,12 +36,21 @@ let loaded: Promise<Installation> | undefined
 export function installation(): Promise<Installation> {
   loaded ??= fetch('./installation.json', { cache: 'no-cache' })
     .then(answer => (answer.ok ? answer.json() : Promise.reject(new Error(String(answer.status)))))
-    .then(settings => ({ ...nothing, ...settings }))
+    .then(settings => keep({ ...nothing, ...settings }))
   // asked again the next time: the phone may just have been without a connection
   return loaded.catch(() => {
     loaded = undefined
-    return nothing
+    return { ...nothing, ...locals.getObject('installation') }
   })
+}
+function keep(settings: Installation) {
+  try {
+    // the password is of no use without a network, and is not left lying about
+    locals.setObject('installation', { ...settings, vpnPassword: '' })
+  } catch {
+    // a full phone works with what it has just read
+  }
+  return settings
 }
 export const setInstallation = (settings: Partial<Installation>) =>
   void (loaded = Promise.resolve({ ...nothing, ...settings }))

@@ -1,7 +1,7 @@
 import { context } from './context'
 import { confirm } from './feedback'
 import { locals } from './locals'
-import { clearCache, goto, hasState } from './screens'
+import { clearCache, currentScreen, goto, hasState } from './screens'
 import { getMenuData } from './settings'
 
 declare module './locals' {
@@ -21,12 +21,18 @@ const save = (isOffLine: boolean) => locals.setObject(key(), { ...userSettings()
 /** True while the user works without signal, also after a restart. */
 export const isOffLine = () => !!context.user.id && userSettings().isOffLine === true
 
+let switched = (_on: boolean) => {}
+export const setOfflineSwitch = (tell: typeof switched) => (switched = tell)
+
 export function centerOffLine() {
   save(true)
-  goto('offlineIndex')
+  switched(true)
+  // the offer may have been made on the way to this very screen
+  if (currentScreen() !== 'offlineIndex') goto('offlineIndex')
 }
 export async function quitOffLine() {
   save(false)
+  switched(false)
   clearCache()
   // the home asks for its menus again when they cannot be had now
   await getMenuData().catch(() => {})

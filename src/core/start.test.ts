@@ -17,6 +17,7 @@ import { type Fix, phone } from '@/plugins/phone'
 import { context } from './context'
 import { loadProgram, saveProgram } from './deployments'
 import { locals, saveSetting, setting, type Settings } from './locals'
+import { centerOffLine, quitOffLine } from './offlineMode'
 import { outbox, sendFile } from './outbox'
 import { onMoved } from './position'
 import { back, gotoNamed as goto, onResumed, replaceTable, screen, stack } from './screens'
@@ -274,4 +275,49 @@ test.each([
   vi.spyOn(console, 'error').mockImplementation(() => {})
   unexpected(new Error(message))
   expect(toasts()).toEqual([text])
+})
+
+test('a start without a network has the settings of the last time, says nothing, and asks again later', async () => {
+  answer('GET /sys/getInitSettings', () => ({ status: '1', t: { platform_image: 'http://old', system_app_http: '0' } }))
+  await loadProgram('production')
+  Object.assign(context, { serverStaticUrl: '', httpType: 1 })
+  offline(true)
+  client.network = 'none'
+  await restart()
+  expect(context).toMatchObject({ serverStaticUrl: 'http://old', httpType: '0' })
+  expect([stack.map(open => open.name), toasts()]).toEqual([['offlineIndex'], []])
+
+  answer('GET /sys/getInitSettings', () => ({ status: '1', t: { platform_image: 'http://new' } }))
+  client.network = 'wifi'
+  events.network(true)
+  await settled()
+  expect(context).toMatchObject({ serverStaticUrl: 'http://new', dangerRecordProcessId: 'p-danger' })
+})
+
+test('the kept settings of one deployment are not those of the next', async () => {
+  await loadProgram('production')
+  context.serverStaticUrl = ''
+  client.network = 'none'
+  saveProgram({ _title: '岱东', address: [{ _type: 'production', _ip: 'other.test', _port: '80', _name: 'qav' }] })
+  await loadProgram('production')
+  expect(context.serverStaticUrl).toBe('')
+})
+
+test('entering offline mode brings the kept photo settings; leaving it sends the files that waited', async () => {
+  await restart()
+  client.network = 'none'
+  await sendFile({ file: localFile('a.jpg'), url: '/image/upload', fields: {}, owner: 'r1' }).catch(() => {})
+  stack.length = 0
+  await restart()
+  expect(context.photo.dangerOptions.quality).not.toBe('90')
+  await tapQuestion('进入')
+  expect(context.photo.dangerOptions.quality).toBe('90')
+  centerOffLine()
+  expect(stack.map(open => open.name)).toEqual(['index', 'offlineIndex'])
+
+  answer('POST /image/upload', () => 'pic-1')
+  client.network = 'wifi'
+  await quitOffLine()
+  await settled()
+  expect(outbox.entries).toEqual([])
 })

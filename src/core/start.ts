@@ -3,12 +3,12 @@ import { setTextScale } from '@/plugins/shell'
 import { type Fix, phone, PhoneFault } from '@/plugins/phone'
 import { watch } from 'vue'
 import { context, keptAtLogout } from './context'
-import { loadProgram } from './deployments'
+import { loadProgram, settingsRenewed } from './deployments'
 import { faceCheck } from './faceCheck'
 import { alert, showToastTop } from './feedback'
 import { http, ok, RequestFailed, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
-import { isOffLine, offerOffline, userSettings } from './offlineMode'
+import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offlineMode'
 import { reloadOutbox, sendWaiting } from './outbox'
 import { initTakePhotoSetting } from './photoSettings'
 import { completePosition, moves, type Position, uploadDw } from './position'
@@ -66,6 +66,8 @@ export async function start() {
   phone.onResume(resumed)
   phone.onNetwork(online => (online ? networkBack() : networkGone()))
   setGuard(guardScreens)
+  // who started without a network has the usual photo settings, and offline mode has those of the last time
+  setOfflineSwitch(on => void (on ? initTakePhotoSetting() : (catchUp(), sendLeftovers())))
 
   const token = locals.get('LOCAL_TOKEN_KEY')
   if (token) useCredentials(token)
@@ -73,7 +75,8 @@ export async function start() {
   void reloadOutbox()
   onSession(() => {
     followUser()
-    void getProcessId()
+    beganCutOff = phone.networkType() === 'none'
+    if (!beganCutOff) void getProcessId()
     void sendLeftovers()
   })
   if (!isLogin()) return goto('login')
@@ -182,10 +185,15 @@ function networkBack() {
   catchUp()
   void sendLeftovers()
 }
+let beganCutOff = false
 /** Asks for what a start or a login without signal has gone without. */
 function catchUp() {
-  if (!context.serverStaticUrl) void loadProgram('production')
+  if (!settingsRenewed()) void loadProgram('production')
   if (!setting('user_roleList')) void loadRoles()
+  if (!beganCutOff) return
+  beganCutOff = false
+  void getProcessId()
+  void initPush().catch(() => {})
 }
 function networkGone() {
   if (isLogin() && !isOffLine()) {

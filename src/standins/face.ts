@@ -1,6 +1,7 @@
 import { toast } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { utils } from '@/core/position'
+import { phone } from '@/plugins/phone'
 import type { Commands } from '.'
 import { photograph } from './camera'
 
@@ -45,6 +46,11 @@ function operate(operation: string, person: string, groupId: string, name: strin
 
 export const commands: Commands = {
   async '15'(operation: string, person: string, groupId: string, name: string, image: string) {
+    // the app's users rely on the check: one that lets anybody pass must not stand in for it
+    if (phone.inShell()) {
+      toast('此客户端不支持人脸识别，请使用密码登录', 'middle')
+      return '{"status":"failed"}'
+    }
     if (operation !== '7') return JSON.stringify(operate(operation, person, groupId, name, image))
     if (!faces().people.includes(person)) {
       toast('此浏览器中没有登记过您的人脸，请先登记', 'middle')

@@ -31,6 +31,7 @@ const services: [load: () => Promise<{ commands: Commands }>, ...names: string[]
     'switchAccount',
   ],
   [() => import('./call'), '13'],
+  [() => import('./release'), 'HotCodePush fetchUpdate', 'HotCodePush installUpdate'],
 ]
 const simple: Commands = {
   '9': (ms: number) => phone.vibrate(ms),
@@ -51,7 +52,6 @@ const simple: Commands = {
   // there is no drone, and so no card with photos
   '888888': () => '0',
   clearInvalidImg: () => 'ok',
-  'HotCodePush fetchUpdate': () => Promise.reject(new Error('nothing new: a browser always loads the latest pages')),
 }
 
 export async function standIn(service: string, action: string, args: unknown[]) {

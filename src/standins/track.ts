@@ -34,6 +34,7 @@ interface Recording {
   from?: Fix
 }
 let recording: Recording | undefined
+export const isRecording = () => !!recording
 let fix: Fix | undefined
 let heading: number | undefined
 let writing: Promise<unknown> = Promise.resolve()

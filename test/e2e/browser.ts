@@ -3,7 +3,7 @@ import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { serve } from '../../demo/server'
 import { launch, newPhone, site } from '../browserPhone'
 
-export { login } from '../browserPhone'
+export { filesKept, login } from '../browserPhone'
 
 /** Each file of tests has a demo of its own: what its people do, nobody else's tests see. */
 let demo: Awaited<ReturnType<typeof serve>>

@@ -39,9 +39,9 @@ async function mayTakeOver() {
 /** The old release's files go with this: the screen stays covered until the page has been loaded anew. */
 async function takeOver(reloadAfter: number) {
   const next = (await registration())!.waiting!
-  navigator.serviceWorker.addEventListener('controllerchange', () => setTimeout(() => location.reload(), reloadAfter))
   next.postMessage({ type: 'SKIP_WAITING' })
-  await busy('正在更新...', 30_000, () => leaves(next, 'installed', 'activating'))
+  await busy('正在更新...', 600_000, () => leaves(next, 'installed', 'activating'))
+  setTimeout(() => location.reload(), reloadAfter)
 }
 
 /** Right after the page was loaded nothing has been typed yet: a release that waits is used at once. */

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { serve } from '../../demo/server'
-import { atRest, backHome, filesKept, login, openState, site, startPhone } from '../browserPhone'
+import { atRest, filesKept, login, openState, site, startPhone } from '../browserPhone'
 import { allStates } from '../states'
 
 /** A copy of the built client on a server of its own, and a browser that can be closed and started again. */
@@ -39,14 +39,7 @@ test('without a network, after a restart, the offline screens, the camera and th
   const { first, restart, stopServer, demo } = await setUp()
   const states = (await allStates()).filter(state => state.offline)
   expect(states.length).toBeGreaterThan(10)
-  // today's tasks are fetched at a return to the app
-  const today = new Date().toLocaleDateString('sv')
-  const list = ['a', 'b', 'c'].map(id => ({ id, userId: 'u-liwei', optime: today, towerId: 'l-tq-001' }))
-  await first.route('**/findTaskDataList*', route => route.fulfill({ json: { status: '1', t: { list } } }))
-  await first.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await first.waitForResponse(/findTaskDataList/)
-  await openState(first, 'offlineIndex')
-  await first.getByRole('button', { name: '3 任务巡视' }).waitFor()
+  for (const { prepare } of states) await prepare(first, demo.world)
   stopServer()
 
   let page = await restart({ offline: true })
@@ -62,7 +55,7 @@ test('without a network, after a restart, the offline screens, the camera and th
   const faults: string[] = []
   page.on('pageerror', error => faults.push(error.message))
   page.on('requestfailed', request => request.url().includes('/assets/') && faults.push(request.url()))
-  await page.getByRole('button', { name: '3 任务巡视' }).waitFor()
+  await page.getByRole('button', { name: '任务巡视' }).waitFor()
   expect(await page.locator('[data-screen]').count()).toBe(1)
   expect(await page.locator('.toasts p').allTextContents()).toEqual([])
 
@@ -70,8 +63,11 @@ test('without a network, after a restart, the offline screens, the camera and th
     await openState(page, name, params(demo.world))
     expect.soft(await atRest(page), `${name} comes to rest`).toBe(true)
     expect.soft(await page.locator(`[data-screen=${name}]:visible h1`).count(), name).toBe(1)
-    await backHome(page)
+    expect.soft(await page.getByRole('alertdialog').allInnerTexts(), name).toEqual([])
+    await openState(page, 'index')
   }
+  await openState(page, 'offLineData')
+  await page.getByText('001号杆塔').first().waitFor()
   await openState(page, 'rgJiaoyanTower_offline', { item: { id: 'row-1', tower_id: 'l-qd-001' } })
   await page.getByRole('button', { name: /拍照/ }).click()
   await page.locator('.camera-shutter').click()
@@ -137,7 +133,7 @@ test('a new release waits for an open form and for a second page, and is then us
   // a screen of the old release that this page has not loaded yet
   await openState(page, 'about')
   await expect.poll(() => title(page)).toContain('关于')
-  await backHome(page)
+  await openState(page, 'index')
 
   const second = await page.context().newPage()
   await second.goto(demo.url)

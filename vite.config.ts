@@ -60,32 +60,15 @@ function stylesOf(imported: string) {
   return [...list.matchAll(/"(.+\.css)"/g)].map(([, sheet]) => `import '${posix.join(folder, sheet)}';`)
 }
 
-/**
- * The service worker, by which a browser starts the client without a network. It answers with the files of this build
- * and with nothing else: requests to servers, and `installation.json`, pass it by.
- */
+/** Builds the service worker, with the list of this build's files in it, as `sw.js`. */
 const keptFiles = VitePWA({
+  strategies: 'injectManifest',
+  srcDir: 'src',
+  filename: 'sw.js',
   // src/plugins/keptFiles.ts registers it, after the first screen; the manifest lies in public/
   injectRegister: false,
   manifest: false,
-  workbox: {
-    globPatterns: ['**/*'],
-    globIgnores: ['installation.json'],
-    inlineWorkboxRuntime: true,
-    // the page that has fetched the files can go on without a network, with no reload between
-    clientsClaim: true,
-    navigateFallback: null,
-    runtimeCaching: [
-      {
-        // the client's address with a query is the server's to answer, as long as it can be reached
-        urlPattern: ({ request, url }) =>
-          request.mode === 'navigate' &&
-          url.pathname.replace(/index\.html$/, '') === new URL('.', location.href).pathname,
-        handler: 'NetworkOnly',
-        options: { precacheFallback: { fallbackURL: 'index.html' } },
-      },
-    ],
-  },
+  injectManifest: { globPatterns: ['**/*'], globIgnores: ['installation.json'], rollupFormat: 'iife' },
 })
 
 export default defineConfig({

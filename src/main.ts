@@ -1,7 +1,7 @@
 import { createApp } from 'vue'
 import App from './App.vue'
 import './style.css'
-import { canKeepFiles, keepFiles } from './plugins/keptFiles'
+import { keepFiles } from './plugins/keptFiles'
 import { notLoaded, phone } from './plugins/phone'
 import { addScreens, connectHistory, gotoNamed, pressBack, screen, setTableLoader } from './core/screens'
 import { start, unexpected } from './core/start'
@@ -26,12 +26,7 @@ addEventListener('unhandledrejection', event => {
 connectHistory()
 void phone.onBackButton(() => pressBack() || phone.exitApp())
 // the first screen is known before the page is drawn for the first time
-void start().then(async () => {
-  if (!canKeepFiles()) return
-  keepFiles()
-  const kept = await navigator.serviceWorker.getRegistration()
-  if (kept?.waiting) await (await import('./standins/release')).useWaitingRelease()
-})
+void start().finally(keepFiles)
 app.mount('#app')
 
 // the native side and the browser tests open screens by name

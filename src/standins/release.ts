@@ -1,62 +1,40 @@
-import { busy, feedback } from '@/core/feedback'
+import { feedback } from '@/core/feedback'
 import { outbox } from '@/core/outbox'
 import { stack } from '@/core/screens'
-import { canKeepFiles, pageLock } from '@/plugins/keptFiles'
+import { isOutdated } from '@/plugins/keptFiles'
 import type { Commands } from '.'
 import { isRecording } from './track'
 
-/**
- * The hot update service. The browser fetches a new release whole beside the old one, which goes on serving its open
- * pages. The new one takes over when they have all been closed, or from here, at a moment when nothing is lost by it.
- */
-const registration = async () => (canKeepFiles() ? navigator.serviceWorker.getRegistration() : undefined)
-
-const leaves = (worker: ServiceWorker, ...states: ServiceWorkerState[]) =>
+/** Ends when a release has taken over, or has turned out not to be there whole. */
+const arrival = (worker: ServiceWorker) =>
   new Promise<void>(resolve => {
-    const look = () => states.includes(worker.state) || resolve()
+    const look = () => ['activated', 'redundant'].includes(worker.state) && resolve()
     worker.addEventListener('statechange', look)
     look()
   })
 
-/** Only the first screen is open, in this one page, and nothing is being asked, sent or recorded. */
-async function atRest() {
-  const { held = [] } = await navigator.locks.query()
+/** Only the home is open, and nothing is being asked, sent or recorded: nothing is lost by a restart. */
+function atRest() {
   const { questions, sheets, overlays, popups } = feedback
   return (
-    held.filter(lock => lock.name === pageLock).length === 1 &&
     stack.length === 1 &&
+    stack[0].name !== 'login' &&
     [questions, sheets, overlays, popups].every(list => !list.length) &&
     !outbox.entries.some(entry => entry.state === 'sending') &&
     !isRecording()
   )
 }
-async function mayTakeOver() {
-  const kept = await registration()
-  // a release that takes over clears out all files but its own, also those of a still newer one that is arriving
-  return !!kept?.waiting && !kept.installing && (await atRest())
-}
 
-/** The old release's files go with this: the screen stays covered until the page has been loaded anew. */
-async function takeOver(reloadAfter: number) {
-  const next = (await registration())!.waiting!
-  next.postMessage({ type: 'SKIP_WAITING' })
-  await busy('正在更新...', 600_000, () => leaves(next, 'installed', 'activating'))
-  setTimeout(() => location.reload(), reloadAfter)
-}
-
-/** Right after the page was loaded nothing has been typed yet: a release that waits is used at once. */
-export async function useWaitingRelease() {
-  if (await mayTakeOver()) await takeOver(0)
-}
-
+/** The hot update service: the service worker fetches a release, and whichever page is loaded after that has it. */
 export const commands: Commands = {
   async 'HotCodePush fetchUpdate'() {
-    const kept = await registration()
+    const kept = await navigator.serviceWorker?.getRegistration()
     await kept?.update()
-    if (kept?.installing) await leaves(kept.installing, 'installing')
+    const coming = kept?.installing ?? kept?.waiting
+    if (coming) await arrival(coming)
     // the next return to the app asks again
-    if (!(await mayTakeOver())) throw new Error('nothing new, or not now')
+    if (!isOutdated() || !atRest()) throw new Error('nothing new, or not now')
   },
-  // a moment for the words that announce the restart
-  'HotCodePush installUpdate': () => takeOver(800),
+  // the words that announce the restart cover the screen until then
+  'HotCodePush installUpdate': () => void setTimeout(() => location.reload(), 800),
 }

@@ -34,6 +34,11 @@ async function setUp() {
   return { first, restart, stopServer, served, demo }
 }
 const title = (page: Page) => page.locator('[data-screen]:visible h1').textContent()
+const keptFiles = (page: Page) =>
+  page.evaluate(async () => {
+    const stores = await Promise.all((await caches.keys()).map(name => caches.open(name)))
+    return (await Promise.all(stores.map(store => store.keys()))).flat().map(({ url }) => new URL(url).pathname)
+  })
 
 test('without a network, after a restart, the offline screens, the camera and the database open', async () => {
   const { first, restart, stopServer, demo } = await setUp()
@@ -79,10 +84,7 @@ test('the files of the build are kept, all of them, and nothing that a server ha
   const { first: page, served, demo } = await setUp()
   await page.reload()
   await atRest(page)
-  const kept = await page.evaluate(async () => {
-    const stores = await Promise.all((await caches.keys()).map(name => caches.open(name)))
-    return (await Promise.all(stores.map(store => store.keys()))).flat().map(({ url }) => new URL(url).pathname)
-  })
+  const kept = await keptFiles(page)
   const built = readdirSync(served, { recursive: true, encoding: 'utf8' }).filter(file => file.includes('.'))
   expect([...kept, '/sw.js'].sort()).toEqual(built.map(file => `/${file}`).sort())
 
@@ -103,16 +105,21 @@ function release(served: string, name: string) {
     renameSync(join(assets, file), join(assets, renamed(file)))
   }
   rewrite(join(served, 'index.html'), text => text.replace(/<title>.*</, `<title>${name}<`))
-  rewrite(join(served, 'sw.js'), text => text.replace(/(index\.html.,\s*.?revision.?:\s*.)/, `$1${name}`))
+  rewrite(join(served, 'sw.js'), text => text.replace(/","url":"index\.html"/, `${name}$&`))
 }
 async function comeBack(page: Page) {
   const checked = page.waitForResponse(/chcp\.json/)
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   await checked
 }
-const worker = (page: Page, state: 'installing' | 'waiting') =>
-  page.evaluate(`navigator.serviceWorker.getRegistration().then(kept => !!kept.${state})`)
-const arrived = (page: Page) => expect.poll(() => worker(page, 'waiting'), { timeout: 60_000 }).toBe(true)
+const installing = (page: Page) =>
+  page.evaluate(`navigator.serviceWorker.getRegistration().then(kept => !!kept.installing)`)
+/** Comes back to the app, and waits until the release that this fetches has taken over. */
+async function fetchRelease(page: Page) {
+  await page.evaluate(`void (window.before = navigator.serviceWorker.controller)`)
+  await comeBack(page)
+  await page.waitForFunction(`navigator.serviceWorker.controller !== before`, null, { timeout: 90_000 })
+}
 /** Long enough for a restart to have begun, if there were one. */
 const staysAsItIs = async (page: Page) => {
   await page.waitForTimeout(2000)
@@ -120,40 +127,36 @@ const staysAsItIs = async (page: Page) => {
 }
 const becomes = (page: Page, name: string) => page.waitForFunction(`document.title === '${name}'`)
 
-test('a new release waits for an open form and for a second page, and is then used', async () => {
+test('a new release cuts into no form, leaves open pages their files, and is then used', async () => {
   const { first: page, served, demo } = await setUp()
+  const second = await page.context().newPage()
+  await second.goto(demo.url)
+  await second.locator('[data-screen=index]').waitFor()
   await openState(page, 'modify')
   const field = page.locator('[data-screen=modify] input').first()
   await field.fill('half typed')
   release(served, 'r2')
-  await comeBack(page)
-  await arrived(page)
+  await fetchRelease(page)
   await staysAsItIs(page)
   expect(await field.inputValue()).toBe('half typed')
-  // a screen of the old release that this page has not loaded yet
-  await openState(page, 'about')
-  await expect.poll(() => title(page)).toContain('关于')
+
   await openState(page, 'index')
-
-  const second = await page.context().newPage()
-  await second.goto(demo.url)
-  await second.locator('[data-screen=index]').waitFor()
+  await atRest(page)
   await comeBack(page)
-  await staysAsItIs(page)
-  await second.close()
-
-  await comeBack(page)
-  await page.getByText('更新完成,重启中...').waitFor()
+  // it stands for less than a second: looked for in every frame
+  await page.waitForFunction(`document.body.innerText.includes('更新完成,重启中...')`)
   await becomes(page, 'r2')
   await page.locator('[data-screen=index]').waitFor()
+  await atRest(page)
 
-  // who loads the page anew has the release that waited
-  await openState(page, 'modify')
-  release(served, 'r3')
-  await comeBack(page)
-  await arrived(page)
+  // a screen of the old release that the other page has not loaded yet, and that the server no longer has
+  await openState(second, 'about')
+  await expect.poll(() => title(second), { timeout: 15_000 }).toContain('关于')
+  await second.close()
   await page.reload()
-  await becomes(page, 'r3')
+  const oldScripts = async () => (await keptFiles(page)).filter(file => /(?<!\.r2)\.js$/.test(file))
+  await expect.poll(oldScripts, { timeout: 30_000 }).toEqual([])
+  expect((await keptFiles(page)).length).toBeGreaterThan(400)
 }, 180_000)
 
 test('a release that is not there whole is not used', async () => {
@@ -162,8 +165,8 @@ test('a release that is not there whole is not used', async () => {
   const scripts = readdirSync(join(served, 'assets')).filter(file => file.endsWith('.js'))
   rmSync(join(served, 'assets', scripts.at(-1)!))
   await comeBack(page)
-  await expect.poll(() => worker(page, 'installing'), { timeout: 30_000, interval: 20 }).toBe(true)
-  await expect.poll(() => worker(page, 'installing'), { timeout: 60_000 }).toBe(false)
+  await expect.poll(() => installing(page), { timeout: 30_000, interval: 20 }).toBe(true)
+  await expect.poll(() => installing(page), { timeout: 60_000 }).toBe(false)
   const again = await restart()
   await again.locator('[data-screen=index]').waitFor()
   await staysAsItIs(again)

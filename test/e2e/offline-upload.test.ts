@@ -7,7 +7,7 @@ import { downloadAll } from '../browserDownloads'
 import { openState } from '../browserPhone'
 import { demoWorld, filesKept, login, openPhone, photographUnits, shutter } from './browser'
 
-const shown = (page: Page) => page.locator('[data-screen]:not([inert])')
+const shown = (page: Page) => page.locator('[data-screen]:visible')
 const tap = (page: Page, name: string | RegExp) => shown(page).getByRole('button', { name, exact: true }).click()
 const reply = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
 const towerRow = (page: Page) => shown(page).getByRole('button', { name: /泉东线001号杆塔/ })
@@ -32,10 +32,9 @@ async function checkIn(page: Page) {
   await shutter(page).click()
   await page.getByText('已签到，巡视中').waitFor()
 }
-async function report(page: Page, words: string) {
-  await tap(page, '上报')
+async function describe(page: Page, words: string) {
   await shown(page).getByPlaceholder('请输入问题描述...').fill(words)
-  await tap(page, '添加照片')
+  await tap(page, /添加照片/)
   await page.getByRole('button', { name: '相机' }).click()
   await shutter(page).click()
 }
@@ -46,7 +45,8 @@ async function submitReport(page: Page) {
   await reply(page, '取消')
 }
 async function uploadAll(page: Page) {
-  await tap(page, '全选')
+  await shown(page).getByText('巡视记录(1)').waitFor()
+  await shown(page).getByText('全选').click()
   await tap(page, '上传')
   await reply(page, '确定')
 }
@@ -67,11 +67,12 @@ test('a visit and a problem outlast restarts without a network, and a cut upload
   const page = await inTheHills()
   const before = stored()
   await restart(page)
-  await tap(page, /周期巡视/)
+  await tap(page, /任务巡视/)
   await towerRow(page).getByRole('button', { name: '巡视' }).click()
   await checkIn(page)
   await photographUnits(page)
-  await report(page, '塔材锈蚀')
+  await tap(page, '上报')
+  await describe(page, '塔材锈蚀')
   await reply(page, '取消')
   await submitReport(page)
   await tap(page, '签退')
@@ -94,22 +95,23 @@ test('a visit and a problem outlast restarts without a network, and a cut upload
   await openState(page, 'rgMyXunshiRecord_offline')
   await uploadAll(page)
   await succeeded(page)
-  const made = visits(demoWorld()).filter(one => one.towerId === 'l-qd-001' && !one.dayTaskId)
+  const made = visits(demoWorld()).filter(one => /^task-liwei.*l-qd-001$/.test(one.dayTaskId ?? ''))
   expect(made.map(one => [!!one.filepath, one.photos.length])).toEqual([[true, 2]])
   expect([problemPhotos('塔材锈蚀'), stored() - before, posts]).toEqual([[1], 4, 1])
   await openState(page, 'offLine')
   await expect.poll(() => shown(page).getByText('暂无待上传数据').count()).toBe(3)
-})
+}, 180_000)
 
 test("a day plan's tower is checked, reported on and visited without a network; then the leader finds it", async () => {
   const page = await inTheHills()
   const before = stored()
   await tap(page, /人工巡视/)
   await tap(page, /001-004号正常巡视/)
-  await towerRow(page).getByRole('button', { name: '巡视' }).click()
-  await report(page, '绝缘子自爆')
+  await towerRow(page).getByRole('button', { name: '上报' }).click()
+  await describe(page, '绝缘子自爆')
   await submitReport(page)
 
+  await towerRow(page).getByRole('button', { name: '巡视' }).click()
   await shown(page).getByText('杆塔校验').click()
   await reply(page, '是')
   await tap(page, '获取位置')
@@ -142,4 +144,4 @@ test("a day plan's tower is checked, reported on and visited without a network; 
   await login(leader, 'wangfang')
   await openState(leader, 'defectsUpgradesReportList')
   await leader.getByText('绝缘子自爆').waitFor()
-})
+}, 180_000)

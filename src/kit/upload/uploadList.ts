@@ -3,7 +3,9 @@ import { alert, confirm } from '@/core/feedback'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 
-export interface UploadListTable<R> extends Omit<ListTable<R>, 'ticks' | 'key'> {
+export interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key'> {
+  /** The number of records stands behind it. */
+  title: string
   key: (row: R) => string
   /** Said when nothing is ticked. */
   noneTicked: string
@@ -26,6 +28,7 @@ export function uploadList<R>({ noneTicked, upload, ...table }: UploadListTable<
   }
   const screen: ListScreen<R> = listScreen({
     ...table,
+    title: () => (screen.rows.length ? `${table.title}(${screen.rows.length})` : table.title),
     ticks: {
       key: table.key,
       order: 'tap',

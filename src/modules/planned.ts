@@ -7,9 +7,6 @@ import type { TrackTarget } from '@/domain/towers/navigation'
 const takes = <Params extends object = { item?: never }>() => undefined as unknown as Params
 
 export const planned = {
-  // offline mode
-  uavTour_offline: takes<{ item?: string }>(),
-
   // to-dos and tasks
   backLog: takes(),
   daiBanForDunShou: takes(),

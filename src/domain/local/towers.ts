@@ -148,6 +148,22 @@ export function towersNamed(text: string, at: Point, most: number) {
   )
 }
 
+/** So many of a company's towers, nearest first. One without coordinates counts as standing at 0°, 0°. */
+export async function nearestOfCompany(companyId: string | undefined, at: Point, most: number) {
+  const [latitude, longitude] = [Number(at.latitude), Number(at.lontitude)]
+  const [north, east] = ['(coalesce(latitude_gps, 0) - ?)', '(coalesce(longitude_gps, 0) - ?)']
+  // the database sorts them all as if the earth were flat; those to spare make up for that, and for towers stored twice
+  const found = await towers.select(
+    `WHERE company_id = ? ORDER BY ${north} * ${north} + ${east} * ${east} * ? LIMIT ?`,
+    [companyId, latitude, latitude, longitude, longitude, Math.cos((latitude * Math.PI) / 180) ** 2, most * 5],
+  )
+  const metres = ({ latitude_gps, longitude_gps }: LocalTower) =>
+    utils.getGPSDisance(latitude, longitude, Number(latitude_gps) || 0, Number(longitude_gps) || 0)
+  return [...new Map(found.map(tower => [tower.id, { ...tower, metres: metres(tower) }])).values()]
+    .sort((a, b) => a.metres - b.metres)
+    .slice(0, most)
+}
+
 const bounds = [10, 20, 50, 100, 200, 500, 1000, 2000, 5000, 10_000, 15_000, 20_000]
 /** A distance in round figures: "50米以内", or in a sheet's shorter words "50米内". */
 export function distanceBand(metres: number, joint: '以' | '' = '以') {

@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, ref } from 'vue'
 import { notice } from '@/core/feedback'
 
 export interface TickRules<R> {
@@ -14,6 +14,10 @@ export interface TickRules<R> {
   refuseAll?: () => string | undefined
   /** How a refusal is said, when not as a short notice. */
   tell?: (refusal: string) => unknown
+  /** "全选" is on from one tap on it to the next, whichever rows are ticked and unticked between. */
+  allIsSwitch?: boolean
+  /** Told after a tap on a row, or without one after a tap on "全选". */
+  tapped?: (row?: R) => unknown
 }
 export interface Ticks<R> {
   readonly chosen: R[]
@@ -31,7 +35,7 @@ export interface Ticks<R> {
  * `TickBar.vue` their number and the actions.
  */
 export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R> {
-  const { key, order, partners, refuse, refuseAll, tell = notice } = rules
+  const { key, order, partners, refuse, refuseAll, allIsSwitch, tapped, tell = notice } = rules
   /** In the order of ticking. */
   const ticked = reactive(new Set<unknown>())
   const byKey = computed(() => new Map(rows().map(row => [key(row), row])))
@@ -41,21 +45,28 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
   )
   const withPartners = (row: R) => [row, ...(partners?.(row) ?? [])].map(key)
   const tick = (row: R) => withPartners(row).forEach(one => ticked.add(one))
+  const switchedOn = ref(false)
+  function clear() {
+    ticked.clear()
+    switchedOn.value = false
+  }
 
   return {
     get chosen() {
       return chosen.value
     },
     get all() {
+      if (allIsSwitch) return switchedOn.value
       return chosen.value.length > 0 && rows().every(row => has(row) || refuse?.(row, []))
     },
     offers: row => byKey.value.has(key(row)),
     has,
     tap(row) {
-      if (has(row)) return withPartners(row).forEach(one => ticked.delete(one))
-      const refusal = refuse?.(row, chosen.value)
-      if (refusal) tell(refusal)
+      const refusal = !has(row) && refuse?.(row, chosen.value)
+      if (refusal) return void tell(refusal)
+      if (has(row)) withPartners(row).forEach(one => ticked.delete(one))
       else tick(row)
+      tapped?.(row)
     },
     tapAll() {
       const refusal = refuseAll?.()
@@ -63,10 +74,13 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
       const before = ticked.size
       for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
       // with nothing left to tick, the tap takes all ticks away; else they stand in the order of the list
-      const kept = ticked.size === before ? [] : rows().filter(has)
+      const off = allIsSwitch ? switchedOn.value : ticked.size === before
+      const kept = off ? [] : rows().filter(has)
       ticked.clear()
       kept.forEach(row => ticked.add(key(row)))
+      switchedOn.value = !off
+      tapped?.()
     },
-    clear: () => ticked.clear(),
+    clear,
   }
 }

@@ -41,7 +41,4 @@ export const offLineDataCtrl = () =>
   })
 
 /** Those of every user of the phone. */
-async function clearTowers() {
-  await qavdb.transaction([towers.remove({})])
-  context.towerAll_uav = []
-}
+const clearTowers = () => qavdb.transaction([towers.remove({})])

@@ -17,18 +17,10 @@ import { wordsOf } from '@/kit/list/serverPage'
 
 // Each download: its request, what is made sure of its answer, and where that goes. The base data's is in domain/.
 
-declare module '@/core/context' {
-  interface Context {
-    /** The company's local towers, as the offline drone list keeps them; empty, it reads them anew. */
-    towerAll_uav?: unknown[]
-  }
-}
-
 /** A large group takes its time on a weak signal, and the user can cancel. */
 const towersTimeout = 480_000
 /** The towers of a work group; answers how many came. None at all leave the old ones. */
 export async function downloadTowers(unitid: string, run = unwatched()) {
-  context.towerAll_uav = []
   const url = '/offline/getTowerByOffice'
   const sent = await run.ask<GroupTower[] | ''>({ method: 'get', url, params: { unitid }, timeout: towersTimeout })
   if (sent && !Array.isArray(sent)) throw wordsOf(sent) ? new DownloadRefused(wordsOf(sent)) : unreadable()

@@ -1,0 +1,13 @@
+import { addMenus } from '../menus'
+
+// what is downloaded and sent needs the network, so the online home leads there too
+addMenus(
+  '离线',
+  900,
+  ['离线作业', 'offlineIndex'],
+  ['数据中心', 'offLine'],
+  ['杆塔下载', 'offLineData'],
+  ['人巡计划下载', 'xunshiPlan_offline'],
+  ['间隔棒下载', 'offJgbData'],
+  ['监督计划下载', 'jsjdPlan_offline'],
+)

@@ -3,7 +3,7 @@ import { downloadAll } from '../browserDownloads'
 import { openState } from '../browserPhone'
 import { login, openPhone } from './browser'
 
-test('a pilot finds the nearest of 100,000 towers without a network, and the page stays alive', async () => {
+test('a pilot finds the nearest of 100,000 towers on the phone, and the page stays alive', async () => {
   const page = await openPhone()
   await login(page, 'liwei')
   await downloadAll(page)
@@ -13,11 +13,10 @@ test('a pilot finds the nearest of 100,000 towers without a network, and the pag
   await openState(page, 'offlineIndex')
   await page.evaluate(`window.longest = 0; new PerformanceObserver(tasks =>
     tasks.getEntries().forEach(task => (longest = Math.max(longest, task.duration)))).observe({ type: 'longtask' })`)
-  const t0 = Date.now()
   await page.getByRole('button', { name: '专业机巡' }).click()
   const rows = page.locator('[data-screen=uavTour_offline] .row')
   await rows.nth(99).waitFor({ state: 'attached' })
-  console.log('MEASURED', Date.now() - t0, await page.evaluate('longest'))
+  expect(await page.evaluate('longest')).toBeLessThan(500)
   const nearest = /\S+号杆塔/.exec(await rows.first().innerText())![0]
   await rows.first().click()
   await page.getByRole('button', { name: '开始巡视' }).click()

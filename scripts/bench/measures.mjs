@@ -60,16 +60,25 @@ export const measures = [
       }),
   },
   {
-    name: 'storing 100,000 towers, against a bare loop',
+    name: 'storing 100,000 downloaded towers, against the fastest bare way',
+    unit: 'ms',
+    runs: 5,
+    times: 1.3,
+    run: withTowers(async (page, { took }) => ({ figure: took, against: await page.evaluate('bare()') })),
+  },
+  {
+    name: 'the longest that the page is held while 100,000 towers are stored',
     unit: 'ms',
     runs: 3,
-    times: 1.5,
-    run: ({ browser, pages }) =>
-      fresh(browser, async page => {
-        await page.goto(`${pages}/towers/towers.html`)
-        await page.waitForFunction('window.bare')
-        return { figure: await page.evaluate('client()'), against: await page.evaluate('bare()') }
-      }),
+    limit: 200,
+    run: withTowers((_page, { held }) => ({ figure: held })),
+  },
+  {
+    name: 'the towers near a position, out of 100,000',
+    unit: 'ms',
+    runs: 3,
+    limit: 50,
+    run: withTowers(async page => ({ figure: await page.evaluate('nearby()') })),
   },
   {
     name: 'panning a map of 10,000 towers',
@@ -86,6 +95,16 @@ export const measures = [
       }),
   },
 ]
+
+/** A measure on a phone that has just downloaded the towers; it is given the page, and how that went. */
+function withTowers(measure) {
+  return ({ browser, pages }) =>
+    fresh(browser, async page => {
+      await page.goto(`${pages}/towers/towers.html`)
+      await page.waitForFunction('window.bare')
+      return measure(page, await page.evaluate('client()'))
+    })
+}
 
 /** Drags the map about for a second and a half, and counts the frames that are shown meanwhile. */
 async function panned(page) {

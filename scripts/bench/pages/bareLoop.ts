@@ -1,17 +1,60 @@
+// Rows that lie ready in the worker, in statements of many rows, bound through the engine's own entry points.
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 
-const database = sqlite3InitModule().then(async sqlite3 => {
-  const { OpfsSAHPoolDb } = await sqlite3.installOpfsSAHPoolVfs({ name: 'bare' })
-  return new OpfsSAHPoolDb('/bare.db')
-})
-onmessage = async ({ data: { columns, rows } }) => {
-  const db = await database
-  db.exec(`DROP TABLE IF EXISTS bas_c_tower; CREATE TABLE bas_c_tower (${columns.join()})`)
-  const start = performance.now()
-  db.exec('BEGIN')
-  const insert = db.prepare(`INSERT INTO bas_c_tower VALUES (${columns.map(() => '?').join()})`)
-  for (const row of rows) insert.bind(row).stepReset()
-  insert.finalize()
-  db.exec('COMMIT')
-  postMessage(performance.now() - start)
+interface Work {
+  table: string
+  indexes: string[]
+  rows: (string | number | null)[][]
+}
+/** Rows in a statement, and whether the indexes are made only after the last of them. */
+const ways = [
+  [1, false],
+  [25, false],
+  [200, false],
+  [25, true],
+] as const
+
+onmessage = async ({ data: { table, indexes, rows } }: MessageEvent<Work>) => {
+  const { wasm, installOpfsSAHPoolVfs } = await sqlite3InitModule()
+  const { OpfsSAHPoolDb } = await installOpfsSAHPoolVfs({ name: 'bare', initialCapacity: 12 })
+  const { sqlite3_bind_text, sqlite3_bind_int, sqlite3_bind_null, sqlite3_step, sqlite3_reset } = wasm.exports
+  const buffer = Number(wasm.alloc(1 << 20))
+  const encoder = new TextEncoder()
+
+  const times = ways.map(([many, indexesLast], way) => {
+    const db = new OpfsSAHPoolDb(`/bare-${way}.db`)
+    db.exec('PRAGMA page_size=32768; PRAGMA synchronous=NORMAL; PRAGMA cache_size=-32000')
+    db.exec([table, ...(indexesLast ? [] : indexes)].join(';'))
+    const start = performance.now()
+    db.exec('BEGIN')
+    const insert = db.prepare(`INSERT INTO bas_c_tower VALUES ${Array(many).fill(`(${rows[0].map(() => '?')})`)}`)
+    const { pointer } = insert
+    for (let from = 0; from < rows.length; from += many) {
+      const heap = wasm.heap8u()
+      let [at, place] = [buffer, 0]
+      for (const row of rows.slice(from, from + many)) {
+        for (const value of row) {
+          if (value === null) sqlite3_bind_null(pointer, ++place)
+          else if (typeof value === 'number') sqlite3_bind_int(pointer, ++place, value)
+          else {
+            let size = 0
+            while (size < value.length && value.charCodeAt(size) < 128) heap[at + size] = value.charCodeAt(size++)
+            if (size < value.length) size = encoder.encodeInto(value, heap.subarray(at, at + value.length * 3)).written
+            sqlite3_bind_text(pointer, ++place, at, size, 0)
+            at += size
+          }
+        }
+      }
+      sqlite3_step(pointer)
+      sqlite3_reset(pointer)
+    }
+    insert.finalize()
+    if (indexesLast) db.exec(indexes.join(';'))
+    db.exec('COMMIT')
+    const took = performance.now() - start
+    const stored = db.selectValue('SELECT count(1) FROM bas_c_tower')
+    db.close()
+    return stored === rows.length ? took : NaN
+  })
+  postMessage(times)
 }

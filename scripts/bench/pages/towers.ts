@@ -1,39 +1,87 @@
-// Stores 100,000 towers as the client does, and the same values in a bare loop on the same database build.
-import { qavdb, type Value } from '@/core/database'
-import { storeTowers } from '@/domain/local/towers'
+// Downloads 100,000 towers as the client does, and stores the same rows the bare way on the same database build.
+import { context } from '@/core/context'
+import { qavdb } from '@/core/database'
+import { transports } from '@/core/http'
+import { nearbyTowers } from '@/domain/local/towers'
+import { downloading } from '@/kit/download/download'
+import { downloadTowers } from '@/modules/offline/downloads/requests'
 
-const towers = Array.from({ length: 100_000 }, (_, index) => ({
-  id: `tower-${index}`,
-  towerName: `500kV泰泉I线${index}号杆塔`,
-  towerNo: String(index),
-  lineId: `line-${index % 500}`,
-  lineName: '500kV泰泉I线',
-  voltageGrade: '500',
-  towerProp: '0',
-  ttshFlag: '0',
-  ttshIds: '',
-  companyId: 'company-1',
-  jdgps: String(117 + index / 1e5),
-  wdgps: String(36 + index / 1e5),
-  longitudeGb: String(117 + index / 1e5),
-  latitudeGb: String(36 + index / 1e5),
-  longitudeBaidu: String(117 + index / 1e5),
-  latitudeBaidu: String(36 + index / 1e5),
-  orders: index,
-}))
+/** 500 lines that cross a region of 100 km by 100 km. */
+function tower(index: number) {
+  const [line, order] = [Math.floor(index / 200), (index % 200) + 1]
+  const [x, y] = [116.5 + (line % 25) * 0.02 + order * 0.003, 36.2 + line * 0.0016 + order * 0.001]
+  const degrees = (value: number) => value.toFixed(6)
+  return {
+    id: crypto.randomUUID().replaceAll('-', ''),
+    towerName: `500kV泰泉${line}线${order}号杆塔`,
+    towerNo: String(order),
+    orders: order,
+    lineId: `line-${line}`,
+    lineName: `500kV泰泉${line}线`,
+    lineStatus: '1',
+    voltageGrade: '500',
+    voltageGradeStr: '500kV',
+    towerProp: '1',
+    towerPropStr: '直线',
+    ttshFlag: '0',
+    ttshIds: '',
+    companyId: 'company-1',
+    pylonHeight: '42',
+    jdgps: degrees(x),
+    wdgps: degrees(y),
+    longitudeGb: degrees(x + 0.006),
+    latitudeGb: degrees(y + 0.001),
+    longitudeBaidu: degrees(x + 0.012),
+    latitudeBaidu: degrees(y + 0.007),
+  }
+}
+const answer = JSON.stringify(Array.from({ length: 100_000 }, (_, index) => tower(index)))
+transports.web = async () => ({ status: 200, text: answer })
+Object.assign(context, { serverUrl: location.origin, user: { id: 'user-1' } })
 
+/** The time from the parsed answer to the last row, and the longest that the page's thread was held in it. */
 async function client() {
-  await qavdb.run('DELETE FROM bas_c_tower')
-  const start = performance.now()
-  await storeTowers('unit-1', towers)
-  return performance.now() - start
+  await qavdb.ready()
+  let [start, beat, held] = [0, 0, 0]
+  const { parse } = JSON
+  JSON.parse = text => {
+    const value = parse(text)
+    if (text.length === answer.length) start = beat = performance.now()
+    return value
+  }
+  const heart = setInterval(() => {
+    if (start) held = Math.max(held, performance.now() - beat)
+    beat = performance.now()
+  }, 5)
+  await downloading(run => downloadTowers('unit-1', run))
+  const took = performance.now() - start
+  await new Promise(resolve => setTimeout(resolve, 10))
+  clearInterval(heart)
+  if ((await qavdb.count('SELECT count(1) FROM bas_c_tower')) !== 100_000) throw new Error('towers are missing')
+  return { took, held }
 }
 
-const worker = new Worker(new URL('./bareLoop.ts', import.meta.url), { type: 'module' })
-async function bare() {
-  const columns = (await qavdb.all('PRAGMA table_info(bas_c_tower)')).map(column => `${column.name} ${column.type}`)
-  const rows = (await qavdb.all('SELECT * FROM bas_c_tower')).map(row => Object.values(row) as Value[])
-  worker.postMessage({ columns, rows })
-  return new Promise<number>(resolve => (worker.onmessage = ({ data }) => resolve(data)))
+/** The slowest of five searches, in the thick of the lines. */
+async function nearby() {
+  let slowest = 0
+  for (const step of [0, 1, 2, 3, 4]) {
+    const start = performance.now()
+    const found = await nearbyTowers({ lontitude: 116.9 + step * 0.05, latitude: 36.5 + step * 0.07 })
+    slowest = Math.max(slowest, performance.now() - start)
+    if (!found.length) throw new Error('no tower is near')
+  }
+  return slowest
 }
-Object.assign(window, { client, bare })
+
+/** The fastest of the bare ways, each on a new file with the client's own table and indexes. */
+async function bare() {
+  const made = await qavdb.all(`SELECT sql FROM sqlite_master WHERE tbl_name = 'bas_c_tower' ORDER BY rowid`)
+  const [table, ...indexes] = made.map(row => row.sql)
+  const rows = (await qavdb.all('SELECT * FROM bas_c_tower')).map(row => Object.values(row))
+  const worker = new Worker(new URL('./bareLoop.ts', import.meta.url), { type: 'module' })
+  worker.postMessage({ table, indexes, rows })
+  const times = await new Promise<number[]>(resolve => (worker.onmessage = ({ data }) => resolve(data)))
+  console.log(times.map(Math.round).join())
+  return Math.min(...times)
+}
+Object.assign(window, { client, nearby, bare })

@@ -33,13 +33,8 @@ export function openWorkerEngine(name: string, onTrouble: (trouble: Trouble) => 
     new Promise<any>((resolve, reject) => {
       const id = ++lastId
       waiting.set(id, { resolve, reject })
-      const message: Ask = { id, ask, args }
-      try {
-        worker.postMessage(message)
-      } catch {
-        // what screens hold is reactive, and a message takes plain values only
-        worker.postMessage(JSON.parse(JSON.stringify(message)))
-      }
+      // as text: what screens hold is reactive, which a message does not take, and many rows travel faster so
+      worker.postMessage(JSON.stringify({ id, ask, args } satisfies Ask))
     })
 
   async function run(statements: Statement[]) {

@@ -3,23 +3,45 @@ import type { Engine, Row, Statement, Value } from './database'
 
 const bindable = (value: Value) => (value === undefined ? null : typeof value === 'boolean' ? Number(value) : value)
 
-/** Binds a row's values. Its texts share one buffer: the library's own way takes three times as long for each row. */
+/**
+ * Binds a row's values. Its texts share one buffer and go straight to the engine's entry points: the library's own
+ * way takes several times as long, which counts when 100,000 towers come.
+ */
 function rowBinder({ capi, wasm }: Sqlite3Static) {
+  const { sqlite3_bind_text, sqlite3_bind_null } = wasm.exports
   const encoder = new TextEncoder()
   let size = 1 << 16
-  let buffer = wasm.alloc(size)
-  return (statement: PreparedStatement, row: Value[]) => {
-    if (row.length > statement.parameterCount) throw new Error('more values than the statement takes')
-    // a letter takes three bytes at the most
-    const needed = row.reduce<number>((sum, value) => sum + (typeof value === 'string' ? value.length * 3 : 0), 0)
-    if (needed > size) buffer = wasm.realloc(buffer, (size = needed))
-    let at = Number(buffer)
-    row.forEach((value, index) => {
-      if (typeof value !== 'string') return void statement.bind(index + 1, bindable(value))
-      const { written } = encoder.encodeInto(value, wasm.heap8u().subarray(at, at + value.length * 3))
-      capi.sqlite3_bind_text(statement.pointer!, index + 1, at, written, capi.SQLITE_STATIC)
-      at += written
-    })
+  let buffer = Number(wasm.alloc(size))
+
+  /** Answers how many bytes it took. Most texts are codes and numbers, which need no encoder. */
+  function write(text: string, heap: Uint8Array, at: number) {
+    for (let index = 0; index < text.length; index++) {
+      const code = text.charCodeAt(index)
+      if (code > 127) return encoder.encodeInto(text, heap.subarray(at, at + text.length * 3)).written
+      heap[at + index] = code
+    }
+    return text.length
+  }
+  return (statement: PreparedStatement) => {
+    const { pointer, parameterCount } = statement
+    return (row: Value[]) => {
+      if (row.length > parameterCount) throw new Error('more values than the statement takes')
+      // a letter takes three bytes at the most
+      let needed = 0
+      for (const value of row) if (typeof value === 'string') needed += value.length * 3
+      if (needed > size) buffer = Number(wasm.realloc(buffer, (size = needed)))
+      const heap = wasm.heap8u()
+      let at = buffer
+      for (let place = 1; place <= parameterCount; place++) {
+        const value = row[place - 1]
+        if (typeof value === 'string') {
+          const written = write(value, heap, at)
+          sqlite3_bind_text(pointer, place, at, written, capi.SQLITE_STATIC)
+          at += written
+        } else if (value === undefined || value === null) sqlite3_bind_null(pointer, place)
+        else statement.bind(place, bindable(value))
+      }
+    }
   }
 }
 
@@ -35,18 +57,19 @@ export interface PiecewiseEngine extends Engine {
 
 /** The engine's statements on an open SQLite database; runs in the worker and, in tests, on the page's own thread. */
 export function engineOn(sqlite3: Sqlite3Static, db: Database): PiecewiseEngine {
-  const bind = rowBinder(sqlite3)
+  const binderOf = rowBinder(sqlite3)
   const inTransaction = () => !sqlite3.capi.sqlite3_get_autocommit(db)
   // a full or failing disk has ended the transaction already
   const rollBack = () => void (inTransaction() && db.exec('ROLLBACK'))
 
   function runOne({ sql, params, rows }: Statement) {
     const statement = db.prepare(sql)
+    const bind = binderOf(statement)
     try {
       for (const row of rows ?? [params ?? []]) {
-        bind(statement, row)
+        bind(row)
         while (statement.step());
-        statement.reset(true)
+        statement.reset()
       }
     } finally {
       statement.finalize()

@@ -68,7 +68,8 @@ opened.then(
   ({ trouble }) => tell({ opened: true, trouble }),
   failure => tell({ refused: String(failure) }),
 )
-onmessage = async ({ data }: MessageEvent<Ask>) => {
+onmessage = async (message: MessageEvent<string>) => {
+  const data: Ask = JSON.parse(message.data)
   try {
     const { engine } = await opened
     tell({ id: data.id, answer: await (engine[data.ask] as (...args: unknown[]) => unknown)(...data.args) })

@@ -116,22 +116,24 @@ export const metresTo = (
 const cellOf = (degrees?: Degrees) => String(degrees).slice(0, 5)
 /** So near, a tower is offered also when the edge of the cell runs between it and the user. */
 const reach = 500
-/** The cells that lie within reach: that is less than a hundredth of a degree either way. */
-const cellsAround = (degrees: Degrees) => [
-  ...new Set([cellOf(degrees), ...[-0.01, 0, 0.01].map(step => cellOf((Number(degrees) + step).toFixed(6)))]),
-]
+/** That is less than so many degrees of latitude, and of longitude anywhere below the 60th parallel. */
+const [reachNorth, reachEast] = [0.005, 0.01]
 
 /** The towers that one may be standing at, nearest first. */
 export async function nearbyTowers(at: Point) {
-  const [latitudes, longitudes] = [cellsAround(at.latitude), cellsAround(at.lontitude)]
-  // ranges, which the index serves; every digit sorts before "~"
-  const inCells = (column: string, cells: string[]) => cells.map(() => `${column} BETWEEN ? AND ?`).join(' OR ')
+  const [latitude, longitude] = [Number(at.latitude), Number(at.lontitude)]
+  const ownCell = [cellOf(at.latitude), cellOf(at.lontitude)]
+  const band = [ownCell[0], ...[-reachNorth, reachNorth].map(step => cellOf((latitude + step).toFixed(6)))].sort()
+  // the index serves the band of latitudes and knows both coordinates, so only rows that count are read
   const found = await towers.select(
-    `WHERE (${inCells('latitude_gps', latitudes)}) AND (${inCells('longitude_gps', longitudes)})`,
-    [...latitudes, ...longitudes].flatMap(cell => [cell, `${cell}~`]),
+    `WHERE latitude_gps BETWEEN ? AND ? AND (
+       substr(latitude_gps, 1, 5) = ? AND substr(longitude_gps, 1, 5) = ?
+       OR abs(latitude_gps - ?) < ? AND abs(longitude_gps - ?) < ?)`,
+    // a server leaves out trailing zeros, and every digit sorts before "~"
+    [band[0].replace(/\.?0*$/, ''), `${band[2]}~`, ...ownCell, latitude, reachNorth, longitude, reachEast],
   )
   const inOwnCell = (tower: LocalTower) =>
-    cellOf(tower.latitude_gps) === cellOf(at.latitude) && cellOf(tower.longitude_gps) === cellOf(at.lontitude)
+    cellOf(tower.latitude_gps) === ownCell[0] && cellOf(tower.longitude_gps) === ownCell[1]
   // a tower may have come with several groups
   return [...new Map(found.map(tower => [tower.id, { ...tower, metres: metresTo(at, tower) }])).values()]
     .filter(tower => tower.metres <= reach || inOwnCell(tower))

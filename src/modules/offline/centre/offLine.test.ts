@@ -1,0 +1,118 @@
+import { beforeEach, expect, test } from 'vitest'
+import { account, context } from '@/core/context'
+import { qavdb, uavdb } from '@/core/database'
+import { setting } from '@/core/locals'
+import { companyConfig, localDict, unitParts } from '@/domain/baseData/baseData'
+import { clearanceRules } from '@/domain/baseData/baseTables'
+import { faultFiles, faultOrders, faultRegister } from '@/domain/local/faults'
+import { groupsOf } from '@/domain/local/towerGroups'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  silence,
+  tapQuestion,
+} from '../../../../test/client'
+import { download } from '../../../../test/downloads'
+import { offLineCtrl } from './offLine'
+
+beforeEach(async () => {
+  signIn('liwei')
+  await Promise.all([qavdb.ready(), uavdb.ready()])
+})
+const sectionCalled = (title: string) => openScreen(offLineCtrl).ctrl.downloads.find(one => one.title === title)!
+
+test('the same-tower groups are replaced; a refusal leaves them, and can be tried again', async () => {
+  const url = 'GET /offline/findTtshList'
+  await download.towerGroups()
+  expect([asked(url), await groupsOf('l-tq-247')]).toEqual([{ ownerId: 'u-liwei' }, [['l-qd-005', 'l-tq-247']]])
+  const section = sectionCalled('同塔数据')
+  answer(url, () => ({ status: '0', t: { yList: [] } }))
+  await section.tap()
+  expect([section.state, question()?.title, (await groupsOf('l-qd-005')).length]).toEqual(['ready', '下载失败', 1])
+  answer(url, () => ({ status: 1, t: { yList: [] } }))
+  await section.tap()
+  expect([section.state, await groupsOf('l-qd-005')]).toEqual(['done', []])
+})
+
+test('base data fills both databases, and the next download renews what forms offer', async () => {
+  await download.baseData()
+  const grades = localDict('VOLTAGE_GRADE')
+  expect([(await grades())!.length, (await unitParts())[0].PART_NAME]).toEqual([4, '塔全貌'])
+  expect(await clearanceRules.one()).toMatchObject({ protocol: '8', user_id: 'u-liwei', dept_id: 'o-1' })
+  client.world.dictionaries.VOLTAGE_GRADE.pop()
+  await download.baseData()
+  expect([(await grades())!.length, (await unitParts()).length]).toEqual([3, 6])
+})
+
+test.each([
+  ['no list at all', { list: [] }],
+  ["a drone's list of another shape", { cList: [], ruleList: 'none' }],
+])('base data with %s changes nothing', async (_case, t) => {
+  await download.baseData()
+  answer('GET /offline/findAllList', () => ({ status: '1', t }))
+  await sectionCalled('基础数据').tap()
+  expect([question()?.title, await companyConfig('patrol_app_in')]).toEqual(['下载失败', '1'])
+})
+
+test("a province's drone parameters name the main server, and stay when the next download fails", async () => {
+  context.provincial = '1'
+  const first = sectionCalled('无人机参数')
+  void first.tap()
+  expect(question()?.text).toBe('确认下载数据吗?')
+  await tapQuestion('确定')
+  const stored = {
+    type: 1,
+    config: { height: 60, major: '1', updateTowerSide: `${context.serverUrl}/machine/updateTowerSide` },
+  }
+  expect([first.state, setting('machineParams_uav')]).toMatchObject(['done', stored])
+  for (const reply of [silence, () => ({ t: {} })]) {
+    answer('GET /autoflight/app/towerParts/getMachine', reply)
+    const again = sectionCalled('无人机参数')
+    void again.tap().catch(() => {})
+    expect(question()?.text).toBe('确认重新下载数据吗?')
+    await tapQuestion('确定')
+    await settled()
+    expect([again.state, setting('machineParams_uav')]).toMatchObject(['ready', stored])
+  }
+})
+
+test("fault orders wait for the user's unsent work, and spare what others have done and he has begun", async () => {
+  const url = 'GET /offline/findFaultList'
+  const offer = (...ids: string[]) =>
+    answer(url, () => ({
+      status: '1',
+      t: {
+        faultRegisterList: ids.map(id => ({ id: `f-${id}` })),
+        faultPatrolList: ids.map(id => ({ id, faultId: `f-${id}`, status: '1' })),
+      },
+    }))
+  const mine = async () => [
+    (await faultOrders.all({ account: account() }, { order: 'id' })).map(order => order.id),
+    (await faultRegister.all({ user_id: context.user.id }, { order: 'id' })).map(fault => fault.id),
+  ]
+  offer('a')
+  await download.faults()
+  expect(await faultOrders.one()).toMatchObject({ sign_time: '', patrol_user: '', start_time: '' })
+  await qavdb.transaction([faultOrders.update({ id: 'a' }, { status: '3' })])
+  await sectionCalled('故障巡视单').tap()
+  expect([question()?.text, askedAll(url).length]).toEqual([expect.stringContaining('1条故障巡视记录未上传'), 1])
+
+  signIn('wangfang')
+  offer('b', 'c', 'd')
+  await download.faults()
+  await qavdb.transaction([faultFiles.insert([{ fault_id: 'b' }, { fault_id: 'c' }])])
+  offer('c', 'e')
+  await sectionCalled('故障巡视单').tap()
+  expect(await mine()).toEqual([
+    ['b', 'c', 'e'],
+    ['f-b', 'f-c', 'f-e'],
+  ])
+  signIn('liwei')
+  expect(await mine()).toEqual([['a'], ['f-a']])
+})

@@ -1,0 +1,254 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { watch } from 'vue'
+import { account, context } from '@/core/context'
+import { qavdb } from '@/core/database'
+import { feedback } from '@/core/feedback'
+import { dayTasks, planTowers } from '@/domain/local/plans'
+import { routePoints, routes } from '@/domain/local/routes'
+import { spans, subSpans } from '@/domain/local/spans'
+import { parameters, parameterValues, supervisionPlans, supervisionTowers } from '@/domain/local/supervision'
+import { towers } from '@/domain/local/towers'
+import { visits } from '@/domain/local/visits'
+import type { ListScreen } from '@/kit/list/listScreen'
+import { type Handler, Reply } from '../../../../demo/answers'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { download } from '../../../../test/downloads'
+import { jsjdPlanOfflineCtrl } from './jsjdPlan_offline'
+import { offJgbDataCtrl } from './offJgbData'
+import { offLineDataCtrl } from './offLineData'
+import { jsjdTowersOfflineDetailCtrl, xunshiPlanOfflineDetailCtrl } from './planDetails'
+import { xunshiPlanOfflineCtrl } from './xunshiPlan_offline'
+
+beforeEach(async () => {
+  signIn('liwei')
+  await qavdb.ready()
+})
+
+async function open<R>(controller: () => ListScreen<R>, tab = '1') {
+  const { ctrl } = openScreen(controller)
+  await ctrl.show(tab)
+  return ctrl
+}
+const titles = <R>(screen: ListScreen<R>) => screen.rows.map(row => screen.look(row).title)
+const marks = <R>(screen: ListScreen<R>) => screen.rows.map(row => screen.look(row).right)
+/** Taps a button, and says yes to the question that it must ask. */
+async function confirmed(button: { tap(): Promise<void> }, asks: string) {
+  const done = button.tap()
+  expect(question()?.text).toBe(asks)
+  await tapQuestion('确定')
+  await done
+}
+const fetchRow = <R>(screen: ListScreen<R>, index: number, asks = '确认下载数据吗?') =>
+  confirmed(screen.actions(screen.rows[index])[0], asks)
+const said = () => [...toasts(), ...feedback.questions.map(one => one.text)].join()
+
+describe('towers', () => {
+  const url = 'GET /offline/getTowerByOffice'
+
+  test('a group is stored once, with every column, beside the other groups', async () => {
+    await download.towers('o-1')
+    const screen = await open(offLineDataCtrl, '2')
+    expect(marks(screen)).toEqual(['已下载', '未下载', '未下载'])
+    await fetchRow(screen, 1)
+    await fetchRow(screen, 1)
+    expect([marks(screen)[1], await towers.count({ unitid: 'o-2' }), await towers.count()]).toEqual([
+      '下载完成',
+      60,
+      680,
+    ])
+    const tower = await towers.one({ id: 'l-ds-004' })
+    expect(Object.keys(tower!)).toHaveLength(27)
+    expect(tower).toMatchObject({
+      user_id: 'u-liwei',
+      order_num: 4,
+      towerProp: '2',
+      line_status: '3',
+      pylon_height: '50',
+    })
+  })
+
+  test('a group without towers is not asked for', async () => {
+    const screen = await open(offLineDataCtrl, '2')
+    await confirmed(screen.actions(screen.rows[2])[0], '暂无可下载的杆塔数据!')
+    expect(askedAll(url)).toEqual([])
+  })
+
+  test.each<[string, Handler, string]>([
+    ['nothing', () => [], '暂无可下载的杆塔数据!'],
+    ['silence', silence, '网络超时'],
+    ['half an answer', () => new Reply(200, '[{"id":"t-1"},{"id'), '无法识别'],
+    ['a refusal', () => ({ status: '0', flag: '无权下载' }), '无权下载'],
+    ['another shape', () => [{ id: 't-1' }, 'rubbish'], '无法识别'],
+  ])('%s leaves the old towers, and is told', async (_case, reply, words) => {
+    await download.towers('o-2')
+    const screen = await open(offLineDataCtrl, '2')
+    answer(url, reply)
+    await fetchRow(screen, 1).catch(() => {})
+    expect([await towers.count(), marks(screen)[1], feedback.overlays]).toEqual([60, '已下载', []])
+    expect(said()).toContain(words)
+  })
+
+  test('cancelled while the rows are stored, it leaves the old ones', async () => {
+    await download.towers('o-2')
+    const screen = await open(offLineDataCtrl, '2')
+    answer(url, () => Array.from({ length: 1500 }, (_, id) => ({ id: `t-${id}` })))
+    const stop = watch(
+      () => feedback.overlays[0]?.text,
+      text => text?.endsWith('500/1500') && feedback.overlays[0].cancel!(),
+      { flush: 'sync' },
+    )
+    await fetchRow(screen, 1)
+    stop()
+    expect([await towers.count(), toasts()]).toEqual([60, ['已取消下载']])
+  })
+
+  test("the phone's list is the user's, by tens and by name; the clear takes everybody's", async () => {
+    await download.towers('o-2')
+    signIn('wangfang')
+    await download.towers('o-1')
+    signIn('liwei')
+    const screen = await open(offLineDataCtrl)
+    await screen.list.loadMore()
+    expect([titles(screen).length, titles(screen)[10]]).toEqual([20, '110kV东山线011号杆塔'])
+    screen.text = ' 线05 '
+    await screen.restart()
+    expect(titles(screen)).toHaveLength(10)
+    await screen.show('2')
+    expect(marks(screen)).toEqual(['已下载', '已下载', '未下载'])
+    screen.text = '二班'
+    await screen.restart()
+    expect([titles(screen), askedAll('GET /offline/getOffice').length]).toEqual([['输电运维二班'], 1])
+    await screen.show('1')
+    await confirmed(screen.buttons()[0], '确认删除所有杆塔数据吗?')
+    expect([await towers.count(), titles(screen), toasts()]).toEqual([0, [], ['删除杆塔数据成功']])
+  })
+})
+
+test('spans are stored once for each user, and each clears only his own', async () => {
+  for (const person of ['wangfang', 'liwei']) {
+    signIn(person)
+    const offers = await open(offJgbDataCtrl, '2')
+    expect(marks(offers)[0]).toBe('未下载')
+    for (const _twice of [1, 2]) {
+      await fetchRow(offers, 0)
+      expect(question()?.text).toBe('下载完成！')
+      await tapQuestion('确定')
+    }
+    await confirmed(offers.actions(offers.rows[1])[0], '暂无可下载的数据!')
+  }
+  expect([await spans.count(), await subSpans.count()]).toEqual([16, 64])
+  const screen = await open(offJgbDataCtrl)
+  expect(titles(screen)).toEqual(['500kV泰泉I线'])
+  await confirmed(screen.buttons()[0], '确认删除所有数据吗?')
+  expect([await spans.count({ user_id: 'u-wangfang' }), await subSpans.count(), titles(screen)]).toEqual([8, 32, []])
+})
+
+describe('day plans', () => {
+  const url = 'GET /offLineTaskDay/offLineTowers'
+  const onFoot = () => xunshiPlanOfflineCtrl({ item: '1' })
+  const clear = '确认清除您所有巡视计划的本地数据吗?'
+
+  test('downloaded again, a plan is as new; its unsent visits outlast that and the clear', async () => {
+    await download.tasks()
+    const screen = await open(onFoot, '2')
+    await fetchRow(screen, 0)
+    expect([asked(url), toasts()]).toEqual([{ dayTaskId: 'dp-1', flightType: '1' }, ['下载成功！']])
+    await qavdb.transaction([
+      dayTasks.update({ id: 'dp-1' }, { status: '2', c_tower_num: 4 }),
+      planTowers.update({}, { status: '2' }),
+      visits.insert({ opid: 'v', day_task_id: 'dp-1', account: account() }),
+    ])
+    await fetchRow(screen, 0, '确认重新下载数据吗?')
+    expect(await dayTasks.all({ id: 'dp-1' })).toMatchObject([
+      { status: '0', c_tower_num: 0, plan_tower_num: 4, work_user: '李伟' },
+    ])
+    expect((await planTowers.all()).map(tower => tower.status)).toEqual(['0', '0', '0', '0'])
+
+    await screen.show('1')
+    expect(screen.rows).toHaveLength(1)
+    await screen.open(screen.rows[0])
+    const detail = await open(() => xunshiPlanOfflineDetailCtrl({ item: shownScreen()!.params.item }))
+    expect(marks(detail)).toEqual(['001', '002', '003', '004'])
+    await confirmed(screen.buttons()[0], clear)
+    expect([await dayTasks.count(), await planTowers.count(), await visits.count()]).toEqual([6, 0, 1])
+  })
+
+  test("another user's copy of the same plan is left alone", async () => {
+    await download.dayPlan('dp-1')
+    await qavdb.transaction([planTowers.update({}, { status: '2' })])
+    signIn('wangfang')
+    await download.dayPlan('dp-1')
+    await confirmed((await open(onFoot)).buttons()[0], clear)
+    expect([await dayTasks.count({ user_id: 'u-liwei' }), await planTowers.count({ status: '2' })]).toEqual([1, 4])
+  })
+
+  test('a province sends routes, which stay when the foot plans are cleared; a city has none stored', async () => {
+    signIn('gaolin')
+    answer(url, () => ({ status: '1', t: [{ id: 'x', towerId: 't', towerPathList: [{ pointList: [{}] }] }] }))
+    await download.dayPlan('dp-10')
+    expect(await routes.count()).toBe(0)
+    context.provincial = '1'
+    const flights = await open(() => xunshiPlanOfflineCtrl({ item: '2' }), '2')
+    await fetchRow(flights, 0, '确认重新下载数据吗?')
+    await fetchRow(flights, 0, '确认重新下载数据吗?')
+    expect(asked('GET /plantask/app/offLine/offLineTowers')).toEqual({
+      dayTaskId: 'dp-10',
+      flightType: '2',
+      workTaskPatrolType: '1',
+    })
+    await download.dayPlan('dp-7')
+    await confirmed((await open(onFoot)).buttons()[0], clear)
+    const [first] = await routes.all()
+    expect([await routes.count(), await routePoints.count()]).toEqual([4, 12])
+    expect(await routePoints.count({ flight_tower_id: first.id, day_tower_id: 'dp-10-001', user_name: '高琳' })).toBe(3)
+    await flights.show('1')
+    await confirmed(flights.buttons()[0], clear)
+    expect([await routes.count(), await routePoints.count()]).toEqual([0, 0])
+  })
+
+  test.each<[string, Handler, string, number]>([
+    ['no towers', () => ({ status: 1, t: [] }), '下载成功！', 0],
+    ['a refusal', () => ({ status: '0', flag: '计划已取消' }), '计划已取消', 4],
+    ['another shape', () => ({ status: '1', t: { list: [] } }), '无法识别', 4],
+    [
+      'a tower that cannot be stored',
+      () => ({ status: '1', t: [{ towerId: 't', towerNo: {} }] }),
+      'WH_TASK_DAY_TOWERS下载异常！',
+      4,
+    ],
+  ])('an answer with %s', async (_case, reply, words, left) => {
+    await download.dayPlan('dp-1')
+    answer(url, reply)
+    await fetchRow(await open(onFoot, '2'), 0, '确认重新下载数据吗?')
+    expect([(await dayTasks.one())?.plan_tower_num, await planTowers.count()]).toEqual([left, left])
+    expect(said()).toContain(words)
+  })
+})
+
+test('a supervision plan is there once with its parameters, for each user', async () => {
+  const counts = () =>
+    Promise.all([supervisionPlans, supervisionTowers, parameters, parameterValues].map(one => one.count()))
+  signIn('wangfang')
+  await fetchRow(await open(jsjdPlanOfflineCtrl, '2'), 0)
+  signIn('liwei')
+  const screen = await open(jsjdPlanOfflineCtrl, '2')
+  expect(asked('GET /offLineJsjdDay/jsjdDayPlanList')).toEqual({ pageNo: '1', userId: 'u-liwei' })
+  await fetchRow(screen, 0)
+  await fetchRow(screen, 0, '确认重新下载数据吗?')
+  expect(await counts()).toEqual([2, 10, 4, 4])
+  expect((await open(() => jsjdTowersOfflineDetailCtrl({ item: { id: 'jd-1' } }))).rows).toHaveLength(5)
+  await screen.show('1')
+  await confirmed(screen.buttons()[0], '确认清除您所有巡视计划的本地数据吗?')
+  expect([await counts(), await supervisionPlans.count({ user_id: 'u-wangfang' })]).toEqual([[1, 5, 2, 2], 1])
+})

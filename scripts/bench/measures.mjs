@@ -62,7 +62,7 @@ export const measures = [
   {
     name: 'storing 100,000 downloaded towers, against the fastest bare way',
     unit: 'ms',
-    runs: 5,
+    runs: 7,
     times: 1.3,
     run: withTowers(async (page, { took }) => ({ figure: took, against: await page.evaluate('bare()') })),
   },

@@ -36,6 +36,15 @@ test('texts of any length and every kind of value come back as they were stored'
   expect(stored.map(row => row.value)).toEqual(values.map(value => (typeof value === 'number' ? String(value) : value)))
 })
 
+test('many rows are all stored, in their order, and none that is short takes values of the next', async () => {
+  defineTable('many', { id: 'integer', value: 'varchar(64)' })
+  const rows = Array.from({ length: 1013 }, (_, id) => [id, `塔${id}`])
+  await qavdb.insertRows(insertInto('many', ['id', 'value']), rows)
+  await qavdb.insertRows(insertInto('many', ['id', 'value']), [[-1], ...rows])
+  const stored = await qavdb.all('SELECT * FROM many ORDER BY rowid')
+  expect(stored.map(Object.values)).toEqual([...rows, [-1, null], ...rows])
+})
+
 test('a transaction is done whole or not at all, also on a full phone', async () => {
   defineTable('visits', { id: 'varchar(64)' })
   await qavdb.run(insertInto('visits', ['id']), ['kept'])

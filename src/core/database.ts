@@ -32,6 +32,7 @@ export class DatabaseFailed extends Error {
 
 const troubles = {
   damaged: '本地数据库已损坏，已保留原文件并新建数据库，请联系管理员恢复',
+  full: '手机存储空间不足，无法打开本地数据库；记录仍在，请清理后重试',
   unavailable: '无法打开本地数据库(可能已在其他页面打开)，离线记录暂不可用',
 }
 export type Trouble = keyof typeof troubles
@@ -147,11 +148,12 @@ async function makeTable(engine: Engine, table: string, columns: TableDef) {
     await engine.run(missing.map(([column, type]) => ({ sql: `ALTER TABLE ${table} ADD COLUMN ${column} ${type}` })))
 }
 
+export const indexName = (table: string, columns: string[]) => [table, ...columns].map(identifier).join('_')
+export const createIndex = (table: string, columns: string[]): Statement => ({
+  sql: `CREATE INDEX IF NOT EXISTS ${indexName(table, columns)} ON ${table} (${columns.join(', ')})`,
+})
 async function makeIndexes(engine: Engine, table: string, indexes: string[][]) {
-  const statements = indexes.map(columns => ({
-    sql: `CREATE INDEX IF NOT EXISTS ${[table, ...columns.map(identifier)].join('_')} ON ${table} (${columns.join(', ')})`,
-  }))
-  if (statements.length) await engine.run(statements)
+  if (indexes.length) await engine.run(indexes.map(columns => createIndex(table, columns)))
 }
 
 export type LocalDatabase = ReturnType<typeof localDatabase>

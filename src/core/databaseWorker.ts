@@ -63,7 +63,7 @@ export function openWorkerEngine(name: string, onTrouble: (trouble: Trouble) => 
 
   return new Promise((resolve, reject) => {
     const refuse = (failure: string) => {
-      onTrouble('unavailable')
+      onTrouble(/quota/i.test(failure) ? 'full' : 'unavailable')
       worker.terminate()
       reject(new Error(failure))
     }

@@ -8,7 +8,7 @@ const bindable = (value: Value) => (value === undefined ? null : typeof value ==
  * way takes several times as long, which counts when 100,000 towers come.
  */
 function rowBinder({ capi, wasm }: Sqlite3Static) {
-  const { sqlite3_bind_text, sqlite3_bind_null } = wasm.exports
+  const { sqlite3_bind_text, sqlite3_bind_int, sqlite3_bind_null } = wasm.exports
   const encoder = new TextEncoder()
   let size = 1 << 16
   let buffer = Number(wasm.alloc(size))
@@ -39,10 +39,27 @@ function rowBinder({ capi, wasm }: Sqlite3Static) {
           sqlite3_bind_text(pointer, place, at, written, capi.SQLITE_STATIC)
           at += written
         } else if (value === undefined || value === null) sqlite3_bind_null(pointer, place)
+        else if (typeof value === 'number' && value === (value | 0)) sqlite3_bind_int(pointer, place, value)
         else statement.bind(place, bindable(value))
       }
     }
   }
+}
+
+const many = 25
+/** An INSERT of many rows as a faster one that takes several at a time, and what is left over. */
+function severalAtATime({ sql, params, rows }: Statement): Statement[] {
+  const values = /^INSERT INTO \w+ \([\w, ]+\) VALUES (\([?, ]+\))$/.exec(sql)?.[1]
+  if (!values || !Array.isArray(rows) || rows.length < 500) return [{ sql, params, rows }]
+  const width = values.split(',').length
+  if (rows.some(row => row.length !== width)) return [{ sql, rows }]
+  const joined = Array.from({ length: Math.floor(rows.length / many) }, (_, at) =>
+    ([] as Value[]).concat(...rows.slice(at * many, (at + 1) * many)),
+  )
+  return [
+    { sql: sql + `, ${values}`.repeat(many - 1), rows: joined },
+    { sql, rows: rows.slice(joined.length * many) },
+  ]
 }
 
 /** Where some statements stand in their transaction: a long one comes in several pieces. */
@@ -80,7 +97,7 @@ export function engineOn(sqlite3: Sqlite3Static, db: Database): PiecewiseEngine 
     else if (!inTransaction()) throw new Error('an earlier piece has failed')
     let running: Statement | undefined
     try {
-      for (running of statements) runOne(running)
+      for (running of statements) severalAtATime(running).forEach(runOne)
       if (last) db.exec('COMMIT')
     } catch (failure) {
       rollBack()

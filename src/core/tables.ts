@@ -1,4 +1,4 @@
-import { insertInto, type LocalDatabase, qavdb, type Statement, type Value } from './database'
+import { createIndex, indexName, insertInto, type LocalDatabase, qavdb, type Statement, type Value } from './database'
 
 /** "id" is a text that every row has. */
 type Kind = 'id' | 'text' | 'integer' | 'real'
@@ -36,7 +36,7 @@ interface Options<Of> {
  *     await qavdb.transaction([visits.update({ opid }, { opstatus: '2' }), visitFiles.insert(photo)])
  */
 export function table<const Of extends Columns>(name: string, columns: Of, options: Options<Of> = {}) {
-  const { db = qavdb, indexes } = options
+  const { db = qavdb, indexes = [] } = options
   const names = Object.keys(columns)
   db.define(name, Object.fromEntries(names.map(column => [column, sqlTypes[columns[column]]])), indexes)
 
@@ -90,11 +90,21 @@ export function table<const Of extends Columns>(name: string, columns: Of, optio
       const filled = Object.entries(members) as [string, keyof RecordFor<Filled>][]
       const alike = Object.keys(same).map(column => bound(column, same[column]))
       function* rows() {
-        for (const record of records)
-          yield filled.map(([column, member]) => bound(column, record[member])).concat(alike)
+        for (const record of records) {
+          const row: Value[] = []
+          for (let at = 0; at < filled.length; at++) row.push(bound(filled[at][0], record[filled[at][1]]))
+          row.push(...alike)
+          yield row
+        }
       }
       return { sql: insertInto(name, [...Object.keys(members), ...Object.keys(same)]), rows: rows() }
     },
+    /** For statements that write most of a large table: its indexes are made faster afterwards than kept up. */
+    indexedAfter: (statements: Statement[]): Statement[] => [
+      ...indexes.map(columns => ({ sql: `DROP INDEX IF EXISTS ${indexName(name, columns)}` })),
+      ...statements,
+      ...indexes.map(columns => createIndex(name, columns)),
+    ],
     update(where: Where<Of>, changes: Written<Of>): Statement {
       const { sql, params } = condition(where)
       const changed = Object.keys(changes)

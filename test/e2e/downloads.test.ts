@@ -47,6 +47,7 @@ test('a large download that is cancelled, or finds the phone full, leaves the ol
 
   await page.reload()
   await page.locator('[data-screen=index]').waitFor()
+  await page.waitForFunction('window.qavdb?.ready()')
   const quota = await page.context().newCDPSession(page)
   await quota.send('Storage.overrideQuotaForOrigin', { origin: demoUrl(), quotaSize: 1_000_000 })
   await openState(page, 'offLineData')

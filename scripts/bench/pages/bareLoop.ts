@@ -1,4 +1,5 @@
-// Rows that lie ready in the worker, in statements of many rows, bound through the engine's own entry points.
+// Rows that lie ready in the worker, in statements of many rows, bound through the engine's own entry points, and
+// the indexes made last. Statements of 1 row or of 200 were slower, and so was keeping the indexes up.
 import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 
 interface Work {
@@ -6,25 +7,18 @@ interface Work {
   indexes: string[]
   rows: (string | number | null)[][]
 }
-/** Rows in a statement, and whether the indexes are made only after the last of them. */
-const ways = [
-  [1, false],
-  [25, false],
-  [200, false],
-  [25, true],
-] as const
+const many = 25
 
 onmessage = async ({ data: { table, indexes, rows } }: MessageEvent<Work>) => {
   const { wasm, installOpfsSAHPoolVfs } = await sqlite3InitModule()
-  const { OpfsSAHPoolDb } = await installOpfsSAHPoolVfs({ name: 'bare', initialCapacity: 12 })
+  const { OpfsSAHPoolDb } = await installOpfsSAHPoolVfs({ name: 'bare' })
   const { sqlite3_bind_text, sqlite3_bind_int, sqlite3_bind_null, sqlite3_step, sqlite3_reset } = wasm.exports
   const buffer = Number(wasm.alloc(1 << 20))
   const encoder = new TextEncoder()
 
-  const times = ways.map(([many, indexesLast], way) => {
-    const db = new OpfsSAHPoolDb(`/bare-${way}.db`)
+    const db = new OpfsSAHPoolDb('/bare.db')
     db.exec('PRAGMA page_size=32768; PRAGMA synchronous=NORMAL; PRAGMA cache_size=-32000')
-    db.exec([table, ...(indexesLast ? [] : indexes)].join(';'))
+    db.exec(table)
     const start = performance.now()
     db.exec('BEGIN')
     const insert = db.prepare(`INSERT INTO bas_c_tower VALUES ${Array(many).fill(`(${rows[0].map(() => '?')})`)}`)
@@ -49,12 +43,10 @@ onmessage = async ({ data: { table, indexes, rows } }: MessageEvent<Work>) => {
       sqlite3_reset(pointer)
     }
     insert.finalize()
-    if (indexesLast) db.exec(indexes.join(';'))
+    db.exec(indexes.join(';'))
     db.exec('COMMIT')
     const took = performance.now() - start
     const stored = db.selectValue('SELECT count(1) FROM bas_c_tower')
     db.close()
-    return stored === rows.length ? took : NaN
-  })
-  postMessage(times)
+postMessage(stored === rows.length ? took : NaN)
 }

@@ -73,15 +73,13 @@ async function nearby() {
   return slowest
 }
 
-/** The fastest of the bare ways, each on a new file with the client's own table and indexes. */
+/** The same rows the bare way, on a new file with the client's own table and indexes. */
 async function bare() {
   const made = await qavdb.all(`SELECT sql FROM sqlite_master WHERE tbl_name = 'bas_c_tower' ORDER BY rowid`)
   const [table, ...indexes] = made.map(row => row.sql)
   const rows = (await qavdb.all('SELECT * FROM bas_c_tower')).map(row => Object.values(row))
   const worker = new Worker(new URL('./bareLoop.ts', import.meta.url), { type: 'module' })
   worker.postMessage({ table, indexes, rows })
-  const times = await new Promise<number[]>(resolve => (worker.onmessage = ({ data }) => resolve(data)))
-  console.log(times.map(Math.round).join())
-  return Math.min(...times)
+  return new Promise<number>(resolve => (worker.onmessage = ({ data }) => resolve(data)))
 }
 Object.assign(window, { client, nearby, bare })

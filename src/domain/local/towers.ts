@@ -75,11 +75,14 @@ const towerMembers = {
 export type GroupTower = RecordFor<typeof towerMembers>
 
 /** Puts a work group's towers in the place of those it had. */
-export const storeTowers = (unitid: string, sent: Iterable<GroupTower>) =>
-  qavdb.transaction([
+export async function storeTowers(unitid: string, sent: Iterable<GroupTower>, count: number) {
+  const replace = [
     towers.remove({ unitid }),
     towers.insertFrom(sent, towerMembers, { unitid, user_id: context.user.id }),
-  ])
+  ]
+  const most = count > 5000 && count > (await towers.count()) / 2
+  await qavdb.transaction(most ? towers.indexedAfter(replace) : replace)
+}
 
 /** Those that the user has downloaded, line by line; with a text, those whose name holds it. */
 export const myTowers = (text: string, limit: number, offset: number) =>

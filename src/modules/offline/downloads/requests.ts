@@ -26,7 +26,7 @@ export async function downloadTowers(unitid: string, run = unwatched()) {
   if (sent && !Array.isArray(sent)) throw wordsOf(sent) ? new DownloadRefused(wordsOf(sent)) : unreadable()
   if (!sent || !sent.length) return 0
   if (!sent.every(tower => tower?.id)) throw unreadable()
-  await storeTowers(unitid, run.records(sent))
+  await storeTowers(unitid, run.records(sent), sent.length)
   return sent.length
 }
 

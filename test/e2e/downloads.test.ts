@@ -47,9 +47,9 @@ test('a large download that is cancelled, or finds the phone full, leaves the ol
 
   await page.reload()
   await page.locator('[data-screen=index]').waitFor()
-  await page.waitForFunction('window.qavdb?.ready()')
+  const { usage = 0 } = await page.evaluate(() => navigator.storage.estimate())
   const quota = await page.context().newCDPSession(page)
-  await quota.send('Storage.overrideQuotaForOrigin', { origin: demoUrl(), quotaSize: 1_000_000 })
+  await quota.send('Storage.overrideQuotaForOrigin', { origin: demoUrl(), quotaSize: usage + 2_000_000 })
   await openState(page, 'offLineData')
   await page.getByRole('tab', { name: '下载列表' }).click()
   await downloadAgain(page)

@@ -16,37 +16,37 @@ onmessage = async ({ data: { table, indexes, rows } }: MessageEvent<Work>) => {
   const buffer = Number(wasm.alloc(1 << 20))
   const encoder = new TextEncoder()
 
-    const db = new OpfsSAHPoolDb('/bare.db')
-    db.exec('PRAGMA page_size=32768; PRAGMA synchronous=NORMAL; PRAGMA cache_size=-32000')
-    db.exec(table)
-    const start = performance.now()
-    db.exec('BEGIN')
-    const insert = db.prepare(`INSERT INTO bas_c_tower VALUES ${Array(many).fill(`(${rows[0].map(() => '?')})`)}`)
-    const { pointer } = insert
-    for (let from = 0; from < rows.length; from += many) {
-      const heap = wasm.heap8u()
-      let [at, place] = [buffer, 0]
-      for (const row of rows.slice(from, from + many)) {
-        for (const value of row) {
-          if (value === null) sqlite3_bind_null(pointer, ++place)
-          else if (typeof value === 'number') sqlite3_bind_int(pointer, ++place, value)
-          else {
-            let size = 0
-            while (size < value.length && value.charCodeAt(size) < 128) heap[at + size] = value.charCodeAt(size++)
-            if (size < value.length) size = encoder.encodeInto(value, heap.subarray(at, at + value.length * 3)).written
-            sqlite3_bind_text(pointer, ++place, at, size, 0)
-            at += size
-          }
+  const db = new OpfsSAHPoolDb('/bare.db')
+  db.exec('PRAGMA page_size=32768; PRAGMA synchronous=NORMAL; PRAGMA cache_size=-32000')
+  db.exec(table)
+  const start = performance.now()
+  db.exec('BEGIN')
+  const insert = db.prepare(`INSERT INTO bas_c_tower VALUES ${Array(many).fill(`(${rows[0].map(() => '?')})`)}`)
+  const { pointer } = insert
+  for (let from = 0; from < rows.length; from += many) {
+    const heap = wasm.heap8u()
+    let [at, place] = [buffer, 0]
+    for (const row of rows.slice(from, from + many)) {
+      for (const value of row) {
+        if (value === null) sqlite3_bind_null(pointer, ++place)
+        else if (typeof value === 'number') sqlite3_bind_int(pointer, ++place, value)
+        else {
+          let size = 0
+          while (size < value.length && value.charCodeAt(size) < 128) heap[at + size] = value.charCodeAt(size++)
+          if (size < value.length) size = encoder.encodeInto(value, heap.subarray(at, at + value.length * 3)).written
+          sqlite3_bind_text(pointer, ++place, at, size, 0)
+          at += size
         }
       }
-      sqlite3_step(pointer)
-      sqlite3_reset(pointer)
     }
-    insert.finalize()
-    db.exec(indexes.join(';'))
-    db.exec('COMMIT')
-    const took = performance.now() - start
-    const stored = db.selectValue('SELECT count(1) FROM bas_c_tower')
-    db.close()
-postMessage(stored === rows.length ? took : NaN)
+    sqlite3_step(pointer)
+    sqlite3_reset(pointer)
+  }
+  insert.finalize()
+  db.exec(indexes.join(';'))
+  db.exec('COMMIT')
+  const took = performance.now() - start
+  const stored = db.selectValue('SELECT count(1) FROM bas_c_tower')
+  db.close()
+  postMessage(stored === rows.length ? took : NaN)
 }

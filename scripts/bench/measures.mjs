@@ -64,7 +64,11 @@ export const measures = [
     unit: 'ms',
     runs: 7,
     times: 1.3,
-    run: withTowers(async (page, { took }) => ({ figure: took, against: await page.evaluate('bare()') })),
+    // each on a phone of its own: an engine that has done it once is faster the second time
+    run: async ({ browser, pages }) => ({
+      figure: await onTowersPage(browser, pages, page => page.evaluate('client().then(({ took }) => took)')),
+      against: await onTowersPage(browser, pages, page => page.evaluate('bare()')),
+    }),
   },
   {
     name: 'the longest that the page is held while 100,000 towers are stored',
@@ -96,14 +100,16 @@ export const measures = [
   },
 ]
 
+const onTowersPage = (browser, pages, work) =>
+  fresh(browser, async page => {
+    await page.goto(`${pages}/towers/towers.html`)
+    await page.waitForFunction('window.bare')
+    return work(page)
+  })
 /** A measure on a phone that has just downloaded the towers; it is given the page, and how that went. */
 function withTowers(measure) {
   return ({ browser, pages }) =>
-    fresh(browser, async page => {
-      await page.goto(`${pages}/towers/towers.html`)
-      await page.waitForFunction('window.bare')
-      return measure(page, await page.evaluate('client()'))
-    })
+    onTowersPage(browser, pages, async page => measure(page, await page.evaluate('client()')))
 }
 
 /** Drags the map about for a second and a half, and counts the frames that are shown meanwhile. */

@@ -20,6 +20,11 @@ async function refreshTasks(page: Page, tasks = ['a', 'b', 'c'].map(task)) {
   await page.waitForTimeout(500)
   return Number(stored)
 }
+/** The login fetches the demo's six tasks, and the towers. */
+async function loginWithTasks(page: Page) {
+  await login(page, 'liwei')
+  await page.waitForFunction('localStorage.offlineDataLogin')
+}
 async function reopen(page: Page) {
   await page.goto(demoUrl())
   await page.locator('[data-screen=index]').waitFor()
@@ -27,8 +32,8 @@ async function reopen(page: Page) {
 
 test('what the phone has stored survives a restart, and a second page that cannot have it', async () => {
   const page = await openPhone()
-  await login(page, 'liwei')
-  expect(await refreshTasks(page)).toBe(0)
+  await loginWithTasks(page)
+  expect(await refreshTasks(page)).toBe(6)
   await page.reload()
   await page.locator('[data-screen=index]').waitFor()
   expect(await refreshTasks(page)).toBe(3)
@@ -43,7 +48,7 @@ test('what the phone has stored survives a restart, and a second page that canno
 
 test('a phone that is full keeps what it has', async () => {
   const page = await openPhone()
-  await login(page, 'liwei')
+  await loginWithTasks(page)
   // on a busy machine the first rows may not be written when the page is closed
   const stored = () => refreshTasks(page).finally(() => reopen(page))
   await expect.poll(stored, { timeout: 40_000 }).toBe(3)
@@ -65,7 +70,7 @@ test('a phone that is full keeps what it has', async () => {
 
 test('a damaged database is kept aside, and the client goes on with a new one', async () => {
   const page = await openPhone()
-  await login(page, 'liwei')
+  await loginWithTasks(page)
   await refreshTasks(page)
   // a page without the client, so that nobody holds the files
   await page.goto(`${demoUrl()}/installation.json`)

@@ -5,14 +5,15 @@ import sqlite3InitModule from '@sqlite.org/sqlite-wasm'
 interface Work {
   table: string
   indexes: string[]
-  rows: (string | number | null)[][]
+  columns: string
+  rows: (string | number)[][]
 }
 const many = 25
 
-onmessage = async ({ data: { table, indexes, rows } }: MessageEvent<Work>) => {
+onmessage = async ({ data: { table, indexes, columns, rows } }: MessageEvent<Work>) => {
   const { wasm, installOpfsSAHPoolVfs } = await sqlite3InitModule()
   const { OpfsSAHPoolDb } = await installOpfsSAHPoolVfs({ name: 'bare' })
-  const { sqlite3_bind_text, sqlite3_bind_int, sqlite3_bind_null, sqlite3_step, sqlite3_reset } = wasm.exports
+  const { sqlite3_bind_text, sqlite3_bind_int, sqlite3_step, sqlite3_reset } = wasm.exports
   const buffer = Number(wasm.alloc(1 << 20))
   const encoder = new TextEncoder()
 
@@ -21,15 +22,16 @@ onmessage = async ({ data: { table, indexes, rows } }: MessageEvent<Work>) => {
   db.exec(table)
   const start = performance.now()
   db.exec('BEGIN')
-  const insert = db.prepare(`INSERT INTO bas_c_tower VALUES ${Array(many).fill(`(${rows[0].map(() => '?')})`)}`)
+  const insert = db.prepare(
+    `INSERT INTO bas_c_tower (${columns}) VALUES ${Array(many).fill(`(${rows[0].map(() => '?')})`)}`,
+  )
   const { pointer } = insert
   for (let from = 0; from < rows.length; from += many) {
     const heap = wasm.heap8u()
     let [at, place] = [buffer, 0]
     for (const row of rows.slice(from, from + many)) {
       for (const value of row) {
-        if (value === null) sqlite3_bind_null(pointer, ++place)
-        else if (typeof value === 'number') sqlite3_bind_int(pointer, ++place, value)
+        if (typeof value === 'number') sqlite3_bind_int(pointer, ++place, value)
         else {
           let size = 0
           while (size < value.length && value.charCodeAt(size) < 128) heap[at + size] = value.charCodeAt(size++)

@@ -35,6 +35,10 @@ function tower(index: number) {
     latitudeBaidu: degrees(y + 0.007),
   }
 }
+/** Where those members go, in their order. */
+const columns = `id, tower_name, tower_no, order_num, line_id, line_name, line_status, voltage_grade, voltageGradeStr,
+  towerProp, towerPropStr, ttshFlag, ttshIds, company_id, pylon_height, longitude_gps, latitude_gps, longitude_gb,
+  latitude_gb, longitude_baidu, latitude_baidu, unitid, user_id`
 const answer = JSON.stringify(Array.from({ length: 100_000 }, (_, index) => tower(index)))
 transports.web = async () => ({ status: 200, text: answer })
 Object.assign(context, { serverUrl: location.origin, user: { id: 'user-1' } })
@@ -77,9 +81,9 @@ async function nearby() {
 async function bare() {
   const made = await qavdb.all(`SELECT sql FROM sqlite_master WHERE tbl_name = 'bas_c_tower' ORDER BY rowid`)
   const [table, ...indexes] = made.map(row => row.sql)
-  const rows = (await qavdb.all('SELECT * FROM bas_c_tower')).map(row => Object.values(row))
+  const rows = (JSON.parse(answer) as object[]).map(one => [...Object.values(one), 'unit-1', 'user-1'])
   const worker = new Worker(new URL('./bareLoop.ts', import.meta.url), { type: 'module' })
-  worker.postMessage({ table, indexes, rows })
+  worker.postMessage({ table, indexes, columns, rows })
   return new Promise<number>(resolve => (worker.onmessage = ({ data }) => resolve(data)))
 }
 Object.assign(window, { client, nearby, bare })

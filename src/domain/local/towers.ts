@@ -74,8 +74,8 @@ const towerMembers = {
 } as const
 export type GroupTower = RecordFor<typeof towerMembers>
 
-/** Puts a work group's towers in the place of those it had. */
-export async function storeTowers(unitid: string, sent: Iterable<GroupTower>, count: number) {
+/** Puts a work group's towers in the place of those it had; told how many they are, it finds the fastest way. */
+export async function storeTowers(unitid: string, sent: Iterable<GroupTower>, count = 0) {
   const replace = [
     towers.remove({ unitid }),
     towers.insertFrom(sent, towerMembers, { unitid, user_id: context.user.id }),

@@ -161,6 +161,7 @@ describe('day plans', () => {
 
   test('downloaded again, a plan is as new; its unsent visits outlast that and the clear', async () => {
     await download.tasks()
+    const tasks = await dayTasks.count()
     const screen = await open(onFoot, '2')
     await fetchRow(screen, 0)
     expect([asked(url), toasts()]).toEqual([{ dayTaskId: 'dp-1', flightType: '1' }, ['下载成功！']])
@@ -181,7 +182,7 @@ describe('day plans', () => {
     const detail = await open(() => xunshiPlanOfflineDetailCtrl({ item: shownScreen()!.params.item }))
     expect(marks(detail)).toEqual(['001', '002', '003', '004'])
     await confirmed(screen.buttons()[0], clear)
-    expect([await dayTasks.count(), await planTowers.count(), await visits.count()]).toEqual([6, 0, 1])
+    expect([await dayTasks.count(), await planTowers.count(), await visits.count()]).toEqual([tasks, 0, 1])
   })
 
   test("another user's copy of the same plan is left alone", async () => {

@@ -48,14 +48,16 @@ const entry = <Name extends StateName>(
 ): Entry => ({ name, icon, works, state, params })
 
 const city: Work[] = ['foot', 'drone', 'acceptance']
+const taskTowers = entry('任务巡视', 'todo-list-o', ['foot'], 'qianDaoTaskList_offline')
+const nearTowers = entry('周期巡视', 'clock-o', ['foot'], 'riChangXunShi_offline')
 /** The pages of the full menu; the smaller menus show them one below the other. */
 const sections = [
   {
     title: '巡视',
     icon: 'guide-o',
     entries: [
-      entry('任务巡视', 'todo-list-o', ['foot'], 'qianDaoTaskList_offline'),
-      entry('周期巡视', 'clock-o', ['foot'], 'riChangXunShi_offline'),
+      taskTowers,
+      nearTowers,
       entry('人工巡视', 'calendar-o', ['foot'], 'rgDayTask_offline'),
       entry('故障巡视', 'fire-o', ['foot'], 'faultPatrolList_offline'),
       entry('随手拍', 'photograph', city, 'riChangXunShi_offline', { item: 'zx' }),
@@ -93,8 +95,9 @@ const sections = [
 
 export function menuOf(group: Group) {
   const works: Work[] = groups[group]
-  // where periodic patrols are dispatched as tasks, nobody looks for their towers near himself
-  const dispatched = (one: Entry) => one.state === 'riChangXunShi_offline' && !one.params && patrolModel()?.zhouqiByTask
-  const shown = (one: Entry) => one.works.some(work => works.includes(work)) && hasState(one.state) && !dispatched(one)
-  return sections.map(section => ({ ...section, entries: section.entries.filter(shown) }))
+  const shown = (one: Entry) => one.works.some(work => works.includes(work)) && hasState(one.state)
+  // the patrol model says how a day begins; the other way stays, as tasks may not have reached the phone in time
+  const first = patrolModel()?.zhouqiByTask ? taskTowers : nearTowers
+  const inOrder = (a: Entry, b: Entry) => Number(b === first) - Number(a === first)
+  return sections.map(section => ({ ...section, entries: section.entries.filter(shown).sort(inOrder) }))
 }

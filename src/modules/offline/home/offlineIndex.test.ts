@@ -56,15 +56,14 @@ test('a province has its own menu, whatever the roles', () => {
 })
 
 test.each([
-  ['1', true],
-  ['2', true],
-  ['3', false],
-  ['4', false],
-])('under patrol model %s nearby towers are offered: %s', (model, offered) => {
+  ['1', ['周期巡视', '任务巡视']],
+  ['2', ['周期巡视', '任务巡视']],
+  ['3', ['任务巡视', '周期巡视']],
+  ['4', ['任务巡视', '周期巡视']],
+])('under patrol model %s the menu begins with %j', (model, first) => {
   signIn()
   saveSetting('XUNSHI_MODEL_ALL', model)
-  const all = names(open().ctrl)
-  expect([all.includes('周期巡视'), all.includes('任务巡视'), all.includes('随手拍')]).toEqual([offered, true, true])
+  expect(names(open().ctrl).slice(0, 2)).toEqual(first)
 })
 
 test.each([

@@ -17,6 +17,13 @@ const menuGroups = () =>
     entries: added.flatMap(one => (one.group === name ? one.entries : [])),
   }))
 
+/** Groups that take one of these roles. */
+const onlyFor: Record<string, string[]> = {
+  无人机: ['UAV_USER_FLAG'],
+  全市统计: ['yjzjsy', 'yjzmanager'],
+  全省统计: ['zrsh'],
+}
+
 /** Managers have a home of their own, and a menu that leads to it. */
 const homes: Record<string, Entry> = {
   liuyang: ['全市看板', 'indexForDishi'],
@@ -29,8 +36,9 @@ export const commonMenus = part(() => new Map<string, string[]>())
 
 export function menusOf(world: World, user: Person) {
   const home = homes[user.loginName]
-  const pilot = user.roles.some(role => role.enname === 'UAV_USER_FLAG')
-  const own = menuGroups().filter(({ name }) => pilot || name !== '无人机')
+  const own = menuGroups().filter(
+    ({ name }) => !onlyFor[name] || user.roles.some(role => onlyFor[name].includes(role.enname)),
+  )
   const menuList = [...own, ...(home ? [{ name: '看板', entries: [home] }] : [])].map((group, at) => ({
     id: `m-${at}`,
     name: group.name,

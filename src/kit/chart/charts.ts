@@ -191,6 +191,8 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
         stack: stacked && bars.includes(one) ? 'all' : undefined,
         barMaxWidth: 20,
         barGap: '10%',
+        // a line of rates runs behind the bars and their figures
+        z: one.rate ? 1 : 2,
         areaStyle: one.shape === 'area' ? { opacity: 0.4 } : undefined,
         [time ? 'yAxisIndex' : 'xAxisIndex']: one.rate ? 1 : 0,
         label: { fontSize: 14, color: '#14202b', textBorderColor: '#fff', textBorderWidth: 3, ...labelOf(one) },

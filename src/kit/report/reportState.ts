@@ -6,3 +6,5 @@ import { statesOf } from '@/kit/screen/pageState'
  *     attendanceRate: reportState(() => import('./attendanceRate'), 'attendanceRateCtrl')
  */
 export const reportState = statesOf(() => import('./ReportPage.vue'))
+/** The same for a `drillBoard`. */
+export const boardState = statesOf(() => import('./BoardPage.vue'))

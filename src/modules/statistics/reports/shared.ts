@@ -19,14 +19,14 @@ export const red = '#C12E34'
 
 /** The arrival rate of each team; with `missed`, what is lacking lies at the end of its bar. */
 export const arrivalBars = (
-  chart: Pick<AxisChart, 'title' | 'subtitle' | 'names'>,
+  chart: Pick<AxisChart, 'title' | 'subtitle' | 'names' | 'axes'>,
   rates: Series['data'],
   missed?: Series,
 ) =>
   axisChart({
-    ...chart,
     unit: '%',
     axes: { names: '班组' },
+    ...chart,
     stacked: !!missed,
     series: [{ name: '到达率', data: rates, color: teal }, ...(missed ? [missed] : [])],
   })

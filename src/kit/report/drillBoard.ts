@@ -1,0 +1,92 @@
+import { shallowReactive } from 'vue'
+import { busy, showToastTop } from '@/core/feedback'
+import type { DayRange } from '@/kit/dates/dayRange'
+import { periodText } from '@/kit/dates/period'
+import type { Chooser } from './chooser'
+import { type Figures, latestFigures } from './figures'
+
+/** A company or a department: one name of the upper chart. */
+export interface Unit {
+  id?: string
+  name: string
+}
+/** All that a board can say about itself; `drillBoard` runs it. `kind` is the place of the chosen one of `kinds`. */
+export interface BoardTable {
+  title: string
+  /** It counts from the next search or tap on a unit. */
+  period: DayRange
+  /** What the panels are of while no unit is tapped. */
+  whole: string
+  /** Tabs above all, for what is counted. */
+  kinds?: readonly string[]
+  choosers?: readonly Chooser[]
+  /** The chart of the units, and the units in its order. */
+  top: (kind: number) => Promise<Figures & { units: Unit[] }>
+  panels: readonly { label: string; load: (unitId: string | undefined, kind: number) => Promise<Figures> }[]
+  /** A tap on a unit turns to the first panel, as a search does. */
+  unitTurnsBack?: boolean
+}
+
+const longestWait = 150_000
+
+/** A chart of units over panels that a tap on a unit narrows to it. Each request stands and fails by itself. */
+export function drillBoard(table: BoardTable) {
+  const state = shallowReactive({ kind: 0, tab: 0, unit: undefined as Unit | undefined })
+  const top = latestFigures()
+  const panels = table.panels.map(latestFigures)
+  let units: Unit[] = []
+
+  const caption = (scope?: string) => ({
+    period: periodText(table.period),
+    choices: [
+      scope,
+      table.kinds?.[state.kind],
+      ...(table.choosers ?? []).map(({ chosen }) => chosen?.value && chosen.label),
+    ],
+  })
+  async function loadTop() {
+    const asked = table.top(state.kind)
+    if (await top.load(() => asked, caption())) units = (await asked).units
+  }
+  const loadPanel = (at: number) =>
+    panels[at].load(() => table.panels[at].load(state.unit?.id, state.kind), caption(state.unit?.name ?? table.whole))
+  const loadPanels = () => panels.map((_, at) => loadPanel(at))
+  const covered = (loads: Promise<unknown>[]) =>
+    busy('加载中...', longestWait, async () => {
+      // the first failure must not uncover the screen while the others are on their way
+      await Promise.allSettled(loads)
+      await Promise.all(loads)
+    })
+
+  function search() {
+    Object.assign(state, { tab: 0, unit: undefined })
+    return covered([loadTop(), ...loadPanels()])
+  }
+  void search()
+
+  return {
+    table,
+    state,
+    top,
+    panels,
+    search,
+    loadTop,
+    loadPanel,
+    showKind(kind: number) {
+      state.kind = kind
+      return search()
+    },
+    async choose(chooser: Chooser) {
+      if (await chooser.choose()) await search()
+    },
+    async narrowTo(index: number) {
+      const unit = units[index]
+      // without its id the figures of the whole would stand under its name
+      if (!unit?.id) return showToastTop('该单位没有可查看的明细')
+      state.unit = unit
+      if (table.unitTurnsBack) state.tab = 0
+      await covered(loadPanels())
+    },
+  }
+}
+export type DrillBoard = ReturnType<typeof drillBoard>

@@ -1,0 +1,98 @@
+import { context } from '@/core/context'
+import { axisChart } from '@/kit/chart/charts'
+import { drillBoard } from '@/kit/report/drillBoard'
+import { statisticsDays } from '../periods'
+import type { Figure } from '../reports/shared'
+import type { GradeCounts } from './assumed'
+import { counted, each, gradeFilter, type Level, unitsOf } from './shared'
+
+/** These requests count the other way round than the danger records do, where 1 is a hazard. */
+const kinds = { defect: { name: '缺陷', dangerRecordType: 1 }, hazard: { name: '隐患', dangerRecordType: 2 } }
+const levels = {
+  city: {
+    units: '/dishi/dangerRangeDataDS',
+    today: '/dishi/todayDangerDataDS',
+    month: '/dishi/monthDangerData',
+    unit: 'deptId',
+  },
+  province: {
+    units: '/tongji/dangerRangeData',
+    today: '/tongji/todayDangerData',
+    month: '/tongji/monthDangerData',
+    unit: 'companyId',
+  },
+}
+const grades = [
+  { name: '一般', member: 'general', color: '#0098D9' },
+  { name: '严重', member: 'serious', color: '#DEB92D' },
+  { name: '危急', member: 'critical', color: '#C12E34' },
+] as const
+const byGrade = (rows?: GradeCounts[], shape?: 'line') =>
+  grades.map(({ name, member, color }) => ({ name, color, shape, data: each(rows, member) }))
+
+interface Edition {
+  level: Level
+  /** What it counts; of several, the user chooses. */
+  counts: readonly (keyof typeof kinds)[]
+  /** Today's figures follow the voltage grade too. */
+  gradedToday?: boolean
+}
+
+/** Defects or hazards by grade: of each unit, of today, and month by month. */
+export function dangerStatisticalCtrl({ level, counts, gradedToday }: Edition) {
+  const paths = levels[level]
+  const period = statisticsDays()
+  const grade = gradeFilter(level)
+  const names = counts.map(kind => kinds[kind].name)
+  const what = (kind: number, unitId?: string) => ({
+    dangerRecordType: kinds[counts[kind]].dangerRecordType,
+    [paths.unit]: unitId,
+  })
+  const within = () => ({ firstDateStr: period.from, endDateStr: period.to, ...grade.params() })
+
+  return drillBoard({
+    title: `${names.join('')}统计`,
+    period,
+    whole: (level === 'city' && context.user.companyName) || '全省',
+    kinds: names.length > 1 ? names : undefined,
+    choosers: grade.choosers,
+    async top(kind) {
+      type Body = { provinceCount: Figure; companyName: string[]; maplList: GradeCounts[] }
+      const { provinceCount, companyName, maplList } = await counted<Body>(paths.units, { ...what(kind), ...within() })
+      return {
+        summary: [[`${names[kind]}总数`, provinceCount]],
+        charts: [axisChart({ names: companyName, series: byGrade(maplList), tools: true })],
+        units: unitsOf(companyName, each(maplList, 'id')),
+      }
+    },
+    panels: [
+      {
+        label: '今日',
+        async load(unitId, kind) {
+          const allGrades = !gradedToday && grade.params().voltageGrade
+          const params = { ...what(kind, unitId), ...(gradedToday && grade.params()) }
+          const { list, list1 } = await counted<{ list: Figure[]; list1: Figure[] }>(paths.today, params)
+          const series = [
+            { name: '今日消除', data: list, color: '#2B821D' },
+            { name: '今日新增', data: list1, color: '#C12E34' },
+          ]
+          return {
+            period: '今日',
+            narrowedTo: allGrades ? '今日数据不分电压等级' : undefined,
+            charts: [axisChart({ names: list || list1 ? grades.map(({ name }) => name) : [], series, tools: true })],
+          }
+        },
+      },
+      {
+        label: '按月',
+        async load(unitId, kind) {
+          type Body = { monthList: string[]; maplList: GradeCounts[] }
+          const { monthList, maplList } = await counted<Body>(paths.month, { ...what(kind, unitId), ...within() })
+          return {
+            charts: [axisChart({ names: monthList, time: true, series: byGrade(maplList, 'line'), tools: true })],
+          }
+        },
+      },
+    ],
+  })
+}

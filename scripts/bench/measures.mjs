@@ -52,11 +52,43 @@ export const measures = [
     limit: 50,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
-        await page.goto(client)
-        await login(page, 'liwei')
-        // the home's own loading is not what is measured
-        await page.waitForTimeout(1500)
+        await untilHome(page, client)
         return { figure: await page.evaluate(openList) }
+      }),
+  },
+  {
+    name: 'a report of 500 rows with its chart, from its answer',
+    unit: 'ms',
+    runs: 7,
+    limit: 300,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        const list = Array.from({ length: 500 }, (_, at) => ({
+          officeName: `输电运维第${at + 1}班`,
+          percent: at % 101,
+        }))
+        await page.context().route('**/whTaskMonthOfficeCompleteList*', route => route.fulfill({ json: { list } }))
+        await untilHome(page, client)
+        return { figure: await page.evaluate(openReport) }
+      }),
+  },
+  {
+    name: 'bytes of the chart library before a report has a chart',
+    unit: 'KB',
+    runs: 1,
+    limit: 0,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        const fetched = []
+        page.on('request', request => /echarts/.test(request.url()) && fetched.push(request))
+        await untilHome(page, client)
+        await page.evaluate(`goto('monthReport_jiancha')`)
+        await page.locator('table').waitFor()
+        const bodies = await Promise.all(fetched.map(async request => (await request.response()).body()))
+        await page.evaluate(`goto('monthReport')`)
+        await page.locator('[data-screen=monthReport] canvas').waitFor()
+        if (!fetched.length) throw new Error('the chart library has another name than this measure looks for')
+        return { figure: Buffer.concat(bodies).length / 1024 }
       }),
   },
   {
@@ -144,6 +176,13 @@ async function fresh(browser, work) {
   }
 }
 
+async function untilHome(page, client) {
+  await page.goto(client)
+  await login(page, 'liwei')
+  // the home's own loading is not what is measured
+  await page.waitForTimeout(1500)
+}
+
 /** From opening the address until the name can be typed, on a processor four times as slow. */
 const untilInput = (browser, address) =>
   fresh(browser, async page => {
@@ -191,4 +230,16 @@ async function openList() {
     .getEntriesByType('resource')
     .find(({ name, startTime }) => name.endsWith('/flowSign/signList') && startTime > start)
   return end - start - request.duration
+}
+
+/** Runs in the page: from the answer of the plan report until its table and chart are drawn, the chart library's loading included. */
+async function openReport() {
+  window.goto('monthReport')
+  const there = part => document.querySelector(`[data-screen=monthReport] ${part}`)
+  while (!there('tbody tr') || !there('canvas')) await new Promise(requestAnimationFrame)
+  await new Promise(requestAnimationFrame)
+  const end = performance.now()
+  return (
+    end - performance.getEntriesByType('resource').find(({ name }) => name.includes('OfficeCompleteList')).responseEnd
+  )
 }

@@ -28,6 +28,16 @@ test('forty long names each have a row that holds them', () => {
   expect(axisChart({ names, series: [{ name: '到达率', data: [] }] }).height).toBeGreaterThan(40 * 3 * 17)
 })
 
+test('of 120 names fifty are drawn at a time, each under its own name', () => {
+  const names = Array.from({ length: 120 }, (_, at) => `${at}班`)
+  const { pages, height } = axisChart({ names, series: [{ name: '到达率', data: names }] })
+  const last = pages!.draw(2)
+  expect([pages!.count, last.option.yAxis]).toMatchObject([3, { min: 100, max: 119 }])
+  expect(written(last, ['', ''])).toContain('["100班","101班"]')
+  expect((last.option.series as { data: number[] }[])[0].data.slice(99, 102)).toEqual([null, 100, 101])
+  expect(height).toBeLessThan(4000)
+})
+
 test('no rows and a total of 0 are said, not drawn as equal shares', () => {
   const slices = [{ name: '完成', value: '0' }]
   expect(axisChart({ names: undefined, series: [] }).empty).toBe(true)

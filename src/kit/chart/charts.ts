@@ -105,6 +105,12 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
       formatter: ({ dataIndex }: { dataIndex: number }) => text(dataIndex),
     }
   }
+  function drawn(one: (typeof series)[number]) {
+    // the other pages' bars would be made though never seen: only an average and the tools need their figures
+    const needed = (at: number) => one.average || tools || (at >= first && at < first + shown.length)
+    // the end of a stack carries its figures, and so must be there
+    return one.data.map((value, at) => (needed(at) ? (value ?? (stacked && bars.includes(one) ? 0 : null)) : null))
+  }
   const nameAxis = {
     type: 'category',
     data: names,
@@ -140,6 +146,8 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
     ...rates.slice(0, 1).map(() => ({
       type: 'value',
       name: axes.rates,
+      // over the names, under which the rates stand
+      nameLocation: time ? 'end' : 'start',
       nameGap: 8,
       ...percent,
       splitLine: { show: false },
@@ -150,7 +158,7 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
   const rowHeight = Math.max(44, 17 * lines + 10, (stacked ? 1 : bars.length) * 20 + 16)
   const top = headingHeight(chart) + (tools ? 44 : 0)
   const listed = series.filter(one => !one.unlisted).map(one => one.name)
-  const plotTop = top + legendHeight(listed) + 22
+  const plotTop = top + legendHeight(listed) + (rates.some(one => one.average) ? 40 : 22)
   return {
     tools,
     empty: !names.length,
@@ -185,8 +193,7 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
       series: series.map(one => ({
         name: one.name,
         type: bars.includes(one) ? 'bar' : 'line',
-        // the end of a stack carries its figures, and so must be there
-        data: one.data.map(value => value ?? (stacked && bars.includes(one) ? 0 : null)),
+        data: drawn(one),
         color: one.color,
         stack: stacked && bars.includes(one) ? 'all' : undefined,
         barMaxWidth: 20,
@@ -196,10 +203,11 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
         areaStyle: one.shape === 'area' ? { opacity: 0.4 } : undefined,
         [time ? 'yAxisIndex' : 'xAxisIndex']: one.rate ? 1 : 0,
         label: { fontSize: 14, color: '#14202b', textBorderColor: '#fff', textBorderWidth: 3, ...labelOf(one) },
-        labelLayout: { hideOverlap: time },
+        // the line of the rates would run through figures at the ends of the bars
+        labelLayout: rates.length && !time ? { x: '100%', dx: -6, align: 'right' } : { hideOverlap: time },
         markLine: one.average && {
           symbol: 'none',
-          label: { position: 'start', formatter: `{b} {c}${unit}` },
+          label: { position: 'start', distance: rates.length ? 24 : 5, formatter: `{b} {c}${one.rate ? '%' : unit}` },
           data: [{ type: 'average', name: one.average }],
         },
       })),

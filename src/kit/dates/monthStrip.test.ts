@@ -14,6 +14,18 @@ test.each([
   expect(Object.values(turned(year, month, halves)).join('-')).toBe(to)
 })
 
+test.each([
+  [false, '2023-9', '2024-3'],
+  [true, '2023-12', '2024-1'],
+])('a strip that remembers the half-year, turning to its edge: %s', (turnsToEdge, back, forth) => {
+  Object.assign(context, { time_year: 2024, time_month: 3 })
+  const strip = monthStrip(undefined, { remembersHalf: true, turnsToEdge })
+  strip.TurnRight()
+  expect([strip.time, monthStrip().time]).toEqual([back, '2023-12'])
+  strip.TurnLeft()
+  expect([strip.time, monthStrip().time]).toEqual([forth, '2024-6'])
+})
+
 test('a strip opens on the month that another was turned to, not on one that was only looked at', () => {
   Object.assign(context, { time_year: 2024, time_month: 3 })
   const changed = vi.fn()

@@ -32,3 +32,25 @@ test('a range never runs backwards, and a picker that is left changes nothing', 
   expect(await pick('from', '2026-01-05')).toEqual(['2026-01-05', '2026-02-10'])
   expect(changed).toHaveBeenCalledTimes(2)
 })
+
+test('independent ends open on today, may run backwards, and refuse their barred days', async () => {
+  const range = dayRange({ since: 'month', independent: true, refuses: { to: ['2016-03-16'] } })
+  const pick = async (end: 'from' | 'to', day: string) => {
+    const picked = range.pick(end)
+    const { props, done } = feedback.popups.at(-1)!
+    done(day)
+    await picked
+    return [props.value, range.from, range.to]
+  }
+  expect(await pick('from', '2026-04-01')).toEqual(['2026-03-03', '2026-04-01', '2026-03-03'])
+  expect(await pick('to', '2016-03-16')).toEqual(['2026-03-03', '2026-04-01', '2026-03-03'])
+  expect(await pick('from', '2016-03-16')).toEqual(['2026-04-01', '2016-03-16', '2026-03-03'])
+})
+
+test.each([
+  [7, '2026-03-02', '2026-03-06'],
+  [8, '2026-03-09', '2026-03-13'],
+])('the work week on March %i', (day, from, to) => {
+  vi.setSystemTime(new Date(2026, 2, day))
+  expect(dayRange({ since: 'workweek' })).toMatchObject({ from, to })
+})

@@ -1,0 +1,384 @@
+import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { context, forgetUser } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { setInstallation } from '@/core/installation'
+import { locals, saveSetting } from '@/core/locals'
+import type { DayRange } from '@/kit/dates/dayRange'
+import type { MonthStrip } from '@/kit/dates/monthStrip'
+import type { WeekStrip } from '@/kit/dates/weekStrip'
+import type { LatestFigures } from '@/kit/report/figures'
+import type { ReportScreen } from '@/kit/report/reportScreen'
+import { Reply } from '../../../../demo/answers'
+import { answer, client, openScreen, settled, sheet, shownScreen, signIn, tapSheet } from '../../../../test/client'
+import { areaAnaylzeCtrl } from './areaAnaylze'
+import { attendanceRateCtrl } from './attendanceRate'
+import { dailyAnaylzeCtrl } from './dailyAnaylze'
+import { diShiRYTongjiCtr, diShiXSTongjiCtr } from './diShiTongji'
+import { inspectionArrivalAnalysisCtrl } from './inspectionArrivalAnalysis'
+import { menuOfBottom_tjCtrl } from './menuOfBottom_tj'
+import { monthReportCtrl, type MonthReportParams } from './monthReport'
+import { dayOpenRateCtrl, monthOpenRateCtrl } from './openRate'
+import { towerAnaylzeCtrl, towerDetailCtrl } from './towerAnaylze'
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2024, 4, 15, 14, 3, 9) })
+  signIn('wangfang')
+})
+
+async function open<T>(controller: () => T) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+/** The latest request: the end of its path, and its parameters. */
+const last = () => [client.requests.at(-1)!.key.split('/').at(-1), client.requests.at(-1)!.params]
+type Shown = { latest: LatestFigures }
+const cells = ({ latest }: Shown) => {
+  const { rows, columns } = latest.figures!.table!
+  return rows.map((row, at) => columns.map(column => column.text(row, at)))
+}
+const tapOf = ({ latest }: Shown, row: number) =>
+  latest.figures!.table!.tap!(latest.figures!.table!.rows[row]) || undefined
+const chart = ({ latest }: Shown, at = 0) => latest.figures!.charts![at].option as any
+const popup = () => feedback.popups.at(-1)!.props as Shown & { title: string }
+const months = (screen: ReportScreen) => screen.table.period as MonthStrip
+async function pickDay(screen: ReportScreen, end: 'from' | 'to', day: string) {
+  void (screen.table.period as DayRange).pick(end)
+  feedback.popups.at(-1)!.done(day)
+  await settled()
+}
+async function chooseIn(screen: ReportScreen, text: string) {
+  void screen.choose(screen.table.views[screen.tab].choosers![0])
+  await settled()
+  await tapSheet(text)
+}
+
+test.each([
+  ['1', 'zhouqi', 'dailyAnaylze', 'zhouqi', 'zhouqi'],
+  ['3', 'zhouqi', 'monthReport', 'zhouqi', 'zhouqi'],
+  ['2', 'jiancha', 'monthReport_jiancha', 'task', 'task'],
+  ['3', 'jiancha', 'monthReport_jiancha', 'notask', 'notask'],
+  ['', 'teshu', 'monthReport_teshu', undefined, 'teshu'],
+])('in patrol model "%s" the tab %s opens %s', async (model, type, url, item, param) => {
+  saveSetting('XUNSHI_MODEL_ALL', model)
+  await openScreen(menuOfBottom_tjCtrl).ctrl.tiaozhuan(type)
+  expect([shownScreen()!.name, shownScreen()!.params.item]).toEqual([url, item])
+  expect(locals.getObject('tiaozhanPage_tj')).toEqual({ type, url, param })
+})
+
+describe('the plan reports', () => {
+  const report = async (params: MonthReportParams) => (await open(() => monthReportCtrl(params))).screen
+
+  test.each([
+    ['zhouqi', 0, 'whTaskMonthOfficeCompleteList', { monthStr: '2024-05' }],
+    ['zhouqi', 1, 'whTaskMonthLineCompleteList', { monthStr: '2024-05' }],
+    ['teshu', 0, 'whTaskVisitaOfficeCompleteList', { endDateStr: '2024-05', xunshiDalei: '2' }],
+    ['teshu', 1, 'whTaskVisitaLineCompleteList', { endDateStr: '2024-05', xunshiDalei: '2', taskflag: 'task' }],
+    ['jiancha', 0, 'whTaskVisitaLineCompleteList', { endDateStr: '2024-05', workContent: '2', taskflag: 'notask' }],
+  ] as const)('%s, tab %i', async (kind, tab, path, params) => {
+    setInstallation({ companyOf220kV: kind === 'zhouqi' ? 'another' : 'c-jn' })
+    const screen = await report({ kind, item: 'notask' })
+    await screen.show(tab)
+    expect(last()).toEqual([path, params])
+    expect(cells(screen).length).toBeGreaterThan(1)
+  })
+
+  test('a level holds for one answer, and wins over the 220kV of its company', async () => {
+    setInstallation({ companyOf220kV: 'c-jn' })
+    const screen = await report({ kind: 'zhouqi' })
+    await chooseIn(screen, '110kV')
+    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 110kV')
+    await months(screen).choose(5)
+    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 220kV')
+    const levels = client.requests
+      .filter(({ key }) => key.includes('Complete'))
+      .map(({ params }) => params.voltageLevel)
+    expect(levels).toEqual(['220kV', '110kV', '220kV'])
+  })
+
+  test('a team without work is not drawn; only an incomplete one leads to its towers and their visits', async () => {
+    const list = [
+      { id: 'a', officeName: '甲', percent: '100', allokcs: '0' },
+      { id: 'b', officeName: '乙', percent: 37.5, allokcs: 8 },
+    ]
+    answer('GET /tongji/whTaskMonthOfficeCompleteList', () => ({ list }))
+    const screen = await report({ kind: 'zhouqi' })
+    expect([chart(screen).yAxis.data, chart(screen).series[0].data, cells(screen).length]).toEqual([['乙'], [37.5], 2])
+    expect(tapOf(screen, 0)).toBeUndefined()
+
+    answer('GET /tongji/getWeixunGantaForMonthTask', () => new Reply(500))
+    await expect(tapOf(screen, 1)!()).rejects.toThrow()
+    expect([feedback.popups, feedback.overlays]).toEqual([[], []])
+
+    answer('GET /tongji/getWeixunGantaForMonthTask', () => [{ id: 'l-qd-021', deptId: 'o-2' }])
+    await tapOf(screen, 1)!()
+    expect(last()).toEqual(['getWeixunGantaForMonthTask', { id: 'b' }])
+    await tapOf(popup(), 0)!()
+    expect([...last(), popup().title]).toEqual(['getTowerOpDetail', { opobjid: 'l-qd-021', deptId: 'o-2' }, '巡视记录'])
+  })
+
+  test.each([
+    [undefined, false],
+    ['null', false],
+    ['zhouqi', true],
+  ])('opened with %s, the periodic one has its tabs: %s', async (item, withMenu) => {
+    expect((await open(() => monthReportCtrl({ kind: 'zhouqi', item }))).withMenu).toBe(withMenu)
+  })
+})
+
+describe('the arrival analysis', () => {
+  test('slices are read and never run', async () => {
+    const slices = ["{value:40,name:'甲'}", '({"name":"乙","value":"60"})', 'globalThis.ran = 1', '{name:', null]
+    answer('GET /tongji/inspAnsBazhuList', () => ({ mapList: [['甲', '乙'], [], [], ['40.00', '60'], slices] }))
+    const screen = await open(inspectionArrivalAnalysisCtrl)
+    expect(chart(screen, 1).series[0].data).toMatchObject([
+      { name: '甲', value: 40 },
+      { name: '乙', value: 60 },
+    ])
+    expect('ran' in globalThis).toBe(false)
+    expect(chart(screen).title.subtext).toBe('2024-5月')
+    await months(screen).choose(5)
+    expect(chart(screen).title.subtext).toBe('2024-05月')
+  })
+
+  test('a row that stayed after a failure asks for its own month and office', async () => {
+    const screen = await open(inspectionArrivalAnalysisCtrl)
+    await screen.show(1)
+    answer('GET /tongji/inspAnsLineList', () => new Reply(500))
+    await expect(months(screen).choose(3)).rejects.toThrow()
+    await tapOf(screen, 0)!()
+    expect(last()).toEqual(['getWeixunGantaForZhouqi', { lineId: 'l-tq', deptId: 'o-1', startDateStr: '2024-05' }])
+    await tapOf(popup(), 0)!()
+    expect(last()[1]).toMatchObject({ deptId: 'o-1' })
+  })
+})
+
+describe('the daily analysis', () => {
+  test('each choice asks for its own list; the way back from the days begins anew', async () => {
+    const daily = await open(dailyAnaylzeCtrl)
+    const month = (bzType: string) => ({ startDateStr: '2024-05-01', bzType })
+    const steps: [() => unknown, string, object][] = [
+      [daily.lineAnalyze, 'inspAnsZYDXZList', month('0')],
+      [() => daily.chooseType('群众'), 'inspAnsZYDXZList', month('2')],
+      [() => daily.screen.show(0), 'inspAnsUnitZXDXZList', month('2')],
+      [daily.lineAnalyze, 'inspAnsZXDXZList', month('2')],
+      [daily.change, 'countOpByDayForBanZu', { major: '2', intimeStr: '2024-05-15', outtimeStr: '2024-05-15' }],
+      [
+        () => pickDay(daily.screen, 'from', '2024-05-20'),
+        'countOpByDayForBanZu',
+        { major: '2', intimeStr: '2024-05-20', outtimeStr: '2024-05-15' },
+      ],
+      [
+        () => daily.screen.show(1),
+        'countOpByDayForBanZu',
+        { major: '1', intimeStr: '2024-05-20', outtimeStr: '2024-05-15' },
+      ],
+      [daily.change, 'inspAnsUnitZYDXZList', month('0')],
+    ]
+    for (const [step, ...request] of steps) {
+      await step()
+      expect(last()).toEqual(request)
+    }
+  })
+
+  test('a section leads to its towers of the whole month; a failed load leaves nothing', async () => {
+    const { screen, lineAnalyze } = await open(dailyAnaylzeCtrl)
+    const basCSection = { basCLine: { lineName: '泉东线' } }
+    const list = [
+      { basCSection, jgid: 'o-1', qdid: 's', yxsgts: '9', zgts: '10' },
+      { yxsgts: 3, zgts: 3 },
+    ]
+    answer('GET /tongji/inspAnsZYDXZList', () => ({ list }))
+    await months(screen).choose(2)
+    await lineAnalyze()
+    expect(tapOf(screen, 1)).toBeUndefined()
+    await tapOf(screen, 0)!()
+    expect(popup().title).toContain('泉东线')
+    expect(last()[1]).toEqual({
+      major: '1',
+      deptId: 'o-1',
+      qdid: 's',
+      shudihuaType: '0',
+      startDateStr: '2024-02-01',
+      endDateStr: '2024-02-29',
+    })
+    answer('GET /tongji/inspAnsZYDXZList', () => new Reply(500))
+    await expect(lineAnalyze()).rejects.toThrow()
+    expect(screen.latest).toMatchObject({ figures: undefined, failed: true })
+  })
+})
+
+describe('the area analysis', () => {
+  test('a unit without tasks has no rate and no slice', async () => {
+    const units = [
+      { name: '甲', complete: '3', uncomplete: '1' },
+      { name: '乙', complete: 0, uncomplete: 0 },
+    ]
+    const typeMap = [
+      { name: 1, value: 2 },
+      { name: '', value: '2' },
+    ]
+    const listMap = [
+      { name: '未完成', value: 1 },
+      { name: '已完成', value: 3 },
+    ]
+    answer('GET /tongji/workAreaData', () => ({
+      unitname: ['甲', '乙'],
+      taskMap3: units,
+      taskMap: units,
+      typeMap,
+      listMap,
+    }))
+    const screen = await open(areaAnaylzeCtrl)
+    expect([0, 1].map(at => chart(screen).yAxis.axisLabel.formatter('', at))).toEqual(['甲\n75.00%', '乙'])
+    expect(chart(screen, 1).series[0].data).toMatchObject([{ name: '甲', value: 4 }])
+    expect(chart(screen, 2).series).toMatchObject([
+      { data: [{ name: '周期' }, { name: '隐患' }] },
+      { data: [{ selected: undefined }, { selected: true }] },
+    ])
+  })
+
+  test('another month keeps the chosen office, the tab goes back to the own, and a refused list opens nothing', async () => {
+    const screen = await open(areaAnaylzeCtrl)
+    await screen.show(1)
+    await chooseIn(screen, '输电运维二班')
+    await months(screen).choose(4)
+    expect(last()).toEqual(['workSectionData', { month: '2024-04', officeId: 'o-2' }])
+    await screen.show(1)
+    expect(last()[1]).toMatchObject({ officeId: 'o-1' })
+    answer('GET /tongji/getOfficeList', () => ({ status: '0', t: [] }))
+    await screen.choose(screen.table.views[1].choosers![0])
+    expect(sheet()).toBeUndefined()
+  })
+})
+
+describe('the tower analysis', () => {
+  const days = { startDateStr: '2024-05-01', endDateStr: '2024-05-15' }
+  test('a team leader has no filter, and sends it empty', async () => {
+    const screen = await open(towerAnaylzeCtrl)
+    expect(screen.table.filter).toBeUndefined()
+    expect(last()).toEqual(['basCInspAnsListByOffice', { ...days, shudihuaType: '', voltageGrade: '', deptId: '' }])
+  })
+
+  test('each tab sends its own conditions, and a figure leads to as many towers', async () => {
+    signIn('liuyang')
+    const screen = await open(towerAnaylzeCtrl)
+    screen.table.filter!.set({ bzType: '0', voltageGrade: '220', deptId: 'o-1', lineId: 'l-qd' })
+    await pickDay(screen, 'from', '2024-05-02')
+    expect(client.requests).toHaveLength(1)
+    const sent = { ...days, startDateStr: '2024-05-02', voltageGrade: '220', lineId: 'l-qd' }
+    await screen.show(2)
+    expect(last()).toEqual(['basCInspAnsListBySection', { ...sent, shudihuaType: '0', deptId: 'o-1' }])
+    await screen.show(1)
+    expect(last()).toEqual(['basCInspAnsListByLine', { ...sent, shudihuaType: '0' }])
+
+    const { rows, columns } = screen.latest.figures!.table!
+    ;(columns[2].tap!(rows[0]) as () => void)()
+    const detail = await open(() => towerDetailCtrl(shownScreen()!.params as never))
+    expect(last()).toEqual(['towerRecordList', { ...sent, deptId: 'o-1', dragFlag: '1', pageType: '2' }])
+    expect([detail.table.title, cells(detail).length]).toEqual(['未巡视杆塔', cells(screen)[0][2]])
+  })
+})
+
+describe('the attendance', () => {
+  test.each([
+    [
+      [
+        { cqts: '3', xsgts: 1 },
+        { cqts: '4', xsgts: null },
+      ],
+      ['合计', 7, 1],
+    ],
+    [undefined, ['合计', 0, 0]],
+  ])('the sums of %j', async (list, sums) => {
+    answer('GET /tongji/dutyReportList', () => ({ list }))
+    expect(cells(await open(attendanceRateCtrl)).at(-1)).toEqual(sums)
+  })
+
+  test('days and office are remembered for one user; a pull drops the name and "all"', async () => {
+    const screen = await open(attendanceRateCtrl)
+    const search = (form: object) => (Object.assign(screen.table.filter!.form, form), screen.table.filter!.search())
+    const days = { startDateStr: '2024-05-01', endDateStr: '2024-05-15' }
+    await search({ officeId: 'o-2', name: '  ' })
+    expect(last()[1]).toEqual({ ...days, officeId: 'o-2' })
+    await search({ officeId: '', name: ' 李' })
+    expect(last()[1]).toEqual({ ...days, empName: ' 李' })
+    await screen.pull()
+    expect([last()[1], screen.table.filter!.summary()]).toEqual([{ ...days, officeId: 'o-2' }, '输电运维二班'])
+
+    await pickDay(screen, 'to', '2024-05-10')
+    client.requests.length = 0
+    await open(attendanceRateCtrl)
+    expect(client.requests.map(({ params }) => params)).toEqual([
+      { ...days, endDateStr: '2024-05-10', officeId: 'o-2' },
+    ])
+
+    forgetUser()
+    signIn('liwei')
+    await open(attendanceRateCtrl)
+    expect(last()[1]).toEqual({ ...days, officeId: 'o-1' })
+  })
+})
+
+describe('the open rates', () => {
+  const [owners, team] = ['设备主人', '输电运维一班'].map(encodeURI)
+  const type = { userType: owners, companyId: 'c-jn' }
+  test.each([
+    [dayOpenRateCtrl, 0, '设备主人开机率(08:00)', 'pophuxian', { ...type, batchno: '0', startDateLabel: '2024-05-15' }],
+    [
+      dayOpenRateCtrl,
+      1,
+      '输电运维一班(2024-05-15)开机率',
+      'popzbfx',
+      { unitid: 'o-1', unitname: team, batchdate: '2024-05-15' },
+    ],
+    [monthOpenRateCtrl, 0, '设备主人开机率(2024-05-01)', 'popmhuxian', { ...type, batchdate: '2024-05-01' }],
+    [
+      monthOpenRateCtrl,
+      1,
+      '输电运维一班(2024-05)开机率',
+      'popzbM',
+      { unitid: 'o-1', unitname: team, batchdate: '2024-05' },
+    ],
+  ])('the people of a row: %$', async (ctrl, tab, title, path, params) => {
+    const screen = await open(ctrl)
+    await screen.show(tab)
+    await tapOf(screen, 0)!()
+    expect([popup().title, ...last(), cells(popup())[0][0]]).toEqual([title, path, params, '李伟'])
+  })
+
+  test('the chart of the times draws columns 1, 8 and 4, and a turn loads', async () => {
+    const mapList = [['上午'], ...[1, 2, 3, 4, 5, 6, 7, 8].map(at => [String(at)])]
+    answer('GET /tongji/map_huxianyuanMonththTimeList', () => ({ mapList }))
+    const screen = await open(monthOpenRateCtrl)
+    await months(screen).TurnRight()
+    expect(last()[1]).toEqual({ startDateStr: '2023-11-01' })
+    expect(chart(screen).tooltip.formatter([{ dataIndex: 0 }])).toBe(
+      '上午:\n设备主人 : 1人\n班组长 : 8人\n总开机率 : 4%',
+    )
+  })
+})
+
+describe('the cities', () => {
+  test('their patrols open on now and say so, whatever the strip shows; only a tap loads', async () => {
+    Object.assign(context, { time_year: 2023, time_month: 12 })
+    const screen = await open(diShiXSTongjiCtr)
+    await months(screen).TurnLeft()
+    expect([client.requests.length, last()[1], screen.latest.caption]).toEqual([
+      1,
+      { startDateStr: '2024-05-15 14:03:09' },
+      '2024年5月',
+    ])
+    await months(screen).choose(3)
+    expect([last()[1], screen.latest.caption]).toEqual([{ startDateStr: '2024-03-01 00:00:01' }, '2024年3月'])
+  })
+
+  test('their staff keeps its day through a turn', async () => {
+    const screen = await open(diShiRYTongjiCtr)
+    const week = screen.table.period as WeekStrip
+    await week.TurnRight()
+    expect([client.requests.length, screen.latest.caption]).toEqual([1, '2024-05-15'])
+    await week.choose(0)
+    expect(last()).toEqual(['getDiShiRYTongJi', { sbsj: '2024-05-02' }])
+  })
+})

@@ -148,6 +148,7 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
       name: axes.rates,
       // over the names, under which the rates stand
       nameLocation: time ? 'end' : 'start',
+      nameTextStyle: { verticalAlign: 'bottom' },
       nameGap: 8,
       ...percent,
       splitLine: { show: false },
@@ -204,7 +205,10 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
         [time ? 'yAxisIndex' : 'xAxisIndex']: one.rate ? 1 : 0,
         label: { fontSize: 14, color: '#14202b', textBorderColor: '#fff', textBorderWidth: 3, ...labelOf(one) },
         // the line of the rates would run through figures at the ends of the bars
-        labelLayout: rates.length && !time ? { x: '100%', dx: -6, align: 'right' } : { hideOverlap: time },
+        labelLayout:
+          rates.length && !time
+            ? { x: '100%', dx: -6, align: 'right', verticalAlign: 'middle' }
+            : { hideOverlap: time },
         markLine: one.average && {
           symbol: 'none',
           label: { position: 'start', distance: rates.length ? 24 : 5, formatter: `{b} {c}${one.rate ? '%' : unit}` },

@@ -148,7 +148,7 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
       name: axes.rates,
       // over the names, under which the rates stand
       nameLocation: time ? 'end' : 'start',
-      nameTextStyle: { verticalAlign: 'bottom' },
+      nameTextStyle: { verticalAlign: 'bottom', padding: [0, 8] },
       nameGap: 8,
       ...percent,
       splitLine: { show: false },

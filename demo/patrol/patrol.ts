@@ -96,6 +96,14 @@ export const byDistance = (world: World, latitude: unknown, longitude: unknown, 
     .map(tower => ({ tower, metres: world.metresTo(tower.id, latitude, longitude) }))
     .sort((a, b) => a.metres - b.metres)
 
+/** Place, time and files of a visit. */
+export function storedRecord(visit: Visit): { ttop: StoredRecord } {
+  const checkIn = visit.filepath ? [{ fileid: `${visit.opid}-in`, filetype: '0', filepath: visit.filepath }] : []
+  const photos = visit.photos.map(({ id: fileid, filepath }) => ({ fileid, filetype: '1', filepath }))
+  const clips = (visit.clips ?? []).map(clip => ({ ...clip, filetype: '2' }))
+  return { ttop: { inXxdz: visit.addr, intime: visit.intime, fileList: [...checkIn, ...photos, ...clips] } }
+}
+
 /** Tower patrol: the lists, the check-in by distance, the photos, the check-out. */
 export const answers: Answers = {
   'GET /xunshi/chooseTowerForRiChang': (params, world, { user }) => {
@@ -125,11 +133,7 @@ export const answers: Answers = {
   },
   'POST /xunshi/getOlvuJobOpForTdkh': ({ id }, world): { ttop?: StoredRecord } => {
     const visit = visits(world).find(one => one.opid === id)
-    if (!visit) return {}
-    const checkIn = visit.filepath ? [{ fileid: `${id}-in`, filetype: '0', filepath: visit.filepath }] : []
-    const photos = visit.photos.map(({ id: fileid, filepath }) => ({ fileid, filetype: '1', filepath }))
-    const clips = (visit.clips ?? []).map(clip => ({ ...clip, filetype: '2' }))
-    return { ttop: { inXxdz: visit.addr, intime: visit.intime, fileList: [...checkIn, ...photos, ...clips] } }
+    return visit ? storedRecord(visit) : {}
   },
   'GET /xunshi/checkDistanceFromTower': ({ objId, latitude, lontitude }, world) => {
     const metres = world.metresTo(objId, latitude, lontitude)

@@ -21,6 +21,8 @@ export interface MonthPlan {
   /** Dictionary values of IMPORTANT_GRADE and of the patrol cycle. */
   grade?: string
   cycle?: string
+  /** "1" periodic, "2" of crossings, "3" of hazards. */
+  type?: string
 }
 export interface Task {
   id: string
@@ -124,7 +126,7 @@ export const monthPlans = part(world => {
 })
 
 /** Most towers of each task were visited on some day of it; the first towers of a line are left for whoever tries the demo. */
-const pastVisits = part(world =>
+export const pastVisits = part(world =>
   firstTasks(world).flatMap(({ id, kind, from, userIds, towerIds }) =>
     towerIds.flatMap((towerId): Visit[] => {
       const opid = `op-${id}-${towerId}`

@@ -64,7 +64,8 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   )
   const rows = computed(() => {
     const text = state.text.trim()
-    return text && search?.finds ? list.rows.filter(row => search.finds!(row, text)) : list.rows
+    const shown = table.shows ? list.rows.filter(table.shows) : list.rows
+    return text && search?.finds ? shown.filter(row => search.finds!(row, text)) : shown
   })
   const offered = () => rows.value.filter(row => table.ticks?.offered?.(row, state.tab) ?? true)
   const ticked = table.ticks && ticks(offered, table.ticks)

@@ -1,0 +1,11 @@
+/** Asks at once for what a later tap will need. The tap waits for that answer, and asks again if it has failed. */
+export function askedAhead<T>(ask: () => Promise<T>) {
+  let asked: Promise<T> | undefined
+  const answer = () =>
+    (asked ??= ask().catch(failure => {
+      asked = undefined
+      throw failure
+    }))
+  void answer()
+  return answer
+}

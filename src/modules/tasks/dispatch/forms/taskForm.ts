@@ -1,0 +1,159 @@
+import { reactive, ref, shallowRef, watch } from 'vue'
+import { alert, once } from '@/core/feedback'
+import type { Member } from '@/domain/pick/staff'
+import type { Field } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { pagedList } from '@/kit/list/pagedList'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type Ticks, ticks } from '@/kit/ticks/ticks'
+import { idList } from '../requests'
+
+/** A tower or a channel that can be ticked. */
+export interface Place {
+  id: string
+  /** The tower's number, or the channel's first and last. */
+  number: string
+  /** It is on the task already, and patrolled. */
+  finished?: boolean
+}
+/** The places of one plan or line. */
+export interface Group {
+  id: string
+  name: string
+  voltage?: string
+  places: Place[]
+}
+export type TickedGroup = Group & { ticks: Ticks<Place> }
+
+/** What the fields of the forms hold. */
+export interface Entries {
+  startDateStr: string
+  endDateStr: string
+  remarks: string
+  workContent?: string
+  workContentStr?: string
+  officeid?: string
+  officeName?: string
+  /** The supervising responsible person; the server spells it so. */
+  conyrolUserId?: string
+  conyrolUserName?: string
+  sendSms?: string
+}
+/** All that the user has given when he submits. */
+export interface Filled extends Entries {
+  /** The groups in which something is ticked, with that alone. */
+  groups: Group[]
+  selectedCanrurenIds: string
+}
+
+/** What differs between the forms that dispatch or change a task. */
+export interface TaskRules {
+  title: string
+  /** What cannot be changed here. `ticked` is there once the user has changed the places. */
+  facts?: (ticked?: Place[]) => [label: string, value: unknown][]
+  start: Entries
+  /** The fields above the places, between them and the participants, and below those. */
+  fields: { first?: Field<Entries>[]; team?: Field<Entries>[]; last: Field<Entries>[] }
+
+  groups: () => Promise<Group[]>
+  /**
+   * "plans": one panel, in which each plan opens by itself. "task": one panel of towers. "towers": each line in blocks of
+   * twenty. "channels": each line whole.
+   */
+  layout: 'plans' | 'task' | 'towers' | 'channels'
+  /** Towers are ticked by a sliding finger, in place of a "全选" for each line. */
+  slides?: boolean
+  /** Those who can take part; asked again when the team changes. */
+  people: (entries: Entries) => Promise<Member[]>
+  /** They have a "全选". */
+  allPeople?: boolean
+  peopleOptional?: boolean
+  /** What is ticked from the start. */
+  present?: { placeIds: string[]; userIds: string[] }
+
+  /** The first that fails is said in an alert. */
+  checks: (filled: Filled) => [failed: boolean, title: string, text: string][]
+  /** Asks, sends, says how it went, and leaves when it is done. */
+  send: (filled: Filled) => Promise<void>
+}
+
+/** Places that are shown together: twenty at a time, under the numbers of the first and the last. */
+export const fengeList = (places: Place[]) =>
+  Array.from({ length: Math.ceil(places.length / 20) }, (_, index) => {
+    const block = places.slice(index * 20, index * 20 + 20)
+    return { title: `#${block[0].number}至#${block.at(-1)!.number}`, places: block }
+  })
+
+const byId = (row: { id: string }) => row.id
+
+/** The one form behind periodic, special and supervision tasks, and behind their changes. */
+export function taskForm(rules: TaskRules) {
+  const entries = reactive({ ...rules.start })
+  const { placeIds = [], userIds = [] } = rules.present ?? {}
+
+  const groups = shallowRef<TickedGroup[]>([])
+  const state = loadOnce(async () => {
+    groups.value = (await rules.groups()).map(group => {
+      const ticked = ticks(() => group.places, { key: byId })
+      group.places.filter(place => placeIds.includes(place.id)).forEach(ticked.tap)
+      return { ...group, ticks: ticked }
+    })
+  })
+  const ticked = () => groups.value.flatMap(group => group.ticks.chosen)
+  const placesChanged = ref(false)
+
+  const peopleCame = ref(false)
+  const people = pagedList(() => rules.people(entries), {
+    renewed(rows) {
+      rows.filter(person => userIds.includes(person.id)).forEach(participants.tap)
+      peopleCame.value = true
+    },
+  })
+  const participants = ticks(() => people.rows, { key: byId, allIsSwitch: true })
+  watch(
+    () => entries.officeid,
+    () => (participants.clear(), people.restart()),
+  )
+
+  guardUnsaved(() => [entries, idList(ticked()), idList(participants.chosen)], {
+    get ready() {
+      return state.ready && peopleCame.value
+    },
+  })
+
+  return {
+    rules,
+    entries,
+    state,
+    groups,
+    people,
+    participants,
+    facts: () => rules.facts?.(placesChanged.value ? ticked() : undefined) ?? [],
+    towerLabel: () =>
+      ticked()
+        .map(place => `#${place.number}`)
+        .join('、'),
+    participantLabel: () => participants.chosen.map(person => person.empName).join('、'),
+    tapPlan(plan: Group) {
+      if (!plan.places.length) void alert(rules.title, '本线路任务已下达，请选择其他任务？')
+    },
+    tapPlace(group: TickedGroup, place: Place) {
+      if (place.finished) return void alert('温馨提示', '已完成的杆塔不可取消')
+      group.ticks.tap(place)
+      placesChanged.value = true
+    },
+    submit: once(async () => {
+      const chosen = groups.value.map(({ ticks, ...group }) => ({ ...group, places: ticks.chosen }))
+      const filled: Filled = {
+        ...entries,
+        groups: chosen.filter(group => group.places.length),
+        selectedCanrurenIds: idList(participants.chosen),
+      }
+      const [, title, text] = rules.checks(filled).find(([failed]) => failed) ?? []
+      if (text) return void alert(title!, text)
+      // sent without them, a change would take everybody off the task
+      if (!people.loaded) return void alert(rules.title, '参与人还没有加载出来，请重试')
+      await rules.send(filled)
+    }),
+  }
+}

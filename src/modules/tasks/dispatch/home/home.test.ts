@@ -1,0 +1,142 @@
+import { beforeEach, expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { saveSetting } from '@/core/locals'
+import { forgetSession } from '@/core/session'
+import type { FilterMenu } from '@/kit/filter/menus'
+import { closeChoices, tapChoice } from '../../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  toasts,
+} from '../../../../../test/client'
+import { tapButton } from '../../../../../test/lists'
+import { periodicTab, specialTab, supervisionTab } from './dispatchTabs'
+import { renwuxiadaIndexCtrl } from './renwuxiadaIndex'
+
+const plans = 'GET /task/changeYueDuJiHua'
+const lines = 'GET /task/changeXlByDydj'
+beforeEach(() => void signIn('wangfang'))
+
+async function open<T>(tab: (title: string) => T) {
+  const { ctrl } = openScreen(() => tab(''))
+  await settled()
+  return ctrl
+}
+async function choose(tab: { menus(): FilterMenu[] }, name: string, ...entries: string[]) {
+  void tab
+    .menus()
+    .find(menu => menu.name === name)!
+    .open()
+  await settled()
+  for (const entry of entries) await tapChoice(entry)
+}
+
+test.each([
+  ['1', 3, 2, [], '特殊任务下达'],
+  ['2', undefined, 2, [2, 3, 4], ''],
+  ['3', undefined, 1, [1, 2, 4], ''],
+  ['4', 3, 3, [1, 2, 3, 4], ''],
+  ['9', undefined, 1, [], ''],
+] as const)('model %s with the remembered kind %s opens on %s', (model, remembered, kind, tabs, title) => {
+  saveSetting('XUNSHI_MODEL_ALL', model)
+  context.xunshiType = remembered
+  const { ctrl } = openScreen(renwuxiadaIndexCtrl)
+  expect([ctrl.kind.value, ctrl.tabs.map(tab => tab.kind), ctrl.title]).toEqual([kind, tabs, title])
+})
+
+test('whether the user supervises is asked once, and anew for the next user', async () => {
+  await open(renwuxiadaIndexCtrl)
+  expect((await open(renwuxiadaIndexCtrl)).isjiancha.value).toBe(false)
+  expect(askedAll('GET /task/checkIsJianchaRenYuan')).toHaveLength(1)
+  const { serverUrl } = context
+  forgetSession()
+  context.serverUrl = serverUrl
+  signIn('sunhao')
+  expect((await open(renwuxiadaIndexCtrl)).isjiancha.value).toBe(true)
+})
+
+test('a level narrows the plans on the phone until the next load, which takes the marks away', async () => {
+  const whtaskmonthList = [500, 220, 220].map((dianyadengji, at) => ({ id: `p${at}`, dianyadengji }))
+  answer(plans, () => ({ whtaskmonthList }))
+  const tab = await open(periodicTab)
+  const { screen } = tab
+  expect(asked(plans)).toEqual({ monthStr: getNowDate().slice(0, 7), officeId: 'o-1' })
+  await choose(tab, '线路', '220kV')
+  await closeChoices()
+  await choose(tab, '线路', '全部')
+  await closeChoices()
+  screen.ticks!.tapAll()
+  expect([screen.ticks!.chosen.map(plan => plan.id), askedAll(plans).length, asked(lines)]).toEqual([
+    ['p1', 'p2'],
+    1,
+    { voltageLevel: '' },
+  ])
+
+  await choose(tab, '设备主人', '李伟')
+  await choose(tab, '设备主人', '李伟')
+  expect([screen.rows.length, askedAll(plans).length]).toEqual([3, 2])
+  await tapButton(screen.tickActions(), '安排')
+  expect(question()).toMatchObject({ title: '计划任务', text: '请选择月计划？' })
+
+  await choose(tab, '任务类型', '周期巡视')
+  await choose(tab, '线路', '220kV', '220kV泉东线')
+  expect(asked(plans)).toMatchObject({ manager: 'u-liwei', type: '1', lineId: 'l-qd' })
+  for (const at of [2, 0]) screen.ticks!.tap(screen.rows[at])
+  await tapButton(screen.tickActions(), '安排')
+  const item = { renwudate: '', workType: '1', manager: 'u-liwei', selectedYuedujihuaIds: 'p0,p2,' }
+  expect(shownScreen()).toEqual({ name: 'renwuxiada', params: { item } })
+})
+
+test('the filter lists are kept only once all three have come', async () => {
+  const first = 'POST /task/getDataForJianChaIndex'
+  answer('GET /task/changeFuZeRen', silence)
+  await open(periodicTab)
+  answer('GET /task/changeFuZeRen', () => ({ userList: [] }))
+  await open(periodicTab)
+  await open(periodicTab)
+  expect(askedAll(first)).toHaveLength(2)
+})
+
+test('special tasks begin with the own team; all teams are asked for by a word, and handed over as none', async () => {
+  const tab = await open(specialTab)
+  expect([asked(lines), tab.menus()[0].chosen, tab.screen.rows.length]).toEqual([{ appFlag: '1' }, '输电运维一班', 2])
+  await choose(tab, '班组', '全部')
+  await choose(tab, '电压等级', '110kV')
+  expect([asked(lines), tab.menus()[0].chosen]).toEqual([
+    { appFlag: '1', officeId: 'alldataquery', voltageLevel: '110' },
+    '',
+  ])
+  tab.screen.ticks!.tap(tab.screen.rows[0])
+  await tapButton(tab.screen.tickActions(), '安排通道')
+  expect(shownScreen()!.params).toEqual({ item: { renwudate: '', lineIds: 'l-ds,' }, type_teshu: 2 })
+})
+
+test('supervision by person needs an owner, whose lines come as a bare list', async () => {
+  const tab = await open(supervisionTab)
+  const arranged = async () => {
+    tab.screen.ticks!.tap(tab.screen.rows[0])
+    await tapButton(tab.screen.tickActions(), '安排')
+    return shownScreen()!.params.item
+  }
+  expect(await arranged()).toEqual({ renwudate: '', lineIds: 'l-tq,' })
+  await choose(tab, '电压等级', '220kV')
+  await choose(tab, '监察方式', '按人')
+  expect(asked(lines)).toEqual({ jianchaxianluFlag: '1' })
+  expect([(await arranged()).monitor, toasts()]).toEqual(['2', ['由于未选择设备主人,本次监察方式默认为按线路监察']])
+  await choose(tab, '设备主人', '输电运维二班', '赵磊')
+  expect(await arranged()).toEqual({
+    renwudate: '',
+    lineIds: 'l-ds,',
+    monitor: '1',
+    manager: 'u-zhaolei',
+    officeId: 'o-2',
+  })
+})

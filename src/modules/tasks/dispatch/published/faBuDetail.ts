@@ -1,0 +1,53 @@
+import { reactive } from 'vue'
+import { confirm, loading, once, toast } from '@/core/feedback'
+import type { Answer } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto, gotoDetail } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { get, isSpecial, type PublishedTask, type TaskTower } from '../requests'
+import { backToPublished } from './published'
+
+/** `type` "2" says that its `towers` are channels. */
+export type TaskDetails = { type?: string | number } & Pick<
+  PublishedTask,
+  'towers' | 'lineId' | 'lineName' | 'taskName' | 'canrurenNames' | 'selectedCanrurenIds'
+>
+
+/** One published task, with its towers and how far they are. */
+export function faBuDetailCtrl(item: PublishedTask) {
+  const task = reactive(item)
+  const state = loadOnce(async () => {
+    const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
+    const { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds } = details
+    Object.assign(task, { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds })
+    task[String(details.type) === '2' ? 'tongdaos' : 'towers'] = asList(details.towers)
+  })
+  return {
+    task,
+    state,
+    zhongzhi: once(async () => {
+      if (!(await confirm('任务确认', '确定终止该任务?'))) return
+      const { res } = await loading(() => get<Answer>('/task/zhongzhi', { id: task.id, status: 4 }))
+      if (res === 'Y') backToPublished()
+      toast(res === 'Y' ? '任务终止成功！' : '任务终止失败！')
+    }),
+    xiuding: once(async () => {
+      // a change sends all towers and people: begun without them, it would take them off the task
+      if (!state.ready) await loading(state.again)
+      gotoDetail(isSpecial(task) ? 'xiugairenwuForTeShu' : 'xiugairenwu', task)
+    }),
+    gotoRiGuanKong: () => goto('riguankongList', { riguankongListItem: task }),
+    gotoXunJian({ id, towerName, opId, latitudeBaidu, longitudeBaidu, towerLandformStr }: TaskTower) {
+      const { workType, workTypeStr } = task
+      const tower = {
+        opobjid: id,
+        opobjname: towerName,
+        basCTower: { latitudeBaidu, longitudeBaidu },
+        towerLandformStr,
+      }
+      goto('xunjiandetail', {
+        stateParamsXunjiandetailCtrl: { ...tower, opid: opId, workType, workTypeStr, major: '2' },
+      })
+    },
+  }
+}

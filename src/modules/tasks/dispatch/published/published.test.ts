@@ -1,0 +1,149 @@
+import { beforeEach, expect, test } from 'vitest'
+import { getNowDate } from '@/core/dates'
+import { feedback } from '@/core/feedback'
+import { goto, stack } from '@/core/screens'
+import { tasks } from '../../../../../demo/tasks/work'
+import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../../test/client'
+import { tapButton } from '../../../../../test/lists'
+import { faBuDetailCtrl } from './faBuDetail'
+import { pictureOf, riguankongListCtrl } from './riguankongList'
+import { wodefabuCtrl } from './wodefabu'
+
+const day = 'GET /task/getMyPublish'
+beforeEach(() => void signIn('wangfang'))
+async function open<T>(controller: () => T) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+
+test('each filter replaces the one before, and another day begins without', async () => {
+  const whTaskVisitaList = [
+    { id: 'periodic', workType: '1', voltageLevel: '220', lineId: 'l-qd' },
+    { id: 'special', workType: '4', workContent: '1', voltageLevel: '500', lineId: 'l-qd' },
+    { id: 'supervision', workType: 4, workContent: 2, voltageLevel: '220', lineId: 'l-tq' },
+  ]
+  answer(day, () => ({ whTaskVisitaList }))
+  const { screen, menus } = await open(wodefabuCtrl)
+  expect([asked(day), toasts()]).toEqual([{ statusFlag: '1', createDateString: getNowDate() }, ['向左滑动可删除任务']])
+  const shown = () => screen.rows.map(task => task.id).join()
+  async function choose(menu: number, entry: string) {
+    void menus()[menu].open()
+    await settled()
+    await tapChoice(entry)
+    return shown()
+  }
+  expect([await choose(1, '周期任务'), await choose(1, '特殊任务'), await choose(1, '监察任务')]).toEqual([
+    'periodic',
+    'special',
+    'supervision',
+  ])
+  expect(await choose(0, '220kV')).toBe('periodic,supervision')
+  await tapChoice('220kV泉东线')
+  expect(shown()).toBe('periodic,special')
+  if (screen.period?.kind === 'week') await screen.period.TurnRight()
+  expect([screen.rows.length, menus()[0].chosen]).toEqual([3, undefined])
+})
+
+test('a task that the server keeps leaves the list all the same, until the next load', async () => {
+  answer('POST /task/deleteTask', () => 'N')
+  const { screen } = await open(wodefabuCtrl)
+  const today = () => screen.rows.find(task => task.id === 'task-today')
+  await tapButton(screen.actions(today()!), '删除')
+  await tapQuestion('确定')
+  expect([today(), toasts().at(-1)]).toEqual([undefined, '任务删除失败，请尝试重新删除！'])
+  await screen.pull()
+  expect(today()).toBeDefined()
+})
+
+test('only those who are not on a task can be added, and a refusal is no success', async () => {
+  const { screen } = await open(wodefabuCtrl)
+  const add = () => tapButton(screen.actions(screen.rows[0]), '添加参与人')
+  await add()
+  expect([choices(), feedback.popups[0].props.title]).toEqual([['王芳'], '添加参与人（已有：李伟）'])
+  await tapChoice('王芳')
+  expect([question()?.text, tasks(client.world).at(-1)!.userIds]).toEqual(['修改成功!', ['u-liwei', 'u-wangfang']])
+  await tapQuestion('确定')
+  await add()
+  expect(choices()).toEqual([])
+  await closeChoices()
+
+  tasks(client.world).at(-1)!.userIds = []
+  answer('POST /task/changeCanyurenForVisita', () => ({ flag: '添加失败' }))
+  await add()
+  await tapChoice('李伟')
+  expect(question()?.text).toBe('添加失败')
+})
+
+test.each(['wodefabu', 'renwuxiadaIndex'] as const)(
+  'a terminated task leads back to its list in %s; a refusal stays',
+  async list => {
+    const item = { id: 'task-today' }
+    goto(list)
+    goto('faBuDetail', { item })
+    const detail = await open(() => faBuDetailCtrl(item))
+    for (const [res, text, depth] of [
+      ['N', '任务终止失败！', 2],
+      ['Y', '任务终止成功！', 1],
+    ] as const) {
+      answer('GET /task/zhongzhi', () => ({ res }))
+      void detail.zhongzhi()
+      await tapQuestion('确定')
+      expect([toasts().at(-1), stack.length]).toEqual([text, depth])
+    }
+    expect([asked('GET /task/zhongzhi'), shownScreen()?.name]).toEqual([{ id: 'task-today', status: '4' }, list])
+  },
+)
+
+test('a task is revised only with what its detail adds; channels are no towers', async () => {
+  answer('GET /task/getTaskDetails', silence)
+  const detail = await open(() => faBuDetailCtrl({ id: 't', workType: 4 }))
+  await expect(detail.xiuding()).rejects.toThrow()
+  expect(shownScreen()).toBeUndefined()
+  answer('GET /task/getTaskDetails', () => ({ type: '2', towers: [{ id: 'c' }], selectedCanrurenIds: 'u,' }))
+  await detail.xiuding()
+  expect(shownScreen()!.name).toBe('xiugairenwuForTeShu')
+  expect(shownScreen()!.params.item).toEqual({
+    id: 't',
+    workType: 4,
+    tongdaos: [{ id: 'c' }],
+    selectedCanrurenIds: 'u,',
+  })
+})
+
+test('daily control: "0" is no picture and no record, only state 1 opens, and a delete loads again', async () => {
+  const url = 'GET /task/getRiGuanKongList'
+  const riGuanKongList = [
+    { id: 'a', towerId: 'ta', status: 0, photo: '/x.jpg' },
+    { id: 'b', towerId: 'tb', status: 1, photo: '0', opid: '0' },
+  ]
+  answer(url, () => ({ riGuanKongList }))
+  const list = await open(() => riguankongListCtrl({ id: 'w' }))
+  expect(list.rows.map(pictureOf)).toEqual(['http://demo.test/static/x.jpg', ''])
+  await list.open(list.rows[0])
+  expect(shownScreen()).toBeUndefined()
+  await list.open(list.rows[1])
+  expect(shownScreen()!.params.stateParamsXunjiandetailCtrl).toMatchObject({
+    opobjid: 'tb',
+    opid: '',
+    major: '1',
+    workIdForDay: 'b',
+  })
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect([asked('GET /task/deleteTaskForDay'), askedAll(url).length, toasts()]).toEqual([{ id: 'a' }, 2, ['删除成功!']])
+})

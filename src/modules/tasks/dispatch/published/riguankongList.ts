@@ -1,0 +1,77 @@
+import { loading, toast } from '@/core/feedback'
+import { refusedInWords } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { onServer } from '@/kit/record/storedFiles'
+import { get, type PublishedTask } from '../requests'
+
+/** One tower on one day of a task. */
+export interface DayEntry {
+  id: string
+  towerId: string
+  towerName?: string
+  /** 1 when there is a patrol to look at. */
+  status?: string | number
+  /** "0" stands for none, here and in `photo`. */
+  opid?: string
+  photo?: string
+  optime?: string
+  workType?: string
+  workTypeStr?: string
+  workContentStr?: string
+  latitudeBaidu?: string
+  longitudeBaidu?: string
+  towerLandformStr?: string
+}
+const given = (value?: string) => (String(value ?? 0) === '0' ? '' : value!)
+export const pictureOf = (entry: DayEntry) => onServer(given(entry.photo))
+const patrolled = (entry: DayEntry) => String(entry.status) === '1'
+
+function gotoXunJian(entry: DayEntry) {
+  const { workType, workTypeStr, workContentStr, towerLandformStr, latitudeBaidu, longitudeBaidu } = entry
+  goto('xunjiandetail', {
+    stateParamsXunjiandetailCtrl: {
+      opobjname: entry.towerName,
+      opobjid: entry.towerId,
+      opid: given(entry.opid),
+      workType,
+      workTypeStr,
+      workContentStr,
+      major: '1',
+      basCTower: { latitudeBaidu, longitudeBaidu },
+      towerLandformStr,
+      workIdForDay: entry.id,
+      isRenWuXunJian: 1,
+    },
+  })
+}
+async function deleteEntry({ id }: DayEntry) {
+  toast(refusedInWords(await loading(() => get('/task/deleteTaskForDay', { id }))) ?? '删除成功!')
+  // whatever was answered, the list shows whether it is gone
+  return true
+}
+
+/** The daily control (`ri guankong`) of a task. */
+export const riguankongListCtrl = ({ id: workId }: Pick<PublishedTask, 'id'>) =>
+  listScreen<DayEntry>({
+    title: '日管控',
+    pages: async () =>
+      asList((await get<{ riGuanKongList?: DayEntry[] }>('/task/getRiGuanKongList', { workId })).riGuanKongList),
+    row: entry => ({
+      title: entry.towerName,
+      right: patrolled(entry) ? '已巡视' : '未巡视',
+      tone: patrolled(entry) ? 'good' : undefined,
+      lines: [[entry.optime?.slice(0, 10), entry.workTypeStr, entry.workContentStr].filter(Boolean).join(' · ')],
+    }),
+    open: entry => patrolled(entry) && gotoXunJian(entry),
+    actions: entry => [
+      {
+        label: '删除',
+        look: 'danger',
+        confirm: ['日管控删除', '确认删除'],
+        run: () => deleteEntry(entry),
+        after: 'reload',
+      },
+    ],
+  })

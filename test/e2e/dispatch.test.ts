@@ -1,0 +1,77 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { openState } from '../browserPhone'
+import { checkOut, demoWorld, login, openPhone, photographUnits, shutter } from './browser'
+
+const shown = (page: Page) => page.locator('[data-screen]:not([inert])')
+const button = (page: Page, name: string | RegExp) => shown(page).getByRole('button', { name }).last()
+async function tap(page: Page, ...names: (string | RegExp)[]) {
+  for (const name of names) await button(page, name).click()
+}
+async function agree(page: Page, to: string, outcome: string) {
+  await tap(page, to)
+  await page.getByRole('button', { name: '确定', exact: true }).click()
+  await page.getByText(outcome).waitFor()
+}
+
+test('a task is dispatched, patrolled, seen to be done, changed and ended', async () => {
+  const leader = await openPhone()
+  await login(leader, 'wangfang')
+  await openState(leader, 'renwuxiadaIndex')
+  await tap(leader, /泉东线重点区段/, '安排', /点击展开/, '#007', '#008', /参与人/, '李伟')
+  await agree(leader, '提交', '任务下达成功！')
+
+  const { wdgps, jdgps } = demoWorld().tower('l-qd-007')!
+  const lineman = await openPhone({ geolocation: { latitude: Number(wdgps), longitude: Number(jdgps) } })
+  await login(lineman, 'liwei')
+  await openState(lineman, 'qianDaoTaskList', { item: 'zhouqi' })
+  await button(lineman, /泉东线007号杆塔/)
+    .getByRole('button', { name: '巡视' })
+    .click()
+  await lineman.getByText('已进入签到范围，可以签到').waitFor()
+  await tap(lineman, '拍照签到')
+  await shutter(lineman).click()
+  await lineman.getByText('已签到，巡视中').waitFor()
+  await photographUnits(lineman)
+  await checkOut(lineman, '王芳')
+  await button(lineman, /泉东线008号杆塔/).waitFor()
+
+  await leader.getByRole('tab', { name: '我的发布' }).click()
+  await shown(leader).getByText('220kV泉东线(#007,#008)').click()
+  await leader.getByText('已巡视 1/2').waitFor()
+  await tap(leader, /007号杆塔 已巡视/)
+  await expect.poll(() => shown(leader).locator('.picture-grid img').count()).toBe(3)
+  await tap(leader, '返回', '修订', /巡视杆塔/, '#007 已完成')
+  await leader.getByText('已完成的杆塔不可取消').waitFor()
+  await leader.getByRole('button', { name: '确定' }).click()
+  await tap(leader, '#008', '#009')
+  await agree(leader, '提交', '任务修改成功！')
+  await openState(lineman, 'qianDaoTaskList', { item: 'zhouqi' })
+  await button(lineman, /泉东线009号杆塔/).waitFor()
+  expect(await button(lineman, /泉东线008号杆塔/).count()).toBe(0)
+
+  await shown(leader).getByText('220kV泉东线(-007,-009)').click()
+  await agree(leader, '终止', '任务终止成功！')
+  await button(leader, /-009\) 已终止/).waitFor()
+  await openState(lineman, 'qianDaoTaskList', { item: 'zhouqi' })
+  await button(lineman, /泉东线011号杆塔/).waitFor()
+  expect(await button(lineman, /泉东线009号杆塔/).count()).toBe(0)
+})
+
+test('a sliding finger ticks each tower of a supervision once', async () => {
+  const page = await openPhone({ hasTouch: true })
+  await login(page, 'wangfang')
+  await openState(page, 'renwuxiadaIndex')
+  await page.getByRole('tab', { name: '监察' }).click()
+  await tap(page, '110kV东山线', '安排', '#001至#020')
+  await button(page, '#007').tap()
+  const { x, y, width } = (await button(page, /^#001$/).boundingBox())!
+  const touch = await page.context().newCDPSession(page)
+  for (let step = 0; step <= 10; step++) {
+    const touchPoints = [{ x: x + 10 + (step * width) / 4, y: y + 20 }]
+    await touch.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints })
+  }
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  const ticked = () => shown(page).getByRole('button', { pressed: true }).allInnerTexts()
+  await expect.poll(ticked).toEqual(['#001', '#002', '#003', '#007'])
+})

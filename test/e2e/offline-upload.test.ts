@@ -75,6 +75,9 @@ test('a visit and a problem outlast restarts without a network, and a cut upload
   await describe(page, '塔材锈蚀')
   await reply(page, '取消')
   await submitReport(page)
+  await shown(page).getByText('塔材锈蚀').click()
+  await page.getByText('保存在手机上，尚未上传').waitFor()
+  await tap(page, '返回')
   await tap(page, '签退')
   await towerRow(page).getByText('已完成').waitFor()
 
@@ -139,6 +142,12 @@ test("a day plan's tower is checked, reported on and visited without a network; 
   expect(made.map(one => [!!one.filepath, one.photos.length])).toEqual([[true, 4]])
   expect([problemPhotos('绝缘子自爆'), stored() - before]).toEqual([[1], 6])
   expect(dayPlan(demoWorld(), 'dp-1')!.towers.map(tower => tower.done)).toEqual([true, false, false, false])
+  await openState(page, 'manualPatrolList')
+  await tap(page, /001-004号正常巡视/)
+  await shown(page)
+    .getByRole('tab', { name: /已巡视/ })
+    .click()
+  await towerRow(page).getByText('已完成').waitFor()
 
   const leader = await openPhone()
   await login(leader, 'wangfang')

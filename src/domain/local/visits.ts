@@ -114,13 +114,26 @@ export const openTaskCount = () =>
     [account(), getNowDate(), context.user.id],
   )
 
-/** The user's visits of one patrol kind that are under way outside a day plan, and the daily ones of that day. */
+/**
+ * The user's daily visits of one patrol kind and day, and all that are under way and that no day plan leads to: one
+ * whose plan has been cleared from the phone must still be ended, or it never goes up.
+ */
 export const visitsAtHand = (major: string, day: string) =>
   visits.select(
-    `WHERE account = ? AND major = ? AND daota IS NULL
-      AND (opstatus = '1' OR (op_type = '0' AND substr(intime, 1, 10) = ?)) ORDER BY rowid`,
+    `WHERE account = ? AND major = ? AND (
+        op_type = '0' AND substr(intime, 1, 10) = ?
+        OR opstatus = '1' AND NOT EXISTS (SELECT 1 FROM ${planTowers.name} tower
+          WHERE tower.day_task_id = ${visits.name}.day_task_id AND tower.tower_id = opobjid AND tower.user_id = opuserid)
+      ) ORDER BY rowid`,
     [account(), major, day],
   )
+/** The user's visit that a check-in with these columns would double: the open one, or any of the same task or plan. */
+export async function visitLike({ opobjid, day_task_id, sspflag }: Partial<LocalVisit>) {
+  const made = await visits.all({ ...myVisits(), opobjid, sspflag })
+  return made.findLast(one =>
+    day_task_id ? one.day_task_id === day_task_id : !one.day_task_id && one.opstatus === '1',
+  )
+}
 export interface VisitDay {
   /** The day, and how many visits the user has made on it. */
   intime: string

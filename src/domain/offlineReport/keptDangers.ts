@@ -1,6 +1,6 @@
 import { account, context } from '@/core/context'
 import { localDictItems } from '@/domain/baseData/baseData'
-import { dangerFiles, dangerRecords, dsDangerRecords, type LocalDanger } from '@/domain/local/dangers'
+import { dangerFiles, dangerRecords, dangersAt, dsDangerRecords, type LocalDanger } from '@/domain/local/dangers'
 import { dayTasks } from '@/domain/local/plans'
 import { levelNames } from '@/domain/local/riskLibrary'
 import { towers } from '@/domain/local/towers'
@@ -37,4 +37,5 @@ async function described(rows: LocalDanger[]) {
 
 /** The user's problems that the phone still holds, in the order in which they were recorded. */
 export const keptDangers = async () => described(await dangerRecords.all({ account: account() }))
+export const keptDangersAt = async (towerId: string) => described(await dangersAt(towerId))
 export const keptDsDangers = async () => described(await dsDangerRecords.all({ current: context.user.id }))

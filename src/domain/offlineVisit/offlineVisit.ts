@@ -6,9 +6,18 @@ import { getPosition, type Position } from '@/core/position'
 import { back, onShown } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { companyConfig, configItems } from '@/domain/baseData/baseData'
-import { dangersAt, type LocalDanger } from '@/domain/local/dangers'
 import { type LocalTower, metresTo } from '@/domain/local/towers'
-import { checkIn, checkOut, type LocalVisit, myVisits, type VisitFile, visitFiles, visits } from '@/domain/local/visits'
+import {
+  checkIn,
+  checkOut,
+  type LocalVisit,
+  myVisits,
+  type VisitFile,
+  visitFiles,
+  visitLike,
+  visits,
+} from '@/domain/local/visits'
+import { type KeptDanger, keptDangersAt } from '@/domain/offlineReport/keptDangers'
 import { chooseCompanions } from '@/domain/visit/companions'
 import { minimumStay } from '@/domain/visit/minimumStay'
 import type { PhotoUnit } from '@/domain/visit/photoUnits'
@@ -71,7 +80,7 @@ export function offlineVisit(rules: OfflineRules) {
     outWithPhoto: false,
     qiandaoPic: '',
     qiantuiPic: '',
-    dangers: [] as LocalDanger[],
+    dangers: [] as KeptDanger[],
     staySeconds: 0,
     laterPhotos: false,
     get item() {
@@ -94,18 +103,17 @@ export function offlineVisit(rules: OfflineRules) {
 
   // ---- coming into range ----
   const distance = (at: Position) => metresTo(at, rules.position())
-  const stopPoll = rules.opid
-    ? undefined
-    : pollUntil(async at => distance(at) < (await rules.arrival()).metres, {
-        firstAfter: rules.testsAtOnce ? 0 : undefined,
-        inside() {
-          state.inRange = true
-          showToastTop('已到签到范围内，可以进行签到操作')
-          if (hasSignal()) void vibrate(1200)
-        },
-      })
+  const stopPoll = pollUntil(async at => distance(at) < (await rules.arrival()).metres, {
+    firstAfter: rules.testsAtOnce ? 0 : undefined,
+    inside() {
+      state.inRange = true
+      showToastTop('已到签到范围内，可以进行签到操作')
+      if (hasSignal()) void vibrate(1200)
+    },
+  })
 
   // ---- the check-in ----
+  const columns = () => ({ opobjid: towerId, opobjname: name, ...rules.columns() })
   const qiandao = oneAtATime(async () => {
     if (state.visit || !loading.ready) return
     const at = await locate()
@@ -123,9 +131,8 @@ export function offlineVisit(rules: OfflineRules) {
   const open = once(async (at: Position, filepath?: string) => {
     if (state.visit) return
     const photo = filepath ? [{ filepath, fileremarkname: '签到', ...rules.checkInPhoto }] : []
-    const columns = { opobjid: towerId, opobjname: name, ...rules.columns() }
-    state.visit = await units.handOver(early => checkIn(columns, at, [...photo, ...early]))
-    stopPoll?.()
+    state.visit = await units.handOver(early => checkIn(columns(), at, [...photo, ...early]))
+    stopPoll()
     showToastTop('签到成功！')
     state.qiandaoPic = await previewOf(filepath)
   })
@@ -152,10 +159,12 @@ export function offlineVisit(rules: OfflineRules) {
 
   // ---- opening ----
   async function queryDangers() {
-    state.dangers = await dangersAt(towerId)
+    state.dangers = await keptDangersAt(towerId)
   }
   const loading = loadOnce(async () => {
-    const visit = rules.opid ? await visits.one({ ...myVisits(), opid: rules.opid }) : undefined
+    // a list is renewed only with a position: until it has one, its row knows nothing of a check-in just made
+    const visit = await (rules.opid ? visits.one({ ...myVisits(), opid: rules.opid }) : visitLike(columns()))
+    if (visit) stopPoll()
     const rows = visit && (await visitFiles.all({ opid: visit.opid }))
     const picture = (kind: string) => previewOf(rows?.find(row => row.fileremarkname === kind)?.filepath)
     Object.assign(state, {

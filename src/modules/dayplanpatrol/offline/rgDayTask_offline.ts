@@ -34,7 +34,7 @@ export function rgDayTaskOfflineCtrl() {
     row: plan => ({
       title: plan.planName,
       right: `已巡${plan.cTowerNums ?? 0}/${plan.planTowerNums ?? 0}基`,
-      lines: [kinds[plan.planType ?? ''], plan.optime, plan.officeName],
+      lines: [kinds[plan.planType ?? ''], plan.optime && `计划日期：${plan.optime.slice(0, 10)}`, plan.officeName],
     }),
     open: item => goto('rgDayTaskTowers_offline', { item }),
     buttons: () => [

@@ -1,10 +1,11 @@
 import { context } from '@/core/context'
-import { alert, confirm } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { saveSetting, setting } from '@/core/locals'
 import { ask, back } from '@/core/screens'
 import { companyConfig, configItems, unitParts } from '@/domain/baseData/baseData'
 import { offlineVisit } from '@/domain/offlineVisit/offlineVisit'
 import { configuredReach } from '@/domain/offlineVisit/reach'
+import { confirmTowerCheck } from '@/domain/towerCheck/towerCheck'
 import { configuredStay, isCorridorPlan, isTowerBodyPlan } from '@/domain/visit/minimumStay'
 import { unitsNamed } from '@/domain/visit/unitList'
 import { takePhoto } from '@/plugins/camera'
@@ -90,7 +91,7 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
   })
 
   async function jiaoyanTower() {
-    if (!(await confirm('杆塔校验', '是否确定进入杆塔校验页面?', { ok: '是', cancel: '否' }))) return
+    if (!(await confirmTowerCheck())) return
     const checked = await ask('rgJiaoyanTower_offline', { item: tower })
     Object.assign(tower, checked)
   }

@@ -4,7 +4,7 @@ import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { centerOffLine } from '@/core/offlineMode'
 import { dangerRecords } from '@/domain/local/dangers'
-import { dayTasks } from '@/domain/local/plans'
+import { dayTasks, planTowers } from '@/domain/local/plans'
 import { towers } from '@/domain/local/towers'
 import { checkIn, checkOut, clipFile, type LocalVisit } from '@/domain/local/visits'
 import { openScreen, settled, sheet, shownScreen, signIn, tapSheet, toasts } from '../../../../test/client'
@@ -144,7 +144,8 @@ describe('the towers around', () => {
     await checkOut(await visit('a', { intime }), at)
     await checkOut(await visit('b'), at)
     await visit('far', { intime })
-    await visit('a', { daota: '1' })
+    await qavdb.transaction([planTowers.insert({ id: 'row', day_task_id: 'plan', tower_id: 'a', user_id: 'u-liwei' })])
+    await visit('a', { day_task_id: 'plan', op_type: '1' })
     const shown = async (item?: string) =>
       (await daily(item)).list.rows.map(row => [row.id, row.opstatus, row.xunjianPics.length])
     expect(await shown()).toEqual([
@@ -155,6 +156,9 @@ describe('the towers around', () => {
     expect((await shown('zx')).map(([, status]) => status)).toEqual([undefined, undefined])
     await configure({ xunshi_show_pic: '0' })
     expect((await shown())[0]).toEqual(['b', '2', 0])
+    // nothing else leads to the visit of a plan that has been cleared
+    await qavdb.transaction([planTowers.remove({})])
+    expect((await shown())[1]).toEqual(['a', '1', 0])
   })
 
   test('a tower that is searched for can be checked in at from anywhere, unless it has no coordinates', async () => {

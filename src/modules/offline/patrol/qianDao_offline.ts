@@ -18,7 +18,11 @@ async function unitCatalogue(): Promise<CatalogueUnit[]> {
 async function towerUnits(): Promise<VisitUnit[]> {
   const [catalogue, { before, after }] = await Promise.all([unitCatalogue(), companyUnits()])
   const units = [
-    ...unitsNamed(catalogue, before).map(unit => ({ ...unit, required: String(unit.required), beforeQiandao: '1' })),
+    ...unitsNamed(catalogue, before).map(unit => ({
+      ...unit,
+      required: String(unit.required ?? '0'),
+      beforeQiandao: '1',
+    })),
     ...unitsNamed(catalogue, after).map(unit => ({ ...unit, required: '0', beforeQiandao: '0' })),
   ].map(unit => ({ ...unit, value: String(unit.value) }))
   return units.length ? units : [{ label: '拍照', value: '1', required: '0', beforeQiandao: '0' }]

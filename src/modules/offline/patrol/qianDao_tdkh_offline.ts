@@ -1,4 +1,3 @@
-import { goto } from '@/core/screens'
 import { openOfflineReport } from '@/domain/offlineReport/openReport'
 import { offlineVisit, patrolCamera } from '@/domain/offlineVisit/offlineVisit'
 import { exactly } from '@/domain/offlineVisit/reach'
@@ -28,6 +27,5 @@ export function qianDao_tdkh_offlineCtrl({ qianDaoTowerParams: target }: VisitPa
     visit,
     takePhoto: () => visit.units.takePhotoForBefore(visit.units.units[0]),
     report: () => openOfflineReport({}),
-    openDanger: ({ id }: { id: string }) => goto('defectsDetail', { item: id }),
   }
 }

@@ -151,9 +151,23 @@ describe('at a tower', () => {
     await shoot(page, 0)
     const kept = storedList('yupaizhaoList')
     await page.qiandao()
+    await qavdb.transaction([visits.update({}, { opstatus: '2' })])
     // as if the page had ended before it could forget them
     locals.setObject('yupaizhaoList', kept)
     expect(photos(await open())).toEqual([[], [], []])
+  })
+
+  test.each<[string, Partial<OfflineTarget>, number]>([
+    ['a task has one visit', { workIdForDay: 'task-1' }, 1],
+    ['a tower nearby can be visited again after the check-out', {}, 2],
+  ])('a row that has not heard of the check-in leads to that visit: %s', async (_case, row, inTheEnd) => {
+    await (await open(row)).qiandao()
+    const again = await open(row)
+    await again.qiandao()
+    await again.out.run()
+    expect(await visits.all()).toMatchObject([{ opstatus: '2' }])
+    await (await open(row)).qiandao()
+    expect(await visits.count()).toBe(inTheEnd)
   })
 
   test('a full phone loses nothing: the check-in is written whole or not at all, a photo with the next step', async () => {

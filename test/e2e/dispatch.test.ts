@@ -17,6 +17,16 @@ async function agree(page: Page, to: string, outcome: string) {
 test('a task is dispatched, patrolled, seen to be done, changed and ended', async () => {
   const leader = await openPhone()
   await login(leader, 'wangfang')
+  async function planRate() {
+    await openState(leader, 'monthReport', { item: 'zhouqi' })
+    const rate = await button(leader, /输电运维一班/)
+      .locator('td')
+      .nth(1)
+      .innerText()
+    await tap(leader, '返回')
+    return parseFloat(rate)
+  }
+  const before = await planRate()
   await openState(leader, 'renwuxiadaIndex')
   await tap(leader, /泉东线重点区段/, '安排', /点击展开/, '#007', '#008', /参与人/, '李伟')
   await agree(leader, '提交', '任务下达成功！')
@@ -36,6 +46,7 @@ test('a task is dispatched, patrolled, seen to be done, changed and ended', asyn
   await checkOut(lineman, '王芳')
   await button(lineman, /泉东线008号杆塔/).waitFor()
 
+  expect(await planRate()).toBeGreaterThan(before)
   await leader.getByRole('tab', { name: '我的发布' }).click()
   await shown(leader).getByText('220kV泉东线(#007,#008)').click()
   await leader.getByText('已巡视 1/2').waitFor()

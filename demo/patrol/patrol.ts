@@ -1,5 +1,5 @@
-import type { PatrolRecord, StoredRecord } from '@/domain/visit/requests'
-import { type Answers, type Call, no, page, yes } from '../answers'
+import type { StoredRecord } from '@/domain/visit/requests'
+import { type Answers, type Call, no, yes } from '../answers'
 import { openDangers } from '../risk/dangers'
 import { addMenus } from '../menus'
 import { keepUpload, pictureTypes } from '../session/uploads'
@@ -119,18 +119,6 @@ export const answers: Answers = {
   'POST /xunshi/getPzlistForSimple': (_params, world) => ({
     t: world.dictionaries.patrol_unit.map(unit => ({ ...unit, required: unit.value === '1' ? '1' : '0' })),
   }),
-  'GET /xunshi/getOlvuJobOpList': ({ opuserid, opstatus, startDateStr, endDateStr, pageNo, pageSize }, world) => {
-    const found = visits(world).filter(visit => {
-      const day = visit.intime.slice(0, 10)
-      const inPeriod = day >= startDateStr && day <= endDateStr
-      return inPeriod && (!opuserid || visit.userid === opuserid) && (!opstatus || visit.opstatus === opstatus)
-    })
-    return page(found.toReversed(), pageNo, pageSize).t.list.map(
-      ({ opid, towerId, major, opstatus, intime }): PatrolRecord => {
-        return { opid, opobjid: towerId, opobjname: world.tower(towerId)?.towerName, major, opstatus, intime }
-      },
-    )
-  },
   'POST /xunshi/getOlvuJobOpForTdkh': ({ id }, world): { ttop?: StoredRecord } => {
     const visit = visits(world).find(one => one.opid === id)
     return visit ? storedRecord(visit) : {}

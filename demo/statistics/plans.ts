@@ -1,7 +1,7 @@
 import type { PlanAnswer } from '@/modules/statistics/reports/monthReport'
 import { type Answers, Reply, yes } from '../answers'
 import { addMenus } from '../menus'
-import { type Kind, monthPlans } from '../tasks/work'
+import { type Kind, monthPlans, tasks } from '../tasks/work'
 import { teams, type World } from '../world'
 import { counts, type Due, dueTowers, fits, officeName, percentOf, towerRow } from './due'
 
@@ -70,6 +70,11 @@ export const answers: Answers = {
     lines(due(world, 'periodic', monthStr, voltageLevel)),
   'GET /tongji/getWeixunGantaForMonthTask': ({ id }, world) => {
     const plan = monthPlans(world).find(one => one.id === id)
+    const task = tasks(world).find(one => one.id === id)
+    if (task)
+      return due(world, task.kind, task.from.slice(0, 7))
+        .filter(one => !one.reached && task.towerIds.includes(one.tower.id))
+        .map(towerRow)
     if (!plan) return []
     return due(world, plan.kind, plan.month)
       .filter(one => one.officeId === plan.officeId && !one.reached)

@@ -12,8 +12,6 @@ export const planned = {
   monthTask: takes(),
   daiBanForDunShou: takes(),
   daiBanForDunShouUpgrades: takes(),
-  daiBanForXunShi: takes(),
-  olvuJobOpCompleted: takes<{ item: string }>(),
   dshwjlistDangerRecord: takes(),
   woderenwuForTower: takes<{ item: object }>(),
   xsTowerDetail: takes<{

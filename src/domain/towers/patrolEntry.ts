@@ -10,8 +10,17 @@ import type { Tower } from './records'
 export interface PatrolEntry extends CheckInTarget {
   /** "2" a channel, else a tower. */
   objType?: string | number
+  /** "-1" a daily patrol, "4" a special one, else a planned one. */
+  workType?: string | number
   /** Where some lists keep the tower's place. */
   basCTower?: Pick<Tower, 'latitudeBaidu' | 'longitudeBaidu'>
+}
+
+/** The kind of a patrol in one word. */
+export function kindOf({ workType, workContent }: PatrolEntry) {
+  if (String(workType) === '-1') return '日常'
+  if (String(workContent) === '2') return '监察'
+  return String(workType) === '4' ? '特殊' : '计划'
 }
 
 /** Somebody else is patrolling there. */

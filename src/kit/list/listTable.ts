@@ -62,6 +62,8 @@ export interface Tabs<R> {
   items: readonly Tab[]
   /** The context's member that remembers the tab; without it the list opens on the first. */
   kept?: keyof Context
+  /** The tab that it opens on, where the opener or the phone's storage says which. */
+  first?: string
   /** Asked whenever the rows are new or fewer; tabs that it does not name keep their count. */
   counts?: (rows: R[], tab: string) => Counts | undefined | Promise<Counts | undefined>
   /** A count of 0 is shown too. */

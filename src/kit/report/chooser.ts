@@ -10,9 +10,11 @@ interface Options {
   /** Asked at each tap; nothing opens no sheet. */
   offers: () => Promise<readonly DictItem[] | undefined>
   chosen?: DictItem
+  /** The choice that is in force counts for nothing when it is tapped again; "全部" always counts. */
+  onlyChanges?: boolean
 }
 /** One choice from a sheet, such as a voltage grade or a team. In a report it loads at once. */
-export function chooser({ label, title = label, offers, chosen }: Options) {
+export function chooser({ label, title = label, offers, chosen, onlyChanges }: Options) {
   const one = shallowReactive({
     label,
     chosen,
@@ -20,8 +22,9 @@ export function chooser({ label, title = label, offers, chosen }: Options) {
     async choose() {
       const items = await loading(offers)
       const item = items && (await pick(title, items, offer => offer.label))
-      if (item) one.chosen = item
-      return !!item
+      if (!item || (onlyChanges && item.value && item.value === one.chosen?.value)) return false
+      one.chosen = item
+      return true
     },
   })
   return one

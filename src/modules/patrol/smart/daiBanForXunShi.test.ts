@@ -2,7 +2,8 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { saveSetting } from '@/core/locals'
 import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
-import { daiBanForXunShiCtrl, kindOf, type ToDoEdition, type ToDoRow } from './daiBanForXunShi'
+import { kindOf } from '@/domain/towers/patrolEntry'
+import { daiBanForXunShiCtrl, type ToDoEdition, type ToDoRow } from './daiBanForXunShi'
 
 const url = 'GET /xunshi/chooseTowerForDaiBan'
 const row = (more: Partial<ToDoRow> = {}) =>

@@ -5,7 +5,7 @@ import { goto, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
-import { daohang, gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
+import { daohang, gotoQianDao, kindOf, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import type { TowerDanger } from '@/domain/visit/target'
 import { openReport, openTowerRisks } from '@/domain/visit/towerLinks'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -14,8 +14,6 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 export interface ToDoRow extends PatrolEntry {
   /** "0": the running patrol is of an earlier day. */
   todayFlag?: string | number
-  /** "-1" a daily patrol, "4" a special one, else a planned one. */
-  workType?: string | number
   workTypeStr?: string
   workContentStr?: string
   /** How many risk records the tower has. */
@@ -28,33 +26,40 @@ export interface ToDoRow extends PatrolEntry {
 export const isChannel = (row: ToDoRow) => String(row.objType) !== '1'
 
 const is = (value: unknown, code: string) => String(value) === code
-/** The kind of a patrol in one word. */
-export function kindOf({ workType, workContent }: ToDoRow) {
-  if (is(workType, '-1')) return '日常'
-  if (is(workContent, '2')) return '监察'
-  return is(workType, '4') ? '特殊' : '计划'
-}
 const content = ({ workContent, workContentStr }: ToDoRow) => !is(workContent, '2') && workContentStr
 
-/** The two generations of the list. */
+const firstLook = {
+  badge: (row: ToDoRow) => (isChannel(row) ? '通道' : '杆塔'),
+  about: (row: ToDoRow) => [
+    !isChannel(row) && kindOf(row),
+    !isChannel(row) && !is(row.workType, '4') && row.workTypeStr,
+    content(row),
+  ],
+}
+const sixAtATime = whileFull(6, { names: ['currentPage', 'pageNum'] })
+const openUpgraded = ({ id }: TowerDanger) => gotoDetail('defectsUpgradesShenHeDetail', id)
+
+/** The generations of the list. */
 const editions = {
   daiBanForXunShiUpgrades: {
     tabs: 'upgraded' as const,
-    pages: { success: null, paging: whileFull(6, { names: ['currentPage', 'pageNum'] }) },
+    pages: { success: null, paging: sixAtATime },
     badge: (row: ToDoRow) => (isChannel(row) ? '通道' : row.workTypeStr),
     about: (row: ToDoRow) => [row.distance, content(row)],
     report: (row: ToDoRow) => openReport(row),
-    danger: ({ id }: TowerDanger) => gotoDetail('defectsUpgradesShenHeDetail', id),
+    danger: openUpgraded,
+  },
+  daiBanForXunShi: {
+    tabs: 'first' as const,
+    pages: { success: '0', paging: sixAtATime },
+    ...firstLook,
+    report: (row: ToDoRow) => openReport(row),
+    danger: openUpgraded,
   },
   daiBanForXunShiYJ: {
     tabs: 'om' as const,
     pages: { success: '0' },
-    badge: (row: ToDoRow) => (isChannel(row) ? '通道' : '杆塔'),
-    about: (row: ToDoRow) => [
-      !isChannel(row) && kindOf(row),
-      !isChannel(row) && !is(row.workType, '4') && row.workTypeStr,
-      content(row),
-    ],
+    ...firstLook,
     report: (row: ToDoRow) => gotoDetail('defectsReport', Object.assign(row, { isXunShiFlag: 1 })),
     danger: ({ id }: TowerDanger) => gotoDetail('defectsDetail', id),
   },
@@ -76,6 +81,8 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
   const menu = toDoMenu(tabs, name)
   let near: Position | undefined
   const list = pagedList<ToDoRow>(async currentPage => {
+    // the counts were asked for at the opening; this list renews them with each later load
+    if (near && name === 'daiBanForXunShi') void menu.getDaiBanShuLiang()
     // one fix serves all pages, or rows would change places between them
     if (currentPage === 1 || !near) near = await position()
     return serverPage(currentPage, {

@@ -6,6 +6,7 @@ const smart = () => import('./zhinengqiandao.vue')
 export const screens = {
   zhinengqiandao: screen(smart, { title: '智能签到', follows: true }),
   zhinengqiandao_fujin: screen(smart, { title: '附近签到', follows: false }),
+  daiBanForXunShi: screen(toDo, { edition: 'daiBanForXunShi' }),
   daiBanForXunShiUpgrades: screen(toDo, { edition: 'daiBanForXunShiUpgrades' }),
   daiBanForXunShiYJ: screen(toDo, { edition: 'daiBanForXunShiYJ' }),
 }

@@ -5,7 +5,7 @@ import { axisChart, figure, pieChart } from '@/kit/chart/charts'
 import { chooser } from '@/kit/report/chooser'
 import { reportScreen } from '@/kit/report/reportScreen'
 import { monthSubtitle, statisticsMonths } from '../periods'
-import { asChoices, type Office } from './offices'
+import { asChoices, type Office } from '@/domain/pick/offices'
 import { type Figure, red, tongji } from './shared'
 
 interface Tasks {

@@ -6,7 +6,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { tableOf } from '@/kit/report/figures'
 import { reportScreen } from '@/kit/report/reportScreen'
 import { barredDays, statisticsDays } from '../periods'
-import { asChoices, type Office, officesBelow } from './offices'
+import { asChoices, type Office, officesBelow } from '@/domain/pick/offices'
 import { type Figure, tongji } from './shared'
 
 declare module '@/core/context' {

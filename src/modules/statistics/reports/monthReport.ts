@@ -1,7 +1,5 @@
-import { context } from '@/core/context'
 import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
-import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
 import { showWeixunGanta } from '@/domain/towers/unpatrolled'
 import { figure } from '@/kit/chart/charts'
@@ -12,7 +10,7 @@ import type { View } from '@/kit/report/reportTable'
 import type { Column } from '@/kit/table/columns'
 import { statisticsMonths } from '../periods'
 import type { PlanRow } from './assumed'
-import { arrivalBars, type Figure, rateColumn, red, tongji, tongjiList, weixunHint } from './shared'
+import { arrivalBars, type Figure, rateColumn, red, tongji, tongjiList, weixunHint, usualLevel } from './shared'
 
 export interface PlanAnswer {
   /** A team's row of the periodic report has its month plan's `id`, and a count. */
@@ -85,11 +83,6 @@ const twins = (item?: string | null): Record<MonthReportParams['kind'], Twin> =>
     views: [['按线路', 'whTaskVisitaLineCompleteList', lines, { workContent: 2, taskflag: item }]],
   },
 })
-
-async function usualLevel() {
-  const { companyOf220kV } = await installation()
-  return companyOf220kV && companyOf220kV === context.user.companyId ? '220kV' : undefined
-}
 
 export interface MonthReportParams {
   kind: 'zhouqi' | 'teshu' | 'jiancha'

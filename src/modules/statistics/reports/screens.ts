@@ -11,6 +11,7 @@ export const screens = {
   monthReport_jiancha: screen(plans, { kind: 'jiancha' }),
   dailyAnaylze: screen(() => import('./dailyAnaylze.vue')),
   areaAnaylze: reportState(() => import('./areaAnaylze'), 'areaAnaylzeCtrl'),
+  taskAnaylze: reportState(() => import('./taskAnaylze'), 'taskAnaylzeCtrl'),
   towerAnaylze: reportState(towers, 'towerAnaylzeCtrl'),
   towerDetail: reportState(towers, 'towerDetailCtrl'),
   attendanceRate: reportState(() => import('./attendanceRate'), 'attendanceRateCtrl'),

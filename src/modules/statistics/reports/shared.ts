@@ -1,4 +1,6 @@
+import { context } from '@/core/context'
 import { httpBare, type Params } from '@/core/http'
+import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
 import { type AxisChart, axisChart, figure, type Series } from '@/kit/chart/charts'
 import type { Column } from '@/kit/table/columns'
@@ -37,3 +39,9 @@ export const rateColumn = <R>(label: string, rate: (row: R) => Figure | undefine
   text: row => (figure(rate(row)) === undefined ? undefined : `${String(rate(row)).replace('%', '')}%`),
 })
 export const weixunHint = '点击未完成的行查看未巡视杆塔'
+
+/** The voltage level that the user's company looks at, unless he asks for another. */
+export async function usualLevel() {
+  const { companyOf220kV } = await installation()
+  return companyOf220kV && companyOf220kV === context.user.companyId ? '220kV' : undefined
+}

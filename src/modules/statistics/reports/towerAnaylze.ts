@@ -10,7 +10,7 @@ import { reportScreen } from '@/kit/report/reportScreen'
 import type { View } from '@/kit/report/reportTable'
 import { barredDays, statisticsDays } from '../periods'
 import { dragFlags, type ReachedRow } from './assumed'
-import { asChoices, officesBelow } from './offices'
+import { asChoices, officesBelow } from '@/domain/pick/offices'
 import { named, rate } from './reached'
 import { tongji } from './shared'
 

@@ -4,6 +4,8 @@ import { asList } from '@/core/locals'
 export interface Office {
   id: string
   name: string
+  /** Its kind: "0" professional, "1" territorial, "2" public. */
+  shudihua?: string
 }
 export const asChoices = (offices?: Office[]) => asList(offices).map(({ id, name }) => ({ value: id, label: name }))
 

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { setInstallation } from '@/core/installation'
+import { answer, askedAll, openScreen, settled, signIn } from '../../../../test/client'
+import { taskAnaylzeCtrl } from './taskAnaylze'
+
+test("a company's usual level holds after each load; a search narrows on the phone, as it was entered", async () => {
+  setInstallation({ companyOf220kV: signIn('liuyang').companyId })
+  const key = 'GET /tongji/findTaskAnaylzeList'
+  const t = [
+    { id: 'a', voltageLevel: '220kV', lineName: '泉东线', percent: '100' },
+    { id: 'b', voltageLevel: '110kV', lineName: '东山线', percent: '50' },
+    { id: 'c', voltageLevel: '110kV', lineName: '西山线', percent: '0' },
+  ]
+  answer(key, () => ({ t }))
+  const { ctrl } = openScreen(taskAnaylzeCtrl)
+  await settled()
+  const table = () => ctrl.latest.figures!.table!
+  expect([table().rows, table().tap!(t[0])]).toEqual([[t[0]], false])
+
+  Object.assign(ctrl.table.filter!.form, { voltageLevel: '110kV', lineName: ' 东 ' })
+  await ctrl.table.filter!.search()
+  expect([table().rows, askedAll(key).length]).toEqual([[t[1]], 1])
+  await ctrl.load()
+  expect([table().rows, askedAll(key).length]).toEqual([[t[0]], 2])
+})

@@ -1,0 +1,65 @@
+import { getVoltageLevelList } from '@/core/helpers'
+import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { asChoices, type Office } from '@/domain/pick/offices'
+import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
+import { showWeixunGanta } from '@/domain/towers/unpatrolled'
+import { listFilter } from '@/kit/filter/listFilter'
+import { tableOf } from '@/kit/report/figures'
+import { reportScreen } from '@/kit/report/reportScreen'
+import { statisticsMonths } from '../periods'
+import { tongji, usualLevel, weixunHint } from './shared'
+
+async function teams() {
+  const answer = await http<Office[]>({ method: 'get', url: '/tongji/getOfficeList' })
+  return ok(answer, 1) ? asChoices(answer.t) : undefined
+}
+/** The tasks name their level in words. */
+const levels = async () => asList(await getVoltageLevelList()).map(({ label }) => ({ label, value: label }))
+const unpatrolled = ({ id, deptId }: AnalysedTask) =>
+  showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, () => deptId)
+
+/** The tasks of a month with how far each has come. The server narrows them by team, type and grade, the phone further. */
+export function taskAnaylzeCtrl() {
+  const period = statisticsMonths()
+  const office = narrowing('班组', teams)
+  const kind = typeAndGrade()
+  let datasTemp: AnalysedTask[] | undefined
+  let applying = false
+  const filter = listFilter(
+    [
+      { key: 'voltageLevel', label: '电压等级', offers: levels },
+      { key: 'lineName', label: '线路名称' },
+    ],
+    { search: () => (applying = true) },
+  )
+
+  async function load(conditions: Params) {
+    const atHand = applying && datasTemp
+    applying = false
+    let tasks = atHand || []
+    if (!atHand) {
+      const params = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() }
+      // rows of an earlier choice must not be filtered under the name of this one
+      datasTemp = undefined
+      tasks = asList((await tongji<{ t: AnalysedTask[] }>('findTaskAnaylzeList', params, 40_000)).t)
+      if (params.monthStr === period.yearMonth) datasTemp = tasks
+    }
+    const forced = atHand ? undefined : await usualLevel()
+    const [level, line] = [forced ?? conditions.voltageLevel, conditions.lineName].map(text => String(text).trim())
+    const lists = tasks.filter(task => (!level || task.voltageLevel === level) && (task.lineName ?? '').includes(line))
+    return {
+      narrowedTo: forced,
+      table: tableOf(lists, taskColumns, {
+        tap: task => Number(task.percent) !== 100 && (() => unpatrolled(task)),
+        hint: weixunHint,
+      }),
+    }
+  }
+  return reportScreen({
+    title: '任务到位分析',
+    period,
+    filter,
+    views: [{ choosers: [office, ...kind.choosers], load }],
+  })
+}

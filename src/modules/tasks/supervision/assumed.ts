@@ -1,0 +1,56 @@
+/** The members of these lists' rows that no server is known to send. What does not come is not shown. */
+
+type Count = number | string
+
+/** A line of the user's team, with how many of its towers are due. */
+export interface WarnedLine {
+  id?: string
+  lineId?: string
+  lineName?: string
+  count?: Count
+}
+/** A tower that is due in a month. */
+export interface WarnedTower {
+  towerId?: string
+  towerName?: string
+  ownerName?: string
+  /** Its last patrol. */
+  lastTime?: string
+  /** In how many days it is to be patrolled again. */
+  inspectcyclemajor?: Count
+}
+export interface WarnedDetections {
+  lineName?: string
+  expireCount?: Count
+  overdueCount?: Count
+}
+/** Who looks after some towers, and how many of them are due. */
+export interface WarnedOwner {
+  ownerId?: string
+  ownerName?: string
+  unitid?: string
+  unitname?: string
+  count?: Count
+}
+export interface TowerPatrol {
+  intime?: string
+  opusername?: string
+}
+/** A team or a line of the tower query. */
+export interface PatrolledGroup {
+  id: string
+  name?: string
+  lineName?: string
+  lineNum?: Count
+  towerNum?: Count
+  xsNum?: Count
+}
+/** Whose a patrol record is. */
+export interface Patroller {
+  opuserid?: string
+  opusername?: string
+}
+
+/** "杆塔 12 基", or nothing where the figure did not come. */
+export const counted = (label: string, count: Count | undefined, unit: string) =>
+  (count ?? '') === '' ? undefined : `${label} ${count} ${unit}`

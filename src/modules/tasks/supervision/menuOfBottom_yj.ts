@@ -1,0 +1,23 @@
+import { patrolModel } from '@/domain/menus/patrolMenu'
+import { rememberedTabs } from '@/domain/menus/strip'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of the warnings that is open. */
+    xunshiurl_yj?: string
+  }
+}
+
+/** Periodic patrols are overdue by their task where tasks drive them, and else by their tower's cycle. */
+export function menuOfBottom_yjCtrl() {
+  const model = patrolModel()
+  const periodic = model && (model.zhouqiByTask ? 'wodeyuqi' : 'richangyujing')
+  return rememberedTabs(
+    [
+      { key: 'zhouqi', label: '周期巡视', icon: 'clock-o', url: periodic, item: 'zhouqi' },
+      { key: 'teshu', label: '特殊巡视', icon: 'star-o', url: 'wodeyuqi_teshu', item: 'teshu' },
+    ],
+    'xunshiurl_yj',
+    'tiaozhanPage_yj',
+  )
+}

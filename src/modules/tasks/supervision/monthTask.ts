@@ -1,0 +1,34 @@
+import { context } from '@/core/context'
+import { http, httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto, onShown } from '@/core/screens'
+import type { Member } from '@/domain/pick/staff'
+import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
+import { monthStrip } from '@/kit/dates/monthStrip'
+import { tableOf } from '@/kit/report/figures'
+import { reportScreen } from '@/kit/report/reportScreen'
+
+/** The month's tasks of the user's team, and the way to plan more. */
+export function monthTaskCtrl() {
+  const officeId = context.user.office?.id
+  const period = monthStrip(undefined, { again: true })
+  const owner = narrowing('设备主人', async () => {
+    const what = { method: 'get', url: '/task/changeFuZeRen', params: { id: officeId } } as const
+    const { userList } = await httpBare<{ userList?: Member[] }>(what)
+    return asList(userList).map(({ id, empName }) => ({ value: id, label: empName }))
+  })
+  const kind = typeAndGrade()
+  async function load() {
+    const params = { monthStr: period.yearMonth, officeId, manager: owner.value(), ...kind.params() }
+    const { t } = await http<AnalysedTask[]>({ method: 'get', url: '/task/findTaskAnaylzeList', params })
+    return { table: tableOf(t, taskColumns) }
+  }
+  const report = reportScreen({ title: '月度任务', period, views: [{ choosers: [owner, ...kind.choosers], load }] })
+  onShown(report.load)
+
+  function addTask() {
+    context.time_year = context.time_month = undefined
+    goto('monthTaskXiaDa')
+  }
+  return { report, addTask }
+}

@@ -1,0 +1,161 @@
+import { showToastTop } from '@/core/feedback'
+import { httpBare, type Params } from '@/core/http'
+import { asList, saveSetting, setting } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { showTowerRecords, type TowerRecord, towerRecords } from '@/domain/towers/towerRecords'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { serverPage } from '@/kit/list/serverPage'
+import { counted, type PatrolledGroup } from './assumed'
+import { keptDays } from './keptDays'
+import { majorItems } from './warnings'
+
+declare module '@/core/locals' {
+  interface Settings {
+    /** The query begins with the teams (1) or with all lines (2). */
+    queryParams_queryTower: { queryType: number }
+  }
+}
+
+/** What a list further down is asked for with; `deptId` only below a team. */
+export type Scope = { startDateStr: string; endDateStr: string; major?: string; deptId?: string }
+export interface QueriedTower {
+  id: string
+  towerNo?: string
+  /** Its place along the line. */
+  ordernum?: number | string
+  /** 0: not patrolled in those days. */
+  status?: number | string
+}
+const whole = <R>(rows: R[]) => ({ rows, more: false })
+const groupLook = ({ name, lineName, lineNum, towerNum, xsNum }: PatrolledGroup): RowLook => ({
+  title: name ?? lineName,
+  right: counted('已巡', xsNum, '基'),
+  lines: [counted('线路', lineNum, '条'), counted('杆塔', towerNum, '基')],
+})
+
+async function loadGroups(byLine: boolean, params: Params) {
+  const what = { method: 'get', timeout: 30_000 } as const
+  const rows = byLine
+    ? (
+        await httpBare<{ lineList?: PatrolledGroup[] }>({
+          ...what,
+          url: '/bas/getAllLine',
+          params: { ...params, status: 1 },
+        })
+      ).lineList
+    : await httpBare<PatrolledGroup[]>({ ...what, url: '/bas/getBanzuAndLineNum', params })
+  if (!Array.isArray(rows) || (byLine && !rows.length)) showToastTop('暂无数据')
+  return asList(rows)
+}
+
+/** Which towers were patrolled in some days, and by whom: from the teams or from all lines, down to one record. */
+export function queryTowerOpCtrl() {
+  const period = keptDays('queryTower')
+  const filter = listFilter([
+    { key: 'lineName', label: '线路名称' },
+    { key: 'major', label: '巡视类型', items: majorItems },
+  ])
+  const scope = (): Scope => ({
+    startDateStr: period.from,
+    endDateStr: period.to,
+    major: String(filter.params().major) || undefined,
+  })
+  const lineName = () => String(filter.params().lineName).trim()
+  /** A change of tab shows at once what was found there for the same days and kind. */
+  const found = new Map<string, PatrolledGroup[]>()
+  let loadedTab = ''
+
+  return listScreen<PatrolledGroup>({
+    title: '杆塔巡视查询',
+    tabs: {
+      items: [
+        { code: '1', label: '按班组' },
+        { code: '2', label: '按线路' },
+      ],
+      first: String(setting('queryParams_queryTower')?.queryType),
+    },
+    period,
+    filter,
+    async pages({ tab }) {
+      const params = { ...scope(), lineName: lineName() }
+      const key = JSON.stringify([tab, params])
+      const known = tab !== loadedTab && !params.lineName && found.get(key)
+      loadedTab = tab
+      saveSetting('queryParams_queryTower', { queryType: Number(tab) })
+      const rows = known || (await loadGroups(tab === '2', params))
+      if (rows.length) found.set(key, rows)
+      return whole(rows)
+    },
+    row: groupLook,
+    open: (group, tab) =>
+      tab === '2'
+        ? goto('queryTowerOpTowers', { line: group, scope: scope() })
+        : goto('queryTowerOpLines', { team: group, scope: { ...scope(), deptId: group.id }, lineName: lineName() }),
+  })
+}
+
+export const queryTowerOpLinesCtrl = ({
+  team,
+  scope,
+  lineName,
+}: {
+  team: PatrolledGroup
+  scope: Scope
+  lineName?: string
+}) =>
+  listScreen<PatrolledGroup>({
+    title: team.name ?? '线路',
+    search: { placeholder: '请输入线路名称', finds: (line, text) => !!line.lineName?.includes(text) },
+    pages({ pageNo }) {
+      const params = { ...scope, lineName: lineName || undefined }
+      return serverPage(pageNo, { method: 'get', url: '/bas/getLineByBanzu', params, success: null })
+    },
+    row: groupLook,
+    open: line => goto('queryTowerOpTowers', { line, scope }),
+  })
+
+/** One text is a part of the number; two are the first and the last place along the line. */
+function hasNumber({ towerNo = '', ordernum }: QueriedTower, text: string) {
+  const [first, last] = text.split(' ')
+  if (last === undefined) return String(towerNo).includes(text)
+  return Number(ordernum) >= Number(first) && Number(ordernum) <= Number(last)
+}
+const isPatrolled = (tower: QueriedTower) => String(tower.status) !== '0'
+
+function showQiandaoDetail({ opid, major, opobjid, opobjname, intime }: TowerRecord) {
+  const fromOthers = String(major) === '2' ? '1' : undefined
+  goto('qianDao', {
+    qianDaoTowerParams: { id: opobjid, opId: opid, towerName: opobjname, intime, fromOthers },
+    type: '2',
+  })
+}
+async function showPopupTowerOpDetail(tower: QueriedTower, { deptId, startDateStr, endDateStr }: Scope) {
+  // of a tower that was not patrolled in these days, one wants to know when it was
+  const days = isPatrolled(tower) && { startDateStr: `${startDateStr} 00:00:00`, endDateStr: `${endDateStr} 23:59:59` }
+  const { opList, ownerList } = await towerRecords({ opobjid: tower.id, deptId, ...days })
+  const title = ownerList.length ? `设备主人:${ownerList.map(owner => `${owner.ownerName} `).join('')}` : '暂无设备主人'
+  const record = await showTowerRecords({ title, records: opList, close: '返回', tappable: true })
+  if (record) showQiandaoDetail(record)
+}
+
+export const queryTowerOpTowersCtrl = ({ line, scope }: { line: PatrolledGroup; scope: Scope }) =>
+  listScreen<QueriedTower>({
+    title: line.lineName ?? '杆塔',
+    search: { placeholder: '杆塔号，或以空格分开的起止序号', finds: hasNumber },
+    async pages() {
+      const params = { lineId: line.id, ...scope }
+      const what = { method: 'get', url: '/bas/getTowerOpDetailList', params, timeout: 150_000 } as const
+      const towers = new Map<string, QueriedTower>()
+      for (const tower of asList(await httpBare<QueriedTower[]>(what)))
+        if (!towers.has(tower.id)) towers.set(tower.id, tower)
+      if (!towers.size) showToastTop('该线路下无杆塔')
+      return whole([...towers.values()])
+    },
+    row: tower => ({
+      title: `${tower.towerNo ?? ''}号`,
+      ...(isPatrolled(tower) ? { right: '已巡视', tone: 'good' } : { right: '未巡视' }),
+    }),
+    open: tower => showPopupTowerOpDetail(tower, scope),
+  })

@@ -1,0 +1,126 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { formatDay } from '@/core/dates'
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { Member } from '@/domain/pick/staff'
+import { monthStrip } from '@/kit/dates/monthStrip'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { counted as countedPages, serverPage } from '@/kit/list/serverPage'
+import { counted, type WarnedDetections, type WarnedLine, type WarnedTower } from './assumed'
+import { majors, warnedTowerLook, warnedTowers } from './warnings'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The month of the detection warnings, "yyyy-MM". */
+    jc_month?: string
+  }
+}
+
+export const detection = '3'
+type Warning = WarnedLine & WarnedTower & WarnedDetections
+
+async function loadEmps() {
+  const params = { deptId: context.user.office?.id }
+  const { t } = await http<Member[]>({ method: 'get', url: '/xunshi/getBzEmps', params })
+  return asList(t).map(({ id, empName }) => ({ value: id, label: empName }))
+}
+/** This month and the next two. */
+function comingMonths(today = new Date()) {
+  return [0, 1, 2].map(ahead => {
+    const first = new Date(today.getFullYear(), today.getMonth() + ahead)
+    return { value: formatDay(first).slice(0, 7), label: `${first.getFullYear()}年${first.getMonth() + 1}月` }
+  })
+}
+const lineLook = ({ lineName, count }: WarnedLine): RowLook => ({
+  title: lineName,
+  right: counted('待巡', count, '基'),
+})
+const detectionLook = ({ lineName, expireCount, overdueCount }: WarnedDetections): RowLook => ({
+  title: lineName,
+  lines: [counted('即将到期', expireCount, '项'), counted('已超期', overdueCount, '项')],
+})
+
+/** What is due on the lines of the user's team: patrols by line and then by tower, and detections. */
+export function richangyujingCtrl() {
+  const period = monthStrip(undefined, { again: true })
+  const months = comingMonths()
+  context.jc_month ||= months[0].value
+  const view = reactive({
+    /** The towers are shown in place of the lines: those of one line, or of all. */
+    towersOf: undefined as { lineId?: string; lineName?: string } | undefined,
+    /** The month that the rows are of: a turn of the strip loads nothing. */
+    month: '',
+  })
+  const towerFilter = listFilter(
+    [
+      { key: 'towerName', label: '杆塔名称' },
+      {
+        key: 'type',
+        label: '类型',
+        items: [
+          { value: '1', label: '三跨' },
+          { value: '2', label: '隐患' },
+        ],
+      },
+      { key: 'signDistance', label: '人员', offers: loadEmps },
+    ],
+    { search: () => showTowers({}) },
+  )
+  const lineFilter = listFilter([{ key: 'lineName', label: '线路名称' }], { search: (): unknown => screen.restart() })
+
+  function patrols(major: string) {
+    const { id: unitid, shudihua } = context.user.office ?? {}
+    const params = { startDateStr: `${(view.month = period.yearMonth)}-01`, unitid, shudihua }
+    if (!view.towersOf) {
+      towerFilter.reset()
+      const url = major === '2' ? '/xunshi/getBzAllLine2' : '/xunshi/getBzAllLine'
+      return serverPage<Warning>(1, { method: 'get', url, params, success: null })
+    }
+    const { towerName, type, signDistance } = towerFilter.params()
+    return warnedTowers(major, {
+      ...params,
+      towerName: String(towerName).trim(),
+      signDistance,
+      lineId: view.towersOf.lineId,
+      sankuaid: type === '1' ? 1 : undefined,
+      yinhuanid: type === '2' ? 1 : undefined,
+    })
+  }
+  let loadedTab = ''
+  const screen = listScreen<Warning>({
+    title: '日常预警',
+    tabs: { items: [...majors, { code: detection, label: '检测' }] },
+    pages({ pageNo, tab }) {
+      if (tab !== loadedTab) view.towersOf = undefined
+      loadedTab = tab
+      if (tab !== detection) return patrols(tab)
+      return serverPage(pageNo, {
+        method: 'post',
+        url: '/olvuDetectionWarn/findPageByLineMonth',
+        params: { month: context.jc_month, ...lineFilter.params() },
+        timeout: 15_000,
+        success: '0',
+        paging: countedPages(10),
+      })
+    },
+    row: (row, tab) => (tab === detection ? detectionLook : view.towersOf ? warnedTowerLook : lineLook)(row),
+    open({ id, lineId = id, lineName }, tab): unknown {
+      return tab !== detection && !view.towersOf && lineId && showTowers({ lineId, lineName })
+    },
+  })
+  function showTowers(of?: typeof view.towersOf): Promise<void> {
+    view.towersOf = of
+    return screen.restart()
+  }
+  const showLines = () => showTowers()
+  period.onChoice(how => how === 'tap' && showLines())
+
+  function chooseMonth(month: string) {
+    context.jc_month = month
+    return screen.restart()
+  }
+  return { screen, view, period, months, towerFilter, lineFilter, showLines, chooseMonth }
+}

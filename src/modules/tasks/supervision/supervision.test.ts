@@ -1,0 +1,215 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { saveSetting } from '@/core/locals'
+import type { ListFilter } from '@/kit/filter/listFilter'
+import { fill } from '@/kit/form/fields'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { menuOfBottom_yjCtrl } from './menuOfBottom_yj'
+import { monthTaskCtrl } from './monthTask'
+import { olvuJobOpCompletedCtrl } from './olvuJobOpCompleted'
+import { queryTowerOpCtrl, queryTowerOpTowersCtrl } from './queryTowerOp'
+import { richangyujingCtrl } from './richangyujing'
+import { wodeyuqiCtrl } from './wodeyuqi'
+import { yujingtongjiCtrl } from './yujingtongji'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2025, 10, 20, 10) })
+  signIn('wangfang')
+})
+async function open<T>(controller: () => T) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+/** Starts something that asks, and answers its sheets. */
+async function choosing(start: () => unknown, ...taps: string[]) {
+  const done = start()
+  await settled()
+  for (const text of taps) await tapSheet(text)
+  await done
+}
+const choose = (filter: ListFilter, key: string, ...taps: string[]) =>
+  choosing(
+    () =>
+      fill(
+        filter.conditions.find(one => one.key === key)!,
+        filter.form,
+      ),
+    ...taps,
+  )
+
+test('the monthly analysis sends only what is chosen, and not again for the choice in force', async () => {
+  const { report } = await open(monthTaskCtrl)
+  const [owner, type] = report.table.views[0].choosers!
+  const key = 'GET /task/findTaskAnaylzeList'
+  await choosing(() => report.choose(owner), '李伟')
+  await choosing(() => report.choose(type), '特殊巡视')
+  await choosing(() => report.choose(type), '特殊巡视')
+  await choosing(() => report.choose(owner), '全部')
+  const month = { monthStr: '2025-11', officeId: 'o-1' }
+  expect(askedAll(key).map(seen => seen.params)).toEqual([
+    month,
+    { ...month, manager: 'u-liwei' },
+    { ...month, manager: 'u-liwei', type: '4' },
+    { ...month, type: '4' },
+  ])
+})
+
+test('no overdue tower of one month stays under the next', async () => {
+  const screen = await open(() => wodeyuqiCtrl({ xunshiDalei: 2 }))
+  expect(screen.look(screen.rows[0]).right).toBe('特殊')
+  answer('POST /task/getWoDeYuQi', () => ({ status: '1' }))
+  if (screen.period?.kind === 'month') await screen.period.TurnRight()
+  await settled()
+  expect([asked('POST /task/getWoDeYuQi'), screen.rows]).toEqual([
+    expect.objectContaining({ yuefen: '2025-05', xunshiDalei: '2' }),
+    [],
+  ])
+})
+
+test.each([
+  ['1', 'richangyujing'],
+  ['2', 'richangyujing'],
+  ['3', 'wodeyuqi'],
+  ['4', 'wodeyuqi'],
+])('under patrol model %s the periodic warnings are %s', async (model, state) => {
+  saveSetting('XUNSHI_MODEL_ALL', model)
+  await openScreen(menuOfBottom_yjCtrl).ctrl.tiaozhuan('zhouqi')
+  expect(shownScreen()).toMatchObject({ name: state, params: { item: 'zhouqi' } })
+})
+
+test('a search in the warnings covers all lines, and is forgotten with the way back to them', async () => {
+  const { screen, towerFilter, showLines, period, view } = await open(richangyujingCtrl)
+  const towers = 'POST /xunshi/popsbzyxjmx'
+  await screen.open(screen.rows[1])
+  expect(asked(towers)).toMatchObject({ lineId: 'l-qd', startDateStr: '2025-11-01', unitid: 'o-1', shudihua: '1' })
+  Object.assign(towerFilter.form, { towerName: ' 泰泉 ', type: '1' })
+  await towerFilter.search()
+  expect(asked(towers)).toEqual({
+    startDateStr: '2025-11-01',
+    unitid: 'o-1',
+    shudihua: '1',
+    towerName: '泰泉',
+    signDistance: '',
+    sankuaid: '1',
+  })
+  await showLines()
+  await screen.open(screen.rows[0])
+  expect(asked(towers)).not.toHaveProperty('sankuaid')
+
+  client.requests = []
+  await period.TurnLeft()
+  expect([client.requests, view.month]).toEqual([[], '2025-11'])
+  await screen.show('2')
+  expect(asked('GET /xunshi/getBzAllLine2')).toMatchObject({ startDateStr: '2026-05-01' })
+})
+
+test('the detection warnings offer this month and the next two, across the new year', async () => {
+  const { screen, months, chooseMonth } = await open(richangyujingCtrl)
+  expect(months.map(month => month.value)).toEqual(['2025-11', '2025-12', '2026-01'])
+  await screen.show('3')
+  await chooseMonth('2026-01')
+  expect(asked('POST /olvuDetectionWarn/findPageByLineMonth')).toMatchObject({ month: '2026-01', pageNo: '1' })
+})
+
+test("an office's area goes with the first page of the owners only", async () => {
+  const key = 'POST /xunshi/olvuTowerOwnerZXList'
+  answer(key, () => ({ status: '1', t: Array.from({ length: 20 }, () => ({})) }))
+  const screen = await open(yujingtongjiCtrl)
+  await choose(screen.filter!, 'major', '专项巡视')
+  await choose(screen.filter!, 'unitid', '输电运维二班')
+  await screen.filter!.search()
+  await screen.list.loadMore()
+  expect(askedAll(key).map(({ params }) => [params.currentPage, params.unitid, params.shudihua])).toEqual([
+    ['1', 'o-2', '1'],
+    ['2', 'o-2', '0'],
+  ])
+})
+
+test('the tower query shows a tab again without asking, but never a list that a name had narrowed', async () => {
+  const screen = await open(queryTowerOpCtrl)
+  await screen.show('2')
+  await screen.show('1')
+  expect(askedAll('GET /bas/getBanzuAndLineNum').length).toBe(1)
+  screen.filter!.form.lineName = '东山'
+  await screen.filter!.search()
+  await screen.show('2')
+  screen.filter!.reset()
+  await screen.show('1')
+  expect(screen.rows.length).toBe(2)
+  await screen.show('2')
+  await screen.open(screen.rows[0])
+  expect(shownScreen()!.params.scope).toEqual({ startDateStr: '2025-11-01', endDateStr: '2025-11-20' })
+})
+
+test('towers are found by number or by range, and one that was not patrolled shows all its records', async () => {
+  const tower = (n: number, status = 1) => ({ id: `l-qd-0${n}`, towerNo: `0${n}`, ordernum: n, status })
+  answer('GET /bas/getTowerOpDetailList', () => [tower(10), tower(10, 0), tower(21, 0), tower(30)])
+  const scope = { startDateStr: '2025-11-01', endDateStr: '2025-11-20' }
+  const screen = await open(() => queryTowerOpTowersCtrl({ line: { id: 'l-qd' }, scope }))
+  const found = (text: string) => ((screen.text = text), screen.rows.map(row => row.ordernum))
+  expect([found('10 21 30'), found('1'), found('')]).toEqual([
+    [10, 21],
+    [10, 21],
+    [10, 21, 30],
+  ])
+  for (const [at, days] of [{ startDateStr: '2025-11-01 00:00:00', endDateStr: '2025-11-20 23:59:59' }, {}].entries()) {
+    void screen.open(screen.rows[at])
+    await settled()
+    expect(asked('GET /bas/getTowerOpDetail')).toEqual({ opobjid: screen.rows[at].id, ...days })
+    feedback.popups[0].done({ opid: 'op', opobjid: 't', opobjname: '塔', major: at + 1 })
+    await settled()
+    expect(shownScreen()!.params).toMatchObject({
+      type: '2',
+      qianDaoTowerParams: { opId: 'op', fromOthers: at ? '1' : undefined },
+    })
+  }
+})
+
+const records = 'GET /xunshi/getOlvuJobOpList'
+test('a lineman sees his own records, whatever was kept and after a reset too', async () => {
+  signIn('liwei')
+  context.queryParams_xunshiop = { opuserid: 'u-zhaolei', deptId: 'o-2' }
+  const { filter } = await open(olvuJobOpCompletedCtrl)
+  await choose(filter!, 'opuserid')
+  expect(toasts()).toEqual(['您只能查询自己的巡视记录'])
+  filter!.reset()
+  filter!.form.towerNoEnd = ' 57'
+  await filter!.search()
+  expect(
+    askedAll(records).map(({ params }) => [params.opuserid, params.deptId, params.towerNo, params.towerNoEnd]),
+  ).toEqual([
+    ['u-liwei', 'o-1', undefined, undefined],
+    ['u-liwei', 'o-1', '57', undefined],
+  ])
+})
+
+test("a manager goes from a team to its people and from a level to its lines; a colleague's record is not his to end", async () => {
+  signIn('liuyang')
+  const screen = await open(olvuJobOpCompletedCtrl)
+  await choose(screen.filter!, 'deptId', '输电运维二班', '赵磊')
+  await choose(screen.filter!, 'lineIdSelected', '110kV', '110kV东山线')
+  await screen.filter!.search()
+  expect(asked(records)).toMatchObject({ deptId: 'o-2', opuserid: 'u-zhaolei', lineId: 'l-ds' })
+  expect(asked(records)).not.toHaveProperty('voltageGrade')
+  await screen.open(screen.rows[0])
+  expect(shownScreen()!.params.qianDaoTowerParams).toMatchObject({
+    opId: screen.rows[0].opid,
+    richang_type: '1',
+    ismyflag: '0',
+  })
+  await choose(screen.filter!, 'deptId', '全部')
+  expect(screen.filter!.form.opuserid).toBe('')
+})

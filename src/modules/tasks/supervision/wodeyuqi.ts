@@ -1,0 +1,31 @@
+import { context } from '@/core/context'
+import { getPosition } from '@/core/position'
+import { travelSheet } from '@/domain/towers/navigation'
+import { kindOf, type PatrolEntry } from '@/domain/towers/patrolEntry'
+import { monthStrip } from '@/kit/dates/monthStrip'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
+
+export interface OverdueParams {
+  /** 1 of periodic tasks, 2 of special ones. */
+  xunshiDalei: 1 | 2
+}
+const daohang = ({ latitudeBaidu, longitudeBaidu, towerName }: PatrolEntry) =>
+  travelSheet({ point: `${latitudeBaidu},${longitudeBaidu}`, name: towerName })
+
+/** The towers of the user's tasks of a month that were not patrolled in time. */
+export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
+  const period = monthStrip()
+  return listScreen<PatrolEntry>({
+    title: xunshiDalei === 1 ? '周期巡视逾期' : '特殊巡视逾期',
+    period,
+    async pages({ pageNo }) {
+      const yuefen = period.yearMonth
+      const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
+      const params = { opuserid: context.user.id, longitudeBaidu, latitudeBaidu, yuefen, xunshiDalei }
+      return serverPage(pageNo, { method: 'post', url: '/task/getWoDeYuQi', params, success: '0' })
+    },
+    row: tower => ({ title: tower.towerName, right: kindOf(tower), lines: [tower.distance] }),
+    actions: tower => [{ label: '导航', look: 'minor', run: () => daohang(tower) }],
+  })
+}

@@ -1,0 +1,92 @@
+import { context } from '@/core/context'
+import { goto } from '@/core/screens'
+import { asChoices, type Office, officesBelow } from '@/domain/pick/offices'
+import { monthStrip } from '@/kit/dates/monthStrip'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { counted, type TowerPatrol, type WarnedOwner, type WarnedTower } from './assumed'
+import { majorItems, majors, warnedTowerLook, warnedTowers } from './warnings'
+
+const areas = ['专业', '属地', '群众'].map((label, value) => ({ label, value: String(value) }))
+
+/** How many towers of each owner are due in a month. */
+export function yujingtongjiCtrl() {
+  const period = monthStrip()
+  let unitList: Office[] | undefined
+  /** The chosen office's own area goes with the first page of a search only. */
+  let officeArea: string | undefined
+  const filter = listFilter(
+    [
+      { key: 'major', label: '巡视类型', items: majorItems, withoutAll: true, cleared: '1' },
+      {
+        key: 'unitid',
+        label: '班组',
+        optional: true,
+        offers: async () => (unitList = await officesBelow()) && asChoices(unitList),
+      },
+      { key: 'shudihua', label: '班组类别', items: areas },
+    ],
+    {
+      start: { major: '1' },
+      search: (): unknown => (officeArea = unitList?.find(({ id }) => id === filter.form.unitid)?.shudihua),
+    },
+  )
+  const startDateStr = () => `${period.yearMonth}-01`
+
+  return listScreen<WarnedOwner>({
+    title: '预警统计',
+    period,
+    filter,
+    pages({ pageNo, conditions: { major, unitid, shudihua } }) {
+      const params = {
+        userId: context.user.id,
+        startDateStr: startDateStr(),
+        unitid,
+        shudihua: shudihua || officeArea || 0,
+      }
+      officeArea = undefined
+      const url = major === '2' ? '/xunshi/olvuTowerOwnerZXList' : '/xunshi/olvuTowerOwnerZYList'
+      const paging = whileFull(20, { names: ['currentPage', 'pageNum'] })
+      return serverPage(pageNo, { method: 'post', url, params, success: '1', paging })
+    },
+    row: owner => ({ title: owner.ownerName, right: counted('待巡', owner.count, '基'), lines: [owner.unitname] }),
+    open: owner =>
+      goto('yujingtongjiOwner', { owner, startDateStr: startDateStr(), major: String(filter.params().major) }),
+  })
+}
+
+export const yujingtongjiOwnerCtrl = ({
+  owner,
+  startDateStr,
+  major,
+}: {
+  owner: WarnedOwner
+  startDateStr: string
+  major: string
+}) =>
+  listScreen<WarnedTower>({
+    title: `${owner.ownerName ?? '设备主人'} ${startDateStr.slice(0, 7)}`,
+    tabs: { items: majors, first: major },
+    pages: ({ tab }) => warnedTowers(tab, { ownerId: owner.ownerId, startDateStr, unitid: owner.unitid }),
+    row: warnedTowerLook,
+    open: (tower, tab) => goto('yujingtongjiTower', { tower, dateStr: startDateStr, major: tab }),
+  })
+
+export const yujingtongjiTowerCtrl = ({
+  tower,
+  dateStr,
+  major,
+}: {
+  tower: WarnedTower
+  dateStr: string
+  major: string
+}) =>
+  listScreen<TowerPatrol>({
+    title: tower.towerName ?? '杆塔详情',
+    pages({ pageNo }) {
+      const params = { dateStr, major, towerId: tower.towerId, inspectcyclemajor: tower.inspectcyclemajor }
+      return serverPage(pageNo, { method: 'get', url: '/xunshi/towerDetail', params, success: '1' })
+    },
+    row: patrol => ({ title: patrol.intime, right: patrol.opusername }),
+  })

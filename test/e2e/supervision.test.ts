@@ -1,0 +1,44 @@
+import { expect, test } from 'vitest'
+import type { Page } from 'playwright-core'
+import { checkOut, login, openPhone, photographUnits, shutter } from './browser'
+
+async function fromMenu(page: Page, entry: string) {
+  await page.getByText('菜单', { exact: true }).click()
+  await page.locator('[data-screen=indexForMore]').getByRole('button', { name: entry }).last().click()
+}
+
+test('a task tower that is patrolled leaves the warnings, and its leader finds the visit with its photos', async () => {
+  const name = '220kV泉东线001号杆塔'
+  const leader = await openPhone()
+  await login(leader, 'wangfang')
+  await fromMenu(leader, '日常预警')
+  const warnings = leader.locator('[data-screen=richangyujing]')
+  await warnings.getByRole('button', { name: /220kV泉东线/ }).click()
+  await warnings.getByText(name).first().waitFor()
+
+  const page = await openPhone()
+  await login(page, 'liwei')
+  await fromMenu(page, '任务待办')
+  await page.locator('[data-screen=daiBanForXunShi]').getByText(name).first().click()
+  await page.getByText('已进入签到范围，可以签到').waitFor()
+  await page.getByRole('button', { name: '拍照签到' }).click()
+  await shutter(page).click()
+  await page.getByText('已签到，巡视中').waitFor()
+  await photographUnits(page)
+  await page.getByText('巡视图片上传成功').waitFor()
+  await checkOut(page, '王芳')
+
+  await warnings.getByRole('button', { name: '返回线路' }).click()
+  await warnings.getByRole('button', { name: /220kV泉东线/ }).click()
+  await warnings.getByText('220kV泉东线011号杆塔').first().waitFor()
+  expect(await warnings.getByText(name).count()).toBe(0)
+
+  await leader.goBack()
+  await leader.locator('[data-screen=indexForMore]').getByRole('button', { name: '巡视记录' }).last().click()
+  await leader
+    .locator('[data-screen=olvuJobOpCompleted]')
+    .getByRole('button', { name: new RegExp(`${name}.*李伟`) })
+    .first()
+    .click()
+  await expect.poll(() => leader.locator('[data-screen=qianDao] img').count()).toBeGreaterThanOrEqual(3)
+})

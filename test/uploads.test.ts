@@ -249,7 +249,7 @@ test.each<[keyof typeof days, keyof typeof send, string, string]>([
     expect(await through(send[by]())).toContain(text)
     expect((await through(send[by](), '保留')).join()).toMatch(/是否放弃.*部分数据未上传/s)
     expect(await rowsLeft()).toBeGreaterThan(0)
-    await through(send[by]())
+    expect(await through(send[by]())).toContain('放弃文件: 确定放弃文件吗？')
     expect(await rowsLeft()).toBe(0)
     expect(new Set(deliveries()).size).toBe(deliveries().length)
   },

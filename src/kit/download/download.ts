@@ -26,6 +26,11 @@ export function payloadOf<T>(answer: Answer<T>) {
   if (!answer.t || typeof answer.t !== 'object') throw unreadable()
   return answer.t
 }
+/** The same, where that is a record of several lists: a bare list would read as one with all of them empty. */
+export function listsOf<T>(answer: Answer<T>) {
+  if (Array.isArray(payloadOf(answer))) throw unreadable()
+  return answer.t
+}
 /** A list of records, or an empty one for none. */
 export function listOf<R extends object>(list: readonly R[] | null | undefined): readonly R[] {
   if (list === undefined || list === null) return []

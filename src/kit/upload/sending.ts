@@ -62,8 +62,10 @@ const mayLast = (failure: unknown) =>
 
 /** A clip takes its time on a weak signal, and whoever loses patience can cancel. */
 const transferLimit = 3_600_000
-const giveUp = (text: string, emphasis: string, ok: string, signal: AbortSignal) =>
-  confirm('再次上传失败', text, { emphasis, ok, cancel: '保留', signal })
+/** Asked twice: it comes unbidden, also while a server is merely down, with its button where "确定" has just been. */
+const giveUp = async (text: string, emphasis: string, ok: string, signal: AbortSignal) =>
+  (await confirm('再次上传失败', text, { ok, cancel: '保留', signal })) &&
+  confirm(ok, `确定${ok}吗？`, { emphasis, ok, cancel: '保留', signal })
 
 /** The steps that one record is sent by, in whatever order its server wants them. */
 export function sending(recordId: string, { signal, say }: Run) {

@@ -2,8 +2,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { account, context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { getNowDate } from '@/core/dates'
+import { centerOffLine } from '@/core/offlineMode'
+import { companyConfig } from '@/domain/baseData/baseData'
 import { dangerRecords } from '@/domain/local/dangers'
+import { faultOrders } from '@/domain/local/faults'
 import { dayTasks } from '@/domain/local/plans'
+import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { towers } from '@/domain/local/towers'
 import { visits } from '@/domain/local/visits'
@@ -85,6 +89,22 @@ test("a login brings the group's towers and the tasks; a restart only when they 
   expect([await towers.count({ user_id: 'u-wangfang' }), await towers.count()]).toEqual([620, 620])
 })
 
+test('a login brings what a visit and a report need without signal', async () => {
+  await afterLogin()
+  expect([await companyConfig('patrol_app_in'), await haveLibrary(), toasts()]).toEqual(['1', true, []])
+})
+
+test.each([
+  ['online', () => {}],
+  ['in offline mode', centerOffLine],
+])("the next morning's start %s brings that day's tasks", async (_mode, enter) => {
+  await afterLogin()
+  enter()
+  answer(tasks, () => ({ status: 1, t: { list: [{ id: 'next' }] } }))
+  await afterLogin()
+  expect([await taskIds(), askedAll(group).length]).toEqual([['next'], 1])
+})
+
 test('what arrives after the user has gone is not stored for the next one', async () => {
   answer(group, () => (signIn('zhaolei'), [{ id: 't-1' }]))
   await afterLogin()
@@ -99,7 +119,8 @@ test.each([
   ['a finished patrol', () => visits.insert({ ...mine(), opstatus: '2' }), true],
   ['a patrol still going on', () => visits.insert({ ...mine(), opstatus: '1' }), false],
   ['a patrol already sent', () => visits.insert({ ...mine(), opstatus: '2', remark: '1' }), false],
-  ['a spot patrol', () => visits.insert({ ...mine(), opstatus: '2', sspflag: '1' }), false],
+  ['a spot patrol', () => visits.insert({ ...mine(), opstatus: '2', sspflag: '1' }), true],
+  ['a fault patrol', () => faultOrders.insert({ ...mine(), status: '3' }), true],
   ['a spot record', () => spotRecords.insert(mine()), true],
 ])('whether %s waits for its upload', async (_case, row, waits) => {
   await qavdb.transaction([row()])

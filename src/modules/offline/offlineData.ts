@@ -1,13 +1,17 @@
-import { account, context, keptAtLogout } from '@/core/context'
+import { account, context, isProvincial, keptAtLogout } from '@/core/context'
 import { ensureTables, qavdb } from '@/core/database'
 import { http, ok, RequestFailed } from '@/core/http'
 import { locals, saveSetting, setting } from '@/core/locals'
 import { isOffLine } from '@/core/offlineMode'
+import { haveBaseData } from '@/domain/baseData/baseData'
+import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { myDangers } from '@/domain/local/dangers'
+import { ordersToUpload } from '@/domain/local/faults'
 import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/planDownloads'
+import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { unsentVisits, visits } from '@/domain/local/visits'
-import { DownloadRefused } from '@/kit/download/download'
+import { DownloadRefused, unwatched } from '@/kit/download/download'
 import { downloadTowers } from './downloads/requests'
 
 // What the client puts on the phone by itself, so that a user who loses the signal is not left with nothing.
@@ -17,7 +21,7 @@ declare module '@/core/locals' {
     local_checkedTable_flag: { checked: number }
   }
   interface Settings {
-    /** The login whose towers and tasks have been fetched. */
+    /** The login whose towers and base data have been fetched. */
     offlineDataLogin: string
   }
 }
@@ -27,6 +31,8 @@ declare module '@/core/context' {
     towerOfflineFlag?: boolean
     /** False while today's task towers have just been refreshed. */
     canUpdateTaskFlag?: boolean
+    /** When they were last stored. */
+    tasksStoredAt?: number
   }
 }
 keptAtLogout('canUpdateTaskFlag')
@@ -39,17 +45,41 @@ export async function checkOfflineDbTable() {
   locals.setObject('local_checkedTable_flag', { checked: 1 })
 }
 
-/** Once for each login, not with every start; what could not be had then is tried again by the next start. */
+/**
+ * Every start brings today's tasks: a login lasts for weeks, and a morning's start is no resume. The rest comes once for
+ * each login; what could not be had then is tried again by the next start.
+ */
 export async function afterLogin() {
   // a database that cannot be opened has said so
   const opened = await checkOfflineDbTable().then(
     () => true,
     () => false,
   )
-  const login = `${account()} ${context.user.loginTime}`
-  if (!opened || !context.user.id || isOffLine() || setting('offlineDataLogin') === login) return
-  const [came] = await Promise.all([offlineTowerData(), refreshTasks({ quiet: true })])
-  if (came) saveSetting('offlineDataLogin', login)
+  if (opened && context.user.id) await Promise.all([refreshTasks({ quiet: true }), loginData()])
+}
+async function loginData() {
+  const login = thisLogin()
+  if (isOffLine() || setting('offlineDataLogin') === login) return
+  let all = true
+  for (const fetched of [offlineTowerData, haveBaseData, riskLibrary]) {
+    if (!(await fetched())) all = false
+    if (thisLogin() !== login) return
+  }
+  if (all) saveSetting('offlineDataLogin', login)
+}
+const thisLogin = () => `${account()} ${context.user.loginTime}`
+/** A province's phones only fly offline, and report nothing. */
+const riskLibrary = async () => isProvincial() || (await haveLibrary()) || unasked(downloadRiskLibrary(unwatched()))
+
+/** False when it did not come. Nobody has asked for it, so only trouble with the phone itself is worth a word. */
+async function unasked(download: Promise<unknown>) {
+  try {
+    await download
+    return true
+  } catch (failure) {
+    if (failure instanceof RequestFailed || failure instanceof DownloadRefused) return false
+    throw failure
+  }
 }
 
 /** Downloads the towers of the user's own group; false when they did not come. */
@@ -57,12 +87,7 @@ export async function offlineTowerData() {
   const group = context.user.office?.id
   context.towerOfflineFlag = false
   try {
-    if (group) await downloadTowers(group)
-    return true
-  } catch (failure) {
-    // nobody has asked for them, so only trouble with the phone itself is worth a word
-    if (failure instanceof RequestFailed || failure instanceof DownloadRefused) return false
-    throw failure
+    return !group || (await unasked(downloadTowers(group)))
   } finally {
     context.towerOfflineFlag = true
   }
@@ -90,7 +115,9 @@ export async function refreshTasks({ quiet = false } = {}) {
       timeout: 30_000,
       quiet,
     })
-    if (ok(answer, '1') && Array.isArray(answer.t?.list) && account() === owner) await storeTaskTowers(answer.t.list)
+    if (!ok(answer, '1') || !Array.isArray(answer.t?.list) || account() !== owner) return
+    await storeTaskTowers(answer.t.list)
+    context.tasksStoredAt = Date.now()
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('tasks not refreshed', failure)
   }
@@ -98,8 +125,8 @@ export async function refreshTasks({ quiet = false } = {}) {
 
 /** True when records that the user has made without signal still wait for their upload. */
 export async function offlineDataFlag() {
-  const patrols = (await visits.all(unsentVisits())).filter(visit => visit.sspflag !== '1')
-  return patrols.length + (await myDangers()).length + (await spotRecords.count({ account: account() })) > 0
+  const counts = [await visits.count(unsentVisits()), await spotRecords.count({ account: account() })]
+  return [...counts, (await myDangers()).length, (await ordersToUpload()).length].some(Boolean)
 }
 
 // the browser tests put rows on the phone with these

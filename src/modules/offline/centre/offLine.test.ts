@@ -60,6 +60,27 @@ test.each([
   expect([question()?.title, await companyConfig('patrol_app_in')]).toEqual(['下载失败', '1'])
 })
 
+test('base data without its risk library is offered again', async () => {
+  answer('GET /danger/getDangerInfoBykeys', () => ({ t: [] }))
+  answer('GET /danger/getFengXianShiBie', () => [])
+  const section = sectionCalled('基础数据')
+  await section.tap()
+  expect([section.state, question()?.title]).toEqual(['ready', '下载失败'])
+})
+
+test('an order that the server has as patrolled does not wait for an upload; a bare list changes nothing', async () => {
+  const faultPatrolList = [
+    { id: 'open', status: '0' },
+    { id: 'done', status: 3 },
+  ]
+  for (const t of [{ faultPatrolList }, faultPatrolList]) {
+    answer('GET /offline/findFaultList', () => ({ status: 1, t }))
+    await sectionCalled('故障巡视单').tap()
+    expect((await faultOrders.all()).map(order => order.id)).toEqual(['open'])
+  }
+  expect(question()?.title).toBe('下载失败')
+})
+
 test("a province's drone parameters name the main server, and stay when the next download fails", async () => {
   context.provincial = '1'
   const first = sectionCalled('无人机参数')

@@ -43,8 +43,7 @@ const gotoFaultSet = () => downloading(downloadFaults)
 async function gotoOtherData() {
   if (!(await downloading(downloadBaseData))) return false
   // a province's phones only fly offline, and report nothing
-  if (!isProvincial()) await downloading(downloadRiskLibrary, '正在下载风险库，请耐心等待...')
-  return true
+  return isProvincial() || downloading(downloadRiskLibrary, '正在下载风险库，请耐心等待...')
 }
 
 const haveDroneParameters = () => !!setting('machineParams_uav')

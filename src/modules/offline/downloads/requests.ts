@@ -12,7 +12,7 @@ import {
 } from '@/domain/local/supervision'
 import { storeTowerGroups, type TowerGroup } from '@/domain/local/towerGroups'
 import { type GroupTower, storeTowers } from '@/domain/local/towers'
-import { DownloadRefused, listOf, payloadOf, unreadable, unwatched } from '@/kit/download/download'
+import { DownloadRefused, listOf, listsOf, payloadOf, unreadable, unwatched } from '@/kit/download/download'
 import { wordsOf } from '@/kit/list/serverPage'
 
 // Each download: its request, what is made sure of its answer, and where that goes. The base data's is in domain/.
@@ -37,13 +37,13 @@ export async function downloadTowerGroups(run = unwatched()) {
     params: { ownerId: context.user.id },
     timeout: 100_000,
   })
-  await storeTowerGroups(run.records(payloadOf(answer).yList))
+  await storeTowerGroups(run.records(listsOf(answer).yList))
 }
 
 export async function downloadFaults(run = unwatched()) {
   type Sent = { faultRegisterList?: SentFault[]; faultPatrolList?: SentFaultOrder[] }
   const answer = await run.ask<Answer<Sent>>({ method: 'get', url: '/offline/findFaultList', timeout: 10_000_000_000 })
-  const { faultRegisterList, faultPatrolList } = payloadOf(answer)
+  const { faultRegisterList, faultPatrolList } = listsOf(answer)
   await storeFaults(run.records(faultRegisterList), run.records(faultPatrolList))
 }
 

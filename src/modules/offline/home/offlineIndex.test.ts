@@ -18,6 +18,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { updateTask } from '../offlineData'
 import { offlineIndexCtrl } from './offlineIndex'
 
 const open = () => openScreen(offlineIndexCtrl, stack.at(-1)?.life)
@@ -110,6 +111,22 @@ test("today's towers count until they are checked out, anew at each return", asy
     ['12', '0'],
     ['12', '0'],
   ])
+})
+
+test('tasks that arrive while it is open are counted', async () => {
+  signIn('liwei')
+  const { ctrl } = open()
+  await updateTask()
+  await vi.waitFor(() => expect(ctrl.count.value).toBeGreaterThan(0))
+})
+
+test('who leaves with records on the phone is reminded of them', async () => {
+  signIn()
+  await qavdb.transaction([visits.insert({ account: account(), opstatus: '2' })])
+  const { ctrl } = open()
+  await vi.waitFor(() => expect(ctrl.unsent.value).toBe(true))
+  void ctrl.exit()
+  expect(question()?.emphasis).toContain('未上传')
 })
 
 function goOffline() {

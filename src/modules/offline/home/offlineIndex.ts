@@ -1,4 +1,4 @@
-import { computed, ref } from 'vue'
+import { computed, ref, watch } from 'vue'
 import { context } from '@/core/context'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { isOffLine, quitOffLine } from '@/core/offlineMode'
@@ -6,6 +6,7 @@ import { back, beforeLeaving, gotoNamed, onShown, stack } from '@/core/screens'
 import { openTaskCount } from '@/domain/local/visits'
 import { phone } from '@/plugins/phone'
 import { offlineHomeOpened } from '@/plugins/shell'
+import { offlineDataFlag } from '../offlineData'
 import { type Entry, type Group, menuGroup, menuOf } from './menu'
 
 declare module '@/core/context' {
@@ -25,6 +26,8 @@ export function offlineIndexCtrl() {
   const menu = ref<ReturnType<typeof menuOf>>([])
   /** Today's task towers that still wait. */
   const count = ref(0)
+  /** Records have not gone up yet. */
+  const unsent = ref(false)
   const paged = computed(() => group.value === 'allMenu')
 
   async function opened() {
@@ -34,10 +37,16 @@ export function offlineIndexCtrl() {
     menu.value = menuOf(group.value)
     void offlineHomeOpened().catch(() => {})
     count.value = 0
+    await recount()
+    unsent.value = await offlineDataFlag()
+  }
+  async function recount() {
     count.value = await openTaskCount()
   }
   void opened()
   onShown(opened)
+  // after a start this screen is there before the day's tasks are
+  watch(() => context.tasksStoredAt, recount)
 
   const showPage = (page: number) => void (context.myActiveSlide_offline = page)
   /** 1 turns a page on, anything else one back. */
@@ -51,7 +60,9 @@ export function offlineIndexCtrl() {
     context.confirmPopup?.close()
     const question = new AbortController()
     context.confirmPopup = { close: () => question.abort() }
-    if (await confirm('离线模式', '网络已经恢复，是否退出离线模式', { ok: '退出', signal: question.signal }))
+    // nothing goes up by itself, and no online screen shows what waits
+    const emphasis = unsent.value ? '本机还有记录未上传，请记得上传。' : undefined
+    if (await confirm('离线模式', '网络已经恢复，是否退出离线模式', { ok: '退出', emphasis, signal: question.signal }))
       await loading(quitOffLine)
   }
   function exit() {
@@ -68,6 +79,7 @@ export function offlineIndexCtrl() {
     menu,
     paged,
     count,
+    unsent,
     sections: computed(() =>
       paged.value ? [menu.value[context.myActiveSlide_offline ?? 0]] : menu.value.filter(one => one.entries.length),
     ),

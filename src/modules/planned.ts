@@ -9,7 +9,6 @@ const takes = <Params extends object = { item?: never }>() => undefined as unkno
 export const planned = {
   // to-dos and tasks
   backLog: takes(),
-  monthTask: takes(),
   daiBanForDunShou: takes(),
   daiBanForDunShouUpgrades: takes(),
   dshwjlistDangerRecord: takes(),

@@ -29,7 +29,11 @@ import { offineFaultPatrolListCtrl } from './faultPatrolList_offline'
 import { asOrder } from './phoneStore'
 import type { LineTower } from './sections'
 
-const [list, upload, save] = ['GET /faultPatrol/getPatrolList', 'POST /faultPatrol/upload', 'POST /faultPatrol/saveDate']
+const [list, upload, save] = [
+  'GET /faultPatrol/getPatrolList',
+  'POST /faultPatrol/upload',
+  'POST /faultPatrol/saveDate',
+]
 const minute = expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d$/)
 const order = (id = 'fp-1') => onServer(client.world).find(one => one.id === id)!
 const ids = (rows: { id: string }[]) => rows.map(row => row.id)

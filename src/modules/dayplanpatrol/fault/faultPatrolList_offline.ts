@@ -16,7 +16,7 @@ export function offineFaultPatrolListCtrl() {
       waiting.value = (await ordersToUpload()).length
       return ordersToPatrol()
     },
-    empty: '没有待巡视的故障单。有网络时可在离线数据中下载',
+    empty: '暂无故障单，可联网后在离线数据中下载',
     renewsOnReturn: true,
     row: row => ({ ...orderLook(asOrder(row)), right: row.start_time ? '已保存' : row.sign_time && '已签到' }),
     open: patrol,

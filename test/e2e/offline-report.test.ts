@@ -1,7 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { spotRecords } from '../../demo/patrol/notes'
 import { openState } from '../browserPhone'
-import { login, openPhone, shutter } from './browser'
+import { demoWorld, login, openPhone, shutter } from './browser'
 
 /** From here on no server answers; the client's own files stay within reach. */
 const loseSignal = (page: Page) => page.context().route(/\/qav\//, route => route.abort('internetdisconnected'))
@@ -70,4 +71,55 @@ test('without signal a spot photo is taken and stands under its day', async () =
   await form.getByRole('button', { name: '保存' }).click()
   await page.locator('.row').getByText('塔基旁有人取土').waitFor()
   await loaded(page, '.spot-media img')
+})
+
+test('a voice note and a clip outlast a restart, play from the phone, and reach the server', async () => {
+  const page = await openPhone()
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).click()
+  await login(page, 'liwei')
+  await loseSignal(page)
+  await openState(page, 'suiShouPai_offline')
+  await page.getByRole('button', { name: '添加' }).click()
+  await tap('录音')
+  await page.getByRole('button', { name: '按住说话' }).click({ delay: 2500 })
+  await page.locator('.voices .voice-bar').waitFor()
+  await page.getByPlaceholder(/说点什么/).fill('导线有异响')
+  await tap('保存')
+  await page.locator('.row').getByText('导线有异响').waitFor()
+
+  await page.getByRole('button', { name: '添加' }).click()
+  await tap('录像')
+  await page.locator('.spot-clips').getByRole('button', { name: '录像' }).click()
+  await tap('开始录像')
+  await page.getByText('2 / 30 秒').waitFor()
+  await tap('停止')
+  await page.locator('.spot-clips video').waitFor()
+  await page.getByPlaceholder(/说点什么/).fill('导线舞动')
+  await tap('保存')
+  await page.locator('.row').getByText('导线舞动').waitFor()
+
+  await restart(page)
+  await openState(page, 'suiShouPai_offline')
+  const clip = page.locator('.spot-media video[poster]')
+  await expect.poll(() => clip.evaluate((one: HTMLVideoElement) => one.videoWidth)).toBeGreaterThan(0)
+  await page.evaluate(() => {
+    const { play } = HTMLMediaElement.prototype
+    HTMLMediaElement.prototype.play = function () {
+      return play.call(this).then(() => void Object.assign(window, { heard: true }))
+    }
+  })
+  await page.locator('.spot-media .voice-bar').click()
+  await page.waitForFunction('window.heard')
+
+  await page.context().unrouteAll()
+  await openState(page, 'offLine')
+  await page.getByRole('region', { name: '随手拍' }).getByRole('button', { name: '上传' }).click()
+  await tap('确定')
+  const filesOf = (words: string) => spotRecords(demoWorld()).find(one => one.content === words)?.photolists
+  await expect
+    .poll(() => [filesOf('导线有异响'), filesOf('导线舞动')], { timeout: 15_000 })
+    .toMatchObject([
+      [{ fileType: '2', playTime: expect.stringMatching(/^[12]\d{3}$/) }],
+      [{ fileType: '3', picPath: expect.any(String) }],
+    ])
 })

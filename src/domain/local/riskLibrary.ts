@@ -3,6 +3,7 @@ import { qavdb } from '@/core/database'
 import { locals } from '@/core/locals'
 import { type RowOf, table } from '@/core/tables'
 import type { LibraryEntry } from '@/domain/classification/riskLibrary'
+import type { LocalDanger } from './dangers'
 
 /** The standard risk library on the phone: six levels, each row pointing to the one above it. */
 declare module '@/core/locals' {
@@ -146,15 +147,11 @@ export const libraryLevels = {
 }
 
 /** What a record's levels are called; a level that the library does not know has no name. */
-export async function levelNames({
-  SDSS,
-  SBBJ,
-  FXLX,
-  FXBX,
-}: Partial<Record<'SDSS' | 'SBBJ' | 'FXLX' | 'FXBX', string>>) {
+export async function levelNames({ SDSS, SDSB, SBBJ, FXLX, FXBX }: Partial<LocalDanger>) {
   if (!isOurs()) return {}
   return {
     sdssStr: (await facilities.one({ id: SDSS }))?.name,
+    sdsbStr: (await devices.one({ id: SDSB }))?.name,
     sbbjStr: (await deviceParts.one({ id: SBBJ }))?.name,
     fxlxStr: (await riskTypes.one({ id: FXLX }))?.name,
     fxbxStr: (await symptoms.one({ ID: FXBX }))?.NAME,

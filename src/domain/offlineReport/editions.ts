@@ -3,6 +3,7 @@ import { setting } from '@/core/locals'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { kindName } from '@/domain/danger/dangerRecord'
 import type { LocalDanger } from '@/domain/local/dangers'
+import { levelNames } from '@/domain/local/riskLibrary'
 import { nearbyTowers, type Point } from '@/domain/local/towers'
 import type { Check, Telling } from '@/kit/form/checks'
 import { type OfflineTower, planTowersNear, type TowerRow } from './reportTower'
@@ -39,9 +40,11 @@ export interface Edition {
   checks(form: Filled): Check[]
   told: Telling
   /** Columns beyond those that every report has. */
-  columns?(form: ReportForm): Partial<LocalDanger>
+  columns?(form: ReportForm): Partial<LocalDanger> | Promise<Partial<LocalDanger>>
   /** Its files go up with a patrol record, which wants their order. */
   numbered?: true
+  /** Who comes back from the list of reports chooses the grade anew. */
+  forgetsGrade?: true
 }
 
 const partOf = ({ sbbj_value_str: part }: Classification, after = '') => (part ? `(${part})${after}` : '')
@@ -78,13 +81,13 @@ const dayPlan: Edition = {
   near: planTowersNear,
   camera: 'bridge',
   mark: (tower, entity) => `${tower}${partOf(entity, '<br/>')}${entity.fxlx_value_str ?? ''}`,
-  columns({ entity, tower }) {
-    // device and part are one text on the form
-    const [device, ...part] = (entity.sbbj_value_str ?? '').split('-')
-    const named = labels({ ...entity, sdsb_value_str: device, sbbj_value_str: part.join('-') })
-    return { ...named, recordTowerName: tower?.towerName }
+  async columns({ entity, tower }) {
+    // on the form device and part are one text, joined by a dash that their own names may hold too
+    const { sdsbStr, sbbjStr } = await levelNames({ SDSB: entity.sdsb_value, SBBJ: entity.sbbj_value })
+    return { ...labels(entity), SDSBSTR: sdsbStr, SBBJSTR: sbbjStr, recordTowerName: tower?.towerName }
   },
   numbered: true,
+  forgetsGrade: true,
 }
 const upgraded: Edition = {
   ...plain,

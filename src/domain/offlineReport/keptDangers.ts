@@ -29,7 +29,7 @@ async function described(rows: LocalDanger[]) {
     const { sdssStr = '', sbbjStr = '', fxlxStr = '', fxbxStr = '' } = await levelNames(row)
     const towerName = (await towerNameOf(row)) ?? ''
     const gradeStr = grades.find(({ value }) => value === row.dangerRange)?.label
-    const filePath = (await dangerFiles.one({ record_id: row.id }))?.filepath
+    const filePath = (await dangerFiles.one({ record_id: row.id, type: '1' }))?.filepath
     return { ...row, towerName, sdssStr, sbbjStr, fxlxStr, fxbxStr, gradeStr, filePath }
   }
   return Promise.all(rows.map(describe))

@@ -79,7 +79,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const getTower = () => (looking ??= lookAround().finally(() => (looking = undefined)))
   if (!draft.form.tower || edition.upgraded) void getTower()
 
-  function write() {
+  async function write() {
     const { id, form } = draft
     const { tower, entity } = form
     const files = [
@@ -104,7 +104,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
       recordRemarks: form.recordRemarks,
       recordJdGps: tower!.longitude_gps,
       recordWdGps: tower!.latitude_gps,
-      ...edition.columns?.(form),
+      ...(await edition.columns?.(form)),
     }
     const place = (index: number) => edition.numbered && { order_num: index + 1, show: '1' }
     return saveDanger(
@@ -124,7 +124,10 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
 
   const list = pagedList(async () => ({ rows: await keptDangers(), more: false }), { start: false })
   const page = Object.assign(state, {
-    report: () => void (state.view = 'report'),
+    report(): undefined {
+      if (edition.forgetsGrade && state.view !== 'report') draft.form.grade = undefined
+      state.view = 'report'
+    },
     defects() {
       state.view = 'defects'
       return list.refresh()

@@ -6,7 +6,7 @@ import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { barWidth, voiceNotes } from '@/kit/voice/voiceNotes'
 
-/** A problem that no server knows yet, as it lies on the phone. */
+/** A problem as it lies on the phone, until the server has all of it. */
 export function defectsDetail_offlineCtrl(item: KeptDanger) {
   const photos = photoList({ to: onPhone() })
   const voices = voiceNotes({ to: onPhone() })
@@ -27,11 +27,13 @@ export function defectsDetail_offlineCtrl(item: KeptDanger) {
     ['上报等级', item.gradeStr],
     ['详细分类', item.defectTypeStr],
     ['输电设施', item.sdssStr],
+    ['设备类型', item.SBLXSTR],
+    ['设备', item.SDSBSTR],
     ['设备部件', item.sbbjStr],
     ['风险类型', item.fxlxStr],
     ['风险表象', item.fxbxStr],
     ['描述', item.recordRemarks],
-    ['状态', '保存在手机上，尚未上传'],
+    ['状态', item.posted ? '记录已上传，照片或语音尚未传完' : '保存在手机上，尚未上传'],
   ] as const
   return { title: `${kindName(item.dangerRecordType)}详情`, facts, photos, voices, loading }
 }

@@ -219,6 +219,10 @@ test('the upgraded edition wants the classification as deep as the deployment ke
 
 test("a day plan's report is at a plan tower within a kilometre, and has what its upload sends", async () => {
   await library()
+  await qavdb.transaction([{ sql: `UPDATE BASE_DANGER_DEVICE SET name = 'XP-70' WHERE name = '瓷绝缘子'` }])
+  await qavdb.transaction([
+    { sql: `UPDATE BASE_DANGER_TYPE_DESCRIBE SET sdsbName = 'XP-70' WHERE sdsbName = '瓷绝缘子'` },
+  ])
   const at = (tower_name: string, latitude_gps?: string) => ({
     ...planTower,
     tower_name,
@@ -233,10 +237,14 @@ test("a day plan's report is at a plan tower within a kilometre, and has what it
   await tapSheet('近')
   await classify(ctrl, '钢帽', '钢帽表面锈蚀')
   ctrl.draft.form.recordRemarks = '锈蚀'
+  ctrl.draft.form.grade = { value: '1', label: '一般' }
+  await ctrl.page.defects()
+  ctrl.page.report()
+  expect(ctrl.draft.form.grade).toBeUndefined()
   await photograph(ctrl)
   expect(client.native.at(-1)![2][0]).toBe('takePhoto')
   await submit(ctrl)
-  expect(await dangersAt('l-qd-002')).toMatchObject([{ SBLXSTR: '绝缘子', SDSBSTR: '瓷绝缘子', SBBJSTR: '钢帽' }])
+  expect(await dangersAt('l-qd-002')).toMatchObject([{ SBLXSTR: '绝缘子', SDSBSTR: 'XP-70', SBBJSTR: '钢帽' }])
   expect(await dangerFiles.all()).toMatchObject([{ order_num: 1, show: '1' }])
 })
 

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { getNowFormatDate } from '@/core/dates'
 import { goto } from '@/core/screens'
-import { saveSpotRecord, spotFiles, spotRecords } from '@/domain/local/spotRecords'
+import { markSpotRecordPosted, saveSpotRecord, spotFiles, spotRecords } from '@/domain/local/spotRecords'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
 import { phone } from '@/plugins/phone'
 import {
@@ -15,6 +16,7 @@ import {
   tapSheet,
 } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
+import { tapButton } from '../../../../test/lists'
 import { suiShouPai_offlineCtrl } from './suiShouPai_offline'
 import { type SpotParams, suiShouPaiForUpload_offlineCtrl } from './suiShouPaiForUpload_offline'
 
@@ -97,4 +99,15 @@ test("the list shows the user's own records of one day, newest first", async () 
   expect(await listed()).toEqual(['late', 'early'])
   ;(screen.period as WeekStrip).TurnRight()
   expect(await listed()).toEqual(['before'])
+})
+
+test('only a record that the server has already leads to its detail there', async () => {
+  for (const id of ['posted', 'waiting']) await saveSpotRecord({ id, pat_time: getNowFormatDate() }, [])
+  await markSpotRecordPosted('posted')
+  const screen = openScreen(suiShouPai_offlineCtrl).ctrl
+  await settled()
+  const [waiting, posted] = screen.rows.map(row => screen.actions(row))
+  expect(waiting).toEqual([])
+  await tapButton(posted, '查看已上传的记录')
+  expect(shownScreen()).toMatchObject({ name: 'suiShouPaiDetails_offline', params: { item: 'posted' } })
 })

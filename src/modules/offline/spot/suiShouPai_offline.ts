@@ -1,5 +1,5 @@
 import { pick } from '@/core/feedback'
-import { goto } from '@/core/screens'
+import { goto, gotoDetail } from '@/core/screens'
 import { type LocalSpotFile, type LocalSpotRecord, spotFiles, spotRecordsOn } from '@/domain/local/spotRecords'
 import type { SpotRecord } from '@/domain/spot/spotRecord'
 import { weekStrip } from '@/kit/dates/weekStrip'
@@ -44,6 +44,10 @@ export function suiShouPai_offlineCtrl() {
       right: row.pat_time?.slice(11, 16),
       lines: [row.pat_tower_name && row.content, row.pat_addr],
     }),
+    // a record stays here until its last file is up; the server may have it before that
+    actions: row => [
+      !!row.posted && { label: '查看已上传的记录', run: () => gotoDetail('suiShouPaiDetails_offline', row.id) },
+    ],
     buttons: () => [{ label: '添加', look: 'main', icon: 'plus', run: add }],
   })
 }

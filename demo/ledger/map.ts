@@ -3,7 +3,6 @@ import { ledgers } from './applications'
 import { crossings, records } from './crossings'
 import { dangers } from '../risk/dangers'
 import { lineRecords, lineRow } from './ledger'
-import { visits } from '../patrol/patrol'
 import { pictureTypes } from '../session/uploads'
 import { type Line, part, teams, type World } from '../world'
 
@@ -87,15 +86,6 @@ export const answers: Answers = {
       groundLineId: spans('02')?.id,
       picList: towerPhotos(world).filter(photo => photo.towerId === id),
     })
-  },
-  'GET /trans/getXsSumTj': (asked, world) => {
-    const towers = towersOf(world, asked)
-    if (!towers.length) return { list: [] }
-    const seen = new Set(visits(world).map(visit => visit.towerId))
-    // most towers were patrolled before this world began
-    const rate = (digits: number) =>
-      share(towers.filter(tower => tower.orders % 10 < digits || seen.has(tower.id)).length, towers.length)
-    return { list: [{ gtddl: rate(8), uavddl: rate(5), rxddl: rate(6), zyxsl: rate(7), zxxsl: rate(3) }] }
   },
   'GET /dsjTj/yhQxData': (asked, world) => {
     const towers = new Set(towersOf(world, asked).map(tower => tower.id))

@@ -13,14 +13,6 @@ export const planned = {
   daiBanForDunShouUpgrades: takes(),
   dshwjlistDangerRecord: takes(),
   woderenwuForTower: takes<{ item: object }>(),
-  xsTowerDetail: takes<{
-    item: object
-    type: 1 | 2
-    deptId?: string
-    lineId?: string
-    major?: string
-    machineFlag?: string
-  }>(),
 
   // maps and tracks
   guijishow: takes<{ root_guijiTower: TrackTarget }>(),

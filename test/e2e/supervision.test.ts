@@ -42,3 +42,20 @@ test('a task tower that is patrolled leaves the warnings, and its leader finds t
     .click()
   await expect.poll(() => leader.locator('[data-screen=qianDao] img').count()).toBeGreaterThanOrEqual(3)
 })
+
+test("from the patrol rates down to a station's open towers, and from the home to the department's figures", async () => {
+  const page = await openPhone()
+  await login(page, 'wangfang')
+  await page.getByRole('button', { name: '更多统计' }).click()
+  await page.locator('[data-screen=deptTJMore]').getByText('下达率').waitFor()
+  await page.goBack()
+  await fromMenu(page, '巡视管理')
+  await page.getByRole('button', { name: /输电运维二班/ }).click()
+  await page.getByRole('button', { name: '全部杆塔' }).click()
+  await page.getByRole('button', { name: '未巡视杆塔' }).click()
+  await page
+    .locator('[data-screen=xsTowerDetail]')
+    .getByText(/110kV东山线\d+号杆塔/)
+    .first()
+    .waitFor()
+})

@@ -234,6 +234,8 @@ export interface PieChart extends Heading {
   middle?: string
   /** The shares of another whole, as a ring around these. */
   around?: Pick<PieChart, 'name' | 'slices'>
+  /** Shares are written with two decimals, also those of nothing. */
+  exact?: boolean
   unit?: string
 }
 
@@ -256,7 +258,9 @@ export function pieChart(chart: PieChart): Drawing {
   function legend(of: string) {
     const named = shares.filter(share => share.name === of)
     const [value, total] = [sum(named), named[0]?.total]
-    return `${of}  ${value}${unit}${total ? `（${Number(((100 * value) / total).toFixed(1))}%）` : ''}`
+    const percent = total > 0 && value > 0 ? (100 * value) / total : 0
+    const share = chart.exact ? percent.toFixed(2) : total ? Number(percent.toFixed(1)) : undefined
+    return `${of}  ${value}${unit}${share === undefined ? '' : `（${share}%）`}`
   }
   const top = headingHeight(chart) + 8
   const radius = 84
@@ -290,17 +294,20 @@ export function pieChart(chart: PieChart): Drawing {
         formatter: legend,
       },
       tooltip: { ...tooltip, formatter: '{a}\n{b}：{c}（{d}%）' },
-      series: wholes.map(({ name, slices, total }, at) => ({
-        type: 'pie',
-        name,
-        center: ['50%', top + radius],
-        radius: radii[at].map(share => share * radius),
-        label: { show: false },
-        selectedMode: around && 'single',
-        selectedOffset: 6,
-        // a total of 0 is an empty ring, not equal shares
-        data: total ? slices : [],
-      })),
+      // a total of 0 is an empty ring, not equal shares
+      series: wholes.flatMap(({ name, slices, total }, at) =>
+        [slices, ...(total ? [] : [[]])].map(data => ({
+          type: 'pie',
+          name,
+          center: ['50%', top + radius],
+          radius: radii[at].map(share => share * radius),
+          label: { show: false },
+          selectedMode: around && 'single',
+          selectedOffset: 6,
+          stillShowZeroSum: false,
+          data,
+        })),
+      ),
     },
   }
 }

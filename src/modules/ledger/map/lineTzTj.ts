@@ -1,8 +1,8 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, useShown } from '@/core/screens'
 import { type LineLedger, openLineLedger } from '../lines/lineLedgers'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
@@ -11,10 +11,18 @@ import { statisticsPeriod } from './period'
 import type { LineFigures, ProblemNote } from './records'
 import { refused, sharedFigures } from './sharedFigures'
 
+declare module '@/core/context' {
+  interface Context {
+    /** The line whose figures the user last went into: the lists of patrol rates open on it. */
+    xsTjLineId?: string
+  }
+}
+
 /** One line: its map, and what is known of its patrols, problems and measurements in a period. */
 export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const item = reactive<Selection>({ type: 'line', ...given })
   const lineId = () => item.lineIds ?? ''
+  watch(useShown(), shown => shown || (context.xsTjLineId = lineId()), { flush: 'sync' })
   const figures = panelFigures(lineId, () =>
     Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
   )

@@ -1,0 +1,101 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import type { Params } from '@/core/http'
+import { askLines, askTowers } from '@/domain/pick/lineTower'
+import { type Condition, listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import type { ListedTower } from './assumed'
+import { type Figure, type RateRow, rateText } from './rates'
+
+const grade: Condition = {
+  key: 'voltageGrade',
+  label: '电压等级',
+  dict: 'VOLTAGE_GRADE',
+  empties: ['lineId', 'lineIdLabel', 'towerId', 'towerIdLabel'],
+}
+const line: Condition = {
+  key: 'lineId',
+  label: '线路',
+  title: '线路选择',
+  empties: ['towerId', 'towerIdLabel'],
+  offers({ voltageGrade, lineText = '' }) {
+    const params = {
+      voltageGrade,
+      userId: context.user.id,
+      lineName: lineText.trim() ? encodeURI(lineText) : undefined,
+    }
+    return askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine', params })
+  },
+}
+const tower: Condition = {
+  key: 'towerId',
+  label: '杆塔',
+  placeholder: '点击选择',
+  when: ({ lineId }) => !!lineId,
+  offers: ({ lineId }) => askTowers({ method: 'get', url: '/xunshi/getTowerByLine', params: { lineId } }),
+}
+
+interface CameraList {
+  title: string
+  path: string
+  conditions?: Condition[]
+  /** What a search sends. */
+  sends?: (conditions: Params) => Params
+}
+const lists = {
+  lines: {
+    title: '微拍线路巡视率',
+    path: 'getWeiPaiXunshiStatisticsByLine',
+    conditions: [grade, { key: 'lineText', label: '线路关键字' }, line],
+    sends: ({ lineId }) => ({ lineId: lineId || undefined }),
+  },
+  devices: {
+    title: '微拍设备',
+    path: 'getWeiPaiDeviceDetail',
+    conditions: [{ key: 'inputSearch', label: '关键字' }, grade, line, tower],
+    sends: ({ inputSearch, lineId, towerId }) => ({ inputSearch, lineId, towerId, towerNo: towerId ? undefined : '' }),
+  },
+  patrolled: { title: '微拍已巡视', path: 'getWeiPaiYiXunDetail' },
+  unpatrolled: { title: '微拍未巡视', path: 'getWeiPaiWeiXunDetail' },
+} satisfies Record<string, CameraList>
+export interface CameraListParams {
+  list: keyof typeof lists
+  /** The station or the line that it is narrowed to. */
+  item?: Pick<RateRow, 'officeId' | 'lineId'>
+}
+
+/** What lies behind the figures of the patrol by camera. */
+export function cameraListCtrl({ list, item }: CameraListParams) {
+  const { title, path, conditions, sends }: CameraList = lists[list]
+  /** How often each camera's pictures are to be looked at in a cycle. */
+  const times = ref<Figure>()
+  function noteTimes(answer: unknown) {
+    const said = (answer as Partial<Record<'params' | 'xunshiTimes', Figure>>)[
+      list === 'devices' ? 'xunshiTimes' : 'params'
+    ]
+    if (said !== undefined && typeof said !== 'object') times.value = said
+  }
+  let searched = false
+  const screen = listScreen<ListedTower & RateRow>({
+    title,
+    filter: conditions && listFilter(conditions, { search: () => (searched = true) }),
+    pages: ({ pageNo, conditions: chosen }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: `/trans/${path}`,
+        params: { officeId: item?.officeId, ...(sends ? searched && sends(chosen) : { lineId: item?.lineId }) },
+        timeout: 20_000,
+        // the lines' first page has no status to go by
+        success: list === 'lines' && pageNo === 1 ? null : '1',
+        paging: counted(10),
+        took: noteTimes,
+        refused: list === 'lines' ? noteTimes : undefined,
+      }),
+    row: row =>
+      list === 'lines'
+        ? { title: row.lineName, right: rateText(row.xunshiRate) }
+        : { title: row.towerName, lines: [row.deviceName, row.xunshiTime] },
+  })
+  return { screen, times }
+}

@@ -1,0 +1,105 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { choose } from '@/core/feedback'
+import { figure, type Slice } from '@/kit/chart/charts'
+import { tableOf } from '@/kit/report/figures'
+import { periods, type TroubledTower } from './assumed'
+import {
+  byUserPanel,
+  defectSeries,
+  deptPatrolTJ,
+  filledCells,
+  panel,
+  type PanelFigures,
+  periodText,
+  ring,
+} from './panels'
+import type { Figure } from './rates'
+
+const quarters = ['第一季度', '第二季度', '第三季度', '第四季度']
+const kinds = { 廊道巡视: 'langdaoTowers', 杆塔本体: 'bentiTowers', 无人机: 'wrjTowers' } as const
+type PlanFigures = Record<'planXDL' | (typeof kinds)[keyof typeof kinds], Figure>
+type Patrols = Record<'zcPartrolNums' | 'tsPartrolNums', Figure> & Record<'zcData' | 'tsData', Slice[]>
+
+/** How the user's department is doing with its patrols. */
+export function deptTJMoreCtrl(now = new Date()) {
+  const { deptId } = context.user
+  const year = now.getFullYear()
+  const months = Array.from({ length: 12 }, (_, at) => `${year}-${String(at + 1).padStart(2, '0')}`)
+  const chosen = reactive({ nowJiDu: Math.floor(now.getMonth() / 3) + 1, checkQxMonth: now.getMonth() + 1 })
+
+  async function loadTypesTjData(type: number): Promise<PanelFigures> {
+    const { nowJiDu } = chosen
+    const { t } = await deptPatrolTJ<PlanFigures>('deptTypeTowers', { year, type, nowJiDu, deptId })
+    return {
+      period: `${year}年${quarters[nowJiDu - 1]}`,
+      gauge: { percent: figure(t?.planXDL), words: type === 1 ? ['正常计划', '下达率'] : ['巡视', '覆盖率'] },
+      strips: Object.entries(kinds).map(([label, member]) => ({
+        label,
+        value: t?.[member],
+        cells: 14,
+        filled: filledCells(figure(t?.[member]) ?? 0, 14),
+      })),
+    }
+  }
+  async function loadQXYHTjData(): Promise<PanelFigures> {
+    const month = chosen.checkQxMonth
+    const { t } = await deptPatrolTJ<TroubledTower[]>('deptQXYHTowers', { year, month, deptId })
+    const table = tableOf(t as TroubledTower[], [
+      { label: '杆塔', text: tower => tower.towerName },
+      { label: '缺陷', text: tower => tower.qxNums },
+      { label: '隐患', text: tower => tower.yhNums },
+    ])
+    return { period: months[month - 1], table }
+  }
+  const top = panel('巡视计划', ['计划下达', '巡视覆盖', '缺陷隐患'], type =>
+    type === 3 ? loadQXYHTjData() : loadTypesTjData(type),
+  )
+
+  /** The towers with problems are asked for by month, the plan by quarter. */
+  const picker = () => (top.chosen === 3 ? ([months, 'checkQxMonth'] as const) : ([quarters, 'nowJiDu'] as const))
+  async function choosePeriod() {
+    const [labels, member] = picker()
+    const at = await choose(
+      '选择查询',
+      labels.map((text, at) => ({ text: at + 1 === chosen[member] ? `${text}√` : text })),
+    )
+    if (at === undefined) return
+    chosen[member] = at + 1
+    await top.load()
+  }
+
+  const patrols = panel(
+    '巡视情况',
+    periods,
+    async type => {
+      const { t } = await deptPatrolTJ<Patrols>('deptPatrolTowers', { type, deptId })
+      return {
+        period: periodText(type),
+        charts: [ring('正常巡视', t?.zcPartrolNums, t?.zcData), ring('特殊巡视', t?.tsPartrolNums, t?.tsData)],
+      }
+    },
+    2,
+  )
+  return {
+    top,
+    choosePeriod,
+    topPeriod: () => picker()[0][chosen[picker()[1]] - 1],
+    panels: [
+      patrols,
+      byUserPanel(
+        '人员巡视',
+        'deptUserXsTowers',
+        { deptId },
+        { 杆塔本体: 'bentiData', 廊道巡视: 'langdaoData', 无人机: 'wrjData' },
+      ),
+      byUserPanel('人员发现缺陷', 'deptUserQxTowers', { deptId }, defectSeries),
+      byUserPanel(
+        '人员发现隐患',
+        'deptUserYhTowers',
+        { deptId },
+        { 一级: 'yijiData', 二级: 'erjiData', 三级: 'sanjiData' },
+      ),
+    ],
+  }
+}

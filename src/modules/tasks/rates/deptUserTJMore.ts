@@ -1,0 +1,155 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { showToastTop } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { figure, type Slice } from '@/kit/chart/charts'
+import { tableOf } from '@/kit/report/figures'
+import type { Column } from '@/kit/table/columns'
+import { periods } from './assumed'
+import { byUserPanel, defectSeries, deptPatrolTJ, filledCells, panel, periodText, ring } from './panels'
+import type { Figure } from './rates'
+
+export interface MyTower {
+  towerName?: string
+  towerNo?: string
+  planTime?: string
+  xsTime?: string
+  opuserName?: string
+  /** "0": it is not due. */
+  isDxs?: string
+  isQuexian?: string
+}
+export interface MyDefect {
+  /** "3" is the worst. */
+  defectLevels?: string
+  levelsName?: string
+  towerName?: string
+  defectContent?: string
+  dayTime?: string
+}
+const kinds = { 廊道巡视: 'langdaoNums', 杆塔本体: 'bentiNums', 无人机: 'wrjNums' } as const
+type MyPatrols = {
+  deptPatrolTJApp: Partial<Record<'yhqxAllNums' | (typeof kinds)[keyof typeof kinds], Figure>>
+  qxData: Slice[]
+}
+type Shares = Record<'zcXsNums' | 'tsXsNums', Figure> & Record<'zcXsData' | 'tsXsData', Slice[]>
+
+const faulty = (tower: MyTower) => String(tower.isQuexian) === '1'
+const towerColumns: Column<MyTower>[] = [
+  {
+    label: '状态',
+    narrow: true,
+    text: tower => (faulty(tower) ? '!' : '√'),
+    tone: tower => (faulty(tower) ? 'warn' : 'good'),
+  },
+  { label: '巡视杆塔', text: tower => tower.towerName },
+  { label: '计划巡视日期', text: tower => tower.planTime },
+  { label: '最近巡视日期', text: tower => tower.xsTime },
+  { label: '巡视人员', text: tower => tower.opuserName },
+]
+const tones: Record<string, 'bad' | 'warn'> = { 3: 'bad', 2: 'warn' }
+const defectColumns = (date: string): Column<MyDefect>[] => [
+  {
+    label: '状态',
+    narrow: true,
+    text: defect => defect.levelsName,
+    tone: defect => tones[String(defect.defectLevels)],
+  },
+  { label: '巡视杆塔', text: defect => defect.towerName },
+  { label: '缺陷描述', text: defect => defect.defectContent },
+  { label: date, text: defect => defect.dayTime },
+]
+export const bySection = 4
+
+/** The user's own patrols, towers and defects, and how they stand beside those of others. */
+export function deptUserTJMoreCtrl() {
+  const whose = { opuserId: context.user.id }
+  /** A list that is asked for once, and then filtered on the phone. */
+  function kept<Row>(path: string) {
+    let asked: Promise<Row[]> | undefined
+    return () =>
+      (asked ??= deptPatrolTJ<Row[]>(path, whose).then(
+        ({ t }) => asList(t as Row[]),
+        failure => ((asked = undefined), Promise.reject(failure)),
+      ))
+  }
+
+  const patrols = panel(
+    '我的巡视',
+    ['今日', '本月'],
+    async type => {
+      const { t } = await deptPatrolTJ<MyPatrols>('deptUserXsData', { type, ...whose })
+      const counts = t?.deptPatrolTJApp ?? {}
+      return {
+        period: getNowDate().slice(0, type === 1 ? 10 : 7),
+        charts: [ring('发现缺陷', counts.yhqxAllNums, t?.qxData)],
+        strips: Object.entries(kinds).map(([label, member]) => {
+          const count = figure(counts[member]) ?? 0
+          return { label, value: counts[member], cells: 29, filled: filledCells(count, 29), blank: count <= 0 }
+        }),
+      }
+    },
+    2,
+  )
+  const shares = panel(
+    '巡视情况',
+    periods,
+    async type => {
+      const { t } = await deptPatrolTJ<Shares>('deptUserXsTowerData', { type, ...whose })
+      return {
+        period: periodText(type),
+        charts: [ring('正常巡视', t?.zcXsNums, t?.zcXsData), ring('特殊巡视', t?.tsXsNums, t?.tsXsData)],
+      }
+    },
+    2,
+  )
+
+  const myTowerList = kept<MyTower>('deptUserMyTowers')
+  const section = reactive({ start: '', end: '' })
+  /** The numbers of the search that is being made; any other load shows its filter's rows. */
+  let searching: number[] | undefined
+  const towers = panel('我的杆塔', ['全部', '待巡视', '有缺陷', '按区段'], async filter => {
+    const [start, end] = searching ?? []
+    const inSection =
+      searching && (({ towerNo }: MyTower) => !!towerNo && Number(towerNo) >= start && Number(towerNo) <= end)
+    searching = undefined
+    const passes = (tower: MyTower) => String(filter === 2 ? tower.isDxs : filter === 3 && tower.isQuexian) !== '0'
+    return { table: tableOf((await myTowerList()).filter(inSection ?? passes), towerColumns) }
+  })
+  async function selectBySection() {
+    if (!section.start.trim() || !section.end.trim()) return showToastTop('请输入杆塔号')
+    searching = [Number(section.start), Number(section.end)]
+    if (searching[0] > searching[1]) showToastTop('起始杆塔号小于结束杆塔号')
+    await towers.load()
+  }
+
+  const myQxList = kept<MyDefect>('deptUserMyQxList')
+  let filtered = false
+  const defects = panel('我的缺陷', ['全部', '一般', '严重', '危急'], async filter => {
+    // a row of no known level passes every filter
+    const others = filter === 1 ? [] : ['1', '2', '3'].filter(level => Number(level) !== filter - 1)
+    const rows = (await myQxList()).filter(defect => !others.includes(String(defect.defectLevels)))
+    const table = tableOf(rows, defectColumns(filtered ? '发现日期' : '最近巡视日期'))
+    filtered = true
+    return { table }
+  })
+
+  return {
+    towers,
+    section,
+    selectBySection,
+    panels: [
+      patrols,
+      shares,
+      towers,
+      defects,
+      byUserPanel('巡视排名', 'deptUserXsDescData', whose, {
+        杆塔本体: 'bentiData',
+        廊道巡视: 'langdaoData',
+        无人机巡视: 'wrjData',
+      }),
+      byUserPanel('缺陷排名', 'deptUserQxDescData', whose, defectSeries),
+    ],
+  }
+}

@@ -1,0 +1,153 @@
+import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { askLines } from '@/domain/pick/lineTower'
+import { figure } from '@/kit/chart/charts'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { pickMany } from '@/kit/pick/pickRows'
+import { rateCodes } from './assumed'
+import { colors, type Figure, getXsSumTj, openTowers, type RateRow, type Ring } from './rates'
+
+/** What a list of lines with their rate differs in. */
+interface LineRates {
+  title: string
+  tjtype: string
+  timeout: number
+  linesTimeout?: number
+  /** The line that it opens on. */
+  lineId?: string
+  rings(row: RateRow): Ring[]
+  open(row: RateRow): unknown
+}
+const ofLine = (item: RateRow) => ({ item, lineId: item.lineId ?? '' })
+
+function byLine(): LineRates {
+  const major = (row: RateRow, label: string, major: string) => () =>
+    openTowers('xsMajorTowerDetail', `${label}巡视`, { ...ofLine(row), major })
+  const open = (row: RateRow) => openTowers('xsTowerDetail', row.lineName ?? '', ofLine(row))
+  return {
+    title: '线路巡视统计',
+    tjtype: '2',
+    timeout: 15_000,
+    open,
+    rings: row =>
+      [
+        {
+          label: '到位',
+          color: colors.arrival,
+          rest: row.zgts,
+          done: row.yxsgts,
+          middle: row.gtddl,
+          open: () => open(row),
+        },
+        {
+          label: '专业',
+          color: colors.professional,
+          rest: row.zywxs,
+          done: row.zyyxs,
+          middle: row.zyxsl,
+          open: major(row, '专业', '1'),
+        },
+        {
+          label: '专项',
+          color: colors.specialised,
+          rest: row.zxwxs,
+          done: row.zxyxs,
+          middle: row.zxxsl,
+          open: major(row, '专项', '2'),
+        },
+        {
+          label: '微拍',
+          color: colors.camera,
+          rest: row.wpzx,
+          done: row.wpyx,
+          middle: row.xunshiRate,
+          open: () => goto('wpWeixunDetail', { item: { lineId: row.lineId } }),
+        },
+      ].map(ring => ({ ...ring, verb: '巡视' })),
+  }
+}
+function byMeans(tjtype: string): LineRates {
+  const machineFlag = tjtype === rateCodes.machine ? '1' : '0'
+  const ring = (row: RateRow, label: string, color: string, rate: Figure | undefined, major: string): Ring => ({
+    label,
+    color,
+    rest: 100 - Math.trunc(figure(rate) ?? 0),
+    done: rate,
+    middle: figure(rate) === undefined ? undefined : `${String(rate).replace('%', '')}%`,
+    open: () => openTowers('xsMajorTowerDetail', `${label}巡视`, { ...ofLine(row), major, machineFlag }),
+  })
+  return {
+    title: machineFlag === '1' ? '机巡巡视率' : '人巡巡视率',
+    tjtype,
+    timeout: 25_000,
+    linesTimeout: 25_000,
+    lineId: context.xsTjLineId,
+    rings: row => [
+      ring(row, '专业', colors.professional, row.zyxsl, '1'),
+      ring(row, '专项', colors.specialised, row.zxxsl, '2'),
+    ],
+    open: row => openTowers('xsTowerDetail', row.lineName ?? '', { ...ofLine(row), machineFlag }),
+  }
+}
+function byMajor(tjtype: string): LineRates {
+  const major = tjtype === rateCodes.professional ? '1' : '2'
+  return {
+    title: major === '1' ? '专业巡视率' : '专项巡视率',
+    tjtype,
+    timeout: 15_000,
+    lineId: context.xsTjLineId,
+    rings: () => [],
+    open: row => openTowers('xsMajorTowerDetail', row.lineName ?? '', { ...ofLine(row), major }),
+  }
+}
+const lists = { byLine, byMeans, byMajor }
+export interface LineRatesParams {
+  list: keyof typeof lists
+  /** Which kind of patrol: one of `rateCodes`. */
+  jrTjtype: string
+}
+
+/** Each line with how far its patrols have come. */
+export function lineRatesCtrl({ list, jrTjtype }: LineRatesParams) {
+  const { title, tjtype, timeout, linesTimeout, lineId, rings, open } = lists[list](jrTjtype)
+  async function getLines({ voltageGrade, lineIds }: Record<string, string>) {
+    const params = { voltageGrade, userId: context.user.id }
+    const rows = await loading(() =>
+      askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine', params, timeout: linesTimeout }),
+    )
+    const before = rows?.filter(line => lineIds.split(',').includes(line.value))
+    const chosen =
+      rows && (await pickMany({ title: '线路选择', rows, label: line => line.label, chosen: before, least: false }))
+    return (
+      chosen && {
+        lineIds: chosen.map(line => line.value).join(','),
+        lineNames: chosen.map(line => line.label).join('、'),
+      }
+    )
+  }
+  let searched = false
+  const filter = listFilter(
+    [
+      { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' },
+      { key: 'lineIds', labelKey: 'lineNames', label: '线路', choose: getLines },
+    ],
+    {
+      resetSearches: true,
+      search: () => (searched = true),
+      start: lineId ? { lineIds: lineId, lineNames: '台账中查看的线路' } : {},
+    },
+  )
+  const screen = listScreen<RateRow>({
+    title,
+    filter,
+    pages: async ({ conditions }) => ({
+      rows: await getXsSumTj({ tjtype, ...(searched ? conditions : { lineIds: lineId }) }, timeout),
+      more: false,
+    }),
+    row: row => ({ title: row.lineName, right: String(row.gtddl ?? '') }),
+    open,
+  })
+  return { screen, rings }
+}

@@ -1,0 +1,141 @@
+import { beforeEach, expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { Reply } from '../../../../demo/answers'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { cameraListCtrl } from './cameraLists'
+import { deptTJMoreCtrl } from './deptTJMore'
+import { deptUserTJMoreCtrl, type MyTower } from './deptUserTJMore'
+import { lineRatesCtrl } from './lineRates'
+import { filledCells, periodText } from './panels'
+import { xsStatisticsCtrl } from './xsStatistics'
+import { xsTowerDetailCtrl } from './xsTowerDetail'
+
+beforeEach(() => void signIn('wangfang'))
+async function open<T>(controller: () => T) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+const summary = 'GET /trans/getXsSumTj'
+
+test('the overview derives its figures from whole counts, and a part that fails leaves the others', async () => {
+  answer(summary, ({ tjtype }) =>
+    tjtype === '1' ? { list: [{ yxsgts: 30, wxs: '10' }, { gtddl: '85.50%' }] } : new Reply(500),
+  )
+  const row = { xunShiSum: '10', firstXunshi: 6.7, secondXunshi: '5', threeXunshi: null, xunshiRate: '55.00' }
+  answer('GET /trans/getXsStatistics', () => ({ xunshiTimes: 2, list: [row] }))
+  const { view, cameras, stations } = await open(() => xsStatisticsCtrl({}))
+  expect([view.arrival!.middle, stations!.failed]).toEqual(['75.00%', true])
+  expect(cameras.value).toMatchObject({ yxzl: 20, yxsl: 11, wxsl: 9, ring: { middle: '55%' } })
+})
+
+test.each([
+  ['byMeans', '3', '机巡巡视率', 'xsTowerDetail', { machineFlag: '1', major: '' }],
+  ['byMeans', '4', '人巡巡视率', 'xsTowerDetail', { machineFlag: '0', major: '' }],
+  ['byMajor', '5', '专业巡视率', 'xsMajorTowerDetail', { machineFlag: '', major: '1' }],
+  ['byMajor', '6', '专项巡视率', 'xsMajorTowerDetail', { machineFlag: '', major: '2' }],
+] as const)('the rates %s of code %s are %s, and lead to %s', async (list, jrTjtype, title, name, params) => {
+  const { screen } = await open(() => lineRatesCtrl({ list, jrTjtype }))
+  void screen.open(screen.rows[1])
+  await settled()
+  await tapSheet('未巡视杆塔')
+  expect(screen.title).toBe(title)
+  expect(shownScreen()).toMatchObject({ name, params: { ...params, type: '2', lineId: 'l-qd' } })
+})
+
+test("the rates open on the ledger's line, keep it through a search, and drop it with a reset", async () => {
+  context.xsTjLineId = 'l-qd'
+  const { filter } = (await open(() => lineRatesCtrl({ list: 'byMeans', jrTjtype: '3' }))).screen
+  filter!.form.voltageGrade = '220'
+  await filter!.search()
+  filter!.reset()
+  await settled()
+  expect(askedAll(summary).map(seen => seen.params)).toEqual([
+    { tjtype: '3', lineIds: 'l-qd' },
+    { tjtype: '3', lineIds: 'l-qd', voltageGrade: '220' },
+    { tjtype: '3', lineIds: '', voltageGrade: '' },
+  ])
+})
+
+test('a page of towers that failed is asked for again, not skipped', async () => {
+  const key = 'GET /trans/xstowerRecordList'
+  const replies = [undefined, new Reply(500)]
+  answer(key, () => replies.shift() ?? { status: '1', t: { list: [{}], count: 25 } })
+  const { list } = await open(() => xsTowerDetailCtrl({ type: 2, deptId: 'o-1', paged: true }))
+  await list.loadMore().catch(() => {})
+  await list.loadMore()
+  expect(askedAll(key).map(({ params }) => params.pageNo + params.pageType)).toEqual(['12', '22', '22'])
+})
+
+test('the camera lists are narrowed by what opened them; a search without a tower sends it empty', async () => {
+  await open(() => cameraListCtrl({ list: 'unpatrolled', item: { lineId: 'l-qd' } }))
+  expect(asked('GET /trans/getWeiPaiWeiXunDetail')).toEqual({ lineId: 'l-qd', pageNo: '1', pageSize: '10' })
+  const { screen, times } = await open(() => cameraListCtrl({ list: 'devices', item: { officeId: 'o-2' } }))
+  screen.filter!.form.inputSearch = '021'
+  await screen.filter!.search()
+  expect(asked('GET /trans/getWeiPaiDeviceDetail')).toMatchObject({
+    officeId: 'o-2',
+    inputSearch: '021',
+    towerId: '',
+    towerNo: '',
+  })
+  expect([screen.rows.length, times.value]).toEqual([1, 2])
+})
+
+test.each([
+  [0, 14, 0],
+  [0.2, 29, 0],
+  [3, 29, 2],
+  [14, 14, 13],
+  [15, 14, 14],
+  [31, 29, 29],
+])('a strip of %d in %d cells fills %d', (value, cells, filled) => expect(filledCells(value, cells)).toBe(filled))
+
+test('a Sunday ends its week', () => {
+  expect([1, 2, 3].map(code => periodText(code, new Date(2024, 5, 2)))).toEqual([
+    '2024-05-27~2024-06-02',
+    '2024-06',
+    '2024-04~2024-06',
+  ])
+})
+
+test("the department's problems are asked for by month, its plan by quarter", async () => {
+  const { top, choosePeriod } = await open(() => deptTJMoreCtrl(new Date(2024, 4, 9)))
+  expect(asked('POST /deptPatrolTJ/deptTypeTowers')).toEqual({ year: '2024', type: '1', nowJiDu: '2', deptId: 'o-1' })
+  await top.choose(3)
+  void choosePeriod()
+  expect(sheet()).toContain('2024-05√')
+  await tapSheet('2024-03')
+  expect(asked('POST /deptPatrolTJ/deptQXYHTowers')).toEqual({ year: '2024', month: '3', deptId: 'o-1' })
+})
+
+test("the user's towers are filtered on the phone", async () => {
+  const key = 'POST /deptPatrolTJ/deptUserMyTowers'
+  answer(key, () => ({
+    t: [{ towerNo: '5', isDxs: '0', isQuexian: '1' }, { towerNo: '7' }, { towerNo: '6A', isQuexian: '0' }],
+  }))
+  const { towers, section, selectBySection } = await open(deptUserTJMoreCtrl)
+  const shown = async (after: Promise<unknown>) => (
+    await after,
+    towers.latest.figures!.table!.rows.map(row => (row as MyTower).towerNo).join()
+  )
+  const search = (start: string, end: string) => (Object.assign(section, { start, end }), shown(selectBySection()))
+  expect([await shown(towers.choose(2)), await shown(towers.choose(3)), await shown(towers.choose(4))]).toEqual([
+    '7,6A',
+    '5,7',
+    '5,7,6A',
+  ])
+  expect([await search('5', '6'), await search('', '6'), await search('10', '5')]).toEqual(['5', '5', ''])
+  expect([toasts(), askedAll(key).length]).toEqual([['请输入杆塔号', '起始杆塔号小于结束杆塔号'], 1])
+})

@@ -1,0 +1,93 @@
+import { reactive, shallowRef } from 'vue'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { figure } from '@/kit/chart/charts'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { rateCodes } from './assumed'
+import { colors, type Figure, getXsSumTj, openTowers, type RateRow, rateText, type Ring } from './rates'
+
+export interface CameraCounts {
+  /** How often each camera's pictures are to be looked at in a cycle. */
+  xunshiTimes?: Figure
+  list?: Partial<Record<'xunShiSum' | 'firstXunshi' | 'secondXunshi' | 'threeXunshi' | 'xunshiRate', Figure>>[]
+}
+const whole = (count: unknown) => Math.trunc(figure(count) ?? 0)
+function cameraFigures({ xunshiTimes, list }: CameraCounts) {
+  const [row] = asList(list)
+  if (!row) return
+  const yxzl = whole(row.xunShiSum) * whole(xunshiTimes)
+  const yxsl = whole(row.firstXunshi) + whole(row.secondXunshi) + whole(row.threeXunshi)
+  const middle = rateText(row.xunshiRate)
+  const ring: Ring = { label: '微拍巡视率', color: '#1890FF', rest: yxzl - yxsl, done: yxsl, middle, verb: '完成' }
+  return { yxcs: xunshiTimes, yxzl, yxsl, wxsl: yxzl - yxsl, wpzl: row.xunShiSum, ring }
+}
+
+const arrivalRing = (rest?: Figure, done?: Figure, middle?: Figure): Ring => ({
+  label: '杆塔到位率',
+  color: colors.arrival,
+  rest,
+  done,
+  middle,
+  verb: '到达',
+})
+export const stationRings = (row: RateRow): Ring[] =>
+  [
+    { label: '到位', color: colors.arrival, rest: row.zgts, done: row.yxsgts, middle: row.gtddl },
+    { label: '专业', color: colors.professional, rest: row.zyzgts, done: row.zyyxsgts, middle: row.zyxsl },
+    { label: '专项', color: colors.specialised, rest: row.zxzgts, done: row.zxyxsgts, middle: row.zxxsl },
+    { label: '微拍', color: colors.camera, rest: row.wpzx, done: row.wpyx, middle: row.xunshiRate },
+  ].map(ring => ({ ...ring, verb: '巡视' }))
+
+const tiles = [
+  { label: '机巡', state: 'rxJxStatistics', jrTjtype: rateCodes.machine },
+  { label: '人巡', state: 'rxJxStatistics', jrTjtype: rateCodes.manual },
+  { label: '专业', state: 'zyZxStatistics', jrTjtype: rateCodes.professional },
+  { label: '专项', state: 'zyZxStatistics', jrTjtype: rateCodes.specialised },
+] as const
+
+/** How the patrols stand: of all that the user may see, with its stations, or of the one station `item`. */
+export function xsStatisticsCtrl({ item }: { item?: RateRow }) {
+  const view = reactive({
+    arrival: undefined as Ring | undefined,
+    rates: [] as (Figure | undefined)[],
+    stations: [] as RateRow[],
+  })
+  async function getXsSumTjData() {
+    const [towers, ...rates] = await getXsSumTj({ tjtype: '1' }, 25_000)
+    if (!towers) return false
+    const [rest, done] = [figure(towers.wxs) ?? 0, figure(towers.yxsgts) ?? 0]
+    view.arrival = arrivalRing(rest, done, rest + done ? `${((100 * done) / (rest + done)).toFixed(2)}%` : undefined)
+    view.rates = rates.map(row => row.gtddl)
+  }
+  async function showStation(station: RateRow) {
+    view.arrival = arrivalRing(station.zgts, station.yxsgts, station.gtddl)
+    view.rates = [station.uavddl, station.rxddl, station.zyxsl, station.zxxsl]
+  }
+  const getYjzXsSumTj = async () => (view.stations = await getXsSumTj({ tjtype: '7' }, 25_000)).length > 0
+
+  const cameras = shallowRef<ReturnType<typeof cameraFigures>>()
+  async function getWpData() {
+    const what = item
+      ? { url: '/trans/getWeiPaiXunshiStatisticsByOffice', params: { officeId: item.officeId }, timeout: 10_000 }
+      : { url: '/trans/getXsStatistics' }
+    return !!(cameras.value = cameraFigures(await httpBare<CameraCounts>({ method: 'get', ...what })))
+  }
+
+  const ofStation = { item, deptId: item?.officeId }
+  return {
+    title: item ? `${item.officeName ?? ''}巡视统计` : '巡视管理',
+    view,
+    cameras,
+    stations: item ? undefined : loadOnce(getYjzXsSumTj),
+    overview: loadOnce(() => (item ? showStation(item) : getXsSumTjData())),
+    camerasLoaded: loadOnce(getWpData),
+    tiles: tiles.map(({ label, state, jrTjtype }) => ({ label, open: () => goto(state, { jrTjtype }) })),
+    /** The ways to a station's own towers. */
+    towers: item && [
+      { label: '全部杆塔', open: () => openTowers('xsTowerDetail', '全部杆塔', ofStation) },
+      { label: '专业杆塔', open: () => openTowers('xsMajorTowerDetail', '专业巡视', { ...ofStation, major: '1' }) },
+      { label: '专项杆塔', open: () => openTowers('xsMajorTowerDetail', '专项巡视', { ...ofStation, major: '2' }) },
+    ],
+  }
+}

@@ -1,0 +1,43 @@
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import type { ListedTower } from './assumed'
+
+export interface TowersParams {
+  /** The row that was tapped. */
+  item?: object
+  /** 1 the patrolled towers, 2 the others. */
+  type: string | number
+  deptId?: string
+  lineId?: string
+  /** "1" professional, "2" specialised patrols. */
+  major?: string
+  /** "1" by machine, "0" on foot. */
+  machineFlag?: string
+}
+const titles: Record<number, string> = { 1: '已巡视杆塔', 2: '未巡视杆塔' }
+
+/** The towers behind a rate: page by page, or for one major in one piece. */
+export const xsTowerDetailCtrl = ({
+  type,
+  deptId,
+  lineId,
+  major,
+  machineFlag,
+  paged,
+}: TowersParams & { paged: boolean }) =>
+  listScreen<ListedTower>({
+    title: titles[Number(type)] ?? '',
+    pages({ pageNo }) {
+      const what = { method: 'get', params: { deptId, lineId, pageType: type, major, machineFlag } } as const
+      if (!paged) return serverPage(pageNo, { ...what, url: '/trans/xunshiForWeiXun', success: null })
+      const timeout = pageNo > 1 ? 20_000 : undefined
+      return serverPage(pageNo, {
+        ...what,
+        url: '/trans/xstowerRecordList',
+        timeout,
+        success: '1',
+        paging: counted(10),
+      })
+    },
+    row: tower => ({ title: tower.towerName, lines: [tower.lineName, tower.xunshiTime] }),
+  })

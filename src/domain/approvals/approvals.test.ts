@@ -32,6 +32,12 @@ test.each([
 ])('where success is %s, a withdrawal answered %o says %s', async (success, reply, said, done) => {
   signIn()
   answer('POST /dsjTzApply/backTask', () => reply)
-  const withdraw = settle('撤回', { url: '/dsjTzApply/backTask', success, question: '?', done: '撤回成功', told: 'toast' })
+  const withdraw = settle('撤回', {
+    url: '/dsjTzApply/backTask',
+    success,
+    question: '?',
+    done: '撤回成功',
+    told: 'toast',
+  })
   expect([await withdraw.run(), toasts()]).toEqual([done, [said]])
 })

@@ -1,9 +1,10 @@
 import { createApp } from 'vue'
 import App from './App.vue'
+import { connectHistory, pressBack } from './core/backKey'
 import './style.css'
 import { keepFiles } from './plugins/keptFiles'
 import { notLoaded, phone } from './plugins/phone'
-import { addScreens, connectHistory, gotoNamed, pressBack, screen, setTableLoader } from './core/screens'
+import { addScreens, gotoNamed, screen, setTableLoader } from './core/screens'
 import { start, unexpected } from './core/start'
 import * as login from './core/login.vue'
 

@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { openScreen, settled, shownScreen, toasts } from '../../test/client'
+import { onBackKey, pressBack } from './backKey'
 import { choose, feedback } from './feedback'
 import {
   addScreens,
@@ -13,9 +14,7 @@ import {
   gotoNamed as goto,
   later,
   needLoginView,
-  onBackKey,
   onShown,
-  pressBack,
   replaceTable,
   screen,
   setGuard,

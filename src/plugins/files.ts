@@ -96,3 +96,6 @@ export const files: FileStore = {
     await Filesystem.writeFile({ path, data, directory: Directory.ExternalStorage, recursive: true })
   },
 }
+
+/** What shows a file of the phone; empty where there is none, or it cannot be read any more. */
+export const previewOf = async (file?: string) => (file ? files.preview(file).catch(() => '') : '')

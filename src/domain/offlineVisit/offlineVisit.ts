@@ -25,9 +25,10 @@ import { pollUntil } from '@/domain/visit/range'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { takePicture, type Watermark } from '@/plugins/camera'
 import { reactive } from 'vue'
+import { previewOf } from '@/plugins/files'
 import { oneAtATime } from './oneAtATime'
 import type { Reach } from './reach'
-import { mustCheckIn, type PhotoRules, previewOf, visitPhotos } from './visitPhotos'
+import { mustCheckIn, type PhotoRules, visitPhotos } from './visitPhotos'
 
 /** Where a visit is made, and what differs between a tower, a tower of a day plan and a channel. */
 export interface OfflineRules {

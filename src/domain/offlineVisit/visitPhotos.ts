@@ -18,7 +18,7 @@ import type { Marks } from '@/domain/visit/keptVisit'
 import type { PhotoUnit, UnitPhoto } from '@/domain/visit/photoUnits'
 import type { VisitUnit } from '@/domain/visit/unitList'
 import type { Watermark } from '@/plugins/camera'
-import { files } from '@/plugins/files'
+import { previewOf } from '@/plugins/files'
 import { computed, reactive } from 'vue'
 import { oneAtATime } from './oneAtATime'
 
@@ -60,8 +60,6 @@ export interface Clip {
   poster: string
 }
 export const mustCheckIn = () => alert('巡视', '请先签到！')
-/** A file that is gone still counts, and shows no picture. */
-export const previewOf = async (file?: string) => (file ? files.preview(file).catch(() => '') : '')
 
 /** The photos and clips of a visit that is kept on the phone. Each is written down as soon as it is taken. */
 export function visitPhotos(place: Place, rules: PhotoRules) {

@@ -5,7 +5,7 @@ import { keepFile, onAccepted, outbox, sendWaiting, takeBack, waitingFor, whyWai
 import { idIn } from '@/core/upload'
 import { haveBaseData, type PatrolContent, patrolContents } from '@/domain/baseData/baseData'
 import { onServer } from '@/kit/record/storedFiles'
-import { files } from '@/plugins/files'
+import { files, previewOf } from '@/plugins/files'
 import { watermark } from '@/core/watermark'
 import { takePhoto, takePicture } from '@/plugins/camera'
 import { onScopeDispose, reactive, ref } from 'vue'
@@ -66,7 +66,7 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
     units.value = from.map(unit => ({ ...unit, photoList: [] }))
     if (item.opId) restore(stored)
     else for (const unit of early.units()) unitOf(unit.value)?.photoList.push(...unit.photoList)
-    for (const photo of allPhotos()) photo.preview ??= await files.preview(photo.imageURI).catch(() => '')
+    for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
   }
   function restore(stored: RecordFile[]) {
     handOver()

@@ -6,7 +6,7 @@ import { utils } from '@/core/position'
 import { type Attachment, isFresh, onPhone } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { type VoiceNote, voiceNotes, type VoiceNotesOf } from '@/kit/voice/voiceNotes'
-import { files } from '@/plugins/files'
+import { files, previewOf } from '@/plugins/files'
 
 declare module '@/core/locals' {
   interface Stored {
@@ -43,7 +43,7 @@ const sentPicture = `data:image/svg+xml,${encodeURIComponent(
 )}`
 /** A kept file as it is now: one that has gone up in the meantime is not on the phone any more. */
 async function found<T extends Omit<Attachment, 'preview'>>(one: T, unattended: boolean, gone = '') {
-  const preview = await files.preview(one.file).catch(() => '')
+  const preview = await previewOf(one.file)
   // one that cannot be read must not pass for one that was sent
   const sent = !preview && (unattended || !isFresh(one))
   const id = one.id ?? idOfSent(one.file)

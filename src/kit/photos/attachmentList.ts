@@ -1,5 +1,5 @@
 import { alert, busy, confirm } from '@/core/feedback'
-import { files } from '@/plugins/files'
+import { files, previewOf } from '@/plugins/files'
 import { ref, type Ref } from 'vue'
 import { type Attachment, isFresh, type To } from './destinations'
 
@@ -41,7 +41,7 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
       fresh: () => all.value.filter(isFresh),
       /** Shows what the record has already, on the server or in rows of the phone, before what this form adds. */
       async showStored(rows: (Omit<T, 'file' | 'preview'> & ({ file: string } | { preview: string }))[]) {
-        const shown = async (row: Partial<Attachment>) => row.preview ?? files.preview(row.file!).catch(() => '')
+        const shown = async (row: Partial<Attachment>) => row.preview ?? previewOf(row.file)
         const stored = rows.map(async row => ({ file: '', ...row, preview: await shown(row), stored: true }) as T)
         const known = await Promise.all(stored)
         const own = all.value.filter(one => !one.stored && !known.some(({ file }) => file && file === one.file))

@@ -4,16 +4,15 @@ import { type LocalSpotFile, type LocalSpotRecord, spotFiles, spotRecordsOn } fr
 import type { SpotRecord } from '@/domain/spot/spotRecord'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen } from '@/kit/list/listScreen'
-import { files } from '@/plugins/files'
+import { previewOf } from '@/plugins/files'
 
 type Entry = LocalSpotRecord & Pick<SpotRecord, 'photolists'>
 
-const shown = async (file?: string) => (file ? files.preview(file).catch(() => '') : '')
 const playable = async (file: LocalSpotFile) => ({
   fileType: file.file_type ?? '1',
   playTime: file.play_time,
-  filePath: await shown(file.file_path),
-  picPath: await shown(file.pic_path),
+  filePath: await previewOf(file.file_path),
+  picPath: await previewOf(file.pic_path),
 })
 async function withFiles(record: LocalSpotRecord): Promise<Entry> {
   const own = await spotFiles.all({ record_id: record.id })

@@ -7,7 +7,7 @@ import { keepFile, onAccepted, sendWaiting, waitingFor, whyWaiting } from '@/cor
 import { getPosition, type Position } from '@/core/position'
 import { recordOpened } from '@/core/upload'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { files } from '@/plugins/files'
+import { files, previewOf } from '@/plugins/files'
 import { onScopeDispose, ref } from 'vue'
 import { photographUnits } from '@/domain/visit/checklist'
 import { askDistance } from '@/domain/visit/range'
@@ -47,8 +47,7 @@ export function channelTowers(channel: ChannelItem) {
       for (const photo of tower.videoFiles) photo.preview = await shown(photo.imageURI)
     }
   })
-  const shown = (address: string) =>
-    address.startsWith('file:') ? files.preview(address).catch(() => '') : onServer(address)
+  const shown = (address: string) => (address.startsWith('file:') ? previewOf(address) : onServer(address))
   // the record opens with the first photo that arrives, also when that is later
   onScopeDispose(
     onAccepted((entry, answer) => {

@@ -47,6 +47,9 @@ export type MapTower = With<Tower, 'lineId' | 'lineName' | 'jdgps' | 'wdgps'> & 
   canzxxs?: string
 }
 
+/** A locked tower has to be unlocked before it can be changed. */
+export const isLocked = ({ lockStatus }: Pick<Tower, 'lockStatus'>) => String(lockStatus) === '1'
+
 export interface Line {
   id: string
   lineName: string

@@ -1,13 +1,10 @@
 import { busy, choose, confirm, notice } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goto, returnTo } from '@/core/screens'
-import type { Tower } from '@/domain/towers/records'
+import { isLocked, type Tower } from '@/domain/towers/records'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { outcomeOf } from '../held'
 import { editPage, searched, towerEdit } from './towerEdit'
-
-/** A locked tower has to be unlocked before it can be changed. */
-export const isLocked = ({ lockStatus }: Pick<Tower, 'lockStatus'>) => String(lockStatus) === '1'
 
 /** The towers of a line, to be locked, unlocked and corrected without an application. */
 export function towerModifyCtrl({ item: lineId }: { item: string }) {

@@ -30,4 +30,3 @@ export function fourFixes(title: string) {
   })
   return place
 }
-export type FourFixes = ReturnType<typeof fourFixes>

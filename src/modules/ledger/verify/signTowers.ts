@@ -3,7 +3,7 @@ import { alert } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import type { Tower } from '@/domain/towers/records'
+import { isLocked, type Tower } from '@/domain/towers/records'
 
 /** The towers near a place, or those of a line. */
 export async function signTowers(longitudeBaidu: unknown, latitudeBaidu: unknown, more: Params = {}) {
@@ -11,7 +11,6 @@ export async function signTowers(longitudeBaidu: unknown, latitudeBaidu: unknown
   return asList((await http<Tower[]>({ method: 'get', url: '/bas/chooseSignTower', params })).t)
 }
 
-export const isLocked = ({ lockStatus }: Tower) => String(lockStatus) === '1'
 export const tellLocked = () => alert('温馨提示', '杆塔已被锁定，请联系有关人员解锁!')
 /** Opens the map on which a tower is verified; a locked one is left alone. */
 export function jiaoyan(tower: Tower) {

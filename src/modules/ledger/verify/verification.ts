@@ -47,4 +47,3 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   }
   return check
 }
-export type Verification = ReturnType<typeof verification>

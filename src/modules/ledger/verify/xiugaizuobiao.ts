@@ -3,11 +3,11 @@ import { busy, openPopup, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { completePosition, getPosition } from '@/core/position'
-import type { Tower } from '@/domain/towers/records'
+import { isLocked, type Tower } from '@/domain/towers/records'
 import { point } from '@/kit/map/map'
 import { meanOf } from './fourFixes'
 import { saveCoordinates } from './saveCoordinates'
-import { isLocked, tellLocked } from './signTowers'
+import { tellLocked } from './signTowers'
 
 /** Coordinates as they are typed: GPS, in degrees. */
 export interface Typed {

@@ -122,7 +122,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
     if (!(await confirm('风险上报', '是否继续上报？', { ok: '确认' }))) back()
   })
 
-  const list = pagedList(async () => ({ rows: await keptDangers(), more: false }), { start: false })
+  const list = pagedList(() => keptDangers(), { start: false })
   const page = Object.assign(state, {
     report(): undefined {
       if (edition.forgetsGrade && state.view !== 'report') draft.form.grade = undefined

@@ -13,7 +13,7 @@ export function defectsList_offlineCtrl() {
     title: '离线风险记录',
     async pages() {
       others.value = (await keptDsDangers()).length > 0
-      return { rows: await keptDangers(), more: false }
+      return keptDangers()
     },
     empty,
     renewsOnReturn: true,
@@ -25,6 +25,6 @@ export function defectsList_offlineCtrl() {
 export const defectsList_offline2Ctrl = () =>
   listScreen<KeptDanger>({
     title: '其他离线风险记录',
-    pages: async () => ({ rows: await keptDsDangers(), more: false }),
+    pages: () => keptDsDangers(),
     empty,
   })

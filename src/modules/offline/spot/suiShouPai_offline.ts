@@ -36,7 +36,7 @@ export function suiShouPai_offlineCtrl() {
   return listScreen<Entry>({
     title: '随手拍（离线）',
     period: week,
-    pages: async () => ({ rows: await Promise.all((await spotRecordsOn(week.day)).map(withFiles)), more: false }),
+    pages: async () => Promise.all((await spotRecordsOn(week.day)).map(withFiles)),
     empty: '这一天没有离线随手拍记录',
     row: row => ({
       title: row.pat_tower_name || row.content || '随手拍',

@@ -6,7 +6,7 @@ import { utils } from '@/core/position'
 import { type Attachment, isFresh, onPhone } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { type VoiceNote, voiceNotes, type VoiceNotesOf } from '@/kit/voice/voiceNotes'
-import { files, previewOf } from '@/plugins/files'
+import { previewOf } from '@/plugins/files'
 
 declare module '@/core/locals' {
   interface Stored {

@@ -1,5 +1,5 @@
 import { alert, busy, confirm } from '@/core/feedback'
-import { files, previewOf } from '@/plugins/files'
+import { previewOf } from '@/plugins/files'
 import { ref, type Ref } from 'vue'
 import { type Attachment, isFresh, type To } from './destinations'
 

@@ -9,7 +9,6 @@ import { asOrder } from './phoneStore'
 /** The downloaded fault orders that have not been submitted yet. */
 export function offineFaultPatrolListCtrl() {
   const waiting = ref(0)
-  const patrol = (row: OrderWithFault) => gotoDetail('faultPatrol_offline', asOrder(row))
   return listScreen<OrderWithFault>({
     title: '离线故障巡视',
     async pages() {
@@ -19,7 +18,7 @@ export function offineFaultPatrolListCtrl() {
     empty: '暂无故障单，可联网后在离线数据中下载',
     renewsOnReturn: true,
     row: row => ({ ...orderLook(asOrder(row)), right: row.start_time ? '已保存' : row.sign_time && '已签到' }),
-    open: patrol,
+    open: row => gotoDetail('faultPatrolDetail_offline', asOrder(row)),
     actions: row => [
       !row.sign_time && {
         label: '签到',
@@ -27,7 +26,7 @@ export function offineFaultPatrolListCtrl() {
         run: () => signOrder(row.id, nowToTheMinute()).then(() => true),
         after: 'reload',
       },
-      { label: '巡视', look: 'main', run: () => patrol(row) },
+      { label: '巡视', look: 'main', run: () => gotoDetail('faultPatrol_offline', asOrder(row)) },
     ],
     buttons: () => [
       {

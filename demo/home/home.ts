@@ -1,7 +1,7 @@
 import { type Answers, type Handler, page, yes } from '../answers'
 import { addMenus, commonMenus } from '../menus'
 import { unreadCount } from '../messages/messages'
-import { byDistance, patrolTower, visits } from '../patrol/patrol'
+import { byDistance, patrolTower } from '../patrol/patrol'
 import { record } from '../session/session'
 import { extendWorld, part, type Person, type World } from '../world'
 
@@ -99,70 +99,7 @@ export const toDoCounts: Record<'defectsNum' | 'dangerNum' | 'recordNum' | 'duns
   taskNum: () => 0,
 }
 
-// ---- statistics ------------------------------------------------------------------------------------------------
-
-const twoDigits = (value: number) => String(value).padStart(2, '0')
-/** Counts that look like a team's days or months: quiet weekends, some days better than others, nothing ahead of today. */
-function figures({ year, month, type, currQuarter }: Record<string, string>, scale: number) {
-  const now = new Date()
-  const [y, m, mode] = [Number(year), Number(month), String(type)]
-  const days = mode === '1' && m > 0
-  const first = mode === '2' ? (Number(currQuarter) || Math.ceil((now.getMonth() + 1) / 3)) * 3 - 2 : 1
-  const length = days ? new Date(y, m, 0).getDate() : mode === '2' ? 3 : 12
-  const dates = Array.from({ length }, (_, at) => (days ? new Date(y, m - 1, at + 1) : new Date(y, first - 1 + at, 1)))
-  const series = (share: number, salt: number) =>
-    dates.map((date, at) => {
-      if (date > now) return 0
-      const rest = days && [0, 6].includes(date.getDay()) ? 0.2 : 1
-      const swing = 0.75 + 0.5 * Math.abs(Math.sin((at + 1) * (salt + 1.7) + y))
-      return Math.round(scale * share * (days ? 1 : 21) * rest * swing)
-    })
-  return {
-    monthData: dates.map(date => twoDigits(days ? date.getDate() : date.getMonth() + 1)),
-    bentiData: series(1, 1),
-    langdaoData: series(0.6, 2),
-    wrjData: series(0.4, 3),
-    yibanData: series(0.12, 4),
-    yanzhongData: series(0.05, 5),
-    weijiData: series(0.01, 6),
-    yijiData: series(0.01, 7),
-    erjiData: series(0.04, 8),
-    sanjiData: series(0.1, 9),
-  }
-}
-const department: Handler = params => ({ t: figures(params, 22) })
-const personal: Handler = params => ({ t: figures(params, 7) })
-
-/** The counters of the managers' boards: the city's, or the province's, which has eleven such cities. */
-function board(family: string, cities: number): Answers {
-  const share = (done: number, all: number) => `${((done / all) * 100).toFixed(1)}%`
-  const count = (all: number, done: number) => [all * cities, done * cities, share(done, all)] as const
-  return {
-    [`POST /${family}/personStatistics`]: () => {
-      const [pCount, pOnlineCount, pRate] = count(148, 121)
-      return { pCount, pOnlineCount, pRate }
-    },
-    [`POST /${family}/towerStatistics`]: (_params, world) => {
-      const [towerCount, towerArvCount, towerRate] = count(world.towers.length, 412 + visits(world).length)
-      return { towerCount, towerArvCount, towerRate }
-    },
-    [`POST /${family}/lineStatistics`]: () => {
-      const [lineCount, lineArvCount, lineRate] = count(86, 63)
-      return { lineCount, lineArvCount, lineRate }
-    },
-    [`POST /${family}/jianceStatistics`]: () => {
-      const [jianceCount, jianceQualCount, jianRate] = count(230, 224)
-      return { jianceCount, jianceQualCount, jianRate }
-    },
-    [`POST /${family}/dangerStatistics`]: ({ type }, world) => {
-      const { defects, hazards } = openProblems(world)
-      const dangerCount = (type === '1' ? hazards : defects).length * cities
-      return { dangerCount, dangerTodayCount: 4 * cities, dangerTodayFinishCount: 3 * cities }
-    },
-  }
-}
-
-/** The homes with their counts and statistics, and the pending signatures. */
+/** The homes with their counts, and the pending signatures. */
 export const answers: Answers = {
   'POST /flowSign/signList': ({ pageNo, pageSize }, world) => page(pendingSignatures(world), pageNo, pageSize),
   'POST /sys/saveMenuForCommon': ({ userId, menuIds }, world) => {
@@ -200,32 +137,6 @@ export const answers: Answers = {
   'GET /map/chooseuser': (_params, world) =>
     yes([...new Set(world.sessions.values())].map(id => record(world.person(id)!))),
   'GET /passageway/getConfigure': () => yes({ width: 75, height: 90 }),
-
-  'POST /deptPatrolTJ/deptMonthTJIndex': department,
-  'POST /deptPatrolTJ/deptYearTJIndex': department,
-  'POST /deptPatrolTJ/deptUserTJIndex': personal,
-  'POST /deptPatrolTJ/deptUserYearTJIndex': personal,
-  'POST /deptPatrolTJ/deptUserTotayTJIndex': ({ opuserId }, world) => {
-    const done = 8 + visits(world).filter(visit => visit.userid === opuserId && visit.opstatus === '2').length
-    const planned = Math.max(12, done)
-    return {
-      t: {
-        totalData: [
-          { name: '未完成', value: planned - done },
-          { name: '已完成', value: done },
-        ],
-        deptPatrolTJApp: {
-          hbAdd: `${Math.round((done / planned) * 100)}%`,
-          allNums: 24 * (done / planned),
-          qxNums: 3,
-          yhNums: 9,
-          yhqxAllNums: 12,
-        },
-      },
-    }
-  },
-  ...board('dishi', 1),
-  ...board('province', 11),
 }
 export const cloudAnswers: Answers = {
   'GET /base/app/chooseTowerForIndex': nearby(true),

@@ -57,9 +57,9 @@ const within = (day: string, { qstartTime, qendTime }: Record<string, string>) =
 const lineTowers = (world: World, id: string) => world.towers.filter(tower => tower.lineId === id)
 
 export const crossing: Answers = {
-  'GET /olvuDetectionJcky/getAllLine': ({ voltageGrade }, world) => ({
+  'GET /olvuDetectionJcky/getAllLine': ({ voltageGrade, lineName = '' }, world) => ({
     lineList: world.lines
-      .filter(line => line.voltageGrade === voltageGrade)
+      .filter(line => (!voltageGrade || line.voltageGrade === voltageGrade) && line.name.includes(decodeURI(lineName)))
       .map(({ id, name }) => ({ id, lineName: name })),
   }),
   'GET /olvuDetectionJcky/getAllTower': ({ lineId }, world) => yes(lineTowers(world, lineId)),

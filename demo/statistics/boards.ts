@@ -164,7 +164,38 @@ const towers = ['provinceTowerCount', 'nameList', 'towerCount', 'towerArvCount']
 const patrols = (params: Params, world: World, units = named(companies(), params)) =>
   of(units, visited(world, params.startDate, params.endDate), params)
 
+/** The counters of a manager's home: this month's, of the same units as the boards behind them. */
+function counters(units: Units, family: string): Answers {
+  const counted =
+    (count: Count, [all, done, rate]: string[]): Handler =>
+    (_params, world) => {
+      const month = { startDateStr: `${dayOf().slice(0, 8)}01`, endDateStr: dayOf() }
+      const rows = units(world).map(unit => count(unit, month, world))
+      const [total, part] = [0, 1].map(at => rows.reduce((sum, row) => sum + row[at], 0))
+      return { [all]: total, [done]: part, [rate]: `${percentOf(part, total)}%` }
+    }
+  function staff(unit: Unit): [number, number] {
+    const { all, there } = online([unit], dayOf())
+    return [all, there]
+  }
+  return {
+    [`POST /${family}/personStatistics`]: counted(staff, ['pCount', 'pOnlineCount', 'pRate']),
+    [`POST /${family}/towerStatistics`]: counted(reachedBy('id'), ['towerCount', 'towerArvCount', 'towerRate']),
+    [`POST /${family}/lineStatistics`]: counted(reachedBy('lineId'), ['lineCount', 'lineArvCount', 'lineRate']),
+    [`POST /${family}/jianceStatistics`]: counted(detections, ['jianceCount', 'jianceQualCount', 'jianRate']),
+    [`POST /${family}/dangerStatistics`]({ type }, world) {
+      // here 1 asks for hazards
+      const rows = of(units(world), problems(world, { dangerRecordType: type === '1' ? '2' : '1' }), {})
+      const today = foundIn(rows, dayOf())
+      const dangerTodayFinishCount = today.filter(row => row.taskDefinitionKey === 'ybh').length
+      return { dangerCount: rows.length, dangerTodayCount: today.length, dangerTodayFinishCount }
+    },
+  }
+}
+
 export const answers: Answers = {
+  ...counters(departments, 'dishi'),
+  ...counters(companies, 'province'),
   ...dangerAnswers(departments, ['/dishi/dangerRangeDataDS', '/dishi/todayDangerDataDS', '/dishi/monthDangerData']),
   ...dangerAnswers(companies, ['/tongji/dangerRangeData', '/tongji/todayDangerData', '/tongji/monthDangerData']),
   ...onlineAnswers(departments, 'dishi'),

@@ -293,7 +293,7 @@ export function pieChart(chart: PieChart): Drawing {
         textStyle: { fontSize: 15 },
         formatter: legend,
       },
-      tooltip: { ...tooltip, formatter: '{a}\n{b}：{c}（{d}%）' },
+      tooltip: { ...tooltip, formatter: unit ? `{b}\n{c}${unit}` : '{a}\n{b}：{c}（{d}%）' },
       // a total of 0 is an empty ring, not equal shares
       series: wholes.flatMap(({ name, slices, total }, at) =>
         [slices, ...(total ? [] : [[]])].map(data => ({

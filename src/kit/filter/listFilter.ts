@@ -16,6 +16,8 @@ export interface Condition extends Field<Record<string, string>> {
   sticky?: boolean
   /** While it is empty the request does not name it; others go out as an empty text. */
   optional?: boolean
+  /** It only narrows the choices of another condition, so the bar does not name it as in force. */
+  helps?: boolean
   /** What it becomes in a reset, when it is not emptied, and how that is called. */
   cleared?: string
   clearedLabel?: string
@@ -95,7 +97,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
     /** What is in force, in the user's words. */
     summary: () =>
       conditions
-        .filter(({ key }) => applied[key])
+        .filter(({ key, helps }) => applied[key] && !helps)
         .map(one => shownText(one, applied, one.items))
         .join(' · '),
     onSearch: (listener: () => unknown) => void listeners.push(listener),

@@ -8,5 +8,7 @@ export interface Column<R> {
   tone?: (row: R) => 'bad' | 'warn' | 'good' | undefined
   /** A first column that holds a mark, not a name. */
   narrow?: boolean
+  /** Its one character stands on a disc of its tone. */
+  badge?: boolean
 }
 export type Tap<R> = (row: R) => (() => unknown) | false | undefined

@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { answer, asked, client, openScreen, settled, signIn } from '../../../test/client'
 import { monthChoices, quarterChoices, statsPanelCtrl } from './statsPanel'
-import { charts, share, stackedBars, stripCells } from './statsPanelCharts'
+import { charts, share, stackedBars } from './statsPanelCharts'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2026, 4, 8), toFake: ['Date'] }))
 const open = async (who: string) => {
@@ -77,15 +77,6 @@ test('a slow answer does not replace the figures of a later choice', async () =>
   expect(ctrl.barCharts.value?.[0].option.xAxis).toMatchObject({ data: ['later'] })
 })
 
-test.each([
-  [5.2, 5, 'open'],
-  [0, 0, 'none'],
-  [undefined, 0, 'none'],
-  [30, 24, 'done'],
-])('progress %s fills %s of 24 cells', (allNums, done, rest) => {
-  const cells = stripCells(allNums)
-  expect([cells.length, cells.filter(cell => cell === 'done').length, cells.at(-1)]).toEqual([24, done, rest])
-})
 test.each([
   [3, 30, { width: 10, label: 10 }],
   [2, 30, { width: 7, label: 36 }],

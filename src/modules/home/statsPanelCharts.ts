@@ -1,36 +1,23 @@
 import type { EChartsCoreOption } from 'echarts/core'
+import { type Counted, defectSeries, hazardSeries, patrolSeries } from '@/domain/statistics/series'
 
 /**
  * Counts by day or month, one list for each kind. The department's answer has defects and hazards beside the patrols,
  * by the names that its detail screens use too.
  */
 export type Figures = Partial<Record<string, (string | number)[]>>
-const patrols = { 杆塔本体: 'bentiData', 廊道巡视: 'langdaoData', 无人机: 'wrjData' }
 export type Role = 'yjbzz' | 'yjbzcy'
 export interface Bars {
   title: string
   unit: string
-  /** The field of each part of a bar. */
-  series: Record<string, string>
-  color?: string[]
+  series: Counted[]
 }
-const [bad, middling, slight] = ['#c22020', '#e08a00', '#0b4f8a']
 export const charts: Record<Role, Bars[]> = {
-  yjbzcy: [{ title: '我的巡视', unit: '基', series: patrols }],
+  yjbzcy: [{ title: '我的巡视', unit: '基', series: patrolSeries() }],
   yjbzz: [
-    { title: '部门巡视', unit: '基', series: patrols },
-    {
-      title: '缺陷',
-      unit: '处',
-      series: { 一般缺陷: 'yibanData', 严重缺陷: 'yanzhongData', 危急缺陷: 'weijiData' },
-      color: [slight, middling, bad],
-    },
-    {
-      title: '隐患',
-      unit: '处',
-      series: { 一级隐患: 'yijiData', 二级隐患: 'erjiData', 三级隐患: 'sanjiData' },
-      color: [bad, middling, slight],
-    },
+    { title: '部门巡视', unit: '基', series: patrolSeries() },
+    { title: '缺陷', unit: '处', series: defectSeries },
+    { title: '隐患', unit: '处', series: hazardSeries },
   ],
 }
 
@@ -45,11 +32,6 @@ export interface Today {
   }
 }
 
-/** The 24 cells of the progress strip: done, still to do, or without any work. */
-export function stripCells(allNums: unknown) {
-  const n = Math.ceil(Number(allNums) || 0)
-  return Array.from({ length: 24 }, (_, at) => (at + 1 < n ? 'done' : n > 0 ? 'open' : 'none'))
-}
 /** The share of a count in percent, as the width of its bar, and the width that its label needs at least. */
 export function share(count: unknown, all: unknown) {
   const width = Number(all) ? Math.round((Number(count) / Number(all)) * 100) : 0
@@ -62,9 +44,8 @@ interface Shown {
   value: unknown
 }
 /** One bar for each category, its parts stacked; the tooltip names each part and their sum. */
-export function stackedBars(data: Figures, { unit, series, color }: Bars, period: string): EChartsCoreOption {
+export function stackedBars(data: Figures, { unit, series }: Bars, period: string): EChartsCoreOption {
   return {
-    color,
     grid: { left: 8, right: 8, top: 36, bottom: 4, containLabel: true },
     legend: { top: 0, textStyle: { fontSize: 14 } },
     xAxis: { type: 'category', data: data.monthData ?? [] },
@@ -81,11 +62,12 @@ export function stackedBars(data: Figures, { unit, series, color }: Bars, period
           `合计：${parts.reduce((sum, part) => sum + (Number(part.value) || 0), 0)}${unit}`,
         ].join('\n'),
     },
-    series: Object.entries(series).map(([name, field]) => ({
+    series: series.map(({ name, member, color }) => ({
       type: 'bar',
       stack: 'all',
       name,
-      data: data[field] ?? [],
+      color,
+      data: data[member] ?? [],
     })),
   }
 }

@@ -1,8 +1,8 @@
-import { computed, reactive, watch } from 'vue'
+import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto, useShown } from '@/core/screens'
+import { goto } from '@/core/screens'
 import { type LineLedger, openLineLedger } from '../lines/lineLedgers'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
@@ -22,7 +22,8 @@ declare module '@/core/context' {
 export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const item = reactive<Selection>({ type: 'line', ...given })
   const lineId = () => item.lineIds ?? ''
-  watch(useShown(), shown => shown || (context.xsTjLineId = lineId()), { flush: 'sync' })
+  /** The line, for a screen that opens from here. */
+  const goingInto = () => (context.xsTjLineId = lineId())
   const figures = panelFigures(lineId, () =>
     Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
   )
@@ -32,6 +33,7 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     panel: figures,
     scope: () => ({ lineId: lineId() }),
     patrols: () => ({ tjtype: '2', lineIds: lineId() }),
+    goingInto,
   })
   const { getXsSumTjLine, getYhQxData, getJcTjData } = shared
 
@@ -83,12 +85,12 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     period,
     shared,
     facts,
-    gotoTzDetail: () => goto('taiZhangForm', { item_detail: { id: lineId(), show: '1' } }),
+    gotoTzDetail: () => goto('taiZhangForm', { item_detail: { id: goingInto(), show: '1' } }),
     /** Opens another ledger of the line. */
-    goToPath: (state: LineLedger) => openLineLedger(state, { lineId: lineId(), lineName: dataMap.value.lineName }),
+    goToPath: (state: LineLedger) => openLineLedger(state, { lineId: goingInto(), lineName: dataMap.value.lineName }),
     gotoNotes() {
       const { begin, end } = period.range
-      goto('scribblingsTzList', { xsTjLineId: lineId(), jcRwBeginCreateDate: begin, jcRwEndCreateDate: end })
+      goto('scribblingsTzList', { xsTjLineId: goingInto(), jcRwBeginCreateDate: begin, jcRwEndCreateDate: end })
     },
   }
 }

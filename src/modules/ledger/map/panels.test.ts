@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
 import {
   answer,
   asked,
@@ -68,6 +69,14 @@ test('a refused figure is told, and the others stand', async () => {
   const panel = await line()
   expect(question()).toMatchObject({ title: '提示', text: '统计失败' })
   expect([panel.dataMap.value.lineName, panel.wtData.value.wts]).toEqual(['220kV泉东线', 5])
+})
+
+test('the patrol rates open on a line only when the user went into its figures', async () => {
+  const panel = await line()
+  goto('login')
+  expect(context.xsTjLineId).toBeUndefined()
+  panel.shared.gotoYhQx(2)
+  expect(context.xsTjLineId).toBe('l-qd')
 })
 
 test('a line opens its patrolled towers, its ledger and its equipment', async () => {

@@ -42,9 +42,12 @@ interface Subject {
   patrols: () => Params
   /** What else stands in the patrol figures while the server has none. */
   without?: Record<string, string>
+  /** Told when the user opens what lies behind a figure. */
+  goingInto?: () => unknown
 }
 /** The figures that the panels of a line and of a station have in common. */
-export function sharedFigures({ period: { range }, panel: { current, part }, scope, patrols, without }: Subject) {
+export function sharedFigures({ period: { range }, panel, scope, patrols, without, goingInto }: Subject) {
+  const { current, part } = panel
   const figures = reactive({
     xsData: part({ ...noRates, ...without }),
     yhData: part(none()),
@@ -86,6 +89,7 @@ export function sharedFigures({ period: { range }, panel: { current, part }, sco
     getJcTjData,
     /** Opens the hazards (1) or the defects (2) of the period. */
     gotoYhQx(type: 1 | 2) {
+      goingInto?.()
       goto('dangerRecordListYJ', {
         dangerRecord_search: { type, ...scope(), startDate: range.begin, endDate: range.end },
       })
@@ -94,6 +98,7 @@ export function sharedFigures({ period: { range }, panel: { current, part }, sco
     async xsQueryTowerDetail({ label, major, machineFlag }: Rate) {
       const which = await choose(label, [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }])
       if (which === undefined) return
+      goingInto?.()
       const item = scope()
       goto('xsTowerDetail', {
         item,

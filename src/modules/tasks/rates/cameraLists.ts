@@ -1,10 +1,11 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import type { Params } from '@/core/http'
-import { askLines, askTowers } from '@/domain/pick/lineTower'
+import { type Answer, ok, type Params } from '@/core/http'
+import { askLines, linesInService } from '@/domain/pick/lineTower'
+import { figure } from '@/kit/chart/charts'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
 import type { ListedTower } from './assumed'
 import { type Figure, type RateRow, rateText } from './rates'
 
@@ -12,8 +13,10 @@ const grade: Condition = {
   key: 'voltageGrade',
   label: '电压等级',
   dict: 'VOLTAGE_GRADE',
+  helps: true,
   empties: ['lineId', 'lineIdLabel', 'towerId', 'towerIdLabel'],
 }
+const lineText: Condition = { key: 'lineText', label: '线路关键字', placeholder: '缩小可选线路', helps: true }
 const line: Condition = {
   key: 'lineId',
   label: '线路',
@@ -33,7 +36,7 @@ const tower: Condition = {
   label: '杆塔',
   placeholder: '点击选择',
   when: ({ lineId }) => !!lineId,
-  offers: ({ lineId }) => askTowers({ method: 'get', url: '/xunshi/getTowerByLine', params: { lineId } }),
+  offers: ({ lineId }) => linesInService.towers(lineId),
 }
 
 interface CameraList {
@@ -47,7 +50,7 @@ const lists = {
   lines: {
     title: '微拍线路巡视率',
     path: 'getWeiPaiXunshiStatisticsByLine',
-    conditions: [grade, { key: 'lineText', label: '线路关键字' }, line],
+    conditions: [grade, lineText, line],
     sends: ({ lineId }) => ({ lineId: lineId || undefined }),
   },
   devices: {
@@ -70,28 +73,30 @@ export function cameraListCtrl({ list, item }: CameraListParams) {
   const { title, path, conditions, sends }: CameraList = lists[list]
   /** How often each camera's pictures are to be looked at in a cycle. */
   const times = ref<Figure>()
-  function noteTimes(answer: unknown) {
-    const said = (answer as Partial<Record<'params' | 'xunshiTimes', Figure>>)[
-      list === 'devices' ? 'xunshiTimes' : 'params'
-    ]
-    if (said !== undefined && typeof said !== 'object') times.value = said
-  }
   let searched = false
+  async function page(pageNo: number, chosen: Params) {
+    // the lines' first page is good when it has rows, whatever its status
+    const byRows = list === 'lines' && pageNo === 1
+    let answer: Partial<Answer & Record<'params' | 'xunshiTimes', Figure>> = {}
+    const keep = (got: Answer) => void (answer = got)
+    const brought = await serverPage<ListedTower & RateRow>(pageNo, {
+      method: 'get',
+      url: `/trans/${path}`,
+      params: { officeId: item?.officeId, ...(sends ? searched && sends(chosen) : { lineId: item?.lineId }) },
+      timeout: 20_000,
+      success: byRows ? null : '1',
+      paging: counted(10),
+      took: keep,
+      refused: byRows ? keep : undefined,
+    })
+    times.value = figure(list === 'devices' ? answer.xunshiTimes : answer.params) ?? times.value
+    const noRows = !('rows' in brought && brought.rows.length)
+    return byRows && noRows && !ok(answer, '1') ? { refused: wordsOf(answer) } : brought
+  }
   const screen = listScreen<ListedTower & RateRow>({
     title,
-    filter: conditions && listFilter(conditions, { search: () => (searched = true) }),
-    pages: ({ pageNo, conditions: chosen }) =>
-      serverPage(pageNo, {
-        method: 'get',
-        url: `/trans/${path}`,
-        params: { officeId: item?.officeId, ...(sends ? searched && sends(chosen) : { lineId: item?.lineId }) },
-        timeout: 20_000,
-        // the lines' first page has no status to go by
-        success: list === 'lines' && pageNo === 1 ? null : '1',
-        paging: counted(10),
-        took: noteTimes,
-        refused: list === 'lines' ? noteTimes : undefined,
-      }),
+    filter: conditions && listFilter(conditions, { resetSearches: true, search: () => (searched = true) }),
+    pages: ({ pageNo, conditions: chosen }) => page(pageNo, chosen),
     row: row =>
       list === 'lines'
         ? { title: row.lineName, right: rateText(row.xunshiRate) }

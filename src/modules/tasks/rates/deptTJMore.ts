@@ -1,19 +1,11 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { choose } from '@/core/feedback'
+import { defectSeries, hazardSeries, patrolSeries } from '@/domain/statistics/series'
 import { figure, type Slice } from '@/kit/chart/charts'
 import { tableOf } from '@/kit/report/figures'
 import { periods, type TroubledTower } from './assumed'
-import {
-  byUserPanel,
-  defectSeries,
-  deptPatrolTJ,
-  filledCells,
-  panel,
-  type PanelFigures,
-  periodText,
-  ring,
-} from './panels'
+import { byUserPanel, deptPatrolTJ, panel, type PanelFigures, periodText, ring } from './panels'
 import type { Figure } from './rates'
 
 const quarters = ['第一季度', '第二季度', '第三季度', '第四季度']
@@ -34,12 +26,7 @@ export function deptTJMoreCtrl(now = new Date()) {
     return {
       period: `${year}年${quarters[nowJiDu - 1]}`,
       gauge: { percent: figure(t?.planXDL), words: type === 1 ? ['正常计划', '下达率'] : ['巡视', '覆盖率'] },
-      strips: Object.entries(kinds).map(([label, member]) => ({
-        label,
-        value: t?.[member],
-        cells: 14,
-        filled: filledCells(figure(t?.[member]) ?? 0, 14),
-      })),
+      strips: Object.entries(kinds).map(([label, member]) => ({ label, value: t?.[member], cells: 14 })),
     }
   }
   async function loadQXYHTjData(): Promise<PanelFigures> {
@@ -87,19 +74,9 @@ export function deptTJMoreCtrl(now = new Date()) {
     topPeriod: () => picker()[0][chosen[picker()[1]] - 1],
     panels: [
       patrols,
-      byUserPanel(
-        '人员巡视',
-        'deptUserXsTowers',
-        { deptId },
-        { 杆塔本体: 'bentiData', 廊道巡视: 'langdaoData', 无人机: 'wrjData' },
-      ),
+      byUserPanel('人员巡视', 'deptUserXsTowers', { deptId }, patrolSeries()),
       byUserPanel('人员发现缺陷', 'deptUserQxTowers', { deptId }, defectSeries),
-      byUserPanel(
-        '人员发现隐患',
-        'deptUserYhTowers',
-        { deptId },
-        { 一级: 'yijiData', 二级: 'erjiData', 三级: 'sanjiData' },
-      ),
+      byUserPanel('人员发现隐患', 'deptUserYhTowers', { deptId }, hazardSeries),
     ],
   }
 }

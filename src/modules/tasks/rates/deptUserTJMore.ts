@@ -3,11 +3,12 @@ import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
-import { figure, type Slice } from '@/kit/chart/charts'
+import { defectSeries, patrolSeries } from '@/domain/statistics/series'
+import type { Slice } from '@/kit/chart/charts'
 import { tableOf } from '@/kit/report/figures'
 import type { Column } from '@/kit/table/columns'
 import { periods } from './assumed'
-import { byUserPanel, defectSeries, deptPatrolTJ, filledCells, panel, periodText, ring } from './panels'
+import { byUserPanel, deptPatrolTJ, panel, periodText, ring } from './panels'
 import type { Figure } from './rates'
 
 export interface MyTower {
@@ -40,6 +41,7 @@ const towerColumns: Column<MyTower>[] = [
   {
     label: '状态',
     narrow: true,
+    badge: true,
     text: tower => (faulty(tower) ? '!' : '√'),
     tone: tower => (faulty(tower) ? 'warn' : 'good'),
   },
@@ -84,10 +86,7 @@ export function deptUserTJMoreCtrl() {
       return {
         period: getNowDate().slice(0, type === 1 ? 10 : 7),
         charts: [ring('发现缺陷', counts.yhqxAllNums, t?.qxData)],
-        strips: Object.entries(kinds).map(([label, member]) => {
-          const count = figure(counts[member]) ?? 0
-          return { label, value: counts[member], cells: 29, filled: filledCells(count, 29), blank: count <= 0 }
-        }),
+        strips: Object.entries(kinds).map(([label, member]) => ({ label, value: counts[member], cells: 29 })),
       }
     },
     2,
@@ -107,20 +106,22 @@ export function deptUserTJMoreCtrl() {
 
   const myTowerList = kept<MyTower>('deptUserMyTowers')
   const section = reactive({ start: '', end: '' })
-  /** The numbers of the search that is being made; any other load shows its filter's rows. */
-  let searching: number[] | undefined
+  /** The first and last number that were searched for; a tap on a filter ends the search. */
+  let searched: number[] | undefined
+  function passes({ isDxs, isQuexian, towerNo }: MyTower, filter: number) {
+    if (filter === 2) return String(isDxs) !== '0'
+    if (filter === 3) return String(isQuexian) !== '0'
+    return !searched || (!!towerNo && Number(towerNo) >= searched[0] && Number(towerNo) <= searched[1])
+  }
   const towers = panel('我的杆塔', ['全部', '待巡视', '有缺陷', '按区段'], async filter => {
-    const [start, end] = searching ?? []
-    const inSection =
-      searching && (({ towerNo }: MyTower) => !!towerNo && Number(towerNo) >= start && Number(towerNo) <= end)
-    searching = undefined
-    const passes = (tower: MyTower) => String(filter === 2 ? tower.isDxs : filter === 3 && tower.isQuexian) !== '0'
-    return { table: tableOf((await myTowerList()).filter(inSection ?? passes), towerColumns) }
+    const rows = (await myTowerList()).filter(tower => passes(tower, filter))
+    return { table: tableOf(rows, towerColumns), narrowedTo: searched && `${searched.join('~')}号` }
   })
+  towers.onChoice = () => (searched = undefined)
   async function selectBySection() {
     if (!section.start.trim() || !section.end.trim()) return showToastTop('请输入杆塔号')
-    searching = [Number(section.start), Number(section.end)]
-    if (searching[0] > searching[1]) showToastTop('起始杆塔号小于结束杆塔号')
+    searched = [Number(section.start), Number(section.end)]
+    if (searched[0] > searched[1]) showToastTop('起始杆塔号小于结束杆塔号')
     await towers.load()
   }
 
@@ -130,10 +131,9 @@ export function deptUserTJMoreCtrl() {
     // a row of no known level passes every filter
     const others = filter === 1 ? [] : ['1', '2', '3'].filter(level => Number(level) !== filter - 1)
     const rows = (await myQxList()).filter(defect => !others.includes(String(defect.defectLevels)))
-    const table = tableOf(rows, defectColumns(filtered ? '发现日期' : '最近巡视日期'))
-    filtered = true
-    return { table }
+    return { table: tableOf(rows, defectColumns(filtered ? '发现日期' : '最近巡视日期')) }
   })
+  defects.onChoice = () => (filtered = true)
 
   return {
     towers,
@@ -144,11 +144,7 @@ export function deptUserTJMoreCtrl() {
       shares,
       towers,
       defects,
-      byUserPanel('巡视排名', 'deptUserXsDescData', whose, {
-        杆塔本体: 'bentiData',
-        廊道巡视: 'langdaoData',
-        无人机巡视: 'wrjData',
-      }),
+      byUserPanel('巡视排名', 'deptUserXsDescData', whose, patrolSeries('无人机巡视')),
       byUserPanel('缺陷排名', 'deptUserQxDescData', whose, defectSeries),
     ],
   }

@@ -1,25 +1,17 @@
 import { shallowReactive } from 'vue'
 import { daysFrom, formatDay } from '@/core/dates'
 import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { type Counted, gradeColor } from '@/domain/statistics/series'
 import { axisChart, pieChart, type Slice } from '@/kit/chart/charts'
 import { type Figures, latestFigures } from '@/kit/report/figures'
 import { periods } from './assumed'
 import type { Figure } from './rates'
 
-/** A row of cells, of which so many are filled; a blank one stands for a kind without any patrol. */
-export interface Strip {
-  label: string
-  value?: Figure
-  cells: number
-  filled: number
-  blank?: boolean
-}
 export interface PanelFigures extends Figures {
   gauge?: { percent?: number; words: string[] }
-  strips?: Strip[]
+  strips?: { label: string; value?: Figure; cells: number }[]
 }
-/** Cell k is filled while k is less than the value. */
-export const filledCells = (value: number, cells: number) => Math.max(0, Math.min(cells, Math.ceil(value) - 1))
 
 /** A part of a page of statistics with choices of its own, numbered from 1. It loads by itself. */
 export function panel(
@@ -33,7 +25,10 @@ export function panel(
     choices,
     chosen: first,
     latest: latestFigures(),
+    /** Told of each tap on a choice, before its figures are asked for. */
+    onChoice: undefined as (() => unknown) | undefined,
     choose(choice: number) {
+      one.onChoice?.()
       one.chosen = choice
       return one.load()
     },
@@ -56,20 +51,24 @@ export function periodText(code: number, now = new Date()) {
 }
 
 export const ring = (name: string, total: Figure | undefined, slices?: Slice[]) =>
-  pieChart({ name, slices, middle: `${total ?? 0}\n${name}`, unit: '个', exact: true })
+  pieChart({
+    name,
+    slices: asList(slices).map(slice => ({ name: slice.name, value: slice.value, color: gradeColor(slice.name) })),
+    middle: `${total ?? 0}\n${name}`,
+    unit: '个',
+    exact: true,
+  })
 
-type Lists = `${'benti' | 'langdao' | 'wrj' | 'yiban' | 'yanzhong' | 'weiji' | 'yiji' | 'erji' | 'sanji'}Data`
-export type ByUser = Record<Lists, Figure[]> & { userNameData: string[] }
-export const defectSeries = { 一般: 'yibanData', 严重: 'yanzhongData', 危急: 'weijiData' } as const
+type ByUser = Record<Counted['member'], unknown[]> & { userNameData: string[] }
 /** One bar for each user. */
-export const byUserPanel = (title: string, path: string, whose: Params, series: Record<string, Lists>) =>
+export const byUserPanel = (title: string, path: string, whose: Params, series: Counted[]) =>
   panel(
     title,
     periods,
     async type => {
       const answer = await deptPatrolTJ<ByUser>(path, { type, ...whose })
-      const lists = (ok(answer, '1') && answer.t) || {}
-      const bars = Object.entries(series).map(([name, member]) => ({ name, data: lists[member] }))
+      const lists: Partial<ByUser> = (ok(answer, '1') && answer.t) || {}
+      const bars = series.map(({ name, member, color }) => ({ name, color, data: lists[member] }))
       return {
         period: periodText(type),
         charts: [axisChart({ names: lists.userNameData, stacked: true, series: bars })],

@@ -17,7 +17,7 @@ import { cameraListCtrl } from './cameraLists'
 import { deptTJMoreCtrl } from './deptTJMore'
 import { deptUserTJMoreCtrl, type MyTower } from './deptUserTJMore'
 import { lineRatesCtrl } from './lineRates'
-import { filledCells, periodText } from './panels'
+import { periodText } from './panels'
 import { xsStatisticsCtrl } from './xsStatistics'
 import { xsTowerDetailCtrl } from './xsTowerDetail'
 
@@ -93,14 +93,29 @@ test('the camera lists are narrowed by what opened them; a search without a towe
   expect([screen.rows.length, times.value]).toEqual([1, 2])
 })
 
+test('the cameras are searched by any line and its towers; a reset shows all again', async () => {
+  const { screen } = await open(() => cameraListCtrl({ list: 'devices' }))
+  const { conditions, form, summary, search, reset } = screen.filter!
+  const offered = async (at: number) => (await conditions[at].offers!(form))!.map(one => one.label)
+  expect(await offered(2)).toContain('220kV泉东线')
+  Object.assign(form, { voltageGrade: '220', voltageGradeLabel: '220kV', lineId: 'l-qd', lineIdLabel: '泉东线' })
+  expect(await offered(3)).toContain('021')
+  await search()
+  expect([summary(), screen.rows[0].lineName]).toEqual(['泉东线', '220kV泉东线'])
+  reset()
+  await settled()
+  expect(screen.rows[0].lineName).toMatch(/^500kV/)
+})
+
 test.each([
-  [0, 14, 0],
-  [0.2, 29, 0],
-  [3, 29, 2],
-  [14, 14, 13],
-  [15, 14, 14],
-  [31, 29, 29],
-])('a strip of %d in %d cells fills %d', (value, cells, filled) => expect(filledCells(value, cells)).toBe(filled))
+  [{ status: '0', t: { list: [{}], count: 1 } }, 1, ''],
+  [{ status: '0', flag: '本周期尚未开始', t: { list: [] } }, 0, '本周期尚未开始'],
+  [{ status: '1', flag: '查询成功', t: { list: [] } }, 0, ''],
+])("the cameras' lines go by their rows: %j", async (reply, rows, refusal) => {
+  answer('GET /trans/getWeiPaiXunshiStatisticsByLine', () => ({ ...reply, params: '3' }))
+  const { screen, times } = await open(() => cameraListCtrl({ list: 'lines' }))
+  expect([screen.rows.length, screen.list.refusal, times.value]).toEqual([rows, refusal, 3])
+})
 
 test('a Sunday ends its week', () => {
   expect([1, 2, 3].map(code => periodText(code, new Date(2024, 5, 2)))).toEqual([

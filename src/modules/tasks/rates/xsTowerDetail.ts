@@ -39,5 +39,9 @@ export const xsTowerDetailCtrl = ({
         paging: counted(10),
       })
     },
-    row: tower => ({ title: tower.towerName, lines: [tower.lineName, tower.xunshiTime] }),
+    // a tower's name mostly begins with its line's
+    row: ({ towerName, lineName = '', xunshiTime }) => ({
+      title: towerName,
+      lines: [!towerName?.includes(lineName) && lineName, xunshiTime],
+    }),
   })

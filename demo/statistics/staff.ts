@@ -69,7 +69,7 @@ const listed = (world: World, people: Person[], time: string) => ({
 })
 
 /** The demo knows the work of one city; its neighbours' is a share of that. */
-const neighbours = ['海滨', '河口', '岱岳', '运河', '沂山'].map(city => `${city}供电公司`)
+const neighbours = ['海滨', '岱岳', '鸢都', '运河', '黄河口'].map(city => `${city}供电公司`)
 const cities = (world: World, own: number, seed: string) => [
   { companyName: world.people[0].companyName, count: own },
   ...neighbours.map(companyName => ({

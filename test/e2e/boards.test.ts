@@ -21,7 +21,7 @@ test("a defect that is reported today stands in the manager's board, also under 
     board
       .locator('canvas')
       .first()
-      .click({ position: { x: 50, y: 128 } })
+      .click({ position: { x: 50, y: 84 } })
   const serious = await today(tapTeam)
 
   const page = await openPhone({ geolocation: { latitude: 36.662728, longitude: 117.060329 } })
@@ -49,4 +49,40 @@ test("a defect that is reported today stands in the manager's board, also under 
   expect(await today(tapTeam)).toBe(serious + 1)
   await board.getByRole('tab', { name: '按月' }).click()
   await board.getByText(/至.*输电运维一班 · 缺陷 · 220kV/).waitFor()
+})
+
+test("a chart's tools show the server's names as text, draw other shapes and figures, take them back and save", async () => {
+  const page = await openPhone()
+  const name = '<img src=x onerror=alert(1)>'
+  const json = { nameList: [name, '二班'], countList: [{ lineCount: 4, lineArvCount: 3 }], rateList: [75] }
+  await page.context().route('**/getDeptLineTourData*', route => route.fulfill({ json }))
+  await login(page, 'liuyang')
+  await page.evaluate(`goto('lineTourStatDS')`)
+  const canvas = page.locator('[data-screen=lineTourStatDS] canvas')
+  const drawn = () => canvas.evaluate((element: HTMLCanvasElement) => element.toDataURL())
+  const tap = (text: string) => page.getByRole('button', { name: text, exact: true }).click()
+  const seen = [await drawn()]
+  async function drawsAnother(button: string) {
+    await tap(button)
+    await expect.poll(async () => seen.includes(await drawn())).toBe(false)
+    seen.push(await drawn())
+  }
+  await drawsAnother('折线图')
+  await drawsAnother('柱状图')
+
+  await tap('数据')
+  await page.getByText(name, { exact: true }).waitFor()
+  expect(await page.getByLabel('二班 到位数').inputValue()).toBe('')
+  await page.getByLabel('二班 到位数').fill('2')
+  await drawsAnother('确定')
+  const edited = page.getByText('已手动修改')
+  await edited.waitFor()
+  await tap('查询')
+  await edited.waitFor({ state: 'detached' })
+
+  await tap('折线图')
+  await tap('还原')
+  await expect.poll(async () => (await drawn()) === seen[0]).toBe(true)
+  const [saved] = await Promise.all([page.waitForEvent('download'), tap('保存图片')])
+  expect(saved.suggestedFilename()).toMatch(/\.png$/)
 })

@@ -38,3 +38,24 @@ test('a visit moves the plan report, which leads to the unpatrolled towers, thei
   await leader.getByRole('button', { name: '返回' }).click()
   await leader.locator('[data-screen=index]:not([inert])').waitFor()
 })
+
+test('a pull on the attendance asks again, without the name that was searched for', async () => {
+  const page = await openPhone()
+  await login(page, 'wangfang')
+  await page.evaluate(`goto('attendanceRate')`)
+  const row = (name: string) => page.getByRole('cell', { name })
+  await row('王芳').waitFor()
+  await page.getByRole('button', { name: /筛选/ }).click()
+  await page.locator('.filter-sheet input:not([readonly])').fill('李伟')
+  await page.locator('.filter-sheet').getByRole('button', { name: '查询' }).click()
+  await row('王芳').waitFor({ state: 'detached' })
+  await row('李伟').click()
+
+  const finger = await page.context().newCDPSession(page)
+  for (let y = 300; y <= 500; y += 20) {
+    const type = y === 300 ? 'touchStart' : 'touchMove'
+    await finger.send('Input.dispatchTouchEvent', { type, touchPoints: [{ x: 200, y }] })
+  }
+  await finger.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  await row('王芳').waitFor()
+})

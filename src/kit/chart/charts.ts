@@ -6,12 +6,13 @@ export interface Drawing {
   height: number
   /** There is nothing to draw, and that is said in its place. */
   empty?: boolean
-  tools?: Tools
+  /** The chart as it was asked for, when it has tools: they draw it anew. */
+  source?: AxisChart
   /** A chart of many names is drawn a part at a time: a phone has no canvas of that height. */
   pages?: { count: number; draw: (page: number) => Drawing }
 }
-/** All of them, or some: the data as text, a switch between lines and bars, a reset, and saving as a picture. */
-export type Tools = boolean | readonly ('dataView' | 'magicType' | 'restore' | 'mySave')[]
+/** The figures to read and to change, a switch between lines and bars, a reset, and saving as a picture. */
+export type Tool = 'data' | 'shape' | 'restore' | 'save'
 
 /** A figure of a server, as a number or as a text that begins with one; nothing where there is none. */
 export function figure(value: unknown) {
@@ -44,8 +45,8 @@ export interface Series {
   /** One figure for each name. */
   data: readonly unknown[] | undefined
   color?: string
-  /** Drawn as a line, or as a line over a filled area; else as bars. */
-  shape?: 'line' | 'area'
+  /** An area is a line over a filled one. Unless it says, a rate is a line and all else are bars. */
+  shape?: 'bar' | 'line' | 'area'
   /** Percentages beside counts: they have an axis of their own, and stand under the names. */
   rate?: boolean
   /** Marks its average, under this name. */
@@ -67,7 +68,8 @@ export interface AxisChart extends Heading {
   axes?: { names?: string; values?: string; rates?: string }
   /** What a tap on a name says, where the usual list of its figures will not do. */
   tip?: (name: string, figures: [series: string, value: number | string][]) => string
-  tools?: Tools
+  /** All of them, or some. */
+  tools?: true | readonly Tool[]
 }
 
 const percent = { max: ({ max }: { max: number }) => Math.max(100, Math.ceil(max) || 0), splitNumber: 2 }
@@ -81,8 +83,10 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
   const { stacked, time, unit = '', axes = {}, tip, tools } = chart
   const names = (Array.isArray(chart.names) ? chart.names : []).map(name => String(name ?? ''))
   const series = chart.series.map(one => ({ ...one, data: names.map((_, at) => figure(one.data?.[at])) }))
-  const bars = series.filter(one => !one.shape && !one.rate)
+  const bars = series.filter(one => (one.shape ? one.shape === 'bar' : !one.rate))
   const rates = series.filter(one => one.rate)
+  // the figures of a stack stand together at its end, as do those of lines that cross: none has room for its own
+  const together = stacked ? bars : time || bars.length ? [] : series.filter(one => !one.rate)
   const exact = ({ data, decimals }: (typeof series)[number], at: number) =>
     (decimals ? data[at]?.toFixed(decimals) : data[at]) ?? '-'
   const written = (value?: number) => (value === undefined ? '' : `${value}${unit}`)
@@ -96,18 +100,17 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
   ]
   function labelOf(one: (typeof series)[number]) {
     if (one.rate && !time) return { show: false }
-    // the figures of a stack stand together at its end: a short piece has no room for its own
-    const together = stacked && bars.includes(one)
-    const text = (at: number) => (together ? bars : [one]).map(({ data }) => written(data[at])).join(' / ')
+    const group = together.includes(one) ? together : [one]
+    const text = (at: number) => group.map(({ data }) => written(data[at])).join(' / ')
     return {
-      show: !together || one === bars.at(-1),
+      show: one === group.at(-1),
       position: time ? 'top' : 'right',
       formatter: ({ dataIndex }: { dataIndex: number }) => text(dataIndex),
     }
   }
   function drawn(one: (typeof series)[number]) {
-    // the other pages' bars would be made though never seen: only an average and the tools need their figures
-    const needed = (at: number) => one.average || tools || (at >= first && at < first + shown.length)
+    // the other pages' bars would be made though never seen: only an average needs their figures
+    const needed = (at: number) => one.average || (at >= first && at < first + shown.length)
     // the end of a stack carries its figures, and so must be there
     return one.data.map((value, at) => (needed(at) ? (value ?? (stacked && bars.includes(one) ? 0 : null)) : null))
   }
@@ -124,8 +127,9 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
     }),
     triggerEvent: true,
     axisTick: { show: false },
+    // the months of a year are all named; of more points the library names as many as fit
     axisLabel: time
-      ? { fontSize: 13 }
+      ? { fontSize: 13, ...(names.length > 4 && names.length <= 13 && { interval: 0, rotate: 45 }) }
       : {
           interval: 0,
           fontSize: 14,
@@ -141,7 +145,7 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
       splitNumber: 3,
       minInterval: 1,
       ...(unit === '%' && percent),
-      axisLabel: { hideOverlap: true },
+      axisLabel: { formatter: `{value}${unit}`, hideOverlap: true },
     },
     ...rates.slice(0, 1).map(() => ({
       type: 'value',
@@ -157,11 +161,11 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
   ]
   const lines = shown.reduce((most, _, at) => Math.max(most, nameLines(first + at).length), 1)
   const rowHeight = Math.max(44, 17 * lines + 10, (stacked ? 1 : bars.length) * 20 + 16)
-  const top = headingHeight(chart) + (tools ? 44 : 0)
+  const top = headingHeight(chart)
   const listed = series.filter(one => !one.unlisted).map(one => one.name)
   const plotTop = top + legendHeight(listed) + (rates.some(one => one.average) ? 40 : 22)
   return {
-    tools,
+    source: tools && { ...chart, names },
     empty: !names.length,
     pages: pageCount > 1 ? { count: pageCount, draw: other => axisChart(chart, other) } : undefined,
     height: plotTop + (time ? 220 : shown.length * rowHeight + (rates.length ? 56 : 32)),
@@ -182,15 +186,15 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
             )),
       },
       grid: {
-        left: 4,
-        right: time ? 24 : stacked ? 36 * bars.length + 16 * unit.length : 52,
+        // short names leave no room for the name of the rates above them
+        left: axes.rates ? 20 : 4,
+        right: time ? 24 : together.length > 1 ? 36 * together.length + 16 * unit.length : 52,
         top: plotTop,
         bottom: 4,
         containLabel: true,
       },
       xAxis: time ? nameAxis : valueAxes,
       yAxis: time ? valueAxes : nameAxis,
-      toolbox: tools && { top: headingHeight(chart) + 4 },
       series: series.map(one => ({
         name: one.name,
         type: bars.includes(one) ? 'bar' : 'line',
@@ -204,9 +208,9 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
         areaStyle: one.shape === 'area' ? { opacity: 0.4 } : undefined,
         [time ? 'yAxisIndex' : 'xAxisIndex']: one.rate ? 1 : 0,
         label: { fontSize: 14, color: '#14202b', textBorderColor: '#fff', textBorderWidth: 3, ...labelOf(one) },
-        // the line of the rates would run through figures at the ends of the bars
+        // a line would run through figures that stand at their bars or points
         labelLayout:
-          rates.length && !time
+          (rates.length || !bars.length) && !time
             ? { x: '100%', dx: -6, align: 'right', verticalAlign: 'middle' }
             : { hideOverlap: time },
         markLine: one.average && {

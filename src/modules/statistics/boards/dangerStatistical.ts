@@ -1,10 +1,11 @@
 import { context } from '@/core/context'
 import { axisChart } from '@/kit/chart/charts'
 import { drillBoard } from '@/kit/report/drillBoard'
+import { counted } from '../counted'
 import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
 import type { GradeCounts } from './assumed'
-import { counted, each, gradeFilter, type Level, unitsOf } from './shared'
+import { each, gradeFilter, type Level, unitsOf } from './shared'
 
 /** These requests count the other way round than the danger records do, where 1 is a hazard. */
 const kinds = { defect: { name: '缺陷', dangerRecordType: 1 }, hazard: { name: '隐患', dangerRecordType: 2 } }

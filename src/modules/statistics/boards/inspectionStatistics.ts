@@ -1,8 +1,9 @@
 import { axisChart, pieChart, type Slice } from '@/kit/chart/charts'
 import { drillBoard } from '@/kit/report/drillBoard'
+import { counted } from '../counted'
 import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
-import { counted, each, unitsOf } from './shared'
+import { each, unitsOf } from './shared'
 
 export interface TourCounts {
   provinceCount: Figure

@@ -2,10 +2,11 @@ import { context } from '@/core/context'
 import type { Params } from '@/core/http'
 import { axisChart } from '@/kit/chart/charts'
 import { drillBoard } from '@/kit/report/drillBoard'
+import { counted } from '../counted'
 import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
 import type { OnlineUnits } from './assumed'
-import { counted, type Level, unitsOf } from './shared'
+import { type Level, unitsOf } from './shared'
 
 export type OnlineCounts = Record<'nameList' | 'monthList', string[]> &
   Record<'countList' | 'onlineCountList' | 'rateList', Figure[]> & { provinceEmpCount: Figure } & OnlineUnits

@@ -24,5 +24,5 @@ export function periodicInspectionStatisticsCtrl() {
       table: tableOf(datas, [{ label: '单位', text: row => row.unitname }, ...reachedColumns]),
     }
   }
-  return reportScreen({ title: '周期巡视统计', period, filter, views: [{ load }] })
+  return reportScreen({ title: '周期巡视统计', period, filter, views: [{ load }], charted: true })
 }

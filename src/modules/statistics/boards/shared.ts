@@ -1,15 +1,10 @@
 import { getDict } from '@/core/helpers'
-import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { chooser } from '@/kit/report/chooser'
 import type { Unit } from '@/kit/report/drillBoard'
 
 /** A city's screen counts the departments of the user's company, the province's its companies. */
 export type Level = 'city' | 'province'
-
-/** The statistics answer bare bodies without a status, of which any member may be missing. */
-export const counted = <Body>(url: string, params: Params, timeout?: number) =>
-  httpBare<Partial<Body>>({ method: 'get', url, params, timeout })
 
 /** Names and ids come in lists of their own, in one order. */
 export const unitsOf = (names: string[] | undefined, ids: (string | undefined)[] | undefined): Unit[] =>

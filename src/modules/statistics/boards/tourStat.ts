@@ -1,8 +1,9 @@
 import { axisChart } from '@/kit/chart/charts'
 import { reportScreen } from '@/kit/report/reportScreen'
+import { counted } from '../counted'
 import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
-import { counted, each, gradeFilter, type Level } from './shared'
+import { each, gradeFilter, type Level } from './shared'
 
 /** What is compared: its requests, the members of their answers, and what the user calls them. */
 const subjects = {
@@ -49,5 +50,5 @@ export function tourStatCtrl({ of, level }: { of: keyof typeof subjects; level: 
       charts: [axisChart({ names: answer[members.names], series, tools: true })],
     }
   }
-  return reportScreen({ title, period, loadsOn: 'search', views: [{ choosers: grade.choosers, load }] })
+  return reportScreen({ title, period, loadsOn: 'search', views: [{ choosers: grade.choosers, load }], charted: true })
 }

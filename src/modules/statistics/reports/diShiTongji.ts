@@ -38,7 +38,7 @@ export function diShiXSTongjiCtr() {
         { name: '到达率', data: mapList?.[3], rate: true, average: '平均值', unlisted: true },
       ],
       tip: tipOf('公司'),
-      tools: ['magicType', 'restore', 'mySave'],
+      tools: ['shape', 'restore', 'save'],
     })
     return {
       period: `${year}年${month}月`,
@@ -46,7 +46,7 @@ export function diShiXSTongjiCtr() {
       table: tableOf<CompanyRow>(datas, [company, ...reachedColumns]),
     }
   }
-  return reportScreen({ title: '地市巡视统计', period, loadsOn: 'tap', views: [{ load }] })
+  return reportScreen({ title: '地市巡视统计', period, loadsOn: 'tap', views: [{ load }], charted: true })
 }
 
 /** The people of each city's company on one day. */
@@ -60,9 +60,9 @@ export function diShiRYTongjiCtr() {
       axes: { names: '公司', values: '人数' },
       series: [{ name: '人数', data: mapList?.[1], color }],
       tip: tipOf('地市'),
-      tools: ['restore', 'mySave'],
+      tools: ['restore', 'save'],
     })
     return { charts: [chart], table: tableOf(datas, [company, { label: '人数', text: row => row.count }]) }
   }
-  return reportScreen({ title: '地市人员统计', period, loadsOn: 'tap', views: [{ load }] })
+  return reportScreen({ title: '地市人员统计', period, loadsOn: 'tap', views: [{ load }], charted: true })
 }

@@ -46,7 +46,8 @@ export function inspectionArrivalAnalysisCtrl() {
       return {
         charts: charts?.(subtitle, mapList),
         table: tableOf<ArrivalRow>(list, columns, {
-          tap: row => row.gtddl !== '100%' && (() => unpatrolled(row)),
+          // a row that names no office and no line would be answered with everybody's towers
+          tap: row => row.gtddl !== '100%' && !!(row.jgid || row.lineId) && (() => unpatrolled(row)),
           hint: weixunHint,
         }),
       }
@@ -55,6 +56,7 @@ export function inspectionArrivalAnalysisCtrl() {
   return reportScreen({
     title: '巡视到位分析',
     period,
+    charted: true,
     views: [
       view('按班组', 'inspAnsBazhuList', [named.office, ...reachedColumns], teamCharts),
       view('按线路', 'inspAnsLineList', [named.line, ...reachedColumns, named.office]),

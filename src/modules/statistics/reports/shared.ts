@@ -1,18 +1,19 @@
 import { context } from '@/core/context'
-import { httpBare, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
 import { type AxisChart, axisChart, figure, type Series } from '@/kit/chart/charts'
 import type { Column } from '@/kit/table/columns'
+import { counted } from '../counted'
 
 /** A count or a rate, which comes as a number or as a text. */
 export type Figure = number | string | null
 /** Parallel columns: the first holds the names, the others a figure for each of them. */
 export type MapList = [names: string[], ...figures: Figure[][]]
 
-/** The statistics answer bare bodies without a status, of which any member may be missing. */
+/** All reports ask one family of requests. */
 export const tongji = <Body>(path: string, params?: Params, timeout?: number) =>
-  httpBare<Partial<Body>>({ method: 'get', url: `/tongji/${path}`, params, timeout })
+  counted<Body>(`/tongji/${path}`, params, timeout)
 /** The same for those that answer a bare list. */
 export const tongjiList = async <Row>(...asked: Parameters<typeof tongji>) => asList((await tongji(...asked)) as Row[])
 

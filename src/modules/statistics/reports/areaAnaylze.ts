@@ -1,12 +1,10 @@
 import { context } from '@/core/context'
-import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { axisChart, figure, pieChart } from '@/kit/chart/charts'
 import { chooser } from '@/kit/report/chooser'
 import { reportScreen } from '@/kit/report/reportScreen'
 import { monthSubtitle, statisticsMonths } from '../periods'
-import { asChoices, type Office } from '@/domain/pick/offices'
-import { type Figure, red, tongji } from './shared'
+import { type Figure, red, teams, tongji } from './shared'
 
 interface Tasks {
   name?: string
@@ -97,13 +95,7 @@ function charts(subtitle: string, answer: Partial<AreaAnswer>, names?: string[],
 /** How a month's patrol tasks were completed, in the company's work areas or within one team. */
 export function areaAnaylzeCtrl() {
   const period = statisticsMonths()
-  const office = chooser({
-    label: '班组',
-    async offers() {
-      const answer = await http<Office[]>({ method: 'get', url: '/tongji/getOfficeList' })
-      return ok(answer, '1') ? asChoices(answer.t) : undefined
-    },
-  })
+  const office = chooser({ label: '班组', offers: teams })
   return reportScreen({
     title: '工区巡视任务分析',
     period,

@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
-import type { Params } from '@/core/http'
+import { http, ok, type Params } from '@/core/http'
 import { installation } from '@/core/installation'
 import { asList } from '@/core/locals'
+import { asChoices, type Office } from '@/domain/pick/offices'
 import { type AxisChart, axisChart, figure, type Series } from '@/kit/chart/charts'
 import type { Column } from '@/kit/table/columns'
 import { counted } from '../counted'
@@ -16,6 +17,12 @@ export const tongji = <Body>(path: string, params?: Params, timeout?: number) =>
   counted<Body>(`/tongji/${path}`, params, timeout)
 /** The same for those that answer a bare list. */
 export const tongjiList = async <Row>(...asked: Parameters<typeof tongji>) => asList((await tongji(...asked)) as Row[])
+
+/** The teams to choose from; nothing when the server refuses. */
+export async function teams() {
+  const answer = await http<Office[]>({ method: 'get', url: '/tongji/getOfficeList' })
+  return ok(answer, 1) ? asChoices(answer.t) : undefined
+}
 
 export const teal = '#5FA0A7'
 export const red = '#C12E34'

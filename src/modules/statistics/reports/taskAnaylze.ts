@@ -1,19 +1,14 @@
 import { getVoltageLevelList } from '@/core/helpers'
-import { http, ok, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { asChoices, type Office } from '@/domain/pick/offices'
 import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
 import { showWeixunGanta } from '@/domain/towers/unpatrolled'
 import { listFilter } from '@/kit/filter/listFilter'
 import { tableOf } from '@/kit/report/figures'
 import { reportScreen } from '@/kit/report/reportScreen'
 import { statisticsMonths } from '../periods'
-import { tongji, usualLevel, weixunHint } from './shared'
+import { teams, tongji, usualLevel, weixunHint } from './shared'
 
-async function teams() {
-  const answer = await http<Office[]>({ method: 'get', url: '/tongji/getOfficeList' })
-  return ok(answer, 1) ? asChoices(answer.t) : undefined
-}
 /** The tasks name their level in words. */
 const levels = async () => asList(await getVoltageLevelList()).map(({ label }) => ({ label, value: label }))
 const unpatrolled = ({ id, deptId }: AnalysedTask) =>

@@ -20,6 +20,7 @@ export function taskAnaylzeCtrl() {
   const office = narrowing('班组', teams)
   const kind = typeAndGrade()
   let datasTemp: AnalysedTask[] | undefined
+  let newest: Params | undefined
   let applying = false
   const filter = listFilter(
     [
@@ -34,11 +35,11 @@ export function taskAnaylzeCtrl() {
     applying = false
     let tasks = atHand || []
     if (!atHand) {
-      const params = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() }
+      const params = (newest = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() })
       // rows of an earlier choice must not be filtered under the name of this one
       datasTemp = undefined
       tasks = asList((await tongji<{ t: AnalysedTask[] }>('findTaskAnaylzeList', params, 40_000)).t)
-      if (params.monthStr === period.yearMonth) datasTemp = tasks
+      if (params === newest) datasTemp = tasks
     }
     const forced = atHand ? undefined : await usualLevel()
     const [level, line] = [forced ?? conditions.voltageLevel, conditions.lineName].map(text => String(text).trim())

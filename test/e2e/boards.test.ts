@@ -1,11 +1,10 @@
 import { expect, test } from 'vitest'
-import { login, openPhone, shutter } from './browser'
+import { fromMenu, login, openPhone, shutter } from './browser'
 
 test("a defect that is reported today stands in the manager's board, also under its team", async () => {
   const manager = await openPhone()
   await login(manager, 'sunhao')
-  await manager.getByText('菜单', { exact: true }).click()
-  await manager.getByRole('button', { name: '缺陷统计' }).last().click()
+  await fromMenu(manager, '缺陷统计')
   const board = manager.locator('[data-screen=defectStatisticalDS]')
   await board.getByRole('button', { name: /电压等级/ }).click()
   await manager.getByRole('button', { name: '220kV' }).click()

@@ -29,6 +29,12 @@ export async function openPhone(options: BrowserContextOptions = {}): Promise<Pa
   return page
 }
 
+/** Opens an entry of the whole menu, from the home. */
+export async function fromMenu(page: Page, entry: string) {
+  await page.getByText('菜单', { exact: true }).click()
+  await page.locator('[data-screen=indexForMore]').getByRole('button', { name: entry }).last().click()
+}
+
 // ---- a visit of a tower, whose phone has to stand there ----
 
 export const shutter = (page: Page) => page.locator('.camera-shutter')

@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Page } from 'playwright-core'
-import { checkOut, login, openPhone, photographUnits, shutter } from './browser'
-
-async function fromMenu(page: Page, entry: string) {
-  await page.getByText('菜单', { exact: true }).click()
-  await page.locator('[data-screen=indexForMore]').getByRole('button', { name: entry }).last().click()
-}
+import { checkOut, fromMenu, login, openPhone, photographUnits, shutter } from './browser'
 
 test('a task tower that is patrolled leaves the warnings, and its leader finds the visit with its photos', async () => {
   const name = '220kV泉东线001号杆塔'

@@ -186,6 +186,8 @@ export const dict = (...items: string[]) =>
     const [value, label] = item.split(':')
     return { value, label }
   })
+export const labelOf = (world: World, type: string, value?: string) =>
+  world.dictionaries[type].find(item => item.value === value)?.label
 
 export function metres(lat1: number, lng1: number, lat2: number, lng2: number) {
   const rad = Math.PI / 180

@@ -3,7 +3,7 @@ import { addLedger, type LedgerRow, ledgers, prepare, takeOut } from './applicat
 import { crossing } from './crossings'
 import { addMenus } from '../menus'
 import { byDistance, patrolTower, visits } from '../patrol/patrol'
-import { dict, extendWorld, type Line, part, teams, type Tower, type World } from '../world'
+import { dict, extendWorld, labelOf, type Line, part, teams, type Tower, type World } from '../world'
 
 addMenus(
   '台账',
@@ -34,8 +34,6 @@ extendWorld(({ dictionaries, towers }) => {
   })
 })
 
-const labelOf = (world: World, type: string, value?: string) =>
-  world.dictionaries[type].find(item => item.value === value)?.label ?? ''
 /** Ledger texts arrive encoded once more than the form does. */
 const decoded = (text = '') => decodeURI(text)
 const teamList = Object.values(teams).map(({ id, name }) => ({ id, name }))
@@ -48,7 +46,7 @@ const newLineRecord = (world: World, { id, name, voltageGrade, companyId, office
   lineName: name,
   companyId,
   voltageGrade,
-  voltageGradeStr: labelOf(world, 'VOLTAGE_GRADE', voltageGrade),
+  voltageGradeStr: labelOf(world, 'VOLTAGE_GRADE', voltageGrade) ?? '',
   whTeam: officeId,
   status: '1',
   assetProp: '1',
@@ -353,7 +351,7 @@ const statistics: Answers = {
         lines.map(line => ({
           id: line.id,
           lineName: line.name,
-          voltageGradeStr: labelOf(world, 'VOLTAGE_GRADE', line.voltageGrade),
+          voltageGradeStr: labelOf(world, 'VOLTAGE_GRADE', line.voltageGrade) ?? '',
           officeName: officeName(line.officeId),
         })),
       3: () =>

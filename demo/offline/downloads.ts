@@ -3,10 +3,8 @@ import { dayPlan, isFlown } from '../dayplanpatrol/plans'
 import { towerDetails } from '../ledger/ledger'
 import { now } from '../patrol/patrol'
 import { dueTowers, workOf } from '../tasks/work'
-import { extendWorld, part, type Person, teams, type Tower, type World } from '../world'
+import { extendWorld, labelOf, part, type Person, teams, type Tower, type World } from '../world'
 
-const label = (world: World, type: string, value: string) =>
-  world.dictionaries[type].find(item => item.value === value)?.label
 const towersOf = (world: World, teamId: string) =>
   world.lines.filter(line => line.officeId === teamId).flatMap(line => line.towers)
 
@@ -31,9 +29,9 @@ function groupTower(world: World, tower: Tower) {
     latitudeGps: undefined,
     pylonHeight,
     towerLandform,
-    voltageGradeStr: label(world, 'VOLTAGE_GRADE', voltageGrade),
-    towerPropStr: label(world, 'TOWER_PROP', towerProp),
-    towerLandformStr: label(world, 'TOWER_LANDFORM', towerLandform),
+    voltageGradeStr: labelOf(world, 'VOLTAGE_GRADE', voltageGrade),
+    towerPropStr: labelOf(world, 'TOWER_PROP', towerProp),
+    towerLandformStr: labelOf(world, 'TOWER_LANDFORM', towerLandform),
     // the second team's line is new, and under acceptance
     lineStatus: lineId === 'l-ds' ? '3' : '1',
     jdDz: '15',
@@ -72,7 +70,7 @@ export function taskTowers(world: World, me: Person) {
 /** What the towers of every plan tell of themselves. */
 function plannedTower(world: World, tower: Tower, index: number) {
   const { towerName, towerNo, lineName, voltageGrade, towerProp, ttshFlag, ttshIds } = tower
-  const towerPropStr = label(world, 'TOWER_PROP', towerProp)
+  const towerPropStr = labelOf(world, 'TOWER_PROP', towerProp)
   return {
     towerId: tower.id,
     towerName,

@@ -4,7 +4,7 @@ import { toDoCounts } from '../home/home'
 import { addMenus } from '../menus'
 import { tracking } from './risk'
 import { advance, find, flowsOf, lineOf, waitsFor } from './riskWorkflow'
-import { type Person, teams, type World } from '../world'
+import { labelOf, type Person, teams, type World } from '../world'
 
 addMenus(
   '隐患缺陷',
@@ -33,8 +33,6 @@ const firstSteps: Record<string, string> = {
   fxbhsh_simple: 'xqes',
   ybh: 'ybh',
 }
-const labelOf = (world: World, type: string, value?: string) =>
-  world.dictionaries[type].find(item => item.value === value)?.label
 function detail(world: World, danger: Danger) {
   const record = shown(world, danger)
   const line = lineOf(world, danger)

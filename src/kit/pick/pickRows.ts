@@ -25,6 +25,8 @@ export interface ManyOptions<R> extends PickOptions<R> {
   /** What is said when nothing was chosen, and how; false lets the user confirm that it is nobody. */
   least?: string | false
   told?: Telling
+  /** What the button is called that takes all ticks away; without it there is none. */
+  untickAll?: string
   /** Rows that are not listed when the user confirms do not count; the others come in the list's order. */
   shownOnly?: boolean
   /** Told which rows are listed when the user confirms: for choices in which it matters what stood side by side. */

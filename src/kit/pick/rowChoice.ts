@@ -54,6 +54,7 @@ export function rowChoice<R>(options: ManyOptions<R> & { many: boolean }, done: 
       if (!options.many) done([row])
       else if (!picked.delete(idOf(row))) picked.set(idOf(row), row)
     },
+    untick: () => picked.clear(),
     confirm() {
       if (!counted.value.length && least !== false) return tell(least, told)
       options.listed?.(listed())

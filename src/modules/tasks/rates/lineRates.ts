@@ -119,7 +119,15 @@ export function lineRatesCtrl({ list, jrTjtype }: LineRatesParams) {
     )
     const before = rows?.filter(line => lineIds.split(',').includes(line.value))
     const chosen =
-      rows && (await pickMany({ title: '线路选择', rows, label: line => line.label, chosen: before, least: false }))
+      rows &&
+      (await pickMany({
+        title: '线路选择',
+        rows,
+        label: line => line.label,
+        chosen: before,
+        least: false,
+        untickAll: '取消选择',
+      }))
     return (
       chosen && {
         lineIds: chosen.map(line => line.value).join(','),

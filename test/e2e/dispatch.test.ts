@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { openState } from '../browserPhone'
 import { checkOut, demoWorld, login, openPhone, photographUnits, shutter } from './browser'
 
@@ -8,7 +8,7 @@ const button = (page: Page, name: string | RegExp) => shown(page).getByRole('but
 async function tap(page: Page, ...names: (string | RegExp)[]) {
   for (const name of names) await button(page, name).click()
 }
-async function agree(page: Page, to: string, outcome: string) {
+async function agree(page: Page, to: string | RegExp, outcome: string) {
   await tap(page, to)
   await page.getByRole('button', { name: '确定', exact: true }).click()
   await page.getByText(outcome).waitFor()
@@ -47,6 +47,11 @@ test('a task is dispatched, patrolled, seen to be done, changed and ended', asyn
   await button(lineman, /泉东线008号杆塔/).waitFor()
 
   expect(await planRate()).toBeGreaterThan(before)
+  await openState(leader, 'olvuJobOpCompleted')
+  await tap(leader, /泉东线007号杆塔 已完成 李伟/)
+  await expect.poll(() => leader.locator('[data-screen=qianDao] img').count()).toBeGreaterThanOrEqual(3)
+  await tap(leader, '返回', '返回')
+
   await leader.getByRole('tab', { name: '我的发布' }).click()
   await shown(leader).getByText('220kV泉东线(#007,#008)').click()
   await leader.getByText('已巡视 1/2').waitFor()
@@ -69,6 +74,19 @@ test('a task is dispatched, patrolled, seen to be done, changed and ended', asyn
   expect(await button(lineman, /泉东线009号杆塔/).count()).toBe(0)
 })
 
+test('a tower that the daily control takes off is not put back by a change', async () => {
+  const page = await openPhone()
+  await login(page, 'wangfang')
+  await openState(page, 'wodefabu')
+  await shown(page).getByText('220kV泉东线-003、004').click()
+  await tap(page, '日管控')
+  await agree(page, /^删除$/, '删除成功!')
+  await tap(page, '返回')
+  await page.getByText('已巡视 0/1').waitFor()
+  await tap(page, '修订')
+  await button(page, /巡视杆塔 #003\W*$/).waitFor()
+})
+
 test('a sliding finger ticks each tower of a supervision once', async () => {
   const page = await openPhone({ hasTouch: true })
   await login(page, 'wangfang')
@@ -85,4 +103,21 @@ test('a sliding finger ticks each tower of a supervision once', async () => {
   await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
   const ticked = () => shown(page).getByRole('button', { pressed: true }).allInnerTexts()
   await expect.poll(ticked).toEqual(['#001', '#002', '#003', '#007'])
+})
+
+test.each([
+  ['1', [] as string[]],
+  ['2', ['特殊', '监察', '我的发布']],
+  ['3', ['周期', '特殊', '我的发布']],
+  ['4', ['周期', '特殊', '监察', '我的发布']],
+])('the patrol model %s of the server gives the dispatch home its own tabs', async (value, tabs) => {
+  const { settings } = demoWorld()
+  const before = settings.XUNSHI_MODEL_ALL
+  onTestFinished(() => void (settings.XUNSHI_MODEL_ALL = before))
+  settings.XUNSHI_MODEL_ALL = { value }
+  const page = await openPhone()
+  await login(page, 'wangfang')
+  await openState(page, 'renwuxiadaIndex')
+  await button(page, tabs.includes('周期') ? /^安排$/ : '安排杆塔').waitFor()
+  expect(await shown(page).getByRole('tab').filter({ hasNotText: '月' }).allInnerTexts()).toEqual(tabs)
 })

@@ -176,7 +176,8 @@ test('a change keeps the finished towers, stays in the month of its plan, and re
   answer('GET /task/changeQuDuanByXl', () => ({ towersList }))
   answer('GET /task/update', () => ({ res: 'Y' }))
   const given = { workType: 1, mouth: '2024-02', towers: [{ id: 't6' }, { id: 't5' }], selectedCanrurenIds: 'u-liwei,' }
-  const form = await open(() => change({ ...task, ...given }, 'xiugairenwu'))
+  const form = await open(() => change({ ...task, ...given, endDate: '2024-02-20' }, 'xiugairenwu'))
+  expect(form.facts()[1][1]).toBe('2024-02-03 至 2024-02-20，修改后只保留一天')
   expect([form.facts()[0][1], form.towerLabel(), form.participantLabel()]).toEqual(['old', '#5、#6', '李伟'])
   expect(form.rules.fields.last[0].date).toEqual({ min: '2024-02-01', max: '2024-02-29' })
   expect(await said(() => form.tap(0, 0))).toBe('温馨提示 已完成的杆塔不可取消')
@@ -199,7 +200,7 @@ test('a change keeps the finished towers, stays in the month of its plan, and re
 })
 
 test.each<[Parameters<typeof change>[1], Partial<PublishedTask>, object, string]>([
-  ['xiugairenwu', { workType: '3', monthId: 'p' }, { monthId: 'p', isZhouQiFlag: '1' }, '李伟'],
+  ['xiugairenwu', { workType: 0, monthId: 'p' }, { monthId: 'p', isZhouQiFlag: '1' }, '李伟'],
   ['xiugairenwu', { workType: '', workContent: '2', monitor: '1' }, { lineId: '-932432423' }, '李伟'],
   ['xiugairenwuForTeShu', { workType: 4 }, { lineId: '-43242340' }, '李伟'],
   [

@@ -7,7 +7,7 @@ import { back } from '@/core/screens'
 import type { DateOptions } from '@/kit/dates/pickDate'
 import type { Field } from '@/kit/form/fields'
 import { askedAhead } from '@/kit/load/askedAhead'
-import { backToPublished } from '../published/published'
+import { backToPublished, daysOf } from '../published/published'
 import {
   dispatch,
   followed,
@@ -241,13 +241,17 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
   const named = (towers: Place[], mark: string) =>
     `${task[base] ?? ''}(${towers.map(tower => mark + tower.number).join(',')})`
   function towerQuery(): Params {
-    if (task.workType && !isSpecial(task)) return { monthId: task.monthId, isZhouQiFlag: 1 }
+    if ((task.workType ?? '') !== '' && !isSpecial(task)) return { monthId: task.monthId, isZhouQiFlag: 1 }
     const byPerson = supervises && String(task.monitor) === '1'
     return { lineId: task.lineId || noLine, ...(byPerson && { isTeShuJianCha: '1', id: task.manager }) }
   }
   return {
     title: '任务修改',
-    facts: ticked => [['任务名称', ticked ? named(ticked, '#') : task.weekname]],
+    facts: ticked => [
+      ['任务名称', ticked ? named(ticked, '#') : task.weekname],
+      // a change has one day only, also where the user came for something else
+      ['原定日期', task.endDate && task.endDate !== task.startDate ? `${daysOf(task)}，修改后只保留一天` : ''],
+    ],
     start: { startDateStr: task.startDate ?? '', endDateStr: '', remarks: task.remarks ?? '' },
     fields: { last: [{ key: 'startDateStr', label: '任务日期', date: allowedDays(task) }, remarks] },
     layout: 'task',

@@ -212,9 +212,9 @@ export function supervisionTab(title: string) {
   async function changeSbzr() {
     const team = await pickAmong('班组', asList((await loading(lists)).banzuList), one => one.name)
     if (!team) return
-    chosen.officeId = team.id
     const owner = await pickAmong('设备主人', await loading(() => membersOf(team.id)), one => one.empName)
-    if (owner) await reload({ owner })
+    // only together: the task goes to that team, and a team that was merely looked into must not get another's towers
+    if (owner) await reload({ owner, officeId: team.id })
   }
   async function selectDianya() {
     const level = await pickLevel(lists)

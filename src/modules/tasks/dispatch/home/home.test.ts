@@ -132,6 +132,8 @@ test('supervision by person needs an owner, whose lines come as a bare list', as
   expect(asked(lines)).toEqual({ jianchaxianluFlag: '1' })
   expect([(await arranged()).monitor, toasts()]).toEqual(['2', ['由于未选择设备主人,本次监察方式默认为按线路监察']])
   await choose(tab, '设备主人', '输电运维二班', '赵磊')
+  await choose(tab, '设备主人', '输电运维一班')
+  await closeChoices()
   expect(await arranged()).toEqual({
     renwudate: '',
     lineIds: 'l-ds,',

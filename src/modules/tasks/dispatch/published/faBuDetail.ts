@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { confirm, loading, once, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto, gotoDetail } from '@/core/screens'
+import { goto, gotoDetail, onShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { get, isSpecial, type PublishedTask, type TaskTower } from '../requests'
 import { backToPublished } from './published'
@@ -22,6 +22,8 @@ export function faBuDetailCtrl(item: PublishedTask) {
     Object.assign(task, { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds })
     task[String(details.type) === '2' ? 'tongdaos' : 'towers'] = asList(details.towers)
   })
+  // the daily control may have taken a tower off, which a change would put back
+  onShown(() => void state.again())
   return {
     task,
     state,
@@ -32,8 +34,8 @@ export function faBuDetailCtrl(item: PublishedTask) {
       toast(res === 'Y' ? '任务终止成功！' : '任务终止失败！')
     }),
     xiuding: once(async () => {
-      // a change sends all towers and people: begun without them, it would take them off the task
-      if (!state.ready) await loading(state.again)
+      // a change sends all towers and people: begun without them as they are now, it would undo them
+      if (!state.ready || state.failed) await loading(state.again)
       gotoDetail(isSpecial(task) ? 'xiugairenwuForTeShu' : 'xiugairenwu', task)
     }),
     gotoRiGuanKong: () => goto('riguankongList', { riguankongListItem: task }),

@@ -81,7 +81,7 @@ export function wodefabuCtrl() {
     }),
     open: task => gotoDetail('faBuDetail', task),
     actions: task => [
-      { label: '添加参与人', look: 'minor', run: () => xiugaiTask(task) },
+      !isStopped(task) && { label: '添加参与人', look: 'minor', run: () => xiugaiTask(task) },
       { label: '删除', look: 'danger', confirm: ['我的发布', '确认删除该任务？'], run: () => void deleteTask(task) },
     ],
   })

@@ -64,8 +64,13 @@ test('the checklist camera has its shots again after a reload, and a full phone 
   await page.evaluate(() => (window as any).goto('riChangXunShi', { item: 'zhouqi' }))
   await row.getByRole('button', { name: /巡视/ }).click()
   await page.getByText('已签到，巡视中').waitFor()
+  // while the camera starts, a busy machine can miss a toast from outside: the page itself watches for it
+  await page.evaluate(`new MutationObserver(() => {
+    window.restored ||= document.body.textContent.includes('已恢复上次拍摄的1张照片')
+  }).observe(document.body, { childList: true, subtree: true })`)
   await button(page, '巡视拍照').click()
-  await said(page, '已恢复上次拍摄的1张照片')
+  await shots.first().waitFor()
+  expect(await page.evaluate('window.restored')).toBe(true)
 
   // as a full browser does: the write succeeds, and its transaction is then undone
   await page.evaluate(() => {

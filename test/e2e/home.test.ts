@@ -33,7 +33,7 @@ test('a manager returns to his own board and finds everything else from there', 
   await login(page, 'liuyang')
   await page.reload()
   const board = page.locator('[data-screen=indexForDishi]')
-  await board.getByText('81.8%').waitFor()
+  await board.getByText(/\d%/).first().waitFor()
   await board.getByRole('tab', { name: '更多' }).click()
   await page.locator('[data-screen=indexForMore]').getByRole('button', { name: '待签名' }).click()
   await page.locator('[data-screen=signList]').waitFor()

@@ -20,7 +20,7 @@ import { faceCheck } from './faceCheck'
 import { currentHeaders, http } from './http'
 import { locals, saveSetting, setting } from './locals'
 import { goto } from './screens'
-import { exitLogin, exitVpnLogin, initPush, isLogin, login } from './session'
+import { exitLogin, exitVpnLogin, initPush, isLogin, login, loginTail } from './session'
 
 const day = 24 * 60 * 60 * 1000
 
@@ -100,6 +100,12 @@ test('a face that is not recognised leaves the session, to be asked again at the
   expect(question()?.text).toBe('人脸识别未通过，请重试!')
   await tapQuestion('确定')
   expect([context.faceCheckStatus, isLogin()]).toEqual(['', true])
+})
+test("a login does not open on the last user's tabs", async () => {
+  signIn()
+  locals.setObject('tiaozhanPage_yj', { type: 'yuqi', url: 'wodeyuqi' })
+  await loginTail('face')
+  expect(locals.getObject('tiaozhanPage_yj')).toEqual({})
 })
 test('a login by password is not asked for a face', () => {
   vi.useFakeTimers()

@@ -139,6 +139,7 @@ export async function loadRoles() {
 
 /** Prepares the session after a login and opens the home; only the roles and the patrol model are waited for. */
 export async function loginTail(road: 'password' | 'face') {
+  for (const key of tabKeys) locals.empty(key as StoredKey)
   void initTakePhotoSetting().catch(() => {})
   const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
   saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
@@ -180,6 +181,8 @@ const emptiedKeys = [
   'jiancha_setting',
   'xunshiType_renwu',
 ]
+/** The tabs that screens remember: a new login starts without them. */
+const tabKeys = ['tiaozhanPage_yj', 'tiaozhanPage_tj', 'queryParams_queryTower']
 function forgetLastUser() {
   locals.empty('user')
   locals.set('loginType', '')

@@ -89,13 +89,10 @@ export function richangyujingCtrl() {
       yinhuanid: type === '2' ? 1 : undefined,
     })
   }
-  let loadedTab = ''
   const screen = listScreen<Warning>({
     title: '日常预警',
     tabs: { items: [...majors, { code: detection, label: '检测' }] },
     pages({ pageNo, tab }) {
-      if (tab !== loadedTab) view.towersOf = undefined
-      loadedTab = tab
       if (tab !== detection) return patrols(tab)
       return serverPage(pageNo, {
         method: 'post',
@@ -111,6 +108,12 @@ export function richangyujingCtrl() {
       return tab !== detection && !view.towersOf && lineId && showTowers({ lineId, lineName })
     },
   })
+  // a tab always opens on its lines, also the one that is shown already
+  const { show } = screen
+  screen.show = tab => {
+    view.towersOf = undefined
+    return show(tab)
+  }
   function showTowers(of?: typeof view.towersOf): Promise<void> {
     view.towersOf = of
     return screen.restart()

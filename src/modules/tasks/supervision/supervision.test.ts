@@ -108,6 +108,9 @@ test('a search in the warnings covers all lines, and is forgotten with the way b
   await showLines()
   await screen.open(screen.rows[0])
   expect(asked(towers)).not.toHaveProperty('sankuaid')
+  await screen.show(screen.tab)
+  expect(view.towersOf).toBeUndefined()
+  await screen.open(screen.rows[0])
 
   client.requests = []
   await period.TurnLeft()

@@ -86,6 +86,7 @@ export function queryTowerOpCtrl() {
       saveSetting('queryParams_queryTower', { queryType: Number(tab) })
       const rows = known || (await loadGroups(tab === '2', params))
       if (rows.length) found.set(key, rows)
+      else found.delete(key)
       return whole(rows)
     },
     row: groupLook,

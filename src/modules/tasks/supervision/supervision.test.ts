@@ -127,15 +127,18 @@ test('the detection warnings offer this month and the next two, across the new y
   expect(asked('POST /olvuDetectionWarn/findPageByLineMonth')).toMatchObject({ month: '2026-01', pageNo: '1' })
 })
 
-test("an office's area goes with the first page of the owners only", async () => {
+test("an office's area goes with the first page of the owners only, also when that is tried again", async () => {
   const key = 'POST /xunshi/olvuTowerOwnerZXList'
-  answer(key, () => ({ status: '1', t: Array.from({ length: 20 }, () => ({})) }))
+  answer(key, () => ({ status: '0', flag: '系统繁忙' }))
   const screen = await open(yujingtongjiCtrl)
   await choose(screen.filter!, 'major', '专项巡视')
   await choose(screen.filter!, 'unitid', '输电运维二班')
   await screen.filter!.search()
+  answer(key, () => ({ status: '1', t: Array.from({ length: 20 }, () => ({})) }))
+  await screen.list.retry()
   await screen.list.loadMore()
   expect(askedAll(key).map(({ params }) => [params.currentPage, params.unitid, params.shudihua])).toEqual([
+    ['1', 'o-2', '1'],
     ['1', 'o-2', '1'],
     ['2', 'o-2', '0'],
   ])

@@ -33,6 +33,8 @@ export function yujingtongjiCtrl() {
     },
   )
   const startDateStr = () => `${period.yearMonth}-01`
+  const forgetArea = () => void (officeArea = undefined)
+  period.onChoice(forgetArea)
 
   return listScreen<WarnedOwner>({
     title: '预警统计',
@@ -45,10 +47,9 @@ export function yujingtongjiCtrl() {
         unitid,
         shudihua: shudihua || officeArea || 0,
       }
-      officeArea = undefined
       const url = major === '2' ? '/xunshi/olvuTowerOwnerZXList' : '/xunshi/olvuTowerOwnerZYList'
       const paging = whileFull(20, { names: ['currentPage', 'pageNum'] })
-      return serverPage(pageNo, { method: 'post', url, params, success: '1', paging })
+      return serverPage(pageNo, { method: 'post', url, params, success: '1', paging, took: forgetArea })
     },
     row: owner => ({ title: owner.ownerName, right: counted('待巡', owner.count, '基'), lines: [owner.unitname] }),
     open: owner =>

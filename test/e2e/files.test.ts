@@ -62,6 +62,11 @@ test('the checklist camera has its shots again after a reload, and a full phone 
   await page.reload()
   await page.locator('[data-screen=index]').waitFor()
   await page.evaluate(() => (window as any).goto('riChangXunShi', { item: 'zhouqi' }))
+  // on a weak signal the camera is asked for before the visit has its units
+  await page.route(/\/(xunshi|bas)\//, async route => {
+    await new Promise(resolve => setTimeout(resolve, 2000))
+    await route.continue()
+  })
   await row.getByRole('button', { name: /巡视/ }).click()
   await page.getByText('已签到，巡视中').waitFor()
   // while the camera starts, a busy machine can miss a toast from outside: the page itself watches for it

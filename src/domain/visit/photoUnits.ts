@@ -49,7 +49,13 @@ export interface UnitRules {
   lostInRun?: string
 }
 
-export function photoUnits(item: CheckInTarget, place: () => string | undefined, rules: UnitRules) {
+/** `loaded` waits until the visit has its units; false where they cannot be had. */
+export function photoUnits(
+  item: CheckInTarget,
+  place: () => string | undefined,
+  rules: UnitRules,
+  loaded: () => Promise<boolean>,
+) {
   const units = ref<PhotoUnit[]>([])
   const quality = photoQuality()
   const early = earlyPhotos(item.id)
@@ -107,6 +113,8 @@ export function photoUnits(item: CheckInTarget, place: () => string | undefined,
   /** The checklist camera over all units, several in one go. */
   async function gotoTakePhoto() {
     if (!item.opId) return mustCheckIn()
+    // on a weak signal the button is there before the units are
+    if (!units.value.length && !(await loaded())) return
     const asked = units.value.filter(unit => unit.beforeQiandao !== '1')
     if (!asked.length) return showToastTop('没有需要拍照的部位')
     const rate = rules.qualityChoice ? quality.rate : undefined

@@ -120,7 +120,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     lacks: { baseData: false, record: false },
   })
   const kept = () => keptVisit(item.opId!)
-  const units = photoUnits(state.item, () => state.currentPosition?.addr, rules)
+  const units = photoUnits(state.item, () => state.currentPosition?.addr, rules, unitsLoaded)
 
   // ---- the check-in ----
   const where = (): Params => ({
@@ -247,6 +247,10 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
   /** What could not be had at the opening is asked for again. */
   async function ready() {
     if (!loading.ready) await busy('加载中...', 60_000, loading.again).catch(() => {})
+  }
+  async function unitsLoaded(): Promise<boolean> {
+    await ready()
+    return loading.ready
   }
   // the button says whether it opens the camera; what cannot be had now is asked for at the tap
   watch(

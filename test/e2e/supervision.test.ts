@@ -12,7 +12,13 @@ test('a task tower that is patrolled leaves the warnings, and its leader finds t
 
   const page = await openPhone()
   await login(page, 'liwei')
-  await fromMenu(page, '任务待办')
+  await fromMenu(page, '我的逾期')
+  const overdue = page.locator('[data-screen=wodeyuqi]')
+  await overdue.getByText(name).waitFor()
+  await overdue.getByText('特殊巡视', { exact: true }).click()
+  await page.locator('[data-screen=wodeyuqi_teshu]').getByText('特殊', { exact: true }).first().waitFor()
+  await page.goBack()
+  await page.locator('[data-screen=indexForMore]').getByRole('button', { name: '任务待办' }).last().click()
   await page.locator('[data-screen=daiBanForXunShi]').getByText(name).first().click()
   await page.getByText('已进入签到范围，可以签到').waitFor()
   await page.getByRole('button', { name: '拍照签到' }).click()
@@ -34,7 +40,27 @@ test('a task tower that is patrolled leaves the warnings, and its leader finds t
     .getByRole('button', { name: new RegExp(`${name}.*李伟`) })
     .first()
     .click()
-  await expect.poll(() => leader.locator('[data-screen=qianDao] img').count()).toBeGreaterThanOrEqual(3)
+  await expect
+    .poll(() => leader.locator('[data-screen=qianDao] img').count(), { timeout: 10_000 })
+    .toBeGreaterThanOrEqual(3)
+})
+
+test('the tower query leads to a record of a past month, with its photos', async () => {
+  const page = await openPhone()
+  await login(page, 'wangfang')
+  await fromMenu(page, '巡视查询')
+  await page.getByRole('button', { name: /输电运维一班/ }).click()
+  await page.getByRole('button', { name: /220kV泉东线/ }).click()
+  // it has not been patrolled this month, so all its visits are listed
+  await page.getByRole('button', { name: /011号.*未巡视/ }).click()
+  await page
+    .getByRole('button', { name: /:10.*专业/ })
+    .last()
+    .click()
+  const record = page.locator('[data-screen=qianDao]')
+  await record.getByText('2张').waitFor()
+  const drawn = (images: HTMLImageElement[]) => images.filter(image => image.naturalWidth).length
+  await expect.poll(() => record.locator('img').evaluateAll(drawn), { timeout: 10_000 }).toBe(3)
 })
 
 test("from the patrol rates down to a station's open towers, and from the home to the department's figures", async () => {

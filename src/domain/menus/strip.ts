@@ -33,13 +33,18 @@ function ownScreen() {
 
 /**
  * Tabs that lead from one list of a group to the next and remember the last one: for the run in a member of the
- * context, for longer under a local key.
+ * context, for longer under a local key. `ownKey` is the tab of a screen to which no tab need lead.
  */
-export function rememberedTabs(tabs: StripTab[], member: keyof Context, lastKey: `tiaozhanPage${string}`) {
+export function rememberedTabs(
+  tabs: StripTab[],
+  member: keyof Context,
+  lastKey: `tiaozhanPage${string}`,
+  ownKey?: string,
+) {
   const here = ownScreen()
-  const at = tabs.filter(tab => here && tab.url === here.name)
+  const at = tabs.filter(tab => (ownKey ? tab.key === ownKey : here && tab.url === here.name))
   // a list opened from elsewhere shows its own tab, whatever was opened last
-  const own = at.find(tab => tab.item === here!.params.item) ?? at[0]
+  const own = at.find(tab => tab.item === here?.params.item) ?? at[0]
   const remembered = locals.getObject(lastKey).type ?? (context[member] as string | undefined)
   const selected = ref(own?.key ?? remembered ?? '')
   const keep = () => Object.assign(context, { [member]: selected.value || undefined })

@@ -8,8 +8,13 @@ declare module '@/core/context' {
   }
 }
 
-/** Periodic patrols are overdue by their task where tasks drive them, and else by their tower's cycle. */
-export function menuOfBottom_yjCtrl() {
+export type WarningTab = 'zhouqi' | 'teshu'
+
+/**
+ * Periodic patrols are overdue by their task where tasks drive them, and else by their tower's cycle. The menus open
+ * both lists under every model, so each says which tab is its `own`.
+ */
+export function menuOfBottom_yjCtrl(own: WarningTab) {
   const model = patrolModel()
   const periodic = model && (model.zhouqiByTask ? 'wodeyuqi' : 'richangyujing')
   return rememberedTabs(
@@ -19,5 +24,6 @@ export function menuOfBottom_yjCtrl() {
     ],
     'xunshiurl_yj',
     'tiaozhanPage_yj',
+    own,
   )
 }

@@ -35,13 +35,14 @@ async function changeRenyuan({ deptId }: Query) {
   const person = await pickMember(deptId)
   return person && { opuserid: person.id, empName: person.empName }
 }
-async function changeBanzu() {
+async function changeBanzu(query: Query) {
   if (getQuanXian() === 1) return onlyOwn()
   if (getQuanXian() === 2) return void showToastTop('您只能查询本班组的巡视记录')
   const team = await pickTeam()
   if (!team) return
-  const chosen = { deptId: team.id, deptName: team.name, opuserid: '', empName: '全部' }
-  return team.id ? { ...chosen, ...(await changeRenyuan(chosen)) } : chosen
+  // the team holds also when its people cannot be had
+  Object.assign(query, { deptId: team.id, deptName: team.name, opuserid: '', empName: '全部' })
+  return team.id ? changeRenyuan(query) : undefined
 }
 /** The voltage level only narrows the lines that are offered. */
 async function chooseLine({ lineText }: Query) {
@@ -101,14 +102,14 @@ export function olvuJobOpCompletedCtrl() {
       cleared: fixed.opuserid,
       clearedLabel: fixed.empName,
     },
-    { key: 'lineText', label: '线路关键字', placeholder: '缩小线路的选择范围' },
+    { key: 'lineText', label: '线路关键字', placeholder: '缩小线路的选择范围', helps: true },
     { key: 'lineIdSelected', labelKey: 'lineName', label: '线路', choose: chooseLine },
     { key: 'towerNo', label: '起始杆塔号' },
     { key: 'towerNoEnd', label: '结束杆塔号' },
     { key: 'major', label: '巡视类型', items: majorItems },
     { key: 'opstatus', label: '状态', items: states },
   ]
-  const filter = listFilter(conditions, { kept: 'queryParams_xunshiop' })
+  const filter = listFilter(conditions, { kept: 'queryParams_xunshiop', resetSearches: true })
   filter.set(fixed)
   const period = keptDays('opjilu')
 

@@ -53,10 +53,13 @@ async function loadGroups(byLine: boolean, params: Params) {
 /** Which towers were patrolled in some days, and by whom: from the teams or from all lines, down to one record. */
 export function queryTowerOpCtrl() {
   const period = keptDays('queryTower')
-  const filter = listFilter([
-    { key: 'lineName', label: '线路名称' },
-    { key: 'major', label: '巡视类型', items: majorItems },
-  ])
+  const filter = listFilter(
+    [
+      { key: 'lineName', label: '线路名称' },
+      { key: 'major', label: '巡视类型', items: majorItems },
+    ],
+    { resetSearches: true },
+  )
   const scope = (): Scope => ({
     startDateStr: period.from,
     endDateStr: period.to,

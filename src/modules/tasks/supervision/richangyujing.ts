@@ -69,11 +69,15 @@ export function richangyujingCtrl() {
     ],
     { search: () => showTowers({}) },
   )
-  const lineFilter = listFilter([{ key: 'lineName', label: '线路名称' }], { search: (): unknown => screen.restart() })
+  const lineFilter = listFilter([{ key: 'lineName', label: '线路名称' }], {
+    search: (): unknown => screen.restart(),
+    resetSearches: true,
+  })
 
   function patrols(major: string) {
     const { id: unitid, shudihua } = context.user.office ?? {}
-    const params = { startDateStr: `${(view.month = period.yearMonth)}-01`, unitid, shudihua }
+    view.month = period.yearMonth
+    const params = { startDateStr: `${view.month}-01`, unitid, shudihua }
     if (!view.towersOf) {
       towerFilter.reset()
       const url = major === '2' ? '/xunshi/getBzAllLine2' : '/xunshi/getBzAllLine'
@@ -104,9 +108,7 @@ export function richangyujingCtrl() {
       })
     },
     row: (row, tab) => (tab === detection ? detectionLook : view.towersOf ? warnedTowerLook : lineLook)(row),
-    open({ id, lineId = id, lineName }, tab): unknown {
-      return tab !== detection && !view.towersOf && lineId && showTowers({ lineId, lineName })
-    },
+    open: ({ id, lineId = id, lineName }): unknown => lineId && showTowers({ lineId, lineName }),
   })
   // a tab always opens on its lines, also the one that is shown already
   const { show } = screen

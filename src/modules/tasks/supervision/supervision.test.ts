@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
-import { saveSetting } from '@/core/locals'
+import { locals, saveSetting } from '@/core/locals'
 import type { ListFilter } from '@/kit/filter/listFilter'
 import { fill } from '@/kit/form/fields'
 import {
@@ -86,8 +86,17 @@ test.each([
   ['4', 'wodeyuqi'],
 ])('under patrol model %s the periodic warnings are %s', async (model, state) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
-  await openScreen(menuOfBottom_yjCtrl).ctrl.tiaozhuan('zhouqi')
+  await openScreen(() => menuOfBottom_yjCtrl('teshu')).ctrl.tiaozhuan('zhouqi')
   expect(shownScreen()).toMatchObject({ name: state, params: { item: 'zhouqi' } })
+})
+
+test('the daily warnings are the periodic tab also where tasks drive the patrols, whatever was opened last', async () => {
+  saveSetting('XUNSHI_MODEL_ALL', '4')
+  locals.setObject('tiaozhanPage_yj', { type: 'teshu', url: 'wodeyuqi_teshu' })
+  const { selected, tiaozhuan } = openScreen(() => menuOfBottom_yjCtrl('zhouqi')).ctrl
+  expect(selected.value).toBe('zhouqi')
+  await tiaozhuan('teshu')
+  expect(shownScreen()!.name).toBe('wodeyuqi_teshu')
 })
 
 test('a search in the warnings covers all lines, and is forgotten with the way back to them', async () => {
@@ -142,6 +151,10 @@ test("an office's area goes with the first page of the owners only, also when th
     ['1', 'o-2', '1'],
     ['2', 'o-2', '0'],
   ])
+  screen.filter!.reset()
+  await settled()
+  expect(asked('POST /xunshi/olvuTowerOwnerZYList')).toMatchObject({ currentPage: '1' })
+  expect(screen.rows.length).toBeLessThan(20)
 })
 
 test('the tower query shows a tab again without asking, but never a list that a name had narrowed', async () => {
@@ -198,6 +211,7 @@ test('a lineman sees his own records, whatever was kept and after a reset too', 
     askedAll(records).map(({ params }) => [params.opuserid, params.deptId, params.towerNo, params.towerNoEnd]),
   ).toEqual([
     ['u-liwei', 'o-1', undefined, undefined],
+    ['u-liwei', 'o-1', undefined, undefined],
     ['u-liwei', 'o-1', '57', undefined],
   ])
 })
@@ -206,8 +220,10 @@ test("a manager goes from a team to its people and from a level to its lines; a 
   signIn('liuyang')
   const screen = await open(olvuJobOpCompletedCtrl)
   await choose(screen.filter!, 'deptId', '输电运维二班', '赵磊')
+  screen.filter!.form.lineText = '东'
   await choose(screen.filter!, 'lineIdSelected', '110kV', '110kV东山线')
   await screen.filter!.search()
+  expect(screen.filter!.summary()).toBe('输电运维二班 · 赵磊 · 110kV东山线')
   expect(asked(records)).toMatchObject({ deptId: 'o-2', opuserid: 'u-zhaolei', lineId: 'l-ds' })
   expect(asked(records)).not.toHaveProperty('voltageGrade')
   await screen.open(screen.rows[0])

@@ -29,6 +29,7 @@ export function yujingtongjiCtrl() {
     ],
     {
       start: { major: '1' },
+      resetSearches: true,
       search: (): unknown => (officeArea = unitList?.find(({ id }) => id === filter.form.unitid)?.shudihua),
     },
   )

@@ -1,0 +1,40 @@
+import { context } from '@/core/context'
+import { serverPage } from '@/kit/list/serverPage'
+
+/** One tower of a dispatched task, for one of its executors. */
+export interface TaskRecord {
+  id: string
+  taskId?: string
+  taskName?: string
+  /** The code of a kind of detection, or the id of a KPI. */
+  kpiId: string
+  kpiCode?: string
+  /** The detection record that was made for it. */
+  detectionId?: string
+  towerId: string
+  towerNo?: string
+  towerName?: string
+  lineId?: string
+  lineName?: string
+  voltageGrade?: string
+  /** Its result, not its progress: "1" is qualified, any other value is not, and none is no result yet. */
+  status?: string | number
+  /** The KPI record that was made for it. */
+  recordId?: string
+  /** The photo of the check-in, on the static server. */
+  signPic?: string
+}
+
+/** The user's tasks: "0" those in progress, "1" the finished ones. */
+export const getDetectionList = (status: string) =>
+  serverPage<TaskRecord>(1, {
+    method: 'get',
+    url: '/olvuXjKpiTask/getDetectionList',
+    params: { executiverId: context.user.id, status },
+    success: null,
+  })
+
+export function resultOf({ status }: TaskRecord) {
+  if ((status ?? '') === '') return
+  return String(status) === '1' ? '合格' : '不合格'
+}

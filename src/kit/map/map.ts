@@ -64,12 +64,16 @@ export interface Area extends Drawn {
 }
 export type MapItem = Mark | Line | Area
 
+/** A line of a window; a "ruled" one has a rule above it. */
+export type InfoLine = string | { text: string; tone: 'good' | 'bad' | 'bold' | 'ruled' }
 /** The text, links and place of the one window that a map can have open. */
 export interface MapInfo {
   at: Point
   title: string
-  lines?: (string | { text: string; tone: 'good' | 'bad' })[]
+  lines?: InfoLine[]
   links?: { text: string; go: () => unknown }[]
+  /** What follows the links. */
+  below?: InfoLine[]
 }
 
 /** What draws a map; it is told of every change, and reports back through `rested` and `tapped`. */
@@ -131,6 +135,7 @@ function makeLayer(id: string, labelsFrom: number, drawing: () => Drawing | unde
 export type FieldMap = ReturnType<typeof createMap>
 export function createMap(options: MapOptions = {}) {
   const layers = new Map<string, MapLayer>()
+  const unplaced = new Set<string>()
   let drawing: Drawing | undefined
   const map = shallowReactive({
     /** Where the map rests. */
@@ -143,6 +148,8 @@ export function createMap(options: MapOptions = {}) {
     following: false,
     /** Width and height of the map on the screen. */
     size: [390, 700] as [number, number],
+    /** How many records were left off the map because they name no place. */
+    unplaced: 0,
     layers: markRaw(layers) as ReadonlyMap<string, MapLayer>,
   })
   return Object.assign(map, {
@@ -155,6 +162,14 @@ export function createMap(options: MapOptions = {}) {
         drawing?.show(layer)
       }
       return layer
+    },
+    /** The `point` of a record. One that has none is counted, once for each key, and the user is told the count. */
+    place(key: string, longitude: unknown, latitude: unknown) {
+      const at = point(longitude, latitude)
+      if (at) unplaced.delete(key)
+      else unplaced.add(key)
+      map.unplaced = unplaced.size
+      return at
     },
     moveTo,
     /** Shows all the points, as large as they fit. */

@@ -1,7 +1,7 @@
 import type { Channel } from '@/domain/towers/records'
 import { type FieldMap, point } from '@/kit/map/map'
-import { channelPicture } from './pictures'
-import { daohangAction, known, type Window } from './windows'
+import { channelPicture } from '@/domain/maps/pictures'
+import { daohangAction, known, type Window } from '@/domain/maps/windows'
 
 function channelWindow(channel: Channel): Window {
   const { signLng, signLat, startNo, endNo, distance } = channel

@@ -2,17 +2,10 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { callphone } from '@/core/helpers'
 import type { Position } from '@/core/position'
+import { kindOf } from '@/domain/maps/staff'
 import { type FieldMap, point } from '@/kit/map/map'
-import { staffPictures } from './pictures'
-import { daohangAction, known, type Window } from './windows'
-
-/** The staff categories by the layer that holds their marks. */
-export const staffKinds = { zhuanye_items: '专业', shudi_items: '属地', quzhong_items: '群众' }
-export type StaffKind = keyof typeof staffKinds
-export function kindOf(positionId: unknown): StaffKind {
-  if (String(positionId) === '20') return 'shudi_items'
-  return String(positionId) === '30' ? 'quzhong_items' : 'zhuanye_items'
-}
+import { staffPictures } from '@/domain/maps/pictures'
+import { daohangAction, known, type Window } from '@/domain/maps/windows'
 
 /** Somebody on the map, with the last fix. */
 export interface Person {

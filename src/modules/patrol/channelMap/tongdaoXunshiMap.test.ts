@@ -18,7 +18,8 @@ import { saveSetting } from '@/core/locals'
 import { gotoTdkh } from '@/domain/towers/navigation'
 import type { FieldMap, MapItem } from '@/kit/map/map'
 import type { Channel } from '@/domain/towers/records'
-import { dangerMark, placemark } from './layers'
+import { placemark } from '@/domain/maps/surroundings'
+import { dangerMark } from './layers'
 import { type ChannelMapItem, tongdaoXunshiMapCtrl } from './tongdaoXunshiMap'
 
 beforeEach(() => void signIn('liwei'))

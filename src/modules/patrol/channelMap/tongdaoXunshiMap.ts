@@ -4,15 +4,16 @@ import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position, utils } from '@/core/position'
 import { goto } from '@/core/screens'
+import { mapTowers } from '@/domain/maps/towers'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Point, point } from '@/kit/map/map'
 import type { Channel, MapTower } from '@/domain/towers/records'
 import { drawTongdaoPoint } from './channels'
 import { mapLayers, type StaffCounts } from './layers'
 import { drawPeople, type Person, type UserPosition } from './people'
-import { mapTowers } from './towers'
-import { peopleTracks } from './track'
-import { mapWithWindows, type Window } from './windows'
+import { towerWindow } from './towers'
+import { peopleTracks } from '@/domain/maps/dayTrack'
+import { mapWithWindows, type Window } from '@/domain/maps/windows'
 
 export interface ChannelMapItem {
   /** Opened from the tabs of the channel pages, not for one channel: the tabs stay below the map. */
@@ -37,7 +38,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
   const map = mapWithWindows({ center: here(position) ?? here(userPosition), rested })
   for (const layer of order.split(' ')) map.layer(layer)
 
-  const towers = mapTowers(map)
+  const towers = mapTowers(map, towerWindow)
   towers.draw(asList(item.towers))
 
   // the towers follow the map, a second after it was moved; from afar they would only hide it

@@ -3,7 +3,7 @@ import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type FieldMap, type Mark, point } from '@/kit/map/map'
 import { trackReplay } from '@/kit/map/replay'
-import { kindOf } from './people'
+import { kindOf } from './staff'
 import { carPictures, stopPictures } from './pictures'
 
 interface TrackFix {

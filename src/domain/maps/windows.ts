@@ -3,8 +3,8 @@ import { createMap, type MapInfo, type MapItem, type MapOptions, type Point } fr
 
 /** What a map item says when it is tapped; the item carries it as its `data`. */
 export interface Window extends Omit<MapInfo, 'at'> {
-  /** Fetches the lines; the title and the links are there at once. */
-  load?: () => Promise<MapInfo['lines']>
+  /** Fetches the rest; what the window has already is there at once. */
+  load?: () => Promise<Partial<MapInfo>>
   /** The channel that can be patrolled from here. */
   channel?: string
 }
@@ -27,15 +27,15 @@ export function mapWithWindows(options: Omit<MapOptions, 'tapped'>) {
     const window = item?.data as Window | undefined
     if (!window) return
     const { load, ...info } = window
-    const show = (lines: MapInfo['lines']) => (map.info = { ...info, lines, at: 'at' in item! ? item.at : at })
-    if (!load) return show(info.lines)
-    const loading = show(['加载中...'])
-    let lines: MapInfo['lines'] = ['加载失败，请再点一次']
+    const show = (rest?: Partial<MapInfo>) => (map.info = { ...info, ...rest, at: 'at' in item! ? item.at : at })
+    if (!load) return show()
+    const loading = show({ lines: ['加载中...'] })
+    let rest: Partial<MapInfo> = { lines: ['加载失败，请再点一次'] }
     try {
-      lines = await load()
+      rest = await load()
     } finally {
       // another window may have been opened, or this one closed
-      if (map.info === loading) show(lines)
+      if (map.info === loading) show(rest)
     }
   }
   return map

@@ -1,0 +1,90 @@
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { Position } from '@/core/position'
+import type { Degrees } from '@/domain/towers/records'
+import { type FieldMap, type MapItem, point } from '@/kit/map/map'
+import { known, type Window } from './windows'
+
+export interface MapDanger {
+  id?: string
+  recordJdGps?: Degrees
+  recordWdGps?: Degrees
+  /** "1" a hazard, else a defect. */
+  dangerRecordType?: string | number
+  towerNo?: string
+  lineName?: string
+  unitName?: string
+  checkObjTypeStr?: string
+  checkObjTypeDescStr?: string
+  empName?: string
+  recordStartTimeStr?: string
+  recordPosition?: string
+  weather?: string
+  recordRemarks?: string
+}
+export interface Placemark {
+  id?: string
+  /** "1" a special area, "2" a route. */
+  type?: string | number
+  name?: string
+  pointsArray?: string
+  pointNums?: string | number
+  polygonClass?: string | number
+  polylineClass?: string | number
+  polyStyleColor?: string
+  lineStyleColor?: string
+  lineStyleWidth?: string | number
+}
+export interface Drawn {
+  /** The map layer that it goes to. */
+  layer: string
+  item: MapItem
+}
+
+/** "longitude,latitude", joined by "-". */
+const readPoints = (text: unknown) =>
+  String(text ?? '')
+    .split('-')
+    .map(pair => point(...(pair.split(',') as [string, string])))
+    .filter(at => at !== undefined)
+const hex = (color: unknown) => (/^#?([0-9a-f]{6})$/i.exec(String(color))?.[1] ?? 'c22020').replace(/^/, '#')
+
+/** A special area, or a route that somebody has recorded; nothing for kinds that the map doesn't know. */
+export function placemark(place: Placemark, id: string): Drawn | undefined {
+  const points = readPoints(place.pointsArray)
+  const area = String(place.type) === '1'
+  if (!points.length || (!area && String(place.type) !== '2')) return
+  const kind = area
+    ? String(place.polygonClass) === '1'
+      ? '毛竹区'
+      : '覆冰区'
+    : String(place.polylineClass) === '1'
+      ? '行车轨迹'
+      : '徒步轨迹'
+  const data: Window = { title: kind, lines: [`名称:${known(place.name, '')}`, `坐标:${known(place.pointNums, '')}个`] }
+  const shared = { id, width: Number(place.lineStyleWidth) || 3, data }
+  if (!area) return { layer: 'guiji_items', item: { ...shared, path: points, color: hex(place.lineStyleColor) } }
+  const color = hex(place.polyStyleColor)
+  return { layer: 'quyu_items', item: { ...shared, ring: points, color, fill: `${color}80` } }
+}
+
+/** What lies around a place: open hazards and defects, which each map draws in its own way, areas and routes. */
+export function surroundings(map: FieldMap, { lontitude: lng, latitude: lat }: Position) {
+  async function draw<Row extends { id?: string }>(
+    url: string,
+    drawn: (row: Row, id: string) => Drawn | undefined,
+    timeout?: number,
+  ) {
+    const answer = await http<Row[]>({ method: 'get', url, params: { lng, lat }, timeout })
+    if (!ok(answer, '0')) return
+    asList(answer.t).forEach((row, index) => {
+      const one = drawn(row, String(row.id ?? index))
+      if (one) map.layer(one.layer).put([one.item])
+    })
+  }
+  return {
+    addMapDangermark: (mark: (danger: MapDanger, id: string) => Drawn | undefined) =>
+      draw('/map/getMapDangermark', mark),
+    addMapPlacemark: () => draw('/map/getMapPlacemark', placemark, 15_000),
+  }
+}

@@ -34,6 +34,8 @@ export interface Sheet {
   id: number
   title: string
   buttons: SheetButton[]
+  /** What the button is called that chooses none. */
+  close: string
   choose(index: number | undefined): void
 }
 export interface Overlay {
@@ -126,10 +128,10 @@ export function prompt(
   })
 }
 
-/** An action sheet with the button "关闭"; answers the index of the tapped button. */
-export function choose(title: string, buttons: SheetButton[]) {
+/** An action sheet; answers the index of the tapped button, and nothing when it was closed. */
+export function choose(title: string, buttons: SheetButton[], close = '关闭') {
   return new Promise<number | undefined>(resolve => {
-    const remove = put(feedback.sheets, { title, buttons, choose: index => (remove(), resolve(index)) })
+    const remove = put(feedback.sheets, { title, buttons, close, choose: index => (remove(), resolve(index)) })
   })
 }
 export function showSheet(sheet: { buttons: SheetButton[]; remark?: string; checkBack(index: number): void }) {

@@ -32,6 +32,13 @@ export const linesInService = {
     askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine', params: { status: 1, voltageGrade } }),
   towers: (lineId: string) => askTowers({ method: 'get', url: '/olvuDetectionJcky/getAllTower', params: { lineId } }),
 }
+/** The same as the detection forms ask for them. */
+export const detectionPlaces = {
+  lines: (voltageGrade: string) =>
+    askLines({ method: 'get', url: '/bas/getAllLine', params: { status: 1, voltageGrade } }),
+  towers: (lineId: string) =>
+    askTowers({ method: 'get', url: '/olvuDetectionJcky/getTowersByLineId', params: { lineId } }),
+}
 
 type Level<R> = Field<R> & {
   /** What is said when the one above it has not been chosen yet. */
@@ -42,11 +49,11 @@ interface PlaceOptions<R> {
   /** Each of the three as the record names it; a place needs no grade, and no tower. */
   grade?: Field<R>
   line: Level<R>
-  tower?: Level<R>
+  tower?: Level<R> & { noticeMs?: number }
   /** The line whose towers are offered, where the screen has fixed it. */
   lineId?: string
-  /** After each choice the next one opens by itself. */
-  follows?: boolean
+  /** After each choice the next one opens by itself; "tower" where only the tower does. */
+  follows?: boolean | 'tower'
 }
 
 /**
@@ -66,7 +73,8 @@ export function placeFields<R extends object>({ source, follows, ...own }: Place
     empties: [...(field.empties ?? []), ...(next ? membersOf(next) : [])],
     changed(record) {
       field.changed?.(record)
-      if (follows && next && chosen(field, record)) void fill(next, record)
+      const opens = follows === 'tower' ? next === tower : follows
+      if (opens && next && chosen(field, record)) void fill(next, record)
     },
   })
 
@@ -74,7 +82,7 @@ export function placeFields<R extends object>({ source, follows, ...own }: Place
     title: '杆塔选择',
     async offers(record) {
       const lineId = own.lineId || chosen(own.line, record)
-      if (!lineId) return void notice(own.tower?.tooEarly ?? '请先选线路！')
+      if (!lineId) return void notice(own.tower?.tooEarly ?? '请先选线路！', own.tower?.noticeMs)
       const towers = await source.towers(lineId, record)
       return towers?.length === 0 ? void notice('该线路下没有杆塔') : towers
     },

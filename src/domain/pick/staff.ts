@@ -1,5 +1,9 @@
-import { loading, pick } from '@/core/feedback'
-import { httpBare, type Params } from '@/core/http'
+import { context } from '@/core/context'
+import { loading, notice, pick } from '@/core/feedback'
+import { http, httpBare, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { Field } from '@/kit/form/fields'
+import { asChoices } from './offices'
 
 export interface Team {
   id: string
@@ -30,4 +34,38 @@ export async function pickTeam() {
 export async function pickMember(deptId?: string) {
   const { empList } = await common({ type: 2, deptId })
   return empList && pick('人员', [{ id: '', empName: '全部' }, ...empList], person => person.empName)
+}
+
+/** The maintenance stations of the user's company as choices; nothing when the server refuses. */
+export async function stationItems() {
+  const params = { companyId: context.user.companyId }
+  const answer = await http<Team[]>({ method: 'get', url: '/olvuXjKpiTask/getOfficeByCompanyId', params })
+  return ok(answer, '1') ? asChoices(answer.t) : undefined
+}
+/** The people of one; nothing when the server refuses. */
+export async function stationUsers(id?: string) {
+  const answer = await http<Member[]>({ method: 'get', url: '/olvuXjKpiTask/getUserListBydeptId', params: { id } })
+  return ok(answer, '1') ? asList(answer.t) : undefined
+}
+
+interface PersonOptions<R> extends Field<R> {
+  /** Whose people are offered. */
+  station(record: R): string | undefined
+  /** What is said while there is no station, and when it has nobody; and for how many milliseconds. */
+  noStation?: string
+  nobody?: string
+  noticeMs?: number
+}
+/** The field, or the search condition, that takes one of a station's people. */
+export function personField<R>(options: PersonOptions<R>): Field<R> {
+  const { station, noStation = '请先选择班组！', nobody = '人员加载中或班组下没人', noticeMs, ...field } = options
+  return {
+    ...field,
+    async offers(record) {
+      if (!station(record)) return void notice(noStation, noticeMs)
+      const people = await stationUsers(station(record))
+      if (!people?.length) return void notice(nobody, noticeMs)
+      return people.map(({ id, empName }) => ({ value: id, label: empName }))
+    },
+  }
 }

@@ -1,0 +1,56 @@
+import { exact, exceeds, fixed, times } from '@/kit/form/decimals'
+
+/** The places at a tower's feet where its earthing is measured. */
+export const allPoints = ['a', 'b', 'c', 'd'] as const
+export type Point = (typeof allPoints)[number]
+
+/** What a verdict follows from, all as typed: ohms, and the season's coefficient. */
+export type Readings = Partial<Record<`gauged${Point}` | 'towerType' | 'design' | 'jjxs', string>>
+
+const pointCounts: Record<string, number> = { 1: 1, 4: 1, 3: 2, 2: 4, 5: 4, 6: 4 }
+const judgedCounts: Record<string, number> = { 1: 1, 3: 2 }
+/** The points that a tower of this type has. */
+export const points = (towerType = '') => allPoints.slice(0, pointCounts[towerType] ?? 0)
+/** Those that count when they hold a value: more than it has, for type "4". */
+export const judgedPoints = (towerType = '') => allPoints.slice(0, judgedCounts[towerType] ?? 4)
+
+export const isMeasured = (readings: Readings, point: Point) => !!String(readings[`gauged${point}`] ?? '').trim()
+/** Nobody is failed by what he cannot see: a point that holds a value stays, whatever type is chosen afterwards. */
+export const shownPoints = (readings: Readings) =>
+  allPoints.filter(point => points(readings.towerType).includes(point) || isMeasured(readings, point))
+
+/** No resistance is below zero: such a reading would pass any limit. */
+export function ohms(typed?: string) {
+  const value = exact(typed)
+  return value && value.over >= 0n ? value : undefined
+}
+
+/** The reading times the season's coefficient, with two decimals; empty when either is no number. */
+export function corrected(measured?: string, jjxs?: string) {
+  const [value, coefficient] = [ohms(measured), ohms(jjxs)]
+  return value && coefficient ? fixed(times(value, coefficient), 2) : ''
+}
+
+/** Why a point fails; nothing when it passes or cannot be judged. */
+export function failureAt(readings: Readings, point: Point) {
+  const value = exact(corrected(readings[`gauged${point}`], readings.jjxs))
+  const design = ohms(readings.design)
+  if (!value || !design || !judgedPoints(readings.towerType).includes(point)) return
+  // no earthing is perfect: zero says that the instrument was not connected
+  if (!value.over) return '换算值为0'
+  if (exceeds(value, design)) return '超过设计值'
+}
+
+/** `gaugeflag` "0" passes and "1" fails; without it, `lacks` says what has to be entered first. */
+export type Judgement = { gaugeflag: '0' | '1'; lacks?: undefined } | { gaugeflag?: undefined; lacks: string }
+
+export function judge(readings: Readings): Judgement {
+  const measured = judgedPoints(readings.towerType).filter(point => isMeasured(readings, point))
+  const unreadable = measured.find(point => !ohms(readings[`gauged${point}`]))
+  if (!measured.length)
+    return { lacks: points(readings.towerType).length ? '请填写接地电阻值！' : '请选择杆塔结构类型！' }
+  if (unreadable) return { lacks: `接地电阻值${unreadable.toUpperCase()}不是有效的数字！` }
+  if (!ohms(readings.jjxs)?.over) return { lacks: '请填写季节系数！' }
+  if (!ohms(readings.design)) return { lacks: readings.design ? '设计电阻值不是有效的数字！' : '请填写设计电阻值！' }
+  return { gaugeflag: measured.some(point => failureAt(readings, point)) ? '1' : '0' }
+}

@@ -17,6 +17,8 @@ export interface Call {
   files: UploadedFile[]
   /** Address of this server as the client reaches it, without a trailing slash. */
   origin: string
+  /** Asked of the deployment that runs the O&M edition. */
+  om?: boolean
 }
 export type Handler = (params: Record<string, string>, world: World, call: Call) => unknown
 /**

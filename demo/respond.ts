@@ -12,6 +12,7 @@ export interface Asked {
   files?: Call['files']
   headers: Record<string, string | undefined>
   origin: string
+  om?: boolean
 }
 
 /** Answers one request from the world; a caller without a session of its own is refused, as the real servers do. */
@@ -26,13 +27,14 @@ export async function respond(asked: Asked, world: World, answers = all): Promis
   }
   const userId = world.sessions.get(asked.headers.authorization ?? '')
   if (!open.has(key) && (!userId || asked.headers.userid !== userId)) return new Reply(401, 'no session')
-  const { headers, json, files = [], origin } = asked
+  const { headers, json, files = [], origin, om } = asked
   const got = await answer(asked.params, world, {
     user: userId ? world.person(userId) : undefined,
     headers,
     json,
     files,
     origin,
+    om,
   })
   if (got instanceof Reply) return got
   return new Reply(200, typeof got === 'string' ? got : JSON.stringify(got ?? null), 'application/json; charset=utf-8')

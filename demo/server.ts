@@ -27,13 +27,15 @@ const types: Record<string, string> = {
 
 export function services(host: string) {
   const [ip, port = '80'] = host.split(':')
-  const server = (more = '') => `<address type="production" ip="${ip}" port="${port}" name="qav" authPort="" ${more}/>`
+  const server = (more = '', name = 'qav') =>
+    `<address type="production" ip="${ip}" port="${port}" name="${name}" authPort="" ${more}/>`
   return `<?xml version="1.0" encoding="UTF-8"?>
 <platform>
   <programs>
     <program title="泉城供电公司">${server()}<address type="test" ip="127.0.0.1" port="1" name="none"/></program>
     <program title="岱东省电力公司">${server('provincial="1"')}</program>
     <program title="泉城供电公司(VPN)">${server('vpn="1"')}</program>
+    <program title="泉城供电公司(运检版)">${server('', 'qav-yj')}</program>
   </programs>
   <areas><country name="中国"/></areas>
 </platform>`
@@ -71,10 +73,13 @@ export interface Came {
   files?: UploadedFile[]
 }
 /** The server that an address belongs to, and the path that it is asked for. */
-export function addressed(path: string): { server: Server; path: string } {
+export function addressed(asked: string): { server: Server; path: string; om: boolean } {
+  // the O&M deployment is the same servers under another name
+  const path = asked.replace(/^\/qav-yj\b/, '/qav')
+  const om = path !== asked
   const main = '/qav/app'
-  if (path.startsWith(`${main}/`)) return { server: 'main', path: path.slice(main.length) }
-  return { server: /^\/(qav|push)\b/i.test(path) ? 'other' : 'cloud', path }
+  if (path.startsWith(`${main}/`)) return { server: 'main', path: path.slice(main.length), om }
+  return { server: /^\/(qav|push)\b/i.test(path) ? 'other' : 'cloud', path, om }
 }
 
 /** Everything the servers answer, the client's own files aside. */

@@ -258,10 +258,11 @@ async function memoryEngine(): Promise<Engine> {
   return engineOn(sqlite3, new sqlite3.oo1.DB(':memory:'))
 }
 
-/** Logs a person of the demo in without the login screen. */
-export function signIn(loginName = 'liwei') {
+/** Logs a person of the demo in without the login screen; with `om` on the deployment of the O&M edition. */
+export function signIn(loginName = 'liwei', { om = false } = {}) {
+  if (om) context.serverUrl = `${origin}/qav-yj/app`
   const person = client.world.people.find(one => one.loginName === loginName)!
-  const { user, token, settings } = openSession(client.world, person)
+  const { user, token, settings } = openSession(client.world, person, om)
   useCredentials(token)
   setUserHeader(user.id)
   locals.setObject('user', user)

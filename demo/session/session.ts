@@ -7,14 +7,14 @@ import { type Person, type World, metres } from '../world'
 export const record = ({ roles: _, password: __, ...person }: Person) => person
 
 /** Opens a session for a person, as an accepted login does. */
-export function openSession(world: World, person: Person) {
+export function openSession(world: World, person: Person, om = false) {
   const token = randomUUID()
   world.sessions.set(token, person.id)
   return {
     user: record(person),
     token,
     settings: {
-      setting_YJDangerFlag: '0',
+      setting_YJDangerFlag: om ? '1' : '0',
       setting_dangershownum: 2,
       leader_group: person.positionId === '8',
       pleader_person: person.loginName === 'gaolin',
@@ -55,10 +55,10 @@ export function positionAt(world: World, latitude: number, longitude: number) {
 
 /** Login, settings, menus and the small requests of the core. */
 export const answers: Answers = {
-  'POST /login': ({ loginName, password }, world) => {
+  'POST /login': ({ loginName, password }, world, { om }) => {
     const person = world.people.find(one => one.loginName === loginName || one.mobileNumber === loginName)
     if (!person || person.password !== password) return no('手机号码或密码错误!')
-    return yes(openSession(world, person), '1')
+    return yes(openSession(world, person, om), '1')
   },
   'POST /logout': (_params, world, { headers }) => {
     world.sessions.delete(headers.authorization ?? '')

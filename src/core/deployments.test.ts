@@ -16,7 +16,12 @@ const programOf = (...address: Partial<Program['address'][number]>[]): Program =
 
 test('offers the deployments in the order of the file, read afresh each time', async () => {
   const list = (await getPlatFormList())!
-  expect(list.map(program => program._title)).toEqual(['泉城供电公司', '岱东省电力公司', '泉城供电公司(VPN)'])
+  expect(list.map(program => program._title)).toEqual([
+    '泉城供电公司',
+    '岱东省电力公司',
+    '泉城供电公司(VPN)',
+    '泉城供电公司(运检版)',
+  ])
   expect(list[0].address.map(server => server._type)).toEqual(['production', 'test'])
   expect(await getPlatAreaList()).toEqual([{ _name: '中国' }])
   const times = askedAll('GET /config/services.xml').map(seen => seen.params.timestamp)

@@ -42,7 +42,7 @@ test('chooses a deployment, logs in and prepares the session', async () => {
   const { ctrl } = openScreen(loginCtrl)
   void ctrl.choose()
   await settled()
-  expect(sheet()).toEqual(['泉城供电公司', '岱东省电力公司', '泉城供电公司(VPN)'])
+  expect(sheet()).toEqual(['泉城供电公司', '岱东省电力公司', '泉城供电公司(VPN)', '泉城供电公司(运检版)'])
   await tapSheet('泉城供电公司')
   expect(context.city).toBe('泉城供电公司')
   Object.assign(ctrl.form, { empName: 'liwei', password: '123456' })
@@ -176,7 +176,7 @@ test('a list that could not be had is asked for again by the next tap', async ()
   client.network = 'wifi'
   void ctrl.choose()
   await settled()
-  expect(sheet()).toHaveLength(3)
+  expect(sheet()).toHaveLength(4)
 })
 
 test.each(['wangfang', 'liwei'])('a login after a session of %s that had no logout begins afresh', async before => {

@@ -1,3 +1,4 @@
+import type { QxItem, ReportTower } from '@/domain/report/towerReport'
 import type { TrackTarget } from '@/domain/towers/navigation'
 
 /**
@@ -33,8 +34,8 @@ export const planned = {
     }
   }>(),
   defectsListYJ: takes<{ params: { recordTower: string } }>(),
-  defectsReportYJ: takes<{ item: object }>(),
-  defectsShenHeDetailYJ: takes<{ item: string | { id: string } }>(),
+  defectsReportYJ: takes<{ item?: ReportTower | null; qxItem?: QxItem }>(),
+  defectsShenHeDetailYJ: takes<{ item: string | { id: string }; messageFlag?: '1' }>(),
   recordShenHeDetailYJ: takes<{ item: string }>(),
   defectsNewList: takes<{ item: { id: string } }>(),
   defectReport: takes<{ item: object }>(),

@@ -7,11 +7,13 @@ import { type Photo, photoList, type PhotoListOf, type PhotoOptions } from '@/ki
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
 import { editPhoto } from '@/plugins/camera'
-import { taken } from './dangerRecord'
+import { type DangerRecord, taken } from './dangerRecord'
 
 interface Filed extends Pick<RecordTarget<unknown>, 'owner' | 'when'> {
   /** The owner is a tracking record of a danger, not the danger itself. */
   tracking?: boolean
+  /** Where the record is asked for, with its files, when it is no risk record. */
+  detailAt?: string
 }
 interface Attached extends Filed, Pick<PhotoOptions, 'mark'> {
   /** False where only fresh photos count. */
@@ -33,11 +35,17 @@ const remover = (url: string) => async (id: string) => {
 
 /** The request that names the files a record has on the server. */
 const listedAt =
-  (url: string, { owner, tracking }: Filed) =>
+  (url: string, { owner, tracking, detailAt = url }: Filed) =>
   (): Request =>
     tracking
       ? { method: 'post', url: '/danger/getTailOPfielList', params: { id: owner() } }
-      : { method: 'get', url, params: { id: owner() } }
+      : { method: 'get', url: detailAt, params: { id: owner() } }
+
+/** What the photos of a known record say at their foot: its tower and facility, and below them the part and the fault. */
+export function recordMark({ towerName = '', sdssStr, sbbjStr = '', fxlxStr }: Omit<DangerRecord, 'id'>) {
+  const what = (sbbjStr ?? '') + (fxlxStr ? `(${fxlxStr})` : '')
+  return sdssStr ? [`${towerName}(${sdssStr})`, what] : [towerName + what]
+}
 
 /** Offers to draw on a photo; the drawn copy joins the list, and the photo stays as it is. */
 export async function offerMarking(list: PhotoListOf, { preview }: Photo) {
@@ -69,18 +77,25 @@ export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, d
   return list
 }
 
-/** Its voice notes: "1" of the report, "2" of what follows it. */
-export function riskVoices({ fileType = '1', ...filed }: Filed & { fileType?: '1' | '2' }) {
+interface Spoken extends Filed {
+  /** "1" of the report, "2" of what follows it. */
+  fileType?: '1' | '2'
+  url?: string
+  /** One that the user deletes only leaves the phone. */
+  staysOnServer?: boolean
+}
+/** Its voice notes. */
+export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', staysOnServer, ...filed }: Spoken) {
   const { owner, when } = filed
   return voiceNotes({
     to: toRecord({
       owner,
       when,
-      url: '/user/audioRecorderUpload',
+      url,
       accepted: 'status0',
       fields: note => ({ userid: context.user.id, type: '2', fileType, recordId: owner(), voiceLength: note.seconds }),
       listed: listedAt('/user/getDangerDetail', filed),
-      remove: remover('/danger/deleteVideo'),
+      remove: staysOnServer ? undefined : remover('/danger/deleteVideo'),
     }),
   })
 }

@@ -3,7 +3,7 @@ import type { Params } from '@/core/http'
 import { type ListOptions, pagedList } from '@/kit/list/pagedList'
 import { serverPage } from '@/kit/list/serverPage'
 import type { DangerRecord } from './dangerRecord'
-import { rememberRows } from './listTies'
+import { rememberRows, type RowsKey } from './listTies'
 
 export interface RowsRequest {
   url: string
@@ -14,7 +14,7 @@ export interface RowsRequest {
 }
 
 /** Danger records for one purpose: they come in one piece, in the server's order. With `goesOn`, a review goes on to the next of them. */
-export function dangerPage(goesOn = false) {
+export function dangerPage(goesOn = false, key?: RowsKey) {
   let latest: object
   return ({ cloud, params, ...what }: RowsRequest) => {
     const mine = (latest = {})
@@ -25,7 +25,7 @@ export function dangerPage(goesOn = false) {
       params: { ...params, current: context.user.id },
       success: '1',
       // what a newer load has overtaken is not shown, and must not be gone on to either
-      took: ({ t }, rows) => goesOn && t && mine === latest && rememberRows(rows),
+      took: ({ t }, rows) => goesOn && t && mine === latest && rememberRows(rows, key),
     })
   }
 }

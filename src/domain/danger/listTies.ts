@@ -5,14 +5,20 @@ import type { DangerRecord } from './dangerRecord'
 declare module '@/core/locals' {
   interface Stored {
     nextList: DangerRecord[]
+    nextListYJ: DangerRecord[]
+    nextYJList: DangerRecord[]
   }
 }
 
-/** The rows of the list of reviews that was loaded last: a review goes on from one of them to the next. */
-const key = 'nextList'
-onLogout(() => locals.remove(key))
+/**
+ * The rows of the list of reviews that was loaded last: a review goes on from one of them to the next. The O&M edition
+ * keeps its own: those of its defect review list under the last key, all others under the second.
+ */
+const keys = ['nextList', 'nextListYJ', 'nextYJList'] as const
+export type RowsKey = (typeof keys)[number]
+onLogout(() => keys.forEach(key => locals.remove(key)))
 
-export function rememberRows(rows: DangerRecord[]) {
+export function rememberRows(rows: DangerRecord[], key: RowsKey = 'nextList') {
   try {
     locals.setObject(key, rows)
   } catch {
@@ -21,5 +27,5 @@ export function rememberRows(rows: DangerRecord[]) {
   }
 }
 /** The record behind this one in the list loaded last: 0 behind the last, nothing when it is not in that list. */
-export const nextOf = (id: string): string | number | undefined =>
+export const nextOf = (id: string, key: RowsKey = 'nextList'): string | number | undefined =>
   storedList(key).find(row => String(row.id) === String(id))?.nextId

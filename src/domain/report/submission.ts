@@ -12,10 +12,15 @@ import type { PagedListOf } from '@/kit/list/pagedList'
  * Says the first thing that is missing; when nothing is, posts the record, and only once however often it is tapped.
  * `post` answers true when the server has taken it.
  */
-export const submission = (gaps: () => Check[], post: () => Promise<boolean>, then: () => Promise<unknown>) =>
+export const submission = (
+  gaps: () => Check[],
+  post: () => Promise<boolean>,
+  then: () => Promise<unknown>,
+  saying = '风险提交中...',
+) =>
   once(async () => {
     if (!passes(gaps(), 'notice')) return
-    if (await busy('风险提交中...', 10_000, post)) await then()
+    if (await busy(saying, 10_000, post)) await then()
   })
 
 /**

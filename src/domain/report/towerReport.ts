@@ -12,6 +12,14 @@ import { pickOne } from '@/kit/pick/pickRows'
 
 /** A tower as lists and maps hand it to a report; a map knows no more than its id and name. */
 export type ReportTower = Pick<Tower, 'id' | 'towerName' | 'basCSection'>
+/** What a failed detection hands to the defect report: its tower, its entry in the problem library, and its photos. */
+export interface QxItem {
+  id: string
+  towerName: string
+  problemId: string
+  /** The stored addresses of the photos, joined by "|". */
+  imgUrls?: string
+}
 /** What a draft keeps of a tower. */
 const plain = ({ id, towerName, basCSection }: ReportTower): ReportTower => ({
   id,
@@ -28,9 +36,11 @@ export function reportMark({ tower, entity }: { tower?: { towerName?: string }; 
 
 interface Options<Form> {
   item?: ReportTower
+  /** Over the question whether to go on reporting. */
+  name?: string
   draft: { form: Form; renew(form: Partial<Form>): void }
-  /** Where the number of earlier records at a tower is asked for. */
-  countUrl: string
+  /** Where the number of earlier records at a tower is asked for; without it they are not counted. */
+  countUrl?: string
   near?: Params
   /** The user's own reports, beside the form. */
   list: { refresh(): Promise<void> }
@@ -42,6 +52,7 @@ interface Options<Form> {
  */
 export function towerReport<Form extends { tower?: ReportTower }>({
   item,
+  name = '风险上报',
   draft,
   countUrl,
   near,
@@ -79,7 +90,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   async function towerDangerCount() {
     const recordTower = draft.form.tower?.id
     state.dangerCount = undefined
-    if (!recordTower) return
+    if (!recordTower || !countUrl) return
     const { t } = await http<number>({ method: 'get', url: countUrl, params: { recordTower } })
     if (recordTower === draft.form.tower?.id) state.dangerCount = Number(t) || 0
   }
@@ -118,7 +129,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     defects,
     /** After a report: the next one at the same tower, or back to where the user came from. */
     async askForMore() {
-      if (await confirm('风险上报', '是否继续上报？', { ok: '确认' })) {
+      if (await confirm(name, '是否继续上报？', { ok: '确认' })) {
         void towerDangerCount()
         return report()
       }

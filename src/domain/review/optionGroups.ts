@@ -17,6 +17,7 @@ interface OptionGroup {
 /** The member of the request that each question answers; the same for single reviews and batches. */
 const members: Record<string, keyof Decided> = {
   RECORD_TYPE_SH: 'through',
+  RECORD_TYPE_SH_NEW: 'through',
   RECORD_TYPE_XQ: 'through',
   DANGER_AGREED_DISAGREED: 'through',
   DANGER_RECORD_TYPE: 'dangerRecordType',
@@ -30,19 +31,27 @@ const members: Record<string, keyof Decided> = {
   ON_REPORT: 'onReport',
 }
 
+/** The questions in which a report is passed or rejected. */
+const verdicts = ['RECORD_TYPE_SH', 'RECORD_TYPE_SH_NEW']
+
 /** The questions of one decision and what is chosen so far. `own` names members that differ from the usual ones. */
-export function optionGroups(own: Record<string, keyof Decided> = {}) {
+export function optionGroups(own: Record<string, string> = {}) {
   const memberOf = (code: string) => own[code] ?? members[code]
   const state = reactive({
     groups: [] as OptionGroup[],
-    /** Asks for the questions; what the record says already is chosen at first, and what the user has chosen stays. */
-    async load(codes: readonly string[], record: Decided = {}) {
+    rejectFrees: true,
+    /**
+     * Asks for the questions; what the record says already is chosen at first, and what the user has chosen stays.
+     * `rejectFrees` is false at a step where who rejects has to answer everything too.
+     */
+    async load(codes: readonly string[], record: object = {}, rejectFrees = true) {
+      state.rejectFrees = rejectFrees
       const items = await Promise.all(codes.map(code => dictItems(code)))
       state.groups = codes.map((code, at): OptionGroup => {
         const answered = state.groups.find(group => group.code === code && group.tapped)
         if (answered) return answered
         const list = asList(items[at])
-        const known = String(record[memberOf(code)] ?? '')
+        const known = String(Reflect.get(record, memberOf(code)) ?? '')
         return {
           code,
           title: (list[0] as { description?: string } | undefined)?.description ?? '',
@@ -56,12 +65,13 @@ export function optionGroups(own: Record<string, keyof Decided> = {}) {
       return state.groups.length > 0 && state.groups.every(group => group.items.length > 0)
     },
     choose: (group: OptionGroup, value: string) => void Object.assign(group, { value, tapped: true }),
-    /** Everything is answered; who rejects a report, with a tap of his own, need not say more. */
+    /** Who rejects a report, with a tap of his own, need not say more. */
+    get rejected(): boolean {
+      const rejects = ({ code, tapped, value }: OptionGroup) => verdicts.includes(code) && tapped && value === '2'
+      return state.rejectFrees && state.groups.some(rejects)
+    },
     get canSub(): boolean {
-      return (
-        (state.complete && state.groups.every(group => group.value)) ||
-        state.groups.some(group => group.code === 'RECORD_TYPE_SH' && group.tapped && group.value === '2')
-      )
+      return state.rejected || (state.complete && state.groups.every(group => group.value))
     },
     getValue: (): Params =>
       Object.fromEntries(state.groups.filter(group => group.value).map(({ code, value }) => [memberOf(code), value])),

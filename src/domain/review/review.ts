@@ -4,14 +4,13 @@ import { busy, confirm, notice, once, openPopup, showToastTop } from '@/core/fee
 import { getRoleList, updateBackLog } from '@/core/helpers'
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { travelSheet } from '@/domain/towers/navigation'
-import { back, leave } from '@/core/screens'
+import { leave } from '@/core/screens'
 import { asList } from '@/core/locals'
 import { checkHaveGJDH } from '@/core/settings'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { type DangerRecord, type Flow, kindName } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
-import { nextOf } from '@/domain/danger/listTies'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { TwinTower } from './facts'
@@ -20,6 +19,7 @@ import { recordFiles } from './recordFiles'
 import type { ReviewKind, Texts } from './reviewKind'
 import { trackingRecords } from './tracking'
 import { trackingMarks } from './trackingMarks'
+import { recordWalk } from './walk'
 
 export interface ReviewParams {
   /** The record as a list has it, or its id. */
@@ -53,11 +53,10 @@ export function reviewCtrl(kind: ReviewKind, { item, type, readonly }: ReviewPar
       return open.value && kind.step(record.value) !== 'ybh' && !!role && myRoles.value.includes(role)
     }),
     defectsName: computed(() => actor.value.deed),
-    /** The record behind this one: 0 behind the last, nothing when the list does not know this one. */
-    nextId: undefined as string | number | undefined,
     /** The other name of a tower that carries two circuits. */
     ttsh: undefined as TwinTower | undefined,
   })
+  const walk = recordWalk({ title: appName, show: fxrecord })
   const texts = reactive<Texts>({ opinion: '', leftoverProblem: '', leftoverDate: undefined })
   guardUnsaved(() => texts)
   const chosen = reactive<Classification>({})
@@ -74,14 +73,14 @@ export function reviewCtrl(kind: ReviewKind, { item, type, readonly }: ReviewPar
     return !!held
   })
 
-  async function fxrecord(id: string) {
+  async function fxrecord(id: string): Promise<boolean | undefined> {
     const found = await kind.load(id)
     if (!found?.id) {
       if (!known) showToastTop('没有找到该记录')
       return known
     }
     Object.assign(state, { record: found, flowList: [], ttsh: undefined })
-    state.nextId = readonly ? undefined : nextOf(found.id)
+    if (!readonly) walk.at(found.id)
     open.value = true
     begin()
     void flowData()
@@ -159,21 +158,14 @@ export function reviewCtrl(kind: ReviewKind, { item, type, readonly }: ReviewPar
     begin()
     decided.tell(state.record.id)
     if (kind.backlog) void updateBackLog(1, state.record.recordTower ?? '', 3)
-    if (state.nextId !== undefined && (await confirm(appName, '下一条', { cancel: '返回' }))) return nextShenHe(1)
-    back()
-  }
-
-  /** Shows the next record in place of this one. After the last, a decision leads back to the list. */
-  async function nextShenHe(type?: 1) {
-    if (Number(state.nextId) !== 0) return busy('加载中', 60_000, () => fxrecord(String(state.nextId)))
-    if (type) back()
-    await notice('已是最后一条...')
+    await walk.goOn()
   }
 
   return {
     kind,
     appName,
     state,
+    walk,
     texts,
     chain,
     files,
@@ -183,7 +175,7 @@ export function reviewCtrl(kind: ReviewKind, { item, type, readonly }: ReviewPar
     roles,
     flowData,
     submitSimple,
-    nextShenHe: () => leave(nextShenHe),
+    nextShenHe: () => leave(walk.nextShenHe),
     /** Leads to where the problem was found, also along a track that somebody has recorded. */
     async daohang() {
       const { recordTower: id, recordWdBaidu: wdgps, recordJdBaidu: jdgps, towerName = '' } = state.record

@@ -56,7 +56,11 @@ test('a record goes from its review over its repair to the end, each step by who
   expect((await open({ item: danger('002') })).state.isShow).toBe(false)
   signIn('wangfang')
   let ctrl = await open({ item: danger('002'), type: '2' })
-  expect(ctrl).toMatchObject({ appName: '缺陷审核', state: { isShow: true, defectsName: '审核', nextId: undefined } })
+  expect(ctrl).toMatchObject({
+    appName: '缺陷审核',
+    state: { isShow: true, defectsName: '审核' },
+    walk: { nextId: undefined },
+  })
   ctrl.texts.opinion = '尽快更换'
   const choices = { RECORD_TYPE_SH: '1', DANGER_DEAL_TYPE: '2', DANGER_CHECK_CYCLE: '2', leader_message: '0' }
   await decide(ctrl, choices)
@@ -176,7 +180,7 @@ test('the next record takes the place of a decided one, with nothing left of it'
   await decide(ctrl)
   expect([remover.mock.calls, question()?.text]).toEqual([[['a']], '下一条'])
   await tapQuestion('确定')
-  expect(ctrl.state).toMatchObject({ record: { id: 'b' }, isShow: true, nextId: 0 })
+  expect(ctrl).toMatchObject({ state: { record: { id: 'b' }, isShow: true }, walk: { nextId: 0 } })
   expect([ctrl.texts.opinion, ctrl.files.repair.photos, ctrl.chain.rows()[0].text]).toEqual(['', [], 'b'])
   void ctrl.submitSimple()
   expect(said()).toContain('消缺申请必须进行消缺拍照...')

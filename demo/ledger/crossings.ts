@@ -1,60 +1,159 @@
-import { type Answers, no, page, yes } from '../answers'
-import { dict, extendWorld, part, type World } from '../world'
+import type { Crossing, MainCrossing, Measurement } from '@/domain/crossings/records'
+import { type Answers, type Handler, no, page, yes } from '../answers'
+import { dict, extendWorld, labelOf, part, teams, type World } from '../world'
 
 extendWorld(({ dictionaries }) => {
   Object.assign(dictionaries, {
+    JCGL_KYW_TYPE: dict('1:电力线路', '2:公路', '3:铁路', '4:河流'),
+    JCGL_KYW_METHOD: dict('1:上跨', '2:下穿'),
     JCGL_KYW_STATUS: dict('1:正常', '2:待处理'),
+    JCGL_KYW_DEVICE: dict('1:激光测距仪', '2:经纬仪', '3:全站仪'),
+    JCGL_KYW_IFHG: dict('1:合格', '0:不合格'),
     jc_across_type: dict('1:跨高速铁路', '2:跨高速公路', '3:跨重要输电通道'),
     jc_across_nz_type: dict('1:独立耐张段', '2:非独立耐张段'),
     jc_across_status: dict('1:已改造', '0:未改造'),
   })
 })
+/** The levels of each type of crossed object. */
+export const levels: Record<string, ReturnType<typeof dict>> = {
+  1: dict('11:0.4kV', '12:10kV', '13:35kV', '14:110kV', '15:220kV'),
+  2: dict('21:高速公路', '22:一级公路', '23:乡村道路'),
+  3: dict('31:高速铁路', '32:普通铁路'),
+  4: dict('41:通航河流', '42:不通航河流'),
+}
 
-/** What the lines of the office cross: one place every 40 towers, each measured twice. */
+/** What is stored has codes and ids; their names are added when it is read. */
+export type Entry = Crossing & { deptId: string; createUserId: string; createDate: string }
+export type Survey = Measurement & { jckyid: string; deptId: string; surveydate: string }
+
+/** What the lines of the office cross: one place every 40 towers, each measured twice. The newest stand first. */
 export const crossings = part(world =>
   world.towers
     .filter(tower => tower.orders % 40 === 20)
-    .map((tower, index) => ({
+    .map((tower, index): Entry => ({
       id: `jk-${tower.id}`,
       voltageGrade: tower.voltageGrade,
       lineId: tower.lineId,
-      lineName: tower.lineName,
       towerId: tower.id,
-      towerNo: tower.towerNo,
       deptId: world.lines.find(line => line.id === tower.lineId)!.officeId,
-      kywTypeName: index % 2 ? '公路' : '电力线路',
-      kywLevelName: index % 2 ? '高速公路' : '35kV',
+      kywType: index % 2 ? '2' : '1',
+      kywLevel: index % 2 ? '21' : '13',
       kywName: index % 2 ? '青银高速' : `35kV山前${index + 1}线`,
-      kywMethodName: '上跨',
+      kywMethod: '1',
       jckyStatus: index % 3 ? '1' : '2',
-      jckyStatusName: index % 3 ? '正常' : '待处理',
       isSameTower: '0',
+      createUserId: 'u-sunhao',
       createDate: '2026-03-12 09:24:00',
     })),
 )
 export const records = part(world =>
-  crossings(world).flatMap(({ id, deptId }, index) =>
-    ['2026-04-02', '2026-10-16'].map((surveydate, at) => ({
-      id: `${id}-${at}`,
-      jckyid: id,
-      deptId,
-      surveydate,
-      ddjl: '19.6',
-      bkywgd: '11.2',
-      jkjj: index % 5 === 0 && at ? '4.1' : '8.4',
-      ifhg: index % 5 === 0 && at ? '0' : '1',
-      ifhgName: index % 5 === 0 && at ? '不合格' : '合格',
-      surveyuserName: '李伟',
-      deviceName: '激光测距仪',
-    })),
-  ),
+  crossings(world)
+    .filter(({ id }) => id.startsWith('jk-'))
+    .flatMap(({ id, deptId }, index) =>
+      ['2026-10-16', '2026-04-02'].map((surveydate, at): Survey => {
+        const low = index % 5 === 0 && !at
+        const heights = low ? { ddjl: '15.3', jkjj: '4.1', ifhg: '0' } : { ddjl: '19.6', jkjj: '8.4', ifhg: '1' }
+        const survey = { distancesm: '42.5', angle: '27', surveywd: '18', device: '1', surveyuser: 'u-liwei' }
+        return { id: `${id}-${1 - at}`, jckyid: id, deptId, surveydate, bkywgd: '11.2', ...heights, ...survey }
+      }),
+    ),
 )
+/** The motorways among them are main crossings too. */
+export const mainCrossings = part(world =>
+  crossings(world)
+    .filter(({ id, kywType }) => id.startsWith('jk-') && kywType === '2')
+    .map(({ id, lineId, towerId, deptId, kywName }, index): MainCrossing => {
+      const at = world.towers.findIndex(tower => tower.id === towerId)
+      const [nzQ, kyX, kyD, nzZ] = [-2, 0, 1, 3].map(step => world.towers[at + step])
+      return {
+        id: `sk-${id}`,
+        lineId,
+        officeId: deptId,
+        userId: 'u-liwei',
+        acrossName: kywName,
+        nzQTowerId: nzQ.id,
+        nzZTowerId: nzZ.id,
+        kyXTowerId: kyX.id,
+        kyDTowerId: kyD.id,
+        kyXJd: kyX.jdgps,
+        kyXWd: kyX.wdgps,
+        kyDJd: kyD.jdgps,
+        kyDWd: kyD.wdgps,
+        acrossType: '2',
+        nzType: '1',
+        milestone: `K${312 + index * 9}+450`,
+        ...(index % 3 === 1 ? { status: '0' } : { status: '1', transformDateStr: '2025-11-08' }),
+        bkyUnit: '岱东高速公路集团',
+        bkyUserName: '马经理',
+        bkyPhone: '13805319988',
+      }
+    }),
+)
+
+export const lineOf = (world: World, id?: string) => world.lines.find(line => line.id === id)
+export const teamOf = (id?: string) => Object.values(teams).find(team => team.id === id)
+const towerNo = (world: World, id = '') => world.tower(id)?.towerNo
+const empName = (world: World, id = '') => world.person(id)?.empName
+
+export const namedEntry = <R extends Entry>(world: World, row: R) => ({
+  ...row,
+  voltageGradeName: labelOf(world, 'VOLTAGE_GRADE', row.voltageGrade),
+  lineName: lineOf(world, row.lineId)?.name,
+  towerNo: towerNo(world, row.towerId),
+  office: teamOf(row.deptId),
+  kywTypeName: labelOf(world, 'JCGL_KYW_TYPE', row.kywType),
+  kywLevelName: levels[row.kywType ?? '']?.find(level => level.value === row.kywLevel)?.label,
+  kywMethodName: labelOf(world, 'JCGL_KYW_METHOD', row.kywMethod),
+  jckyStatusName: labelOf(world, 'JCGL_KYW_STATUS', row.jckyStatus),
+  isSameTowerName: labelOf(world, 'yes_no', row.isSameTower),
+  createUserName: empName(world, row.createUserId),
+})
+export const namedRecord = (world: World, row: Survey) => ({
+  ...namedEntry(world, { ...crossings(world).find(entry => entry.id === row.jckyid)!, ...row }),
+  ifhgName: labelOf(world, 'JCGL_KYW_IFHG', row.ifhg),
+  deviceName: labelOf(world, 'JCGL_KYW_DEVICE', row.device),
+  surveyuserName: empName(world, row.surveyuser),
+})
+const namedMainCrossing = (world: World, row: MainCrossing) => ({
+  ...row,
+  ...Object.fromEntries(
+    (['nzQ', 'nzZ', 'kyX', 'kyD', 'kyXTt', 'kyDTt'] as const).map(at => [
+      `${at}TowerNo`,
+      towerNo(world, row[`${at}TowerId`]),
+    ]),
+  ),
+  kyXTtLineName: lineOf(world, row.kyXTtLineId)?.name,
+  kyDTtLineName: lineOf(world, row.kyDTtLineId)?.name,
+  lineName: lineOf(world, row.lineId)?.name,
+  voltageGrade: lineOf(world, row.lineId)?.voltageGrade,
+  officeName: teamOf(row.officeId)?.name,
+  userName: empName(world, row.userId),
+  acrossTypeName: labelOf(world, 'jc_across_type', row.acrossType),
+  conclusionName: labelOf(world, 'jc_across_status', row.status),
+  isTtsh: row.kyXTtTowerId || row.kyDTtTowerId ? '1' : '0',
+})
+
 /** True when a row has every value that was asked for; empty ones do not count. */
-const fits = (row: Record<string, any>, asked: Record<string, string>, ...keys: string[]) =>
-  keys.every(key => !asked[key] || String(row[key]) === asked[key])
-const within = (day: string, { qstartTime, qendTime }: Record<string, string>) =>
-  (!qstartTime || day >= qstartTime) && (!qendTime || day <= qendTime)
-const lineTowers = (world: World, id: string) => world.towers.filter(tower => tower.lineId === id)
+export const fits = (row: object, asked: Record<string, string>, ...keys: string[]) =>
+  keys.every(key => !asked[key] || String(Reflect.get(row, key)) === asked[key])
+export const within = (time: string, from?: string, to?: string) =>
+  (!from || time.slice(0, 10) >= from) && (!to || time.slice(0, 10) <= to)
+/** Takes the row of that id out, and answers as the deletions do. */
+export function deleteFrom(rows: { id: string }[], id: string) {
+  const at = rows.findIndex(row => row.id === id)
+  if (at < 0) return no('记录不存在')
+  rows.splice(at, 1)
+  return yes(undefined, '1')
+}
+
+export const surveysAtTower: Handler = ({ towerId, pageNo, pageSize }, world) => {
+  const found = records(world).map(row => namedRecord(world, row))
+  return page(
+    found.filter(row => row.towerId === towerId),
+    pageNo,
+    pageSize,
+  )
+}
 
 export const crossing: Answers = {
   'GET /olvuDetectionJcky/getAllLine': ({ voltageGrade, lineName = '' }, world) => ({
@@ -62,51 +161,48 @@ export const crossing: Answers = {
       .filter(line => (!voltageGrade || line.voltageGrade === voltageGrade) && line.name.includes(decodeURI(lineName)))
       .map(({ id, name }) => ({ id, lineName: name })),
   }),
-  'GET /olvuDetectionJcky/getAllTower': ({ lineId }, world) => yes(lineTowers(world, lineId)),
+  'GET /olvuDetectionJcky/getAllTower': ({ lineId, towerNo = '', proType }, world) =>
+    yes(
+      world.towers
+        .filter(tower => tower.lineId === lineId && tower.towerNo.includes(unescape(towerNo)))
+        .filter(tower => proType !== 'JCKY' || crossings(world).some(entry => entry.towerId === tower.id)),
+    ),
   'POST /olvuDetectionJcky/list': (asked, world) => {
-    const found = crossings(world).filter(
-      row =>
-        // whoever asks for a line sees it whole, whichever team looks after it
-        fits(row, asked, 'lineId', 'towerId', 'voltageGrade', 'jckyStatus', 'isSameTower') &&
-        (asked.lineId || fits(row, asked, 'deptId')) &&
-        within(row.createDate.slice(0, 10), asked),
-    )
+    const found = crossings(world)
+      .map(row => namedEntry(world, row))
+      .filter(
+        row =>
+          fits(row, asked, 'lineId', 'towerId', 'voltageGrade', 'jckyStatus', 'isSameTower', 'createUserId') &&
+          // whoever asks for a line sees it whole, whichever team looks after it
+          (asked.lineId || fits(row, asked, 'deptId')) &&
+          row.towerNo?.includes(unescape(asked.towerNoStr ?? '')) &&
+          within(row.createDate, asked.qstartTime, asked.qendTime),
+      )
     return page(found, asked.pageNo, asked.pageSize)
   },
   'POST /olvuDetectionJcky/listRecode': (asked, world, { user }) => {
-    const found = records(world).filter(row => fits(row, asked, 'jckyid', 'ifhg') && within(row.surveydate, asked))
+    const found = records(world)
+      .map(row => namedRecord(world, row))
+      .filter(
+        row =>
+          fits(row, asked, 'jckyid', 'ifhg', 'jckyStatus', 'voltageGrade', 'lineId', 'towerId') &&
+          fits(row, { surveyuser: asked.opuserid }, 'surveyuser') &&
+          // the teams all belong to the section, and an entry's records are seen whole
+          (asked.jckyid || asked.deptId === teams.section.id || fits(row, asked, 'deptId')) &&
+          within(row.surveydate, asked.qstartTime, asked.qendTime),
+      )
     return { ...page(found, asked.pageNo, asked.pageSize), flag: user!.roleEname === 'yjzzr' ? 'deleteTrue' : '' }
   },
-  'POST /olvuDetectionJcky/deleteRecode': ({ id }, world) => {
-    const at = records(world).findIndex(row => row.id === id)
-    if (at < 0) return no('记录不存在')
-    records(world).splice(at, 1)
-    return yes(undefined, '1')
-  },
+  'POST /olvuDetectionJcky/deleteRecode': ({ id }, world) => deleteFrom(records(world), id),
   'POST /detect/findAcrossesPage': (asked, world) => {
-    const name = decodeURI(asked.acrossName ?? '')
-    const found = crossings(world)
-      .filter(row => row.kywTypeName === '公路')
-      .map(row => ({
-        ...row,
-        acrossName: row.kywName,
-        acrossType: '2',
-        acrossTypeName: '跨高速公路',
-        nzType: '1',
-        status: '1',
-        conclusionName: '已改造',
-        kyXTowerNo: row.towerNo,
-        kyDTowerNo: String(Number(row.towerNo) + 1).padStart(3, '0'),
-        bkyUnit: '岱东高速公路集团',
-        bkyUserName: '马经理',
-        bkyPhone: '13805319988',
-      }))
-    return page(
-      found.filter(
-        row => fits(row, asked, 'lineId', 'acrossType', 'nzType', 'status') && row.acrossName.includes(name),
-      ),
-      asked.pageNo,
-      asked.pageSize,
-    )
+    const found = mainCrossings(world)
+      .map(row => namedMainCrossing(world, row))
+      .filter(
+        row =>
+          fits(row, asked, 'lineId', 'officeId', 'voltageGrade', 'acrossType', 'nzType', 'status', 'isTtsh') &&
+          fits(row, { ...asked, userId: asked.detectUserId }, 'userId', 'transformDateStr') &&
+          row.acrossName?.includes(decodeURI(asked.acrossName ?? '')),
+      )
+    return page(found, asked.pageNo, asked.pageSize)
   },
 }

@@ -1,6 +1,6 @@
 import { type Answers, no, page, yes } from '../answers'
 import { ledgers } from './applications'
-import { crossings, records } from './crossings'
+import { crossings, records, surveysAtTower } from './crossings'
 import { dangers } from '../risk/dangers'
 import { lineRecords, lineRow } from './ledger'
 import { pictureTypes } from '../session/uploads'
@@ -113,14 +113,8 @@ export const answers: Answers = {
       jcSumNum: found.length,
     })
   },
-  'GET /dsjTzTj/getJCKYDataByTower': ({ towerId, pageNo, pageSize }, world) => {
-    const places = crossings(world).filter(one => one.towerId === towerId)
-    const found = records(world).flatMap(record => {
-      const place = places.find(one => one.id === record.jckyid)
-      return place ? [{ ...place, ...record }] : []
-    })
-    return page(found, pageNo, pageSize)
-  },
+  'GET /dsjTzTj/getJCKYDataByTower': surveysAtTower,
+  'POST /dsjTzTj/getJCKYDataByTower': surveysAtTower,
   'POST /recordYJ/getNewdangerRecord': ({ towerId, pageNo, pageSize }, world) => {
     const found = dangers(world).filter(one => one.recordTower === towerId && one.dangerRecordType !== '0')
     const { list, count } = page(found, pageNo, pageSize).t

@@ -54,6 +54,8 @@ interface PlaceOptions<R> {
   lineId?: string
   /** After each choice the next one opens by itself; "tower" where only the tower does. */
   follows?: boolean | 'tower'
+  /** Another choice leaves those below it as they are: for a search, where they can be seen and lifted. */
+  keepsBelow?: boolean
 }
 
 /**
@@ -65,12 +67,12 @@ interface PlaceOptions<R> {
  *       tower: { key: 'towerId', labelKey: 'towerNo', label: '杆塔', empties: ['span'] },
  *     })
  */
-export function placeFields<R extends object>({ source, follows, ...own }: PlaceOptions<R>): Field<R>[] {
+export function placeFields<R extends object>({ source, follows, keepsBelow, ...own }: PlaceOptions<R>): Field<R>[] {
   const chosen = (field: Field<R> | undefined, record: R) => textOf(field && record[field.key])
   const membersOf = ({ key, labelKey, empties = [] }: Field<R>): Member<R>[] => [key, labelKey ?? key, ...empties]
   const above = (next: Field<R> | undefined, field: Field<R>): Field<R> => ({
     ...field,
-    empties: [...(field.empties ?? []), ...(next ? membersOf(next) : [])],
+    empties: [...(field.empties ?? []), ...(next && !keepsBelow ? membersOf(next) : [])],
     changed(record) {
       field.changed?.(record)
       const opens = follows === 'tower' ? next === tower : follows

@@ -2,7 +2,13 @@ import { expect, test } from 'vitest'
 import { corrected, judge, type Readings, shownPoints } from './judgement'
 
 const tower = (towerType: string, [gaugeda, gaugedb, gaugedc, gaugedd]: string[], more?: Readings): Readings => ({
-  ...{ towerType, gaugeda, gaugedb, gaugedc, gaugedd, design: '15', jjxs: '1.5' },
+  towerType,
+  gaugeda,
+  gaugedb,
+  gaugedc,
+  gaugedd,
+  design: '15',
+  jjxs: '1.5',
   ...more,
 })
 

@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs'
-import { posix } from 'node:path'
+import { cpSync, readFileSync } from 'node:fs'
+import { join, posix } from 'node:path'
 import { fileURLToPath } from 'node:url'
 import vue from '@vitejs/plugin-vue'
 import type { Plugin } from 'vite'
@@ -60,6 +60,21 @@ function stylesOf(imported: string) {
   return [...list.matchAll(/"(.+\.css)"/g)].map(([, sheet]) => `import '${posix.join(folder, sheet)}';`)
 }
 
+/** The globe library comes ready built and finds its own workers and pictures: its folder is served as `globe/`. */
+const globeFolder = 'node_modules/cesium/Build/Cesium'
+const globeLibrary: Plugin = {
+  name: 'globe-library',
+  configureServer: ({ middlewares }) =>
+    void middlewares.use((request, _response, next) => {
+      request.url = request.url?.replace(/^\/globe\//, `/${globeFolder}/`)
+      next()
+    }),
+  writeBundle({ dir = 'dist' }) {
+    for (const part of ['Cesium.js', 'Assets', 'ThirdParty', 'Widgets', 'Workers'])
+      cpSync(new URL(`${globeFolder}/${part}`, import.meta.url), join(dir, 'globe', part), { recursive: true })
+  },
+}
+
 /** Builds the service worker, with the list of this build's files in it, as `sw.js`. */
 const keptFiles = VitePWA({
   strategies: 'injectManifest',
@@ -68,11 +83,11 @@ const keptFiles = VitePWA({
   // src/plugins/keptFiles.ts registers it, after the first screen; the manifest lies in public/
   injectRegister: false,
   manifest: false,
-  injectManifest: { globPatterns: ['**/*'], globIgnores: ['installation.json'], rollupFormat: 'iife' },
+  injectManifest: { globPatterns: ['**/*'], globIgnores: ['installation.json', 'globe/**'], rollupFormat: 'iife' },
 })
 
 export default defineConfig({
-  plugins: [vue(), componentStyles, iconFont, compileAhead, keptFiles],
+  plugins: [vue(), componentStyles, iconFont, compileAhead, globeLibrary, keptFiles],
   // the client lies beside its servers in the demo and in the app package of the shell: relative addresses serve both
   base: './',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

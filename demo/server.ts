@@ -91,7 +91,9 @@ export async function handle(came: Came, world: World, answers?: Record<Server, 
   if (path === '/config/www/chcp.json')
     return new Reply(200, '{"release":"2026.12.26-1","isUpdateData":"0"}', types['.json'])
   if (path === '/installation.json') {
-    const settings = { fileServerUrl: origin, vpnUrlArray: ['vpn1.demo', 'vpn2.demo'], vpnPassword: 'demo' }
+    // the demo has no terrain, imagery or point cloud for the globe
+    const globe = { overview: [117, 36], tower: [117.05, 36.66], label: '220kV泉东线001#' }
+    const settings = { fileServerUrl: origin, vpnUrlArray: ['vpn1.demo', 'vpn2.demo'], vpnPassword: 'demo', globe }
     return new Reply(200, JSON.stringify(settings), types['.json'])
   }
   if (path.startsWith('/static/menu/'))

@@ -22,6 +22,19 @@ export interface Installation {
   drawingServerUrl: string
   /** The id of a company whose plan and task statistics show its 220kV lines unless another level is asked for. */
   companyOf220kV: string
+  /** What the globe page shows. */
+  globe?: GlobeSettings
+}
+type Degrees = [longitude: number, latitude: number]
+export interface GlobeSettings {
+  /** Holds `terrain/` and `img/`. */
+  dataUrl?: string
+  /** Holds `pnts/`. */
+  pointCloudUrl?: string
+  overview?: Degrees
+  tower?: Degrees
+  /** The line's name, the tower's number and "#". */
+  label?: string
 }
 const nothing: Installation = {
   fileServerUrl: '',

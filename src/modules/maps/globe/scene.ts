@@ -1,0 +1,97 @@
+import type { Viewer } from 'cesium'
+import type { GlobeSettings } from '@/core/installation'
+import type { Library } from './library'
+
+export type Source = '地形' | '影像' | '点云'
+const under = (root: string, path: string) => `${root.replace(/\/$/, '')}/${path}`
+
+/** The globe in that element; `lacks` is told of each source that is not set or does not answer. */
+export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSettings, lacks: (source: Source) => void) {
+  const { dataUrl, pointCloudUrl, overview, tower, label } = settings
+  const viewer = new C.Viewer(element, {
+    // the library's own imagery would come from its maker's servers
+    baseLayer: false,
+    infoBox: false,
+    geocoder: false,
+    homeButton: false,
+    sceneModePicker: false,
+    baseLayerPicker: false,
+    navigationHelpButton: false,
+    fullscreenButton: false,
+    animation: false,
+    timeline: false,
+    selectionIndicator: false,
+    creditContainer: document.createElement('div'),
+    // a picture that stands still costs no battery
+    requestRenderMode: true,
+  })
+  viewer.scene.globe.baseColor = C.Color.fromCssColorString('#33566f')
+
+  function add(source: Source, address: string | undefined, work: (address: string) => Promise<void>) {
+    if (address) work(address).catch(() => lacks(source))
+    else lacks(source)
+  }
+  add('地形', dataUrl, async root => {
+    const terrain = await C.CesiumTerrainProvider.fromUrl(under(root, 'terrain/'))
+    if (viewer.isDestroyed()) return
+    terrain.errorEvent.addEventListener(({ level }) => level || lacks('地形'))
+    viewer.terrainProvider = terrain
+  })
+  add('影像', dataUrl, async root => {
+    const imagery = new C.UrlTemplateImageryProvider({ url: under(root, 'img/{z}/{x}/{y}.jpg') })
+    // every server's tiles end at some level; one that has not even the coarsest has none
+    imagery.errorEvent.addEventListener(({ level }) => level || lacks('影像'))
+    viewer.imageryLayers.addImageryProvider(imagery)
+  })
+  if (overview) {
+    const [heading, pitch] = [348.4202942851978, -89.74026687972041].map(C.Math.toRadians)
+    const destination = C.Cartesian3.fromDegrees(...overview, 5_785_000)
+    viewer.camera.flyTo({ destination, orientation: { heading, pitch, roll: 0 } })
+  }
+  add('点云', pointCloudUrl, root => addPointCloud(C, viewer, root))
+  if (tower) {
+    // the flight would carry the camera off again
+    viewer.camera.cancelFlight()
+    viewer.camera.setView({ destination: C.Cartesian3.fromDegrees(...tower, 5000) })
+    if (label) addLabel(C, viewer, tower, label)
+  }
+  return viewer
+}
+
+async function addPointCloud(C: Library, viewer: Viewer, root: string) {
+  // without the classes of low, medium and high vegetation, and class 23
+  const url = under(root, 'pnts/tileset.json?exclude=3&exclude=4&exclude=5&exclude=23')
+  const points = await C.Cesium3DTileset.fromUrl(url, {
+    maximumScreenSpaceError: 64,
+    pointCloudShading: {
+      attenuation: true,
+      maximumAttenuation: 0,
+      baseResolution: 0,
+      geometricErrorScale: 1,
+      eyeDomeLighting: true,
+    },
+  })
+  if (viewer.isDestroyed()) return points.destroy()
+  points.style = new C.Cesium3DTileStyle({ pointSize: 3 })
+  viewer.scene.primitives.add(points)
+  viewer.scene.requestRender()
+}
+
+const addLabel = (C: Library, viewer: Viewer, [longitude, latitude]: number[], text: string) =>
+  viewer.entities.add({
+    name: 'poles',
+    position: C.Cartesian3.fromDegrees(longitude, latitude),
+    label: {
+      text,
+      font: '16px sans-serif',
+      fillColor: C.Color.YELLOW,
+      outlineColor: C.Color.BLACK,
+      outlineWidth: 5,
+      style: C.LabelStyle.FILL_AND_OUTLINE,
+      horizontalOrigin: C.HorizontalOrigin.CENTER,
+      verticalOrigin: C.VerticalOrigin.TOP,
+      pixelOffset: new C.Cartesian2(0, 8),
+      // it stands at height 0, which terrain would bury
+      disableDepthTestDistance: Infinity,
+    },
+  })

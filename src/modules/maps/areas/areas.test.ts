@@ -1,0 +1,196 @@
+import { describe, expect, test, vi } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { enter, fill } from '@/kit/form/fields'
+import { phone } from '@/plugins/phone'
+import { no, Reply } from '../../../../demo/answers'
+import { areaRecords, areas, answers as server } from '../../../../demo/maps/areas'
+import { choices, tapChoice } from '../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+} from '../../../../test/client'
+import { type AreaForm, basCTowerAreaForm2Ctrl, basCTowerAreaFormCtrl } from './areaForm'
+import { bascTowerAreaListCtrl } from './areaLists'
+import { basCTowerAreaRecordDerailsCtrl } from './basCTowerAreaRecordDerails'
+import { basCTowerAreaRecordReportCtrl } from './basCTowerAreaRecordReport'
+
+const said = () => feedback.overlays.at(-1)?.text
+async function opened<T>(ctrl: () => T) {
+  signIn('liwei')
+  const screen = openScreen(ctrl)
+  await settled()
+  return screen.ctrl
+}
+async function tapSubmit({ submit }: { submit: () => Promise<unknown> }) {
+  void submit().catch(() => {})
+  await settled()
+}
+const field = (ctrl: AreaForm, label: string) => ctrl.fields.find(one => one.label === label)!
+async function choose(ctrl: AreaForm, label: string, text: string) {
+  void fill(field(ctrl, label), ctrl.form)
+  await settled()
+  await tapChoice(choices()!.find(one => one.includes(text))!)
+}
+
+test('the areas of a type come by twelve, and a search is sent encoded', async () => {
+  const screen = await opened(() => bascTowerAreaListCtrl({ item: 'tree' }))
+  const list = 'POST /bascTowerArea/getAreasByArea'
+  expect(asked(list)).toEqual({ area: 'tree', companyId: 'c-jn', pageNo: '1', pageSize: '12' })
+  screen.text = '泉东线#007'
+  await screen.restart()
+  expect(asked(list)?.towerName).toBe('%E6%B3%89%E4%B8%9C%E7%BA%BF#007')
+})
+
+describe('an area from tower to tower', () => {
+  const save = 'POST /bascTowerArea/saveBasCTowerAreaNew'
+  async function filled(type: string) {
+    const ctrl = await opened(basCTowerAreaForm2Ctrl)
+    const steps = [
+      ['请选择特殊区域！', '特殊区域', type],
+      ['请选择线路！', '所属线路', '东山线'],
+      ['请选择起始杆塔！', '起始杆塔', '005'],
+      ['请选择结束杆塔！', '结束杆塔', '003'],
+      ['请选择管控状态！', '管控状态', '管控中'],
+    ]
+    for (const [missing, label, text] of steps) {
+      await tapSubmit(ctrl)
+      expect(said()).toBe(missing)
+      await choose(ctrl, label, text)
+    }
+    return ctrl
+  }
+
+  test('is checked in order and sent without a circle', async () => {
+    const ctrl = await filled('树竹区')
+    ctrl.form.remarks = '竹#林'
+    await tapSubmit(ctrl)
+    expect(asked(save)).toMatchObject({ radius: '0', deptId: '', positionType: '2', remarks: '%E7%AB%B9#%E6%9E%97' })
+    expect(asked(save)).not.toHaveProperty('lng')
+    expect(areas(client.world).filter(area => area.sent)).toHaveLength(3)
+    expect(shownScreen()?.name).toBe('index')
+  })
+  test('a free shape is refused before all else', async () => {
+    const ctrl = await opened(basCTowerAreaForm2Ctrl)
+    await choose(ctrl, '特殊区域', '重冰区')
+    await tapSubmit(ctrl)
+    expect(said()).toBe('请在PC段绘制图形！')
+  })
+  test('a circle around the user does not go without its centre', async () => {
+    const ctrl = await filled('外破施工区')
+    await tapSubmit(ctrl)
+    expect(said()).toBe('请填写半径！')
+    enter(field(ctrl, '半径'), ctrl.form, '5a0')
+    const located = vi.spyOn(phone, 'fix').mockRejectedValue(new Error('no fix'))
+    await choose(ctrl, '定位方式', '当前位置')
+    await tapSubmit(ctrl)
+    expect(askedAll(save)).toEqual([])
+
+    located.mockRestore()
+    await tapSubmit(ctrl)
+    expect(asked(save)).toMatchObject({ radius: '50', positionType: '1', lng: '117.05', lat: '36.66' })
+  })
+  test('another line empties both towers, and a refusal keeps the form', async () => {
+    const ctrl = await filled('树竹区')
+    answer(save, () => no('该区段已在管控'))
+    await tapSubmit(ctrl)
+    expect([said(), ctrl.form.status]).toEqual(['该区段已在管控', '1'])
+    await choose(ctrl, '所属线路', '泉东线')
+    expect([ctrl.form.towerId, ctrl.form.endTowerId]).toEqual(['', ''])
+  })
+})
+
+test('an area on several towers names them in the order of the ticks', async () => {
+  const ctrl = await opened(basCTowerAreaFormCtrl)
+  await choose(ctrl, '特殊区域', '树竹区')
+  await tapSubmit(ctrl)
+  expect(said()).toBe('请选择管控班组！')
+  await choose(ctrl, '管控班组', '二班')
+  await choose(ctrl, '所属线路', '东山线')
+  await tapSubmit(ctrl)
+  expect(said()).toBe('最少选择一级杆塔！')
+  void fill(field(ctrl, '管控杆塔'), ctrl.form)
+  await settled()
+  const { props, done } = feedback.popups.at(-1)!
+  done([props.rows[4], props.rows[1]])
+  await choose(ctrl, '管控状态', '管控中')
+  ctrl.form.remarks = '#5'
+  await tapSubmit(ctrl)
+  const { towers } = client.world.lines[2]
+  expect(asked('POST /bascTowerArea/saveBasCTowerAreas')).toMatchObject({
+    towerIds: `${towers[4].id},${towers[1].id}`,
+    remarks: '~5',
+  })
+  expect(shownScreen()).toMatchObject({ name: 'bascTowerAreaList', params: { item: 'tree' } })
+})
+
+describe('an inspection', () => {
+  const save = 'POST /bascTowerArea/addbasCTowerAreaRecord'
+  const report = (areaId = 'area-1') => opened(() => basCTowerAreaRecordReportCtrl(areaId))
+  const made = () => areaRecords(client.world).length - 3
+  async function filled() {
+    const ctrl = await report()
+    Object.assign(ctrl.draft.form, { values: { growth: '2', height: '#12' }, alarm: '0' })
+    return ctrl
+  }
+
+  test.each([
+    [{}, '0', '请填写指标'],
+    [{ gap: '4' }, '', '请选择告警'],
+    [{ gap: '4@_a' }, '0', '距导线距离不能包含 a_@ 或 @_a'],
+  ])('%o with alarm "%s" is not sent', async (values, alarm, text) => {
+    const ctrl = await report()
+    Object.assign(ctrl.draft.form, { values, alarm })
+    await tapSubmit(ctrl)
+    expect([said(), made()]).toEqual([text, 0])
+  })
+  test('waits for a photo that failed, and then names it among the values in their order', async () => {
+    const ctrl = await filled()
+    client.script['Camera takePicture'] = () => localFile('area.jpg')
+    answer('POST /image/upload', () => new Reply(500))
+    await ctrl.draft.photos.take('现场照片')
+    await tapSubmit(ctrl)
+    expect([question()?.text, made()]).toEqual(['网络不稳定，请重新上传!', 0])
+    await tapQuestion('确定')
+
+    answer('POST /image/upload', () => '/upload/a.jpg')
+    await tapSubmit(ctrl)
+    expect(asked('POST /image/upload')).toMatchObject({ type: 'areaKpi', kpiId: 'kpi-photo' })
+    expect(asked(save)?.kpisStr).toBe('heighta_@~12@_agrowtha_@2@_aphotoa_@/upload/a.jpg@_a')
+    expect(shownScreen()).toMatchObject({ name: 'bascTowerAreaRecordList', params: { item: 'area-1' } })
+    expect((await report()).draft.resumed).toBe(false)
+  })
+  test('whose answer got lost is not made twice', async () => {
+    const ctrl = await filled()
+    answer(save, (...call) => (server[save](...call), silence()))
+    await tapSubmit(ctrl)
+    await tapSubmit(ctrl)
+    expect([made(), shownScreen()?.name]).toEqual([1, 'bascTowerAreaRecordList'])
+  })
+  test('that the server does not confirm stays for its own area alone', async () => {
+    const ctrl = await filled()
+    answer(save, () => ({}))
+    await tapSubmit(ctrl)
+    expect(shownScreen()?.name).toBe('bascTowerAreaRecordList')
+    expect((await report('area-2')).draft.form.values).toEqual({})
+    expect((await report()).draft.form.values).toEqual({ growth: '2', height: '#12' })
+  })
+  test('is shown with its labels, and says where it has none', async () => {
+    areaRecords(client.world)[1].values.growth = '9'
+    const shown = async (id: string) => {
+      const { facts, stats } = await opened(() => basCTowerAreaRecordDerailsCtrl(id))
+      return [facts.value[3][1], stats.value[2].unit, stats.value[2].text]
+    }
+    expect(await shown('area-1-record-1')).toEqual(['是', '*', '快'])
+    expect(await shown('area-1-record-2')).toEqual(['否', '*', '暂无数据'])
+  })
+})

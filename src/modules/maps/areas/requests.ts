@@ -1,0 +1,76 @@
+import { type Answer, http, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { counted, serverPage } from '@/kit/list/serverPage'
+
+/** A kind of stretch that a team keeps under special control. */
+export interface AreaType {
+  area: string
+  areaName: string
+  icon?: string
+  /** "3" a circle, "4" a shape that only the web console can draw; else the towers alone. */
+  showType?: string
+}
+export interface Area {
+  id: string
+  towerName: string
+  areaName: string
+}
+/** What an inspection of an area notes. */
+export interface Kpi {
+  id: string
+  kpiCode: string
+  kpiName: string
+  kpiUnit?: string
+  /** "1" a photo, "0" typed or chosen. */
+  ispic: string
+  /** The dictionary that its value is chosen from. */
+  kpiDict?: string
+}
+export interface AreaBase {
+  area: string
+  areaName: string
+  lineId: string
+  lineName: string
+  towerId: string
+  towerName: string
+  deptName: string
+  kpis?: Kpi[]
+}
+export interface ListedRecord {
+  id: string
+  towerName: string
+  userName: string
+  deptName: string
+  recordDate: string | number
+}
+export type Stat = Omit<Kpi, 'id'> & { kpiValue?: string }
+export interface AreaRecord extends Omit<ListedRecord, 'id'> {
+  lineName: string
+  areaName: string
+  alarm: string
+  remarks?: string
+  stats?: Stat[]
+}
+
+const post = <T>(name: string, params: Params) => http<T>({ method: 'post', url: `/bascTowerArea/${name}`, params })
+const paged = <R>(name: string, pageNo: number, params: Params) =>
+  serverPage<R>(pageNo, { method: 'post', url: `/bascTowerArea/${name}`, params, success: null, paging: counted(12) })
+
+export const getAllTowerAreaConfigs = () =>
+  serverPage<AreaType>(1, { method: 'get', url: '/bascTowerArea/getAllTowerAreaConfigs', success: null })
+export const getTowerAreaConfigs = async () =>
+  asList((await http<AreaType[]>({ method: 'get', url: '/bascTowerArea/getTowerAreaConfigs' })).t)
+export const getAreasByArea = (pageNo: number, params: Params) => paged<Area>('getAreasByArea', pageNo, params)
+export const getRecordsByAreaId = (pageNo: number, areaId: string) =>
+  paged<ListedRecord>('getRecordsByAreaId', pageNo, { areaId })
+export const getRecordByRecordId = async (id: string) => (await post<AreaRecord>('getRecordByRecordId', { id })).t
+export const getBaseAreaData = async (id: string) => (await post<AreaBase>('getBaseAreaData', { id })).t
+
+/** A save that succeeded answers a text for the user in `t`. */
+export const saveArea = (
+  name: 'saveBasCTowerAreaNew' | 'saveBasCTowerAreas' | 'addbasCTowerAreaRecord',
+  params: Params,
+): Promise<Answer<string>> => post<string>(name, params)
+
+/** A text as the server takes it: it decodes once more than the form does, and has "~" for "#". */
+export const escaped = (text = '') => encodeURI(text.replaceAll('#', '~'))

@@ -15,7 +15,7 @@ interface Filed extends Pick<RecordTarget<unknown>, 'owner' | 'when'> {
   /** Where the record is asked for, with its files, when it is no risk record. */
   detailAt?: string
 }
-interface Attached extends Filed, Pick<PhotoOptions, 'mark'> {
+interface Attached extends Filed, Pick<PhotoOptions, 'mark' | 'fixFirst' | 'keep'> {
   /** False where only fresh photos count. */
   gallery?: boolean
   /** What the server files them as: pictures of the problem as reported, or of its handling. */
@@ -62,6 +62,8 @@ export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, d
   const { owner, when } = filed
   const list: PhotoListOf = photoList({
     mark,
+    fixFirst: filed.fixFirst,
+    keep: filed.keep,
     gallery: gallery === false ? false : undefined,
     camera: bridge ? 'bridge' : 'dangerOptions',
     to: toRecord({

@@ -1,0 +1,97 @@
+import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
+import { http, ok, type Request } from '@/core/http'
+import { goto } from '@/core/screens'
+import { newCrossingRecord } from './newCrossingRecord'
+
+/** The tower that a new record begins with. */
+export interface TowerPrefill {
+  voltageGrade?: string
+  voltageGradeStr?: string
+  lineId?: string
+  lineName?: string
+  towerId?: string
+  towerNo?: string
+}
+/** What a standard form opens with: a new record ("0"), or a stored one to look at ("1") or to change ("2"). */
+export type Entry = ({ show: '0' } & TowerPrefill) | { show: '1' | '2'; id: string }
+
+export interface DetectionKind {
+  name: string
+  /** Shows a stored record. */
+  open(id: string): unknown
+  /** Begins a record at a tower. */
+  start(tower: TowerPrefill): unknown
+  /** Asks for the record whose photos go with a problem into its defect report, and names their members. */
+  photos?: { request(id: string): Request; keys: readonly PhotoKey[] }
+}
+
+export const climbingPhotos = ['jdzzImgUrl', 'gtImgUrl', 'dxhdImgUrl', 'dgjImgUrl', 'ffssImgUrl'] as const
+export const walkingPhotos = ['jyzImgUrl', 'jjImgUrl', 'ddxImgUrl', 'qtImgUrl'] as const
+export type PhotoKey = 'imgUrl' | (typeof climbingPhotos | typeof walkingPhotos)[number]
+
+/** The kinds whose requests and screens differ in nothing but a name: `/olvuDetection<family>/form`. */
+function standard(name: string, family: string, enter: (entry: Entry) => void, keys?: readonly PhotoKey[]) {
+  const request = (id?: string): Request => ({
+    method: 'post',
+    url: `/olvuDetection${family}/form`,
+    params: { userId: context.user.id, id },
+    timeout: 15_000,
+  })
+  return {
+    name,
+    family,
+    enter,
+    request,
+    open: (id: string) => enter({ id, show: '1' }),
+    start: (tower: TowerPrefill) => enter({ ...tower, show: '0' }),
+    photos: keys && { request, keys },
+  }
+}
+/** For the screens that are given the whole record. */
+const fetched = (url: string, show: (item: { id: string }) => void) => async (id: string) => {
+  const answer = await loading(() => http<{ id: string }>({ method: 'post', url, params: { id } }))
+  if (ok(answer, '0')) show(answer.t)
+}
+
+export const standardKinds = {
+  CJGC: standard('沉降观测', 'Cjgc', (cjItem): void => goto('olvuDetectionCjgcForm', { cjItem }), ['imgUrl']),
+  DTJC: standard('登塔检测', 'Dtjc', (dtItem): void => goto('olvuDetectionDtjcForm', { dtItem }), climbingPhotos),
+  // the problem library hands on no photo of an excavation, though its form does
+  JCJLMJKWJC: standard('开挖检测', 'Kwjc', (kwItem): void => goto('olvuDetectionKwjcForm', { kwItem })),
+  LZJC: standard('零值检测', 'Lzjc', (lzItem): void => goto('olvuDetectionLzjcForm', { lzItem }), ['imgUrl']),
+  YHMDJC: standard('盐密检测', 'Ymjc', (ymItem): void => goto('olvuDetectionYmjcForm', { ymItem })),
+  ZSXJC: standard('憎水性检测', 'Zsxjc', (zsxItem): void => goto('olvuDetectionZsxjcForm', { zsxItem }), ['imgUrl']),
+  ZXJC: standard('走线检测', 'Zxjc', (zxItem): void => goto('olvuDetectionZxjcForm', { zxItem }), walkingPhotos),
+}
+export type StandardCode = keyof typeof standardKinds
+export type KindCode = 'GPJDDZCL' | 'JKJC' | 'HWJC' | 'XGJC' | StandardCode
+
+/** The eleven kinds of detection by their codes: a problem's `xmCode`, a task's `kpiId`. */
+export const kinds: Record<KindCode, DetectionKind> = {
+  GPJDDZCL: {
+    name: '接地电阻测量',
+    open: fetched('/olvuDetectionClresistance/formForClresistance', item =>
+      goto('addDetectionClresistanceReadonly', { item, type: '2' }),
+    ),
+    start: jdItem => goto('addDetectionClresistance', { jdItem }),
+  },
+  JKJC: {
+    name: '交跨检测',
+    open: item => goto('modifyJckyTaiZhangRecode', { item, type: '1' }),
+    start: newCrossingRecord,
+  },
+  HWJC: {
+    name: '红外测温',
+    open: fetched('/detect/formForInfrared', item => goto('addInfrared', { item, type: '2' })),
+    start: hwItem => goto('addInfrared', { hwItem }),
+  },
+  XGJC: {
+    name: 'X光检测',
+    open: fetched('/detect/formForXRay', item => goto('addXRry', { item, type: '2' })),
+    start: xgItem => goto('addXRry', { xgItem }),
+  },
+  ...standardKinds,
+}
+/** The kind of a code from a server; nothing for any other text, such as the id of a KPI. */
+export const kindOf = (code = '') => (Object.hasOwn(kinds, code) ? kinds[code as KindCode] : undefined)

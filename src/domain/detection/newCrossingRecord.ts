@@ -1,0 +1,28 @@
+import { loading } from '@/core/feedback'
+import { http } from '@/core/http'
+import { goto } from '@/core/screens'
+import type { TowerPrefill } from './kinds'
+
+/** What a new clearance record begins with; the last two come with a crossing that the ledger has. */
+export interface CrossingPrefill extends TowerPrefill {
+  detectionId?: string
+  hwType?: '0'
+}
+const towerOf = ({ voltageGrade, towerId, towerNo, lineId, lineName }: TowerPrefill) => ({
+  voltageGrade,
+  towerId,
+  towerNo,
+  lineId,
+  lineName,
+})
+
+/** Begins a clearance record at the tower of a warning or a task, for its entry in the crossing ledger if it has one. */
+export async function newCrossingRecord(at: Omit<CrossingPrefill, 'hwType'>): Promise<void> {
+  const url = '/olvuDetectionJcky/getTaiZhangRecodeId'
+  const { t } = await loading(() =>
+    http<(TowerPrefill & { id?: string }) | undefined>({ method: 'post', url, params: { towerid: at.towerId } }),
+  )
+  if (!t) return goto('addJckyTaiZhangRecodeNew', { item: null, type: '0' })
+  const jkItem: CrossingPrefill = t.id ? { ...towerOf(at), detectionId: at.detectionId, hwType: '0' } : towerOf(t)
+  goto('addJckyTaiZhangRecodeNew', { item: t.id || t, type: '0', jkItem })
+}

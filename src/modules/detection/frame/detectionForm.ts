@@ -1,0 +1,105 @@
+import { alert, busy, once, toast } from '@/core/feedback'
+import { httpBare, ok, refusedInWords } from '@/core/http'
+import { ask } from '@/core/screens'
+import { failedMenu, imgUrlsOf } from '@/domain/detection/problems'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { passes } from '@/kit/form/checks'
+import { wordsOf } from '@/kit/list/serverPage'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { Detection, FormTable, SaveAnswer } from './formTable'
+import { nearbyTowers } from './nearby'
+import { participants } from './participants'
+import { photoSlot, slotPhotos } from './photoSlots'
+
+const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
+/** A save without an answer keeps the screen covered no longer than this. */
+const saveTimeout = 60_000
+
+/** The controller of every detection form, from its table (`formTable.ts`). */
+export function detectionForm<R extends Detection>(table: FormTable<R>) {
+  const { readonly, save, failed, signature } = table
+  const name = readonly ? `${table.draft}_shown` : table.draft
+  const photoKeys = table.parts.flatMap(part => part.photo ?? [])
+
+  let loaded = {} as R
+  const draft = recordDraft({
+    name,
+    /** `sent` went out as a new record and got no answer. */
+    fresh: () => ({ record: copy(loaded), sent: undefined as R | undefined }),
+    photos: () => slotPhotos(() => record()),
+  })
+  const form = () => draft.form as { record: R; sent?: R }
+  const record = (): R => form().record
+  const loading = loadOnce(async () => {
+    const found = await table.load()
+    if (!found) return false
+    loaded = found
+    draft.open(name)
+  })
+  const nearby = !readonly && table.nearby && nearbyTowers(table.nearby)
+
+  /** The record as it was signed and as it was saved: neither is asked for twice while it stays so. */
+  let signed = ''
+  let saved = ''
+  const now = () => JSON.stringify(record())
+
+  async function sign() {
+    if (!signature || signed === now()) return true
+    const path = await ask('signaDetectCtrl', { item: { titleName: signature.titleName } })
+    if (!path) return false
+    Object.assign(record(), { [signature.key]: path })
+    signed = now()
+    return true
+  }
+  async function send() {
+    const { sent } = form()
+    const made = sent && (await save.findSent?.(sent))
+    if (made) record().id = made
+    form().sent = record().id ? undefined : copy(record())
+    const answer = await httpBare<SaveAnswer>({ timeout: saveTimeout, ...save.request(record()) })
+    // the record of an earlier attempt has been looked for above
+    form().sent = undefined
+    return answer
+  }
+  const tellRefusal = save.refused ?? ((answer: SaveAnswer) => alert('提示', wordsOf(answer) || '保存失败，请重新提交！'))
+  function followUp() {
+    const imgUrls = photoKeys.length ? imgUrlsOf(record(), photoKeys) : undefined
+    return failedMenu({ xmCode: failed!.xmCode, record: record(), imgUrls, toList: () => table.leave(record()) })
+  }
+
+  const submit = once(async () => {
+    if (readonly || !loading.ready || !passes(table.checks(record()), table.told)) return
+    await draft.ready()
+    if (!(await draft.photos.arrived())) return
+    if (saved === now()) return followUp()
+    if ((table.confirm && !(await table.confirm(record()))) || !(await sign())) return
+
+    const answer = await busy(save.wait ?? '保存中！', Infinity, send)
+    if (save.success === null ? refusedInWords(answer) : !ok(answer, save.success)) return void tellRefusal(answer)
+    draft.recordFiled()
+    if (!failed?.when(record(), answer)) {
+      if (save.done) toast(save.done, 'middle')
+      return void table.leave(record())
+    }
+    record().id = answer.t || record().id
+    saved = now()
+    await followUp()
+  })
+
+  return {
+    table,
+    loading,
+    draft,
+    get record() {
+      return record()
+    },
+    /** Absent where no tower is chosen from those nearby. */
+    chooseNearTower: nearby ? () => nearby(record()) : undefined,
+    participants: table.station && participants(record, table.station),
+    /** The photo under that member, as `PhotoStrip.vue` draws it. */
+    photo: (key: string) => photoSlot(draft.photos, record(), key),
+    verdict: () => table.verdict?.(record()),
+    submit,
+  }
+}
+export type DetectionForm<R extends Detection> = ReturnType<typeof detectionForm<R>>

@@ -1,0 +1,80 @@
+import type { Answer, Request } from '@/core/http'
+import type { KindCode, TowerPrefill } from '@/domain/detection/kinds'
+import type { Check, Telling } from '@/kit/form/checks'
+import type { Field, Member } from '@/kit/form/fields'
+import type { NearTower } from './nearby'
+
+/** What all detection records have. */
+export interface Detection extends TowerPrefill {
+  id?: string
+  /** Those who took part, joined by commas. */
+  canyurenIds?: string
+}
+
+/** All that a detection form can say about itself; `detectionForm` runs it, and `DetectionPage.vue` draws it. */
+export interface FormTable<R extends Detection> {
+  title: string
+  /** The name of its draft: the form, and what it was opened for. */
+  draft: string
+  /** The record is only shown. */
+  readonly?: boolean
+  /** The record to begin with, as plain data; nothing when the server refused, and the user has been told. */
+  load(): Promise<R | undefined> | R
+  parts: readonly Part<R>[]
+
+  /** Puts the towers around the phone above the form; `noticeMs` is for the words that there are none. */
+  nearby?: { take(tower: NearTower, record: R): unknown; label?(tower: NearTower): string; noticeMs?: number }
+  /** The station whose people a part with `participants` offers. */
+  station?(record: R): string | undefined
+  /** What the readings say as they stand; it stays in sight above the button. */
+  verdict?(record: R): Verdict | undefined
+
+  /** In their order; the first that fails is told. */
+  checks(record: R): readonly Check[]
+  told: Telling
+  /** Asked when the checks are passed: false keeps the form. */
+  confirm?(record: R): Promise<boolean>
+  /** The record is signed before it is saved; `key` takes the path of the picture. */
+  signature?: { titleName: string; key: Member<R> }
+  /** What the button says, when not "保存". */
+  button?: string
+  save: Save<R>
+  /** For kinds whose failed records are offered to the problem library. */
+  failed?: { xmCode: KindCode; when(record: R, answer: SaveAnswer): boolean }
+  /** Leaves the form when the record is saved: `returnTo` its list, mostly. */
+  leave(record: R): unknown
+}
+
+export interface Part<R> {
+  title: string
+  fields: readonly Field<R>[]
+  /** The member that takes the address of the part's one photo. */
+  photo?: Member<R>
+  /** Below the fields stands the panel that fills `canyurenIds`. */
+  participants?: boolean
+}
+export interface Verdict {
+  text: string
+  /** Without one it says what is lacking. */
+  tone?: 'good' | 'warn' | 'bad'
+}
+
+/** `t` is the record's id; "1" in one of the others says that the server wants no problem made of it. */
+export interface SaveAnswer extends Answer<string> {
+  params?: string
+  params1?: string
+}
+export interface Save<R> {
+  /** A record that has an `id` is to be changed, not made again. */
+  request(record: R): Request
+  /** The status that means success; null where none is known, and only a refusal in words counts. */
+  success: string | null
+  /** Covers the screen meanwhile, when not "保存中！". */
+  wait?: string
+  /** What a toast says of a record that needs no follow-up. */
+  done?: string
+  /** Tells a refusal; without it an alert gives the server's words. */
+  refused?(answer: SaveAnswer): unknown
+  /** The id of the record that a save has made whose answer got lost; nothing when the server has none like it. */
+  findSent?(sent: R): Promise<string | undefined>
+}

@@ -1,0 +1,45 @@
+import { getNowDate } from '@/core/dates'
+import { confirm, toast } from '@/core/feedback'
+import { textOf } from '@/kit/form/fields'
+import { toMember } from '@/kit/photos/destinations'
+import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { onServer } from '@/kit/record/storedFiles'
+import type { Detection } from './formTable'
+
+/**
+ * The photos that a form takes. Each has the member of the record as its slot and goes up at once; the address that is
+ * answered replaces the member's, which stays as long as the photo has not arrived.
+ */
+export function slotPhotos(record: () => Detection) {
+  const photos: PhotoListOf = photoList({
+    camera: 'dangerOptions',
+    mark: () => [`${record().towerNo ?? ''}<br/>`],
+    notSent: () => toast(photos.why(), 'bottom'),
+    to: toMember({
+      url: '/image/upload',
+      fields: () => ({ type: 'common', moduleFolder: `sys/detect/${getNowDate().replaceAll('-', '')}` }),
+      set: arrived => arrived.forEach(({ slot, path }) => Reflect.set(record(), slot!, path)),
+    }),
+  })
+  return photos
+}
+
+/** One member as a list of its own: the photo that is on its way there, else the one whose address it holds. */
+export function photoSlot(photos: PhotoListOf, record: Detection, key: string): PhotoListOf {
+  const taken = photos.inSlot(key)
+  const underway = taken && !taken.path ? taken : undefined
+  const address = textOf(Reflect.get(record, key))
+  const stored: Photo | undefined = address ? { file: '', preview: onServer(address) } : undefined
+  return {
+    ...photos,
+    photos: [underway ?? stored].filter(photo => !!photo),
+    caption: () => undefined,
+    add: () => photos.add(key),
+    async remove() {
+      if (!(await confirm('删除图片', '确认删除？', { ok: '确认' }))) return
+      // one that has not arrived leaves the earlier photo in its place
+      if (!underway || underway.path) Reflect.set(record, key, '')
+      if (taken) await photos.drop(taken)
+    },
+  }
+}

@@ -1,0 +1,74 @@
+import { ref } from 'vue'
+import { confirm, pick } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import type { Params } from '@/core/http'
+import { listScreen } from '@/kit/list/listScreen'
+import type { ListTable } from '@/kit/list/listTable'
+import type { Brought } from '@/kit/list/pagedList'
+import { type PageRequest, serverPage } from '@/kit/list/serverPage'
+
+/** A list of detection records: a list screen that can also sort, add and delete. */
+export interface RecordList<R> extends Omit<ListTable<R>, 'pages' | 'corner' | 'buttons' | 'renewsOnReturn'> {
+  /** What asks for a page, under the conditions and the value of the chosen order. */
+  request(conditions: Params, order: string): PageRequest<R>
+  /** Where a page is more than `serverPage` makes of that request. */
+  page?(pageNo: number, request: PageRequest<R>): Promise<Brought<R>>
+  /** The orders that the server knows; the list opens in the first. */
+  orders?: readonly DictItem[]
+  add?(): unknown
+  remove?: {
+    /** Whether the rows of a page that came with this `flag` may be deleted; without it, all may. */
+    offered?(flag?: string): boolean
+    confirm?: readonly [title: string, text: string]
+    /** Deletes it, says how it went, and answers whether it is gone: `sendAndTell(...)`, mostly. */
+    run(row: R): Promise<boolean>
+    /** What follows, in place of loading the first page again. */
+    after?(): unknown
+  }
+}
+
+export function recordList<R extends { id: string }>(table: RecordList<R>) {
+  const { request, page = serverPage, orders, add, remove, ...own } = table
+  const order = ref(orders?.[0])
+  /** By the id of a row, the `flag` of the page that brought it. */
+  const flags = new Map<string, string | undefined>()
+
+  async function sort() {
+    const chosen = await pick('排序', orders!, one => one.label)
+    if (chosen) order.value = chosen
+    return !!chosen
+  }
+  async function deleted(row: R) {
+    const [title, text] = remove!.confirm ?? ['温馨提示', '确认删除该记录吗?']
+    if (!(await confirm(title, text)) || !(await remove!.run(row))) return false
+    await remove!.after?.()
+    return !remove!.after
+  }
+
+  return listScreen<R>({
+    ...own,
+    renewsOnReturn: true,
+    pages({ pageNo, conditions }) {
+      const asked = request(conditions, order.value?.value ?? '')
+      return page(pageNo, {
+        ...asked,
+        took(answer, rows) {
+          for (const { id } of rows) flags.set(id, answer.flag)
+          asked.took?.(answer, rows)
+        },
+      })
+    },
+    corner: () => orders && { label: '排序', run: sort, after: 'reload' },
+    actions: (row, tab) => [
+      ...(own.actions?.(row, tab) ?? []),
+      remove &&
+        (remove.offered?.(flags.get(row.id)) ?? true) && {
+          label: '删除',
+          look: 'danger',
+          run: () => deleted(row),
+          after: 'reload',
+        },
+    ],
+    buttons: () => [add && { label: '添加', look: 'main', icon: 'plus', run: add }],
+  })
+}

@@ -1,0 +1,55 @@
+import { alert, loading } from '@/core/feedback'
+import { http } from '@/core/http'
+
+/** Whether a tower carries a second circuit, and which; after a refusal all of it is empty. */
+export interface Circuit {
+  isSameTower: string
+  isSameTowerName: string
+  supperTowerId: string
+  supperTowerNo: string
+  supperLineId: string
+  supperLineName: string
+}
+interface CircuitAnswer extends Partial<Circuit> {
+  ttFlag?: string
+  /** The main circuit's line. */
+  LineName?: string
+}
+export const noCircuit: Circuit = {
+  isSameTower: '',
+  isSameTowerName: '',
+  supperTowerId: '',
+  supperTowerNo: '',
+  supperLineId: '',
+  supperLineName: '',
+}
+
+/**
+ * A tower that two circuits share is recorded on the main one only: that of the other is not `taken`, and the user is
+ * told. Nothing when the server does not say.
+ */
+export async function checkCircuit(towerId?: string): Promise<{ taken: boolean; circuit: Circuit } | undefined> {
+  const { t } = await loading(() =>
+    http<CircuitAnswer | undefined>({ method: 'get', url: '/olvuDetectionJcky/getTTSHMsg', params: { towerId } }),
+  )
+  if (!t) return
+  if (t.ttFlag === 'Supple') {
+    void alert('同塔双回', `该杆塔号存在同塔双回，是主线【${t.LineName ?? ''}】对应的辅线杆塔，不允许添加！`)
+    return { taken: false, circuit: noCircuit }
+  }
+  if (t.ttFlag !== 'Major') return { taken: true, circuit: { ...noCircuit, isSameTower: '0', isSameTowerName: '否' } }
+  const { supperTowerId = '', supperTowerNo = '', supperLineId = '', supperLineName = '' } = t
+  const partner = { supperTowerId, supperTowerNo, supperLineId, supperLineName }
+  return { taken: true, circuit: { isSameTower: '1', isSameTowerName: '是', ...partner } }
+}
+
+/** The same for the tower that stands in a record already, which loses it when it is refused. */
+export async function checkTower<R extends { towerId?: string; towerNo?: string }>(
+  record: R,
+  asMembers: (circuit: Circuit) => object = circuit => circuit,
+) {
+  const { towerId } = record
+  const found = towerId ? await checkCircuit(towerId) : undefined
+  if (!found || record.towerId !== towerId) return
+  Object.assign(record, asMembers(found.circuit), !found.taken && { towerId: '', towerNo: '' })
+}

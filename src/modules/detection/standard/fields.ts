@@ -1,0 +1,132 @@
+import { alert, confirm, loading } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { detectionPlaces, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
+import { personField } from '@/domain/pick/staff'
+import type { Field } from '@/kit/form/fields'
+import { pickMany } from '@/kit/pick/pickRows'
+import type { Part } from '../frame/formTable'
+import { checkTower } from '../frame/sameTower'
+import type { Item, Key, StandardRecord } from './records'
+
+export type StandardField = Field<StandardRecord>
+
+/** A field without which the record is not saved. */
+export const must = <R>(field: Field<R>): Field<R> => ({ required: true, missing: `${field.label}必填`, ...field })
+/** A code from a dictionary, whose label stands beside it. */
+export const coded = (key: Key, label: string, dict: string): StandardField => ({
+  key,
+  label,
+  dict,
+  labelKey: `${key}Str` as Key,
+  title: '',
+})
+
+// ---- where, when, who -------------------------------------------------------------------------------------------
+
+interface Place {
+  source?: PlaceSource<StandardRecord>
+  line?: Partial<StandardField>
+  tower?: Partial<StandardField>
+}
+export const place = ({ source = detectionPlaces, line, tower }: Place = {}) =>
+  placeFields<StandardRecord>({
+    source,
+    follows: 'tower',
+    grade: must(coded('voltageGrade', '电压等级', 'VOLTAGE_GRADE')),
+    line: must({ key: 'lineId', labelKey: 'lineName', label: '线路名称', ...line }),
+    tower: {
+      ...must({
+        key: 'towerId',
+        labelKey: 'towerNo',
+        label: '杆塔号',
+        ...tower,
+        empties: ['towerName', ...(tower?.empties ?? [])],
+      }),
+      tooEarly: '请先选线路名称！',
+    },
+  })
+
+/** The same-tower check of a kind, whose record has the label of `isTtsh` under that member. */
+export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
+  const towerChosen = (record: StandardRecord) =>
+    checkTower(record, circuit => ({
+      isTtsh: circuit.isSameTower,
+      [labelKey]: circuit.isSameTowerName,
+      lineTtId: circuit.supperLineId,
+      lineTtName: circuit.supperLineName,
+      towerTtId: circuit.supperTowerId,
+      towerTtNo: circuit.supperTowerNo,
+    }))
+  const shared = { readonly: true, when: (record: StandardRecord) => String(record.isTtsh) === '1' }
+  const fields: StandardField[] = [
+    ...place({
+      tower: { empties: ['isTtsh', labelKey, 'lineTtId', 'lineTtName', 'towerTtId', 'towerTtNo'], changed: towerChosen },
+    }),
+    { key: 'isTtsh', labelKey, label: '是否同塔', dict: 'yes_no', readonly: true },
+    { key: 'lineTtId', labelKey: 'lineTtName', label: '同塔线路', ...shared },
+    { key: 'towerTtId', labelKey: 'towerTtNo', label: '同塔杆塔', ...shared },
+  ]
+  return { towerChosen, fields }
+}
+
+export const detectDate = must<StandardRecord>({ key: 'detectDate', label: '检测时间', date: {} })
+export const manager = (station = (record: StandardRecord) => record.officeId) =>
+  must(
+    personField<StandardRecord>({
+      key: 'managerId',
+      labelKey: 'managerName',
+      label: '管控人员',
+      title: '',
+      station,
+      nobody: '人员加载中或运检站下没人',
+    }),
+  )
+export const ifhg = must(coded('ifhg', '是否合格', 'IFHG'))
+
+/** The insulator models that are kept for a tower; when there are none the user is told, and nothing is offered. */
+export async function insulatorModels(towerId?: string) {
+  const url = '/olvuDetectionYmjc/jyzXhTreeData'
+  const models = asList(await httpBare<{ id: string; name: string }[]>({ method: 'post', url, params: { towerId } }))
+  return models.length ? models : void confirm('提示信息', '该杆塔下未维护绝缘子或绝缘子型号')
+}
+
+// ---- the items of a check ---------------------------------------------------------------------------------------
+
+/** Lets the user tick preset remarks; answers them in the list's order, each followed by ";". */
+async function getMrRemark(title: string, type: string, sbType: string) {
+  const url = '/olvuDetectionZxjc/remarkData'
+  const rows = asList(await loading(() => httpBare<{ name: string }[]>({ method: 'post', url, params: { type, sbType } })))
+  const ticked = await pickMany({ title, rows, label: row => row.name, empty: '暂无记录', told: text => alert(text, '') })
+  if (!ticked) return
+  return rows.flatMap(row => (ticked.includes(row) ? `${row.name};` : [])).join('')
+}
+
+interface Check {
+  /** What is asked of each item, and the dictionary of the answers. */
+  question: string
+  dict: string
+  remarkType: string
+  changed?: StandardField['changed']
+}
+/** A part for each item that is looked at: whether it is in order, preset remarks, one photo. */
+export const checkItems = (check: Check, items: [item: Item, name: string, sbType: string][]) =>
+  items.map(([item, name, sbType]): Part<StandardRecord> => {
+    const remarks = `${item}Remarks` as const
+    const flag = coded(`${item}Isnomal`, check.question, check.dict)
+    return {
+      title: name,
+      photo: `${item}ImgUrl`,
+      fields: [
+        must({ ...flag, missing: `${name}${check.question}必填`, changed: check.changed }),
+        {
+          key: remarks,
+          label: '情况说明',
+          async choose() {
+            const text = await getMrRemark(name, check.remarkType, sbType)
+            return text ? { [remarks]: text } : undefined
+          },
+        },
+      ],
+    }
+  })

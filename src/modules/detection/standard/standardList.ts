@@ -1,0 +1,100 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { standardKinds } from '@/domain/detection/kinds'
+import { stationItems } from '@/domain/pick/staff'
+import { type Condition, listFilter } from '@/kit/filter/listFilter'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { type RecordList, recordList } from '../frame/recordList'
+import * as kinds from './kinds'
+import { type StandardKind, type StandardRecord, verdictOf } from './records'
+
+type Row = StandardRecord & { id: string }
+
+const conditionsOf = ({ conditions }: StandardKind): Condition[] => [
+  { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' },
+  { key: 'lineName', label: '线路名称', encode: 'uri' },
+  ...conditions,
+  { key: 'officeId', label: '运检站', offers: stationItems },
+  { key: 'beginDetectDate', label: '开始日期', date: {}, sticky: true },
+  { key: 'endDetectDate', label: '结束日期', date: {}, sticky: true },
+  { key: 'isNew', label: '记录范围', items: [{ value: '1', label: '最新记录' }], cleared: '1' },
+]
+
+/** The salt density list counts detail rows, and a record whose rows fill more than one page comes again. */
+function byDetails(): RecordList<Row>['page'] {
+  let pages: Row[][] = []
+  return async (pageNo, request) => {
+    const held = pageNo === 1 ? (pages = []) : pages
+    let count = 0
+    const page = await serverPage(pageNo, {
+      ...request,
+      took(answer, rows) {
+        count = Number((answer.t as { count?: number } | undefined)?.count)
+        request.took?.(answer, rows)
+      },
+    })
+    if ('refused' in page) return page
+    const before = held.slice(0, pageNo - 1).flat()
+    held[pageNo - 1] = page.rows
+    const all = [...before, ...page.rows]
+    const details = all.reduce((sum, row) => sum + (row.details?.length ?? 0), 0)
+    return {
+      rows: page.rows.filter(row => all.find(({ id }) => id === row.id) === row),
+      more: page.rows.length > 0 && details < count,
+    }
+  }
+}
+
+function standardList(kind: StandardKind, page?: RecordList<Row>['page']) {
+  const { name, family, enter } = standardKinds[kind.code]
+  /** The server has said that the user is one who looks after these lines: he may change and delete their records. */
+  const isSbzr = ref(false)
+  const usual = { method: 'post', success: '0', timeout: 15_000 } as const
+
+  return recordList<Row>({
+    title: name,
+    filter: listFilter(conditionsOf(kind), { start: { isNew: '1' } }),
+    orders: [
+      { value: kind.orderBy[0], label: '按检测时间' },
+      { value: kind.orderBy[1], label: '按线路杆塔' },
+    ],
+    request: (conditions, orderBy) => ({
+      ...usual,
+      url: `/olvuDetection${family}/list`,
+      params: { ...conditions, orderBy },
+      paging: counted(8),
+      took: ({ flag }) => void (isSbzr.value ||= String(flag) === '1'),
+    }),
+    page,
+    row: row => ({
+      title: `${row.lineName ?? ''} ${[row.towerNo, row.endTowerNo].filter(Boolean).join('~')}`,
+      right: verdictOf(kind, row)?.text,
+      tone: verdictOf(kind, row)?.tone,
+      lines: [kind.line?.(row), [row.detectDate?.slice(0, 10), row.managerName ?? row.userName].join(' ')],
+    }),
+    open: ({ id }) => enter({ id, show: '1' }),
+    actions: ({ id }) => [isSbzr.value && { label: '修改', run: () => enter({ id, show: '2' }) }],
+    add: () => enter({ show: '0' }),
+    remove: {
+      offered: () => isSbzr.value,
+      confirm: ['删除', '确定删除吗？'],
+      run: ({ id }) =>
+        sendAndTell({
+          ...usual,
+          url: `/olvuDetection${family}/deleteApply`,
+          params: { id, userId: context.user.id },
+          wait: '删除中...',
+          done: '删除成功',
+        }),
+    },
+  })
+}
+
+export const olvuDetectionCjgcListCtrl = () => standardList(kinds.settlement)
+export const olvuDetectionDtjcListCtrl = () => standardList(kinds.climbing)
+export const olvuDetectionKwjcListCtrl = () => standardList(kinds.excavation)
+export const olvuDetectionLzjcListCtrl = () => standardList(kinds.zeroValue)
+export const olvuDetectionYmjcListCtrl = () => standardList(kinds.saltDensity, byDetails())
+export const olvuDetectionZsxjcListCtrl = () => standardList(kinds.hydrophobicity)
+export const olvuDetectionZxjcListCtrl = () => standardList(kinds.walking)

@@ -1,0 +1,9 @@
+/** Only the state of a new problem is known; these are taken for the two that can follow it. */
+export const laterStates = [
+  { code: '02', label: '已生成缺陷' },
+  { code: '03', label: '已忽略' },
+]
+export interface AssumedMembers {
+  /** The day of the detection, under the name that the list's filter suggests. */
+  surveydate?: string
+}

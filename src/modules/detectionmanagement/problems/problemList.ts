@@ -1,0 +1,80 @@
+import { alert, busy, loading, toast } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { kindOf, type PhotoKey } from '@/domain/detection/kinds'
+import { imgUrlsOf, qxItemOf } from '@/domain/detection/problems'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { type AssumedMembers, laterStates } from './assumed'
+
+/** A failed detection that waits for a decision. */
+export interface Problem extends AssumedMembers {
+  id: string
+  xmCode: string
+  detectionId: string
+  towerId?: string
+  towerNo?: string
+  lineName?: string
+  state?: string
+}
+const waiting = '01'
+
+/** The photos of the detection; nothing for a kind that hands on none. */
+async function photosOf({ xmCode, detectionId }: Problem) {
+  const photos = kindOf(xmCode)?.photos
+  if (!photos) return
+  const answer = await loading(() => http<Partial<Record<PhotoKey, string>>>(photos.request(detectionId)))
+  return ok(answer, '0') ? imgUrlsOf(answer.t, photos.keys) : ''
+}
+async function gotoQx(problem: Problem) {
+  goto('defectsReportYJ', { item: null, qxItem: qxItemOf(problem, problem.id, await photosOf(problem)) })
+}
+
+/** The answer has no status: its text is shown, whatever it says. */
+async function gotoHl(id: string) {
+  const answer = await busy('处理中...', Infinity, () =>
+    http<string>({ method: 'get', url: '/olvuDetectionRroblem/hlProblem', params: { id }, quiet: true }),
+  ).catch(() => toast('忽略失败，请检查网络后重试'))
+  if (answer === undefined) return false
+  void alert('提示', answer.t ?? answer.flag ?? '')
+  return true
+}
+
+export const olvuDetectionRroblemListCtrl = () =>
+  listScreen<Problem>({
+    title: '问题库',
+    tabs: { items: [{ code: waiting, label: '待处理' }, ...laterStates] },
+    filter: listFilter([
+      { key: 'lineName', label: '线路名称', encode: 'uri', sticky: true },
+      { key: 'jcxmName', label: '检测项目', encode: 'uri', sticky: true },
+      { key: 'towerNo', label: '杆塔号', encode: 'escape', sticky: true },
+      { key: 'beginSurveydate', label: '开始日期', date: {}, sticky: true },
+      { key: 'endSurveydate', label: '结束日期', date: {}, sticky: true },
+    ]),
+    pages: ({ pageNo, tab, conditions }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/olvuDetectionRroblem/listForOlvuDetectionRroblem',
+        params: { ...conditions, state: tab },
+        timeout: 15_000,
+        success: '0',
+        paging: counted(8),
+      }),
+    renewsOnReturn: true,
+    row: problem => ({
+      title: `${problem.lineName ?? ''} ${problem.towerNo ?? ''}`,
+      right: kindOf(problem.xmCode)?.name,
+      lines: [problem.surveydate?.slice(0, 10)],
+    }),
+    open: problem => kindOf(problem.xmCode)?.open(problem.detectionId),
+    actions: (problem, tab) => [
+      tab === waiting && {
+        label: '忽略',
+        confirm: ['忽略', '确定将该问题忽略吗？'],
+        run: () => gotoHl(problem.id),
+        after: 'reload',
+      },
+      tab === waiting && { label: '生成缺陷', look: 'main', run: () => gotoQx(problem) },
+    ],
+  })

@@ -53,7 +53,12 @@ const kinds: Record<StandardCode, Kind> = {
     required: ['managerId', 'result'],
     orders: numbered,
     failed: record => record.result !== '01',
-    values: bad => ({ result: bad ? '03' : '01', resultStr: bad ? '危险' : '安全', settleA: bad ? '46.5' : '2.1', settleB: '1.8' }),
+    values: bad => ({
+      result: bad ? '03' : '01',
+      resultStr: bad ? '危险' : '安全',
+      settleA: bad ? '46.5' : '2.1',
+      settleB: '1.8',
+    }),
   },
   DTJC: {
     family: 'Dtjc',
@@ -119,7 +124,11 @@ const kinds: Record<StandardCode, Kind> = {
   },
 }
 const rows = Object.entries(kinds) as [StandardCode, Kind][]
-addMenus('检测', 1020, ...rows.map(([code, { family }]): [string, string] => [kindNames[code], `olvuDetection${family}List`]))
+addMenus(
+  '检测',
+  1020,
+  ...rows.map(([code, { family }]): [string, string] => [kindNames[code], `olvuDetection${family}List`]),
+)
 
 const stationOf = (code: StandardCode, id: string) => (code === 'DTJC' ? { office: { id } } : { officeId: id })
 /** The server names the place itself. */
@@ -153,7 +162,9 @@ seedDetections(world =>
 function matching(world: World, code: StandardCode, asked: Record<string, string>) {
   const all = detectionsOf<StandardRecord>(world, code)
   const same = (record: StandardRecord) =>
-    (['voltageGrade', 'result', 'ifhg', 'yxjy', 'phase'] as const).every(key => !asked[key] || record[key] === asked[key])
+    (['voltageGrade', 'result', 'ifhg', 'yxjy', 'phase'] as const).every(
+      key => !asked[key] || record[key] === asked[key],
+    )
   return all
     .filter(
       ({ record, day, officeId, towerId }) =>
@@ -172,7 +183,10 @@ function detailPage(records: StandardRecord[], { pageNo, pageSize }: Record<stri
   const details = records.flatMap(record => record.details!.map(detail => ({ record, detail })))
   const { list, count } = page(details, pageNo, pageSize).t
   const own = (record: StandardRecord) => list.filter(one => one.record === record).map(one => one.detail)
-  return yes({ count, list: [...new Set(list.map(one => one.record))].map(record => ({ ...record, details: own(record) })) })
+  return yes({
+    count,
+    list: [...new Set(list.map(one => one.record))].map(record => ({ ...record, details: own(record) })),
+  })
 }
 
 function family([code, kind]: (typeof rows)[number]): Answers {
@@ -224,7 +238,10 @@ export const answers: Answers = {
   'POST /olvuDetectionZxjc/remarkData': ({ sbType }) => (remarks[sbType] ?? []).map(name => ({ name })),
   'POST /olvuDetectionYmjc/getMrValue'({ towerId }, world) {
     const last = detectionsOf<StandardRecord>(world, 'YHMDJC').find(one => one.towerId === towerId)
-    return { distance: world.tower(towerId)?.lineId === 'l-ds' ? 0 : 43.3, startDate: (last?.day ?? daysAgo(365)).slice(0, 7) }
+    return {
+      distance: world.tower(towerId)?.lineId === 'l-ds' ? 0 : 43.3,
+      startDate: (last?.day ?? daysAgo(365)).slice(0, 7),
+    }
   },
   // nobody has entered the insulators of the oldest line
   'POST /olvuDetectionYmjc/jyzXhTreeData': ({ towerId }, world) =>

@@ -21,7 +21,8 @@ export const answers: Answers = {
     const tower = world.tower(towerId)
     const other = tower && world.tower(tower.ttshIds)
     if (!other) return { t: tower && { ttFlag: 'None' } }
-    if (Number(other.voltageGrade) > Number(tower.voltageGrade)) return { t: { ttFlag: 'Supple', LineName: other.lineName } }
+    if (Number(other.voltageGrade) > Number(tower.voltageGrade))
+      return { t: { ttFlag: 'Supple', LineName: other.lineName } }
     const { id: supperTowerId, towerNo: supperTowerNo, lineId: supperLineId, lineName: supperLineName } = other
     return { t: { ttFlag: 'Major', supperTowerId, supperTowerNo, supperLineId, supperLineName } }
   },

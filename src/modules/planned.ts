@@ -1,3 +1,5 @@
+import type { TowerPrefill } from '@/domain/detection/kinds'
+import type { CrossingPrefill } from '@/domain/detection/newCrossingRecord'
 import type { QxItem, ReportTower } from '@/domain/report/towerReport'
 import type { TrackTarget } from '@/domain/towers/navigation'
 
@@ -44,6 +46,12 @@ export const planned = {
   hazardMyDetail: takes<{ item: object }>(),
 
   // detection
+  addDetectionClresistance: takes<{ jdItem?: TowerPrefill }>(),
+  addDetectionClresistanceReadonly: takes<{ item: { id: string }; type?: '2' }>(),
+  addInfrared: takes<{ item?: { id: string }; type?: '2'; hwItem?: TowerPrefill }>(),
+  addXRry: takes<{ item?: { id: string }; type?: '2'; xgItem?: TowerPrefill }>(),
+  addJckyTaiZhangRecodeNew: takes<{ item: string | TowerPrefill | null; type: '0'; jkItem?: CrossingPrefill }>(),
+  modifyJckyTaiZhangRecode: takes<{ item: string; type: '1' }>(),
   jcWarningDetail: takes<{ yjLineId?: string; yjTowerNo?: string; jc_month: string }>(),
   jckyrecordList: takes<{ jk_item_detail: { towerId: string } }>(),
 }

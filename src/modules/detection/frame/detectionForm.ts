@@ -61,7 +61,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     form().sent = undefined
     return answer
   }
-  const tellRefusal = save.refused ?? ((answer: SaveAnswer) => alert('提示', wordsOf(answer) || '保存失败，请重新提交！'))
+  const tellRefusal =
+    save.refused ?? ((answer: SaveAnswer) => alert('提示', wordsOf(answer) || '保存失败，请重新提交！'))
   function followUp() {
     const imgUrls = photoKeys.length ? imgUrlsOf(record(), photoKeys) : undefined
     return failedMenu({ xmCode: failed!.xmCode, record: record(), imgUrls, toList: () => table.leave(record()) })

@@ -61,7 +61,10 @@ export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
   const shared = { readonly: true, when: (record: StandardRecord) => String(record.isTtsh) === '1' }
   const fields: StandardField[] = [
     ...place({
-      tower: { empties: ['isTtsh', labelKey, 'lineTtId', 'lineTtName', 'towerTtId', 'towerTtNo'], changed: towerChosen },
+      tower: {
+        empties: ['isTtsh', labelKey, 'lineTtId', 'lineTtName', 'towerTtId', 'towerTtNo'],
+        changed: towerChosen,
+      },
     }),
     { key: 'isTtsh', labelKey, label: '是否同塔', dict: 'yes_no', readonly: true },
     { key: 'lineTtId', labelKey: 'lineTtName', label: '同塔线路', ...shared },
@@ -96,8 +99,16 @@ export async function insulatorModels(towerId?: string) {
 /** Lets the user tick preset remarks; answers them in the list's order, each followed by ";". */
 async function getMrRemark(title: string, type: string, sbType: string) {
   const url = '/olvuDetectionZxjc/remarkData'
-  const rows = asList(await loading(() => httpBare<{ name: string }[]>({ method: 'post', url, params: { type, sbType } })))
-  const ticked = await pickMany({ title, rows, label: row => row.name, empty: '暂无记录', told: text => alert(text, '') })
+  const rows = asList(
+    await loading(() => httpBare<{ name: string }[]>({ method: 'post', url, params: { type, sbType } })),
+  )
+  const ticked = await pickMany({
+    title,
+    rows,
+    label: row => row.name,
+    empty: '暂无记录',
+    told: text => alert(text, ''),
+  })
   if (!ticked) return
   return rows.flatMap(row => (ticked.includes(row) ? `${row.name};` : [])).join('')
 }

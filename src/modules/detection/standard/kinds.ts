@@ -25,7 +25,11 @@ export const settlement: StandardKind = {
   list: 'olvuDetectionCjgcList',
   parts: () => [
     { title: basics, fields: [...circuit.fields, detectDate, manager()] },
-    { title: '观测内容', fields: [must(coded('result', '观测结果', 'GC_RESULT')), ...settlementValues], photo: 'imgUrl' },
+    {
+      title: '观测内容',
+      fields: [must(coded('result', '观测结果', 'GC_RESULT')), ...settlementValues],
+      photo: 'imgUrl',
+    },
   ],
   towerChosen: circuit.towerChosen,
   failed: record => record.result !== '01',
@@ -107,7 +111,14 @@ export const saltDensity: StandardKind = {
         ...place({ tower: { changed: getMrData } }),
         detectDate,
         manager(),
-        must({ key: 'distance', label: '所在污区统一爬距', type: 'number', clean: cleanNumber(), unit: 'mm/kV', placeholder: '请输入' }),
+        must({
+          key: 'distance',
+          label: '所在污区统一爬距',
+          type: 'number',
+          clean: cleanNumber(),
+          unit: 'mm/kV',
+          placeholder: '请输入',
+        }),
         must({ key: 'startDate', label: '积污起始年月', date: { kind: 'month' } }),
       ],
     },
@@ -123,9 +134,16 @@ export const saltDensity: StandardKind = {
               must<Detail>({
                 key: 'jyzType',
                 label: '绝缘子型号',
-                offers: async () => (await insulatorModels(record().towerId))?.map(({ name }) => ({ label: name, value: name })),
+                offers: async () =>
+                  (await insulatorModels(record().towerId))?.map(({ name }) => ({ label: name, value: name })),
               }),
-              must<Detail>({ key: 'detecSide', labelKey: 'detecSideStr', label: '测量面', dict: 'DETEC_SIDE', title: '' }),
+              must<Detail>({
+                key: 'detecSide',
+                labelKey: 'detecSideStr',
+                label: '测量面',
+                dict: 'DETEC_SIDE',
+                title: '',
+              }),
               ...saltValues,
             ],
           }),
@@ -152,7 +170,8 @@ export const hydrophobicity: StandardKind = {
           key: 'jyzcz',
           labelKey: 'jyzxh',
           label: '绝缘子型号',
-          offers: async ({ towerId }) => (await insulatorModels(towerId))?.map(({ id, name }) => ({ label: name, value: id })),
+          offers: async ({ towerId }) =>
+            (await insulatorModels(towerId))?.map(({ id, name }) => ({ label: name, value: id })),
         },
         must({ key: 'whdj', label: '污秽等级' }),
         must(coded('xb', '相别', 'OLVU_PHASE')),

@@ -48,7 +48,11 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
     const { lineName = '', towerNo = '', detectDate: day } = sent
     const place = { lineName: encodeURI(lineName), towerNo: escape(towerNo) }
     const params = { pageNo: 1, pageSize: 50, orderBy: kind.orderBy[0], ...place, beginDetectDate: day }
-    const { t } = await http<{ list?: StandardRecord[] } | undefined>({ method: 'post', url: `/olvuDetection${family}/list`, params })
+    const { t } = await http<{ list?: StandardRecord[] } | undefined>({
+      method: 'post',
+      url: `/olvuDetection${family}/list`,
+      params,
+    })
     return asList(t?.list).find(row => entered(fields, row) === entered(fields, sent))?.id
   }
 
@@ -59,7 +63,10 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
     readonly: show === '1',
     load: loadData,
     parts,
-    nearby: show === '0' && !kind.withoutNearby ? { take: (near, record) => change(tower, record, placeOf(near)) } : undefined,
+    nearby:
+      show === '0' && !kind.withoutNearby
+        ? { take: (near, record) => change(tower, record, placeOf(near)) }
+        : undefined,
     verdict: record => verdictOf(kind, record),
     checks: record => gaps(fields, record),
     told: 'alert',
@@ -85,5 +92,6 @@ export const olvuDetectionDtjcFormCtrl = ({ dtItem }: { dtItem?: Entry }) => sta
 export const olvuDetectionKwjcFormCtrl = ({ kwItem }: { kwItem?: Entry }) => standardForm(kinds.excavation, kwItem)
 export const olvuDetectionLzjcFormCtrl = ({ lzItem }: { lzItem?: Entry }) => standardForm(kinds.zeroValue, lzItem)
 export const olvuDetectionYmjcFormCtrl = ({ ymItem }: { ymItem?: Entry }) => standardForm(kinds.saltDensity, ymItem)
-export const olvuDetectionZsxjcFormCtrl = ({ zsxItem }: { zsxItem?: Entry }) => standardForm(kinds.hydrophobicity, zsxItem)
+export const olvuDetectionZsxjcFormCtrl = ({ zsxItem }: { zsxItem?: Entry }) =>
+  standardForm(kinds.hydrophobicity, zsxItem)
 export const olvuDetectionZxjcFormCtrl = ({ zxItem }: { zxItem?: Entry }) => standardForm(kinds.walking, zxItem)

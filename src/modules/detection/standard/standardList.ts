@@ -27,7 +27,7 @@ function byDetails(): RecordList<Row>['page'] {
   return async (pageNo, request) => {
     const held = pageNo === 1 ? (pages = []) : pages
     let count = 0
-    const page = await serverPage(pageNo, {
+    const page = await serverPage<Row>(pageNo, {
       ...request,
       took(answer, rows) {
         count = Number((answer.t as { count?: number } | undefined)?.count)

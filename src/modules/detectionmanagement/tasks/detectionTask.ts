@@ -1,0 +1,31 @@
+import { kindOf } from '@/domain/detection/kinds'
+import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
+import { dictItems } from '@/kit/form/dictionaries'
+import type { TaskRecord } from './requests'
+import { taskList } from './taskList'
+
+const taskGoToJc = (task: TaskRecord) => kindOf(task.kpiId)?.open(task.detectionId!)
+
+/** Begins the detection at the task's tower. */
+async function addKpiRecord(task: TaskRecord) {
+  if (task.kpiId === 'JKJC') return newCrossingRecord(task)
+  const { voltageGrade, lineId, lineName, towerId, towerNo } = task
+  const grades = await dictItems('VOLTAGE_GRADE')
+  const voltageGradeStr = grades?.find(({ value }) => String(value) === String(voltageGrade))?.label
+  return kindOf(task.kpiId)?.start({ voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo })
+}
+
+/** The user's detection tasks. The server lists his KPI tasks among them: they are of no kind, and have no form here. */
+export const detectionTaskCtrl = ({ detectionTaskType }: { detectionTaskType?: '0' | '1' }) =>
+  taskList({
+    title: '检测任务',
+    first: detectionTaskType,
+    note: task => kindOf(task.kpiId)?.name ?? '请在“巡检任务”中处理',
+    actions(task, tab) {
+      if (!kindOf(task.kpiId)) return []
+      return [
+        !!task.detectionId && { label: '查看记录', run: () => taskGoToJc(task) },
+        tab === '0' && { label: '去检测', look: 'main', run: () => addKpiRecord(task) },
+      ]
+    },
+  })

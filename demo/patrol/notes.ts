@@ -141,7 +141,7 @@ const noteShown = (world: World, note: QuickNote) => ({
 })
 /** What the client sends encoded twice, and what it escapes in the older way. */
 const search = ({ lineName, towerNo }: Record<string, string>) => [plain(lineName), unescape(towerNo ?? '')]
-const setHandled = (world: World, id?: string) => {
+export const setHandled = (world: World, id?: string) => {
   const note = quickNotes(world).find(one => one.id === id)
   if (note) note.handled = true
   return !!note
@@ -213,8 +213,6 @@ const ownReports =
 const reports: Answers = {
   'POST /recordYJ/insertDangerous': report,
   'GET /recordYJ/historyDangerList': ownReports('2'),
-  'POST /olvuHiddenDangerYJ/insertDangerous': report,
-  'GET /olvuHiddenDangerYJ/getDangerRecordList': ownReports('1'),
   'POST /danger/deletePicNew': risk['POST /danger/deletePic'],
 }
 

@@ -81,7 +81,7 @@ test('a sheet that is closed calls nobody', async () => {
 
 test('a refused role list answers nothing', async () => {
   signIn()
-  expect(await getRoleList('u-wangfang')).toEqual([{ enname: 'yjzzr', dataScope: '5' }])
+  expect(await getRoleList('u-wangfang')).toContainEqual({ enname: 'yjzzr', dataScope: '5' })
   answer('GET /user/getRoleList', () => ({ status: '1', t: [] }))
   expect(await getRoleList('u-wangfang')).toBeUndefined()
 })

@@ -23,7 +23,6 @@ export const planned = {
   position_shenji: takes<{ item: object }>(),
 
   // defects and hazards
-  dangerRecordDetails: takes<{ id: string }>(),
   dangerRecordListYJ: takes<{
     /** `type` 1 lists hazards, 2 defects, none both. */
     dangerRecord_search: {

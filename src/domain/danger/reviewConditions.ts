@@ -9,6 +9,22 @@ async function ask(method: 'get' | 'post', url: string, params: Params, id = 'id
   return asList(t).map((row): DictItem => ({ value: row[id], label: row[name] }))
 }
 const teams = () => ask('post', '/user/getOfficeByPId', {})
+/** The states of a workflow, as choices. */
+export const stateItems = (url: string, params: Params = {}) => ask('get', url, params, 'value', 'label')
+/** Line and tower, of the unit that the condition `unit` names. */
+export const placeConditions = (unit: string): Condition[] => [
+  {
+    key: 'recordLine',
+    label: '线路',
+    offers: form => ask('get', '/danger/getLineByOffice', { deptId: form[unit] }, 'id', 'lineName'),
+  },
+  {
+    key: 'recordTower',
+    label: '杆塔',
+    offers: form =>
+      ask('get', '/xunshi/getTowerByLine', { lineId: form.recordLine, unitid: form[unit] }, 'id', 'towerName'),
+  },
+]
 
 interface Options {
   /** Where the workflow's states are asked for, and the condition that names one. */
@@ -22,23 +38,13 @@ interface Options {
 export const reviewConditions = ({ states: [url, params], state, bySeverity, more = [] }: Options): Condition[] => [
   { key: 'deptId', label: '上报班组', offers: teams },
   { key: 'officeId', label: '运维班组', offers: teams },
-  {
-    key: 'recordLine',
-    label: '线路',
-    offers: ({ officeId }) => ask('get', '/danger/getLineByOffice', { deptId: officeId }, 'id', 'lineName'),
-  },
-  {
-    key: 'recordTower',
-    label: '杆塔',
-    offers: ({ recordLine, officeId }) =>
-      ask('get', '/xunshi/getTowerByLine', { lineId: recordLine, unitid: officeId }, 'id', 'towerName'),
-  },
+  ...placeConditions('officeId'),
   {
     key: 'dangerRange',
     label: '风险等级',
     dict: gradeScheme() === '1' && !bySeverity ? 'danger_Range_Level' : 'DANGER_TYPE_DESCRIBE_GRADE',
   },
-  { key: state, label: '风险状态', offers: () => ask('get', url, params, 'value', 'label') },
+  { key: state, label: '风险状态', offers: () => stateItems(url, params) },
   ...more,
   { key: 'firstDateStr', label: '时间', date: {}, optional: true },
   { key: 'endDateStr', label: '至', date: {}, optional: true },

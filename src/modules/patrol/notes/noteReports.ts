@@ -7,7 +7,7 @@ import type { Field } from '@/kit/form/fields'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import { type Classification, parts } from '@/domain/classification/riskLibrary'
 import type { Tower } from '@/domain/towers/records'
-import { insertHazardUrl } from './assumed'
+import { insertHazardUrl } from '@/domain/danger/assumed'
 import type { QuickNote } from './requests'
 
 /** A report that is being made of a note; `more` holds what only a defect or only a hazard has. */

@@ -1,0 +1,2 @@
+/** Where a new hidden-danger case is filed. No server is known to speak it; see docs/servers.md. */
+export const insertHazardUrl = '/olvuHiddenDangerYJ/insertDangerous'

@@ -1,0 +1,19 @@
+// Values that no real server is known to speak; docs/servers.md lists them.
+
+/** The `type` of a flow record, which may be left out. */
+export const flowTypes = [
+  { value: '1', label: '现场跟踪' },
+  { value: '2', label: '隐患处理' },
+]
+/** The `typeOfSelect` of all cases and of the open ones: as in the older review lists, whose to-do is "7" too. */
+export const selectors = { all: '6', open: '4' }
+
+/** The dictionaries of the audit's questions, of which only the places in each step are known. */
+export const dictList = {
+  0: 'MAJOR_TYPE',
+  1: 'DEFECT_TYPE',
+  3: 'report_danger',
+  5: 'defect_danger_range',
+  7: 'RECORD_TYPE_SH',
+  8: 'DANGER_AGREED_DISAGREED',
+}

@@ -1,0 +1,148 @@
+import type { DictItem } from '@/core/helpers'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { dictionaries, type Dictionary } from '@/kit/form/dictionaries'
+import { type Field, visible } from '@/kit/form/fields'
+import type { RowLook } from '@/kit/list/listTable'
+import { type Case, type CodedMember, codedMembers, get, type TextMember, textMembers } from './requests'
+
+/** A case in a form: each code has its label beside it, and `danwei` is what the trees are counted in. */
+export type CaseForm = Partial<Record<TextMember | CodedMember | `${CodedMember}Name` | 'danwei', string>>
+
+const caseDict = dictionaries(async type => (await get<DictItem[]>('/olvuHiddenDangerYJ/getDicts', { type })).t)
+export const dicts: Record<CodedMember, Dictionary> = {
+  dangerSources: caseDict('DANGER_RESOURSE'),
+  treeLine: caseDict('TREE_LINE'),
+  majorType: caseDict('MAJOR_TYPE'),
+  defectType: caseDict('DEFECT_TYPE'),
+  common: caseDict('yes_no'),
+  dangerRange: caseDict('defect_danger_range'),
+}
+const labels: Record<CodedMember, Record<string, string>> = {
+  dangerSources: { 1: '安全大检查', 2: '人工巡视' },
+  treeLine: { 1: '树前线后', 2: '树后线前' },
+  majorType: { 1: '输电', 2: '配电', 3: '变电' },
+  defectType: { 1: '建筑类', 2: '施工类', 3: '树竹类', 4: '其他' },
+  common: { 0: '否', 1: '是' },
+  dangerRange: { 1: '危险点', 2: '一般隐患', 3: '重大隐患' },
+}
+/** What a code is called without asking its dictionary. */
+export function labelOf(record: Pick<Case, CodedMember>, member: CodedMember): string | undefined {
+  const code = record[member] ?? ''
+  return labels[member][code] ?? (member === 'dangerRange' && code ? '其他' : undefined)
+}
+
+export const coded = (member: CodedMember, label: string, dict = dicts[member]): Field<CaseForm> => ({
+  key: `${member}Name`,
+  label,
+  offers: async () => (await dict())?.map(item => ({ ...item, value: item.label, also: { [member]: item.value } })),
+})
+/** Buildings, construction sites and trees have particulars of their own; any other hazard may have them all. */
+const only =
+  (...classes: string[]) =>
+  ({ defectType = '' }: CaseForm) =>
+    classes.includes(defectType) || !['1', '2', '3'].includes(defectType)
+
+export const treeUnits = ['棵/亩', '棵']
+export const field = {
+  simpleRemarks: { key: 'simpleRemarks', label: '隐患简题' },
+  recordRemarks: { key: 'recordRemarks', label: '隐患描述', type: 'area' },
+  position: { key: 'position', label: '隐患位置' },
+  graveRemarks: { key: 'graveRemarks', label: '可能后果' },
+  distance: { key: 'distance', label: '对地/树竹距离', type: 'number', unit: 'm', placeholder: '导线的净空距离' },
+  temperature: { key: 'temperature', label: '温度', type: 'number', unit: '℃' },
+  dangerSources: coded('dangerSources', '隐患来源'),
+  dangerRange: coded('dangerRange', '隐患级别'),
+  majorType: coded('majorType', '专业分类'),
+  defectType: coded('defectType', '详细分类'),
+  common: coded('common', '是否公有'),
+  fxdept: { key: 'fxdept', label: '相关单位', placeholder: '建设单位或相关单位' },
+  fxllr: { key: 'fxllr', label: '联系人', placeholder: '建设负责人或户主信息' },
+  constructionUnit: { key: 'constructionUnit', label: '施工单位', when: only('1', '2') },
+  constructionUnitUser: { key: 'constructionUnitUser', label: '施工负责人', when: only('1', '2') },
+  dateSilp: { key: 'dateSilp', label: '施工工期', when: only('1', '2') },
+  dangerArea: { key: 'dangerArea', label: '建筑面积', when: only('1') },
+  tree: { key: 'tree', label: '树种', when: only('3') },
+  treeNum: { key: 'treeNum', label: '树木数量', type: 'number', when: only('3') },
+  danwei: {
+    key: 'danwei',
+    label: '数量单位',
+    type: 'radio',
+    items: treeUnits.map(label => ({ label, value: label })),
+    when: only('3'),
+  },
+  treeLine: { ...coded('treeLine', '树线关系'), when: only('3') },
+} satisfies Record<string, Field<CaseForm>>
+export type FieldName = keyof typeof field
+export const fieldsOf = (...names: FieldName[]): Field<CaseForm>[] => names.map(name => field[name])
+
+export const particulars: FieldName[] = [
+  'majorType',
+  'defectType',
+  'common',
+  'fxdept',
+  'fxllr',
+  'constructionUnit',
+  'constructionUnitUser',
+  'dateSilp',
+  'dangerArea',
+  'tree',
+  'treeNum',
+  'danwei',
+  'treeLine',
+  'temperature',
+]
+
+/** A stored case as a form holds it: the numbers without the units that their fields show. */
+export function formOf(record: Case, fields: readonly Field<CaseForm>[]): CaseForm {
+  const form: CaseForm = {}
+  for (const member of [...textMembers, ...codedMembers]) form[member] = String(record[member] ?? '')
+  for (const { key, unit } of fields) if (unit) form[key] = form[key]?.replace(unit, '')
+  form.danwei = treeUnits.find(unit => String(record.treeNum).includes(unit)) ?? '棵'
+  for (const unit of treeUnits) form.treeNum = form.treeNum?.replace(unit, '')
+  return form
+}
+
+/** The members of these fields as a request carries them. A text that is not shown goes out empty, without its unit. */
+export function sentFields(fields: readonly Field<CaseForm>[], form: CaseForm) {
+  const sent: Partial<Record<TextMember | CodedMember, string>> = {}
+  const shown = visible(fields, form)
+  for (const member of textMembers) {
+    const one = fields.find(({ key }) => key === member)
+    const unit = one?.unit ?? (member === 'treeNum' ? form.danwei : undefined)
+    if (one) sent[member] = shown.includes(one) ? uriText((form[member] ?? '') + (unit ?? '')) : ''
+  }
+  for (const member of codedMembers) {
+    if (fields.some(({ key, readonly }) => key === `${member}Name` && !readonly)) sent[member] = form[member] ?? ''
+  }
+  return sent
+}
+
+/** What is known of a case; a unit that was stored without a number says nothing. */
+export function caseFacts(record: Case) {
+  const text = (member: TextMember) => String(record[member] ?? '').replace(/^(m|℃|㎡|棵|棵\/亩)$/, '')
+  const fact = (member: TextMember | CodedMember) =>
+    [
+      field[member].label,
+      member in labels ? labelOf(record, member as CodedMember) : text(member as TextMember),
+    ] as const
+  return [
+    ['上报人', [record.empName, record.unitName].filter(Boolean).join(' ')],
+    ['上报时间', record.recordStartTimeStr],
+    ['隐患来源', labelOf(record, 'dangerSources') ?? '未选择'],
+    ...(['dangerRange', 'recordRemarks', 'position', 'distance', 'graveRemarks'] as const).map(fact),
+    ...particulars.filter(name => name !== 'danwei').map(fact),
+    ['风险分类', [record.sdssStr, record.sbbjStr, record.fxlxStr].filter(Boolean).join(' ')],
+  ] as const
+}
+
+/** A case in a list. */
+export const caseRow = (row: Case): RowLook => ({
+  title: row.towerName,
+  right: labelOf(row, 'dangerRange'),
+  tone: String(row.dangerRange) === '3' ? 'bad' : undefined,
+  lines: [
+    row.simpleRemarks || row.recordRemarks,
+    row.task?.name && `当前环节：${row.task.name}`,
+    [row.empName, row.recordStartTimeStr].filter(Boolean).join('　'),
+  ],
+})

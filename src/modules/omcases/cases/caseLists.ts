@@ -1,0 +1,127 @@
+import { context } from '@/core/context'
+import { ok, type Params } from '@/core/http'
+import { goto } from '@/core/screens'
+import { gradeMark } from '@/domain/danger/grades'
+import { rememberRows } from '@/domain/danger/listTies'
+import { placeConditions, stateItems } from '@/domain/danger/reviewConditions'
+import { loadToDoCounts } from '@/domain/menus/toDoMenu'
+import { asChoices, officesBelow } from '@/domain/pick/offices'
+import { publishRemover } from '@/domain/review/trail'
+import { listFilter } from '@/kit/filter/listFilter'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import type { Counts } from '@/kit/list/listTable'
+import { serverPage } from '@/kit/list/serverPage'
+import { selectors } from './assumed'
+import { caseRow } from './caseFields'
+import { type Case, get } from './requests'
+
+const dangerTodoList = '/olvuHiddenDangerYJ/dangerTodoList'
+/** The selector of the cases that wait for the user. */
+const waiting = '7'
+const gotoDetail = ({ id }: Case) => goto('dangerRecordDetails', { id })
+const isCase = (row: Pick<Case, 'dangerRecordType'>) => String(row.dangerRecordType) === '1'
+
+/** The rows of a list whose reviews go on from one to the next; what a newer load has overtaken is not gone on to. */
+function walkedRows() {
+  let latest: object
+  return (url: string, params: Params) => {
+    const mine = (latest = {})
+    return serverPage<Case>(1, {
+      method: 'get',
+      url,
+      params,
+      timeout: 15_000,
+      success: '1',
+      took: ({ t }, rows) => t && mine === latest && rememberRows(rows, 'nextListYJ'),
+    })
+  }
+}
+
+export const dangerDealListCtrl = () =>
+  listScreen<Case>({
+    title: '隐患处理',
+    pages: () =>
+      serverPage(1, {
+        method: 'get',
+        url: '/olvuHiddenDangerYJ/findListForDeal',
+        params: { current: context.user.id },
+        success: '1',
+      }),
+    row: caseRow,
+    open: gotoDetail,
+    renewsOnReturn: true,
+  })
+
+export function dangerManageCtrl() {
+  const rows = walkedRows()
+  const asker = { current: context.user.id, dangerRecordType: 1 }
+  const fixed = { pageSize: 4, pageNo: 1, ...asker, firstNode: context.firstNode ?? '' }
+  const filter = listFilter(
+    [
+      { key: 'recordUnitId', label: '单位', offers: async () => asChoices(await officesBelow()) },
+      { key: 'taskDefinitionKey', label: '当前环节', offers: () => stateItems('/olvuHiddenDangerYJ/findDangerStatue') },
+      { key: 'dangerRange', label: '隐患级别', dict: 'defect_danger_range' },
+      ...placeConditions('recordUnitId'),
+      { key: 'firstDateStr', label: '时间', date: {} },
+      { key: 'endDateStr', label: '至', date: {} },
+    ],
+    { button: '查询' },
+  )
+  /** Until there was a search, the request names no condition. */
+  let searched = false
+  filter.onSearch(() => (searched = true))
+
+  async function getListCount(): Promise<Counts | undefined> {
+    const answer = await get<Counts>('/defects/getListCount', { types: waiting, ...asker })
+    if (ok(answer, '1')) return { [waiting]: Object.values(answer.t ?? {})[0] }
+  }
+  return listScreen<Case>({
+    title: '隐患管理',
+    tabs: {
+      items: [
+        { code: waiting, label: '我的待办' },
+        { code: selectors.all, label: '隐患查询' },
+        { code: selectors.open, label: '未闭环' },
+      ],
+      counts: ({ length }, tab) => (tab === waiting ? getListCount() : { [tab]: length }),
+    },
+    filter,
+    pages: ({ tab, conditions }) => rows(dangerTodoList, { ...fixed, typeOfSelect: tab, ...(searched && conditions) }),
+    row: caseRow,
+    open: gotoDetail,
+    renewsOnReturn: true,
+  })
+}
+
+/** The cases and the defects that wait for the user's step; each tab goes by the type of its records. */
+export function recordDaiBanSJCtrl() {
+  const rows = walkedRows()
+  async function getDaiBanShuLiang() {
+    const counts = await loadToDoCounts()
+    if (counts) Object.assign(screen.counts, { 1: counts.dangerNum2, 2: counts.dangerNum3 })
+  }
+  void getDaiBanShuLiang()
+
+  const screen: ListScreen<Case> = listScreen({
+    title: '待办',
+    tabs: {
+      items: [
+        { code: '1', label: '隐患' },
+        { code: '2', label: '缺陷' },
+      ],
+    },
+    pages({ tab }) {
+      if (tab === '1') return rows(dangerTodoList, { typeOfSelect: waiting })
+      void getDaiBanShuLiang()
+      return rows('/recordYJ/defectsTodoList', { dangerRecordType: 2, current: context.user.id, type: '0' })
+    },
+    row: row => ({ ...caseRow(row), ...(!isCase(row) && { right: gradeMark(row.dangerRange, '0')?.text }) }),
+    open: row => (isCase(row) ? gotoDetail(row) : goto('recordShenHeDetailYJ', { item: row.id })),
+    back: () => goto('index'),
+  })
+  publishRemover(7, ({ id, dangerRecordType: tab = '' }) => {
+    screen.list.remove(row => row.id === id)
+    if (Number(screen.counts[tab]) > 0) screen.counts[tab] = Number(screen.counts[tab]) - 1
+  })
+  return screen
+}

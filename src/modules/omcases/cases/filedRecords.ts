@@ -1,0 +1,65 @@
+import { reactive } from 'vue'
+import { asList } from '@/core/locals'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { StoredFile } from '@/kit/record/storedFiles'
+import { storedVoices } from '@/kit/record/storedVoices'
+import { type DossierFile, type FlowRecord, get, isSafetyNotice } from './requests'
+
+interface Shown {
+  facts: [label: string, value: string | undefined][]
+  pics: StoredFile[]
+  voices?: StoredFile[]
+}
+/** Something that has been filed on a case, to be read only. */
+function filedRecord(title: string, load: () => Promise<Shown | undefined>) {
+  const shown = reactive<Shown>({ facts: [], pics: [] })
+  const voices = storedVoices()
+  const loading = loadOnce(async () => {
+    const found = await load()
+    Object.assign(shown, found)
+    voices.showFiles(found?.voices)
+    return !!found
+  })
+  return { title, shown, voices, loading }
+}
+export type FiledRecord = ReturnType<typeof filedRecord>
+
+/** Whether the other party has taken a safety notice; `otherwise` is said where the record does not tell. */
+function acceptName({ typeName, companyName }: FlowRecord | DossierFile, otherwise: string) {
+  if (isSafetyNotice(typeName)) return { 0: '未接收', 1: '已接收' }[String(companyName)] ?? otherwise
+}
+
+export const flowDetailCtrl = ({ id }: { id: string }) =>
+  filedRecord('处理详情', async () => {
+    const { t } = await get<{ item?: FlowRecord; pics?: StoredFile[] }>('/olvuHiddenDangerYJ/getDangerFlow', { id })
+    if (!t) return
+    const item = t.item ?? { id }
+    return {
+      facts: [
+        ['记录类型', item.typeName],
+        ['接收状态', acceptName(item, '未知')],
+        ['处理人', item.opuserName],
+        ['处理时间', item.optime],
+        ['描述', item.opconten],
+      ],
+      pics: asList(t.pics),
+    }
+  })
+
+const filesIn = (paths?: string) => (paths ?? '').split(',').flatMap(filepath => (filepath ? [{ filepath }] : []))
+export const aqgzsDetailsCtrl = ({ id }: { id: string }) =>
+  filedRecord('档案详情', async () => {
+    const { t: item } = await get<DossierFile>('/olvuHiddenDangerYJ/getDangerRecordFile', { id })
+    if (!item) return
+    return {
+      facts: [
+        ['档案类型', item.typeName],
+        ['接收状态', acceptName(item, '未接收')],
+        ['上传人', item.empName],
+        ['上传时间', item.createDate],
+        ['描述', item.describe],
+      ],
+      pics: filesIn(item.filePath),
+      voices: filesIn(item.voicePath),
+    }
+  })

@@ -1,0 +1,37 @@
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition, type Position } from '@/core/position'
+import type { Tower } from '@/domain/towers/records'
+import { pickOne } from '@/kit/pick/pickRows'
+import { shallowRef } from 'vue'
+
+export type NearTower = Pick<Tower, 'id' | 'towerName' | 'towerNo'>
+
+/** The towers within two kilometres of the phone. They are asked for at once, so that they are there for the tap. */
+export function nearTowers() {
+  /** Where the user stood at the last search. */
+  const position = shallowRef<Position>()
+  async function getTower(search?: string) {
+    const at = await getPosition()
+    position.value = at
+    // the server takes the GPS position under these names
+    const params = { longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, dist: 2000, search }
+    const answer = await http<NearTower[]>({ method: 'get', url: '/sys/chooseTowerByDistance', params })
+    return ok(answer, '0') ? asList(answer.t) : []
+  }
+  let ahead: Promise<NearTower[]> | undefined = getTower()
+
+  async function pages(_pageNo: number, search: string) {
+    const known = search ? undefined : await ahead?.catch(() => undefined)
+    // who looks again may have walked on
+    ahead = undefined
+    return { rows: known?.length ? known : await getTower(search || undefined), more: false }
+  }
+  return {
+    position,
+    async choose(title: string): Promise<NearTower | undefined> {
+      const tower = await pickOne({ title, pages, empty: '附近没有杆塔！', label: (one: NearTower) => one.towerName })
+      return tower && { id: tower.id, towerName: tower.towerName, towerNo: tower.towerNo }
+    },
+  }
+}

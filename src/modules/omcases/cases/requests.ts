@@ -1,0 +1,90 @@
+import { type Answer, http, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
+
+/** What describes a hazard in words, and by the values of the case dictionaries. */
+export const textMembers = [
+  'simpleRemarks',
+  'recordRemarks',
+  'position',
+  'graveRemarks',
+  'distance',
+  'temperature',
+  'fxdept',
+  'fxllr',
+  'constructionUnit',
+  'constructionUnitUser',
+  'dateSilp',
+  'dangerArea',
+  'tree',
+  'treeNum',
+] as const
+export type TextMember = (typeof textMembers)[number]
+export const codedMembers = ['dangerSources', 'treeLine', 'majorType', 'defectType', 'common', 'dangerRange'] as const
+export type CodedMember = (typeof codedMembers)[number]
+
+/** A hazard near a line (trees, a building, a construction site), from its report to its end. */
+export interface Case extends DangerRecord, Partial<Record<TextMember | Exclude<CodedMember, 'dangerRange'>, string>> {
+  /** The work team that looks after it. */
+  deptId?: string
+  /** How far its dossier has come; "100" is complete. */
+  guage?: string | number
+}
+
+/** One of the documents that the dossier of a class of hazards consists of. */
+export interface DossierType {
+  id: string
+  name: string
+  /** The progress that it adds, and its place in the dossier. */
+  graude?: string | number
+  sort?: string | number
+}
+interface Filed {
+  id: string
+  /** The names of its dossier types. */
+  typeName?: string
+  /** Of a safety notice: "1" when the other party has taken it. */
+  companyName?: string
+}
+export interface DossierFile extends Filed {
+  /** "0" while it stands. */
+  needReupload?: string
+  /** Paths, joined by commas. */
+  filePath?: string
+  voicePath?: string
+  describe?: string
+  empName?: string
+  createDate?: string
+  /** The id that the phone gave it. */
+  tailUrl?: string
+}
+/** What somebody has done about a case. */
+export interface FlowRecord extends Filed {
+  opconten?: string
+  opuserName?: string
+  optime?: string
+}
+export const isSafetyNotice = (typeName?: string) => !!typeName?.includes('安全告知书')
+
+/** A colleague's task: to deal with some open cases of one tower. */
+export interface Mission {
+  id: string
+  towerId?: string
+  towerName?: string
+  /** "1" open, "2" done. */
+  taskFlag?: string
+  taskRemarks?: string
+  dispatchMissionIds?: string
+  createDate?: string
+  dangers?: Case[]
+}
+
+export const get = <T>(url: string, params?: Params, timeout = 15_000) =>
+  http<T | undefined>({ method: 'get', url, params, timeout })
+export const getDangerRecord = async (id: string) => (await get<Case>('/olvuHiddenDangerYJ/getDangerRecord', { id })).t
+const rowsOf = <R>({ t }: Answer<R[] | undefined>) => asList(t)
+export const getRows = <R>(url: string, params: Params) => get<R[]>(url, params).then(rowsOf)
+export const getDangerRecordFiles = (dangerId: string) =>
+  getRows<DossierFile>('/olvuHiddenDangerYJ/getDangerRecordFiles', { dangerId })
+export const getDangerFlows = (recordId: string) =>
+  getRows<FlowRecord>('/olvuHiddenDangerYJ/getDangerFlows', { recordId })

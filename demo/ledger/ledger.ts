@@ -1,6 +1,7 @@
 import { type Answers, type Handler, no, page, yes } from '../answers'
 import { addLedger, type LedgerRow, ledgers, prepare, takeOut } from './applications'
 import { crossing } from './crossings'
+import { tracksTo } from '../maps/tracks'
 import { addMenus } from '../menus'
 import { byDistance, patrolTower, visits } from '../patrol/patrol'
 import { dict, extendWorld, labelOf, type Line, part, teams, type Tower, type World } from '../world'
@@ -224,7 +225,7 @@ const pickers: Answers = {
           // the navigation takes the GPS position, whatever it is called here
           latitudeBaidu: tower.wdgps,
           longitudeBaidu: tower.jdgps,
-          basCMapPlacemarkList: tower.orders % 10 === 3 ? [{ id: `track-${tower.id}` }] : undefined,
+          basCMapPlacemarkList: tracksTo(world, tower.id).length ? tracksTo(world, tower.id) : undefined,
         })),
     )
   },

@@ -128,7 +128,6 @@ export const answers: Answers = {
     yes(positionAt(world, Number(latitude), Number(lontitude))),
   'POST /Location/uploadimmediately': () => 'ok',
   'GET /bas/getVoltageLevelList': (_params, world) => world.dictionaries.VOLTAGE_GRADE,
-  'GET /bas/checkHaveGJDH': () => 'N',
   'GET /bas/changeGpsToBaidu': ({ wdgps, jdgps }) => {
     const [jdbaidu, wdbaidu] = gcoord.transform([Number(jdgps), Number(wdgps)], gcoord.WGS84, gcoord.BD09)
     return { wdbaidu: wdbaidu.toFixed(6), jdbaidu: jdbaidu.toFixed(6) }

@@ -117,6 +117,24 @@ export const measures = [
     run: withTowers(async page => ({ figure: await page.evaluate('nearby()') })),
   },
   {
+    name: 'a track of 50,000 points, from the tap until it is drawn',
+    unit: 'ms',
+    runs: 5,
+    limit: 1000,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        // a point every two metres, winding to and fro, so that most of them are in view
+        const pointList = Array.from({ length: 50_000 }, (_, at) => ({
+          lntGps: (117.05 + Math.sin(at / 450) * 0.01).toFixed(7),
+          latGps: (36.66 - at * 4e-7 + Math.sin(at / 7) * 3e-5).toFixed(7),
+        }))
+        const body = JSON.stringify({ pointList })
+        await page.context().route('**/getGuijiPointByGuijiId*', route => route.fulfill({ body }))
+        await untilHome(page, client)
+        return { figure: await page.evaluate(openTrack) }
+      }),
+  },
+  {
     name: 'panning a map of 10,000 towers',
     unit: 'frames a second',
     runs: 5,
@@ -242,4 +260,17 @@ async function openReport() {
   return (
     end - performance.getEntriesByType('resource').find(({ name }) => name.includes('OfficeCompleteList')).responseEnd
   )
+}
+
+/** Runs in the page: opens the track viewer, the map library's loading included, until the track's green is on the map. */
+async function openTrack() {
+  const start = performance.now()
+  window.goto('guijishow', { root_guijiTower: { id: 'l-qd-003' } })
+  function hasLine(canvas) {
+    const { data } = canvas.getContext('2d').getImageData(canvas.width >> 2, 0, 1, canvas.height)
+    return data.some((red, at) => at % 4 === 0 && red === 0x08 && data[at + 1] === 0xbd)
+  }
+  while (![...document.querySelectorAll('[data-screen=guijishow] canvas')].some(hasLine))
+    await new Promise(requestAnimationFrame)
+  return performance.now() - start
 }

@@ -1,7 +1,6 @@
 import type { TowerPrefill } from '@/domain/detection/kinds'
 import type { CrossingPrefill } from '@/domain/detection/newCrossingRecord'
 import type { QxItem, ReportTower } from '@/domain/report/towerReport'
-import type { TrackTarget } from '@/domain/towers/navigation'
 
 /**
  * States that screens open already and nobody has built yet, with what they are given. Whoever builds one takes it out
@@ -18,7 +17,6 @@ export const planned = {
   woderenwuForTower: takes<{ item: object }>(),
 
   // maps and tracks
-  guijishow: takes<{ root_guijiTower: TrackTarget }>(),
   position: takes<{ item: object }>(),
   position_shenji: takes<{ item: object }>(),
 

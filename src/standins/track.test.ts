@@ -1,36 +1,58 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { signIn } from '../../test/client'
+import { forgetUser } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { trackPoints, tracks } from '@/domain/local/tracks'
 import { type Fix, phone } from '@/plugins/phone'
+import type { TrackState } from '@/plugins/track'
 import { commands } from './track'
 
-const header = 'BAS_C_MAP_PLACEMARK'
-const track = (command: string, about?: object) => commands['18'](command, about) as Promise<any>
+const track = (command: string, about?: object) => commands['18'](command, about) as Promise<TrackState>
+let report: ((fix: Fix) => void) | undefined
+function walk(...steps: [latitude: number, altitude: number][]) {
+  for (const [latitude, altitude] of steps) report?.({ latitude, longitude: 117, altitude, accuracy: 5, speed: 1 })
+  return track('9')
+}
+const latitudes = async () => (await trackPoints.all({}, { order: 'sort' })).map(point => point.lat_gps)
+const end = { name: '上山路', start_addr: 'a', end_addr: 'b', public_flag: '0', describe: '' }
+beforeEach(() => {
+  signIn()
+  phone.watchFix = tell => ((report = tell), () => (report = undefined))
+})
 
 test('a track holds what was walked while it recorded, and its totals', async () => {
-  let report = (_fix: Fix) => {}
-  phone.watchFix = tell => ((report = tell), () => {})
-  const walk = async (...steps: [latitude: number, altitude: number][]) => {
-    for (const [latitude, altitude] of steps) report({ latitude, longitude: 117, altitude, accuracy: 5, speed: 1 })
-    return track('9')
-  }
   await expect(track('1', { traceId: 't1' })).rejects.toBe('没有找到该轨迹，请重新采集')
-  await qavdb.run(`INSERT INTO ${header} (id, status) VALUES ('t1', '1')`)
+  await qavdb.transaction([tracks.insert({ id: 't1', status: 1 })])
   expect(await track('1', { traceId: 't1' })).toBe('ok')
 
   // a phone at rest reports the same place again and again
   await walk([36, 80], [36.00001, 80], [36.001, 100])
   expect(await track('2', { traceId: 't1' })).toBe('ok')
-  expect(await qavdb.one(`SELECT status, point_nums FROM ${header}`)).toEqual({ status: '2', point_nums: 2 })
-  await walk([36.5, 500])
+  expect(await tracks.one()).toMatchObject({ status: '2', point_nums: 2 })
+  expect((await walk([36.5, 500])).distance_all).toBe(111)
   await track('1', { traceId: 't1' })
   await walk([36.501, 490])
-  const end = { name: '上山路', start_addr: 'a', end_addr: 'b', public_flag: '0', describe: '' }
   await track('0', { traceId: 't1', ...end })
 
-  const kept = (await qavdb.one(`SELECT * FROM ${header}`))!
-  expect(kept).toMatchObject({ ...end, status: '0', point_nums: 4, min_altitude: 80, max_altitude: 500 })
-  // twice a thousandth of a degree; the way made while it was paused does not count
-  expect(kept.distance_all).toBeCloseTo(222.6, 0)
-  const points = await qavdb.all('SELECT lat_gps FROM BAS_C_MAP_COORDINATES ORDER BY sort')
-  expect(points.map(point => point.lat_gps)).toEqual([36, 36.001, 36.5, 36.501])
+  // the way made while it was paused does not count
+  const totals = { distance_all: 222, total_climb: 20, total_decline: 10, avg_altitude: 292.5, avg_speed: 1 }
+  expect(await tracks.one()).toMatchObject({ ...end, ...totals, status: '0', min_altitude: 80, max_altitude: 500 })
+  expect([await latitudes(), report]).toEqual([[36, 36.001, 36.5, 36.501], undefined])
+})
+
+test('a track goes on from its rows when its owner is back, and holds nothing of whoever came between', async () => {
+  await qavdb.transaction([tracks.insert({ id: 't2', user_id: 'u-liwei', status: 1 })])
+  await track('1', { traceId: 't2' })
+  await walk([36, 80], [36.001, 80])
+  forgetUser()
+  signIn('wangfang')
+  await walk([37, 80])
+  await vi.waitFor(() => expect(report).toBeUndefined())
+
+  signIn('liwei')
+  await track('9')
+  await walk([36.001, 80], [36.002, 80])
+  await track('0', { traceId: 't2', ...end })
+  expect(await latitudes()).toEqual([36, 36.001, 36.001, 36.002])
+  expect(await tracks.one()).toMatchObject({ point_nums: 4, distance_all: 222 })
 })

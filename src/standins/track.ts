@@ -1,151 +1,164 @@
-import { defineTable, ensureTables, insertInto, qavdb } from '@/core/database'
+import { onLogout } from '@/core/context'
+import { qavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { utils } from '@/core/position'
+import { unexpected } from '@/core/start'
+import { isPaused, openTracks, trackMarks, trackPoints, tracks } from '@/domain/local/tracks'
 import { type Fix, phone } from '@/plugins/phone'
-import type { TrackState } from '@/plugins/track'
+import type { TrackEnd, TrackState } from '@/plugins/track'
 import type { Commands } from '.'
 import { otherDatums } from './place'
 
 /**
  * The track service: collects positions for the one track that records, in the tables it shares with the client's
- * screens. They make a track's row before they start it here, and read its points when it is finished.
+ * screens. Each point is written with the totals it brings, so a page that is loaded anew goes on from the rows.
  */
-const columns = (type: string, names: string) => Object.fromEntries(names.split(' ').map(name => [name, type]))
-defineTable('BAS_C_MAP_PLACEMARK', {
-  ...columns('varchar(64)', 'id status public_flag end_time'),
-  ...columns('varchar(500)', 'name start_addr end_addr describe'),
-  ...columns('real', 'distance_all long_time avg_speed max_speed avg_altitude max_altitude min_altitude'),
-  ...columns('real', 'total_climb total_decline point_nums mark_num'),
-})
-defineTable('BAS_C_MAP_COORDINATES', {
-  ...columns('varchar(64)', 'id placemark_id time'),
-  ...columns('real', 'lat_gps lnt_gps lat_baidu lng_baidu lat lnt sort distance distance_start speed altitude'),
-  ...columns('varchar(500)', 'dh_info dh_direction dh_guide'),
-})
-defineTable('BAS_C_MAP_MARKPOINT', columns('varchar(64)', 'id placemark_id'))
-
-interface Recording {
+interface OpenTrack {
   id: string
   points: number
   metres: number
   /** Seconds recorded before the latest start. */
   seconds: number
-  since: number
+  /** When that was; nothing while the track is paused. */
+  since?: number
+  /** Its last point since then. */
   from?: Fix
 }
-let recording: Recording | undefined
-export const isRecording = () => !!recording
+let open: OpenTrack | undefined
+export const isRecording = () => open?.since !== undefined
 let fix: Fix | undefined
+let compass = false
 let heading: number | undefined
-let writing: Promise<unknown> = Promise.resolve()
 
-let watching = false
-/** Positions are followed from the first command on, for as long as the page lives. */
-function watch() {
-  if (watching) return
-  watching = true
-  phone.watchFix(next => {
-    fix = next
-    writing = writing.then(() => recording && addPoint(recording, next)).catch(console.error)
-  })
+let last: Promise<unknown> = Promise.resolve()
+/** Commands and positions are dealt with in the order they came. */
+function inTurn<T>(work: () => T | Promise<T>) {
+  const done = last.then(work).finally(watchAsNeeded)
+  last = done.catch(() => {})
+  return done
 }
-const turned = (event: Event) => {
+
+let unwatch: (() => void) | undefined
+/** Positions cost battery: they are followed only for an open track, and for the compass. */
+function watchAsNeeded() {
+  if (open || compass) return void (unwatch ??= phone.watchFix(moved))
+  unwatch?.()
+  unwatch = fix = undefined
+}
+function moved(to: Fix) {
+  fix = to
+  inTurn(() => (isRecording() ? addPoint(open!, to) : undefined)).catch(unexpected)
+}
+function turned(event: Event) {
   const { alpha } = event as DeviceOrientationEvent
   if (alpha !== null) heading = 360 - alpha
 }
+function setCompass(on: boolean) {
+  compass = on
+  heading = undefined
+  if (on) addEventListener('deviceorientationabsolute', turned)
+  else removeEventListener('deviceorientationabsolute', turned)
+}
+
+async function read(id: string): Promise<OpenTrack> {
+  const row = await tracks.one({ id })
+  if (!row) return Promise.reject('没有找到该轨迹，请重新采集')
+  return { id, points: row.point_nums ?? 0, metres: row.distance_all ?? 0, seconds: row.long_time ?? 0 }
+}
+const secondsOf = ({ seconds, since = Date.now() }: OpenTrack) => seconds + Math.round((Date.now() - since) / 1000)
 
 async function start(id: string) {
-  await ensureTables()
-  const row = await qavdb.one('SELECT distance_all, long_time FROM BAS_C_MAP_PLACEMARK WHERE id = ?', [id])
-  if (!row) return Promise.reject('没有找到该轨迹，请重新采集')
-  const points = await qavdb.count('SELECT count(1) FROM BAS_C_MAP_COORDINATES WHERE placemark_id = ?', [id])
-  recording = { id, points, metres: row.distance_all ?? 0, seconds: row.long_time ?? 0, since: Date.now() }
-  if (fix) await addPoint(recording, fix)
-  await qavdb.run(`UPDATE BAS_C_MAP_PLACEMARK SET status = '1' WHERE id = ?`, [id])
+  if (open?.id === id && isRecording()) return
+  const track = await read(id)
+  await qavdb.transaction([tracks.update({ id }, { status: 1 })])
+  open = { ...track, since: Date.now() }
+  if (fix) await addPoint(open, fix)
 }
-
+/** Takes up the user's open track, where the page has been loaded anew since it was started. */
 async function goOn() {
-  const running = await qavdb.one(`SELECT id FROM BAS_C_MAP_PLACEMARK WHERE status = '1'`)
-  if (running) await start(running.id)
+  const [row] = open ? [] : await openTracks()
+  if (!row) return
+  if (isPaused(row)) open = await read(row.id)
+  else await start(row.id)
 }
+// the next user's ways are no part of it; it goes on when its owner is back
+onLogout(() => void inTurn(() => ((open = undefined), compass && setCompass(false))))
 
-async function addPoint(track: Recording, at: Fix) {
-  const { from } = track
-  const moved = from ? utils.getGPSDisance(from.latitude, from.longitude, at.latitude, at.longitude) : 0
+async function addPoint(track: OpenTrack, at: Fix) {
+  const { id, from } = track
+  const distance = from ? utils.getGPSDisance(from.latitude, from.longitude, at.latitude, at.longitude) : 0
   // a phone at rest jitters
-  if (from && moved < 3) return
-  track.from = at
-  track.metres += moved
+  if (from && distance < 3) return
+  const [points, metres, seconds] = [track.points + 1, track.metres + distance, secondsOf(track)]
   const { googlejd, googlewd, baidujd, baiduwd } = otherDatums(at)
-  const point = {
-    id: utils.getUUID(),
-    placemark_id: track.id,
-    time: getNowFormatDate(),
-    lat_gps: at.latitude,
-    lnt_gps: at.longitude,
-    lat_baidu: baiduwd,
-    lng_baidu: baidujd,
-    lat: googlewd,
-    lnt: googlejd,
-    sort: ++track.points,
-    distance: moved,
-    distance_start: track.metres,
-    speed: at.speed ?? 0,
-    altitude: at.altitude,
+  const speed = at.speed ?? 0
+  const altitude = at.altitude ?? null
+  const rise = (altitude ?? NaN) - (from?.altitude ?? NaN) || 0
+  await qavdb.transaction([
+    trackPoints.insert({
+      id: utils.getUUID(),
+      placemark_id: id,
+      time: getNowFormatDate(),
+      lat_gps: at.latitude,
+      lnt_gps: at.longitude,
+      lat_baidu: baiduwd,
+      lng_baidu: baidujd,
+      lat: googlewd,
+      lnt: googlejd,
+      sort: points,
+      distance,
+      distance_start: metres,
+      speed,
+      altitude,
+    }),
+    tracks.update({ id }, { point_nums: points, distance_all: Math.round(metres), long_time: seconds }),
+    { sql: addToTotals, params: [id, speed, altitude, rise] },
+  ])
+  Object.assign(track, { points, metres, from: at })
+}
+/** Carried on from point to point: to add them all up each second would be too slow for a day's track. */
+const addToTotals = `UPDATE ${tracks.name} SET
+  avg_speed = (coalesce(avg_speed, 0) * (point_nums - 1) + ?2) * 1.0 / point_nums,
+  max_speed = max(coalesce(max_speed, 0), ?2),
+  avg_altitude = coalesce((avg_altitude * (point_nums - 1) + ?3) / point_nums, avg_altitude, ?3),
+  max_altitude = coalesce(max(max_altitude, ?3), max_altitude, ?3),
+  min_altitude = coalesce(min(min_altitude, ?3), min_altitude, ?3),
+  total_climb = coalesce(total_climb, 0) + max(?4, 0),
+  total_decline = coalesce(total_decline, 0) + max(-?4, 0)
+  WHERE id = ?1`
+
+/** Ends the collecting, and writes the totals together with the track's new state. */
+async function halt(id: string, state: Parameters<typeof tracks.update>[1]) {
+  const track = open?.id === id ? open : await read(id)
+  const seconds = secondsOf(track)
+  const totals = {
+    long_time: seconds,
+    distance_all: Math.round(track.metres),
+    kilometres: Math.round(track.metres) / 1000,
+    point_nums: track.points,
+    mark_num: await trackMarks.count({ placemark_id: id }),
+    track_num: 1,
   }
-  await qavdb.run(insertInto('BAS_C_MAP_COORDINATES', Object.keys(point)), Object.values(point))
-  await addUp(track)
-}
-const addUp = (track: Recording) =>
-  qavdb.run(
-    `WITH points AS (
-       SELECT speed, altitude, altitude - lag(altitude) OVER (ORDER BY sort) AS rise
-       FROM BAS_C_MAP_COORDINATES WHERE placemark_id = ?1)
-     UPDATE BAS_C_MAP_PLACEMARK SET distance_all = ?2, long_time = ?3,
-       mark_num = (SELECT count(1) FROM BAS_C_MAP_MARKPOINT WHERE placemark_id = ?1),
-       (point_nums, avg_speed, max_speed, avg_altitude, max_altitude, min_altitude, total_climb, total_decline) =
-       (SELECT count(1), avg(speed), max(speed), avg(altitude), max(altitude), min(altitude),
-               sum(max(rise, 0)), sum(max(-rise, 0)) FROM points)
-     WHERE id = ?1`,
-    [track.id, track.metres, track.seconds + Math.round((Date.now() - track.since) / 1000)],
-  )
-
-/** Ends the collecting; what the last position brought is written by then. */
-async function halt(id: string) {
-  await writing
-  if (recording?.id !== id) return
-  await addUp(recording)
-  recording = undefined
+  await qavdb.transaction([tracks.update({ id }, { ...totals, ...state })])
+  Object.assign(track, { seconds, since: undefined })
 }
 
-interface Stop {
-  traceId: string
-  name: string
-  start_addr: string
-  end_addr: string
-  public_flag: string
-  describe: string
-}
 const sub: Commands = {
-  async '1'({ traceId }: Stop) {
-    if (recording?.id !== traceId) await start(traceId)
+  async '1'({ traceId }: TrackEnd) {
+    await start(traceId)
     return 'ok'
   },
-  async '2'({ traceId }: Stop) {
-    await halt(traceId)
-    await qavdb.run(`UPDATE BAS_C_MAP_PLACEMARK SET status = '2' WHERE id = ?`, [traceId])
+  async '2'({ traceId }: TrackEnd) {
+    await halt(traceId, { status: 2 })
     return 'ok'
   },
-  async '0'({ traceId, name, start_addr, end_addr, public_flag, describe }: Stop) {
-    await halt(traceId)
-    await qavdb.run(
-      `UPDATE BAS_C_MAP_PLACEMARK SET status = '0', end_time = ?, name = ?, start_addr = ?, end_addr = ?,
-       public_flag = ?, describe = ? WHERE id = ?`,
-      [getNowFormatDate(), name, start_addr, end_addr, public_flag, describe, traceId],
-    )
+  async '0'({ traceId, ...end }: TrackEnd) {
+    await halt(traceId, { ...end, status: 0, end_time: getNowFormatDate() })
+    if (open?.id === traceId) open = undefined
     return 'ok'
   },
-  '9'(): TrackState {
+  async '9'(): Promise<TrackState> {
+    await goOn()
     const accuracy = fix?.accuracy ?? 0
     return {
       gpsjd: String(fix?.longitude ?? ''),
@@ -153,23 +166,14 @@ const sub: Commands = {
       ...(fix ? otherDatums(fix) : { googlejd: '', googlewd: '', baidujd: '', baiduwd: '' }),
       speed: fix?.speed ?? '',
       altitude: fix?.altitude ?? '',
-      distance_all: recording ? Math.round(recording.metres) : '',
-      signal: fix ? 5 - [10, 20, 35, 60].filter(limit => accuracy > limit).length : 0,
-      direction: heading ?? fix?.heading ?? 0,
+      distance_all: open ? Math.round(open.metres) : '',
+      signal: fix ? 5 - [10, 20, 35, 60].filter(limit => accuracy > limit).length : '',
+      direction: heading ?? fix?.heading ?? '',
     }
   },
-  '10': () => addEventListener('deviceorientationabsolute', turned),
-  '11': () => removeEventListener('deviceorientationabsolute', turned),
+  '10': () => setCompass(true),
+  '11': () => setCompass(false),
   '12': () => ({ direction: heading ?? fix?.heading ?? '' }),
 }
 
-export const commands: Commands = {
-  async '18'(command: string, about: Stop) {
-    if (!watching) {
-      watch()
-      // the page has been loaded anew while a track was recording
-      if (command === '9') await goOn().catch(() => {})
-    }
-    return sub[command](about)
-  },
-}
+export const commands: Commands = { '18': (command: string, about: TrackEnd) => inTurn(() => sub[command](about)) }

@@ -27,9 +27,8 @@ test.each([
 ])('logging out with tracks in state $states', async ({ states, leaves }) => {
   signIn()
   if (states) {
-    await qavdb.run('CREATE TABLE BAS_C_MAP_PLACEMARK (user_id varchar(64), status varchar(2))')
     await qavdb.insertRows(
-      'INSERT INTO BAS_C_MAP_PLACEMARK VALUES (?, ?)',
+      'INSERT INTO BAS_C_MAP_PLACEMARK (user_id, status) VALUES (?, ?)',
       states.map(status => ['u-liwei', status]),
     )
   }

@@ -3,9 +3,9 @@ import { alert, choose, once, pick } from '@/core/feedback'
 import { locals, saveSetting, storedList } from '@/core/locals'
 import { exitLogin } from '@/core/session'
 import { setInitialScale } from '@/core/start'
+import { openTracks } from '@/domain/local/tracks'
 import { change, keepUser } from './change'
 import { logInAs } from './logInAs'
-import { openTracks } from './tracks'
 
 declare module '@/core/context' {
   interface Context {
@@ -30,7 +30,8 @@ const scales = [
  */
 async function mayLeave() {
   const unknown = new Promise<number>(resolve => setTimeout(resolve, 1000, 0))
-  const tracks = await Promise.race([openTracks(context.user.id).catch(() => 0), unknown])
+  const open = openTracks().then(({ length }) => length)
+  const tracks = await Promise.race([open.catch(() => 0), unknown])
   if (tracks === 1) await alert('温馨提示', '有轨迹正在采集，请先停止?')
   return tracks !== 1
 }

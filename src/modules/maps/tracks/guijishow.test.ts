@@ -1,0 +1,81 @@
+import { expect, test, vi } from 'vitest'
+import { answer, asked, askedAll, client, openScreen, origin, settled, signIn, silence } from '../../../../test/client'
+import { feedback } from '@/core/feedback'
+import type { FieldMap } from '@/kit/map/map'
+import { phone } from '@/plugins/phone'
+import { guijishowCtrl } from './guijishow'
+
+const detail = 'GET /bas/getGuijiPointByGuijiId'
+const drawn = (map: FieldMap, layer: string) => [...map.layer(layer).items.keys()].sort()
+async function openViewer(recordId?: string) {
+  signIn()
+  const screen = openScreen(() => guijishowCtrl({ root_guijiTower: { id: 'l-qd-003', recordId } }))
+  await settled()
+  return { ...screen.ctrl, leave: screen.leave }
+}
+
+test('each track of the tower is fetched once, and one that fails leaves nothing of the last', async () => {
+  const { map, view, loading, changeRecord } = await openViewer()
+  const [first, second] = view.records.map(record => record.id)
+  const works = client.answers[detail]
+  answer(detail, silence)
+  await changeRecord(second).catch(() => {})
+  expect([drawn(map, 'line'), drawn(map, 'marks'), loading.failed, feedback.overlays]).toEqual([[], [], true, []])
+  answer(detail, works)
+  await loading.again()
+  await changeRecord(first)
+  expect(askedAll(detail).map(({ params }) => params.id)).toEqual([first, second, second])
+  expect(drawn(map, 'line')).toEqual(['end', 'path', 'start'])
+})
+
+test('a named track is the only one', async () => {
+  const { view } = await openViewer('g-l-qd-003-1')
+  expect(asked('GET /bas/getGuijiListByTowerId')).toEqual({ targetTowerId: 'l-qd-003', id: 'g-l-qd-003-1' })
+  expect(view.records).toHaveLength(1)
+})
+
+const at = { lntGps: '117.1', latGps: '36.6' }
+test.each([
+  [undefined, [], 0],
+  [[at], ['start'], 0],
+  [[{}, at, at], [], 1],
+  [[at, { lntGps: '117.1' }, at], ['start'], 1],
+])('of the points %j, %j is drawn, and the marks that have a place', async (pointList, line, gaps) => {
+  answer(detail, () => ({ pointList, markList: [{ jdGps: 117, wdGps: 36, type: 9 }, { type: 1 }] }))
+  const { map, view } = await openViewer()
+  expect([drawn(map, 'line'), view.gaps, drawn(map, 'marks'), map.unplaced]).toEqual([line, gaps, ['0'], 1])
+})
+
+test('a photo mark shows its pictures until the map is touched again', async () => {
+  answer(detail, () => ({ markList: [{ jdGps: 117, wdGps: 36, type: '2', filepath: '/a.jpg,,http://b.test/b.jpg' }] }))
+  const { map, view } = await openViewer()
+  map.tapped(map.layer('marks').items.get('0'))
+  expect(view.mark).toEqual({ remarks: '', pictures: [`${origin}/static/a.jpg`, 'http://b.test/b.jpg'], voices: [] })
+  map.rested([117, 36], 14)
+  expect([view.mark, view.listOpen]).toEqual([undefined, false])
+})
+
+test('the map follows the user again seven seconds after his last move, and nothing runs on after it', async () => {
+  vi.useFakeTimers()
+  client.script['18'] = { direction: '90' }
+  const { map, leave } = await openViewer()
+  await vi.advanceTimersByTimeAsync(5000)
+  map.rested([118, 37], 16)
+  await vi.advanceTimersByTimeAsync(6900)
+  expect([map.center, map.layer('renyuan').items.get('me')]).toMatchObject([[118, 37], { turn: 90 }])
+  await vi.advanceTimersByTimeAsync(1300)
+  expect([map.center, map.zoom]).toEqual([[117.05, 36.66], 16])
+  map.rested([118, 37], 16)
+  leave()
+  expect(vi.getTimerCount()).toBe(0)
+})
+
+test('that there is no fix is said once', async () => {
+  vi.useFakeTimers()
+  phone.fix = () => Promise.reject(new Error('定位失败'))
+  await openViewer()
+  await vi.advanceTimersByTimeAsync(1200)
+  feedback.questions[0].answer(true)
+  await vi.advanceTimersByTimeAsync(5000)
+  expect(feedback.questions).toEqual([])
+})

@@ -1,0 +1,143 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { busy } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import type { Position } from '@/core/position'
+import { every } from '@/core/screens'
+import type { TrackTarget } from '@/domain/towers/navigation'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { createMap, point, type Point } from '@/kit/map/map'
+import { phone } from '@/plugins/phone'
+import { track } from '@/plugins/track'
+import { followMe } from './followMe'
+import { endPicture, markPicture, startPicture } from './pictures'
+import { type CloudMark, type CloudTrack, trackDetail, type TrackDetail, tracksToTower } from './requests'
+import { barePosition, trace } from './service'
+import { lengthText } from './words'
+
+export interface ViewerParams {
+  root_guijiTower: TrackTarget
+  /** Where the user is, if the opener knows. */
+  item?: Position
+}
+const startZoom = 14
+
+const summary = (track: CloudTrack) => ({
+  ...track,
+  minites: Math.floor((Number(track.longTime) || 0) / 60),
+  distance: lengthText(track.distanceAll, '公里', 2),
+})
+
+function markPanel({ type, filepath, remarks }: CloudMark) {
+  const paths = (filepath ?? '').split(',').filter(Boolean)
+  const files = paths.map(path => (path.includes('http') ? path : context.serverStaticUrl + path))
+  return {
+    remarks: remarks ?? '',
+    pictures: Number(type) === 2 ? files : [],
+    voices: Number(type) === 3 ? files : [],
+  }
+}
+
+/** The ways that colleagues have recorded to one tower, and the user on them. */
+export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
+  const view = reactive({
+    records: [] as ReturnType<typeof summary>[],
+    shownId: '',
+    listOpen: false,
+    mark: undefined as ReturnType<typeof markPanel> | undefined,
+    /** How many points of the shown track name no place. */
+    gaps: 0,
+  })
+  const map = createMap({
+    center: point(item?.lontitude, item?.latitude),
+    zoom: startZoom,
+    tapped: touched => touch(touched?.data as CloudMark | undefined),
+    rested: move => (move.byHand ? touch() : me.rested(move)),
+  })
+  const [line, marks] = [map.layer('line'), map.layer('marks')]
+  line.tappable = false
+  const me = followMe(map)
+
+  function touch(mark?: CloudMark) {
+    me.pause()
+    Object.assign(view, { listOpen: false, mark: mark && markPanel(mark) })
+  }
+
+  function drawLine(points: NonNullable<TrackDetail['pointList']>) {
+    const path = points.map(({ lntGps, latGps }) => point(lntGps, latGps))
+    view.gaps = path.filter(at => !at).length
+    const [first, last] = [path[0], path.at(-1)]
+    if (!first) return
+    me.pause()
+    map.moveTo(first, startZoom)
+    line.put([{ id: 'start', at: first, picture: startPicture, label: '起点' }])
+    // a line across a gap would show a way that nobody has gone
+    if (view.gaps || path.length < 2) return
+    line.put([
+      { id: 'path', path: path as Point[], color: '#08bd3b', width: 4 },
+      { id: 'end', at: last!, picture: endPicture, label: '终点' },
+    ])
+  }
+  function drawMarks(all: CloudMark[]) {
+    const placed = all.flatMap((mark, index) => {
+      const at = point(mark.jdGps, mark.wdGps)
+      const name = `轨迹标记${index + 1} ${mark.remarks ?? ''}`
+      return at ? [{ id: String(index), at, name, picture: markPicture(mark.type), data: mark }] : []
+    })
+    marks.put(placed)
+    map.unplaced = all.length - placed.length
+  }
+
+  const details = new Map<string, TrackDetail>()
+  async function showTrack(id: string) {
+    line.clear()
+    marks.clear()
+    map.unplaced = 0
+    Object.assign(view, { shownId: id, mark: undefined, gaps: 0 })
+    const detail = details.get(id) ?? (await busy('', 200_000, () => trackDetail(id)))
+    if (!detail) return
+    details.set(id, detail)
+    drawLine(asList(detail.pointList))
+    drawMarks(asList(detail.markList))
+  }
+  const loading = loadOnce(async () => {
+    if (!view.records.length) {
+      view.records = (await tracksToTower(root_guijiTower)).map(summary)
+      view.listOpen = view.records.length > 0
+    }
+    if (view.records.length) await showTrack(view.shownId || view.records[0].id)
+  })
+  async function changeRecord(id: string) {
+    if (id === view.shownId) return
+    view.shownId = id
+    loading.ready = false
+    await loading.again()
+  }
+
+  /** That there is no fix is said once, not with every update. */
+  let told = false
+  async function getMyPosition(byTimer = false) {
+    if (!byTimer) me.resume()
+    const direction = await trace(track.direction).catch(() => undefined)
+    if (direction === undefined) return
+    const quiet = byTimer && told
+    const at = await barePosition(quiet).catch(() => undefined)
+    told = !at
+    if (at) me.show(at, direction)
+  }
+
+  track.sensorOn().catch(() => {})
+  if (item) me.show(item)
+  every(1200, () => getMyPosition(true))
+
+  return {
+    map,
+    view,
+    loading,
+    changeRecord,
+    getMyPosition,
+    pauseFollowing: me.pause,
+    showRecordList: () => void Object.assign(view, { listOpen: true, mark: undefined }),
+    playVoice: (address: string) => phone.play(address).catch(() => {}),
+  }
+}

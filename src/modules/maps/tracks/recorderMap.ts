@@ -1,0 +1,62 @@
+import { reactive } from 'vue'
+import { type Position, utils } from '@/core/position'
+import { mapWithWindows } from '@/domain/maps/windows'
+import { point, type Point } from '@/kit/map/map'
+import { phone } from '@/plugins/phone'
+import { track, type TrackState } from '@/plugins/track'
+import { askTower } from '../shared/towerSearch'
+import { towersWithWindows } from '../shared/towerWindow'
+import { followMe } from './followMe'
+import { barePosition, trace } from './service'
+
+/** Metres after which the towers around the user are asked for again. */
+const towersEvery = 500
+
+/** The recorder's map: the user and what the track service says of him, and the towers around him. */
+export function recorderMap() {
+  const map = mapWithWindows({ zoom: 15, rested: move => me.rested(move) })
+  const towers = towersWithWindows(map)
+  const me = followMe(map)
+  const status = reactive({ bars: 0, position_now: undefined as TrackState | undefined })
+
+  let askedAt: Point | undefined
+  function updateMyPosition(position: Position, direction?: string | number) {
+    me.show(position, direction)
+    const at = point(position.lontitude, position.latitude)
+    if (!at || phone.networkType() === 'none') return
+    if (askedAt && utils.getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < towersEvery) return
+    askedAt = at
+    void towers.queryTowerByDrag({ x: at[0], y: at[1] })
+  }
+  const askState = () => trace(track.state).catch(() => undefined)
+  const placeOf = ({ gpsjd, gpswd }: TrackState) => ({ lontitude: gpsjd, latitude: gpswd })
+
+  return {
+    map,
+    status,
+    pauseFollowing: me.pause,
+    /** The status poll. It runs by itself, and so puts no alert before the user. */
+    async updatePageViewInfo() {
+      const state = await askState()
+      if (!state) return
+      if ((state.signal ?? '') !== '') status.bars = Number(state.signal)
+      const position = state.gpsjd ? placeOf(state) : await barePosition(true)
+      status.position_now = state
+      updateMyPosition(position, state.direction)
+    },
+    async getMyPosition() {
+      me.resume()
+      askedAt = undefined
+      const state = await askState()
+      if (!state) return
+      if (!state.gpsjd) return updateMyPosition(await barePosition())
+      status.position_now = state
+      updateMyPosition(placeOf(state), state.direction)
+    },
+    /** Shows a tower; it does not become the track's target. */
+    async searchTower() {
+      const tower = await askTower()
+      if (tower && towers.showTower(tower)) me.pause()
+    },
+  }
+}

@@ -1,0 +1,50 @@
+import { context } from '@/core/context'
+import { DatabaseFailed } from '@/core/database'
+import { alert, showToastTop } from '@/core/feedback'
+import { isAndroid } from '@/core/helpers'
+import { RequestFailed } from '@/core/http'
+import { getPosition, type Position } from '@/core/position'
+import { phone } from '@/plugins/phone'
+
+/** Hands a command to the phone's track service. */
+export function trace<T>(send: () => Promise<T>) {
+  context.isDaohang = true
+  return send()
+}
+/** The service fails with a text, its stand-in and the database with an error. */
+export const messageOf = (failure: unknown) => String((failure as Error)?.message ?? failure)
+
+/** The same for a command that must be obeyed; when it is not, the user reads why under that title. */
+export async function obeyed(title: string, send: () => Promise<string>) {
+  try {
+    const answer = await trace(send)
+    if (answer === 'ok') return true
+    void alert(title, answer || '操作未完成，请重试!')
+  } catch (failure) {
+    void alert(title, messageOf(failure))
+  }
+  return false
+}
+
+/** For `catch`: shows the database's own words, and lets any other failure pass. */
+export function tellDatabase(failure: unknown): undefined {
+  if (!(failure instanceof DatabaseFailed)) throw failure
+  showToastTop(failure.message)
+}
+
+/** Where the phone is. Only the shell's own provider is asked for more: any other would ask the server each time. */
+export async function barePosition(quiet = false): Promise<Position> {
+  if (phone.inShell() && isAndroid()) return getPosition(quiet)
+  try {
+    const { latitude, longitude } = await phone.fix()
+    return { latitude, lontitude: longitude }
+  } catch (failure) {
+    if (!quiet) void alert('实时定位', messageOf(failure))
+    throw new RequestFailed('position', 0)
+  }
+}
+/** A fix with its address. Tracks are made where there is no signal: there it goes without one. */
+export function addressedPosition() {
+  if (phone.networkType() === 'none') return barePosition()
+  return getPosition().catch(failure => (failure?.status === -1 ? barePosition() : Promise.reject(failure)))
+}

@@ -33,7 +33,7 @@ const firstSteps: Record<string, string> = {
   fxbhsh_simple: 'xqes',
   ybh: 'ybh',
 }
-function detail(world: World, danger: Danger) {
+export function detail(world: World, danger: Danger) {
   const record = shown(world, danger)
   const line = lineOf(world, danger)
   return {
@@ -72,7 +72,7 @@ const rows = (world: World, found: Danger[]) =>
     '1',
   )
 /** The conditions that the filters of the lists send. */
-function matches(world: World, danger: Danger, asked: Record<string, string | undefined>) {
+export function matches(world: World, danger: Danger, asked: Record<string, string | undefined>) {
   const line = lineOf(world, danger)
   const is = (wanted: string | undefined, value: unknown) => !wanted || wanted === value
   return (
@@ -116,7 +116,12 @@ const states: Handler = () =>
     Object.entries(steps).map(([value, [label]]) => ({ value, label })),
     '1',
   )
-const myHazards: Handler = ({ equipmentUser }, world) => {
+const myHazards: Handler = ({ equipmentUser, recordTower }, world) => {
+  if (recordTower)
+    return rows(
+      world,
+      dangers(world).filter(one => one.recordTower === recordTower),
+    )
   const me = world.person(equipmentUser)
   const mine = (danger: Danger) => danger.dangerRecordType === '1' && lineOf(world, danger)?.officeId === me?.office.id
   return rows(world, dangers(world).filter(mine))

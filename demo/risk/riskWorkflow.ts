@@ -8,7 +8,8 @@ import { dict, extendWorld, part, type Person, type World } from '../world'
 // The workflow of reported problems: review by the team leader, repair by the owner, review of the repair, closed.
 
 /** A question of a review, under its heading. */
-const question = (description: string, ...items: string[]) => dict(...items).map(item => ({ ...item, description }))
+export const question = (description: string, ...items: string[]) =>
+  dict(...items).map(item => ({ ...item, description }))
 extendWorld(world => {
   // linemen look after the equipment of their team, and repair what is wrong with it
   for (const person of world.people) {
@@ -84,7 +85,7 @@ export function advance(world: World, danger: Danger, me: Person, params: Record
   return true
 }
 /** What is closed is not shown near the tower any more; of a repair the reporter hears. */
-function close(world: World, { id, recordUserId, recordRemarks, taskDefinitionKey }: Danger) {
+export function close(world: World, { id, recordUserId, recordRemarks, taskDefinitionKey }: Danger) {
   const problems = openProblems(world)
   problems.defects = problems.defects.filter(one => one.id !== id)
   problems.hazards = problems.hazards.filter(one => one.id !== id)

@@ -1,6 +1,5 @@
 import type { TowerPrefill } from '@/domain/detection/kinds'
 import type { CrossingPrefill } from '@/domain/detection/newCrossingRecord'
-import type { QxItem, ReportTower } from '@/domain/report/towerReport'
 
 /**
  * States that screens open already and nobody has built yet, with what they are given. Whoever builds one takes it out
@@ -21,21 +20,6 @@ export const planned = {
   position_shenji: takes<{ item: object }>(),
 
   // defects and hazards
-  dangerRecordListYJ: takes<{
-    /** `type` 1 lists hazards, 2 defects, none both. */
-    dangerRecord_search: {
-      type?: 1 | 2
-      lineId?: string
-      officeId?: string
-      towerId?: string
-      startDate?: string
-      endDate?: string
-    }
-  }>(),
-  defectsListYJ: takes<{ params: { recordTower: string } }>(),
-  defectsReportYJ: takes<{ item?: ReportTower | null; qxItem?: QxItem }>(),
-  defectsShenHeDetailYJ: takes<{ item: string | { id: string }; messageFlag?: '1' }>(),
-  recordShenHeDetailYJ: takes<{ item: string }>(),
   defectsNewList: takes<{ item: { id: string } }>(),
   defectReport: takes<{ item: object }>(),
   dangerReport: takes<{ item: object }>(),

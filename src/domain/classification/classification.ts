@@ -1,7 +1,7 @@
-import { notice, once, pick } from '@/core/feedback'
+import { loading, notice, once, pick } from '@/core/feedback'
 import { httpBare, type Params } from '@/core/http'
 import { setting } from '@/core/locals'
-import { uriText } from '@/domain/danger/dangerRecord'
+import { type DangerRecord, type Level, uriText } from '@/domain/danger/dangerRecord'
 import { type Classification, classificationOf, type Part, parts, searchLibrary } from './riskLibrary'
 
 /** An entry of one level, in the members that the level has. */
@@ -29,6 +29,12 @@ const libraries = {
     free: 2,
     sent: { parts: ['sdss', 'sblx', 'sdsb', 'sbbj'], suffix: 'str' },
   },
+  om: {
+    url: '/danger/findDangerFXSBList',
+    levels: ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'],
+    free: 2,
+    sent: { parts: ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'], suffix: 'str' },
+  },
   first: {
     url: '/danger/getFengXianShiBie',
     // a part here names its device too
@@ -39,7 +45,7 @@ const libraries = {
 } as const
 export type Library = keyof typeof libraries
 
-const labels: Record<Part, string> = {
+const riskLabels: Record<Part, string> = {
   sdss: '输电设施',
   sblx: '设备类型',
   sdsb: '设备名称',
@@ -47,6 +53,16 @@ const labels: Record<Part, string> = {
   fxlx: '风险类型',
   fxbx: '风险表象',
   fxdj: '风险等级',
+}
+/** The O&M edition has its own words for the levels. */
+export const defectLabels: Record<Part, string> = {
+  sdss: '输电设施',
+  sblx: '部件',
+  sdsb: '部件种类',
+  sbbj: '部位',
+  fxlx: '缺陷描述',
+  fxbx: '缺陷分类',
+  fxdj: '缺陷等级',
 }
 const textOf = (part: Part, entry: Entry) =>
   (part === 'sblx' ? entry.typeName : part === 'fxbx' ? entry.describe : entry.name) ?? ''
@@ -85,6 +101,7 @@ interface ChainOptions {
  */
 export function classificationChain(chosen: () => Classification, { library, rows, dangerType, local }: ChainOptions) {
   const { url, levels, free } = libraries[library]
+  const labels = library === 'om' ? defectLabels : riskLabels
   const above = (part: Part): Part | undefined => {
     const at = (levels as readonly Part[]).indexOf(part)
     return at < free ? undefined : levels[at - 1]
@@ -99,7 +116,9 @@ export function classificationChain(chosen: () => Classification, { library, row
       id: (parent && now[`${parent}_value`]) ?? '',
       dangerType: dangerType?.() as string | undefined,
     }
-    const entries = await (local ? local(part, params.id) : httpBare<Entry[]>({ method: 'get', url, params }))
+    const entries = await (local
+      ? local(part, params.id)
+      : loading(() => httpBare<Entry[]>({ method: 'get', url, params })))
     if (!Array.isArray(entries)) return
     const entry = await pick(labels[part], entries, one => textOf(part, one))
     if (!entry) return
@@ -130,6 +149,15 @@ export function classificationChain(chosen: () => Classification, { library, row
   }
 }
 export type ClassificationChain = ReturnType<typeof classificationChain>
+
+/** These levels of a stored record, as a chain begins with them. */
+export const classifiedAs = (record: DangerRecord, levels: readonly Part[]): Classification =>
+  Object.fromEntries(
+    (levels as Level[]).flatMap(level => [
+      [`${level}_value`, record[level]],
+      [`${level}_value_str`, record[`${level}str`]],
+    ]),
+  )
 
 /** The chosen levels as a request carries them: ids only where there is one, texts always. */
 export function classificationFields(chosen: Classification, library: Library): Params {

@@ -8,7 +8,7 @@ interface SearchingForm {
 }
 interface Options {
   say?: (text: string) => unknown
-  state?: 'serchKeys' | 'serchKeys_offline'
+  state?: 'serchKeys' | 'serchKeysYJ' | 'serchKeys_offline'
 }
 /** The way of a report to the search and back: it leaves with its words, and returns classified. */
 export function keywordSearch(form: () => SearchingForm, { say = showToastTop, state = 'serchKeys' }: Options = {}) {

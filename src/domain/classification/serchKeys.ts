@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { busy } from '@/core/feedback'
+import { busy, showToastTop } from '@/core/feedback'
 import type { Answers } from '@/core/screens'
 import { type Classification, classificationOf, type LibraryEntry, searchLibrary } from './riskLibrary'
 
@@ -34,8 +34,12 @@ export interface Searched {
   lacking?(): Promise<string | undefined>
   /** The entries of the last search stay when the next one fails. */
   keeps?: boolean
+  /** They also stay when it finds nothing. */
+  keepsOverNone?: boolean
+  /** What the choice of an entry settles, where device and part are not one text. */
+  classify?: (entry: LibraryEntry) => Classification
 }
-const server: Searched = { find: words => searchLibrary(words.map(word => `${word},`).join('')) }
+export const server: Searched = { find: words => searchLibrary(words.map(word => `${word},`).join('')) }
 
 /** Finds entries of the standard risk library by words; the one that is tapped classifies the report. */
 export function serchKeysCtrl({ keys, retyped, answer }: SearchParams, library = server) {
@@ -57,7 +61,10 @@ export function serchKeysCtrl({ keys, retyped, answer }: SearchParams, library =
     try {
       const entries = await busy('', 15_000, () => library.find(state.words))
       const none = (await library.lacking?.()) ?? '没有匹配的风险，请修改关键字'
-      if (mine === run) Object.assign(state, { groups: grouped(entries), none, loaded: true })
+      if (mine !== run) return
+      if (library.keepsOverNone && !entries.length && state.groups.length) showToastTop(none)
+      else state.groups = grouped(entries)
+      Object.assign(state, { none, loaded: true })
     } catch (failure) {
       if (mine === run) state.failed = true
       throw failure
@@ -73,6 +80,6 @@ export function serchKeysCtrl({ keys, retyped, answer }: SearchParams, library =
       Object.assign(state, { words: split(state.text), editing: false })
       return loadData()
     },
-    select: (entry: LibraryEntry) => answer?.(classificationOf(entry)),
+    select: (entry: LibraryEntry) => answer?.((library.classify ?? classificationOf)(entry)),
   })
 }

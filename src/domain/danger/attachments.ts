@@ -47,6 +47,9 @@ export function recordMark({ towerName = '', sdssStr, sbbjStr = '', fxlxStr }: O
   return sdssStr ? [`${towerName}(${sdssStr})`, what] : [towerName + what]
 }
 
+/** How many photos count for a check: not those whose upload has failed. */
+export const goodPhotos = (list: PhotoListOf) => list.photos.filter(photo => list.state(photo) !== 'failed').length
+
 /** Offers to draw on a photo; the drawn copy joins the list, and the photo stays as it is. */
 export async function offerMarking(list: PhotoListOf, { preview }: Photo) {
   if (!(await confirm('图片标记', '拍照成功是否添加图片标记？'))) return

@@ -8,7 +8,7 @@ async function ask(method: 'get' | 'post', url: string, params: Params, id = 'id
   const { t } = await http<Record<string, string>[]>({ method, url, params, timeout: 15_000 })
   return asList(t).map((row): DictItem => ({ value: row[id], label: row[name] }))
 }
-const teams = () => ask('post', '/user/getOfficeByPId', {})
+export const teams = () => ask('post', '/user/getOfficeByPId', {})
 /** The states of a workflow, as choices. */
 export const stateItems = (url: string, params: Params = {}) => ask('get', url, params, 'value', 'label')
 /** Line and tower, of the unit that the condition `unit` names. */

@@ -22,7 +22,7 @@ export const towerFacts = (record: DangerRecord, twin?: TwinTower) =>
   ] as const
 
 /** What was reported; the generations write the names of the classification differently. */
-export function reportFacts(record: DangerRecord) {
+export function reportFacts(record: DangerRecord): readonly (readonly [label: string, value: unknown])[] {
   const name = (part: Level) => record[`${part}Str`] ?? record[`${part}str`]
   return [
     ['输电设施', name('sdss')],
@@ -35,5 +35,5 @@ export function reportFacts(record: DangerRecord) {
     ['发现人', record.empName],
     ['发现时间', record.recordStartTimeStr],
     ['发现位置：', record.recordPosition],
-  ] as const
+  ]
 }

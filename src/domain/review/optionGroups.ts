@@ -37,6 +37,8 @@ const verdicts = ['RECORD_TYPE_SH', 'RECORD_TYPE_SH_NEW']
 /** The questions of one decision and what is chosen so far. `own` names members that differ from the usual ones. */
 export function optionGroups(own: Record<string, string> = {}) {
   const memberOf = (code: string) => own[code] ?? members[code]
+  /** Counts the records: questions that come late are not put about the next one. */
+  let run = 0
   const state = reactive({
     groups: [] as OptionGroup[],
     rejectFrees: true,
@@ -46,7 +48,9 @@ export function optionGroups(own: Record<string, string> = {}) {
      */
     async load(codes: readonly string[], record: object = {}, rejectFrees = true) {
       state.rejectFrees = rejectFrees
+      const mine = run
       const items = await Promise.all(codes.map(code => dictItems(code)))
+      if (mine !== run) return
       state.groups = codes.map((code, at): OptionGroup => {
         const answered = state.groups.find(group => group.code === code && group.tapped)
         if (answered) return answered
@@ -75,7 +79,10 @@ export function optionGroups(own: Record<string, string> = {}) {
     },
     getValue: (): Params =>
       Object.fromEntries(state.groups.filter(group => group.value).map(({ code, value }) => [memberOf(code), value])),
-    clear: () => void (state.groups = []),
+    clear() {
+      run++
+      state.groups = []
+    },
   })
   return state
 }

@@ -5,25 +5,37 @@ import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
 import { storedVoices } from '@/kit/record/storedVoices'
 
 const picture = (file: StoredFile) => ({ id: file.id, preview: addressOf(file) })
+export interface FiledAt {
+  detailAt: string
+  deleteAt: string
+  /** A voice note that the user deletes only leaves the phone. */
+  staysOnServer: boolean
+}
 interface Options {
   record: () => DangerRecord
   /** The lines in the watermark of a repair. */
   repairMark: (record: DangerRecord) => string[]
   /** A repair is proved by fresh photos alone. */
   freshOnly?: boolean
+  fixFirst?: boolean
+  /** Offers to draw on a photo that joins the report. */
+  marking?: boolean
+  filed?: FiledAt
 }
 /** What belongs to a danger record: as it was reported, and of its repair, stored before or made on this visit. */
-export function recordFiles({ record, repairMark, freshOnly }: Options) {
+export function recordFiles({ record, repairMark, freshOnly, fixFirst, marking, filed }: Options) {
   const owner = () => record().id
-  const reported = riskPhotos({ owner, mark: () => [record().towerName ?? ''], when: 'now', marking: true })
+  const reported = riskPhotos({ ...filed, owner, mark: () => [record().towerName ?? ''], when: 'now', marking })
   const repair = riskPhotos({
+    ...filed,
     owner,
     mark: () => repairMark(record()),
     when: 'now',
     purpose: 'gzpz',
     gallery: !freshOnly,
+    fixFirst,
   })
-  const repairVoices = riskVoices({ owner, fileType: '2', when: 'now' })
+  const repairVoices = riskVoices({ ...filed, owner, fileType: '2', when: 'now' })
   const [reportedVoices, earlierVoices] = [storedVoices(), storedVoices()]
   return {
     reported,

@@ -2,6 +2,8 @@ import type { Params } from '@/core/http'
 import type { Library } from '@/domain/classification/classification'
 import type { Classification, Part } from '@/domain/classification/riskLibrary'
 import type { DangerRecord, Decided, Flow } from '@/domain/danger/dangerRecord'
+import type { FiledAt } from './recordFiles'
+import type { TrackingOptions } from './tracking'
 
 /** What the reviewer has written beside the choices. */
 export interface Texts {
@@ -25,36 +27,46 @@ export interface Step {
   fields: (texts: Texts, chosen: Params) => Params
 }
 
-/** How an edition of the review speaks to its server, and which steps it knows. `ReviewPage.vue` draws it. */
-export interface ReviewKind {
+/** How an edition loads a record, and what may be added to it. `RecordPage.vue` draws it. */
+export interface RecordKind {
   load: (id: string) => Promise<DangerRecord>
-  history: (record: DangerRecord) => Flow[] | Promise<Flow[]>
+  /** Nothing leaves the history that is shown. */
+  history: (record: DangerRecord) => Flow[] | Promise<Flow[] | undefined>
   /** The latest step comes first. */
   latestFirst?: boolean
   /** Names the step that the record is in; "ybh" is the end. */
   step: (record: DangerRecord) => string | undefined
   /** Who may decide that step, by the role's name, and what the deed is called. */
   actor: (record: DangerRecord, step?: string) => { role?: string; deed: '审核' | '消缺' }
-  steps: Record<string, Step>
-  save: string
   /** Questions whose answer this server knows by another name. */
   members?: Record<string, keyof Decided>
-  /** Members that this screen's server does not take. */
-  omits?: readonly string[]
   /** The lines in the watermark of a repair's photos. */
   mark: (record: DangerRecord) => string[]
   /** A repair is proved by fresh photos alone. */
   freshOnly?: boolean
-  /** Who reviews may add photos of the repair too, not only who repairs. */
-  reviewersAdd?: boolean
-  /** The server keeps a to-do list that has to be told. */
-  backlog?: boolean
+  /** And only where the phone knows its position. */
+  fixFirst?: boolean
+  /** Where its files are looked for and deleted, when it is no risk record. */
+  filed?: FiledAt
+  tracking?: Omit<TrackingOptions, 'saved'>
   /** Tracking records carry a grade and fences. */
   marksTracking?: boolean
   /** Asks whether the tower carries a second circuit. */
   twinTower?: boolean
   /** Who decides may also put the reporter's photos right, and share the record. */
   corrects?: boolean
+}
+
+/** A review of risks: which steps it knows, and how it sends them. `ReviewPage.vue` draws it. */
+export interface ReviewKind extends RecordKind {
+  steps: Record<string, Step>
+  save: string
+  /** Members that this screen's server does not take. */
+  omits?: readonly string[]
+  /** Who reviews may add photos of the repair too, not only who repairs. */
+  reviewersAdd?: boolean
+  /** The server keeps a to-do list that has to be told. */
+  backlog?: boolean
   library: Library
   parts: readonly Part[]
   /** The reviewer corrects the reporter's classification, in place of giving one of his own. */

@@ -19,9 +19,13 @@ export interface TrackingRecord {
   optime: string
   remark: string
 }
-interface TrackingOptions {
+export interface TrackingOptions {
   /** What a screen sends beyond the text. */
-  fields?: () => Params
+  fields?: (remark: string) => Params
+  /** What is said when the text is missing, and when the photo is; and for how long. */
+  lacks?: readonly [remark: string, photo: string, ms?: number]
+  /** False where only fresh photos count. */
+  gallery?: boolean
   /** Runs when the server has the new record: the place to empty fields of one's own, and to ask for the history. */
   saved?: () => unknown
 }
@@ -30,7 +34,8 @@ interface TrackingOptions {
  * The tracking records of a danger record, and the one that is being written: each danger record has its own, which
  * waits for its user on the phone. `TrackingRecords.vue` draws both.
  */
-export function trackingRecords({ fields, saved }: TrackingOptions = {}) {
+export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptions = {}) {
+  const [noRemark, noPhoto, ms] = lacks ?? ['请填写跟踪描述...', '请进行跟踪拍照...']
   const state = reactive({
     record: { id: '' } as { id: string; towerName?: string },
     tailDangerList: [] as TrackingRecord[],
@@ -40,7 +45,14 @@ export function trackingRecords({ fields, saved }: TrackingOptions = {}) {
     name: 'tracking',
     fresh: () => ({ remark: '', sent: undefined as Sent | undefined }),
     photos: owner =>
-      riskPhotos({ owner, mark: () => [state.record.towerName ?? ''], when: 'later', purpose: 'gzpz', tracking: true }),
+      riskPhotos({
+        owner,
+        mark: () => [state.record.towerName ?? ''],
+        when: 'later',
+        purpose: 'gzpz',
+        tracking: true,
+        gallery,
+      }),
     voices: owner => riskVoices({ owner, when: 'later', fileType: '2', tracking: true }),
   })
 
@@ -55,7 +67,7 @@ export function trackingRecords({ fields, saved }: TrackingOptions = {}) {
     state.failed = false
     try {
       const answer = await http<TrackingRecord[]>({ method: 'post', url: '/danger/findTailDangerList', params })
-      if (record.id === state.record.id) state.tailDangerList = ok(answer, '0') ? asList(answer.t) : []
+      if (record.id === state.record.id && ok(answer, '0')) state.tailDangerList = asList(answer.t)
     } catch (failure) {
       if (record.id === state.record.id) state.failed = true
       throw failure
@@ -63,8 +75,8 @@ export function trackingRecords({ fields, saved }: TrackingOptions = {}) {
   }
 
   const tailDanger = once(async () => {
-    if (!draft.filed && !draft.form.remark) return notice('请填写跟踪描述...')
-    if (!draft.filed && !draft.photos.photos.length) return notice('请进行跟踪拍照...')
+    if (!draft.filed && !draft.form.remark) return notice(noRemark, ms)
+    if (!draft.filed && !draft.photos.photos.length) return notice(noPhoto, ms)
     const left = await busy('保存中...', 600_000, async () => {
       if (!draft.filed && !(await create())) return
       return draft.sendFiles()
@@ -76,7 +88,7 @@ export function trackingRecords({ fields, saved }: TrackingOptions = {}) {
   })
   async function create() {
     const { remark } = draft.form
-    const params = { recordId: state.record.id, opuser: context.user.id, remark: uriText(remark), ...fields?.() }
+    const params = { recordId: state.record.id, opuser: context.user.id, remark: uriText(remark), ...fields?.(remark) }
     const make = () => http<{ id?: string }>({ method: 'post', url: '/danger/tailDangerous', params })
     const before = { ids: state.tailDangerList.map(({ id }) => id).join() }
     const answer = await makeOnce(draft.form, before, make, async ({ fields: { ids } }) => {

@@ -5,7 +5,8 @@ import type { Sent } from '@/kit/draft/makeOnce'
 import type { Check } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
-import { type Classification, parts } from '@/domain/classification/riskLibrary'
+import type { Classification } from '@/domain/classification/riskLibrary'
+import { defectFields, defectGaps, defectParams } from '@/domain/report/defectForm'
 import type { Tower } from '@/domain/towers/records'
 import { insertHazardUrl } from '@/domain/danger/assumed'
 import type { QuickNote } from './requests'
@@ -41,41 +42,11 @@ const items = (...labels: string[]) => labels.map((label, index) => ({ value: St
 
 const defect: ReportKind = {
   title: '缺陷上报',
-  fields: [
-    { key: 'phase', label: '相别', dict: 'olvu_xs_log_climax' },
-    { key: 'sizeType', label: '大小类型', dict: 'SIZE_TYPE' },
-    { key: 'lineDistinction', label: '线路区分', dict: 'LINE_DISTINCTION' },
-    { key: 'dangerCheckType', label: '检修类型', dict: 'DANGER_CHECK_TYPE', required: true },
-  ],
+  fields: defectFields,
   tower: ({ towerId, towerName }) => (towerId ? { id: towerId, towerName: towerName ?? '' } : undefined),
-  gaps: ({ tower, entity, more, recordRemarks }, photos) => [
-    [!tower, '请选择杆塔！'],
-    [!entity.sblx_value, '请选择部件！'],
-    [!entity.sdsb_value, '请选择部件种类！'],
-    [!entity.sbbj_value, '请选择部位！'],
-    [!entity.fxlx_value, '请选择缺陷描述！'],
-    [!entity.fxbx_value, '请选择缺陷分类！'],
-    [!more.dangerCheckType, '请选择检修类型！'],
-    [!recordRemarks, '请填写问题描述！'],
-    [!photos, '请拍摄照片！'],
-  ],
+  gaps: defectGaps,
   url: '/recordYJ/insertDangerous',
-  params: ({ entity, more }) => ({
-    ...Object.fromEntries(
-      parts.slice(0, 6).flatMap(part => [
-        [part, entity[`${part}_value`]],
-        [`${part}str`, uriText(entity[`${part}_value_str`])],
-      ]),
-    ),
-    dangerRange: entity.fxdj_value,
-    dangerRecordType: '2',
-    phase: more.phase ?? '',
-    sizeType: more.sizeType ?? '',
-    lineDistinction: more.lineDistinction ?? '',
-    dangerCheckType: more.dangerCheckType,
-    // a defect found by a detection names it; a note knows none
-    problemId: '',
-  }),
+  params: defectParams,
   listUrl: '/recordYJ/historyDangerList',
   open: row => goto('defectsShenHeDetailYJ', { item: row }),
   stays: ['dangerCheckType'],

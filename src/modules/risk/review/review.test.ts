@@ -4,7 +4,8 @@ import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { decided } from '@/domain/danger/events'
 import { share, showPopup } from '@/domain/review/corrections'
-import { reviewCtrl, type ReviewParams } from '@/domain/review/review'
+import { reviewCtrl } from '@/domain/review/review'
+import type { ReviewParams } from '@/domain/review/shownRecord'
 import {
   answer,
   asked,

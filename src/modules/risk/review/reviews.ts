@@ -1,8 +1,8 @@
-import { parameterForURL } from '@/core/helpers'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import type { DangerRecord, Flow } from '@/domain/danger/dangerRecord'
+import { classifiedAs } from '@/domain/classification/classification'
+import { type DangerRecord, type Flow, stepInForm } from '@/domain/danger/dangerRecord'
 import type { ReviewKind } from '@/domain/review/reviewKind'
 import { firstSteps, upgradedSteps } from './steps'
 
@@ -30,16 +30,7 @@ const upgraded: ReviewKind = {
   corrects: true,
   library: 'upgraded',
   parts: ['sdss', 'sblx', 'sdsb', 'sbbj'],
-  classified: ({ sdss, sblx, sdsb, sbbj, sdssstr, sblxstr, sdsbstr, sbbjstr }) => ({
-    sdss_value: sdss,
-    sblx_value: sblx,
-    sdsb_value: sdsb,
-    sbbj_value: sbbj,
-    sdss_value_str: sdssstr,
-    sblx_value_str: sblxstr,
-    sdsb_value_str: sdsbstr,
-    sbbj_value_str: sbbjstr,
-  }),
+  classified: record => classifiedAs(record, upgraded.parts),
 }
 
 const first: ReviewKind = {
@@ -47,11 +38,7 @@ const first: ReviewKind = {
     return (await http<DangerRecord>({ method: 'get', url: '/user/getDangerDetail', params: { id } })).t
   },
   history: record => asList(record.flowList),
-  step({ task }) {
-    if (!task?.formKey) return task?.taskDefinitionKey
-    const [, ...path] = String(task.formKey).split(',')
-    return parameterForURL(path.join(','), 'roleType')
-  },
+  step: stepInForm,
   actor({ task }, step) {
     if (step === 'ybh') return { deed: '审核' }
     if (task?.candidate === 'bbz') return { role: 'bbz', deed: '消缺' }

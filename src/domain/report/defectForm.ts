@@ -1,0 +1,49 @@
+import type { Params } from '@/core/http'
+import { classificationFields } from '@/domain/classification/classification'
+import type { Classification } from '@/domain/classification/riskLibrary'
+import type { Check } from '@/kit/form/checks'
+import type { Field } from '@/kit/form/fields'
+
+// A defect as the O&M edition reports it, at a tower or from a quick note.
+
+interface DefectForm {
+  /** One that comes from a failed detection names its entry in the problem library. */
+  tower?: { id: string; problemId?: string }
+  recordRemarks: string
+  entity: Classification
+  more: Record<string, string>
+}
+
+/** Where on the tower it is. */
+export const whereFields = [
+  { key: 'phase', label: '相别', dict: 'olvu_xs_log_climax' },
+  { key: 'sizeType', label: '大小类型', dict: 'SIZE_TYPE' },
+  { key: 'lineDistinction', label: '线路区分', dict: 'LINE_DISTINCTION' },
+]
+export const defectFields: Field<DefectForm['more']>[] = [
+  ...whereFields,
+  { key: 'dangerCheckType', label: '检修类型', dict: 'DANGER_CHECK_TYPE', required: true },
+]
+
+export const defectGaps = ({ tower, entity, more, recordRemarks }: DefectForm, photos: number): Check[] => [
+  [!tower, '请选择杆塔！'],
+  [!entity.sblx_value, '请选择部件！'],
+  [!entity.sdsb_value, '请选择部件种类！'],
+  [!entity.sbbj_value, '请选择部位！'],
+  [!entity.fxlx_value, '请选择缺陷描述！'],
+  [!entity.fxbx_value, '请选择缺陷分类！'],
+  [!more.dangerCheckType, '请选择检修类型！'],
+  [!recordRemarks, '请填写问题描述！'],
+  [!photos, '请拍摄照片！'],
+]
+
+export const defectParams = ({ tower, entity, more }: DefectForm): Params => ({
+  ...classificationFields(entity, 'om'),
+  dangerRange: entity.fxdj_value,
+  dangerRecordType: '2',
+  phase: more.phase ?? '',
+  sizeType: more.sizeType ?? '',
+  lineDistinction: more.lineDistinction ?? '',
+  dangerCheckType: more.dangerCheckType,
+  problemId: tower?.problemId ?? '',
+})

@@ -1,0 +1,74 @@
+import { context } from '@/core/context'
+import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
+import { placeConditions, teams } from '@/domain/danger/reviewConditions'
+import { type Condition, listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+
+/** The figure of the ledger's statistics whose records are listed. */
+interface Search {
+  /** 1 lists hazards, 2 defects, none both. */
+  type?: 1 | 2
+  lineId?: string
+  officeId?: string
+  towerId?: string
+  startDate?: string
+  endDate?: string
+}
+const date = { min: '2016-02-01', max: '2038-11-30' }
+
+/** The hazards and defects behind a figure of a line, a tower or a team; they are only listed. */
+export function dangerRecordListYJCtrl({ dangerRecord_search: given }: { dangerRecord_search: Search }) {
+  const { type } = given
+  /** The statistics name them by their ids alone. */
+  const place = (condition: Condition, param: 'officeId' | 'lineId' | 'towerId'): Condition => ({
+    ...condition,
+    param,
+    cleared: given[param],
+    clearedLabel: given[param] && `所选${condition.label}`,
+  })
+  const [line, tower] = placeConditions('officeId')
+  const filter = listFilter(
+    [
+      place({ key: 'officeId', label: '班组', offers: teams }, 'officeId'),
+      place(line, 'lineId'),
+      place(tower, 'towerId'),
+      { key: 'dangerRange', label: '等级', dict: type === 1 ? 'defect_danger_range' : 'DANGER_TYPE_DESCRIBE_GRADE' },
+      { key: 'actName', label: '当前环节', encode: 'uri' },
+      { key: 'recordRemarks', label: '问题描述', encode: 'uri' },
+      { key: 'startDate', label: '开始日期', date, cleared: given.startDate },
+      { key: 'endDate', label: '结束日期', date, cleared: given.endDate },
+    ],
+    { button: '查询' },
+  )
+  // the list begins, and each pull begins again, with what it was opened for
+  filter.reset()
+
+  const screen = listScreen<DangerRecord>({
+    title: `${type ? kindName(type) : '隐患缺陷'}列表`,
+    filter,
+    pages: ({ pageNo, conditions }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/recordYJ/findDangerRecordPage',
+        params: { ...conditions, type, userId: context.user.id },
+        timeout: 15_000,
+        success: '0',
+        paging: counted(15),
+      }),
+    row: row => ({
+      title: row.towerName,
+      right: row.dangerRangeStr,
+      lines: [
+        `${kindName(row.dangerRecordType)}：${row.recordRemarks ?? ''}`,
+        [row.empName, row.recordStartTimeStr, row.task?.name].filter(Boolean).join('　'),
+      ],
+    }),
+  })
+  return Object.assign(screen, {
+    pull() {
+      filter.reset()
+      return screen.restart()
+    },
+  })
+}

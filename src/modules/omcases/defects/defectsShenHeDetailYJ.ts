@@ -1,0 +1,117 @@
+import { reactive } from 'vue'
+import { busy, choose, notice, once, openPopup } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { type DangerRecord, kindName, stepInForm, uriText } from '@/domain/danger/dangerRecord'
+import type { RecordKind } from '@/domain/review/reviewKind'
+import { shownRecord } from '@/domain/review/shownRecord'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { decisionFields } from './assumed'
+import { noMaterials, recordAt, waysOn } from './omRecord'
+
+// The older workflow of the O&M edition, which takes hazards and defects alike.
+
+interface OlderStep {
+  /** The questions, by their dictionaries; who repairs is asked none. */
+  groups?: readonly string[]
+  /** What the record says already is chosen at first. */
+  preselect?: boolean
+  materials?: boolean
+}
+const hazardReview = { groups: ['RECORD_TYPE_SH', 'danger_type_levle', 'report_danger', 'DANGER_CHECK_CYCLE'] }
+const defectReview = {
+  groups: ['RECORD_TYPE_SH', 'DANGER_CHECK_TYPE', 'DANGER_TYPE_DESCRIBE_GRADE', 'report_record'],
+  preselect: true,
+}
+const repairReview = { groups: ['RECORD_TYPE_XQ'], preselect: true }
+const steps: Record<string, OlderStep | undefined> = {
+  // hazards: the safety officer, the director, the safety supervision section
+  aqysh: hazardReview,
+  zrsh: hazardReview,
+  ajksh: { groups: ['RECORD_TYPE_SH', 'DANGER_TYPE_DESCRIBE_GRADE', 'DANGER_CHECK_CYCLE'] },
+  aqyxqsh: repairReview,
+  ajkxqsh: repairReview,
+  // defects: the technician, the production technology section
+  jsysh: { ...defectReview, materials: true },
+  sjksh: defectReview,
+  jsyxqsh: repairReview,
+  sjkxqsh: repairReview,
+  sbzrcl: {},
+  jsycl: {},
+}
+/** A step that the phone does not know can never be answered. */
+const stepOf = (key = '') => steps[key] ?? { groups: [] }
+
+type Listed = Pick<DangerRecord, 'id' | 'dangerRecordType'>
+const olderKind = (dangerRecordType?: string | number): RecordKind => ({
+  ...recordAt('/defects/getDangerDetail', { dangerRecordType }),
+  history: record => asList(record.flowList),
+  step: stepInForm,
+  actor: ({ task }, key) => ({
+    role: task?.description || task?.candidate,
+    deed: stepOf(key).groups ? '审核' : '消缺',
+  }),
+  members: {
+    RECORD_TYPE_XQ: 'throughXQ',
+    report_danger: 'report',
+    report_record: 'report',
+    danger_type_levle: 'dangerRange',
+  },
+  tracking: {
+    lacks: ['请填写跟踪描述！', '请进行跟踪拍照！'],
+    fields: () => ({ leaveRemark: '', opconten: '', typeName: '' }),
+  },
+})
+
+export interface OlderReviewParams {
+  item: Listed | string
+  /** Messages and maps say so when they know only the record's id. */
+  messageFlag?: '1'
+}
+
+/** A record in its workflow: who holds its present step decides it, everybody else sees how it stands. */
+export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
+  const type = typeof item === 'object' ? item.dangerRecordType : undefined
+  const shown = shownRecord(olderKind(type), { item }, loadDetailDate)
+  const { state, texts, groups, files } = shown
+  const ways = waysOn(shown, { title: `${kindName(type)}审核`, save: '/defects/updateDangerRecord', backlog: true })
+  const materials = reactive(noMaterials())
+  guardUnsaved(() => [texts, materials])
+
+  function loadDetailDate({ id }: DangerRecord): void {
+    ways.trail.at(id)
+    Object.assign(materials, noMaterials())
+  }
+  files.repairVoices.remove = async note => {
+    if ((await choose('操作', [{ text: '删除语音' }])) === 0) await files.repairVoices.drop(note)
+  }
+
+  /** The action button: asks what the step wants to know, and sends it. */
+  const submitSimple = once(async () => {
+    if (!texts.opinion) return notice('请填写意见！')
+    const { groups: codes, preselect, materials: materFlag } = stepOf(stepInForm(state.record))
+    const title = `${kindName(state.record.dangerRecordType)}${codes ? '审核' : '处理'}`
+    if (codes) {
+      if (!groups.complete) await busy('加载中', 60_000, () => groups.load(codes, preselect ? state.record : {}))
+      const props = { title, groups, materials: materFlag ? materials : undefined }
+      if (!(await openPopup(() => import('./StepSheet.vue'), props))) return
+    }
+    const chosen = groups.getValue()
+    await ways.updateStep(title, {
+      ...chosen,
+      ...decisionFields(uriText(texts.opinion), chosen),
+      ...(materFlag && materials),
+    })
+  })
+
+  return { ...shown, ...ways, submitSimple }
+}
+
+/** The same record, only shown: what may be added to it are fresh photos of the repair, and tracking records. */
+export function defectsDetailYJCtrl({ item }: { item: Listed }) {
+  const kind = olderKind(item.dangerRecordType)
+  const tracking = { lacks: kind.tracking?.lacks, gallery: false }
+  return {
+    ...shownRecord({ ...kind, freshOnly: true, fixFirst: true, tracking }, { item, readonly: true }),
+    appName: `${kindName(item.dangerRecordType)}详情`,
+  }
+}

@@ -1,0 +1,72 @@
+import { confirm, loading, once, showToastTop } from '@/core/feedback'
+import { http, ok, type Params } from '@/core/http'
+import { leave } from '@/core/screens'
+import { defectLabels } from '@/domain/classification/classification'
+import { recordMark } from '@/domain/danger/attachments'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import type { RecordKind } from '@/domain/review/reviewKind'
+import type { ShownRecord } from '@/domain/review/shownRecord'
+import { recordTrail } from '@/domain/review/trail'
+import type { Field } from '@/kit/form/fields'
+import { wordsOf } from '@/kit/list/serverPage'
+
+// What the reviews of both workflows share.
+
+/** A record that is asked for at this address, with its files. */
+export const recordAt = (url: string, params?: Params): Pick<RecordKind, 'load' | 'mark' | 'filed'> => ({
+  load: async id => (await http<DangerRecord>({ method: 'get', url, params: { id, ...params } })).t,
+  mark: recordMark,
+  filed: { detailAt: url, deleteAt: '/danger/deletePicNew', staysOnServer: true },
+})
+
+export function defectFacts(record: DangerRecord) {
+  const levels = ['sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'] as const
+  return [
+    ...levels.map(level => [defectLabels[level], record[`${level}str`] ?? record[`${level}Str`]] as const),
+    ['等级', record.dangerRangeStr],
+    ['发现人', record.empName],
+    ['发现时间', record.recordStartTimeStr],
+    ['发现位置', record.recordPosition],
+    ['当前环节', record.task?.name],
+  ] as const
+}
+
+/** What a reviewer asks for to have the defect repaired. */
+export const noMaterials = () => ({
+  materName: '',
+  materType: '',
+  materAmount: '',
+  materSpeciParams: '',
+  materRemarks: '',
+})
+export type Materials = ReturnType<typeof noMaterials>
+export const materialFields: Field<Materials>[] = [
+  { key: 'materName', label: '物资名称' },
+  { key: 'materType', label: '物资型号' },
+  { key: 'materAmount', label: '数量' },
+  { key: 'materSpeciParams', label: '规格参数' },
+  { key: 'materRemarks', label: '备注' },
+]
+
+/** The ways by which a record leaves its review, and the list below it: decided, deleted, or passed over. */
+export function waysOn(shown: ShownRecord, options: { title: string; save: string; backlog: boolean }) {
+  const { state } = shown
+  const trail = recordTrail({ ...options, show: shown.fxrecord })
+  return {
+    appName: options.title,
+    trail,
+    nextShenHe: () => leave(trail.nextShenHe),
+    async updateStep(title: string, params: Params) {
+      if ((await confirm(title, '确定保存？')) && (await shown.sendStep(options.save, params)))
+        await trail.done(state.record)
+    },
+    deleteDanger: once(async () => {
+      if (!(await confirm('删除', '确认删除', { cancel: '返回' }))) return
+      const params = { id: state.record.id }
+      const answer = await loading(() => http({ method: 'get', url: '/defects/deleteDanger', params }))
+      if (!ok(answer, '1')) return showToastTop(wordsOf(answer) || '删除失败，请重试!')
+      shown.close()
+      await trail.done(state.record)
+    }),
+  }
+}

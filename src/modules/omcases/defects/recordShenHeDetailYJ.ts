@@ -1,0 +1,86 @@
+import { computed, reactive } from 'vue'
+import { busy, confirm, notice, once, showToastTop } from '@/core/feedback'
+import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goodPhotos } from '@/domain/danger/attachments'
+import { type DangerRecord, type Flow, uriText } from '@/domain/danger/dangerRecord'
+import type { RecordKind } from '@/domain/review/reviewKind'
+import { shownRecord } from '@/domain/review/shownRecord'
+import { passes } from '@/kit/form/checks'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { assessment } from './assessment'
+import { noMaterials, recordAt, waysOn } from './omRecord'
+import { type Choices, type WorkflowStep, workflowSteps } from './workflowSteps'
+
+const kind: RecordKind = {
+  ...recordAt('/recordYJ/getDangerDetail'),
+  async history({ id }) {
+    const answer = await http<Flow[]>({ method: 'get', url: '/recordYJ/findFlowList', params: { id } })
+    return ok(answer, '0') ? asList(answer.t) : undefined
+  },
+  latestFirst: true,
+  step: record => record.taskDefinitionKey,
+  actor: ({ task }) => ({ role: task?.description, deed: '审核' }),
+  members: { DANGER_AGREED_DISAGREED: 'throughXQ' },
+  tracking: {
+    lacks: ['请填写跟踪描述...', '请进行跟踪拍照...', 1000],
+    fields: remark => ({ opconten: uriText(remark), typeName: uriText('巡视跟踪') }),
+  },
+}
+const untouched = () => ({ report: '', materials: noMaterials(), isSoonDeal: '0' })
+
+/** A defect in its workflow: who holds its present step decides it, everybody else sees how it stands. */
+export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
+  const shown = shownRecord(kind, { item }, initData)
+  const { state, texts, groups, files } = shown
+  const ways = waysOn(shown, { title: '缺陷审核', save: '/recordYJ/updateDangerRecord', backlog: false })
+  const key = computed(() => state.record.taskDefinitionKey ?? '')
+  const step = computed(() => workflowSteps[key.value])
+  /** What the panel asks beside its questions. */
+  const panel = reactive(untouched())
+  const assess = assessment()
+  guardUnsaved(() => [texts, panel.materials])
+
+  function initData(record: DangerRecord): void {
+    ways.trail.at(record.id)
+    Object.assign(panel, untouched())
+    assess.begin(record)
+    void simple()
+  }
+  const simple = () => groups.load(step.value?.groups ?? [], state.record, !!step.value?.reviews)
+
+  function submit({ title = '缺陷审核', reviews, flag }: WorkflowStep) {
+    const chosen: Choices = groups.getValue()
+    const deferred = key.value === 'jsysh' && chosen.through === '3'
+    const params: Params = {
+      opinion: uriText(texts.opinion + (deferred ? '(暂不处理)' : '')),
+      ...chosen,
+      ...(reviews && (panel.report === '2' ? panel.materials : noMaterials())),
+      report: (key.value === 'jsysh' && panel.report) || undefined,
+      isSoonDeal: panel.isSoonDeal === '1' ? '1' : undefined,
+      flag: flag?.({ ...chosen, report: panel.report }, state.record),
+      ...assess.fields,
+    }
+    return ways.updateStep(title, params)
+  }
+  /** The way to the report's correction stands at the left, where the way out usually does. */
+  const wantsToCorrect = async () => !(await confirm('审核', '是否修改上报信息？', { cancel: '确认', ok: '取消' }))
+
+  /** The action button: checks what the step wants to know, and sends it. */
+  const hideBottom = once(async () => {
+    const now = step.value
+    if (!now) return showToastTop('此步骤不能在手机上办理')
+    if (now.groups && !groups.complete) await busy('加载中', 60_000, simple)
+    const canSub = !now.groups || groups.rejected || (groups.canSub && (!now.reviews || !!panel.report))
+    const checks = [
+      [!canSub, '还有未选择的项...'],
+      [!now.withoutOpinion && !texts.opinion, '请填写意见!'],
+    ] as const
+    if (!passes(checks, 'notice')) return
+    if (key.value === 'sbzrcl' && !goodPhotos(files.repair)) return notice('消缺申请必须进行消缺拍照...', 1000)
+    const corrects = key.value === 'qxqr' || (now.reviews && (await wantsToCorrect()))
+    if (!corrects || (await assess.saveAssess())) await submit(now)
+  })
+
+  return { ...shown, ...ways, key, step, panel, hideBottom }
+}

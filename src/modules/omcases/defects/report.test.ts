@@ -1,0 +1,156 @@
+import { expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { serchKeysCtrl, type SearchParams } from '@/domain/classification/serchKeys'
+import { Reply } from '../../../../demo/answers'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { type DefectReportParams, defectsReportYJCtrl } from './defectsReportYJ'
+import { defectLibrary } from './serchKeysYJ'
+
+const insert = 'POST /recordYJ/insertDangerous'
+const copy = 'POST /olvuScribblings/insertFileMsgByssjId2'
+const item = { id: 'l-qd-003', towerName: '220kV泉东线003号杆塔' }
+const qxItem = { id: 'l-qd-004', towerName: '220kV泉东线#004', problemId: 'wt-1', imgUrls: '/a.jpg|/b.jpg' }
+type Report = ReturnType<typeof defectsReportYJCtrl>
+
+async function open(params: DefectReportParams) {
+  signIn('liwei', { om: true })
+  goto('index')
+  goto('defectsReportYJ', params)
+  const screen = openScreen(() => defectsReportYJCtrl(params))
+  await settled()
+  return screen
+}
+async function search(ctrl: Report) {
+  ctrl.draft.form.keys = ' 伞裙  破损 '
+  void ctrl.setKeys()
+  const page = openScreen(() => serchKeysCtrl(shownScreen()!.params as SearchParams, defectLibrary)).ctrl
+  await settled()
+  return page
+}
+async function fill(ctrl: Report) {
+  Object.assign(ctrl.draft.form, { recordRemarks: 'B相 破损', more: { phase: '2', dangerCheckType: '1' } })
+  const page = await search(ctrl)
+  page.select(page.groups[0].entries[1])
+  await settled()
+}
+/** Taps the button, and answers what the screen says to it. */
+async function said(ctrl: Report) {
+  void ctrl.next()
+  await settled()
+  return feedback.overlays.at(-1)?.text
+}
+const asksForMore = () => expect.poll(() => question()?.text, { timeout: 5000 }).toBe('是否继续上报？')
+
+test('a defect goes out once with its six levels; the next keeps the tower and the check type alone', async () => {
+  const { ctrl } = await open({ item })
+  await fill(ctrl)
+  expect([asked('GET /danger/getDangerInfoBykeys'), ctrl.noOpen.value]).toEqual([{ keys: '伞裙,破损,' }, false])
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  const { id } = ctrl.draft
+  expect(asked('POST /image/upload')).toMatchObject({ type: 'fxsb', opid: id })
+  void ctrl.next()
+  void ctrl.next()
+  await asksForMore()
+  expect(askedAll(insert)).toHaveLength(1)
+  expect(asked(insert)).toMatchObject({
+    id,
+    recordTower: item.id,
+    sdssstr: encodeURI('线路本体'),
+    sdsbstr: encodeURI('瓷绝缘子'),
+    sbbjstr: encodeURI('伞裙'),
+    fxbx: 'k-0-1',
+    dangerRange: '3',
+    recordRemarks: encodeURI('B相 破损'),
+    phase: '2',
+    sizeType: '',
+    problemId: '',
+  })
+  expect(question()?.title).toBe('缺陷上报')
+  await tapQuestion('确认')
+  const { tower, more, entity, keys } = ctrl.draft.form
+  expect([tower?.id, more, entity, keys, ctrl.draft.photos.photos]).toEqual([
+    item.id,
+    { dangerCheckType: '1' },
+    {},
+    '',
+    [],
+  ])
+  expect(ctrl.draft.id).not.toBe(id)
+})
+
+test('the first gap is said, and a photo that did not go up fills none', async () => {
+  const { ctrl } = await open({})
+  expect(await said(ctrl)).toBe('请选择杆塔！')
+  ctrl.draft.form.tower = item
+  expect(await said(ctrl)).toBe('请选择部件！')
+  await fill(ctrl)
+  answer('POST /image/upload', () => new Reply(500))
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  expect([await said(ctrl), asked(insert)]).toEqual(['请拍摄照片！', undefined])
+})
+
+test("a detection's photos are copied once, also over a second visit, and not to the next record", async () => {
+  const first = await open({ item: null, qxItem })
+  expect(asked(copy)).toEqual({ imgUrls: qxItem.imgUrls, opId: first.ctrl.draft.id })
+  first.leave()
+  const { ctrl } = await open({ item: null, qxItem })
+  expect(ctrl.draft.photos.photos.map(photo => photo.preview)).toEqual(
+    ['a', 'b'].map(name => `http://demo.test/static/${name}.jpg`),
+  )
+  await fill(ctrl)
+  void ctrl.next()
+  await asksForMore()
+  expect(asked(insert)).toMatchObject({ id: asked(copy)!.opId, recordTower: qxItem.id, problemId: 'wt-1' })
+  await tapQuestion('取消')
+  expect([shownScreen()?.name, ctrl.page.view, ctrl.draft.form.tower]).toEqual([
+    'defectsReportYJ',
+    'defects',
+    undefined,
+  ])
+  expect([askedAll(copy).length, ctrl.draft.photos.photos, ctrl.lists.rows[0].recordRemarks]).toEqual([
+    1,
+    [],
+    'B相 破损',
+  ])
+})
+
+test('a refusal keeps the form, and a lost answer makes no second record', async () => {
+  const { ctrl } = await open({ item })
+  await fill(ctrl)
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  const store = client.answers[insert]
+  answer(insert, () => ({ status: '1', flag: '保存失败' }))
+  await ctrl.next()
+  expect([toasts(), ctrl.draft.photos.photos.length]).toEqual([['保存失败'], 1])
+  answer(insert, (...call) => (store(...call), silence()))
+  await ctrl.next().catch(() => {})
+  void ctrl.next()
+  await asksForMore()
+  await tapQuestion('取消')
+  expect([askedAll(insert).length, shownScreen()?.name]).toEqual([2, 'index'])
+})
+
+test('words that match nothing leave the entries found before, and stay with the form', async () => {
+  const { ctrl } = await open({ item })
+  const page = await search(ctrl)
+  page.text = '没有这个'
+  await page.query()
+  page.select(page.groups[0].entries[0])
+  await settled()
+  expect(ctrl.draft.form).toMatchObject({ keys: '没有这个', entity: { fxbx_value_str: '伞裙破损1片' } })
+})

@@ -1,0 +1,87 @@
+import type { Params } from '@/core/http'
+import { gotoDetail } from '@/core/screens'
+import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
+import { dangerPage } from '@/domain/danger/dangerRows'
+import type { RowsKey } from '@/domain/danger/listTies'
+import { reviewConditions } from '@/domain/danger/reviewConditions'
+import { publishRemover } from '@/domain/review/trail'
+import { type Condition, listFilter } from '@/kit/filter/listFilter'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+
+interface ReviewList {
+  /** Hazards or defects. */
+  dangerRecordType: 1 | 2
+  url: string
+  fixed?: Params
+  /** The name that the tab travels by, and its codes: what waits for the user, all, and what is still open. */
+  tab: string
+  tabs: readonly [own: string, all: string, open: string]
+  /** The condition that names a state of the workflow, and those of its own. */
+  state: string
+  more?: readonly Condition[]
+  /** A tab shows how many rows it has. */
+  counted?: boolean
+  deleteItem_type: 8 | 9
+  rowsKey: RowsKey
+  open: (row: DangerRecord) => void
+}
+
+/** Records for reviewers, on three tabs, with a search; what is decided above leaves the list. */
+function reviewList({ dangerRecordType, url, fixed, state, more, counted, ...kind }: ReviewList) {
+  const what = kindName(dangerRecordType)
+  const page = dangerPage(true, kind.rowsKey)
+  const states = ['/defects/findDangerStatue', { dangerRecordType }] as const
+  // these lists are not searched by who reported
+  const conditions = reviewConditions({ states, state, bySeverity: true, more }).filter(({ key }) => key !== 'deptId')
+
+  const screen: ListScreen<DangerRecord> = listScreen({
+    title: `${what}管理`,
+    tabs: {
+      items: ['我的待办', `${what}查询`, '待处理'].map((label, at) => ({ label, code: kind.tabs[at] })),
+      counts: ({ length }, tab) => (counted && length ? { [tab]: length } : undefined),
+    },
+    filter: listFilter(conditions, { button: '查询' }),
+    async pages({ tab, conditions }) {
+      const brought = await page({ url, params: { dangerRecordType, ...fixed, ...conditions, [kind.tab]: tab } })
+      if ('refused' in brought) screen.counts[tab] = 0
+      return brought
+    },
+    open: kind.open,
+  })
+  publishRemover(kind.deleteItem_type, ({ id }) => {
+    screen.list.remove(row => row.id === id)
+    if (counted) screen.counts[screen.tab] = screen.rows.length
+  })
+  return screen
+}
+
+export const defectsShenHeYJCtrl = () =>
+  reviewList({
+    dangerRecordType: 1,
+    url: '/defects/defectsTodoList',
+    tab: 'doListType',
+    tabs: ['7', '6', '4'],
+    state: 'reportStatue',
+    deleteItem_type: 8,
+    rowsKey: 'nextListYJ',
+    open: row => gotoDetail('defectsShenHeDetailYJ', row),
+  })
+
+export const recordShenHeYJCtrl = () =>
+  reviewList({
+    dangerRecordType: 2,
+    url: '/recordYJ/defectsTodoList',
+    fixed: { firstDateStr: '', endDateStr: '', dangerSources: 2 },
+    tab: 'type',
+    tabs: ['0', '1', '2'],
+    state: 'taskDefinitionKey',
+    more: [
+      { key: 'sblxstr', label: '部件', encode: 'uri' },
+      { key: 'fxbxstr', label: '缺陷分类', encode: 'uri' },
+      { key: 'isSoonDeal', label: '处理方式', items: [{ value: '1', label: '立即处理' }], optional: true },
+    ],
+    counted: true,
+    deleteItem_type: 9,
+    rowsKey: 'nextYJList',
+    open: row => gotoDetail('recordShenHeDetailYJ', row.id),
+  })

@@ -1,0 +1,219 @@
+import { expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import type { ShownRecord } from '@/domain/review/shownRecord'
+import {
+  answer,
+  asked,
+  askedAll,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { defectsDetailYJCtrl, defectsShenHeDetailYJCtrl } from './defectsShenHeDetailYJ'
+import { recordShenHeDetailYJCtrl } from './recordShenHeDetailYJ'
+import { defectsShenHeYJCtrl, recordShenHeYJCtrl } from './reviewLists'
+import { workflowSteps } from './workflowSteps'
+
+const update = 'GET /recordYJ/updateDangerRecord'
+const older = 'GET /defects/updateDangerRecord'
+const backlog = 'POST /backLog/updateBackLog'
+const danger = (at: string) => `danger-l-qd-${at}`
+const said = () => feedback.overlays.at(-1)?.text
+
+async function open<T>(who: string, make: () => T) {
+  signIn(who, { om: true })
+  goto('index')
+  goto('recordShenHeDetailYJ', { item: '' })
+  const { ctrl } = openScreen(make)
+  await settled()
+  return ctrl
+}
+const review = (who: string, at: string) => open(who, () => recordShenHeDetailYJCtrl({ item: danger(at) }))
+/** Answers the questions in their order. */
+function choose({ groups }: Pick<ShownRecord, 'groups'>, ...values: string[]) {
+  values.forEach((value, at) => groups.choose(groups.groups[at], value))
+}
+async function tap(button: () => unknown, ...answers: string[]) {
+  void button()
+  await settled()
+  for (const text of answers) await tapQuestion(text)
+}
+async function closeSheet() {
+  feedback.popups.at(-1)!.done(true)
+  await settled()
+}
+
+test.each([
+  ['jsysh', { through: '1', dangerRange: '3', report: '1' }, '1', '2'],
+  ['jsysh', { through: '1', dangerRange: '1', report: '2' }, '1', '2'],
+  ['jsysh', { through: '1', dangerRange: '1', report: '1' }, '3', '1'],
+  ['jsysh', { through: '2' }, '1', '3'],
+  ['jsysh', { through: '3' }, '1', '4'],
+  ['sjksh', { through: '2' }, '1', '2'],
+  ['sjksh_zbcl', { through: '3' }, '1', undefined],
+  ['jsyxq', { throughXQ: '1' }, 2, '2'],
+  ['jsyxq', { throughXQ: '1' }, '1', '1'],
+  ['jsyxq', { throughXQ: '2' }, '1', '3'],
+  ['sjkxq', { throughXQ: '2' }, '1', '2'],
+])('%s with %o on a record of grade %s takes branch %s', (key, chosen, dangerRange, flag) => {
+  expect(workflowSteps[key]!.flag!(chosen, { id: 'a', dangerRange })).toBe(flag)
+})
+
+test('the technician answers everything and may correct the report; a refusal keeps it all', async () => {
+  expect((await review('liwei', '002')).state.isShow).toBe(false)
+  const ctrl = await review('sunhao', '002')
+  choose(ctrl, '3', '1')
+  await tap(ctrl.hideBottom)
+  expect(said()).toBe('还有未选择的项...')
+  Object.assign(ctrl.panel, { report: '2' }).materials.materName = '瓷绝缘子'
+  await tap(ctrl.hideBottom)
+  expect(said()).toBe('请填写意见!')
+  ctrl.texts.opinion = '下次停电'
+
+  answer(update, () => ({ status: '1' }))
+  await tap(ctrl.hideBottom, '取消', '确定')
+  expect([asked(update)!.sblx, toasts().at(-1), ctrl.state.isShow]).toEqual([undefined, '保存失败，请重试!', true])
+
+  await tap(ctrl.hideBottom, '确认')
+  const { chain, where } = feedback.popups.at(-1)!.props
+  await tap(() => chain.select('sblx'))
+  expect(asked('GET /danger/findDangerFXSBList')).toEqual({ type: '2', id: '', dangerType: '2' })
+  await tapSheet('杆塔')
+  where.sizeType = '3#'
+  await closeSheet()
+  await tapQuestion('确定')
+  expect(asked(update)).toMatchObject({
+    id: danger('002'),
+    current: 'u-sunhao',
+    opinion: encodeURI('下次停电(暂不处理)'),
+    flag: '4',
+    dangerRange: '2',
+    report: '2',
+    materName: '瓷绝缘子',
+    sblxstr: encodeURI('杆塔'),
+    sdsbstr: '',
+    phase: '999',
+    sizeType: '3@',
+  })
+  expect(asked(update)).not.toHaveProperty('sdss')
+})
+
+test('a rejection needs no other answer; the next record shows nothing of it, and the list loses both', async () => {
+  const list = await open('sunhao', recordShenHeYJCtrl)
+  expect([list.rows.map(row => row.id), list.badge('0')]).toEqual([['002', '026', '098'].map(danger), '3'])
+  const ctrl = await review('sunhao', '026')
+  choose(ctrl, '2')
+  ctrl.texts.opinion = '照片不清'
+  ctrl.panel.materials.materName = '螺栓'
+  await tap(ctrl.hideBottom, '取消', '确定')
+  expect([asked(update)!.flag, question()?.text]).toEqual(['3', '下一条'])
+  await tapQuestion('确定')
+  expect([ctrl.state.record.id, ctrl.texts.opinion, ctrl.panel.materials.materName, ctrl.groups.getValue()]).toEqual([
+    danger('098'),
+    '',
+    '',
+    {},
+  ])
+  await tap(ctrl.deleteDanger, '确定', '确定')
+  expect([said(), shownScreen()?.name]).toEqual(['已是最后一条！', 'index'])
+  expect([list.rows.length, list.badge('0'), asked(backlog)]).toEqual([1, '1', undefined])
+
+  // its reporter corrects it on the sheet alone
+  await tap((await review('liwei', '026')).hideBottom)
+  await closeSheet()
+  expect(question()?.title).toBe('缺陷修改')
+  await tapQuestion('确定')
+  expect([asked(update)!.fxlxstr, asked(update)!.flag]).toEqual([encodeURI('缺失'), undefined])
+})
+
+test('a repair needs its photo; without a list the screen then goes back at once', async () => {
+  const ctrl = await review('liwei', '074')
+  ctrl.texts.opinion = '已补齐'
+  await ctrl.files.repair.put(localFile('a.jpg'))
+  expect(asked('POST /image/upload')).toMatchObject({ type: 'gzpz', opid: danger('074') })
+  await ctrl.files.repair.drop(ctrl.files.repair.photos[0])
+  void ctrl.hideBottom()
+  expect(said()).toBe('消缺申请必须进行消缺拍照...')
+  await ctrl.files.repair.put(localFile('b.jpg'))
+  await expect.poll(said, { timeout: 5000 }).toBeUndefined()
+  await tap(ctrl.hideBottom, '确定')
+  expect(asked(update)).toEqual({ id: danger('074'), current: 'u-liwei', opinion: encodeURI('已补齐') })
+  expect(shownScreen()?.name).toBe('index')
+})
+
+test('the older review preselects at some steps only, and tells the list and the to-do counts', async () => {
+  const list = await open('wangfang', defectsShenHeYJCtrl)
+  const [item] = list.rows
+  const ctrl = await open('wangfang', () => defectsShenHeDetailYJCtrl({ item }))
+  expect(asked('GET /defects/getDangerDetail')).toEqual({ id: item.id, dangerRecordType: '1' })
+  ctrl.texts.opinion = '属实'
+  await tap(ctrl.submitSimple)
+  expect([ctrl.groups.getValue(), ctrl.groups.canSub]).toEqual([{}, false])
+  choose(ctrl, '1', '3', '2', '1')
+  await closeSheet()
+  await tapQuestion('确定')
+  await tapQuestion('返回')
+  expect(asked(older)).toMatchObject({ through: '1', flag: '1', dangerRange: '3', report: '2', dangerCheckCycle: '1' })
+  expect(asked(backlog)).toMatchObject({ type: '2', towerId: item.recordTower, dangerType: '1' })
+  expect(list.rows.map(row => row.id)).not.toContain(item.id)
+
+  const pushed = await open('sunhao', () => defectsShenHeDetailYJCtrl({ item: danger('002'), messageFlag: '1' }))
+  expect(asked('GET /defects/getDangerDetail')).toEqual({ id: danger('002') })
+  pushed.texts.opinion = '属实'
+  await tap(pushed.submitSimple)
+  expect(pushed.groups.getValue()).toEqual({ dangerRange: '2' })
+})
+
+test('the older review wants an opinion of who repairs too; a deleted voice note stays on the server', async () => {
+  const ctrl = await open('liwei', () => defectsShenHeDetailYJCtrl({ item: { id: danger('074') } }))
+  await tap(ctrl.submitSimple)
+  expect([said(), ctrl.state.defectsName]).toEqual(['请填写意见！', '消缺'])
+  const voices = ctrl.files.repairVoices
+  voices.show([{ id: 'v-1', preview: '', seconds: 2 }])
+  await tap(() => voices.remove(voices.notes[0]))
+  expect(sheet()).toEqual(['删除语音'])
+  await tapSheet('删除语音')
+  expect([voices.notes, asked('POST /danger/deleteVideo')]).toEqual([[], undefined])
+})
+
+const item = { id: danger('002'), dangerRecordType: '2' }
+const words = encodeURI('已复查')
+test.each<[string, () => Pick<ShownRecord, 'tracking'>, string, object]>([
+  [
+    'workflow',
+    () => recordShenHeDetailYJCtrl({ item: item.id }),
+    '请填写跟踪描述...',
+    { opconten: words, typeName: encodeURI('巡视跟踪') },
+  ],
+  [
+    'older',
+    () => defectsShenHeDetailYJCtrl({ item }),
+    '请填写跟踪描述！',
+    { leaveRemark: '', opconten: '', typeName: '' },
+  ],
+  ['detail', () => defectsDetailYJCtrl({ item }), '请填写跟踪描述！', {}],
+])('a tracking record of the %s screen has its own members, and owns its photo', async (_, make, lacks, members) => {
+  const { tracking } = await open('liwei', make)
+  const refused = tracking.tailDanger()
+  expect(said()).toBe(lacks)
+  await refused
+  tracking.draft.form.remark = '已复查'
+  await tracking.draft.photos.put(localFile('a.jpg'))
+  expect(askedAll('POST /image/upload')).toEqual([])
+  await tracking.tailDanger()
+  expect(asked('POST /danger/tailDangerous')).toEqual({
+    recordId: item.id,
+    opuser: 'u-liwei',
+    remark: words,
+    ...members,
+  })
+  expect(asked('POST /image/upload')).toMatchObject({ type: 'gzpz', opid: tracking.tailDangerList[0].id })
+})

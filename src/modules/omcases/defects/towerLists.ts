@@ -1,0 +1,47 @@
+import { http, type Params } from '@/core/http'
+import { asList, setting } from '@/core/locals'
+import { getPosition } from '@/core/position'
+import { goto, gotoDetail } from '@/core/screens'
+import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
+
+const riskEdition = () => String(setting('setting_YJDangerFlag')) === '0'
+
+/** The records of a tower, in one piece. A refusal leaves the rows that are shown. */
+function records(url: string, params: Params | undefined, open: (row: DangerRecord) => void) {
+  const screen: ListScreen<DangerRecord> = listScreen({
+    title: '风险记录',
+    async pages() {
+      const page = await serverPage<DangerRecord>(1, { method: 'get', url, params, success: '1', timeout: 15_000 })
+      return 'refused' in page && screen.rows.length ? screen.rows : page
+    },
+    open,
+    renewsOnReturn: true,
+  })
+  return screen
+}
+
+async function nearby() {
+  const at = await getPosition()
+  // the server takes the GPS position under these names
+  const params = { recordJdBaidu: at.lontitude, recordWdBaidu: at.latitude }
+  return asList((await http<DangerRecord[]>({ method: 'get', url: '/danger/getRecordByDistance', params })).t)
+}
+
+/** The records that `params` names, or with `from` 1 those near the phone. */
+export function defectsListYJCtrl({ params, from }: { params?: Params; from?: 1 }) {
+  function open(row: DangerRecord): void {
+    if (riskEdition()) gotoDetail('defectsUpgradesShenHeDetail', row.id)
+    else if (String(row.dangerRecordType) === '1') goto('dangerRecordDetails', { id: row.id })
+    else gotoDetail('defectsShenHeDetailYJ', row)
+  }
+  if (from === 1) return listScreen({ title: '附近风险', pages: nearby, open, renewsOnReturn: true })
+  return records('/user/recordListForAll', params, open)
+}
+
+/** `item` is the tower's id. */
+export function towerDefectsListYJCtrl({ item }: { item: string }) {
+  const review = riskEdition() ? 'defectsShenHeDetail' : 'defectsShenHeDetailYJ'
+  return records('/danger/myDefectsList', { recordTower: item }, row => goto(review, { item: row }))
+}

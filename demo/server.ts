@@ -47,12 +47,18 @@ async function body(request: IncomingMessage) {
   return Buffer.concat(parts)
 }
 
+/** The fields of a form. The values of a name that comes several times are joined by commas. */
+export function readForm(text: string) {
+  const form = new URLSearchParams(text)
+  return Object.fromEntries([...form.keys()].map(name => [name, form.getAll(name).join(',')]))
+}
+
 /** Reads parameters, a JSON record or uploaded files, whichever the request carries. */
 export async function readBody(content: Uint8Array<ArrayBuffer>, type = '') {
   if (!type.startsWith('multipart/')) {
     const text = new TextDecoder().decode(content)
     if (type.includes('json')) return { params: {}, json: JSON.parse(text || 'null') as unknown, files: [] }
-    return { params: Object.fromEntries(new URLSearchParams(text)), files: [] }
+    return { params: readForm(text), files: [] }
   }
   const params: Record<string, string> = {}
   const files = []

@@ -3,7 +3,7 @@ import { vi } from 'vitest'
 import { answers as allAnswers } from '../demo'
 import type { Answers, Handler, Server, UploadedFile } from '../demo/answers'
 import { Reply } from '../demo/answers'
-import { addressed, handle } from '../demo/server'
+import { addressed, handle, readForm } from '../demo/server'
 import { openSession } from '../demo/session/session'
 import { makeWorld, type World } from '../demo/world'
 import { context, type Context } from '@/core/context'
@@ -153,7 +153,7 @@ async function send(sent: Sent) {
   let json: unknown
   if (typeof sent.body === 'string') {
     if (sent.headers['Content-Type']?.includes('json')) json = JSON.parse(sent.body)
-    else Object.assign(params, Object.fromEntries(new URLSearchParams(sent.body)))
+    else Object.assign(params, readForm(sent.body))
   } else if (sent.body) {
     for (const [field, value] of sent.body as unknown as Iterable<[string, string | File]>) {
       if (typeof value === 'string') params[field] = value

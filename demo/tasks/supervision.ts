@@ -172,7 +172,8 @@ export const answers: Answers = {
       return { id, name: officeName(id), lineNum: own.length, ...counts(own, reached(world, params)) }
     })
   },
-  'GET /bas/getAllLine': (params, world) => ({ lineList: lineRows(params, world) }),
+  'GET /bas/getAllLine': (params, world) =>
+    params.status === '2' ? { dianyaList: world.dictionaries.VOLTAGE_GRADE } : { lineList: lineRows(params, world) },
   'GET /bas/getLineByBanzu': lineRows,
   'GET /bas/getTowerOpDetailList'(params, world) {
     const done = reached(world, params)

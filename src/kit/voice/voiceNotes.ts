@@ -27,10 +27,12 @@ export interface VoiceOptions {
   /** `toRecord(...)`, `toMember(...)` or `onPhone(...)`. */
   to: To<VoiceNote>
   tooShort?: string
+  /** There is one only: a new one replaces it. */
+  single?: boolean
 }
 
 /** The voice notes of one form: spoken with recognition, or recorded while a button is held. */
-export function voiceNotes({ to, tooShort = '语音不到1秒！' }: VoiceOptions) {
+export function voiceNotes({ to, tooShort = '语音不到1秒！', single }: VoiceOptions) {
   const { all, destination, join, shared } = attachmentList(to, '语音')
   const talk = holdToTalk((file, ms) => add(file, ms, 'hold'), {
     longest: 24,
@@ -39,7 +41,9 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！' }: VoiceOption
   })
   async function add(file: string, ms: number, by: 'hold' | 'speech') {
     const seconds = Math.floor(ms / 1000)
-    const note = join({ file, seconds, ms, width: barWidth(seconds, by), preview: await files.preview(file) })
+    const preview = await files.preview(file)
+    if (single && all.value.length) await shared.drop(all.value[0])
+    const note = join({ file, seconds, ms, width: barWidth(seconds, by), preview })
     if (!(await destination.added(note))) toast(destination.why(), 'bottom')
   }
 

@@ -1,0 +1,58 @@
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import type { DictItem } from '@/core/helpers'
+import { httpBare } from '@/core/http'
+import { goto } from '@/core/screens'
+import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import type { CrossingCheck } from './requests'
+
+const date = { min: '2016-02-01' }
+async function voltageLevels() {
+  const params = { status: 2 }
+  return (await httpBare<{ dianyaList?: DictItem[] }>({ method: 'get', url: '/bas/getAllLine', params })).dianyaList
+}
+
+/** The checks of crossing points, as far as the user's role lets him see. It opens on his own of this month. */
+export function acrossCheckRecordCtrl() {
+  let dianyaList: DictItem[] | undefined
+  const scope = scopedConditions({
+    person: 'checkUser',
+    line: 'lineId',
+    team: { id: context.user.deptId, name: context.user.deptName },
+    grades: async () => (dianyaList ??= await voltageLevels()),
+    told: 'notice',
+    keepsPerson: true,
+  })
+  const days = { startDateStr: `${getNowDate().slice(0, 7)}-01`, endDateStr: getNowDate() }
+  const filter = listFilter(
+    [
+      ...scope.conditions,
+      { key: 'startDateStr', label: '开始日期', date, cleared: days.startDateStr },
+      { key: 'endDateStr', label: '结束日期', date, cleared: days.endDateStr },
+      { key: 'acrossPointName', label: '交跨点名称', encode: 'uri' },
+    ],
+    { start: { ...days, ...scope.own }, button: '查询', resetSearches: true },
+  )
+
+  return listScreen<CrossingCheck>({
+    title: '交跨排查记录',
+    filter,
+    pages: ({ pageNo, conditions: { lineText: _, ...chosen } }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: '/across/getAcrossRecords',
+        params: { ...chosen, ...towerRange(chosen) },
+        success: null,
+        paging: whileFull(10),
+      }),
+    row: check => ({
+      title: check.acrossPointName ?? check.acrossName,
+      right: check.acrossTypeName,
+      lines: [[check.checkUserName, check.deptName].filter(Boolean).join(' · '), check.checkDate],
+    }),
+    open: check => goto('acrossRecordDetails', { item: check.id }),
+  })
+}

@@ -1,0 +1,37 @@
+import { computed, shallowRef } from 'vue'
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { readings } from './readings'
+import type { CrossingCheck } from './requests'
+
+const withUnit = (value: unknown, unit: string) => ((value ?? '') === '' ? undefined : `${value}${unit}`)
+const factsOf = (check: CrossingCheck): [string, string | undefined][] => [
+  ['交跨点', check.acrossPointName],
+  ['线路', check.lineName],
+  ['杆塔号', check.towerNo],
+  ['跨越类别', check.acrossTypeName],
+  ['标准参数', check.acrossName],
+  ['标准垂直距离', withUnit(Number(check.verticalDistance) || '', 'm')],
+  ['标准水平距离', withUnit(check.horizontalDistance, 'm')],
+  ...readings.map(({ key, label, unit }): [string, string | undefined] => [label, withUnit(check[key], unit)]),
+  ['备注', check.remarks],
+  ['排查人', check.checkUserName],
+  ['班组', check.deptName],
+  ['排查时间', check.checkDate],
+]
+
+/** One check of a crossing point, with its photos. */
+export function acrossRecordDetailsCtrl({ item }: { item: string }) {
+  const check = shallowRef<CrossingCheck>()
+  const state = loadOnce(async () => {
+    const url = '/across/getAcrossRecordDetails'
+    check.value = (await http<CrossingCheck | undefined>({ method: 'get', url, params: { id: item } })).t
+    return !!check.value
+  })
+  return {
+    state,
+    facts: computed(() => (check.value ? factsOf(check.value) : [])),
+    pictures: computed(() => asList(check.value?.files).map(file => ({ filepath: file.filePath }))),
+  }
+}

@@ -1,0 +1,217 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { type Field, fill } from '@/kit/form/fields'
+import { choices, closeChoices, tapChoice } from '../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  toasts,
+} from '../../../../test/client'
+import { acrossCheckCtrl } from './acrossCheck'
+import { acrossCheckRecordCtrl } from './acrossCheckRecord'
+import { acrossCheckReportCtrl } from './acrossCheckReport'
+import { acrossRecordDetailsCtrl } from './acrossRecordDetails'
+import { addAcrossCheckCtrl } from './addAcrossCheck'
+import { standardLabel } from './requests'
+
+const savePoint = 'POST /across/saveBasCTowerInfo'
+const saveCheck = 'POST /across/saveRecord'
+const records = 'GET /across/getAcrossRecords'
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 2, 15, 10) })
+  signIn('liwei')
+  client.script['Camera takePicture'] = () => localFile('pond.jpg')
+})
+async function open<T>(controller: () => T) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+async function choose<R extends object>(fields: Field<R>[], record: R, key: string, ...taps: string[]) {
+  void fill(
+    fields.find(field => field.key === key)!,
+    record,
+  )
+  await settled()
+  for (const text of taps) await tapChoice(text)
+}
+const lastNotice = () => feedback.overlays.at(-1)?.text
+
+test.each([
+  [6.5, '鱼塘(220kV) 垂直:6.5m 水平:10m'],
+  ['0', '鱼塘(220kV) 水平：10m'],
+  [undefined, '鱼塘(220kV) 水平：10m'],
+])('a standard with the vertical distance %s reads %s', (verticalDistance, text) => {
+  const standard = { id: '1', name: '鱼塘', voltageGrade: '220kV', verticalDistance, horizontalDistance: 10 }
+  expect(standardLabel(standard)).toBe(text)
+})
+
+/** Fills the form in the order in which it asks. */
+async function newPoint(item?: string) {
+  const screen = await open(() => addAcrossCheckCtrl({ item }))
+  const { fields, draft } = screen
+  const { form } = draft
+  if (!item) await choose([screen.line], form, 'lineId', '220kV泉东线')
+  form.towerIds = ['l-qd-008', 'l-qd-007', 'l-qd-009']
+  const steps = {
+    '请选择两个杆塔！': () => form.towerIds.pop(),
+    '请填写耐张段！': () => (form.nztQz = '4-11'),
+    '请填写跨越段！': () => (form.kydQz = '7-8'),
+    '请选择跨越类别！': () => choose(fields, form, 'span', '其他'),
+    '请选择轻重缓急程度！': () => choose(fields, form, 'grand', '重要'),
+    '请填写被跨越物！': () => (form.spanName = '索道'),
+    '请填写一级单位！': () => (form.unit = '景区'),
+    '请填写二级单位！': () => (form.unitTwo = '索道站'),
+  }
+  for (const [text, mend] of Object.entries(steps)) {
+    await screen.submit()
+    expect(lastNotice()).toBe(text)
+    await mend()
+  }
+  return screen
+}
+
+test('a point without a name is named after its line, and is found by the search', async () => {
+  const { fields, draft, submit } = await newPoint('l-qd')
+  await choose(fields, draft.form, 'screeningId')
+  expect(lastNotice()).toBe('没有选项！')
+  await submit()
+  expect(asked('GET /olvuXjKpiTask/getLineListBydeptId')).toBeUndefined()
+  expect(asked(savePoint)).toEqual({
+    companyId: 'c-jn',
+    name: encodeURI('220kV泉东线(4-11)跨索道'),
+    type: '1',
+    lineId: 'l-qd',
+    towerId: 'l-qd-008,l-qd-007',
+    nztQz: '4-11',
+    kydQz: '7-8',
+    span: '9',
+    spanName: encodeURI('索道'),
+    grand: '2',
+    unit: encodeURI('景区'),
+    unitTwo: encodeURI('索道站'),
+    voltageGrade: '220',
+  })
+  expect(shownScreen()?.name).toBe('acrossCheck')
+
+  const list = await open(acrossCheckCtrl)
+  for (const [text, found] of [
+    ['索道', 1],
+    [' ', 4],
+  ] as const) {
+    list.text = text
+    await list.restart()
+    expect(list.rows).toHaveLength(found)
+  }
+})
+
+test('a refused point stays; another line takes its towers away', async () => {
+  const { line, draft, towerList, submit } = await newPoint()
+  answer(savePoint, () => ({ flag: '保存失败' }))
+  await submit()
+  expect([question()?.text, shownScreen()]).toEqual(['保存失败', undefined])
+  await choose([line], draft.form, 'lineId', '110kV东山线')
+  expect([draft.form.towerIds, towerList.rows[0].value]).toEqual([[], 'l-ds-001'])
+})
+
+test('a point whose answer got lost is not made twice, also after the form was left', async () => {
+  const good = client.answers[savePoint]
+  answer(savePoint, (...request) => (good(...request), silence()))
+  await expect((await newPoint()).submit()).rejects.toThrow()
+  await (await open(() => addAcrossCheckCtrl({}))).submit()
+  expect([askedAll(savePoint).length, shownScreen()?.name]).toEqual([1, 'acrossCheck'])
+})
+
+test('a check over a pond needs its photo; a refused one goes out again under the same id', async () => {
+  await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
+  const { fields, draft, submit } = await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
+  const { form } = draft
+  expect([draft.resumed, form.acrossTypeName]).toEqual([false, '河流鱼塘'])
+  const steps = {
+    请选择标准参数: async () => {
+      await choose(fields, form, 'acrossType', '公路')
+      await choose(fields, form, 'acrossNameId', '鱼塘(220kV) 垂直:6.5m 水平:10m')
+    },
+    请拍照: draft.photos.take,
+    请填写水平距离: () => (form.horizontalDistanceC = '12'),
+    '上传出错，请联系管理员': () => answer(saveCheck, good),
+  }
+  const good = client.answers[saveCheck]
+  answer(saveCheck, () => ({ status: '0' }))
+  for (const [text, mend] of Object.entries(steps)) {
+    await submit()
+    expect(lastNotice()).toBe(text)
+    await mend()
+  }
+  await submit()
+
+  const { recordId: id } = asked('POST /image/upload')!
+  expect(askedAll(saveCheck).map(seen => seen.params.id)).toEqual([id, id])
+  expect(asked(saveCheck)).toEqual({
+    id,
+    towerInfoId: 'ap-2',
+    voltageGrade: '220',
+    lineId: 'l-qd',
+    acrossName: encodeURI('鱼塘'),
+    acrossNameId: 's-4',
+    acrossType: '2',
+    acrossTypeName: encodeURI('公路'),
+    horizontalDistanceC: '12',
+    fishingLogo: '1',
+    verticalDistance: '6.5',
+    horizontalDistance: '10',
+  })
+  expect(client.native[0][2][0]).toMatchObject({ flagBottomText: '220kV泉东线(#034-#035)跨王庄鱼塘', quality: 100 })
+  const details = await open(() => acrossRecordDetailsCtrl({ item: id }))
+  expect(details.facts.value).toContainEqual(['实测水平距离', '12m'])
+  expect(details.pictures.value).toHaveLength(1)
+})
+
+test("a lineman's records are his own, after a reset too", async () => {
+  const { filter } = await open(acrossCheckRecordCtrl)
+  const { conditions, form } = filter!
+  await choose(conditions, form, 'deptId')
+  await choose(conditions, form, 'checkUser')
+  expect([lastNotice(), ...toasts()]).toEqual(['您只能查询自己的巡视记录', '您只能查询自己的巡视记录'])
+  filter!.reset()
+  Object.assign(form, { towerNoEnd: ' 12', acrossPointName: '高速' })
+  await filter!.search()
+  expect(asked(records)).toEqual({
+    pageNo: '1',
+    pageSize: '10',
+    startDateStr: '2026-03-01',
+    endDateStr: '2026-03-15',
+    deptId: 'o-1',
+    checkUser: 'u-liwei',
+    lineId: '',
+    acrossPointName: encodeURI('高速'),
+    towerNo: '12',
+  })
+})
+
+test('a manager begins with his own records; a team keeps the person, and all teams lift both', async () => {
+  signIn('liuyang')
+  const screen = await open(acrossCheckRecordCtrl)
+  const { conditions, form } = screen.filter!
+  expect(asked(records)).toMatchObject({ deptId: 'o-9', checkUser: 'u-liuyang' })
+  await choose(conditions, form, 'deptId', '输电运维一班')
+  expect(choices()).toEqual(['全部', '李伟', '王芳'])
+  await closeChoices()
+  expect(form).toMatchObject({ deptId: 'o-1', checkUser: 'u-liuyang' })
+  await choose(conditions, form, 'deptId', '全部')
+  await choose(conditions, form, 'lineId', '220kV', '220kV泉东线')
+  await screen.filter!.search()
+  expect(asked(records)).toMatchObject({ deptId: '', checkUser: '', lineId: 'l-qd' })
+  expect(screen.rows).toHaveLength(2)
+  await choose(conditions, form, 'lineId', '全部')
+  expect(askedAll('GET /bas/getAllLine').map(seen => seen.params.status)).toEqual(['2', '1'])
+})

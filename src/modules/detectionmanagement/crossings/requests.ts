@@ -1,0 +1,68 @@
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { CheckFacts, PointFacts } from './assumed'
+
+/** A place where a span between two towers crosses something. */
+export interface CrossingPoint extends PointFacts {
+  id: string
+  name: string
+  /** A value of the dictionary `span_type`. */
+  type?: string
+  voltageGrade?: string
+  lineId?: string
+  /** With "1" it needs a sign against fishing, and a check needs a photo. */
+  fishingLogo?: string
+}
+
+type Metres = string | number
+/** The clearance that a type of crossing must keep. */
+export interface Standard {
+  id: string
+  name: string
+  voltageGrade: string
+  verticalDistance?: Metres | null
+  horizontalDistance: Metres
+  fishingLogo?: string
+}
+
+/** What is measured at a point, as it is typed. */
+export interface Readings {
+  acrossDistance: string
+  acrossTowerDisyance: string
+  acrossAngle: string
+  temperature: string
+  verticalDistanceC: string
+  horizontalDistanceC: string
+}
+export interface CrossingCheck extends Partial<Readings>, CheckFacts {
+  id: string
+  /** The standard that it was held against. */
+  acrossName?: string
+  verticalDistance?: Metres
+  horizontalDistance?: Metres
+  acrossTypeName?: string
+  fishingLogo?: string
+  remarks?: string
+  files?: { filePath: string }[]
+}
+
+export const timeout = 15_000
+
+export async function getAcrossTypes(type?: string) {
+  const url = '/across/getTowerInfoTByType'
+  return asList((await http<Standard[]>({ method: 'get', url, params: { type }, timeout })).t)
+}
+export function standardLabel({ name, voltageGrade, verticalDistance, horizontalDistance }: Standard) {
+  const distances = Number(verticalDistance)
+    ? `垂直:${verticalDistance}m 水平:${horizontalDistance}m`
+    : `水平：${horizontalDistance}m`
+  return `${name}(${voltageGrade}) ${distances}`
+}
+
+/** The request for all points whose name holds a text. */
+export const searchFor = (name: string) =>
+  ({ method: 'get', url: '/across/getSearchs', params: { name: encodeURI(name) }, timeout }) as const
+
+/** These saves leave out what has no value. */
+export const withValues = (fields: Record<string, string | number | null | undefined>) =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== ''))

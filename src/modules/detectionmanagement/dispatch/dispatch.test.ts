@@ -1,0 +1,106 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { change, fill } from '@/kit/form/fields'
+import { tapChoice } from '../../../../test/choices'
+import { answer, asked, client, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
+import { getTowerListByLineId } from '../lines'
+import { dispatchDetectionTaskCtrl } from './dispatchDetectionTask'
+import { dispatchForm, type DispatchScreen } from './dispatchForm'
+
+const save = 'POST /olvuXjKpiTask/saveTask'
+beforeEach(() => void signIn('wangfang'))
+const lastNotice = () => feedback.overlays.at(-1)?.text
+async function choose({ who, where, form }: DispatchScreen, key: string, text: string) {
+  void fill(
+    [...who, ...where].find(field => field.key === key)!,
+    form,
+  )
+  await settled()
+  await tapChoice(text)
+}
+/** Fills the form in the order in which it asks. */
+async function filledIn() {
+  const screen = openScreen(dispatchDetectionTaskCtrl).ctrl
+  const { form } = screen
+  const steps = {
+    '请选择项目！': () => choose(screen, 'kpiId', '接点测温'),
+    '请选择班组！': () => choose(screen, 'deptId', '输电运维一班'),
+    '请选择执行人！': () => form.executors.push('u-wangfang', 'u-liwei'),
+    '请选择日期！': () => (form.dispatcheDateStr = '2027-01-05'),
+    '请选择线路！': () => choose(screen, 'lineId', '220kV泉东线'),
+    '请选择杆塔！': () => form.towers.push('l-qd-009', 'l-qd-007'),
+  }
+  for (const [text, mend] of Object.entries(steps)) {
+    await screen.submit()
+    expect(lastNotice()).toBe(text)
+    await mend()
+  }
+  return screen
+}
+
+test('a task goes out with its texts encoded, and namesakes both named', async () => {
+  client.world.person('u-liwei')!.empName = '王芳'
+  const { form, submit } = await filledIn()
+  Object.assign(form, { taskName: '冬季测温', remarks: ' ' })
+  await submit()
+  expect(asked(save)).toEqual({
+    kpiId: 'k-cw',
+    deptId: 'o-1',
+    executiverId: 'u-wangfang,u-liwei',
+    executiverName: encodeURI('王芳,王芳'),
+    dispatcheDateStr: '2027-01-05',
+    lineId: 'l-qd',
+    towerIds: 'l-qd-009,l-qd-007',
+    taskName: encodeURI('冬季测温'),
+    remarks: '',
+  })
+  expect(shownScreen()?.name).toBe('index')
+})
+
+test('a refusal keeps the form; choosing a team or a line again empties what hangs on it', async () => {
+  const screen = await filledIn()
+  answer(save, () => ({ flag: '保存失败' }))
+  await screen.submit()
+  expect([question()?.text, shownScreen()]).toEqual(['保存失败', undefined])
+  await choose(screen, 'deptId', '输电运维二班')
+  expect(screen.userList.rows.map(user => user.label)).toEqual(['赵磊'])
+  answer('GET /olvuXjKpiTask/getTowerListByLineId', () => ({ status: '1' }))
+  await choose(screen, 'lineId', '220kV泉东线')
+  expect([screen.form.executors, screen.form.towers, lastNotice()]).toEqual([[], [], '该线路下没有杆塔！'])
+})
+
+test('the towers are those of the latest line, however late the earlier answer comes', async () => {
+  const { where, form, towerList } = openScreen(dispatchDetectionTaskCtrl).ctrl
+  const key = 'GET /olvuXjKpiTask/getTowerListByLineId'
+  const good = client.answers[key]
+  let release = () => {}
+  answer(key, async (params, ...rest) => {
+    if (params.lineId === 'l-qd') await new Promise<void>(resolve => (release = resolve))
+    return good(params, ...rest)
+  })
+  for (const lineId of ['l-qd', 'l-ds']) change(where[1], form, { lineId })
+  await settled()
+  release()
+  await settled()
+  expect(towerList.rows[0].value).toBe('l-ds-001')
+})
+
+test('a form of several kinds begins with what is handed over, and sends them in the order of their list', async () => {
+  const saved = vi.fn(async () => true)
+  const kpis = async () => ['LZJC', 'XGJC', 'ZXJC'].map(value => ({ value, label: value.toLowerCase() }))
+  const handed = {
+    kpiId: 'ZXJC,LZJC',
+    deptId: 'o-2',
+    lineId: 'l-qd',
+    towerIds: 'l-qd-001,gone',
+    dispatcheDateStr: '2027-01-05',
+  }
+  const kind = { title: '', kpis, several: true, towers: getTowerListByLineId, texts: [], save: saved }
+  const { form, submit } = openScreen(() => dispatchForm(kind, handed)).ctrl
+  await settled()
+  form.executors.push('u-zhaolei')
+  await submit()
+  expect(saved).toHaveBeenCalledWith(
+    expect.objectContaining({ ...handed, kpiId: 'LZJC,ZXJC', kpiName: 'lzjc,zxjc', executiverName: '赵磊' }),
+  )
+})

@@ -1,0 +1,34 @@
+import { alert } from '@/core/feedback'
+import { http, refusedInWords } from '@/core/http'
+import type { Kpi } from '../kpi/requests'
+import { getTowerListByLineId, lookUp } from '../lines'
+import { dispatchForm, type Task } from './dispatchForm'
+
+const getKpiList = async () =>
+  (await lookUp<Kpi>('/olvuXjKpiTask/getKpis'))?.map(({ id, name }) => ({ value: id, label: name }))
+
+const encoded = (text: string) => (text.trim() ? encodeURI(text) : '')
+async function saveTask({ kpiName: _, ...task }: Task) {
+  const params = {
+    ...task,
+    executiverName: encoded(task.executiverName) || undefined,
+    taskName: encoded(task.taskName),
+    remarks: encoded(task.remarks),
+  }
+  const refusal = refusedInWords(await http({ method: 'post', url: '/olvuXjKpiTask/saveTask', params }))
+  if (refusal) void alert('提示', refusal)
+  return !refusal
+}
+
+/** Gives out the inspection of one KPI. */
+export const dispatchDetectionTaskCtrl = () =>
+  dispatchForm({
+    title: '巡检任务下达',
+    kpis: getKpiList,
+    towers: getTowerListByLineId,
+    texts: [
+      { key: 'taskName', label: '任务名称' },
+      { key: 'remarks', label: '备注', type: 'area' },
+    ],
+    save: saveTask,
+  })

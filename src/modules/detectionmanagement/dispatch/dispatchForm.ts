@@ -1,0 +1,125 @@
+import { reactive } from 'vue'
+import { busy, notice, once } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { stationItems, stationUsers } from '@/domain/pick/staff'
+import { passes } from '@/kit/form/checks'
+import type { Dictionary } from '@/kit/form/dictionaries'
+import type { Field } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { pagedList } from '@/kit/list/pagedList'
+import { askedAhead } from '@/kit/load/askedAhead'
+import { getLineList } from '../lines'
+
+/** A task as it is sent; several ids or names are joined by commas. */
+export interface Task {
+  kpiId: string
+  kpiName: string
+  deptId: string
+  executiverId: string
+  executiverName: string
+  /** The deadline. */
+  dispatcheDateStr: string
+  lineId: string
+  towerIds: string
+  taskName: string
+  remarks: string
+}
+
+/** In what the forms that give out a task differ. */
+export interface DispatchKind {
+  title: string
+  /** What can be asked for: KPIs, or kinds of detection. */
+  kpis: Dictionary
+  /** Several of them are ticked; else one is chosen. */
+  several?: boolean
+  /** Nothing when the server refuses. */
+  towers(lineId: string): Promise<DictItem[] | undefined>
+  /** What is typed, below the towers. */
+  texts: Field<DispatchForm>[]
+  /** Sends it and says how that went; true when the server has it. */
+  save(task: Task): Promise<boolean>
+}
+
+const blank = (handed: Partial<Task>) => ({
+  kpiId: handed.kpiId ?? '',
+  kpiName: '',
+  kpiIds: handed.kpiId?.split(',').filter(Boolean) ?? [],
+  deptId: handed.deptId ?? '',
+  executors: [] as string[],
+  dispatcheDateStr: handed.dispatcheDateStr ?? '',
+  lineId: handed.lineId ?? '',
+  towers: handed.towerIds?.split(',').filter(Boolean) ?? [],
+  taskName: handed.taskName ?? '',
+  remarks: handed.remarks ?? '',
+})
+export type DispatchForm = ReturnType<typeof blank>
+
+const getUserList = async (deptId: string) =>
+  (await stationUsers(deptId))?.map(({ id, empName }) => ({ value: id, label: empName }))
+
+/** Gives out a task: what is to be done, by whom, until when, and at which towers. It begins with what is `handed`. */
+export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
+  const form = reactive(blank(handed))
+  guardUnsaved(() => form)
+
+  const kpis = askedAhead(async () => [...((await kind.kpis()) ?? [])])
+  const kpiList = pagedList(kpis)
+  const teams = askedAhead(async () => asList(await stationItems()))
+  const lines = askedAhead(getLineList)
+  const userList = pagedList<DictItem>(async () => (form.deptId ? getUserList(form.deptId) : []))
+  const towerList = pagedList<DictItem>(async () => (form.lineId ? kind.towers(form.lineId) : []), {
+    renewed: towers => form.lineId && !towers.length && void notice('该线路下没有杆塔！'),
+  })
+  function changeByOffice() {
+    form.executors = []
+    void userList.restart()
+  }
+  function changeByLineId() {
+    form.towers = []
+    void towerList.restart()
+  }
+
+  const kpi: Field<DispatchForm> = { key: 'kpiId', labelKey: 'kpiName', label: '项目', dict: kpis, required: true }
+  const who: Field<DispatchForm>[] = [
+    ...(kind.several ? [] : [kpi]),
+    { key: 'deptId', label: '班组', dict: teams, required: true, changed: changeByOffice },
+  ]
+  const where: Field<DispatchForm>[] = [
+    { key: 'dispatcheDateStr', label: '日期', date: { min: '2016-02-01' }, required: true },
+    // the list of lines is long, and offered with a search; the dictionary names the one that was handed over
+    { key: 'lineId', label: '线路', dict: lines, offers: lines, required: true, changed: changeByLineId },
+  ]
+
+  function chosenKpis() {
+    if (!kind.several) return { kpiId: form.kpiId, kpiName: form.kpiName }
+    const ticked = kpiList.rows.filter(item => form.kpiIds.includes(item.value))
+    return { kpiId: ticked.map(item => item.value).join(','), kpiName: ticked.map(item => item.label).join(',') }
+  }
+  function task(): Task {
+    const { deptId, executors, dispatcheDateStr, lineId, towers, taskName, remarks } = form
+    // by id: two people of a team may have the same name
+    const names = executors.flatMap(id => userList.rows.find(user => user.value === id)?.label ?? [])
+    const chosen = { executiverId: executors.join(','), executiverName: names.join(','), towerIds: towers.join(',') }
+    return { ...chosenKpis(), ...chosen, deptId, dispatcheDateStr, lineId, taskName, remarks }
+  }
+  const submit = once(async () => {
+    const made = task()
+    const complete = passes(
+      [
+        [!made.kpiId, '请选择项目！'],
+        [!made.deptId, '请选择班组！'],
+        [!made.executiverId, '请选择执行人！'],
+        [!made.dispatcheDateStr, '请选择日期！'],
+        [!made.lineId, '请选择线路！'],
+        [!made.towerIds, '请选择杆塔！'],
+      ],
+      'notice',
+    )
+    if (complete && (await busy('提交中！', Infinity, () => kind.save(made)))) goto('index')
+  })
+
+  return { kind, form, who, where, kpiList, userList, towerList, submit }
+}
+export type DispatchScreen = ReturnType<typeof dispatchForm>

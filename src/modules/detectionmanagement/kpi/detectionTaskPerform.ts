@@ -1,0 +1,83 @@
+import { shallowRef } from 'vue'
+import { alert, busy, once } from '@/core/feedback'
+import { http, refusedInWords } from '@/core/http'
+import { asList } from '@/core/locals'
+import { clearCache, returnTo } from '@/core/screens'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Field } from '@/kit/form/fields'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { TaskRecord } from '../tasks/requests'
+import { KpiStatData, type TaskItem } from './requests'
+
+interface Amendment {
+  /** By the items' codes. */
+  values: Record<string, string>
+  status: string
+  conclusion: string
+  remarks: string
+  lateControl: string
+}
+const fields: Field<Amendment>[] = [
+  { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS' },
+  { key: 'remarks', label: '备注', type: 'area' },
+  { key: 'lateControl', label: '后期管控', type: 'area' },
+]
+/** What stands between an item's code and its value. */
+const separator = '668'
+
+const getItemList = async (kpiId: string) =>
+  asList((await http<TaskItem[]>({ method: 'get', url: '/olvuXjKpiTask/getItemList', params: { kpiId } })).t)
+
+/** Amends what was recorded for a finished task. */
+export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
+  const items = shallowRef<TaskItem[]>([])
+  let recorded = {}
+  const name = `detectionTaskPerform_${task.id}`
+  const draft = recordDraft<Amendment>({
+    name,
+    fresh: () => ({ values: { ...recorded }, status: '', conclusion: '', remarks: '', lateControl: '' }),
+  })
+  const state = loadOnce(async () => {
+    const [listed, stored] = await Promise.all([
+      getItemList(task.kpiId),
+      task.recordId ? KpiStatData(task.recordId) : [],
+    ])
+    items.value = listed
+    recorded = Object.fromEntries(stored.map(one => [one.itemCode, one.itemValue]))
+    // begun again, so that what the server has does not count as the user's change
+    draft.open(name)
+  })
+
+  function saveRecord() {
+    const { id, kpiId, taskId, towerId, towerNo, lineId, voltageGrade } = task
+    const { values, status, conclusion, remarks, lateControl } = draft.form
+    const filled = items.value.map(one => one.itemCode).filter(code => (values[code] ?? '') !== '')
+    const params = {
+      id,
+      kpiId,
+      taskId,
+      towerId,
+      towerNo,
+      lineId,
+      voltageGrade,
+      status,
+      itemValues: filled.map(code => code + separator + encodeURI(values[code])),
+      towerName: encodeURI(task.towerName ?? ''),
+      taskName: encodeURI(task.taskName ?? ''),
+      conclusion: encodeURI(conclusion),
+      remarks: encodeURI(remarks),
+      lateControl: encodeURI(lateControl),
+    }
+    return http({ method: 'post', url: '/olvuXjKpiTask/saveRecord', params })
+  }
+  const submit = once(async () => {
+    const refusal = refusedInWords(await busy('上传记录中', Infinity, saveRecord))
+    if (refusal) return void alert('提示', refusal)
+    draft.recordFiled()
+    // the list begins anew, with what is still to be done
+    clearCache()
+    returnTo('myDetection')
+  })
+
+  return { state, draft, items, fields, submit }
+}

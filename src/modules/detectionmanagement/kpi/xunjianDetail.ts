@@ -1,0 +1,59 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { asList } from '@/core/locals'
+import { dictionaries } from '@/kit/form/dictionaries'
+import type { Field } from '@/kit/form/fields'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { onServer } from '@/kit/record/storedFiles'
+import { phone } from '@/plugins/phone'
+import { resultOf, type TaskRecord } from '../tasks/requests'
+import { kpiFields, type Values } from './kpiFields'
+import { findItemTree, findListByDictType, type KpiRecord, KpiStatData, type KpiTree } from './requests'
+
+export interface DetailParams {
+  /** A listed record, or the task that it was made for. */
+  item: KpiRecord | TaskRecord
+  code?: string
+}
+const kpiDict = dictionaries(findListByDictType)
+const conclusion: Field<KpiRecord>[] = [
+  { key: 'kpiStatis', label: '结论', dict: kpiDict('KPI_STATIS'), when: record => !!record.kpiStatis },
+]
+
+/** One inspection: its check-in, and the values of its items. */
+export function xunjianDetailCtrl({ item, code }: DetailParams) {
+  const record: KpiRecord = item
+  const task = 'kpiId' in item && 'towerId' in item ? item : undefined
+  const tree = shallowRef<KpiTree>()
+  const values = reactive<Values>({})
+
+  const state = loadOnce(async () => {
+    tree.value = await findItemTree(code)
+    if (!tree.value) return false
+    void loadValues()
+  })
+  async function loadValues() {
+    // the values are filed under the record, not under its task
+    for (const { itemId, itemValue } of await KpiStatData(task?.recordId || item.id)) values[itemId] = itemValue
+  }
+
+  return {
+    title: computed(() => tree.value?.olvuXjKpi?.name ?? '巡检详情'),
+    state,
+    record,
+    facts: [
+      ['任务名称', task?.taskName],
+      ['杆塔', record.objNames ?? task?.towerName],
+      ['签到时间', record.signDateStr],
+      ['签到地点', record.location],
+      ['结果', task && resultOf(task)],
+      ['备注', task ? undefined : record.remarks],
+    ] as const,
+    conclusion,
+    // a choice is stored as its value or as its label: either way the label is shown
+    parts: computed(() =>
+      kpiFields(asList(tree.value?.olvuXjKpiItems), ({ dictType }) => (dictType ? { dict: kpiDict(dictType) } : {})),
+    ),
+    values,
+    play: () => record.signAudio && phone.play(onServer(record.signAudio)).catch(() => {}),
+  }
+}

@@ -1,0 +1,47 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { monthStrip } from '@/kit/dates/monthStrip'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage, wordsOf } from '@/kit/list/serverPage'
+import type { ListedKpi } from './assumed'
+import { findRecords, type KpiRecord } from './requests'
+
+/** The records of the KPI with the code `item`, a month at a time. */
+export function xunjianListCtrl({ item }: { item: string }) {
+  const kpi = reactive({ name: '巡检记录', code: item })
+  const remember = (): unknown => Object.assign(context, { time_year: period.year, time_month: period.month })
+  const period = monthStrip(remember, { again: true })
+
+  return listScreen<KpiRecord>({
+    title: () => kpi.name,
+    period,
+    async pages({ pageNo }) {
+      const { answer, rows, more } = await findRecords(item, period.yearMonth, pageNo)
+      Object.assign(kpi, { name: answer.t?.name ?? kpi.name, code: answer.t?.code ?? kpi.code })
+      return ok(answer, '1') ? { rows, more } : { refused: wordsOf(answer) }
+    },
+    row: record => ({ title: record.objNames || kpi.name, lines: [record.signDateStr, record.remarks] }),
+    open: record => goto('xunjianDetail', { item: record, code: kpi.code }),
+    buttons: () => [{ label: '新增记录', look: 'main', run: () => goto('thermometry', { item: kpi.code }) }],
+    renewsOnReturn: true,
+  })
+}
+
+/** The KPIs to choose from. A menu hands no code over: then it is that of the chosen one. */
+export function xunjianKPICtrl({ item }: { item?: string } = {}) {
+  const codeOf = (kpi: ListedKpi) => item || kpi.code || ''
+  const gotoKpi = (kpi: ListedKpi) => goto('thermometry', { item: codeOf(kpi), kpi })
+
+  return listScreen<ListedKpi>({
+    title: '巡检项目',
+    pages: () => serverPage(1, { method: 'post', url: '/xunjian/findXjKpiList', success: '1' }),
+    row: kpi => ({ title: kpi.name }),
+    open: gotoKpi,
+    actions: kpi => [
+      { label: '查看记录', run: () => goto('xunjianList', { item: codeOf(kpi) }) },
+      { label: '开始巡检', look: 'main', run: () => gotoKpi(kpi) },
+    ],
+  })
+}

@@ -22,6 +22,7 @@ const onlyFor: Record<string, string[]> = {
   无人机: ['UAV_USER_FLAG'],
   全市统计: ['yjzjsy', 'yjzmanager'],
   全省统计: ['zrsh'],
+  省级缺陷隐患: ['zrsh'],
 }
 
 /** Managers have a home of their own, and a menu that leads to it. */

@@ -15,16 +15,13 @@ export const planned = {
   dshwjlistDangerRecord: takes(),
   woderenwuForTower: takes<{ item: object }>(),
 
+  // maintenance
+  /** The day's record, with the summaries of the defects that were reported for it. */
+  jxRecordStart: takes<{ item: object }>(),
+
   // maps and tracks
   position: takes<{ item: object }>(),
   position_shenji: takes<{ item: object }>(),
-
-  // defects and hazards
-  defectsNewList: takes<{ item: { id: string } }>(),
-  defectReport: takes<{ item: object }>(),
-  dangerReport: takes<{ item: object }>(),
-  defectMyDetail: takes<{ item: object }>(),
-  hazardMyDetail: takes<{ item: object }>(),
 
   // detection
   addDetectionClresistance: takes<{ jdItem?: TowerPrefill }>(),

@@ -29,7 +29,7 @@ interface Attached extends Filed, Pick<PhotoOptions, 'mark' | 'fixFirst' | 'keep
 }
 
 /** A file that the server refuses to delete stays in its list: it is still part of the record. */
-const remover = (url: string) => async (id: string) => {
+export const remover = (url: string) => async (id: string) => {
   if (!taken(await http({ method: 'post', url, params: { id } }))) throw new RequestFailed(url, 200)
 }
 

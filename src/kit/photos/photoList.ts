@@ -40,6 +40,8 @@ export interface PhotoOptions {
   gallery?: false | Size
   /** The user's own documents are added in place of photos. */
   documents?: boolean
+  /** Asked before a photo is added; it tells the user what the watermark still lacks. */
+  mayAdd?: () => boolean
   /** The camera opens only where the phone knows its position; asked before the shot, so that none is thrown away. */
   fixFirst?: boolean
   /** The files stay on the phone when the server has them. */
@@ -115,6 +117,7 @@ export function photoList(options: PhotoOptions) {
     caption: (photo: Photo) => photo.slot ?? options.caption?.(all.value.indexOf(photo)),
     /** Asks for camera or gallery, and adds what comes back. */
     async add(slot?: string) {
+      if (options.mayAdd && !options.mayAdd()) return
       if (max && all.value.length >= max) return showToastTop(`最多${max}张图片`)
       if (options.documents) return pickDocument(slot)
       const way = gallery === false ? 0 : await choose('图片选择', [{ text: '相机' }, { text: '图库' }])
@@ -128,7 +131,7 @@ export function photoList(options: PhotoOptions) {
       const drawn = await editPhoto(photo.file)
       if (!drawn || drawn === photo.file) return
       const old = { ...photo }
-      Object.assign(photo, { file: drawn, preview: await files.preview(drawn), keep: false })
+      Object.assign(photo, { file: drawn, preview: await files.preview(drawn), keep: !!options.keep })
       await destination.dropped(old)
     },
     /** Shows photos of the server, by their full addresses, in place of all that the list had. */

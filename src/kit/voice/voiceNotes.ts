@@ -29,10 +29,12 @@ export interface VoiceOptions {
   tooShort?: string
   /** There is one only: a new one replaces it. */
   single?: boolean
+  /** What is said of a note that did not go up, in place of the reason. */
+  notSent?: string
 }
 
 /** The voice notes of one form: spoken with recognition, or recorded while a button is held. */
-export function voiceNotes({ to, tooShort = '语音不到1秒！', single }: VoiceOptions) {
+export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSent }: VoiceOptions) {
   const { all, destination, join, shared } = attachmentList(to, '语音')
   const talk = holdToTalk((file, ms) => add(file, ms, 'hold'), {
     longest: 24,
@@ -44,7 +46,7 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single }: Voi
     const preview = await files.preview(file)
     if (single && all.value.length) await shared.drop(all.value[0])
     const note = join({ file, seconds, ms, width: barWidth(seconds, by), preview })
-    if (!(await destination.added(note))) toast(destination.why(), 'bottom')
+    if (!(await destination.added(note))) toast(notSent ?? destination.why(), 'bottom')
   }
 
   return reactive({

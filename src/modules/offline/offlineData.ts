@@ -1,5 +1,5 @@
 import { account, context, isProvincial, keptAtLogout } from '@/core/context'
-import { ensureTables, qavdb } from '@/core/database'
+import { ensureTables, qavdb, uavdb } from '@/core/database'
 import { http, ok, RequestFailed } from '@/core/http'
 import { locals, saveSetting, setting } from '@/core/locals'
 import { isOffLine } from '@/core/offlineMode'
@@ -12,6 +12,7 @@ import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { unsentVisits, visits } from '@/domain/local/visits'
 import { DownloadRefused, unwatched } from '@/kit/download/download'
+import { files } from '@/plugins/files'
 import { downloadTowers } from './downloads/requests'
 
 // What the client puts on the phone by itself, so that a user who loses the signal is not left with nothing.
@@ -129,5 +130,5 @@ export async function offlineDataFlag() {
   return [...counts, (await myDangers()).length, (await ordersToUpload()).length].some(Boolean)
 }
 
-// the browser tests put rows on the phone with these
-Object.assign(window, { qavdb, account })
+// the browser tests put rows and files on the phone with these
+Object.assign(window, { qavdb, uavdb, files, account })

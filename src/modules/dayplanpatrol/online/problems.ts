@@ -20,7 +20,7 @@ export const problemLines = (tower: PlanTower) =>
   }))
 
 export const gotoDangerDetail = (danger: PlanDanger) =>
-  goto(isHazard(danger) ? 'hazardMyDetail' : 'defectMyDetail', { item: recordOf(danger) ?? {} })
+  goto(isHazard(danger) ? 'hazardMyDetail' : 'defectMyDetail', { item: recordOf(danger) ?? danger })
 
 export function gotoDefectsReport(tower: PlanTower) {
   const lineName = tower.basCSection?.basCLine?.lineName ?? tower.lineName

@@ -1,0 +1,94 @@
+import type { RegisterRecord, What } from '@/modules/register/requests'
+import { openProblems } from '../home/home'
+import { filesOf } from '../risk/dangers'
+import { part, type World } from '../world'
+import { classified } from './library'
+
+/** Where a record stands; a defect shows it as its `defectStatus`. */
+export const statuses = { inReview: '1', accepted: '2', eliminated: '3', returned: '4' }
+export interface Kept extends RegisterRecord {
+  towerId: string
+  foundUser: string
+  status: string
+  /** Who has decided on it last. */
+  reviewUser?: string
+}
+/** "1" a photo of the report, "2" one of the repair. They come before their record. */
+export const photos = part(() => [] as { id: string; opid: string; fileType: string; filePath: string }[])
+const kept = part(() => ({ defect: [] as Kept[], hazard: [] as Kept[] }))
+
+type Open = ReturnType<typeof openProblems>['defects' | 'hazards'][number]
+const openOnes = (world: World, what: What): Open[] => openProblems(world)[`${what}s`]
+
+const reporters = ['u-zhaolei', 'u-liwei', 'u-wangfang', 'u-chenfei', 'u-gaolin']
+const { inReview, accepted, returned } = statuses
+const turns = [inReview, returned, accepted, accepted, accepted, accepted, accepted]
+/** The record behind a problem that is open at a tower, and was not reported here. */
+function oldRecord(world: World, what: What, problem: Open): Kept {
+  const { lineId, orders } = world.tower(problem.towerId)!
+  const turn = Math.floor(orders / (what === 'defect' ? 4 : 5))
+  const status = lineId === 'l-tq' ? accepted : turns[turn % (turn < 15 ? 3 : turns.length)]
+  const text = 'defectContent' in problem ? problem.defectContent : problem.hazardDescription
+  const classes = classified(what, text)
+  photos(world).push({ id: `photo-${problem.id}`, opid: problem.id, fileType: '1', filePath: '/img/photo.jpg' })
+  return {
+    ...problem,
+    ...classes,
+    ...(what === 'defect' ? { foundWay: '2' } : { hazardSources: '2', hazardJaneTopic: classes.hazardDetailTypeName }),
+    lineId,
+    foundUser: reporters[turn % reporters.length],
+    createDate: `2026-12-${String(24 - (turn % 24)).padStart(2, '0')} 10:20:00`,
+    status,
+    reviewUser: status === inReview ? undefined : 'u-sunhao',
+    reviewComment: status === returned ? '照片看不清部位，请补拍' : undefined,
+  }
+}
+
+/** One register, the latest first. Both servers keep the same, and every problem that a tower shows is in it. */
+export function records(world: World, what: What) {
+  const all = kept(world)[what]
+  const known = new Set(all.map(record => record.id))
+  for (const problem of openOnes(world, what)) if (!known.has(problem.id)) all.push(oldRecord(world, what, problem))
+  return all
+}
+export const recordOf = (world: World, what: What, id?: string) => records(world, what).find(one => one.id === id)
+
+function takeOut(rows: { id: string }[], id: string) {
+  const at = rows.findIndex(row => row.id === id)
+  if (at >= 0) rows.splice(at, 1)
+}
+export function forget(world: World, what: What, id: string) {
+  takeOut(records(world, what), id)
+  takeOut(openOnes(world, what), id)
+}
+/** Stores a new or changed record; until it is eliminated, whoever comes near its tower sees it. */
+export function keep(world: World, what: What, record: Kept) {
+  forget(world, what, record.id)
+  kept(world)[what].unshift(record)
+  if (record.status === statuses.eliminated) return
+  const { id, towerId, lineName = '', towerNo = '', defectContent = '', hazardDescription = '' } = record
+  const { defects, hazards } = openProblems(world)
+  const place = { id, towerId, lineName, towerNo }
+  if (what === 'defect') defects.unshift({ ...place, defectLevels: String(record.defectLevels), defectContent })
+  else hazards.unshift({ ...place, hazardLevel: String(record.hazardLevel), hazardDescription })
+}
+
+export const instanceOf = (record: Kept) => `proc-${record.id}`
+/** A record as lists give it. */
+export function asRow(world: World, what: What, record: Kept): RegisterRecord {
+  const { status, reviewUser: _, ...row } = record
+  const task = status === returned ? { id: `task-${row.id}`, name: '修改', procInstId: instanceOf(record) } : undefined
+  const foundUserName = world.person(record.foundUser)?.empName
+  return { ...row, foundUserName, ...(what === 'defect' && { defectStatus: status, task }) }
+}
+export function asDetail(world: World, what: What, record: Kept, cloud: boolean): RegisterRecord {
+  const own = photos(world).filter(photo => photo.opid === record.id && photo.fileType === '1')
+  return {
+    ...asRow(world, what, record),
+    // the city's review of defects reads the first on the cloud too
+    procInsId: cloud && what === 'hazard' ? undefined : instanceOf(record),
+    processSteps: cloud ? instanceOf(record) : undefined,
+    [what === 'defect' ? 'fxsbList' : 'sbFileList']: own.map(({ id, filePath }) => ({ id, filePath })),
+    whAudioRecorderList: filesOf(world, record.id, 'voice1'),
+  }
+}

@@ -1,0 +1,63 @@
+import { reactive } from 'vue'
+import { isProvincial } from '@/core/context'
+import { asList } from '@/core/locals'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { storedVoices } from '@/kit/record/storedVoices'
+import { sources } from '../assumed'
+import { levelsOf, nameKey } from '../levels'
+import { names, recordDetail, type Register, type RegisterRecord, towerText, type What } from '../requests'
+import { contentOf, gradeName } from '../rows'
+
+export interface DetailParams extends Register {
+  item: { id: string }
+  /** Other deployments have no such record, and nobody is asked. */
+  provincialOnly?: boolean
+}
+type Fact = [label: string, value: unknown]
+const wayName = (code?: string) =>
+  String(code) === '4' ? '检修' : sources.find(({ value }) => value === String(code))?.label
+
+/** What is seen at once, and what is folded away. */
+function factsOf(what: What, record: RegisterRecord): { first: Fact[]; more: Fact[] } {
+  return {
+    first: [
+      ['线路杆塔', towerText(record)],
+      ['隐患简题', record.hazardJaneTopic],
+      [`${names[what]}等级`, gradeName(what, record)],
+      [what === 'defect' ? '缺陷内容' : '隐患描述', contentOf(what, record)],
+      ['审核意见', record.reviewComment],
+    ],
+    more: [
+      ...levelsOf[what].map((level): Fact => [level.label, record[nameKey(level)]]),
+      ['档距', record.defectSpan ?? record.hazardSpan],
+      ['发现方式', wayName(record.foundWay)],
+      ['隐患来源', wayName(record.hazardSources)],
+      ['发现人', record.foundUserName],
+      ['发现时间', record.createDate],
+    ],
+  }
+}
+
+/** One defect or hazard, with its photos and voice notes. */
+export function detailCtrl(params: DetailParams) {
+  const { what, item, provincialOnly } = params
+  const state = reactive({ record: undefined as RegisterRecord | undefined, folded: true })
+  const voices = storedVoices()
+  const loading = loadOnce(async () => {
+    if (provincialOnly && !isProvincial()) return false
+    state.record = await recordDetail(params, item.id)
+    voices.showFiles(asList(state.record?.whAudioRecorderList))
+    return !!state.record
+  })
+  return {
+    state,
+    loading,
+    voices,
+    facts: () => factsOf(what, state.record!),
+    pictures: () =>
+      asList(state.record?.[what === 'defect' ? 'fxsbList' : 'sbFileList']).map(photo => ({
+        filepath: photo.filePath,
+      })),
+  }
+}
+export type Detail = ReturnType<typeof detailCtrl>

@@ -1,0 +1,85 @@
+import { context, isProvincial } from '@/core/context'
+import type { Params } from '@/core/http'
+import { gotoDetail, onShown } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import type { ListTable } from '@/kit/list/listTable'
+import { countOf, deleteRecord, names, recordsPage, type Register, type RegisterRow } from '../requests'
+import { correctable, rowLook } from '../rows'
+import { type Memory, takeTab } from '../tabMemory'
+
+export type DetailState = 'defectMyDetail' | 'hazardMyDetail' | 'provinceDefectMyDetail' | 'provinceHazardMyDetail'
+interface ListRow extends Register {
+  detail: DetailState
+}
+
+/** All that was reported at one tower. */
+export function historyListCtrl(params: ListRow & { towerId: string; provincialOnly?: boolean }) {
+  const { what, towerId, detail, provincialOnly } = params
+  return listScreen<RegisterRow>({
+    title: `历史${names[what]}`,
+    pages: async ({ pageNo }) => (provincialOnly && !isProvincial() ? [] : recordsPage(params, pageNo, { towerId })),
+    row: row => rowLook(what, row),
+    open: row => gotoDetail(detail, row),
+  })
+}
+
+interface TwoTabs extends Pick<ListTable<RegisterRow>, 'title' | 'open' | 'actions'> {
+  labels: [string, string]
+  memory: Memory
+  /** What a tab's count and its pages are asked for with. */
+  filter: (tab: string) => Params
+}
+/** What waits and what has been dealt with. Both are counted whenever the user comes to the list, and only then. */
+function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTabs) {
+  takeTab(memory)
+  const items = labels.map((label, index) => ({ code: String(index + 1), label }))
+  const screen = listScreen<RegisterRow>({
+    ...table,
+    tabs: { items, kept: memory, showsZero: true },
+    pages: ({ pageNo, tab }) => recordsPage(register, pageNo, filter(tab)),
+    row: row => rowLook(register.what, row),
+  })
+  const count = async (tab: string) => void (screen.counts[tab] = await countOf(register, 'getMyCount', filter(tab)))
+  const countBoth = () => items.forEach(({ code }) => void count(code))
+  countBoth()
+  onShown(() => {
+    const tab = takeTab(memory)
+    countBoth()
+    void (tab === screen.tab ? screen.list.renew() : screen.show(tab))
+  })
+  return Object.assign(screen, { count })
+}
+
+/** The defects that the user has reported: those he can still correct, and the others. */
+export function defectMyListCtrl(params: ListRow & { edit: 'defectXg' | 'provinceDefectXg' }) {
+  const screen = twoTabs(params, {
+    title: '我的缺陷',
+    labels: ['待处理', '已处理'],
+    memory: 'myDefectType',
+    filter: findStatus => ({ foundUser: context.user.id, findStatus }),
+    open(row) {
+      context.myDefectType2 = correctable(row) ? '1' : '2'
+      gotoDetail(correctable(row) ? params.edit : params.detail, row)
+    },
+    actions: row => [correctable(row) && { label: '删除', look: 'danger', run: () => nextDel(row.id) }],
+  })
+  async function nextDel(id: string): Promise<void> {
+    if ((await deleteRecord('defect', id))?.deleted) await Promise.all([screen.count('1'), screen.show('1')])
+  }
+  return screen
+}
+
+/** What waits for the user's review, and what he has reviewed; the server knows who asks. */
+export const shListCtrl = (
+  params: ListRow & { review: 'defectSh' | 'hazardSh' | 'provinceDefectSh' | 'provinceHazardSh' },
+) =>
+  twoTabs(params, {
+    title: `${names[params.what]}审核`,
+    labels: ['待审核', '已审核'],
+    memory: 'shenheType',
+    filter: sheheType => ({ sheheType }),
+    open(row, tab) {
+      context.shenheType2 = tab
+      gotoDetail(tab === '2' ? params.detail : params.review, row)
+    },
+  })

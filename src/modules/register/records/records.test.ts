@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { recordOf } from '../../../../demo/register/store'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { defectsListNewCtrl } from './defectsNewList'
+import { defectMyListCtrl, historyListCtrl, shListCtrl } from './lists'
+import { reviewCtrl } from './review'
+import { screens } from './screens'
+
+async function opened<T>(ctrl: () => T) {
+  const screen = openScreen(ctrl)
+  await settled()
+  return screen
+}
+
+test('a row of my defects opens by its status, and decides the tab that the list comes back on', async () => {
+  signIn('liwei')
+  const { ctrl, show } = await opened(() => defectMyListCtrl(screens.defectMyList.params))
+  const [row] = ctrl.rows
+  expect(asked('GET /bemrDefectRecord/getDefectList')).toEqual({
+    pageNo: '1',
+    pageSize: '12',
+    foundUser: 'u-liwei',
+    findStatus: '1',
+  })
+  expect([ctrl.counts[1], ctrl.look(row).lines]).toEqual([
+    ctrl.rows.length,
+    expect.arrayContaining([row.defectContent!.slice('220kV泉东线006'.length)]),
+  ])
+  await ctrl.open(row)
+  expect(shownScreen()).toMatchObject({ name: 'defectXg', params: { item: { task: row.task } } })
+  await ctrl.open({ ...row, defectStatus: '1' })
+  expect(shownScreen()?.name).toBe('defectMyDetail')
+  show()
+  await settled()
+  expect([ctrl.tab, ctrl.rows.length, ctrl.list.more]).toEqual(['2', 12, true])
+
+  // what another screen asks for counts at the first opening only
+  context.myDefectType = '2'
+  expect((await opened(() => defectMyListCtrl(screens.defectMyList.params))).ctrl.tab).toBe('1')
+})
+
+test("the cloud's defect is deleted on the main server, and the pending ones are counted again", async () => {
+  signIn('gaolin')
+  const { ctrl } = await opened(() => defectMyListCtrl(screens.provinceDefectMyList.params))
+  const before = ctrl.rows.length
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect(askedAll('POST /bemrDefectRecord/delDefect')[0].server).toBe('main')
+  expect([toasts(), ctrl.rows.length, ctrl.counts[1]]).toEqual([['删除成功'], before - 1, before - 1])
+})
+
+test.each([
+  ['defectShList', 'defectSh', '', '/bemrDefectRecord/shenheDefect', 'defectMyDetail'],
+  ['defectShList', 'defectSh', '1', '/defect/app/shenheDefect', 'defectMyDetail'],
+  ['hazardShList', 'hazardSh', '1', '/bemrDangerRecord/shenheHazard', 'hazardMyDetail'],
+  ['provinceDefectShList', 'provinceDefectSh', '1', '/defect/app/shenheDefect', 'provinceDefectMyDetail'],
+  ['provinceHazardShList', 'provinceHazardSh', '', '/defect/app/bemrDangerRecord/shenheHazard', 'provinceHazardMyDetail'],
+] as const)('%s and %s (provincial "%s") decide by %s', async (listName, reviewName, provincial, url, detail) => {
+  signIn('wangfang')
+  context.provincial = provincial
+  const list = await opened(() => shListCtrl(screens[listName].params))
+  const [[item], waiting] = [list.ctrl.rows, Number(list.ctrl.counts[1])]
+  await list.ctrl.open(item)
+  expect(shownScreen()?.name).toBe(reviewName)
+
+  const { ctrl } = await opened(() => reviewCtrl({ ...screens[reviewName].params, item }))
+  for (const [actFlag, lacking] of [
+    ['', '请选择审核结果！'],
+    ['0', '请选择审核意见！'],
+  ]) {
+    ctrl.form.actFlag = actFlag
+    await ctrl.tjshSave()
+    expect(feedback.overlays.pop()?.text).toBe(lacking)
+  }
+  ctrl.form.actFlag = '1'
+  await ctrl.tjshSave()
+  expect(asked(`POST ${url}`)).toMatchObject({ procInsId: `proc-${item.id}`, reviewComment: '' })
+  expect([toasts(), shownScreen()?.name]).toEqual([['审核成功!'], listName])
+
+  list.show()
+  await settled()
+  expect([list.ctrl.tab, list.ctrl.counts[1]]).toEqual(['1', waiting - 1])
+  await list.ctrl.show('2')
+  await list.ctrl.open(list.ctrl.rows[0])
+  expect(shownScreen()).toMatchObject({ name: detail, params: { item: { id: item.id } } })
+  // all lists of reviews share their memory, for one opening
+  const other = async () => (await opened(() => shListCtrl(screens.hazardShList.params))).ctrl.tab
+  expect([await other(), await other()]).toEqual(['2', '1'])
+})
+
+test('a refused decision is told and keeps the form; without its record none is sent', async () => {
+  signIn('wangfang')
+  const review = async (id: string) => {
+    const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id } }))
+    ctrl.form.actFlag = '1'
+    await ctrl.tjshSave()
+  }
+  await review('gone')
+  expect(asked('POST /bemrDangerRecord/shenheHazard')).toBeUndefined()
+  await review('hazard-l-tq-002')
+  expect([toasts(), shownScreen()]).toEqual([['审核失败：该记录不在待审核状态'], undefined])
+  expect(recordOf(client.world, 'hazard', 'hazard-l-tq-002')?.reviewUser).toBe('u-sunhao')
+})
+
+test("the province's history of defects is asked for in a provincial deployment only", async () => {
+  signIn('gaolin')
+  const history = async () =>
+    (await opened(() => historyListCtrl({ ...screens.provinceDefectHistoryList.params, towerId: 'l-qd-002' }))).ctrl
+  expect([(await history()).rows, client.requests]).toEqual([[], []])
+  context.provincial = '1'
+  const ctrl = await history()
+  await ctrl.open(ctrl.rows[0])
+  expect(shownScreen()).toMatchObject({ name: 'defectMyDetail', params: { item: { id: 'defect-l-qd-002' } } })
+})
+
+test.each([
+  [{ status: '1', t: { defect: [{ id: 'd' }] } }, ['defect'], false],
+  [{ status: '1', t: { defect: [], hazard: [] } }, ['defect', 'hazard'], false],
+  [{ status: '0', t: { defect: [{ id: 'd' }] } }, [], true],
+])("a tower's records, answered %j", async (given, sections, refused) => {
+  signIn('liwei')
+  answer('GET /bemrDefectRecord/getDefectListByTowerId', () => given)
+  const { ctrl } = await opened(() => defectsListNewCtrl({ item: { id: 'l-qd-002' } }))
+  expect([ctrl.sections().map(one => one.what), ctrl.loading.refused]).toEqual([sections, refused])
+})

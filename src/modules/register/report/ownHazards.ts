@@ -1,0 +1,46 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { alert, once } from '@/core/feedback'
+import { gotoDetail, onShown } from '@/core/screens'
+import { pagedList } from '@/kit/list/pagedList'
+import { countOf, deleteRecord, recordsPage, type Register, type RegisterRow } from '../requests'
+
+/**
+ * The second tab of a hazard report: what the user has reported. The province's form lists the cloud's, which can
+ * only be read; the city's lists the main server's in every deployment, and only counts where it reports.
+ */
+export function ownHazards(register: Register, onForm: boolean) {
+  const changeable = register.server !== 'cloud'
+  const listed: Register = { what: 'hazard', server: changeable ? 'main' : 'cloud' }
+  const mine = { foundUser: context.user.id }
+  const list = pagedList(pageNo => recordsPage(listed, pageNo, mine), { start: false })
+  const getMyCount = async () => void (own.count = await countOf(register, 'getMyCount', mine))
+
+  const own = reactive({
+    view: 'report' as 'report' | 'defects',
+    count: 0,
+    list,
+    changeable,
+    getMyCount,
+    report() {
+      own.view = 'report'
+      context.onclickTypeFx = '1'
+    },
+    defects() {
+      own.view = 'defects'
+      context.onclickTypeFx = '2'
+      return list.restart()
+    },
+    open: (row: RegisterRow) => gotoDetail(changeable ? 'hazardMyDetail' : 'provinceHazardMyDetail', row),
+    edit: (row: RegisterRow) => gotoDetail('hazardXg', row),
+    nextDel: once(async (id: string): Promise<void> => {
+      const outcome = await deleteRecord('hazard', id)
+      if (outcome?.deleted) await Promise.all([list.restart(), getMyCount()])
+      else if (outcome) await alert('温馨提示', outcome.flag)
+    }),
+  })
+  void (!onForm && context.onclickTypeFx === '2' ? own.defects() : own.report())
+  void getMyCount()
+  onShown(() => void (own.view === 'defects' && list.renew()))
+  return own
+}

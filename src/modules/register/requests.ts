@@ -1,0 +1,105 @@
+import { isProvincial } from '@/core/context'
+import { busy, confirm, showToastTop } from '@/core/feedback'
+import { type Answer, http, ok, type Params, type Request, type Server } from '@/core/http'
+import type { Problem } from '@/domain/towers/nearby'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import type { StoredFile } from '@/kit/record/storedFiles'
+import type { AssumedMembers } from './assumed'
+
+export type What = 'defect' | 'hazard'
+/** One of the two registers, on the server that a screen asks. */
+export interface Register {
+  what: What
+  server: Server
+}
+
+export interface RegisterTower {
+  id: string
+  /** Flights and alarm orders do not know it. */
+  lineId?: string
+  lineName?: string
+  towerNo?: string
+}
+/** A defect or a hazard, as lists give it. */
+export interface RegisterRow extends Problem, AssumedMembers {
+  towerId?: string
+  lineId?: string
+  /** "0" and "4" can still be corrected; "3" is eliminated. */
+  defectStatus?: string | number
+  hazardJaneTopic?: string
+  /** The step of the review that it stands at. */
+  task?: { id?: string; name?: string; procInstId?: string }
+}
+export interface RegisterPhoto {
+  id: string
+  filePath: string
+}
+export type DefectLevel = 'partType' | 'differentParts' | 'defectiveParts' | 'defectCategory' | 'defectClass'
+export type Level = DefectLevel | 'hazardType' | 'hazardDetailType'
+/** The id and the name of what was chosen at each level. */
+export type Classified = { [Member in Level | `${Level}Name`]?: string }
+/** The whole record. */
+export interface RegisterRecord extends RegisterRow, Classified {
+  foundWay?: string
+  defectSpan?: string
+  hazardSources?: string
+  hazardSpan?: string
+  /** The photos of a defect, and those of a hazard. */
+  fxsbList?: RegisterPhoto[]
+  sbFileList?: RegisterPhoto[]
+  whAudioRecorderList?: StoredFile[]
+  /** The review's workflow instance; the cloud's screens read it from `processSteps`. */
+  procInsId?: string
+  processSteps?: string
+}
+
+export const names = { defect: '缺陷', hazard: '隐患' }
+/** Each text of the register begins with this. */
+export const towerText = (tower?: Omit<RegisterTower, 'id'>) => `${tower?.lineName ?? ''}${tower?.towerNo ?? ''}`
+
+export const onCloud = (server: Server) => server === 'cloud' || (server === 'edition' && isProvincial())
+const families = {
+  defect: { main: '/bemrDefectRecord/', cloud: '/defect/app/' },
+  hazard: { main: '/bemrDangerRecord/', cloud: '/defect/app/bemrDangerRecord/' },
+}
+/** Where an operation of a register is asked for: both servers have the same ones, under their own paths. */
+export function at({ what, server }: Register, operation: string): Pick<Request, 'url' | 'server'> {
+  const asked = onCloud(server) ? 'cloud' : 'main'
+  return { server: asked, url: families[what][asked] + operation }
+}
+
+export const recordsPage = (register: Register, pageNo: number, params: Params) =>
+  serverPage<RegisterRow>(pageNo, {
+    method: 'get',
+    ...at(register, register.what === 'defect' ? 'getDefectList' : 'getHazardList'),
+    params,
+    success: null,
+    paging: whileFull(12),
+  })
+
+export async function countOf(register: Register, operation: 'getMyCount' | 'getHistoryCount', params: Params) {
+  const answer = await http<number>({ method: 'get', ...at(register, operation), params })
+  return ok(answer, '1') ? Number(answer.t) || 0 : 0
+}
+
+export async function recordDetail(register: Register, id: string) {
+  const where = at(register, `${register.what}RecordDetail`)
+  const answer = await http<RegisterRecord>({ method: 'get', ...where, params: { id }, headers: { Accept: '*' } })
+  return ok(answer, '1') && answer.t ? answer.t : undefined
+}
+
+/** Of the saves, and of them alone, status "1" is the refusal. */
+export function saved(what: What, answer: Answer) {
+  const refused = ok(answer, '1')
+  if (refused) void confirm(`${names[what]}上报失败`, answer.flag ?? '', { ok: '确认' })
+  return !refused
+}
+
+/** Asks, and deletes a record, which only the main server does. Answers nothing when the user thought better of it. */
+export async function deleteRecord(what: What, id: string, question = '确认删除吗？') {
+  if (!(await confirm('提示', question))) return
+  const where = at({ what, server: 'main' }, what === 'defect' ? 'delDefect' : 'delHazard')
+  const answer = await busy('删除中！', Infinity, () => http({ method: 'post', ...where, params: { id } }))
+  showToastTop(answer.flag ?? '')
+  return { deleted: ok(answer, '1'), flag: answer.flag ?? '' }
+}

@@ -1,0 +1,36 @@
+import type { DictItem } from '@/core/helpers'
+import { gradeMark } from '@/domain/danger/grades'
+import type { RowLook } from '@/kit/list/listTable'
+import { type RegisterRow, towerText, type What } from './requests'
+
+const grades = (scheme: string, ...values: string[]) =>
+  values.map((value): DictItem => ({ value, label: gradeMark(value, scheme)!.text }))
+/** Defects are graded by severity and hazards by level, whatever the deployment does with its risks. */
+export const gradesOf = { defect: grades('0', '1', '2', '3', '4'), hazard: grades('1', '1', '2', '3') }
+
+export const gradeOf = (what: What, row: RegisterRow) =>
+  String((what === 'defect' ? row.defectLevels : row.hazardLevel) ?? '')
+export const gradeName = (what: What, row: RegisterRow) =>
+  gradesOf[what].find(({ value }) => value === gradeOf(what, row))?.label
+export const contentOf = (what: What, row: RegisterRow) =>
+  what === 'defect' ? row.defectContent : row.hazardDescription
+/** The text without the line and tower that it is taken to begin with. */
+export const showContent = (what: What, row: RegisterRow) => contentOf(what, row)?.slice(towerText(row).length)
+
+export const correctable = (row: RegisterRow) => ['0', '4'].includes(String(row.defectStatus))
+
+const tones: Record<What, Record<string, RowLook['tone']>> = {
+  defect: { 2: 'warn', 3: 'bad' },
+  hazard: { 1: 'bad', 2: 'warn' },
+}
+export const rowLook = (what: What, row: RegisterRow): RowLook => ({
+  title: towerText(row),
+  right: gradeName(what, row),
+  tone: tones[what][gradeOf(what, row)],
+  lines: [
+    row.hazardJaneTopic,
+    showContent(what, row),
+    [row.foundUserName, row.createDate].filter(Boolean).join('  '),
+    correctable(row) && !!row.reviewComment && `审核意见：${row.reviewComment}`,
+  ],
+})

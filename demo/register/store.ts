@@ -37,7 +37,7 @@ function oldRecord(world: World, what: What, problem: Open): Kept {
     ...(what === 'defect' ? { foundWay: '2' } : { hazardSources: '2', hazardJaneTopic: classes.hazardDetailTypeName }),
     lineId,
     foundUser: reporters[turn % reporters.length],
-    createDate: `2026-12-${String(24 - (turn % 24)).padStart(2, '0')} 10:20:00`,
+    createDate: `2026-${lineId === 'l-tq' ? 11 : 12}-${String(24 - (turn % 24)).padStart(2, '0')} 10:20:00`,
     status,
     reviewUser: status === inReview ? undefined : 'u-sunhao',
     reviewComment: status === returned ? '照片看不清部位，请补拍' : undefined,
@@ -48,7 +48,8 @@ function oldRecord(world: World, what: What, problem: Open): Kept {
 export function records(world: World, what: What) {
   const all = kept(world)[what]
   const known = new Set(all.map(record => record.id))
-  for (const problem of openOnes(world, what)) if (!known.has(problem.id)) all.push(oldRecord(world, what, problem))
+  const old = openOnes(world, what).flatMap(problem => (known.has(problem.id) ? [] : oldRecord(world, what, problem)))
+  all.push(...old.sort((a, b) => b.createDate!.localeCompare(a.createDate!)))
   return all
 }
 export const recordOf = (world: World, what: What, id?: string) => records(world, what).find(one => one.id === id)

@@ -68,7 +68,13 @@ test.each([
   ['defectShList', 'defectSh', '1', '/defect/app/shenheDefect', 'defectMyDetail'],
   ['hazardShList', 'hazardSh', '1', '/bemrDangerRecord/shenheHazard', 'hazardMyDetail'],
   ['provinceDefectShList', 'provinceDefectSh', '1', '/defect/app/shenheDefect', 'provinceDefectMyDetail'],
-  ['provinceHazardShList', 'provinceHazardSh', '', '/defect/app/bemrDangerRecord/shenheHazard', 'provinceHazardMyDetail'],
+  [
+    'provinceHazardShList',
+    'provinceHazardSh',
+    '',
+    '/defect/app/bemrDangerRecord/shenheHazard',
+    'provinceHazardMyDetail',
+  ],
 ] as const)('%s and %s (provincial "%s") decide by %s', async (listName, reviewName, provincial, url, detail) => {
   signIn('wangfang')
   context.provincial = provincial

@@ -17,6 +17,7 @@ const latitudes = async () => (await trackPoints.all({}, { order: 'sort' })).map
 const end = { name: '上山路', start_addr: 'a', end_addr: 'b', public_flag: '0', describe: '' }
 beforeEach(() => {
   signIn()
+  phone.fix = () => Promise.reject(new Error('no fix yet'))
   phone.watchFix = tell => ((report = tell), () => (report = undefined))
 })
 

@@ -41,9 +41,17 @@ function inTurn<T>(work: () => T | Promise<T>) {
 let unwatch: (() => void) | undefined
 /** Positions cost battery: they are followed only for an open track, and for the compass. */
 function watchAsNeeded() {
-  if (open || compass) return void (unwatch ??= phone.watchFix(moved))
+  if (open || compass) return void (unwatch ??= watch())
   unwatch?.()
   unwatch = fix = undefined
+}
+function watch() {
+  // beside another watch, a browser reports nothing until the phone moves
+  phone.fix().then(
+    first => unwatch && !fix && moved(first),
+    () => {},
+  )
+  return phone.watchFix(moved)
 }
 function moved(to: Fix) {
   fix = to

@@ -66,7 +66,7 @@ export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
         changed: towerChosen,
       },
     }),
-    { key: 'isTtsh', labelKey, label: '是否同塔', dict: 'yes_no', readonly: true },
+    { key: 'isTtsh', labelKey, label: '是否同塔', dict: 'yes_no', readonly: true, when: record => !!record.isTtsh },
     { key: 'lineTtId', labelKey: 'lineTtName', label: '同塔线路', ...shared },
     { key: 'towerTtId', labelKey: 'towerTtNo', label: '同塔杆塔', ...shared },
   ]

@@ -108,7 +108,7 @@ export const saltDensity: StandardKind = {
     {
       title: basics,
       fields: [
-        ...place({ tower: { changed: getMrData } }),
+        ...place({ tower: { empties: ['distance', 'startDate'], changed: getMrData } }),
         detectDate,
         manager(),
         must({

@@ -11,9 +11,10 @@ import { placeOf } from '../frame/nearby'
 import * as kinds from './kinds'
 import { type StandardKind, type StandardRecord, verdictOf } from './records'
 
-/** What the user has entered, as one text; a server may add a time to a date, and zeros to a number. */
+/** The required values of a record as one text; a server may add a time to a date, and zeros to a number. */
 const entered = <R>(fields: readonly Field<R>[], record: R): string =>
   fields
+    .filter(field => field.required)
     .map(field => {
       if (field.rows) return rowsOf(field, record).map(row => entered(field.rows!.fields, row))
       const value = valueOf(field, record)
@@ -45,9 +46,10 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
     return record
   }
   async function findSent(sent: StandardRecord) {
-    const { lineName = '', towerNo = '', detectDate: day } = sent
+    const { lineName = '', towerNo = '', detectDate = '' } = sent
+    const beginDetectDate = detectDate.slice(0, 10)
     const place = { lineName: encodeURI(lineName), towerNo: escape(towerNo) }
-    const params = { pageNo: 1, pageSize: 50, orderBy: kind.orderBy[0], ...place, beginDetectDate: day }
+    const params = { pageNo: 1, pageSize: 50, orderBy: kind.orderBy[0], ...place, beginDetectDate }
     const { t } = await http<{ list?: StandardRecord[] } | undefined>({
       method: 'post',
       url: `/olvuDetection${family}/list`,

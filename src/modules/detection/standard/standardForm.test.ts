@@ -1,0 +1,299 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { no, yes } from '../../../../demo/answers'
+import { detectionsOf } from '../../../../demo/detection/store'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { at, choose, type Family, open } from '../../../../test/standardForms'
+import { feedback } from '@/core/feedback'
+import { goto, stack } from '@/core/screens'
+import { enter } from '@/kit/form/fields'
+import { addRow } from '@/kit/form/repeated'
+import type { StandardRecord } from './records'
+import { runSuggestion } from './rules'
+
+async function zeroValue(result: string) {
+  const form = await open('Lzjc', at('003'))
+  await form.choose('managerId', '王芳')
+  await form.choose('phase', 'A相')
+  enter(form.field('jyzNum'), form.record, '2')
+  await form.choose('ifhg', result)
+  return form
+}
+const stored = (code: 'LZJC' | 'DTJC') =>
+  detectionsOf<StandardRecord>(client.world, code).filter(one => one.towerId === 'l-qd-003')
+
+beforeEach(() => void signIn('liwei'))
+
+test.each<[Family, string]>([
+  ['Cjgc', '杆塔号 检测时间 管控人员 观测结果'],
+  ['Kwjc', '杆塔号 检测时间 管控人员 是否合格'],
+  [
+    'Dtjc',
+    '杆塔号 检测时间 管控人员 是否合格 接地装置是否异常 杆塔是否异常 导线横担是否异常 地线、光缆金具是否异常 附属设施是否异常',
+  ],
+  ['Lzjc', '杆塔号 检测时间 管控人员 相别 绝缘串序号 是否合格'],
+  ['Ymjc', '杆塔号 检测时间 管控人员 所在污区统一爬距 积污起始年月 检测内容'],
+  ['Zsxjc', '杆塔号 污秽等级 相别 检测位置 外观检查 测试方法 测试结果 运行建议 检测时间 实施人员'],
+  ['Zxjc', '起始杆塔 终止杆塔 检测时间 管控人员 是否合格 绝缘子有无异常 金具有无异常 导、地线有无异常 其他有无异常'],
+])('%s names what it lacks, in its order', async (family, names) => {
+  const form = await open(family)
+  const told = form.table.checks({}).flatMap(([failed, text]) => (failed ? text : []))
+  expect(told).toEqual(`电压等级 线路名称 ${names}`.split(' ').map(name => `${name}必填`))
+  await form.save()
+  expect(question()).toMatchObject({ title: '提示', text: '电压等级必填' })
+  expect(askedAll(`POST /olvuDetection${family}/save`)).toEqual([])
+})
+
+describe('the tower', () => {
+  test('a line opens its towers; a shared tower names its partner, which goes with another grade', async () => {
+    const form = await open('Dtjc')
+    await form.choose('voltageGrade', '500kV')
+    expect(sheet()).toBeUndefined()
+    await form.choose('lineId', '500kV泰泉I线', '247')
+    expect(form.record).toMatchObject({
+      towerId: 'l-tq-247',
+      isTtsh: '1',
+      isTtshName: '是',
+      towerTtNo: '005',
+      lineTtId: 'l-qd',
+    })
+    await form.choose('voltageGrade', '220kV')
+    expect(form.record).toMatchObject({ lineId: '', towerId: '', towerNo: '', isTtsh: '', lineTtId: '' })
+  })
+
+  test('that of a secondary circuit is refused, given or nearby; a zero-value record asks nobody', async () => {
+    const form = await open('Cjgc', at('005'))
+    expect(question()?.text).toBe('该杆塔号存在同塔双回，是主线【500kV泰泉I线】对应的辅线杆塔，不允许添加！')
+    expect(form.record).toMatchObject({ towerId: '', towerNo: '', isTtsh: '' })
+    for (const [towerNo, left] of [
+      ['002', { towerId: 'l-qd-002', isTtshStr: '否' }],
+      ['005', { towerId: '', isTtshStr: '' }],
+    ] as const) {
+      void form.chooseNearTower!()
+      await tapSheet(`220kV泉东线${towerNo}号杆塔`)
+      expect(form.record).toMatchObject(left)
+    }
+    expect((await open('Lzjc', at('005'))).record.towerId).toBe('l-qd-005')
+  })
+
+  test('a walk asks once for the towers of its line, and loses both ends with the line', async () => {
+    const form = await open('Zxjc')
+    expect(form.chooseNearTower).toBeUndefined()
+    await form.choose('voltageGrade', '220kV')
+    await form.choose('lineId', '220kV泉东线', '003')
+    await form.choose('endTowerId', '007')
+    expect(form.record).toMatchObject({ towerId: 'l-qd-003', endTowerId: 'l-qd-007', endTowerNo: '007' })
+    expect(askedAll('GET /olvuDetectionJcky/getTowersByLineId')).toHaveLength(1)
+    answer('GET /bas/getAllLine', () => ({ lineList: [{ id: 'l-ds', lineName: '东山线' }] }))
+    await form.choose('lineId', '东山线')
+    expect(form.record).toMatchObject({ towerId: '', endTowerId: '', endTowerNo: '' })
+  })
+})
+
+describe('saving', () => {
+  test('a pass goes to the list, with all that the server had put into the record', async () => {
+    answer('POST /olvuDetectionLzjc/form', () =>
+      yes({ ...(detectionsOf(client.world, 'LZJC')[0].record as object), own: [1] }),
+    )
+    const form = await open('Lzjc', { id: 'jc-LZJC-0', show: '2' })
+    expect([form.table.title, form.chooseNearTower]).toEqual(['零值检测修改', undefined])
+    await form.save()
+    expect(askedAll('POST /olvuDetectionLzjc/save')[0].json).toMatchObject({ id: 'jc-LZJC-0', own: [1] })
+    expect([toasts(), shownScreen()?.name]).toEqual([['保存成功！'], 'olvuDetectionLzjcList'])
+  })
+
+  test.each([
+    ['提交检测并加入问题库', 'olvuDetectionRroblemList'],
+    ['提交检测并生成缺陷', 'defectsReportYJ'],
+  ])('a failed record: %s', async (choice, next) => {
+    const form = await zeroValue('不合格')
+    await form.save()
+    await tapSheet(choice)
+    const [{ json }] = askedAll('POST /olvuDetectionRroblem/save')
+    expect(json).toEqual({ detectionId: stored('LZJC')[0].id, state: '01', xmCode: 'LZJC' })
+    expect(shownScreen()?.name).toBe(next)
+  })
+
+  test('neither choice makes no problem; nor is one offered when the server says "1"', async () => {
+    await (await zeroValue('不合格')).save()
+    expect(feedback.sheets[0].close).toBe('提交检测')
+    feedback.sheets[0].choose(undefined)
+    await settled()
+    expect([shownScreen()?.name, toasts(), asked('POST /olvuDetectionRroblem/save')]).toEqual([
+      'olvuDetectionLzjcList',
+      [],
+      undefined,
+    ])
+
+    answer('POST /olvuDetectionLzjc/save', () => ({ ...yes('x'), params: '1' }))
+    await (await zeroValue('不合格')).save()
+    expect([sheet(), toasts()]).toEqual([undefined, ['保存成功！']])
+  })
+
+  test('a refused problem is offered again without a second record, and the next form begins empty', async () => {
+    answer('POST /olvuDetectionRroblem/save', () => no(''))
+    const form = await zeroValue('不合格')
+    for (const _ of [1, 2]) {
+      await form.save()
+      await tapSheet('提交检测并加入问题库')
+      expect(question()?.title).toBe('保存失败，请重新提交！')
+      await tapQuestion('确定')
+    }
+    expect(askedAll('POST /olvuDetectionLzjc/save')).toHaveLength(1)
+    await form.choose('ifhg', '合格')
+    await form.save()
+    expect(stored('LZJC').map(one => one.record.ifhg)).toEqual(['01'])
+    form.leave()
+    expect((await open('Lzjc', at('003'))).record).not.toHaveProperty('id')
+  })
+
+  test('a record whose answer got lost is found after a restart, and changed instead of doubled', async () => {
+    const save = client.answers['POST /olvuDetectionLzjc/save']
+    answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
+    const first = await zeroValue('合格')
+    await first.save()
+    first.leave()
+
+    answer('POST /olvuDetectionLzjc/save', save)
+    const again = await open('Lzjc', at('003'))
+    enter(again.field('jyzNum'), again.record, '3')
+    await again.save()
+    expect(stored('LZJC').map(one => one.record.jyzNum)).toEqual(['3'])
+  })
+
+  test('a refusal keeps the form; its draft is not that of another tower', async () => {
+    answer('POST /olvuDetectionLzjc/save', () => no(''))
+    const form = await zeroValue('合格')
+    await form.save()
+    expect([question()?.title, shownScreen()]).toEqual(['保存失败，请重新提交！', undefined])
+    expect((await open('Lzjc', at('004'))).record.jyzNum).toBeUndefined()
+    expect((await open('Lzjc', at('003'))).record.jyzNum).toBe('2')
+  })
+
+  test('a view saves nothing; a record that is gone leads to the list', async () => {
+    await (await open('Lzjc', { id: 'jc-LZJC-0', show: '1' })).save()
+    expect(askedAll('POST /olvuDetectionLzjc/save')).toEqual([])
+    await open('Lzjc', { id: 'gone', show: '1' })
+    expect(question()).toMatchObject({ title: '提示信息', text: '该记录不存在或已被删除' })
+    await tapQuestion('取消')
+    expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
+  })
+})
+
+describe('photos', () => {
+  test('the defect gets those of a climb in the order of its items, without the one that was deleted', async () => {
+    const form = await open('Dtjc', { id: 'jc-DTJC-0', show: '2' })
+    form.record.towerNo = '#12#'
+    await form.choose('ifhg', '不合格')
+    for (const item of ['dgj', 'dxhd', 'gt']) await form.shoot(`${item}ImgUrl`, `${item}.jpg`)
+    expect(client.native.at(-1)![2][0]).toMatchObject({ flagTopRightText: '李伟', flagBottomText: '#12#<br/>' })
+    expect(asked('POST /image/upload')).toMatchObject({
+      type: 'common',
+      moduleFolder: expect.stringMatching(/^sys\/detect\/\d{8}$/),
+    })
+    for (const [key, button] of [
+      ['gtImgUrl', '取消'],
+      ['dxhdImgUrl', '确认'],
+    ]) {
+      void form.photo(key).remove(form.photo(key).photos[0])
+      await tapQuestion(button)
+    }
+    await form.save()
+    await tapSheet('提交检测并生成缺陷')
+    expect(shownScreen()?.params.qxItem).toEqual({
+      id: form.record.towerId,
+      towerName: '500kV泰泉I线#12',
+      problemId: expect.any(String),
+      imgUrls: expect.stringMatching(/^http[^|]+gt\.jpg\|http[^|]+dgj\.jpg$/),
+    })
+  })
+
+  test('one that has not gone up leaves the old address, holds the save, and outlives the form', async () => {
+    const upload = client.answers['POST /image/upload']
+    const form = await zeroValue('合格')
+    await form.shoot('imgUrl', 'old.jpg')
+    answer('POST /image/upload', silence)
+    await form.shoot('imgUrl', 'new.jpg')
+    expect(form.record.imgUrl).toMatch(/old\.jpg$/)
+    await form.save()
+    expect([question()?.title, stored('LZJC')]).toEqual(['上传图片', []])
+    form.leave()
+
+    answer('POST /image/upload', upload)
+    await (await open('Lzjc', at('003'))).save()
+    await settled()
+    expect(stored('LZJC')[0].record.imgUrl).toMatch(/new\.jpg$/)
+  })
+})
+
+test('a walk fails while one part has an anomaly; remarks come in the order of the list', async () => {
+  const form = await open('Zxjc')
+  await form.choose('jjIsnomal', '有异常')
+  await form.choose('qtIsnomal', '无异常')
+  expect(form.verdict()).toEqual({ text: '不合格', tone: 'bad' })
+  await form.choose('jjIsnomal', '无异常')
+  expect(form.record).toMatchObject({ ifhg: '01', ifhgStr: '合格' })
+
+  await form.choose('jjRemarks')
+  const { rows } = feedback.popups[0].props
+  feedback.popups[0].done([rows[2], rows[0]])
+  await settled()
+  expect([asked('POST /olvuDetectionZxjc/remarkData')?.sbType, form.record.jjRemarks]).toEqual([
+    '02',
+    '防振锤移位;间隔棒松脱;',
+  ])
+})
+
+test('the class of hydrophobicity proposes the run suggestion, each time it is chosen', async () => {
+  expect(['04', '05', '06', '07', '08'].map(result => runSuggestion(result).yxjy)).toEqual([
+    '01',
+    '02',
+    '03',
+    '03',
+    '01',
+  ])
+  const form = await open('Zsxjc')
+  await form.choose('result', 'HC6')
+  await form.choose('yxjy', '继续运行')
+  expect(form.verdict()?.tone).toBe('good')
+  await form.choose('result', 'HC6')
+  expect(form.verdict()).toEqual({ text: '退出运行', tone: 'bad' })
+})
+
+test('salt density takes the defaults of each tower, checks its rows in turn, and goes back', async () => {
+  goto('detectionTask')
+  goto('olvuDetectionYmjcForm')
+  const form = await open('Ymjc', at('003'))
+  expect(form.record.distance).toBe(43.3)
+  await form.choose('managerId', '王芳')
+  const details = form.field('details')
+  const [model, side] = details.rows!.fields
+  for (const _ of [1, 2]) addRow(details, form.record)
+  const rows = form.record.details as Record<string, unknown>[]
+  await choose(model, rows[0], 'U160BP/155')
+  await form.save()
+  expect(question()?.text).toBe('测量面必填')
+  await choose(side, rows[0], '上表面')
+  rows.pop()
+  await form.save()
+  expect(stack.map(one => one.name)).toEqual(['detectionTask'])
+
+  await form.choose('voltageGrade', '110kV')
+  await form.choose('lineId', '110kV东山线', '001')
+  expect(form.record.distance).toBe('')
+  await choose(model, {})
+  expect(question()?.text).toBe('该杆塔下未维护绝缘子或绝缘子型号')
+})

@@ -1,0 +1,81 @@
+import { beforeEach, expect, test } from 'vitest'
+import { no, yes } from '../../../../demo/answers'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  tapQuestion,
+  tapSheet,
+} from '../../../../test/client'
+import * as lists from './standardList'
+
+async function open(family: 'Cjgc' | 'Lzjc' | 'Ymjc' | 'Zxjc') {
+  const { ctrl } = openScreen(lists[`olvuDetection${family}ListCtrl`])
+  await settled()
+  return ctrl
+}
+beforeEach(() => void signIn('liwei'))
+
+test.each([
+  ['Cjgc', '0', '1'],
+  ['Lzjc', 'detectDateDesc', 'lineTower'],
+] as const)('%s sorts by its own keys, from the first page', async (family, newest, lineTower) => {
+  const screen = await open(family)
+  await screen.list.loadMore()
+  expect([screen.rows.length, screen.list.more]).toEqual([11, false])
+  void screen.corner()!.tap()
+  await tapSheet('按线路杆塔')
+  const sent = askedAll(`POST /olvuDetection${family}/list`).map(({ params }) => `${params.orderBy} ${params.pageNo}`)
+  expect(sent).toEqual([`${newest} 1`, `${newest} 2`, `${lineTower} 1`])
+})
+
+test('texts travel encoded, a date stays until the reset, and the reset loads nothing', async () => {
+  const { filter } = await open('Lzjc')
+  Object.assign(filter!.form, { lineName: '泉 东', towerNo: '甲12#', beginDetectDate: '2026-01-01', isNew: '' })
+  await filter!.search()
+  filter!.form.beginDetectDate = ''
+  await filter!.search()
+  filter!.reset()
+  expect(asked('POST /olvuDetectionLzjc/list')).toMatchObject({
+    lineName: '%E6%B3%89%20%E4%B8%9C',
+    towerNo: '%u753212%23',
+    beginDetectDate: '2026-01-01',
+    pageSize: '8',
+  })
+  expect(filter!.params()).toMatchObject({ beginDetectDate: '', isNew: '1' })
+  expect(Object.keys((await open('Zxjc')).filter!.params())).not.toContain('towerNo')
+})
+
+test('salt density shows the first copy of a record, and pages until its detail rows are counted', async () => {
+  const record = (id: string, details: number) => ({ id, details: Array.from({ length: details }, () => ({})) })
+  const pages = [[record('a', 2)], [record('a', 3)], [record('a', 1), record('b', 1)]]
+  answer('POST /olvuDetectionYmjc/list', ({ pageNo }) => yes({ list: pages[Number(pageNo) - 1], count: 7 }))
+  const { list } = await open('Ymjc')
+  for (const _ of [1, 2, 3]) await list.loadMore()
+  await list.renew()
+  expect([list.rows, list.more]).toEqual([[record('a', 2), record('b', 1)], false])
+})
+
+test('only an owner changes and deletes; a refusal keeps the row', async () => {
+  const screen = await open('Lzjc')
+  const [row] = screen.rows
+  async function remove() {
+    void screen.actions(row)[1].tap()
+    await tapQuestion('确定')
+    const { text } = question()!
+    await tapQuestion('确定')
+    return [text, screen.rows.some(({ id }) => id === row.id)]
+  }
+  expect(await remove()).toEqual(['删除成功', false])
+  expect(asked('POST /olvuDetectionLzjc/deleteApply')).toEqual({ id: row.id, userId: 'u-liwei' })
+  answer('POST /olvuDetectionLzjc/deleteApply', () => no('已归档'))
+  screen.list.rows.push(row)
+  expect(await remove()).toEqual(['已归档', true])
+
+  signIn('chenfei')
+  expect((await open('Lzjc')).actions(row)).toEqual([])
+})

@@ -1,0 +1,66 @@
+import { beforeEach, expect, test } from 'vitest'
+import { no, yes } from '../../../../demo/answers'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { olvuDetectionRroblemListCtrl } from './problemList'
+
+const listed = 'POST /olvuDetectionRroblem/listForOlvuDetectionRroblem'
+async function open() {
+  const { ctrl } = openScreen(olvuDetectionRroblemListCtrl)
+  await settled()
+  return ctrl
+}
+beforeEach(() => void signIn('sunhao'))
+
+test.each([
+  ['ZXJC', 'Zxjc', yes({ qtImgUrl: 'q', jjImgUrl: 'j', ddxImgUrl: '' }), { imgUrls: 'j|q' }],
+  ['DTJC', 'Dtjc', yes({}), { imgUrls: '' }],
+  ['CJGC', 'Cjgc', no('没有了'), { imgUrls: '' }],
+  ['LZJC', 'Lzjc', yes({ imgUrl: 'a' }), { imgUrls: 'a' }],
+  ['JCJLMJKWJC', 'Kwjc', yes({ imgUrl: 'a' }), {}],
+  ['HWJC', 'Lzjc', yes({ imgUrl: 'a' }), {}],
+])('the defect of a problem of %s', async (xmCode, family, record, photos) => {
+  answer(`POST /olvuDetection${family}/form`, ({ id }) => (id === 'd' ? record : no('')))
+  const problem = { id: 'p', xmCode, detectionId: 'd', towerId: 't', lineName: 'L1', towerNo: '#12#' }
+  await (await open()).actions(problem)[1].tap()
+  expect(shownScreen()).toStrictEqual({
+    name: 'defectsReportYJ',
+    params: { item: null, qxItem: { id: 't', towerName: 'L1#12', problemId: 'p', ...photos } },
+  })
+})
+
+test('an ignored problem moves to its tab; without an answer nothing is loaded', async () => {
+  const screen = await open()
+  const [first, second] = screen.rows
+  void screen.actions(first)[0].tap()
+  await tapQuestion('确定')
+  expect([question()?.text, screen.rows[0].id]).toEqual(['忽略成功', second.id])
+
+  answer('GET /olvuDetectionRroblem/hlProblem', silence)
+  void screen.actions(second)[0].tap()
+  await tapQuestion('确定')
+  expect([toasts(), askedAll(listed).length]).toEqual([['忽略失败，请检查网络后重试'], 2])
+
+  await screen.show('03')
+  expect([screen.rows[0].id, screen.actions(first)]).toEqual([first.id, []])
+})
+
+test('an emptied condition stays in force', async () => {
+  const { filter } = await open()
+  Object.assign(filter!.form, { jcxmName: '零值', towerNo: '1#' })
+  await filter!.search()
+  filter!.form.jcxmName = ''
+  await filter!.search()
+  expect(asked(listed)).toMatchObject({ state: '01', jcxmName: encodeURI('零值'), towerNo: '1%23' })
+})

@@ -1,0 +1,25 @@
+import { expect, test } from 'vitest'
+import { openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import { detectionTaskCtrl } from './detectionTask'
+
+test('an open task begins a record at its tower, a finished one shows it, and a KPI offers neither', async () => {
+  signIn('liwei')
+  const { ctrl } = openScreen(() => detectionTaskCtrl({ detectionTaskType: '1' }))
+  await settled()
+  const buttons = () => ctrl.actions(ctrl.rows.find(task => task.kpiId === 'LZJC')!)
+  await buttons()[0].tap()
+  expect([buttons().length, shownScreen()?.params]).toEqual([1, { lzItem: { id: 'jc-LZJC-0', show: '1' } }])
+
+  await ctrl.show('0')
+  await buttons()[0].tap()
+  expect(shownScreen()?.params.lzItem).toEqual({
+    show: '0',
+    voltageGrade: '220',
+    voltageGradeStr: '220kV',
+    lineId: 'l-qd',
+    lineName: '220kV泉东线',
+    towerId: 'l-qd-003',
+    towerNo: '003',
+  })
+  expect(ctrl.actions({ id: 'k', kpiId: 'kpi-1', towerId: 't' })).toEqual([])
+})

@@ -1,0 +1,58 @@
+import { expect } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
+import type { Entry } from '@/domain/detection/kinds'
+import { type Field, fill } from '@/kit/form/fields'
+import * as forms from '@/modules/detection/standard/standardForm'
+import { client, localFile, openScreen, settled, tapSheet } from './client'
+
+/** The forms of the seven standard kinds of detection, as a user fills them. */
+export type Family = 'Cjgc' | 'Dtjc' | 'Kwjc' | 'Lzjc' | 'Ymjc' | 'Zsxjc' | 'Zxjc'
+const members = {
+  Cjgc: 'cjItem',
+  Dtjc: 'dtItem',
+  Kwjc: 'kwItem',
+  Lzjc: 'lzItem',
+  Ymjc: 'ymItem',
+  Zsxjc: 'zsxItem',
+  Zxjc: 'zxItem',
+}
+export const at = (towerNo: string): Entry => ({
+  show: '0',
+  voltageGrade: '220',
+  lineId: 'l-qd',
+  lineName: '220kV泉东线',
+  towerId: `l-qd-${towerNo}`,
+  towerNo,
+})
+
+export async function open(family: Family, entry?: Entry) {
+  const { ctrl, leave } = openScreen(() => forms[`olvuDetection${family}FormCtrl`]({ [members[family]]: entry }))
+  await settled()
+  const field = (key: string) => ctrl.table.parts.flatMap(part => part.fields).find(one => one.key === key)!
+  return Object.assign(ctrl, {
+    leave,
+    field,
+    choose: (key: string, ...labels: string[]) => choose(field(key), ctrl.record, ...labels),
+    async save() {
+      ctrl.submit().catch((failure: unknown) => expect(failure).toBeInstanceOf(RequestFailed))
+      await settled()
+    },
+    async shoot(key: string, name: string) {
+      client.script['Camera takePicture'] = () => localFile(name)
+      void ctrl.photo(key).add()
+      await tapSheet('相机')
+      await settled()
+    },
+  })
+}
+/** Taps a field, and then those texts in the sheets and lists that follow. */
+export async function choose<R extends object>(field: Field<R>, record: R, ...labels: string[]) {
+  void fill(field, record)
+  await settled()
+  for (const label of labels) {
+    const list = feedback.popups.at(-1)
+    if (list) list.done(list.props.rows.filter((row: object) => list.props.label(row) === label))
+    await (list ? settled() : tapSheet(label))
+  }
+}

@@ -2,7 +2,6 @@ import { type Answers, type Handler, page, yes } from '../answers'
 import { addMenus, commonMenus } from '../menus'
 import { unreadCount } from '../messages/messages'
 import { byDistance, patrolTower } from '../patrol/patrol'
-import { record } from '../session/session'
 import { extendWorld, part, type Person, type World } from '../world'
 
 addMenus('我的工作', 220, ['待签名', 'signList'])
@@ -133,9 +132,6 @@ export const answers: Answers = {
           ]
         : [],
   }),
-  // whoever is logged in
-  'GET /map/chooseuser': (_params, world) =>
-    yes([...new Set(world.sessions.values())].map(id => record(world.person(id)!))),
   'GET /passageway/getConfigure': () => yes({ width: 75, height: 90 }),
 }
 export const cloudAnswers: Answers = {

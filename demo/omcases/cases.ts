@@ -1,4 +1,5 @@
 import { type Answers, type Handler, no, replacing, yes } from '../answers'
+import { roster } from '../maps/staff'
 import { addMenus } from '../menus'
 import { setHandled } from '../patrol/notes'
 import { now } from '../patrol/patrol'
@@ -205,7 +206,7 @@ const missions: Answers = {
   },
   'POST /olvuHiddenDangerYJ/saveTask': (params, world) => {
     const { userId, towerId, taskRemarks, dispatchMissionIds } = params
-    if (!world.person(userId) || !world.tower(towerId) || !taskRemarks || !dispatchMissionIds)
+    if (!roster(world).some(one => one.id === userId) || !world.tower(towerId) || !taskRemarks || !dispatchMissionIds)
       return refused('派遣失败')
     caseStore(world).missions.unshift({ ...decoded(params), id: world.newId(), createDate: now() })
     return done()

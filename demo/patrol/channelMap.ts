@@ -2,7 +2,7 @@ import { type Answers, yes } from '../answers'
 import { channels, channelVisits } from './channel'
 import { dangers, shown } from '../risk/dangers'
 import { addMenus } from '../menus'
-import { byDistance, now, visits } from './patrol'
+import { byDistance, now, rules, visits } from './patrol'
 import { part, teams, type Tower, type World } from '../world'
 
 addMenus('巡视', 120, ['通道分析', 'tongdaoAnaylze'])
@@ -12,21 +12,12 @@ const officeName = (id: string) => Object.values(teams).find(team => team.id ===
 /** How far around a point the map shows towers; the range of channel patrol is a setting of its own. */
 const range = { usual: 1500, channel: 2500 }
 /** Towers near a point, in their order along each line. */
-function towersAround(world: World, latitude: string, longitude: string, metres: number) {
+export function towersAround(world: World, latitude: string, longitude: string, metres: number) {
   const near = byDistance(world, latitude, longitude).filter(one => one.metres < metres)
   const ids = new Set(near.map(({ tower }) => tower.id))
   return world.towers.filter(tower => ids.has(tower.id)).map(tower => ({ ...tower, canzxxs: patrolled(world, tower) }))
 }
 const patrolled = (world: World, { id }: Tower) => (visits(world).some(visit => visit.towerId === id) ? '1' : undefined)
-
-/** Where somebody was today: along a line of the team, with a fix at each tower. */
-function trackOf(world: World, userId: string) {
-  const office = world.person(userId)?.office.id
-  const towers = world.lines.findLast(line => line.officeId === office)?.towers ?? []
-  return towers
-    .slice(0, 9)
-    .map(({ jdgps, wdgps, towerNo }) => ({ jdgps, wdgps, dwsj: `${now().slice(0, 11)}08:${towerNo.slice(1)}:00` }))
-}
 
 const around = (world: World, step: [number, number][]) => {
   const { jdgps, wdgps } = world.tower('l-qd-004')!
@@ -69,40 +60,43 @@ const placemarks = part(world =>
   })),
 )
 
-/** The channel patrol map: towers, tracks, dangers, areas and routes. */
+function towerData(world: World, id: string) {
+  const tower = world.tower(id)!
+  const visit = visits(world).findLast(one => one.towerId === id)
+  const person = world.person(visit?.userid ?? 'u-liwei')!
+  return {
+    id,
+    towername: tower.towerName,
+    towerno: tower.towerNo,
+    lineName: tower.lineName,
+    jdgps: tower.jdgps,
+    wdgps: tower.wdgps,
+    towermodel: tower.towerProp === '2' ? 'SJ32-24' : 'ZB21-36',
+    towertexture: '角钢塔',
+    towernature: tower.towerProp === '2' ? '耐张' : '直线',
+    practicalheight: '36',
+    wholeheight: '48.5',
+    isDanger: dangers(world).some(one => one.recordTower === id && one.taskDefinitionKey !== 'ybh') ? '1' : '0',
+    optime: visit?.intime ?? '2026-12-18 09:20:00',
+    username: person.empName,
+    unitName: person.office.name,
+    moblieno: person.mobileNumber,
+    status: visit?.opstatus === '1' ? '巡视中' : '已完成',
+    wxjts: visit ? 0 : 8,
+    avgzq: 15,
+    xscs: 22 + visits(world).filter(one => one.towerId === id).length,
+  }
+}
+
+/** The channel patrol map: towers, dangers, areas and routes. */
 export const answers: Answers = {
-  'GET /map/chooseSignTower': ({ latitudeBaidu, longitudeBaidu, tdkhFlag }, world) => ({
-    t: towersAround(world, latitudeBaidu, longitudeBaidu, tdkhFlag ? range.channel : range.usual),
-  }),
-  'GET /bas/getTowerDataForMap': ({ id }, world) => {
-    const tower = world.tower(id)!
-    const visit = visits(world).findLast(one => one.towerId === id)
-    const person = world.person(visit?.userid ?? 'u-liwei')!
-    return [
-      {
-        id,
-        towername: tower.towerName,
-        towerno: tower.towerNo,
-        lineName: tower.lineName,
-        jdgps: tower.jdgps,
-        wdgps: tower.wdgps,
-        towermodel: tower.towerProp === '2' ? 'SJ32-24' : 'ZB21-36',
-        towertexture: '角钢塔',
-        towernature: tower.towerProp === '2' ? '耐张' : '直线',
-        practicalheight: '36',
-        wholeheight: '48.5',
-        isDanger: dangers(world).some(one => one.recordTower === id && one.taskDefinitionKey !== 'ybh') ? '1' : '0',
-        optime: visit?.intime ?? '2026-12-18 09:20:00',
-        username: person.empName,
-        unitName: person.office.name,
-        moblieno: person.mobileNumber,
-        status: visit?.opstatus === '1' ? '巡视中' : '已完成',
-        wxjts: visit ? 0 : 8,
-        avgzq: 15,
-        xscs: 22 + visits(world).filter(one => one.towerId === id).length,
-      },
-    ]
+  'GET /map/chooseSignTower': ({ latitudeBaidu, longitudeBaidu, tdkhFlag, taskFlag }, world) => {
+    // without a flag it is asked where one may check in
+    const metres = tdkhFlag ? range.channel : taskFlag ? range.usual : rules.metres
+    return { t: towersAround(world, latitudeBaidu, longitudeBaidu, metres) }
   },
+  'GET /bas/getTowerDataForMap': ({ id }, world) =>
+    [id, ...world.tower(id)!.ttshIds.split(',').filter(Boolean)].map(circuit => towerData(world, circuit)),
   'GET /bas/getTowerAndLine': ({ towerName, towerNo, lineId }, world) => {
     const line = world.lines.find(one => one.id === lineId)
     if (line)
@@ -112,9 +106,6 @@ export const answers: Answers = {
     )
     return { towers: found.slice(0, 50) }
   },
-  'GET /map/xunjianline': ({ id }, world) => trackOf(world, id),
-  'GET /map/getUserPositonNums': ({ unitId }, world) =>
-    yes({ offlineNums: world.people.filter(one => one.office.id === unitId).length - 1 }),
   'GET /map/getMapDangermark': ({ lng, lat }, world) => {
     const near = new Set(towersAround(world, lat, lng, 5000).map(tower => tower.id))
     const open = dangers(world).filter(one => one.taskDefinitionKey !== 'ybh' && near.has(one.recordTower))

@@ -121,7 +121,12 @@ const linesFor = (world: World, { lineName = '', voltageGrade, deptId }: Params)
     line => line.name.includes(lineName) && fits(voltageGrade, line.voltageGrade) && fits(deptId, line.officeId),
   )
 const lineRows = (params: Params, world: World) =>
-  linesFor(world, params).map(line => ({ id: line.id, lineName: line.name, ...counts([line], reached(world, params)) }))
+  linesFor(world, params).map(line => ({
+    id: line.id,
+    lineName: line.name,
+    voltageGrade: line.voltageGrade,
+    ...counts([line], reached(world, params)),
+  }))
 
 export const answers: Answers = {
   'GET /task/findTaskAnaylzeList': analysis,
@@ -172,8 +177,10 @@ export const answers: Answers = {
       return { id, name: officeName(id), lineNum: own.length, ...counts(own, reached(world, params)) }
     })
   },
-  'GET /bas/getAllLine': (params, world) =>
-    params.status === '2' ? { dianyaList: world.dictionaries.VOLTAGE_GRADE } : { lineList: lineRows(params, world) },
+  'GET /bas/getAllLine': (params, world) => ({
+    lineList: params.status === '2' ? undefined : lineRows(params, world),
+    dianyaList: params.status === '1' ? undefined : world.dictionaries.VOLTAGE_GRADE,
+  }),
   'GET /bas/getLineByBanzu': lineRows,
   'GET /bas/getTowerOpDetailList'(params, world) {
     const done = reached(world, params)

@@ -1,4 +1,5 @@
 import { login } from '../../test/browserPhone.ts'
+import { crowd, openBoard, visitBoard, watchRemains } from './board.mjs'
 
 /**
  * What is measured, each `runs` times; the medians count. `run` is given the browser, the address of the client with
@@ -132,6 +133,48 @@ export const measures = [
         await page.context().route('**/getGuijiPointByGuijiId*', route => route.fulfill({ body }))
         await untilHome(page, client)
         return { figure: await page.evaluate(openTrack) }
+      }),
+  },
+  ...[
+    ['as it opens', 0],
+    ['with all in view', 3],
+  ].map(([view, steps]) => ({
+    name: `panning the board of 10,000 towers, 2,000 problems and 500 people, ${view}`,
+    unit: 'frames a second',
+    runs: 3,
+    limit: 50,
+    atLeast: true,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        await crowd(page)
+        await untilHome(page, client)
+        await page.evaluate(`goto('indexForMore')`)
+        await openBoard(page)
+        for (let step = 0; step < steps; step++) {
+          await page.getByRole('button', { name: '缩小' }).click()
+          await page.waitForTimeout(800)
+        }
+        await page.waitForTimeout(1500)
+        return { figure: await panned(page) }
+      }),
+  })),
+  {
+    name: 'what twenty visits of the board leave behind',
+    unit: 'timers, listeners and maps',
+    runs: 1,
+    limit: 0,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        const remains = await watchRemains(page)
+        await untilHome(page, client)
+        await page.evaluate(`goto('indexForMore')`)
+        // the first visit loads the libraries, which listen once and for all
+        await visitBoard(page)
+        const before = await remains()
+        for (let visit = 0; visit < 20; visit++) await visitBoard(page)
+        const after = await remains()
+        console.log(before, after)
+        return { figure: after.reduce((sum, count, at) => sum + Math.max(0, count - before[at]), 0) }
       }),
   },
   {

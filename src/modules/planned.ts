@@ -19,10 +19,6 @@ export const planned = {
   /** The day's record, with the summaries of the defects that were reported for it. */
   jxRecordStart: takes<{ item: object }>(),
 
-  // maps and tracks
-  position: takes<{ item: object }>(),
-  position_shenji: takes<{ item: object }>(),
-
   // detection
   addDetectionClresistance: takes<{ jdItem?: TowerPrefill }>(),
   addDetectionClresistanceReadonly: takes<{ item: { id: string }; type?: '2' }>(),

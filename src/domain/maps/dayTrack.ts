@@ -6,28 +6,38 @@ import { trackReplay } from '@/kit/map/replay'
 import { kindOf } from './staff'
 import { carPictures, stopPictures } from './pictures'
 
-interface TrackFix {
+export interface TrackFix {
+  /** "yyyy-MM-dd HH:mm:ss" */
+  dwsj?: string
   jdgps: string
   wdgps: string
 }
+export interface Playback {
+  /** What stands below each stop; else its number. */
+  labels?: (fixes: TrackFix[]) => string[]
+  labelColor?: string
+  /** An open window stays; else it closes, since it would hide the way. */
+  keepsWindow?: boolean
+}
 
 /** Replays where somebody has been; the next replay takes the place of the last one. */
-export function peopleTracks(map: FieldMap) {
+export function peopleTracks(map: FieldMap, { labels, labelColor, keepsWindow }: Playback = {}) {
   const movementInit = trackReplay(map)
-  return async function showXunjianline(id: string, positionId: unknown) {
+  return async function showXunjianline(id: string, positionId?: unknown) {
     const params = { type: '0', id }
-    const fixes = await busy('加载中...', 60_000, () =>
+    const answer = await busy('加载中...', 60_000, () =>
       httpBare<TrackFix[]>({ method: 'get', url: '/map/xunjianline', params }),
     )
-    const path = asList(fixes)
-      .map(fix => point(fix.jdgps, fix.wdgps))
-      .filter(at => at !== undefined)
-    if (!path.length) return toast('暂无轨迹', 'bottom')
-    // the window would hide the way
-    map.info = undefined
+    const fixes = asList(answer).filter(fix => point(fix.jdgps, fix.wdgps))
+    if (!fixes.length) return toast('暂无轨迹', 'bottom')
+    if (!keepsWindow) map.info = undefined
+    const path = fixes.map(fix => point(fix.jdgps, fix.wdgps)!)
+    const texts = labels?.(fixes)
     const stops = path.map((at, index): Mark => {
-      const place = index === 0 ? 'start' : index === path.length - 1 ? 'end' : 'middle'
-      return { id: `fix ${index}`, at, picture: stopPictures[place], label: String(index + 1) }
+      const picture = stopPictures[index === 0 ? 'start' : index === path.length - 1 ? 'end' : 'middle']
+      // a number may give way to its neighbours, the few texts must not
+      const text = texts?.[index]
+      return { id: `fix ${index}`, at, picture, label: text ?? String(index + 1), labelColor, front: !!text }
     })
     movementInit({ path, stops, car: carPictures[kindOf(positionId)], color: '#EDF508' })
   }

@@ -77,10 +77,9 @@ export function surroundings(map: FieldMap, { lontitude: lng, latitude: lat }: P
   ) {
     const answer = await http<Row[]>({ method: 'get', url, params: { lng, lat }, timeout })
     if (!ok(answer, '0')) return
-    asList(answer.t).forEach((row, index) => {
-      const one = drawn(row, String(row.id ?? index))
-      if (one) map.layer(one.layer).put([one.item])
-    })
+    const all = asList(answer.t).flatMap((row, index) => drawn(row, String(row.id ?? index)) ?? [])
+    for (const layer of new Set(all.map(one => one.layer)))
+      map.layer(layer).put(all.flatMap(one => (one.layer === layer ? one.item : [])))
   }
   return {
     addMapDangermark: (mark: (danger: MapDanger, id: string) => Drawn | undefined) =>

@@ -88,8 +88,8 @@ export function mapTowers(map: FieldMap, windowOf: (tower: MapTower, lineName: s
     marks.change(chosen, { picture: pictures.towerChosen, front: true })
   }
 
-  /** Draws the towers of a line and the wire between them; answers where they stand. */
-  function addTowers({ lineName, towers }: Omit<TowerLine, 'id'>) {
+  /** Draws the towers of a line and the wire between them, which may have a `label`; answers where they stand. */
+  function addTowers({ lineName, towers }: Omit<TowerLine, 'id'>, label?: string) {
     const placed = towers.flatMap((tower): Mark[] => {
       const { id, towerName: name, towerNo, jdgps, wdgps } = tower
       const at = map.place(`tower ${id}`, jdgps, wdgps)
@@ -100,7 +100,7 @@ export function mapTowers(map: FieldMap, windowOf: (tower: MapTower, lineName: s
     const path = placed.map(mark => mark.at)
     const data: Window = { title: lineName }
     if (path.length > 1)
-      wires.put([{ id: `${towers[0].id} ${towers.at(-1)!.id}`, path, color: '#0b4f8a', width: 3, data }])
+      wires.put([{ id: `${towers[0].id} ${towers.at(-1)!.id}`, path, color: '#0b4f8a', width: 3, label, data }])
     return path
   }
   function draw(towers: readonly MapTower[]) {

@@ -1,5 +1,5 @@
 import { travelSheet } from '@/domain/towers/navigation'
-import { createMap, type MapInfo, type MapItem, type MapOptions, type Point } from '@/kit/map/map'
+import { createMap, type FieldMap, type MapInfo, type MapItem, type MapOptions, type Point } from '@/kit/map/map'
 
 /** What a map item says when it is tapped; the item carries it as its `data`. */
 export interface Window extends Omit<MapInfo, 'at'> {
@@ -19,24 +19,26 @@ export const daohangAction = (lng: unknown, lat: unknown, name: string) => ({
   go: () => travelSheet({ point: `${lat},${lng}`, name }),
 })
 
+/** Opens the window of what was tapped; where that has none, the open one closes. */
+export async function showWindow(map: FieldMap, item: MapItem | undefined, at: Point) {
+  map.info = undefined
+  const window = item?.data as Window | undefined
+  if (!window) return
+  const { load, ...info } = window
+  const show = (rest?: Partial<MapInfo>) => (map.info = { ...info, ...rest, at: 'at' in item! ? item.at : at })
+  if (!load) return void show()
+  const loading = show({ lines: ['加载中...'] })
+  let rest: Partial<MapInfo> = { lines: ['加载失败，请再点一次'] }
+  try {
+    rest = await load()
+  } finally {
+    // another window may have been opened, or this one closed
+    if (map.info === loading) show(rest)
+  }
+}
+
 /** A map on which a tap on an item opens its window, and a tap on the ground closes it. */
 export function mapWithWindows(options: Omit<MapOptions, 'tapped'>) {
-  const map = createMap({ ...options, tapped: open })
-  async function open(item: MapItem | undefined, at: Point) {
-    map.info = undefined
-    const window = item?.data as Window | undefined
-    if (!window) return
-    const { load, ...info } = window
-    const show = (rest?: Partial<MapInfo>) => (map.info = { ...info, ...rest, at: 'at' in item! ? item.at : at })
-    if (!load) return show()
-    const loading = show({ lines: ['加载中...'] })
-    let rest: Partial<MapInfo> = { lines: ['加载失败，请再点一次'] }
-    try {
-      rest = await load()
-    } finally {
-      // another window may have been opened, or this one closed
-      if (map.info === loading) show(rest)
-    }
-  }
+  const map: FieldMap = createMap({ ...options, tapped: (item, at) => showWindow(map, item, at) })
   return map
 }

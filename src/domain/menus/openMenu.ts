@@ -1,12 +1,15 @@
 import { context } from '@/core/context'
 import { storedList } from '@/core/locals'
-import { gotoNoHtml, isNativePage } from '@/domain/towers/navigation'
+import { gotoNoHtml, gotoPositon, gotoPositon_shenji, isNativePage } from '@/domain/towers/navigation'
 import { gotoNamed } from '@/core/screens'
 import { getMenuData, type MenuEntry } from '@/core/settings'
 
 /** Opens what a menu of the server stands for; one whose screen does not exist says so. */
 export async function openMenu({ url }: Pick<MenuEntry, 'url'>) {
   if (isNativePage(url)) return gotoNoHtml(url)
+  // the boards open with a fix and the staff that is online
+  if (url === 'position') return gotoPositon()
+  if (url === 'position_shenji') return gotoPositon_shenji()
   gotoNamed(url)
 }
 

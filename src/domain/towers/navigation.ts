@@ -6,7 +6,8 @@ import { getUnitId } from '@/core/helpers'
 import { http, httpBare, type Params } from '@/core/http'
 import { asList, setting } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
-import { goto } from '@/core/screens'
+import { currentScreen, goto, switchTo } from '@/core/screens'
+import type { Staff } from '@/domain/maps/staff'
 import type { Channel, Degrees, MapTower, Tower } from './records'
 
 /** Hands a destination ("latitude,longitude", GPS) to the phone's navigation: "1" drive, "2" ride, "3" walk. */
@@ -55,7 +56,7 @@ async function userPosition(): Promise<PersonPosition> {
 const whileLoading = (work: () => Promise<void>) => busy('加载中...', 60_000, work)
 async function onlineStaff(more: Params) {
   const params = { type: 'online', ...more }
-  return asList((await http<unknown[]>({ method: 'get', url: '/map/chooseuser', params, timeout: 60_000 })).t)
+  return asList((await http<Staff[]>({ method: 'get', url: '/map/chooseuser', params, timeout: 60_000 })).t)
 }
 
 /** Opens the position board with the staff that is online. */
@@ -64,13 +65,15 @@ export const gotoPositon = () =>
     const position = await userPosition()
     const leader = setting('leader_group') === true
     const users = await onlineStaff({ unitId: getUnitId(), leaderGroupFlag: leader ? 1 : undefined })
-    goto('position', { item: { position, towers: [], users } })
+    // a dispatch ends by opening the board again, which takes the place of the one that it began on
+    const open = currentScreen() === 'position' ? switchTo : goto
+    open('position', { item: { position, towers: [], users } })
   })
 /** The provincial position board. */
 export const gotoPositon_shenji = () =>
   whileLoading(async () => {
     const { positionId: _, ...position } = await userPosition()
-    goto('position_shenji', { item: { position, towers: {}, users: await onlineStaff({ shenjiFlag: 1 }) } })
+    goto('position_shenji', { item: { position, towers: [], users: await onlineStaff({ shenjiFlag: 1 }) } })
   })
 
 /** Opens the channel-patrol map: around a channel's sign point, or, from the bottom menu, around the user. */

@@ -1,6 +1,7 @@
 import { busy, openPopup } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
 
 /** One visit of a tower, as its list of records names it. */
 export interface TowerRecord {
@@ -41,3 +42,17 @@ export interface RecordsSheet {
 }
 export const showTowerRecords = (sheet: RecordsSheet) =>
   openPopup<TowerRecord>(() => import('./TowerRecordsSheet.vue'), sheet)
+
+/** The visits of a tower under the names of its owners; a tap on one opens it to be looked at. */
+export async function browseTowerRecords(query: RecordsQuery) {
+  const { opList, ownerList } = await towerRecords(query)
+  const title = ownerList.length ? `设备主人:${ownerList.map(owner => `${owner.ownerName} `).join('')}` : '暂无设备主人'
+  const record = await showTowerRecords({ title, records: opList, close: '返回', tappable: true })
+  if (!record) return
+  const { opid, major, opobjid, opobjname, intime } = record
+  const fromOthers = String(major) === '2' ? '1' : undefined
+  goto('qianDao', {
+    qianDaoTowerParams: { id: opobjid, opId: opid, towerName: opobjname, intime, fromOthers },
+    type: '2',
+  })
+}

@@ -76,6 +76,14 @@ export interface MapInfo {
   below?: InfoLine[]
 }
 
+/** A button of `LayerMenu.vue`; one that is neither on nor off leads somewhere. */
+export interface Switch {
+  label: string
+  icon?: string
+  on?: boolean
+  tap: () => unknown
+}
+
 /** What draws a map; it is told of every change, and reports back through `rested` and `tapped`. */
 export interface Drawing {
   put(layer: MapLayer, items: readonly MapItem[]): void

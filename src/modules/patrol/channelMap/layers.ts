@@ -64,9 +64,11 @@ export function mapLayers(map: FieldMap, item: Surroundings) {
   const userPositonNums = shallowRef(item.userPositonNums)
   async function initUser() {
     const params = { unitId: getUnitId() }
-    const answer = await http<StaffCounts>({ method: 'get', url: '/map/getUserPositonNums', params })
+    const answer = await http<StaffCounts | unknown[]>({ method: 'get', url: '/map/getUserPositonNums', params })
     if (!ok(answer, '0')) return alert('位置看板', answer.flag ?? '')
-    item.userPositonNums = userPositonNums.value = { ...answer.t, onlineNums: asList(item.users).length }
+    // a unit's offline staff may come as a list in place of their number
+    const counts = Array.isArray(answer.t) ? { offlineNums: answer.t.length } : answer.t
+    item.userPositonNums = userPositonNums.value = { ...counts, onlineNums: asList(item.users).length }
   }
 
   const off = reactive(new Set<string>())

@@ -202,7 +202,7 @@ test('dangers, areas and routes come when the layers are opened', async () => {
   expect(asked('GET /map/getMapPlacemark')).toEqual({ lng: '117.05', lat: '36.66' })
   expect(on(map, 'yinhuan_items').length + on(map, 'quexian_items').length).toBeGreaterThan(0)
   expect([ids(map, 'quyu_items'), ids(map, 'guiji_items')]).toEqual([['pm-1'], ['pm-2']])
-  expect(item.userPositonNums).toEqual({ onlineNums: 3, offlineNums: 1 })
+  expect(item.userPositonNums).toEqual({ onlineNums: 3, offlineNums: 2 })
 })
 
 test('what the server says when it has no staff counts is shown', async () => {

@@ -2,7 +2,7 @@ import { showToastTop } from '@/core/feedback'
 import { httpBare, type Params } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { showTowerRecords, type TowerRecord, towerRecords } from '@/domain/towers/towerRecords'
+import { browseTowerRecords } from '@/domain/towers/towerRecords'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -128,20 +128,10 @@ function hasNumber({ towerNo = '', ordernum }: QueriedTower, text: string) {
 }
 const isPatrolled = (tower: QueriedTower) => String(tower.status) !== '0'
 
-function showQiandaoDetail({ opid, major, opobjid, opobjname, intime }: TowerRecord) {
-  const fromOthers = String(major) === '2' ? '1' : undefined
-  goto('qianDao', {
-    qianDaoTowerParams: { id: opobjid, opId: opid, towerName: opobjname, intime, fromOthers },
-    type: '2',
-  })
-}
 async function showPopupTowerOpDetail(tower: QueriedTower, { deptId, startDateStr, endDateStr }: Scope) {
   // of a tower that was not patrolled in these days, one wants to know when it was
   const days = isPatrolled(tower) && { startDateStr: `${startDateStr} 00:00:00`, endDateStr: `${endDateStr} 23:59:59` }
-  const { opList, ownerList } = await towerRecords({ opobjid: tower.id, deptId, ...days })
-  const title = ownerList.length ? `设备主人:${ownerList.map(owner => `${owner.ownerName} `).join('')}` : '暂无设备主人'
-  const record = await showTowerRecords({ title, records: opList, close: '返回', tappable: true })
-  if (record) showQiandaoDetail(record)
+  await browseTowerRecords({ opobjid: tower.id, deptId, ...days })
 }
 
 export const queryTowerOpTowersCtrl = ({ line, scope }: { line: PatrolledGroup; scope: Scope }) =>

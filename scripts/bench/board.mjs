@@ -1,0 +1,78 @@
+// What the measures of the position board need.
+
+/** Spreads things evenly, without a pattern, over some 20 km around the phone. */
+const spot = at => [116.93 + ((at * 0.7548777) % 1) * 0.24, 36.56 + ((at * 0.5698403) % 1) * 0.2]
+const many = (length, make) => Array.from({ length }, (_, at) => make(at))
+
+/** Has the server answer 10,000 towers on 100 lines, 2,000 problems and 500 people. */
+export async function crowd(page) {
+  const lines = many(100, line => ({
+    id: `l${line}`,
+    lineName: `线路${line}`,
+    towers: many(100, at => ({
+      id: `l${line}-${at}`,
+      towerNo: `${at + 1}`,
+      jdgps: 116.93 + line * 0.0024 + Math.sin(at / 9 + line) * 0.002,
+      wdgps: 36.56 + at * 0.002,
+    })),
+  }))
+  const dangers = many(2000, at => {
+    const [recordJdGps, recordWdGps] = spot(at)
+    return { id: `d${at}`, dangerRecordType: `${at % 2}`, recordJdGps, recordWdGps }
+  })
+  const staff = many(500, at => {
+    const [lontitude, latitude] = spot(at + 5000)
+    return { id: `p${at}`, empName: `人员${at}`, userType: at % 3, lontitude, latitude }
+  })
+  const answers = {
+    findTowersForNearby: lines,
+    getMapDangermark: { status: '0', t: dangers },
+    chooseuser: { status: '0', t: staff },
+  }
+  for (const [name, json] of Object.entries(answers))
+    await page.context().route(`**/map/${name}*`, route => route.fulfill({ json }))
+}
+
+/** Opens the board from the list of all menus. */
+export async function openBoard(page) {
+  await page.locator('[data-screen=indexForMore]').getByRole('button', { name: '位置看板' }).last().click()
+  await page.locator('.map-ground canvas').first().waitFor()
+}
+
+/** Opens the board, sets its timers going (a pan, a blink, a replay), and leaves it at once. */
+export async function visitBoard(page) {
+  await openBoard(page)
+  await page.evaluate(() => window.maps.push(new WeakRef(document.querySelector('.ol-viewport'))))
+  await page.getByRole('button', { name: /在线/ }).click()
+  await page.getByRole('button', { name: /马国庆/ }).click()
+  const track = page.waitForResponse(/xunjianline/)
+  await page.getByRole('button', { name: '轨迹', exact: true }).click()
+  await track
+  await page.locator('[data-screen=position]').getByRole('button', { name: '返回' }).click()
+  await page.locator('[data-screen=position]').waitFor({ state: 'detached' })
+}
+
+/** Before the client loads; answers a function that counts the timers, listeners and maps that are alive. */
+export async function watchRemains(page) {
+  await page.addInitScript(() => {
+    window.maps = []
+    const timers = (window.timers = new Set())
+    const { setTimeout, setInterval, clearTimeout } = window
+    const noted = id => (timers.add(id), id)
+    window.setInterval = (...given) => noted(setInterval(...given))
+    window.setTimeout = (work, ...rest) => {
+      const id = noted(setTimeout((...given) => (timers.delete(id), work(...given)), ...rest))
+      return id
+    }
+    window.clearTimeout = window.clearInterval = id => (timers.delete(id), clearTimeout(id))
+  })
+  const devtools = await page.context().newCDPSession(page)
+  return async () => {
+    // a toast may still be on its way out
+    await page.waitForTimeout(3000)
+    for (let run = 0; run < 3; run++) await devtools.send('HeapProfiler.collectGarbage')
+    const { jsEventListeners } = await devtools.send('Memory.getDOMCounters')
+    const own = await page.evaluate(() => [window.timers.size, window.maps.filter(map => map.deref()).length])
+    return [jsEventListeners, ...own]
+  }
+}

@@ -1,0 +1,105 @@
+import { onScopeDispose, ref } from 'vue'
+import { alert } from '@/core/feedback'
+import { http, ok, type Params } from '@/core/http'
+import { getPosition, utils } from '@/core/position'
+import { peopleTracks } from '@/domain/maps/dayTrack'
+import { surroundings } from '@/domain/maps/surroundings'
+import { showWindow } from '@/domain/maps/windows'
+import { createMap, type FieldMap, type Point, point } from '@/kit/map/map'
+import type { Edition, Towers } from './editions'
+import { markPanel } from './marks'
+import { type BoardItem, boardStaff } from './staff'
+
+/** From the ground up: what lies on top is seen and tapped first. */
+const order = 'quyu_items guiji_items lines towers quexian_items yinhuan_items quzhong_items shudi_items zhuanye_items'
+
+/** What the server counts of the staff; nothing when it refuses, and the user has been told. */
+export async function getUserPositonNums<T>(params: Params, timeout?: number) {
+  const answer = await http<T | undefined>({ method: 'get', url: '/map/getUserPositonNums', params, timeout })
+  if (ok(answer, '0')) return answer
+  void alert('位置看板', answer.flag ?? '')
+}
+
+/** The position board: the staff, the towers around the middle of the map, areas and routes, and somebody's day. */
+export function board<T extends Towers>(item: BoardItem, edition: Edition<T>, onTap?: () => void) {
+  const map: FieldMap = createMap({
+    center: point(item.position.lontitude, item.position.latitude),
+    zoom: edition.zoom,
+    tapped(what, at) {
+      onTap?.()
+      if (!panel.open(what)) void showWindow(map, what, at)
+    },
+    rested,
+  })
+  for (const layer of order.split(' ')) map.layer(layer)
+  const panel = markPanel(map)
+  const showXunjianline = peopleTracks(map, edition.playback)
+  const staff = boardStaff(map, item, edition, showXunjianline)
+  const towers = edition.towers(map)
+
+  /** The switch of the towers. */
+  const lineDiv = ref(true)
+  /** Whether a pan fetches towers. */
+  let canDragFlag = true
+  let waiting: ReturnType<typeof setTimeout> | undefined
+  function stopWaiting() {
+    clearTimeout(waiting)
+    waiting = undefined
+  }
+  onScopeDispose(stopWaiting)
+
+  async function nearby([x, y]: Point) {
+    if (await towers.queryTowerByDrag({ x, y })) canDragFlag = true
+  }
+  /** From afar the towers would only hide the map. */
+  const followZoom = () => towers.marks.show(map.zoom > 13 && lineDiv.value)
+  followZoom()
+
+  let last = map.center
+  function rested({ zoomed }: { zoomed: boolean }) {
+    if (zoomed) followZoom()
+    const panned = utils.getGPSDisance(last[1], last[0], map.center[1], map.center[0]) > 1
+    last = map.center
+    if (!panned || !canDragFlag || waiting) return
+    waiting = setTimeout(() => {
+      stopWaiting()
+      void nearby(map.center)
+    }, 1000)
+  }
+
+  /** Switched on, the towers are shown however far away the map is, and follow it again. */
+  function switchTowers(on: boolean) {
+    towers.marks.show((lineDiv.value = on))
+    canDragFlag ||= on
+  }
+  /** Leaves the map to something else until towers are asked for again. */
+  function withoutTowers() {
+    switchTowers(false)
+    stopWaiting()
+    canDragFlag = false
+  }
+
+  async function getMyPosition() {
+    canDragFlag = true
+    const fix = await getPosition()
+    const at = point(fix.lontitude, fix.latitude)
+    if (!at) return
+    staff.moveMe(fix)
+    map.moveTo(at, 14)
+  }
+
+  const around = surroundings(map, item.position)
+  return {
+    map,
+    panel,
+    staff,
+    towers,
+    around,
+    lineDiv,
+    nearby,
+    switchTowers,
+    withoutTowers,
+    getMyPosition,
+    showXunjianline,
+  }
+}

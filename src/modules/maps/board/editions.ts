@@ -1,0 +1,69 @@
+import { context } from '@/core/context'
+import type { Playback, TrackFix } from '@/domain/maps/dayTrack'
+import { kindOf } from '@/domain/maps/staff'
+import type { FieldMap, MapLayer } from '@/kit/map/map'
+import { towersWithWindows } from '../shared/towerWindow'
+import type { BoardMark } from './marks'
+import { personLines, type StaffRules } from './staff'
+import { cityTowers } from './towers'
+
+export interface Towers {
+  marks: MapLayer
+  queryTowerByDrag(point: { x: number; y: number }): Promise<boolean | void>
+}
+/** In what the city's board and the province's differ, apart from their controls. */
+export interface Edition<T extends Towers> extends StaffRules {
+  zoom: number
+  towers: (map: FieldMap) => T
+  playback: Playback
+}
+
+/** The first and the last fix tell their time, and between them the first of minutes 20 to 29 and 50 to 59. */
+export function halfHourLabels(fixes: TrackFix[]) {
+  let labelled: string | undefined
+  return fixes.map(({ dwsj = '' }, index) => {
+    const window = / (\d\d:[25])/.exec(dwsj)?.[1]
+    const due = index === 0 || index === fixes.length - 1 || (window && window !== labelled)
+    labelled = window ?? labelled
+    // in one line it would be a third of the map wide
+    return due ? dwsj.replace(' ', '\n') : ''
+  })
+}
+
+export const city: Edition<ReturnType<typeof cityTowers>> = {
+  zoom: 14,
+  belonging: ({ company, userType }) => ({ companyId: company?.id, deptId: company?.officeId, userType }),
+  ownBelonging() {
+    const { companyId, deptId, office } = context.user
+    return { companyId, deptId, userType: office?.shudihua }
+  },
+  kindOf: ({ userType }) =>
+    (['zhuanye_items', 'shudi_items', 'quzhong_items'] as const)[Number(userType)] ?? 'zhuanye_items',
+  content: (person): BoardMark => ({
+    typeFlag: person.type === 'user' ? '3' : '4',
+    id: person.id,
+    name: person.empName,
+    title: person.empName,
+    lines: personLines(person),
+    jdgps: person.loc.lng,
+    wdgps: person.loc.lat,
+    mobileNum: person.mobileNumber,
+    person,
+  }),
+  towers: cityTowers,
+  playback: { labels: halfHourLabels, labelColor: '#08efca' },
+}
+
+export const province: Edition<ReturnType<typeof towersWithWindows>> = {
+  zoom: 7,
+  belonging: ({ groupId }) => ({ companyId: groupId }),
+  ownBelonging: () => ({}),
+  kindOf: ({ positionId }) => kindOf(positionId),
+  content: (person, go) => ({
+    title: person.empName,
+    lines: personLines(person),
+    links: [{ text: '查看轨迹>>>', go }],
+  }),
+  towers: towersWithWindows,
+  playback: { keepsWindow: true },
+}

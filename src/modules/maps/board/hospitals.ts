@@ -1,0 +1,49 @@
+import { toast } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition } from '@/core/position'
+import { known } from '@/domain/maps/windows'
+import type { Degrees } from '@/domain/towers/records'
+import { pagedList } from '@/kit/list/pagedList'
+import type { FieldMap, Mark } from '@/kit/map/map'
+import type { BoardMark } from './marks'
+import { hospitalPicture } from './pictures'
+
+export interface Hospital {
+  id: string
+  name?: string
+  phone?: string
+  address?: string
+  distance?: string | number
+  longitudeGps?: Degrees
+  latitudeGps?: Degrees
+}
+export const hospitalLines = ({ phone, address }: Hospital) => [
+  `电话:${known(phone, '未知')}`,
+  `地址:${known(address, '未知')}`,
+]
+
+function hospitalMark(map: FieldMap, hospital: Hospital): Mark[] {
+  const { id, longitudeGps: jdgps, latitudeGps: wdgps } = hospital
+  const at = map.place(`hospital ${id}`, jdgps, wdgps)
+  const name = known(hospital.name, '未知')
+  const lines = [name, `距离:${known(hospital.distance, '未知')}`, ...hospitalLines(hospital)]
+  const data: BoardMark = { typeFlag: '6', id, name, title: '医院信息', lines, jdgps, wdgps, mobileNum: hospital.phone }
+  return at ? [{ id, at, label: name, picture: hospitalPicture, data }] : []
+}
+
+/** The hospitals near the user as a list; each load of it draws them anew. */
+export function hospitalList(map: FieldMap) {
+  const hospitalMarks = map.layer('hospitals')
+  async function load() {
+    hospitalMarks.clear()
+    const { lontitude: longitudeGps, latitude: latitudeGps } = await getPosition()
+    const params = { longitudeGps, latitudeGps, typeName: '医院' }
+    return asList(await httpBare<Hospital[]>({ method: 'get', url: '/map/getBasCAdressData', params, timeout: 60_000 }))
+  }
+  function renewed(hospitals: Hospital[]) {
+    hospitalMarks.put(hospitals.flatMap(hospital => hospitalMark(map, hospital)))
+    if (!hospitals.length) toast('需要录入医院信息(本功能提供医院位置、距离、电话等信息的展示，并支持导航功能)...')
+  }
+  return { hospitalMarks, lists_hospital: pagedList(load, { start: false, renewed }) }
+}

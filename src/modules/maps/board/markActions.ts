@@ -1,0 +1,51 @@
+import { context } from '@/core/context'
+import { alert } from '@/core/feedback'
+import { callphone, getRoleList } from '@/core/helpers'
+import { setting } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { gotoDefectsReport } from '@/domain/maps/towers'
+import { gotoZYQD, travelSheet } from '@/domain/towers/navigation'
+import { browseTowerRecords } from '@/domain/towers/towerRecords'
+import type { BoardMark } from './marks'
+
+function dangerDetail({ id, dangerRecordType }: BoardMark) {
+  if (String(setting('setting_YJDangerFlag')) !== '1') goto('defectsUpgradesShenHeDetail', { item: id })
+  else if (dangerRecordType === '1') goto('dangerRecordDetails', { id })
+  else goto('defectsShenHeDetailYJ', { item: id, messageFlag: '1' })
+}
+
+async function dispatchMission({ person }: BoardMark) {
+  const roles = await getRoleList(context.user.id)
+  if (roles?.some(role => role.enname === 'pqrwyj')) goto('dispatchMission', { item: person! })
+  else if (roles) await alert('提示', '您没有派遣任务的权限！')
+}
+
+interface MarkAction {
+  text: string
+  /** The kinds of marks that offer it. */
+  of: BoardMark['typeFlag'][]
+  offered?: (mark: BoardMark) => unknown
+  run: (mark: BoardMark) => unknown
+}
+
+/** What the panel of a mark offers. */
+export function markActions(showXunjianline: (id: string) => unknown) {
+  const all: MarkAction[] = [
+    { text: '开始巡视', of: ['0'], run: ({ id, name }) => gotoZYQD({ id, towerName: name }) },
+    {
+      text: '导航',
+      of: ['0', '4', '6'],
+      run: ({ wdgps, jdgps, name }) => travelSheet({ point: `${wdgps},${jdgps}`, name }),
+    },
+    { text: '巡视记录', of: ['0'], run: ({ id }) => browseTowerRecords({ opobjid: id }) },
+    { text: '上报问题', of: ['0'], run: ({ id, name }) => gotoDefectsReport(id, name) },
+    { text: '查看详情', of: ['1'], run: dangerDetail },
+    { text: '电话', of: ['4', '6'], offered: mark => mark.mobileNum, run: mark => callphone(mark.mobileNum!) },
+    { text: '轨迹', of: ['3', '4'], run: ({ id }) => showXunjianline(id) },
+    { text: '派遣任务', of: ['3', '4'], run: dispatchMission },
+  ]
+  return (mark: BoardMark) =>
+    all
+      .filter(({ of, offered }) => of.includes(mark.typeFlag) && (!offered || offered(mark)))
+      .map(({ text, run }) => ({ text, go: () => run(mark) }))
+}

@@ -1,0 +1,100 @@
+import { onScopeDispose, shallowRef, watch } from 'vue'
+import type { MapDanger, Drawn } from '@/domain/maps/surroundings'
+import { dangerPictures } from '@/domain/maps/pictures'
+import { known, type Window } from '@/domain/maps/windows'
+import type { Degrees, MapTower } from '@/domain/towers/records'
+import type { FieldMap, MapItem, MapLayer, Mark } from '@/kit/map/map'
+import { blinkPictures } from './pictures'
+import type { StaffMark } from './staff'
+
+/** What a mark carries that opens the panel with its actions, not a window. */
+export interface BoardMark extends Window {
+  /** "0" a tower, "1" a hazard or defect, "3" the user, "4" other staff, "6" a hospital. */
+  typeFlag: '0' | '1' | '3' | '4' | '6'
+  id: string
+  /** What the navigation calls the place. */
+  name: string
+  lines: string[]
+  jdgps?: Degrees
+  wdgps?: Degrees
+  mobileNum?: string
+  dangerRecordType?: string
+  person?: StaffMark
+}
+
+export const towerMark = ({ id, towerName, towerNo, jdgps, wdgps }: MapTower, lineName: string): BoardMark => ({
+  typeFlag: '0',
+  id,
+  name: towerName,
+  title: towerName,
+  lines: [`所属线路:${lineName}`, `杆塔号:${known(towerNo)}`],
+  jdgps,
+  wdgps,
+})
+
+export function dangerMark(map: FieldMap, danger: MapDanger, id: string): Drawn | undefined {
+  const at = map.place(`danger ${id}`, danger.recordJdGps, danger.recordWdGps)
+  if (!at) return
+  const of = (field: keyof MapDanger) => known(danger[field], '')
+  const hazard = of('dangerRecordType') === '1'
+  const name = `${hazard ? '隐患' : '缺陷'} ${of('lineName')} ${of('towerNo')}`
+  const data: BoardMark = {
+    typeFlag: '1',
+    id,
+    name,
+    dangerRecordType: of('dangerRecordType'),
+    title: '风险信息',
+    lines: [
+      name,
+      `所属班组:${of('unitName')}`,
+      `基础单元:${known(danger.checkObjTypeStr)}`,
+      `风险描述:${known(danger.checkObjTypeDescStr)}`,
+      `发现人:${of('empName')}`,
+      `发现时间:${of('recordStartTimeStr')}`,
+      `发现地点:${known(danger.recordPosition)}`,
+      `发现天气:${known(danger.weather)}`,
+      `备注:${known(danger.recordRemarks)}`,
+    ],
+  }
+  const layer = hazard ? 'yinhuan_items' : 'quexian_items'
+  return { layer, item: { id, at, name, picture: dangerPictures[layer], data } }
+}
+
+/** The panel at the foot of the map, and the mark that it is about. */
+export function markPanel(map: FieldMap) {
+  const thisMark = shallowRef<BoardMark>()
+  const height = (mark?: BoardMark) => (mark ? (mark.lines.length > 5 ? 350 : mark.lines.length > 2 ? 260 : 190) : 0)
+  watch(thisMark, mark => (map.covered = { top: 0, bottom: height(mark) }), { flush: 'sync' })
+
+  /** Opens the panel of an item, or closes it where the item has none; true when it is open. */
+  function open(item?: MapItem) {
+    const data = item?.data as BoardMark | undefined
+    thisMark.value = data?.typeFlag ? data : undefined
+    if (thisMark.value) map.info = undefined
+    return !!thisMark.value
+  }
+
+  /** How each running blink ends. */
+  const blinks = new Map<string, () => void>()
+  onScopeDispose(() => blinks.forEach(end => end()))
+  /** Makes a mark easy to find for eight seconds. */
+  function blink(layer: MapLayer, id: string) {
+    const key = `${layer.id} ${id}`
+    // or the blinking picture would be taken for the mark's own
+    blinks.get(key)?.()
+    const { picture, front } = layer.items.get(id) as Mark
+    let tick = 0
+    const timer = setInterval(
+      () => (++tick < 16 ? layer.change(id, { picture: blinkPictures[tick % 2], front: true }) : end()),
+      500,
+    )
+    function end() {
+      clearInterval(timer)
+      blinks.delete(key)
+      layer.change(id, { picture, front })
+    }
+    blinks.set(key, end)
+  }
+
+  return { thisMark, open, close: () => void open(), blink }
+}

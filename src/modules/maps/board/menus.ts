@@ -1,0 +1,91 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { dangerPictures, staffPictures } from '@/domain/maps/pictures'
+import type { Switch } from '@/kit/map/map'
+import { type Loading, loadOnce } from '@/kit/load/loadOnce'
+import { pictures } from '@/kit/map/pictures'
+import { onServer } from '@/kit/record/storedFiles'
+import type { AreaType } from '../areas/requests'
+import type { DeviceType } from './assumed'
+import type { board } from './board'
+import { deviceLayers } from './devices'
+
+/** The server's types of something, fetched when their menu is opened, until there are some. */
+function typesOf<T>(url: string) {
+  const types = shallowRef<T[]>([])
+  const loading = shallowRef<Loading>()
+  async function fetchTypes() {
+    types.value = asList((await http<T[]>({ method: 'get', url, timeout: 30_000 })).t)
+    return types.value.length > 0
+  }
+  const load = () => void (types.value.length || (loading.value = loadOnce(fetchTypes)))
+  return { types, loading, load }
+}
+
+/** The three menus over the city's board, of which one is open at a time: layers, devices, types of control areas. */
+export function boardMenus({ map, staff, lineDiv, switchTowers }: ReturnType<typeof board>) {
+  const off = reactive(new Set<string>())
+  const layerSwitch = (layer: string, label: string, icon?: string, show = map.layer(layer).show): Switch => ({
+    label,
+    icon,
+    on: !off.has(layer),
+    tap() {
+      const on = off.delete(layer)
+      if (!on) off.add(layer)
+      show(on)
+    },
+  })
+  // mark by mark, since the choice of an office brings its people back
+  const staffSwitch = (kind: keyof typeof staffPictures, label: string) =>
+    layerSwitch(kind, label, staffPictures[kind].url, on => void staff.show(() => on, [map.layer(kind)]))
+
+  const devices = deviceLayers(map)
+  const deviceTypes = typesOf<DeviceType>('/basCDevice/getDeviceTypes')
+  const areaTypes = typesOf<AreaType>('/bascTowerArea/getTowerAreaConfigs')
+
+  const menus = {
+    layers: () => ({
+      loading: undefined,
+      switches: [
+        staffSwitch('zhuanye_items', '专业'),
+        staffSwitch('shudi_items', '属地'),
+        staffSwitch('quzhong_items', '群众'),
+        { label: '杆塔', icon: pictures.tower.url, on: lineDiv.value, tap: () => switchTowers(!lineDiv.value) },
+        layerSwitch('yinhuan_items', '隐患', dangerPictures.yinhuan_items.url),
+        layerSwitch('quexian_items', '缺陷', dangerPictures.quexian_items.url),
+        layerSwitch('quyu_items', '特殊区域'),
+        layerSwitch('guiji_items', '路线'),
+      ],
+    }),
+    devices: () => ({
+      loading: deviceTypes.loading.value,
+      switches: deviceTypes.types.value.map(({ value, label }) => ({
+        label,
+        on: devices.active.has(value),
+        tap: () => devices.showHideDevice(value),
+      })),
+    }),
+    areas: () => ({
+      loading: areaTypes.loading.value,
+      switches: areaTypes.types.value.map(({ area, areaName, icon }) => ({
+        label: areaName,
+        icon: onServer(icon),
+        tap: () => goto('bascTowerAreaList', { item: area }),
+      })),
+    }),
+  }
+
+  const opened = ref<keyof typeof menus>()
+  /** Opens a menu, or closes the one that is open. */
+  function showMenuList(name?: keyof typeof menus) {
+    opened.value = opened.value === name ? undefined : name
+    if (opened.value === 'devices') deviceTypes.load()
+    if (opened.value === 'areas') areaTypes.load()
+  }
+  const menu = computed(
+    (): { loading?: Loading; switches: Switch[] } | undefined => opened.value && menus[opened.value](),
+  )
+  return { menu, showMenuList }
+}

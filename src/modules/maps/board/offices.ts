@@ -1,0 +1,49 @@
+import { computed, ref, shallowRef } from 'vue'
+import { getUnitId } from '@/core/helpers'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { Staff } from '@/domain/maps/staff'
+import { pickAmong } from '@/kit/pick/pickRows'
+import { getUserPositonNums } from './board'
+import type { boardStaff } from './staff'
+import { leaderFlag } from './towers'
+
+interface Office {
+  id: string
+  name: string
+}
+
+/** The office that the city's board is narrowed to, and how many of its staff are online and offline. */
+export function officeFilter(staff: ReturnType<typeof boardStaff>, online: number) {
+  const currentOffice = shallowRef<Office>()
+  const inOffice = (...ids: (string | undefined)[]) => !currentOffice.value || ids.includes(currentOffice.value.id)
+
+  const onlineNums = ref<number>()
+  const offlinePerson = shallowRef<Staff[]>()
+  const offlineNums = computed(
+    () => offlinePerson.value?.filter(({ company }) => inOffice(company?.id, company?.officeId)).length,
+  )
+  async function initUser() {
+    const answer = await getUserPositonNums<Staff[]>({ unitId: getUnitId(), leaderGroupFlag: leaderFlag() }, 80_000)
+    if (!answer) return
+    // an office may have been chosen meanwhile
+    onlineNums.value ??= online
+    offlinePerson.value = asList(answer.t)
+  }
+
+  let childrenList: Office[] = []
+  async function getChildrenList() {
+    childrenList = asList(await httpBare<Office[]>({ method: 'get', url: '/map/getChildrenList', timeout: 30_000 }))
+  }
+  async function selectOffice() {
+    const all = { id: '', name: '全部' }
+    const office = await pickAmong('请选择', [all, ...childrenList], one => one.name)
+    if (!office) return
+    currentOffice.value = office.id ? office : undefined
+    onlineNums.value = staff.show(person => inOffice(person.companyId, person.deptId))
+  }
+
+  void initUser()
+  void getChildrenList()
+  return { currentOffice, onlineNums, offlineNums, selectOffice }
+}

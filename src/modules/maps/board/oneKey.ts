@@ -1,0 +1,56 @@
+import { computed } from 'vue'
+import { context } from '@/core/context'
+import { alert, busy, confirm, once } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition } from '@/core/position'
+import { getAppSetting } from '@/core/settings'
+import { towersAround } from '@/domain/maps/towers'
+
+declare module '@/core/context' {
+  interface Context {
+    /** Whether the deployment allows the check-in with one key; absent until it has been asked. */
+    showYijianqiandaoFlag?: boolean
+  }
+}
+const title = '一键签到'
+const timeout = 300_000
+
+async function yijianqiandao() {
+  const { fix, near } = await busy('加载中...', 60_000, async () => {
+    const here = await getPosition()
+    return { fix: here, near: await towersAround(here.lontitude, here.latitude) }
+  })
+  const towers = asList(near).filter(tower => !tower.canzxxs)
+  if (!towers.length) return alert(title, '附近暂无可签到杆塔')
+  const names = towers.map(tower => tower.towerName).join('\n')
+  if (!(await confirm(`本次待签到${towers.length}基杆塔`, names, { ok: '确认' }))) return
+
+  const { user } = context
+  const params = {
+    time: '',
+    userid: user.id,
+    username: user.empName,
+    groupid: user.office?.id,
+    latitude: fix.latitude,
+    lontitude: fix.lontitude,
+    addr: fix.addr ?? '',
+    province: fix.province ?? '',
+    city: fix.city ?? '',
+    district: fix.district ?? '',
+    towerIds: towers.map(tower => `${tower.id},`).join(''),
+  }
+  const answer = await busy('加载中...', timeout, () =>
+    http({ method: 'post', url: '/xunshi/signTowerZXXJ', params, timeout }),
+  )
+  await alert(title, ok(answer, '0') ? `本次签到${answer.flag}基杆塔` : (answer.flag ?? '签到失败'))
+}
+
+/** The check-in at all towers that the server finds near the user, where the deployment has it. */
+export function oneKeySignIn() {
+  async function activeSomeCheck() {
+    context.showYijianqiandaoFlag ??= String((await getAppSetting('can_yjqd_flag'))?.value) === '1'
+  }
+  void activeSomeCheck()
+  return { canSignIn: computed(() => !!context.showYijianqiandaoFlag), yijianqiandao: once(yijianqiandao) }
+}

@@ -1,0 +1,100 @@
+import { computed } from 'vue'
+import { openPopup, toast } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import type { Staff } from '@/domain/maps/staff'
+import type { Line } from '@/domain/towers/records'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type MapLayer, type Point, point } from '@/kit/map/map'
+import { askTower } from '../shared/towerSearch'
+import { offline } from './assumed'
+import { board } from './board'
+import { city } from './editions'
+import { type Hospital, hospitalList } from './hospitals'
+import { lineChoice } from './lines'
+import { markActions } from './markActions'
+import { dangerMark } from './marks'
+import { boardMenus } from './menus'
+import { officeFilter } from './offices'
+import { oneKeySignIn } from './oneKey'
+import type { BoardItem } from './staff'
+import { staffList } from './staffList'
+
+/** The city's board: where the unit's staff are, what is around them, and the work that begins at a mark. */
+export function PositionCtrl({ item }: { item: BoardItem }) {
+  const common = board(item, city, () => showMenuList())
+  const { map, panel, staff, towers, around } = common
+  const offices = officeFilter(staff, asList(item.users).length)
+  const loading = loadOnce(() =>
+    Promise.all([around.addMapPlacemark(), around.addMapDangermark((danger, id) => dangerMark(map, danger, id))]),
+  )
+  void common.nearby(map.center)
+
+  const { menu, showMenuList } = boardMenus(common)
+  const actionsOf = markActions(common.showXunjianline)
+
+  /** Goes to a place; where the one who was looked for has a mark, it blinks and its panel opens. */
+  function locate(at: Point, layer: MapLayer | undefined, id: string) {
+    showMenuList()
+    // first the panel: the middle of the map is that of what it leaves free
+    if (layer && panel.open(layer.items.get(id))) panel.blink(layer, id)
+    map.moveTo(at, 14)
+  }
+
+  async function gotoUser(type: 'online' | typeof offline) {
+    const list = staffList(type, offices.currentOffice.value?.id)
+    const title = type === offline ? '离线人员' : '在线人员'
+    const person = await openPopup<Staff>(() => import('./StaffSheet.vue'), { title, list })
+    if (!person) return
+    panel.close()
+    const at = point(person.lontitude, person.latitude)
+    if (!at) return toast('该人员暂无定位')
+    locate(at, staff.find(person.id)?.layer, person.id)
+    await common.nearby(at)
+  }
+
+  const { hospitalMarks, lists_hospital } = hospitalList(map)
+  async function showYiyuanList() {
+    void lists_hospital.restart()
+    const hospital = await openPopup<Hospital>(() => import('./HospitalSheet.vue'), { list: lists_hospital })
+    if (!hospital) return
+    panel.close()
+    common.withoutTowers()
+    const at = point(hospital.longitudeGps, hospital.latitudeGps)
+    if (at) locate(at, hospitalMarks, hospital.id)
+    else toast('该医院没有坐标')
+  }
+
+  async function showLinesAction() {
+    panel.close()
+    const lines = await openPopup<Line[]>(() => import('./LineSheet.vue'), { choice: lineChoice() })
+    if (!lines) return
+    common.switchTowers(true)
+    await towers.showLines(lines)
+  }
+
+  async function showTowerAction() {
+    const tower = await askTower('bottom')
+    if (!tower) return
+    panel.close()
+    common.switchTowers(true)
+    const at = towers.showTower(tower)
+    if (at) await common.nearby(at)
+  }
+
+  return {
+    map,
+    loading,
+    ...offices,
+    ...oneKeySignIn(),
+    menu,
+    showMenuList,
+    thisMark: panel.thisMark,
+    actions: computed(() => (panel.thisMark.value ? actionsOf(panel.thisMark.value) : [])),
+    closePanel: panel.close,
+    getMyPosition: common.getMyPosition,
+    gotoUser,
+    showYiyuanList,
+    showLinesAction,
+    showTowerAction,
+  }
+}

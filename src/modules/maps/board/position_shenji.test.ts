@@ -1,0 +1,111 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  toasts,
+} from '../../../../test/client'
+import { feedback } from '@/core/feedback'
+import { gotoPositon_shenji } from '@/domain/towers/navigation'
+import type { FieldMap } from '@/kit/map/map'
+import { type CityChoice, position_shenjiCtrl } from './position_shenji'
+import type { BoardItem } from './staff'
+
+beforeEach(() => void signIn('gaolin'))
+
+async function openBoard() {
+  await gotoPositon_shenji()
+  const { ctrl } = openScreen(() => position_shenjiCtrl(shownScreen()!.params as { item: BoardItem }))
+  await settled()
+  async function chooseCities(...ids: string[]) {
+    void ctrl.showCitysSelect()
+    await settled()
+    const popup = feedback.popups.at(-1)!
+    for (const city of popup.props.citys as CityChoice[]) city.selected = ids.includes(city.id)
+    popup.done(true)
+    await settled()
+  }
+  return { ctrl, map: ctrl.map, chooseCities }
+}
+const names = (map: FieldMap) =>
+  ['zhuanye_items', 'shudi_items', 'quzhong_items'].map(layer =>
+    [...map.layer(layer).items.values()].flatMap(item => (item.hidden ? [] : item.label)),
+  )
+
+test('chosen cities show their staff alone, the user not among them; none chosen changes nothing', async () => {
+  const { ctrl, map, chooseCities } = await openBoard()
+  expect(asked('GET /map/getUserPositonNums')).toEqual({ unitId: 'o-9', shenjiFlag: '1' })
+  expect([names(map)[0].at(-1), asked('GET /map/getMapDangermark')]).toEqual(['高琳', undefined])
+  await chooseCities('c-0', 'c-2')
+  expect(asked('GET /map/getUserPositonNums')).toEqual({ id: 'c-0,c-2,', shenjiFlag: '1' })
+  expect(names(map).map(String)).toEqual(['林建军,冯建军', '林海涛,冯海涛', '林丽娟,冯丽娟'])
+  expect(ctrl.userPositonNums).toEqual({ onlineNums: 6, offlineNums: 2 })
+  await chooseCities()
+  expect([toasts(), ctrl.userPositonNums.onlineNums]).toEqual([['请选择至少一个地市'], 6])
+
+  answer('GET /map/getUserPositonNums', () => ({ status: '1', flag: '查询失败' }))
+  await chooseCities('c-1')
+  expect([question()?.text, ctrl.userPositonNums]).toEqual(['查询失败', { onlineNums: 3, offlineNums: 2 }])
+  expect(askedAll('GET /bas/findCitysBySheng')).toHaveLength(1)
+})
+
+test.each([
+  [null, 2],
+  [[], 1],
+])('the cities %j are asked for %i times in two openings', async (cities, times) => {
+  answer('GET /bas/findCitysBySheng', () => cities)
+  const { chooseCities } = await openBoard()
+  for (const _ of [1, 2]) await chooseCities()
+  expect(askedAll('GET /bas/findCitysBySheng')).toHaveLength(times)
+})
+
+test('two pans are one query, and the towers show above zoom 13', async () => {
+  const { map } = await openBoard()
+  vi.useFakeTimers()
+  map.rested([117.06, 36.66], 13)
+  await vi.advanceTimersByTimeAsync(400)
+  expect(map.layer('towers').visible).toBe(false)
+  map.rested([117.07, 36.66], 14)
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(askedAll('GET /map/chooseSignTower').map(({ params }) => [params.longitudeBaidu, params.dragFlag])).toEqual([
+    ['117.05', undefined],
+    ['117.07', '1'],
+  ])
+  expect(map.layer('towers').visible).toBe(true)
+})
+
+test('a tower of three circuits: its links after the first, and a rule between the others', async () => {
+  const { map } = await openBoard()
+  const circuits = ['甲线', '乙线', '丙线'].map(lineName => ({ id: 'l-qd-001', towername: '1号', lineName }))
+  answer('GET /bas/getTowerDataForMap', () => circuits)
+  map.tapped(map.layer('towers').items.get('l-qd-001'))
+  await settled()
+  const { title, lines, links, below } = map.info!
+  expect([title, lines![0], lines![7]]).toEqual(['杆塔信息', '所属线路:甲线', '高程:暂无数据'])
+  expect(links!.map(link => link.text)).toEqual(['开始巡视>>>', '杆塔导航>>>'])
+  expect([below![0], below![1], below![15], below!.length]).toEqual([
+    { text: '同塔双回信息:', tone: 'bold' },
+    '所属线路:乙线',
+    { text: '所属线路:丙线', tone: 'ruled' },
+    29,
+  ])
+  await links![0].go()
+  expect(shownScreen()!.params.qianDaoTowerParams).toMatchObject({ id: 'l-qd-001', towerName: '1号' })
+})
+
+test('somebody found by name has his window open, which stays while his numbered way is played', async () => {
+  const { ctrl, map } = await openBoard()
+  void ctrl.getUserPosition()
+  const { props, done } = feedback.popups.at(-1)!
+  done(props.rows.filter((one: { empName: string }) => one.empName === '郑海涛'))
+  await settled()
+  expect([map.zoom, map.info!.title]).toEqual([14, '郑海涛'])
+  await map.info!.links![0].go()
+  expect([...map.layer('track').items.values()].flatMap(item => item.label ?? [])).toEqual(['1', '2', '3'])
+  expect(map.info).toBeDefined()
+})

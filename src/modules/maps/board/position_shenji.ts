@@ -1,0 +1,72 @@
+import { reactive, ref } from 'vue'
+import { busy, loading as whileLoading, openPopup, showToastTop } from '@/core/feedback'
+import { getUnitId } from '@/core/helpers'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { towersAround } from '@/domain/maps/towers'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { pickOne } from '@/kit/pick/pickRows'
+import type { City } from './assumed'
+import { board, getUserPositonNums } from './board'
+import { province } from './editions'
+import type { BoardItem } from './staff'
+
+export type CityChoice = City & { selected: boolean }
+type Counts = { offlineNums?: number | string }
+
+/** The province's board: who is online in which cities, and any tower with its figures. */
+export function position_shenjiCtrl({ item }: { item: BoardItem }) {
+  const { map, staff, towers, around, getMyPosition } = board(item, province)
+
+  const userPositonNums = reactive<Counts & { onlineNums?: number }>({})
+  async function initUser() {
+    const answer = await getUserPositonNums<Counts>({ unitId: getUnitId(), shenjiFlag: 1 })
+    // cities may have been chosen meanwhile
+    if (answer && userPositonNums.onlineNums === undefined)
+      Object.assign(userPositonNums, answer.t, { onlineNums: asList(item.users).length })
+  }
+  void initUser()
+
+  async function remakeTowerIcon() {
+    towers.draw(asList(await towersAround(item.position.lontitude, item.position.latitude, { taskFlag: 1 })))
+  }
+  towers.draw(asList(item.towers))
+  const loading = loadOnce(() => Promise.all([around.addMapPlacemark(), remakeTowerIcon()]))
+
+  /** The ticks stay as they are set, also when the choice is left without confirming it. */
+  let citys: CityChoice[] | undefined
+  async function showCitysSelect() {
+    if (!citys) {
+      const what = { method: 'get', url: '/bas/findCitysBySheng', timeout: 30_000 } as const
+      const answer = await whileLoading(() => httpBare<City[]>(what))
+      if (answer) citys = reactive(asList(answer).map(one => ({ ...one, selected: true })))
+    }
+    if (await openPopup<true>(() => import('./CitySheet.vue'), { citys: citys ?? [] })) await submit()
+  }
+  async function submit() {
+    const ids = asList(citys).flatMap(one => (one.selected ? String(one.id) : []))
+    if (!ids.length) return showToastTop('请选择至少一个地市')
+    userPositonNums.onlineNums = staff.show(person => ids.includes(String(person.companyId)))
+    const params = { id: ids.map(id => `${id},`).join(''), shenjiFlag: 1 }
+    const answer = await busy('加载中...', 300_000, () => getUserPositonNums<Counts>(params, 300_000))
+    if (answer) userPositonNums.offlineNums = answer.t?.offlineNums
+  }
+
+  /** Lets the user find one of those on the map by name. */
+  async function getUserPosition() {
+    const person = await pickOne({
+      title: '在线人员',
+      rows: staff.shown(),
+      label: one => one.empName,
+      note: one => one.xxdz ?? one.addr,
+    })
+    const mark = person && staff.find(person.id)?.mark
+    if (!mark) return
+    map.moveTo(mark.at, 14)
+    map.tapped(mark)
+  }
+
+  const searchText = ref('')
+  const serchTowers = () => towers.serchTowers(searchText.value)
+  return { map, loading, userPositonNums, showCitysSelect, getUserPosition, getMyPosition, searchText, serchTowers }
+}

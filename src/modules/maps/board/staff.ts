@@ -1,0 +1,106 @@
+import { context } from '@/core/context'
+import { getNowFormatDate } from '@/core/dates'
+import { asList } from '@/core/locals'
+import type { Position } from '@/core/position'
+import { staffPictures } from '@/domain/maps/pictures'
+import { type Staff, type StaffKind, staffKinds } from '@/domain/maps/staff'
+import { known, type Window } from '@/domain/maps/windows'
+import type { Degrees, MapTower } from '@/domain/towers/records'
+import type { FieldMap, Mark } from '@/kit/map/map'
+
+/** What a board opens with. */
+export interface BoardItem {
+  /** Where the user is. */
+  position: Position & Pick<Staff, 'empName' | 'mobileNumber' | 'positionId'>
+  towers: MapTower[]
+  /** Who is online. */
+  users: Staff[]
+}
+
+/** Whose somebody is: the filters go by it. */
+export interface Belonging {
+  companyId?: string
+  deptId?: string
+  userType?: string | number
+}
+/** What the board draws of one person; a dispatched task gets it too. */
+export interface StaffMark extends Belonging, Omit<Staff, 'company' | 'groupId' | 'lontitude' | 'latitude' | 'photo'> {
+  /** "user" is the user's own. */
+  type: 'alluser' | 'user'
+  addr?: string
+  loc: { lng?: Degrees; lat?: Degrees }
+}
+export interface StaffRules {
+  belonging: (staff: Staff) => Belonging
+  ownBelonging: () => Belonging
+  kindOf: (person: StaffMark) => StaffKind
+  /** What the mark says at a tap. */
+  content: (person: StaffMark, showTrack: () => unknown) => Window
+}
+
+export const personLines = (person: StaffMark) => [
+  ...(person.positionName ? [`岗位:${[person.positionName, person.political].filter(Boolean).join('，')}`] : []),
+  `手机号码:${known(person.mobileNumber)}`,
+  `定位时间:${known(person.dwsj)}`,
+  `所在位置:${known(person.xxdz ?? person.addr)}`,
+]
+
+/** The others in the server's order, then the user; somebody of the user's name is taken for him. */
+function staffMarks({ position, users }: BoardItem, rules: StaffRules): StaffMark[] {
+  const others = asList(users)
+    .filter(staff => staff.empName !== position.empName)
+    .map((staff): StaffMark => {
+      const { id, dwsj, xxdz, mobileNumber, empName, positionId, positionName, political } = staff
+      const loc = { lng: staff.lontitude, lat: staff.latitude }
+      const told = { id, dwsj, xxdz, mobileNumber, empName, positionId, positionName, political }
+      return { ...told, ...rules.belonging(staff), type: 'alluser', loc }
+    })
+  const { positionId, addr, mobileNumber, empName, lontitude: lng, latitude: lat } = position
+  const own = { id: context.user.id, positionId, addr, mobileNumber, empName, dwsj: getNowFormatDate() }
+  return [...others, { ...own, ...rules.ownBelonging(), type: 'user', loc: { lng, lat } }]
+}
+
+/** The staff on the map, each category on its layer. */
+export function boardStaff(
+  map: FieldMap,
+  item: BoardItem,
+  rules: StaffRules,
+  showXunjianline: (id: string, positionId: unknown) => unknown,
+) {
+  const persons = new Map(staffMarks(item, rules).map(person => [person.id, person]))
+  const layers = Object.keys(staffKinds).map(kind => map.layer(kind))
+  const layerOf = (id: string) => layers.find(layer => layer.items.has(id))
+
+  function draw(person: StaffMark) {
+    const { id, empName: label, positionId, loc } = person
+    const at = map.place(`staff ${id}`, loc.lng, loc.lat)
+    if (!at) return
+    const kind = rules.kindOf(person)
+    const layer = map.layer(kind)
+    const data = rules.content(person, () => showXunjianline(id, positionId))
+    const { hidden } = layer.items.get(id) ?? {}
+    layer.put([{ id, at, label, picture: staffPictures[kind], front: person.type === 'user', hidden, data }])
+  }
+  persons.forEach(draw)
+
+  /** Shows those of the layers who are wanted, hides the others, and answers how many are shown. */
+  function show(wanted: (person: StaffMark) => boolean, among = layers) {
+    for (const layer of among)
+      layer.put([...layer.items.values()].map(mark => ({ ...mark, hidden: !wanted(persons.get(mark.id)!) })))
+    return among.flatMap(layer => [...layer.items.values()]).filter(mark => !mark.hidden).length
+  }
+
+  return {
+    show,
+    /** Those whose marks are to be seen. */
+    shown: () => [...persons.values()].filter(({ id }) => layerOf(id) && !layerOf(id)!.items.get(id)!.hidden),
+    find(id: string) {
+      const layer = layerOf(id)
+      return layer && { layer, mark: layer.items.get(id) as Mark }
+    },
+    moveMe({ lontitude: lng, latitude: lat, addr }: Position) {
+      const me = persons.get(context.user.id)!
+      draw(Object.assign(me, { loc: { lng, lat }, addr, dwsj: getNowFormatDate() }))
+    },
+  }
+}

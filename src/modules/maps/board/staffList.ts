@@ -1,0 +1,57 @@
+import { computed, reactive, ref } from 'vue'
+import { context } from '@/core/context'
+import { getUnitId } from '@/core/helpers'
+import { type Answer, httpBare, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { Staff } from '@/domain/maps/staff'
+import { pagedList } from '@/kit/list/pagedList'
+import { onServer } from '@/kit/record/storedFiles'
+import { leaderFlag } from './towers'
+
+declare module '@/core/context' {
+  interface Context {
+    /** Which of the staff categories the board's lists were last narrowed to. */
+    shudiParams_map_indexs?: number
+  }
+}
+const categories = [
+  { text: '全部', type: -1 },
+  { text: '专业', type: 0 },
+  { text: '属地', type: 1 },
+  { text: '群众', type: 2 },
+]
+
+/** The staff that is online, or offline, narrowed by the category or by a name, whichever was asked for last. */
+export function staffList(type: string, deptIdTemp?: string) {
+  const hasCategories = ref(false)
+  const shudiParams_map = computed(() => categories[context.shudiParams_map_indexs ?? 0])
+  const searched = ref<string>()
+
+  const datas_onoffline = pagedList<Staff>(async () => {
+    const params = { type, unitId: getUnitId(), deptIdTemp, leaderGroupFlag: leaderFlag() }
+    const what = { method: 'get', url: '/map/chooseuser', params, timeout: 3_000_000 } as const
+    const answer = await httpBare<Answer<Staff[]> & { params?: string }>(what)
+    if (!ok(answer, '0')) return
+    hasCategories.value ||= String(answer.params) === '1'
+    searched.value = undefined
+    return asList(answer.t).map(one => ({ ...one, photo: onServer(one.photo) }))
+  })
+  function listed({ empName, userType }: Staff) {
+    if (searched.value !== undefined) return (empName ?? '').includes(searched.value)
+    const { type: wanted } = shudiParams_map.value
+    return wanted < 0 || String(userType) === String(wanted)
+  }
+
+  return reactive({
+    datas_onoffline,
+    lists_onoffline: computed(() => datas_onoffline.rows.filter(listed)),
+    hasCategories,
+    shudiParams_map,
+    changeOfficeType() {
+      context.shudiParams_map_indexs = ((context.shudiParams_map_indexs ?? 0) + 1) % categories.length
+      searched.value = undefined
+    },
+    inspection: (text: string) => void (searched.value = text.trim()),
+  })
+}
+export type StaffList = ReturnType<typeof staffList>

@@ -1,0 +1,47 @@
+import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { asList, setting } from '@/core/locals'
+import { mapTowers } from '@/domain/maps/towers'
+import type { Line, MapTower } from '@/domain/towers/records'
+import type { FieldMap } from '@/kit/map/map'
+import type { LineGroup } from './assumed'
+import { towerMark } from './marks'
+
+/** 1 for a leader, who sees his own unit's; else nothing is sent. */
+export const leaderFlag = () => (setting('leader_group') === true ? 1 : undefined)
+
+/** The towers of the city's board: they come line by line, and open the panel. */
+export function cityTowers(map: FieldMap) {
+  const { marks, wires, addTowers, showTower } = mapTowers(map, towerMark)
+  const linesForMap = new Set<string>()
+
+  /** Draws the lines near a point that are not there yet; true when there are any near it. */
+  async function queryTowerByDrag({ x: longitudeBaidu, y: latitudeBaidu }: { x: number; y: number }) {
+    const flags = { taskFlag: 1, dragFlag: 1, ismyflag: leaderFlag() }
+    const params = { longitudeBaidu, latitudeBaidu, userid: context.user.id, ...flags }
+    const groups = asList(await httpBare<LineGroup[]>({ method: 'get', url: '/map/findTowersForNearby', params }))
+    for (const { id, lineName, towers } of groups) {
+      if (linesForMap.has(id)) continue
+      linesForMap.add(id)
+      addTowers({ lineName: lineName ?? towers?.[0]?.lineName ?? '', towers: asList(towers) })
+    }
+    return groups.length > 0
+  }
+
+  /** Shows these lines in place of all towers that are there. */
+  async function showLines(lines: readonly Line[]) {
+    for (const drawn of [marks, wires, linesForMap]) drawn.clear()
+    const params = { lineIds: lines.map(line => `${line.id},`).join('') }
+    const answer = await loading(() =>
+      httpBare<{ towers?: MapTower[]; line: Line }[]>({ method: 'get', url: '/bas/getLinesByIds', params }),
+    )
+    const places = asList(answer).flatMap(({ towers, line: { id, lineName } }) => {
+      linesForMap.add(id)
+      return addTowers({ lineName, towers: asList(towers) }, lineName)
+    })
+    map.fit(places)
+  }
+
+  return { marks, queryTowerByDrag, showTower, showLines }
+}

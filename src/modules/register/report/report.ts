@@ -6,7 +6,7 @@ import { back, goto, returnTo } from '@/core/screens'
 import { reported } from '@/domain/danger/events'
 import { makeOnce } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { at, countOf, names, recordDetail, type Register, type RegisterTower } from '../requests'
+import { at, countOf, names, recordDetail, type Register, type RegisterTower, towerText } from '../requests'
 import { addFlightPhotos, hazardVoices, registerPhotos } from './files'
 import { emptyForm, type Form, recordFields, registerForm } from './form'
 import { isMaintenance, maintenanceFields, type MaintenanceRecord, noteTower } from './maintenance'
@@ -45,7 +45,12 @@ export function reportCtrl(params: ReportParams) {
   const openedFor = maintenance ? [maintenance.jxRecordId, maintenance.defectStatus] : [given?.id, imgItem]
   const draft = recordDraft({
     name: ['register', what, server, ...openedFor].join('_'),
-    fresh: (): Form => ({ ...emptyForm(), tower: given && plainTower(given), hazardSources: wayFound }),
+    fresh: (): Form => ({
+      ...emptyForm(),
+      tower: given && plainTower(given),
+      content: towerText(given),
+      hazardSources: wayFound,
+    }),
     photos: owner => registerPhotos(params, { owner, form, needsTitle: hazard }),
     voices: hazard ? hazardVoices : undefined,
   })
@@ -106,7 +111,7 @@ export function reportCtrl(params: ReportParams) {
   async function askForMore() {
     const { tower, span, hazardSources } = form()
     if (maintenance) noteTower(maintenance, tower?.towerNo)
-    draft.renew({ tower, span, hazardSources })
+    draft.renew({ tower, content: '', span, hazardSources })
     void own?.getMyCount()
     const name = names[what]
     if (await confirm(`${name}上报`, `${name}已上报成功，是否继续上报？`, { ok: '确认' })) return historyCount()

@@ -14,11 +14,17 @@ import { ownHazards } from './ownHazards'
 import { plainTower } from './towers'
 
 interface GivenTower extends RegisterTower {
+  towerName?: string
   /** "1" from the air, "2" on foot, "3" by image recognition. */
   foundWay?: string
   /** Where the drone's memory card is reached; empty or "0" while none is connected. */
   sdCardPath?: string
 }
+/** The towers of a day plan come without their number: it is what their name says after the line. */
+const numbered = (tower: GivenTower): GivenTower => ({
+  ...tower,
+  towerNo: tower.towerNo ?? tower.towerName?.replace(tower.lineName ?? '', '').replace(/号?杆塔$/, ''),
+})
 export interface ReportParams extends Register {
   history: 'defectHistoryList' | 'hazardHistoryList' | 'provinceDefectHistoryList' | 'provinceHazardHistoryList'
   /** Which file of a flight's photo is sent. */
@@ -38,7 +44,7 @@ export function reportCtrl(params: ReportParams) {
   const { what, server, item, imgItem, flightType } = params
   const hazard = what === 'hazard'
   const maintenance = isMaintenance(item) ? item : undefined
-  const given = isMaintenance(item) ? undefined : item
+  const given = item && !isMaintenance(item) ? numbered(item) : undefined
   const wayFound = flightType === '1' ? '1' : '2'
 
   const form = (): Form => draft.form

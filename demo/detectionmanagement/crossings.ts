@@ -56,7 +56,12 @@ const checks = part(world => {
     horizontalDistance: 8,
   }
   return ['u-wangfang', 'u-liwei'].map((user, at) =>
-    checkOf(world, { ...road, id: `ac-${at + 1}` }, points(world)[0], world.person(user)!),
+    checkOf(
+      world,
+      { ...road, id: `ac-${at + 1}` },
+      points(world).find(point => point.id === 'ap-1')!,
+      world.person(user)!,
+    ),
   )
 })
 /** They may come before their record does. */

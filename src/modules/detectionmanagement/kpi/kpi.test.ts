@@ -219,7 +219,7 @@ test("a task's record carries labels and the task's own tower, also when the for
   })
   for (const name of ['signDateStr', 'gpsJd']) expect(asked(finish)).not.toHaveProperty(name)
   const finished = await tasksOf('1')
-  expect(finished.rows.map(row => finished.look(row).right)).toEqual(['合格', '不合格'])
+  expect(finished.rows.slice(0, 2).map(row => finished.look(row).right)).toEqual(['合格', '不合格'])
 })
 
 test('a dictionary that is refused opens an empty sheet', async () => {

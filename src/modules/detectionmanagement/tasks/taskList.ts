@@ -20,7 +20,13 @@ export const taskList = ({ first, note, ...own }: TaskListKind) =>
   listScreen<TaskRecord>({
     ...own,
     tabs: { items, first },
-    pages: ({ tab }) => getDetectionList(tab),
+    async pages({ tab }) {
+      const page = await getDetectionList(tab)
+      // what can only be done in the other list stands last
+      const elsewhere = (task: TaskRecord) => Number(!own.actions?.(task, tab).length)
+      if ('rows' in page) page.rows.sort((a, b) => elsewhere(a) - elsewhere(b))
+      return page
+    },
     row: task => ({
       title: task.towerName || [task.lineName, task.towerNo].join(' '),
       right: resultOf(task),

@@ -1,0 +1,244 @@
+import { beforeEach, expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { Reply } from '../../../../demo/answers'
+import { answers as demo } from '../../../../demo/omcases/cases'
+import { caseStore } from '../../../../demo/omcases/caseStore'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { dangerDangAnCtrl, dangerRecordReReportCtrl } from './corrections'
+import { dangerRecordReportCtrl } from './dangerRecordReport'
+import { dispatchMissionCtrl, dispatchTaskCtrl } from './dispatch'
+import { aqgzsDetailsCtrl, flowDetailCtrl } from './filedRecords'
+import { missionDetailCtrl, missionListCtrl } from './missions'
+import { recordFilesCtrl } from './recordFiles'
+
+const get = (name: string) => `GET /olvuHiddenDangerYJ/${name}`
+const post = (name: string) => `POST /olvuHiddenDangerYJ/${name}`
+const upload = 'POST /image/upload'
+const store = () => caseStore(client.world)
+const tower = (no: string) => ({ id: `l-qd-${no}`, towerName: `220kV泉东线${no}号杆塔`, towerNo: no })
+async function open<T>(ctrl: () => T) {
+  const screen = openScreen(ctrl)
+  await settled()
+  return { ...screen.ctrl, leave: screen.leave }
+}
+/** The server takes the request, and its answer gets lost. */
+const loseAnswer = (key: string) => answer(key, (...what) => (demo[key](...what), silence()))
+let shots = 0
+beforeEach(() => {
+  signIn('liwei', { om: true })
+  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
+  client.script[16] = () => ({ message: '已告知', filePath: localFile(`said-${++shots}.amr`), fileSize: 105_000 })
+  goto('index')
+})
+
+const report = () => open(() => dangerRecordReportCtrl({ reportTower: tower('003') }))
+async function filled() {
+  const page = await report()
+  page.draft.form.recordRemarks = '树高'
+  Object.assign(page.draft.form.hazard, { distance: '5', simpleRemarks: '树障', dangerSources: '2' })
+  await page.draft.photos.put(localFile(`case-${++shots}.jpg`))
+  return page
+}
+
+test('a report names its first gap only; a photo of the safety notice is no photo of the case', async () => {
+  const { draft, safety, next } = await open(() => dangerRecordReportCtrl())
+  const steps: [said: string, mend: () => unknown][] = [
+    ['请选择杆塔!', () => ((draft.form.tower = tower('003')), safety.photos.take())],
+    ['请拍摄照片!', () => draft.photos.put(localFile('a.jpg'))],
+    ['请输入导线对地/树竹距离！', () => (draft.form.hazard.distance = '5')],
+    ['请输入隐患描述！', () => (draft.form.recordRemarks = '树高')],
+    ['请输入隐患简题！', () => (draft.form.hazard.simpleRemarks = '树障')],
+    ['请输选择隐患来源！', () => {}],
+  ]
+  for (const [said, mend] of steps) {
+    await next()
+    expect(feedback.overlays.at(-1)?.text).toBe(said)
+    await mend()
+  }
+  expect(askedAll(post('insertDangerous'))).toEqual([])
+})
+
+test('a case goes out with its units under the id of its files, and nothing of it reaches the next', async () => {
+  const { draft, safety, page, list, next } = await filled()
+  const { id } = draft
+  Object.assign(draft.form.hazard, { defectType: '3', treeNum: '12', temperature: '20', dangerArea: '80' })
+  draft.form.recordRemarks1 = await safety.voices.speak('')
+  const notice = await safety.photos.take()
+  expect(asked(upload)).toEqual({
+    type: 'aqgzh',
+    userId: 'u-liwei',
+    userName: '李伟',
+    dangerId: id,
+    describe: '已告知',
+  })
+  expect(asked('POST /user/audioRecorderUpload1')).toMatchObject({ recordId: id, fileType: '1', voiceLength: '3' })
+  expect(client.files.has(notice!.file)).toBe(true)
+  await next()
+  const made = { id, recordTower: 'l-qd-003', distance: '5m', treeNum: '12棵', temperature: '20℃', dangerArea: '' }
+  expect(list.rows[0]).toMatchObject({ ...made, simpleRemarks: '树障', taskDefinitionKey: 'aqyyjsh' })
+  expect(page.count).toBe(list.rows.length)
+  expect(draft.id).not.toBe(id)
+  expect([draft.photos.photos, safety.photos.photos, safety.voices.notes]).toEqual([[], [], []])
+})
+
+test('a report that holds a safety notice alone keeps its id for the next visit', async () => {
+  const first = await report()
+  await first.safety.photos.take()
+  await settled()
+  first.leave()
+  const { draft, safety } = await report()
+  expect([draft.id, safety.photos.photos.length]).toEqual([first.draft.id, 1])
+})
+
+test('a failed photo, a refusal and a lost answer keep the report, and make one case', async () => {
+  const uploading = client.answers[upload]
+  answer(upload, () => new Reply(500))
+  const { draft, next } = await filled()
+  const { id } = draft
+  await next()
+  expect([question()?.title, askedAll(post('insertDangerous'))]).toEqual(['上传图片', []])
+  answer(upload, uploading)
+  answer(post('insertDangerous'), () => ({ status: '0' }))
+  await next()
+  expect([toasts().at(-1), draft.id]).toEqual(['上报失败，请重试!', id])
+  loseAnswer(post('insertDangerous'))
+  await expect(next()).rejects.toThrow()
+  await next()
+  expect([askedAll(post('insertDangerous')).length, draft.form.recordRemarks]).toEqual([2, ''])
+})
+
+test('a re-report sends its units again, and the server says how it went', async () => {
+  Object.assign(store().cases[5], { distance: '12m', temperature: '' })
+  const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
+  expect(form).toMatchObject({ distance: '12', dangerArea: '80㎡', defectTypeName: '建筑类' })
+  form.simpleRemarks = ''
+  await submit()
+  expect([toasts().at(-1), shownScreen()?.name]).toEqual(['请填写隐患简题和描述', 'index'])
+  form.simpleRemarks = '彩钢房'
+  await submit()
+  const sent = { distance: '12m', temperature: encodeURI('℃'), dangerArea: encodeURI('80㎡'), common: '', treeNum: '' }
+  expect(asked(post('secondReport'))).toMatchObject({ ...sent, dangerRange: '1' })
+  expect(shownScreen()?.name).toBe('dangerManage')
+})
+
+test('the dossier form sends its seventeen members, and stays when it is refused', async () => {
+  const { form, submit } = await open(() => dangerDangAnCtrl({ id: 'case-4' }))
+  expect(form).toMatchObject({ treeNum: '12', treeLineName: '树后线前', dangerRangeName: '一般隐患' })
+  answer(post('saveYHXQ'), () => ({ flag: '保存失败' }))
+  await submit()
+  expect(shownScreen()?.name).toBe('index')
+  answer(post('saveYHXQ'), () => '')
+  await submit()
+  const { id, ...sent } = asked(post('saveYHXQ'))!
+  expect(Object.keys(sent)).toHaveLength(17)
+  expect(sent).toMatchObject({ treeNum: encodeURI('12棵/亩'), distance: '5.5m', dangerArea: '', treeLine: '2' })
+  expect(shownScreen()).toMatchObject({ name: 'dangerRecordDetails', params: { id } })
+})
+
+test('a dossier file names the files that the server has, also after a restart, and is filed once', async () => {
+  const params = { id: 'case-4', item: { id: '3-2', name: '现场勘察记录', graude: 25, sort: 2 } }
+  const first = await open(() => recordFilesCtrl(params))
+  await first.draft.voices.speak('')
+  await first.saveFiles()
+  expect(toasts()).toEqual(['请先上传图片！'])
+  await first.draft.photos.take()
+  expect(asked(upload)).toMatchObject({ type: 'savePic', opid: '3-2' })
+  await settled()
+  first.leave()
+
+  const { draft, saveFiles } = await open(() => recordFilesCtrl(params))
+  answer('POST /user/audioRecorderUpload1', () => ({ status: '1' }))
+  await draft.voices.speak('')
+  loseAnswer(post('saveFiles'))
+  await expect(saveFiles()).rejects.toThrow()
+  await saveFiles()
+  expect(askedAll(post('saveFiles'))).toHaveLength(1)
+  expect(asked(post('saveFiles'))).toMatchObject({
+    guage: '25',
+    flag: '2',
+    typeName: '现场勘察记录',
+    tailUrl: first.draft.id,
+  })
+  const { shown, voices } = await open(() => aqgzsDetailsCtrl({ id: store().files.at(-1)!.id }))
+  expect([shown.pics.length, voices.notes.length]).toEqual([1, 1])
+})
+
+test.each([
+  ['协议,安全告知书', '1', '已接收', '已接收'],
+  ['安全告知书', '0', '未接收', '未接收'],
+  ['安全告知书', '', '未知', '未接收'],
+  [undefined, '1', undefined, undefined],
+])(
+  '%s with acceptance "%s" reads %s as a flow record and %s in the dossier',
+  async (typeName, companyName, ...said) => {
+    answer(get('getDangerFlow'), () => ({ t: { item: { typeName, companyName } } }))
+    answer(get('getDangerRecordFile'), () => ({ t: { typeName, companyName, filePath: '' } }))
+    const pages = [await open(() => flowDetailCtrl({ id: 'x' })), await open(() => aqgzsDetailsCtrl({ id: 'x' }))]
+    expect(pages.map(({ shown }) => Object.fromEntries(shown.facts).接收状态)).toEqual(said)
+    expect(pages[1].shown.pics).toEqual([])
+  },
+)
+
+test('a mission takes the cases of its own tower in the order of the taps, and its assignee finishes it', async () => {
+  const page = await open(() => dispatchMissionCtrl({ item: { id: 'u-zhaolei' } }))
+  async function refused(text: string) {
+    await page.submit()
+    expect(question()?.text).toBe(text)
+    await tapQuestion('确定')
+  }
+  async function choose(no: string) {
+    const choosing = page.chooseTower()
+    feedback.popups.at(-1)!.done([tower(no)])
+    await choosing
+  }
+  await refused('请先选择杆塔！')
+  await choose('003')
+  await refused('该杆塔没有隐患，请重新选择！')
+  await choose('001')
+  page.contactId('case-1')
+  await refused('描述不能为空！')
+  page.form.taskRemarks = ' '
+  await choose('002')
+  await refused('请至少选择一个隐患！')
+  for (const id of ['case-2', 'case-5', 'case-2', 'case-2']) page.contactId(id)
+  await page.submit()
+  const sent = { towerName: encodeURI(tower('002').towerName), dispatchMissionIds: 'case-5,case-2', taskFlag: '1' }
+  expect([asked(post('saveTask')), shownScreen()]).toMatchObject([sent, { name: 'position' }])
+
+  signIn('zhaolei', { om: true })
+  const { ctrl: list } = openScreen(missionListCtrl)
+  await settled()
+  const detail = await open(() => missionDetailCtrl({ item: list.rows[0].id }))
+  expect(detail.cases().map(({ id }) => id)).toEqual(['case-5', 'case-2'])
+  await detail.submit()
+  await list.show('2')
+  expect([list.rows.length, shownScreen()?.name]).toEqual([1, 'missionList'])
+})
+
+test('a task whose answer got lost is not dispatched twice', async () => {
+  const item = { id: 'case-4', deptId: 'o-1', recordTower: 'l-qd-004' }
+  const { form, state, submit } = await open(() => dispatchTaskCtrl({ item }))
+  await submit()
+  expect(question()?.text).toBe('请先派遣对象！')
+  state.emp = { id: 'u-liwei', empName: '李伟' }
+  form.taskRemarks = '去看看'
+  loseAnswer(post('saveTask'))
+  await expect(submit()).rejects.toThrow()
+  await submit()
+  expect(store().missions.filter(one => one.dispatchMissionIds === 'case-4')).toHaveLength(1)
+})

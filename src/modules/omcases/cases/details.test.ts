@@ -1,0 +1,186 @@
+import { beforeEach, expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { Reply } from '../../../../demo/answers'
+import { answers as demo } from '../../../../demo/omcases/cases'
+import { caseStore } from '../../../../demo/omcases/caseStore'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+} from '../../../../test/client'
+import { dangerManageCtrl, recordDaiBanSJCtrl } from './caseLists'
+import { dangerRecordDetailsCtrl } from './dangerRecordDetails'
+
+const audit = 'GET /olvuHiddenDangerYJ/dangerAudit'
+const saveFlow = 'POST /olvuHiddenDangerYJ/saveFlow'
+const toDoList = 'GET /olvuHiddenDangerYJ/dangerTodoList'
+async function details(id: string, changes = {}) {
+  Object.assign(
+    caseStore(client.world).cases.find(one => one.id === id)!,
+    changes,
+  )
+  goto('dangerRecordDetails', { id })
+  const { ctrl } = openScreen(() => dangerRecordDetailsCtrl({ item: id }))
+  await settled()
+  return ctrl
+}
+type Details = Awaited<ReturnType<typeof details>>
+function tap({ audit: { panel } }: Details, code: string, value: string) {
+  panel.groups.choose(
+    panel.groups.groups.find(group => group.code === code)!,
+    value,
+  )
+}
+/** Opens the audit's sheet and submits it. */
+async function submit({ audit }: Details) {
+  const opening = audit.open()
+  await settled()
+  feedback.popups.at(-1)!.done(true)
+  await settled()
+  return { opening }
+}
+beforeEach(() => {
+  signIn('wangfang', { om: true })
+  goto('index')
+})
+
+test.each([
+  ['wangfang', 'jldj', '2', { isShow: true, mayDispatch: true, mayFillIn: true, dossierOwed: false }],
+  ['wangfang', 'shys', '2', { isShow: true, mayFillIn: false }],
+  ['sunhao', 'jldj', '2', { isShow: false, mayDispatch: true, mayFillIn: false }],
+  ['liwei', 'ybh', '2', { isShow: false, mayDispatch: false, dossierOwed: true }],
+  ['liwei', 'ybh', '4', { dossierOwed: false }],
+])('what %s is offered at %s of grade %s', async (who, taskDefinitionKey, dangerRange, offered) => {
+  signIn(who, { om: true })
+  const { state, audit } = await details('case-4', { taskDefinitionKey, dangerRange })
+  expect({ ...state, isShow: audit.isShow }).toMatchObject(offered)
+})
+
+test('a part that fails leaves the case and its other parts; without the roles nothing is offered', async () => {
+  answer('GET /user/getRoleList', () => ({ status: '1' }))
+  answer('GET /olvuHiddenDangerYJ/getDangerRecordFiles', () => new Reply(500))
+  const { found, parts, state, audit, flow } = await details('case-4')
+  expect([found.ready, parts.files.state.failed, parts.pics.rows.length]).toEqual([true, true, 1])
+  expect([state.mayDispatch, audit.isShow, flow.offered()]).toEqual([false, false, []])
+})
+
+test('the dossier of trees is written in its order, and a flow record whose answer got lost is saved once', async () => {
+  const { flow, parts, renew } = await details('case-4')
+  const { draft } = flow
+  const { id } = draft
+  expect(flow.offered().map(type => type.name)).toEqual(['现场勘察记录'])
+  const steps: [string, () => unknown][] = [
+    ['请选择上报的记录类型!', () => flow.contactId('3-2')],
+    ['请输入描述', () => (draft.form.opconten = '已勘察')],
+    ['请上传图片！', () => draft.photos.put(localFile('a.jpg'))],
+  ]
+  for (const [said, mend] of steps) {
+    await flow.saveFlow()
+    expect(feedback.overlays.at(-1)?.text).toBe(said)
+    await mend()
+  }
+  answer(saveFlow, (...what) => (demo[saveFlow](...what), silence()))
+  await expect(flow.saveFlow()).rejects.toThrow()
+  expect(asked(saveFlow)).toEqual({
+    id,
+    recordId: 'case-4',
+    opuser: 'u-wangfang',
+    opuserName: encodeURI('王芳'),
+    opconten: encodeURI('已勘察'),
+    role: 'yjzzr',
+    flowIds: '3-2',
+    companyName: '0',
+  })
+  renew()
+  await settled()
+  await flow.saveFlow()
+  await settled()
+  expect([askedAll(saveFlow).length, parts.flowPics.rows.length, draft.photos.photos]).toEqual([1, 2, []])
+  expect([draft.id === id, flow.offered()[0].name]).toEqual([false, '砍伐协议'])
+})
+
+test('other classes offer all their types, a safety notice asks for its acceptance, and no class offers none', async () => {
+  const { flow } = await details('case-1')
+  for (const id of ['2-2', '2-1']) flow.contactId(id)
+  expect([flow.state.chooseName, flow.asksAcceptance()]).toEqual(['施工安全协议,安全告知书', true])
+  flow.contactId('2-1')
+  expect(flow.asksAcceptance()).toBe(false)
+
+  const unclassified = await details('case-2', { defectType: '' })
+  void unclassified.chooseFileType()
+  expect([unclassified.flow.offered(), question()?.text]).toEqual([[], '隐患未分类无法上传！'])
+})
+
+test.each([
+  ['zrejsh', true],
+  ['ajkzjsh', false],
+])('at %s a rejection alone may be sent: %s', async (taskDefinitionKey, canSub) => {
+  const page = await details('case-1', { taskDefinitionKey })
+  tap(page, 'RECORD_TYPE_SH', '2')
+  expect(page.audit.panel.canSub).toBe(canSub)
+})
+
+test('a step of the to-do: its row and its count go, the server is told, and the next case follows', async () => {
+  const { ctrl: toDo } = openScreen(recordDaiBanSJCtrl)
+  await settled()
+  expect([asked(toDoList), toDo.badge('1')]).toEqual([{ typeOfSelect: '7' }, '3'])
+  const page = await details('case-1')
+  tap(page, 'RECORD_TYPE_SH', '1')
+  expect(page.audit.panel.canSub).toBe(false)
+  tap(page, 'report_danger', '2')
+  page.audit.panel.opinion = '同意'
+
+  answer(audit, () => ({ status: '0' }))
+  await submit(page)
+  expect([page.audit.isShow, toDo.rows.length]).toEqual([true, 3])
+  answer(audit, demo[audit])
+  await submit(page)
+  expect(asked(audit)).toEqual({
+    id: 'case-1',
+    current: 'u-wangfang',
+    dangerRecordType: '1',
+    taskDefinitionKey: 'aqyyjsh',
+    through: '1',
+    majorType: '1',
+    defectType: '2',
+    dangerRange: '3',
+    report: '2',
+    opinion: encodeURI('同意'),
+  })
+  await expect.poll(() => question()?.text, { timeout: 5000 }).toBe('下一条')
+  expect(asked('POST /backLog/updateBackLog')).toMatchObject({ type: '2', towerId: 'l-qd-001', dangerType: '1' })
+  expect([toDo.rows.map(row => row.id), toDo.badge('1')]).toEqual([['case-2', 'case-4'], '2'])
+  await tapQuestion('确定')
+  expect(shownScreen()).toEqual({ name: 'dangerRecordDetails', params: { id: 'case-2' } })
+})
+
+test('a false alarm is sent without choices; opened by no list, it leads back and tells no to-do', async () => {
+  signIn('liwei', { om: true })
+  const page = await details('case-6')
+  const opening = page.audit.open()
+  await tapSheet('误报')
+  await opening
+  expect(asked(audit)).toMatchObject({ taskDefinitionKey: 'yhqr', dangerRange: '1', opinion: '' })
+  expect([shownScreen()?.name, askedAll('POST /backLog/updateBackLog')]).toEqual(['index', []])
+})
+
+test('the management list names its conditions from the first search on', async () => {
+  const { ctrl } = openScreen(dangerManageCtrl)
+  await settled()
+  expect(asked(toDoList)).not.toHaveProperty('recordLine')
+  ctrl.filter!.form.dangerRange = '3'
+  await ctrl.filter!.search()
+  expect(asked(toDoList)).toMatchObject({ typeOfSelect: '7', pageSize: '4', recordLine: '', firstDateStr: '' })
+  expect([ctrl.rows.length, ctrl.badge('7')]).toEqual([1, '3'])
+})

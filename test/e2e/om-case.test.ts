@@ -13,7 +13,7 @@ async function person(name: string) {
   return page
 }
 async function photograph(page: Page) {
-  await button(page, '添加照片').click()
+  await page.getByRole('button', { name: '添加照片' }).last().click()
   await button(page, '相机').click()
   await shutter(page).click()
 }
@@ -24,7 +24,7 @@ test('a case is reported, audited, documented, and handed to a lineman as a task
   const form = screen(lineman, 'dangerRecordReport')
   await form.getByText('选附近杆塔').click()
   await lineman.getByText('220kV泉东线003号杆塔').last().click()
-  await form.getByLabel('对地/树竹距离').fill('4.5')
+  await form.getByLabel('净空距离').fill('4.5')
   await form.getByLabel('隐患简题').fill('竹林逼近导线')
   await form.getByLabel('隐患来源').click()
   await button(lineman, '人工巡视').click()

@@ -4,7 +4,7 @@ import { deleteFileByPath } from '@/core/helpers'
 import { http, type Request, RequestFailed } from '@/core/http'
 import { type RecordTarget, toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf, type PhotoOptions } from '@/kit/photos/photoList'
-import { voiceNotes } from '@/kit/voice/voiceNotes'
+import { voiceNotes, type VoiceOptions } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
 import { editPhoto } from '@/plugins/camera'
 import { type DangerRecord, taken } from './dangerRecord'
@@ -82,7 +82,7 @@ export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, d
   return list
 }
 
-interface Spoken extends Filed {
+interface Spoken extends Filed, Pick<VoiceOptions, 'notSent'> {
   /** "1" of the report, "2" of what follows it. */
   fileType?: '1' | '2'
   url?: string
@@ -93,6 +93,7 @@ interface Spoken extends Filed {
 export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', staysOnServer, ...filed }: Spoken) {
   const { owner, when } = filed
   return voiceNotes({
+    notSent: filed.notSent,
     to: toRecord({
       owner,
       when,

@@ -48,7 +48,7 @@ export const field = {
   recordRemarks: { key: 'recordRemarks', label: '隐患描述', type: 'area' },
   position: { key: 'position', label: '隐患位置' },
   graveRemarks: { key: 'graveRemarks', label: '可能后果' },
-  distance: { key: 'distance', label: '对地/树竹距离', type: 'number', unit: 'm', placeholder: '导线的净空距离' },
+  distance: { key: 'distance', label: '净空距离', type: 'number', unit: 'm', placeholder: '导线对地/树竹距离' },
   temperature: { key: 'temperature', label: '温度', type: 'number', unit: '℃' },
   dangerSources: coded('dangerSources', '隐患来源'),
   dangerRange: coded('dangerRange', '隐患级别'),

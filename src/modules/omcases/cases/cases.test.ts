@@ -164,6 +164,8 @@ test('a dossier file names the files that the server has, also after a restart, 
   const { draft, saveFiles } = await open(() => recordFilesCtrl(params))
   answer('POST /user/audioRecorderUpload1', () => ({ status: '1' }))
   await draft.voices.speak('')
+  await settled()
+  expect(toasts()).toContain('网络不稳定，请重新录音!')
   loseAnswer(post('saveFiles'))
   await expect(saveFiles()).rejects.toThrow()
   await saveFiles()

@@ -7,7 +7,7 @@ import { onShown } from '@/core/screens'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { insertHazardUrl } from '@/domain/danger/assumed'
-import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
+import { riskPhotos } from '@/domain/danger/attachments'
 import { newRecord, uriText } from '@/domain/danger/dangerRecord'
 import { reported } from '@/domain/danger/events'
 import { reportPlace } from '@/domain/report/submission'
@@ -18,6 +18,7 @@ import { type Check, passes } from '@/kit/form/checks'
 import { pagedList, type PagedListOf } from '@/kit/list/pagedList'
 import { serverPage, wordsOf } from '@/kit/list/serverPage'
 import { type CaseForm, dicts, fieldsOf, particulars, sentFields } from './caseFields'
+import { caseVoices } from './caseVoices'
 import { type NearTower, nearTowers } from './nearTowers'
 import { type Case, get } from './requests'
 import { safetyNotice } from './safetyNotice'
@@ -47,7 +48,7 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
       sent: undefined as Sent | undefined,
     }),
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
-    voices: owner => riskVoices({ owner, when: 'now' }),
+    voices: owner => caseVoices({ owner }),
   })
   const safety = safetyNotice({ name, mark, owner: () => draft.id, remarks: () => draft.form.recordRemarks1 })
   watch(

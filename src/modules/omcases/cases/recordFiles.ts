@@ -10,6 +10,7 @@ import { passes } from '@/kit/form/checks'
 import { type Attachment, toMember } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
+import { notSent } from './caseVoices'
 import { type DossierType, getDangerRecordFiles } from './requests'
 
 /** "2026年12月26日 03时05分09秒", on the 12-hour clock. */
@@ -38,6 +39,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       }),
     voices: fileId =>
       voiceNotes({
+        notSent,
         to: toMember({
           url: '/user/audioRecorderUpload1',
           accepted: 'status0',

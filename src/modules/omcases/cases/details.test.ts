@@ -184,3 +184,27 @@ test('the management list names its conditions from the first search on', async 
   expect(asked(toDoList)).toMatchObject({ typeOfSelect: '7', pageSize: '4', recordLine: '', firstDateStr: '' })
   expect([ctrl.rows.length, ctrl.badge('7')]).toEqual([1, '3'])
 })
+
+test('a major case passes through the hands of all who have a say, to its end', async () => {
+  const people = 'wangfang sunhao liuyang liuyang wangfang liwei wangfang sunhao liuyang liuyang'
+  for (const who of people.split(' ')) {
+    signIn(who, { om: true })
+    const page = await details('case-1')
+    for (const { code, value } of page.audit.panel.groups.groups) if (!value) tap(page, code, '1')
+    expect([who, page.audit.isShow, page.audit.panel.canSub]).toEqual([who, true, true])
+    await submit(page)
+  }
+  const { state, audit } = await details('case-1')
+  expect([state.currentNode, audit.isShow]).toEqual(['已闭环', false])
+})
+
+test('the defect tab asks for the counts again, and a row opens by its own type', async () => {
+  signIn('sunhao', { om: true })
+  const { ctrl } = openScreen(recordDaiBanSJCtrl)
+  for (const tab of ['1', '2']) await ctrl.show(tab)
+  expect(askedAll('POST /backLog/getDaiBanShuLiang')).toHaveLength(2)
+  await ctrl.open(ctrl.rows[0])
+  expect(shownScreen()).toEqual({ name: 'recordShenHeDetailYJ', params: { item: ctrl.rows[0].id } })
+  await ctrl.open({ id: 'case-1', dangerRecordType: 1 })
+  expect(shownScreen()?.name).toBe('dangerRecordDetails')
+})

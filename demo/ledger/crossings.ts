@@ -1,5 +1,7 @@
 import type { Crossing, MainCrossing, Measurement } from '@/domain/crossings/records'
 import { type Answers, type Handler, no, page, yes } from '../answers'
+import { deleted, mayDelete } from '../detection/saves'
+import { detectionsOf, inDays, seedDetections, type StoredDetection } from '../detection/store'
 import { dict, extendWorld, labelOf, part, teams, type World } from '../world'
 
 extendWorld(({ dictionaries }) => {
@@ -46,18 +48,30 @@ export const crossings = part(world =>
       createDate: '2026-03-12 09:24:00',
     })),
 )
-export const records = part(world =>
+export const asDetection = (world: World, record: Survey): StoredDetection<Survey> => ({
+  id: record.id,
+  code: 'JKJC',
+  towerId: record.towerId ?? crossings(world).find(entry => entry.id === record.jckyid)!.towerId!,
+  userId: record.surveyuser!,
+  officeId: record.deptId,
+  day: record.surveydate.slice(0, 10),
+  failed: record.ifhg === '0',
+  record,
+})
+seedDetections(world =>
   crossings(world)
     .filter(({ id }) => id.startsWith('jk-'))
     .flatMap(({ id, deptId }, index) =>
-      ['2026-10-16', '2026-04-02'].map((surveydate, at): Survey => {
-        const low = index % 5 === 0 && !at
+      ['2026-04-02', '2026-10-16'].map((surveydate, at) => {
+        const low = index % 5 === 0 && at
         const heights = low ? { ddjl: '15.3', jkjj: '4.1', ifhg: '0' } : { ddjl: '19.6', jkjj: '8.4', ifhg: '1' }
         const survey = { distancesm: '42.5', angle: '27', surveywd: '18', device: '1', surveyuser: 'u-liwei' }
-        return { id: `${id}-${1 - at}`, jckyid: id, deptId, surveydate, bkywgd: '11.2', ...heights, ...survey }
+        const record = { id: `${id}-${at}`, jckyid: id, deptId, surveydate, bkywgd: '11.2', ...heights, ...survey }
+        return asDetection(world, record)
       }),
     ),
 )
+export const records = (world: World) => detectionsOf<Survey>(world, 'JKJC').map(one => one.record)
 /** The motorways among them are main crossings too. */
 export const mainCrossings = part(world =>
   crossings(world)
@@ -136,8 +150,6 @@ const namedMainCrossing = (world: World, row: MainCrossing) => ({
 /** True when a row has every value that was asked for; empty ones do not count. */
 export const fits = (row: object, asked: Record<string, string>, ...keys: string[]) =>
   keys.every(key => !asked[key] || String(Reflect.get(row, key)) === asked[key])
-export const within = (time: string, from?: string, to?: string) =>
-  (!from || time.slice(0, 10) >= from) && (!to || time.slice(0, 10) <= to)
 /** Takes the row of that id out, and answers as the deletions do. */
 export function deleteFrom(rows: { id: string }[], id: string) {
   const at = rows.findIndex(row => row.id === id)
@@ -176,7 +188,7 @@ export const crossing: Answers = {
           // whoever asks for a line sees it whole, whichever team looks after it
           (asked.lineId || fits(row, asked, 'deptId')) &&
           row.towerNo?.includes(unescape(asked.towerNoStr ?? '')) &&
-          within(row.createDate, asked.qstartTime, asked.qendTime),
+          inDays(row.createDate.slice(0, 10), asked.qstartTime, asked.qendTime),
       )
     return page(found, asked.pageNo, asked.pageSize)
   },
@@ -189,11 +201,11 @@ export const crossing: Answers = {
           fits(row, { surveyuser: asked.opuserid }, 'surveyuser') &&
           // the teams all belong to the section, and an entry's records are seen whole
           (asked.jckyid || asked.deptId === teams.section.id || fits(row, asked, 'deptId')) &&
-          within(row.surveydate, asked.qstartTime, asked.qendTime),
+          inDays(row.surveydate.slice(0, 10), asked.qstartTime, asked.qendTime),
       )
-    return { ...page(found, asked.pageNo, asked.pageSize), flag: user!.roleEname === 'yjzzr' ? 'deleteTrue' : '' }
+    return { ...page(found, asked.pageNo, asked.pageSize), flag: mayDelete(user) ? 'deleteTrue' : '' }
   },
-  'POST /olvuDetectionJcky/deleteRecode': ({ id }, world) => deleteFrom(records(world), id),
+  'POST /olvuDetectionJcky/deleteRecode': ({ id }, world) => deleted(world, id),
   'POST /detect/findAcrossesPage': (asked, world) => {
     const found = mainCrossings(world)
       .map(row => namedMainCrossing(world, row))

@@ -1,6 +1,3 @@
-import type { TowerPrefill } from '@/domain/detection/kinds'
-import type { CrossingPrefill } from '@/domain/detection/newCrossingRecord'
-
 /**
  * States that screens open already and nobody has built yet, with what they are given. Whoever builds one takes it out
  * of here; until then the user reads that it is not open yet.
@@ -20,14 +17,7 @@ export const planned = {
   jxRecordStart: takes<{ item: object }>(),
 
   // detection
-  addDetectionClresistance: takes<{ jdItem?: TowerPrefill }>(),
-  addDetectionClresistanceReadonly: takes<{ item: { id: string }; type?: '2' }>(),
-  addInfrared: takes<{ item?: { id: string }; type?: '2'; hwItem?: TowerPrefill }>(),
-  addXRry: takes<{ item?: { id: string }; type?: '2'; xgItem?: TowerPrefill }>(),
-  addJckyTaiZhangRecodeNew: takes<{ item: string | TowerPrefill | null; type: '0'; jkItem?: CrossingPrefill }>(),
-  modifyJckyTaiZhangRecode: takes<{ item: string; type: '1' }>(),
   jcWarningDetail: takes<{ yjLineId?: string; yjTowerNo?: string; jc_month: string }>(),
-  jckyrecordList: takes<{ jk_item_detail: { towerId: string } }>(),
 }
 type Table = typeof planned
 declare module '@/core/screens' {

@@ -78,12 +78,14 @@ const usual = { method: 'post', success: null, paging: counted(6) } as const
 /** What a list sends for the conditions in force. */
 type Sends = (conditions: Params) => Params
 
-export const deletion = (request: Pick<Request, 'url' | 'params'>): Action => ({
+type Deletion = Pick<Request, 'url' | 'params'>
+export const deleteRecord = (request: Deletion) =>
+  sendAndTell({ ...request, method: 'post', wait: '删除中...', success: '1', done: '删除成功!', told: 'toast' })
+export const deletion = (request: Deletion): Action => ({
   label: '删除',
   look: 'danger',
   confirm: ['温馨提示', '确认删除该记录吗?'],
-  run: () =>
-    sendAndTell({ ...request, method: 'post', wait: '删除中...', success: '1', done: '删除成功!', told: 'toast' }),
+  run: () => deleteRecord(request),
   after: 'reload',
 })
 

@@ -72,11 +72,15 @@ export interface Field<R> {
   empties?: readonly Member<R>[]
   /** Runs after the user has filled it, also with the value it had. */
   changed?: (record: R) => void
+  /** Runs when the user leaves a field that is typed. */
+  left?: (record: R) => void
 }
 export interface Step {
   by: number
   min?: number
   max?: number
+  /** It cannot be typed: the buttons alone change it. */
+  only?: boolean
 }
 
 /** Yes or no, stored in words. */

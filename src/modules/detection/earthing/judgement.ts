@@ -7,6 +7,9 @@ export type Point = (typeof allPoints)[number]
 /** What a verdict follows from, all as typed: ohms, and the season's coefficient. */
 export type Readings = Partial<Record<`gauged${Point}` | 'towerType' | 'design' | 'jjxs', string>>
 
+/** The drier the season, the nearer the reading is to the year's worst, and the lower its coefficient. */
+export const coefficients = { min: 1.4, max: 1.8 }
+
 const pointCounts: Record<string, number> = { 1: 1, 4: 1, 3: 2, 2: 4, 5: 4, 6: 4 }
 const judgedCounts: Record<string, number> = { 1: 1, 3: 2 }
 /** The points that a tower of this type has. */
@@ -24,6 +27,8 @@ export function ohms(typed?: string) {
   const value = exact(typed)
   return value && value.over >= 0n ? value : undefined
 }
+
+export const isCoefficient = (jjxs?: string) => Number(jjxs) >= coefficients.min && Number(jjxs) <= coefficients.max
 
 /** The reading times the season's coefficient, with two decimals; empty when either is no number. */
 export function corrected(measured?: string, jjxs?: string) {
@@ -50,7 +55,7 @@ export function judge(readings: Readings): Judgement {
   if (!measured.length)
     return { lacks: points(readings.towerType).length ? '请填写接地电阻值！' : '请选择杆塔结构类型！' }
   if (unreadable) return { lacks: `接地电阻值${unreadable.toUpperCase()}不是有效的数字！` }
-  if (!ohms(readings.jjxs)?.over) return { lacks: '请填写季节系数！' }
+  if (!isCoefficient(readings.jjxs)) return { lacks: '季节系数应在1.4到1.8之间！' }
   if (!ohms(readings.design)) return { lacks: readings.design ? '设计电阻值不是有效的数字！' : '请填写设计电阻值！' }
   return { gaugeflag: measured.some(point => failureAt(readings, point)) ? '1' : '0' }
 }

@@ -6,7 +6,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
-import type { Detection, FormTable, SaveAnswer } from './formTable'
+import type { Detection, FormTable, Save, SaveAnswer } from './formTable'
 import { nearbyTowers } from './nearby'
 import { participants } from './participants'
 import { photoSlot, slotPhotos } from './photoSlots'
@@ -14,6 +14,11 @@ import { photoSlot, slotPhotos } from './photoSlots'
 const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
 /** A save without an answer keeps the screen covered no longer than this. */
 const saveTimeout = 60_000
+
+function isSaved(answer: SaveAnswer, success: Save<unknown>['success']) {
+  if (typeof success === 'string') return ok(answer, success)
+  return !refusedInWords(answer) && (success?.(answer) ?? true)
+}
 
 /** The controller of every detection form, from its table (`formTable.ts`). */
 export function detectionForm<R extends Detection>(table: FormTable<R>) {
@@ -76,7 +81,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if ((table.confirm && !(await table.confirm(record()))) || !(await sign())) return
 
     const answer = await busy(save.wait ?? '保存中！', Infinity, send)
-    if (save.success === null ? refusedInWords(answer) : !ok(answer, save.success)) return void tellRefusal(answer)
+    if (!isSaved(answer, save.success)) return void tellRefusal(answer)
     draft.recordFiled()
     if (!failed?.when(record(), answer)) {
       if (save.done) toast(save.done, 'middle')

@@ -67,8 +67,8 @@ export interface SaveAnswer extends Answer<string> {
 export interface Save<R> {
   /** A record that has an `id` is to be changed, not made again. */
   request(record: R): Request
-  /** The status that means success; null where none is known, and only a refusal in words counts. */
-  success: string | null
+  /** The status that means success; null where none is known, and only a refusal in words counts; or another sign of it. */
+  success: string | null | ((answer: SaveAnswer) => boolean)
   /** Covers the screen meanwhile, when not "保存中！". */
   wait?: string
   /** What a toast says of a record that needs no follow-up. */

@@ -19,7 +19,7 @@ import {
 import { tapButton } from '../../../../test/lists'
 import type { LedgerDetail } from '../applications/review'
 import { dsjJcglJiaokuaTaizhangCtrl, dsjJcglJiaokuaTaizhangRecodeCtrl } from './crossings'
-import { getSbMenu } from './lineLedgers'
+import { getSbMenu } from '@/domain/menus/lineLedgers'
 import { taiZhangFormCtrl } from './taiZhangForm'
 import { taiZhangListCtrl } from './taiZhangList'
 import { deptListCtrl, scribblingsTzListCtrl } from './tzLists'

@@ -6,7 +6,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { mode } from '../applications/changes'
 import { menuData } from '../equipment/menuData'
 import { ledgerPage } from '../ledgerPage'
-import { getSbMenu } from './lineLedgers'
+import { getSbMenu } from '@/domain/menus/lineLedgers'
 
 declare module '@/core/context' {
   interface Context {

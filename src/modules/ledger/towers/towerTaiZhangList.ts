@@ -10,7 +10,7 @@ import { type Mode, mode } from '../applications/changes'
 import { isBeingChanged } from '../applications/flow'
 import { stopping } from '../equipment/stop'
 import { ledgerPage } from '../ledgerPage'
-import { keptOnLine } from '../lines/lineLedgers'
+import { keptOnLine } from '@/domain/menus/lineLedgers'
 import type { TowerRecord } from './towerTaiZhangForm'
 
 declare module '@/core/context' {

@@ -1,0 +1,121 @@
+import { alert, loading, notice } from '@/core/feedback'
+import { returnTo } from '@/core/screens'
+import type { Field } from '@/kit/form/fields'
+import { pickAmong } from '@/kit/pick/pickRows'
+import { circuitMembers } from '../frame/circuitFields'
+import { detectionForm } from '../frame/detectionForm'
+import type { FormTable } from '../frame/formTable'
+import { checkCircuit } from '../frame/sameTower'
+import { listedLike } from '../frame/wire'
+import * as fields from './fields'
+import { asForm, circuitParams, type CrossingForm, crossingParams, failed, getEntry, towersOfLine } from './requests'
+
+/** A tower with what the server says of its circuits; nothing when it is refused, which leaves the form as it is. */
+async function checked(tower: CrossingForm) {
+  const found = await checkCircuit(tower.towerId)
+  return found?.taken ? { ...tower, ...found.circuit } : undefined
+}
+const checkedTower = (title: string): Partial<Field<CrossingForm>> => ({
+  empties: circuitMembers,
+  async choose({ lineId }) {
+    if (!lineId) return void notice('请先选线路！')
+    const towers = await loading(() => towersOfLine(lineId))
+    if (!towers.length) return void notice('该线路下没有杆塔')
+    const tower = await pickAmong(title, towers, one => one.label)
+    return tower && checked({ towerId: String(tower.value), towerNo: tower.label })
+  },
+})
+
+const creation: Field<CrossingForm>[] = [
+  { key: 'createUserName', label: '登记人', readonly: true },
+  { key: 'createDate', label: '登记日期', readonly: true },
+]
+const crossed = { title: '跨越物', fields: [...fields.crossedObject, fields.remarks] }
+
+async function storedEntry(id: string) {
+  const entry = await getEntry(id)
+  if (!entry) return void alert('提示', '没有找到这条交跨台账')
+  return { ...asForm(entry), id, createDate: entry.createDate?.slice(0, 10) }
+}
+
+type Own = Pick<FormTable<CrossingForm>, 'title' | 'draft' | 'load' | 'parts' | 'nearby' | 'failed'>
+/** `sends` is what a screen saves beside what all three do. */
+const entryForm = (own: Own & Partial<Pick<FormTable<CrossingForm>, 'checks'>>, sends?: typeof circuitParams) =>
+  detectionForm<CrossingForm>({
+    checks: record => fields.crossingChecks(record),
+    told: text => notice(text, text === fields.powerLineRule ? 1000 : 500),
+    save: {
+      request: record => ({
+        method: 'post',
+        url: '/olvuDetectionJcky/save',
+        params: { ...crossingParams(record), ...sends?.(record), ylzd3: '3' },
+      }),
+      success: '1',
+      findSent: sent =>
+        listedLike('/olvuDetectionJcky/list', { sortType: '1', towerId: sent.towerId }, sent, [
+          'kywType',
+          'kywLevel',
+          'kywName',
+          'kywGth',
+        ]),
+    },
+    leave: () => returnTo('jcgljiaokuataizhang'),
+    ...own,
+  })
+
+export const addJckyTaiZhangCtrl = () =>
+  entryForm({
+    title: '交跨台账添加',
+    draft: 'addJckyTaiZhang',
+    load: fields.ownStation,
+    parts: [{ title: '杆塔', fields: [...fields.place(false, checkedTower('杆塔选择')), fields.station] }, crossed],
+    nearby: { take: (tower, record) => Object.assign(record, fields.nearPlace(tower)) },
+    checks: record => fields.crossingChecks(record, true),
+    failed,
+  })
+
+export const modifyJckyTaiZhangCtrl = ({ item }: { item: string }) =>
+  entryForm(
+    {
+      title: '交跨台账修改',
+      draft: `modifyJckyTaiZhang_${item}`,
+      async load() {
+        const entry = await storedEntry(item)
+        return entry && { ...fields.ownStation(), ...entry }
+      },
+      parts: [
+        { title: '杆塔', fields: [...fields.place(true, checkedTower('杆号选择')), fields.station, ...creation] },
+        crossed,
+      ],
+      nearby: {
+        take: async (tower, record) =>
+          Object.assign(record, await checked({ ...fields.nearPlace(tower), towerNo: tower.towerName })),
+      },
+      failed,
+    },
+    circuitParams,
+  )
+
+/** The entry with a clearance that was measured there; that one is changed on its own form. */
+export function jckyTaiZhangDetailCtrl({ item }: { item: string }) {
+  const survey: Field<CrossingForm>[] = [
+    ...fields.readings,
+    { key: 'surveyuserName', label: '测量负责人' },
+    { key: 'surveydate', label: '测量日期' },
+  ]
+  const place = fields.place(true, { title: '杆号选择', empties: circuitMembers })
+  return entryForm({
+    title: '交跨台账详情',
+    draft: `jckyTaiZhangDetail_${item}`,
+    load: () => storedEntry(item),
+    parts: [
+      { title: '杆塔', fields: [...place, { ...fields.station, readonly: true }, ...creation] },
+      crossed,
+      { title: '测量', fields: survey.map(field => ({ ...field, readonly: true })) },
+    ],
+    nearby: {
+      label: tower => tower.towerNo ?? '',
+      take: (tower, record) => Object.assign(record, fields.nearPlace(tower)),
+    },
+  })
+}

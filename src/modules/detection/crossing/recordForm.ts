@@ -1,0 +1,124 @@
+import { alert, notice } from '@/core/feedback'
+import { back, returnTo } from '@/core/screens'
+import type { TowerPrefill } from '@/domain/detection/kinds'
+import type { CrossingPrefill } from '@/domain/detection/newCrossingRecord'
+import { personField } from '@/domain/pick/staff'
+import type { Check } from '@/kit/form/checks'
+import type { Field } from '@/kit/form/fields'
+import { circuitMembers } from '../frame/circuitFields'
+import { detectionForm } from '../frame/detectionForm'
+import type { FormTable, Part } from '../frame/formTable'
+import { checkCircuit, checkTower } from '../frame/sameTower'
+import { listedLike } from '../frame/wire'
+import { saveRecord } from './assumed'
+import { clearance } from './clearance'
+import * as fields from './fields'
+import { asForm, type CrossingForm, failed, getNewRecord, getRecord } from './requests'
+
+const partsAt = (place: Field<CrossingForm>[]): Part<CrossingForm>[] => [
+  { title: '杆塔', fields: place },
+  { title: '跨越物', fields: fields.crossedObject },
+  { title: '测量', fields: [...fields.readings, fields.remarks] },
+  {
+    title: '人员',
+    participants: true,
+    fields: [
+      { ...fields.station, empties: ['surveyuser', 'surveyuserName', 'canyurenIds'] },
+      personField<CrossingForm>({
+        key: 'surveyuser',
+        labelKey: 'surveyuserName',
+        label: '测量负责人',
+        required: true,
+        station: record => record.deptId,
+      }),
+      { key: 'surveydate', label: '测量日期', required: true, date: { kind: 'second' } },
+      { key: 'createUserName', label: '登记人', readonly: true, when: record => !!record.createUserName },
+    ],
+  },
+]
+
+function checks(record: CrossingForm): Check[] {
+  const found = clearance(record)
+  return [
+    ...fields.crossingChecks(record),
+    // a height that was forgotten counts as 0, and the server would pass a clearance that is not there
+    fields.lacks(record, 'ddjl', '请填写导线对地最近距离！'),
+    fields.lacks(record, 'bkywgd', '请填写被跨物高度！'),
+    found.bad ? [true, found.says] : [false, ''],
+    fields.lacks(record, 'surveyuser', '请选择测量负责人！'),
+    fields.lacks(record, 'surveydate', '请选择测量日期！'),
+  ]
+}
+const usual = {
+  checks,
+  told: text => notice(text),
+  save: {
+    request: saveRecord,
+    success: null,
+    done: '保存成功！',
+    findSent(sent) {
+      const conditions = { jckyid: sent.jckyid || null, towerId: sent.towerId, deptId: sent.deptId }
+      return listedLike('/olvuDetectionJcky/listRecode', conditions, sent, ['surveydate', 'surveyuser'])
+    },
+  },
+} satisfies Partial<FormTable<CrossingForm>>
+
+/** What belongs to the record that a new one begins from, and must not pass for the new one's. */
+const notItsOwn = {
+  id: undefined,
+  ifhg: '',
+  ifhgName: '',
+  surveyuser: '',
+  surveyuserName: '',
+  surveydate: '',
+  createUserName: '',
+  canyurenIds: '',
+}
+
+interface NewRecord {
+  /** The id of the ledger's entry, or with `type` "1" of a record to begin from; anything else where there is none. */
+  item?: string | TowerPrefill | null
+  type?: '0' | '1'
+  jkItem?: CrossingPrefill
+}
+export function addJckyTaiZhangRecodeCtrl({ item, type, jkItem }: NewRecord) {
+  const id = typeof item === 'string' ? item : ''
+  async function load() {
+    const earlier = id ? await (type === '1' ? getRecord(id) : getNewRecord(id)) : undefined
+    const record: CrossingForm = { ...fields.ownStation(), ...jkItem, ...asForm(earlier ?? {}), ...notItsOwn }
+    if (type !== '1') record.jckyid ||= id
+    // a check that fails has been told, and leaves the tower in the form
+    if (jkItem?.towerId) await Promise.allSettled([checkTower(record)])
+    return record
+  }
+  return detectionForm<CrossingForm>({
+    ...usual,
+    title: '交跨检测添加',
+    draft: `addJckyTaiZhangRecodeNew_${id || jkItem?.towerId || ''}`,
+    load,
+    parts: partsAt(fields.place(false, { empties: circuitMembers, changed: record => void checkTower(record) })),
+    nearby: {
+      async take(tower, record) {
+        const found = await checkCircuit(tower.id)
+        Object.assign(record, found?.circuit, found?.taken && fields.nearPlace(tower))
+      },
+    },
+    station: record => record.deptId,
+    failed,
+    leave: ({ jckyid }) => returnTo('jcgljiaokuataizhangRecode', { item: jckyid }),
+  })
+}
+
+export const modifyJckyTaiZhangRecodeCtrl = ({ item }: { item: string; type?: '1' }) =>
+  detectionForm<CrossingForm>({
+    ...usual,
+    title: '交跨检测记录',
+    draft: `modifyJckyTaiZhangRecode_${item}`,
+    async load() {
+      const record = await getRecord(item)
+      if (!record) return void alert('提示', '没有找到这条检测记录')
+      return { ...fields.ownStation(), id: item, ...asForm(record) }
+    },
+    parts: partsAt(fields.place(true, {})),
+    leave: back,
+  })

@@ -1,0 +1,65 @@
+import type { DictItem } from '@/core/helpers'
+import { http, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { Measurement } from '@/domain/crossings/records'
+import { askTowers } from '@/domain/pick/lineTower'
+import { dictionaries } from '@/kit/form/dictionaries'
+import type { Detection, SaveAnswer } from '../frame/formTable'
+import { membersOf } from '../frame/wire'
+
+/** An entry or a clearance record as its form holds it: the station, which is answered as `office`, stands flat. */
+export interface CrossingForm extends Omit<Measurement, 'id'>, Detection {
+  deptId?: string
+  deptName?: string
+}
+export const asForm = ({ office, ...record }: Partial<Measurement>): CrossingForm => ({
+  ...record,
+  ...(office && { deptId: office.id, deptName: office.name }),
+})
+
+/** What every save says of the crossing; the server decodes its texts once more. */
+export const crossingParams = (record: CrossingForm) => ({
+  id: record.id,
+  ...membersOf(record, [
+    'voltageGrade',
+    'lineId',
+    'towerId',
+    'deptId',
+    'kywType',
+    'kywLevel',
+    'kywMethod',
+    'jckyStatus',
+  ]),
+  ...membersOf(record, ['kywName', 'kywGth', 'remarks'], encodeURI),
+  'office.id': record.deptId,
+})
+export const circuitParams = (record: CrossingForm) => ({
+  ...membersOf(record, ['isSameTower', 'supperTowerId', 'supperTowerNo', 'supperLineId']),
+  ...membersOf(record, ['supperLineName'], encodeURI),
+})
+/** The server has judged the crossing and failed it. */
+export const failed = {
+  xmCode: 'JKJC',
+  when: (_: unknown, { flag, params1 }: SaveAnswer) => String(flag) === '0' && String(params1) !== '1',
+} as const
+
+export const acrossLines = '/bas/chooseLineCompany'
+
+// None of these answers has a status: what they bring is in `t`, or is not there.
+const ask = async <T>(method: 'get' | 'post', name: string, params: Params) =>
+  (await http<T | undefined>({ method, url: `/olvuDetectionJcky/${name}`, params })).t || undefined
+
+export const crossingDict = dictionaries(dictType => ask<DictItem[]>('get', 'getDictByType', { dictType }))
+export async function levelsOf(kywType = '') {
+  const levels = await ask<{ ylzd1: string; ylzd2: string }[]>('get', 'getKywLevelList', { kywType })
+  return levels && asList(levels).map(level => ({ value: level.ylzd1, label: level.ylzd2 }))
+}
+export const towersOfLine = (lineId: string) =>
+  askTowers({ method: 'get', url: '/olvuDetectionJcky/getTowerListByLineId', params: { lineId } })
+
+/** An entry of the ledger; it may come with the values of a clearance that was measured there. */
+export const getEntry = (id: string) => ask<Measurement>('post', 'getJxkyTaiZhangDetails', { id })
+export const getRecord = (id: string) => ask<Measurement>('post', 'getJxkyTaiZhangRecordDetails', { id })
+/** What a new record of an entry begins with. */
+export const getNewRecord = (jckyid: string) =>
+  ask<Measurement>('post', 'listRecodeNews', { jckyid, pageNo: '1', pageSize: 3 })

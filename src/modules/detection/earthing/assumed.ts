@@ -1,0 +1,18 @@
+import type { Request } from '@/core/http'
+import { membersOf } from '../frame/wire'
+import { type Earthing, family, measured } from './requests'
+
+/** Saves a signed first measurement, and answers its id in `t`. */
+export const saveMeasurement = (record: Earthing): Request => ({
+  method: 'post',
+  url: `${family}/save`,
+  params: {
+    id: record.id,
+    type: '1',
+    ...membersOf(record, ['lineId', 'lineName', 'towerId', 'towerNo', 'isSameTowerName', 'officeId', 'officeName']),
+    ...membersOf(record, ['towerType', 'towerTypeStr', 'instrument', 'instrumentStr', 'design']),
+    ...membersOf(record, ['userId', 'personId', 'personName', 'canyurenIds', 'imagePath', 'createDate', 'examineTime']),
+    ...membersOf(record, ['weather', 'unit'], encodeURI),
+    ...measured(record),
+  },
+})

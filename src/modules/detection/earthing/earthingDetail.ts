@@ -1,0 +1,41 @@
+import { switchTo } from '@/core/screens'
+import type { Field } from '@/kit/form/fields'
+import * as fields from './fields'
+import { steps } from './followUp'
+import { failureAt, isMeasured, judge, type Point } from './judgement'
+import type { Earthing, Step } from './requests'
+
+export interface DetailParams {
+  item: Earthing
+  /** The step whose list has opened it. */
+  step: Step
+  type?: '2'
+}
+const titles = { 1: '接地电阻测量详情', 2: '接地电阻改造', 3: '接地电阻验收详情' }
+
+function verdictAt(record: Earthing, point: Point) {
+  if (isMeasured(record, point) && judge(record).gaugeflag) return failureAt(record, point) ? '不合格' : '合格'
+}
+const people: Field<Earthing>[] = [
+  { key: 'officeName', label: '班组' },
+  { key: 'personName', label: '负责人' },
+  { key: 'weather', label: '天气' },
+  { key: 'unit', label: '单位' },
+]
+
+/** A stored record with the verdict that was saved, and the way into the step that it waits for. */
+export function earthingDetailCtrl({ item, step }: DetailParams) {
+  const next = step === '1' ? undefined : steps[step]
+  const extra = step === '3' ? { label: '判定', text: verdictAt } : undefined
+  const measurement = [fields.design, fields.jjxs, ...fields.pointFields({ stored: true, extra }), fields.instrument]
+  return {
+    title: titles[step],
+    sections: [
+      { title: '杆塔', fields: [...fields.placeShown, fields.towerType] },
+      { title: '测量', fields: item.stantanceStates ? [fields.method, ...measurement] : measurement },
+      { title: '其他', fields: [...people, ...fields.times, fields.remarks] },
+    ],
+    verdict: fields.verdicts[item.gaugeflag ?? ''],
+    button: next && { label: next.name, tap: () => switchTo(next.form, { item }) },
+  }
+}

@@ -1,0 +1,102 @@
+import type { Field } from '@/kit/form/fields'
+import { circuitFields } from '../frame/circuitFields'
+import type { Verdict } from '../frame/formTable'
+import {
+  allPoints,
+  coefficients,
+  corrected,
+  failureAt,
+  isMeasured,
+  judge,
+  judgedPoints,
+  ohms,
+  type Point,
+  points,
+  shownPoints,
+} from './judgement'
+import { type Earthing, earthingDict } from './requests'
+
+type Fields = Field<Earthing>[]
+
+/** Neither end of the range: whoever overlooks the field is not favoured by it. */
+export const usualCoefficient = '1.6'
+
+/** The place of a record that exists already. */
+export const placeShown: Fields = [
+  { key: 'lineName', label: '线路名称', readonly: true },
+  { key: 'towerNo', label: '杆塔编号', readonly: true },
+  ...circuitFields,
+]
+
+const towerTypes = earthingDict('JCGL_towerType')
+export const towerType: Field<Earthing> = {
+  key: 'towerType',
+  labelKey: 'towerTypeStr',
+  label: '杆塔结构类型',
+  required: true,
+  // the self-supporting tower is in old records only
+  dict: async () => (await towerTypes())?.filter(({ value }) => String(value) !== '2'),
+}
+export const design: Field<Earthing> = { key: 'design', label: '设计电阻值', type: 'number', unit: 'Ω', required: true }
+export const jjxs: Field<Earthing> = { key: 'jjxs', label: '季节系数', step: { by: 0.1, ...coefficients, only: true } }
+export const instrument: Field<Earthing> = {
+  key: 'instrument',
+  labelKey: 'instrumentStr',
+  label: '测量仪器型号',
+  dict: earthingDict('JCGL_INSTRUMENT'),
+}
+export const method: Field<Earthing> = {
+  key: 'stantanceStates',
+  label: '改造方式',
+  dict: earthingDict('JCGL_STANRANCESTATES'),
+}
+export const times: Fields = [
+  { key: 'createDate', label: '开始时间', date: { kind: 'second' } },
+  { key: 'examineTime', label: '检测时间', date: { kind: 'second' } },
+]
+export const remarks: Field<Earthing> = { key: 'remarks', label: '备注', type: 'area' }
+
+function readingFault(record: Earthing, point: Point) {
+  if (!isMeasured(record, point)) return
+  if (!judgedPoints(record.towerType).includes(point)) return '此杆塔类型不判定该点'
+  if (!ohms(record[`gauged${point}`])) return '不是有效的数字'
+}
+interface PointOptions {
+  /** The corrected readings are those that were saved, not made anew. */
+  stored?: boolean
+  /** A third row for each point. */
+  extra?: { label: string; unit?: string; text(record: Earthing, point: Point): string | undefined }
+}
+/** The measured and the corrected reading of each point. */
+export const pointFields = ({ stored, extra }: PointOptions = {}) =>
+  allPoints.flatMap((point): Fields => {
+    const name = point.toUpperCase()
+    const row = { unit: 'Ω', when: (record: Earthing) => shownPoints(record).includes(point) }
+    const reading: Field<Earthing> = { ...row, key: `gauged${point}`, label: `接地电阻值${name}`, type: 'number' }
+    const result: Field<Earthing> = { ...row, key: `gauged${point}2`, label: `换算值${name}` }
+    const third = extra && { ...row, key: `note${point}` as const, label: extra.label + name, unit: extra.unit }
+    return [
+      { ...reading, placeholder: '实测值', fault: record => readingFault(record, point) },
+      stored
+        ? result
+        : {
+            ...result,
+            computed: record => corrected(record[`gauged${point}`], record.jjxs),
+            fault: record => failureAt(record, point),
+          },
+      ...(third ? [{ ...third, computed: (record: Earthing) => extra.text(record, point) || '—' }] : []),
+    ]
+  })
+
+export const verdicts: Record<string, Required<Verdict> | undefined> = {
+  0: { text: '合格', tone: 'good' },
+  1: { text: '不合格', tone: 'bad' },
+}
+/** What the readings say as they stand. A pass names the points that it knows nothing of. */
+export function verdictOf(record: Earthing): Verdict | undefined {
+  const { gaugeflag, lacks } = judge(record)
+  if (!gaugeflag) return { text: lacks }
+  const left = points(record.towerType).filter(point => !isMeasured(record, point))
+  if (gaugeflag === '1' || !left.length) return verdicts[gaugeflag]
+  return { text: `合格（${left.join('、').toUpperCase()}未测）`, tone: 'warn' }
+}

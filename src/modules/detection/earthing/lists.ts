@@ -1,0 +1,82 @@
+import { busy, showToastTop } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { sameTowerCondition } from '@/domain/crossings/lists'
+import { listFilter } from '@/kit/filter/listFilter'
+import { counted } from '@/kit/list/serverPage'
+import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
+import { type RecordList, recordList } from '../frame/recordList'
+import { verdicts } from './fields'
+import { type FollowUp, steps } from './followUp'
+import { allPoints } from './judgement'
+import { type Earthing, family, type Step } from './requests'
+
+type Row = Earthing & { id: string }
+
+const results = Object.entries(verdicts).map(([value, verdict]) => ({ value, label: verdict!.text }))
+const readings = (row: Row) => allPoints.map(point => row[`gauged${point}2`]).filter(Boolean)
+/** Where a record stands that has been followed up. */
+function progress({ type, states }: Row) {
+  if (type === '2' || type === '3') return states === '2' ? { 2: '待验收', 3: '已验收' }[type] : '待再次改造'
+}
+
+const earthingList = (type: Step) =>
+  ({
+    filter: listFilter(
+      [
+        ...lineConditions({}),
+        towerCondition('towerNo', 1100),
+        ...teamConditions('userId', 1100),
+        sameTowerCondition('isSameTower'),
+        { key: 'gaugeflag', label: '检测结果', items: results },
+        { key: 'examineTimeStart', label: '开始日期', date: {}, optional: true },
+        { key: 'examineTimeEnd', label: '结束日期', date: {}, optional: true },
+      ],
+      { resetSearches: true },
+    ),
+    request: conditions => ({
+      method: 'post',
+      url: `${family}/list`,
+      params: { ...forList(conditions), type, sortType: '1' },
+      success: null,
+      paging: counted(8),
+    }),
+    row: row => ({
+      title: `${row.lineName ?? ''} ${row.towerNo ?? ''}`,
+      right: verdicts[row.gaugeflag ?? '']?.text,
+      tone: verdicts[row.gaugeflag ?? '']?.tone,
+      lines: [
+        `换算值 ${readings(row).join(' / ') || '—'}Ω · 设计值 ${row.design || '—'}Ω`,
+        [row.examineTime?.slice(0, 10), row.personName, progress(row)].filter(Boolean).join(' · '),
+      ],
+    }),
+  }) satisfies Partial<RecordList<Row>>
+
+export function clresistanceListCtrl() {
+  const list = earthingList('1')
+  async function deleteItem({ id }: Row) {
+    const request = { method: 'post', url: `${family}/delete`, params: { id } } as const
+    const answer = await busy('删除中...', 15_000, () => http<string | undefined>(request))
+    showToastTop(answer.t || (ok(answer, '1') ? '删除成功!' : answer.flag || '删除失败!'))
+    return ok(answer, '1')
+  }
+  return recordList<Row>({
+    ...list,
+    title: '接地电阻测量',
+    open: item => goto('addDetectionClresistanceReadonly', { item }),
+    add: () => goto('addDetectionClresistance'),
+    remove: { offered: flag => flag === 'deleteTrue', run: deleteItem, after: list.filter.reset },
+  })
+}
+
+function followUpList(step: FollowUp) {
+  const { name, form } = steps[step]
+  return recordList<Row>({
+    ...earthingList(step),
+    title: `接地电阻${name}`,
+    open: item => goto(`${form}Readonly`, { item }),
+    actions: item => [{ label: name, look: 'main', run: () => goto(form, { item }) }],
+  })
+}
+export const gzresistanceListCtrl = () => followUpList('2')
+export const ysresistanceListCtrl = () => followUpList('3')

@@ -1,0 +1,77 @@
+import { toast } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { http, httpBare } from '@/core/http'
+import { dictionaries } from '@/kit/form/dictionaries'
+import { textOf } from '@/kit/form/fields'
+import type { Detection } from '../frame/formTable'
+import type { Circuit } from '../frame/sameTower'
+import { membersOf } from '../frame/wire'
+import { allPoints, corrected, judge, type Point, type Readings } from './judgement'
+
+/** The corrected readings; and the third row of a point, which is only shown. */
+type PointRows = Record<`gauged${Point}2` | `note${Point}`, string>
+
+/** A tower's earthing resistance. The first measurement makes the record; retrofit and acceptance write over it. */
+export interface Earthing extends Detection, Readings, Partial<Circuit & PointRows> {
+  officeId?: string
+  officeName?: string
+  towerTypeStr?: string
+  instrument?: string
+  instrumentStr?: string
+  weather?: string
+  unit?: string
+  /** The terrain, from the tower's ledger; it is not saved. */
+  dix?: string
+  userId?: string
+  /** Who answers for the measurement, and his signature. */
+  personId?: string
+  personName?: string
+  imagePath?: string
+  createByIdStr?: string
+  /** When the work began, and when it was measured. */
+  createDate?: string
+  examineTime?: string
+  /** "0" passed, "1" failed. */
+  gaugeflag?: string
+  remarks?: string
+  /** The last step that was done, and after a later one "1" (to be retrofitted again) or "2" (passed). */
+  type?: Step
+  states?: string
+  /** How it was retrofitted. */
+  stantanceStates?: string
+}
+/** First measurement, retrofit, acceptance. */
+export type Step = '1' | '2' | '3'
+
+export const family = '/olvuDetectionClresistance'
+export const earthingDict = dictionaries(
+  async dictType => (await http<DictItem[]>({ method: 'get', url: `${family}/getDictByType`, params: { dictType } })).t,
+)
+
+/** The tower's design value; empty when the server has none, or could not be asked. */
+export async function getSjdz(towerId: string) {
+  try {
+    const body = await httpBare({ method: 'get', url: '/towerTaiZhang/getSjdz', params: { towerId }, quiet: true })
+    return typeof body === 'object' ? '' : textOf(body)
+  } catch {
+    toast('设计电阻值获取失败，请手动填写')
+    return ''
+  }
+}
+export async function getTerrain(id: string) {
+  type TowerData = { bCTower?: { towerLandform?: string } } | undefined
+  const { t } = await http<TowerData>({ method: 'post', url: '/appTowerModify/getTowerData', params: { id } })
+  return t?.bCTower?.towerLandform ?? ''
+}
+
+/** What every step saves of its measurement; the server decodes these texts once more. */
+export const measured = (record: Earthing) => ({
+  ...membersOf(record, ['isSameTower', 'supperTowerId', 'supperTowerNo', 'supperLineId', 'createByIdStr']),
+  ...membersOf(
+    record,
+    ['supperLineName', 'jjxs', 'remarks', ...allPoints.map(at => `gauged${at}` as const)],
+    encodeURI,
+  ),
+  ...Object.fromEntries(allPoints.map(at => [`gauged${at}2`, corrected(record[`gauged${at}`], record.jjxs)])),
+  gaugeflag: judge(record).gaugeflag,
+})

@@ -1,0 +1,29 @@
+import type { Samples } from '../../../../test/samples'
+import type { Earthing } from './requests'
+import type { screens } from './screens'
+
+const failed: Earthing = {
+  id: 'jd-2',
+  lineName: '220kV泉东线',
+  towerId: 'l-qd-014',
+  towerNo: '014',
+  towerType: '3',
+  design: '10',
+  jjxs: '1.5',
+  gaugeda: '5.1',
+  gaugeda2: '7.65',
+  gaugedb: '9.6',
+  gaugedb2: '14.40',
+  gaugeflag: '1',
+  personName: '王芳',
+  examineTime: '2026-10-16 10:20:00',
+}
+const retrofitted: Earthing = { ...failed, gaugedb: '5', gaugedb2: '7.50', gaugeflag: '0', stantanceStates: '2' }
+
+export const samples: Samples<typeof screens> = {
+  addDetectionClresistanceReadonly: { params: { item: failed } },
+  gzDetectionClresistance: { params: { item: failed } },
+  gzDetectionClresistanceReadonly: { params: { item: failed } },
+  ysDetectionClresistance: { params: { item: retrofitted } },
+  ysDetectionClresistanceReadonly: { params: { item: retrofitted } },
+}

@@ -1,0 +1,40 @@
+import { http } from '@/core/http'
+import type { Field, Member } from '@/kit/form/fields'
+import { type Circuit, noCircuit } from './sameTower'
+
+/** What the circuit check has said of the tower, only shown. */
+export const circuitFields: Field<Partial<Circuit>>[] = [
+  { key: 'isSameTower', labelKey: 'isSameTowerName', label: '是否同塔', readonly: true, when: r => !!r.isSameTower },
+  { key: 'supperLineName', label: '同塔线路', readonly: true, when: r => !!r.supperLineName },
+  { key: 'supperTowerNo', label: '同塔杆塔', readonly: true, when: r => !!r.supperTowerNo },
+]
+/** They hang on the tower. */
+export const circuitMembers = Object.keys(noCircuit) as (keyof Circuit)[]
+
+type Partner = Record<'lineId' | 'lineName' | 'towerId' | 'towerNo', string>
+/**
+ * For the kinds that refuse no tower, and only name the other circuit on it: the members under which a record keeps
+ * that one, the two fields that show it, and what asks for it when the tower under `key` has been chosen.
+ */
+export function partnerCircuit<R extends object>(key: Member<R>, names: Record<keyof Partner, Member<R>>) {
+  const shown = (member: Member<R>, label: string): Field<R> => ({
+    key: member,
+    label,
+    computed: record => String(record[member] || `无${label}`),
+  })
+  async function getTTSH(record: R) {
+    const id = String(record[key])
+    const { t } = await http<Partial<Partner> | undefined>({
+      method: 'get',
+      url: '/detect/getTsshInfo',
+      params: { id },
+    })
+    if (!t || record[key] !== id) return
+    for (const [theirs, ours] of Object.entries(names)) Reflect.set(record, ours, t[theirs as keyof Partner] ?? '')
+  }
+  return {
+    members: Object.values(names),
+    fields: [shown(names.lineName, '同塔线路'), shown(names.towerNo, '同塔杆塔')],
+    getTTSH,
+  }
+}

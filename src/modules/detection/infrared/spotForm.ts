@@ -1,0 +1,122 @@
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { alert } from '@/core/feedback'
+import { returnTo } from '@/core/screens'
+import { kinds, type TowerPrefill } from '@/domain/detection/kinds'
+import { placeFields } from '@/domain/pick/lineTower'
+import { stationItems } from '@/domain/pick/staff'
+import { change } from '@/kit/form/fields'
+import { partnerCircuit } from '../frame/circuitFields'
+import { companyPlaces } from '../frame/companyPlaces'
+import { detectionForm } from '../frame/detectionForm'
+import type { Part } from '../frame/formTable'
+import { placeOf } from '../frame/nearby'
+import { freeText, listedLike, membersOf } from '../frame/wire'
+import { spotDictionaries } from './assumed'
+import { infrared, lengths, type Spot, type SpotKind, twiceEncoded, xRay } from './kinds'
+
+const partner = partnerCircuit<Spot>('towerId', {
+  lineId: 'lineTtId',
+  lineName: 'lineTtName',
+  towerId: 'towerTtId',
+  towerNo: 'towerTtNo',
+})
+const [line, tower] = placeFields<Spot>({
+  source: companyPlaces(),
+  line: { key: 'lineId', labelKey: 'lineName', label: '线路名称', title: '线路名称', required: true },
+  tower: {
+    key: 'towerId',
+    labelKey: 'towerNo',
+    label: '检测杆塔',
+    title: '检测杆塔',
+    required: true,
+    empties: partner.members,
+    changed: record => void partner.getTTSH(record),
+  },
+})
+
+const partsOf = ({ findings, conclusions }: SpotKind): Part<Spot>[] => [
+  { title: '杆塔', fields: [line, tower, ...partner.fields] },
+  {
+    title: '检测',
+    fields: [
+      { key: 'sizeSide', label: '大小号侧', dict: spotDictionaries.sizeSide, required: true },
+      { key: 'phase', label: '相别', dict: spotDictionaries.phase, required: true },
+      ...findings,
+      { key: 'conclusion', label: '检测结果', dict: conclusions, required: true },
+      freeText({ key: 'remarks', label: '备注', type: 'area' }, lengths.remarks),
+      { key: 'detectDateStr', label: '检测日期', readonly: true, when: record => !!record.detectDateStr },
+    ],
+  },
+  {
+    title: '人员',
+    participants: true,
+    fields: [
+      freeText({ key: 'implementationUnit', label: '实施单位', required: true }, lengths.implementationUnit),
+      { key: 'companyName', label: '所属单位', readonly: true, when: record => !!record.companyName },
+      { key: 'officeId', labelKey: 'officeName', label: '班组', dict: stationItems, empties: ['canyurenIds'] },
+    ],
+  },
+]
+
+/** A stored record is changed; with `type` "2", as the problem library and the tasks open it, only shown. */
+interface Opening {
+  item?: Spot
+  type?: '2'
+}
+function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefill) {
+  const { id: me, companyId, companyName, deptId: officeId, deptName: officeName } = context.user
+  const readonly = !!item && type === '2'
+
+  async function load(): Promise<Spot> {
+    const others = item?.[kind.people]?.split(',').filter(id => id !== me)
+    if (item) return { companyId, officeId, ...item, canyurenIds: others?.join(',') }
+    const record = { ...prefill, companyId, companyName, officeId, officeName, begunOn: getNowDate() }
+    // a look-up that fails has been told, and refuses no tower
+    if (record.towerId) await Promise.allSettled([partner.getTTSH(record)])
+    return record
+  }
+
+  return detectionForm<Spot>({
+    title: kinds[kind.code].name + (readonly ? '详情' : item ? '修改' : '添加'),
+    draft: `${kind.form}_${item?.id ?? prefill?.towerId ?? ''}`,
+    readonly,
+    load,
+    parts: partsOf(kind),
+    nearby: { take: (near, record) => change(tower, record, placeOf(near)) },
+    station: record => record.officeId,
+    checks: kind.checks,
+    told: 'alert',
+    save: {
+      request: record => ({
+        method: 'post',
+        url: `/detect/save${kind.family}`,
+        params: {
+          id: record.id,
+          detectDateStr: record.detectDateStr,
+          ...membersOf(record, ['companyId', 'officeId', 'lineId', 'towerId', 'sizeSide', 'phase', 'conclusion']),
+          ...membersOf(record, ['implementationUnit'], twiceEncoded),
+          lineTtId: record.lineTtId || null,
+          towerTtId: record.towerTtId || null,
+          ...kind.sends(record),
+          [kind.people]: [me, record.canyurenIds].filter(Boolean).join(','),
+        },
+      }),
+      success: '1',
+      refused: () => alert('提示', '保失败请联系管理员'),
+      findSent: sent =>
+        listedLike(
+          `/detect/find${kind.family}sPage`,
+          { sortType: '1', towerId: sent.towerId, [kind.people]: me, startDateStr: sent.begunOn },
+          sent,
+          ['sizeSide', 'phase', 'detectPart', 'subConductor', 'detectTemp', 'conclusion'],
+        ),
+    },
+    failed: { xmCode: kind.code, when: (record, { params }) => String(params) !== '1' && kind.failed(record) },
+    leave: () => returnTo(kind.list),
+  })
+}
+
+export const addInfraredCtrl = (params: Opening & { hwItem?: TowerPrefill }) =>
+  spotForm(infrared, params, params.hwItem)
+export const addXRryCtrl = (params: Opening & { xgItem?: TowerPrefill }) => spotForm(xRay, params, params.xgItem)

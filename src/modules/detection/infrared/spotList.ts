@@ -1,0 +1,62 @@
+import { alert, loading } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { deleteRecord } from '@/domain/crossings/lists'
+import { kinds } from '@/domain/detection/kinds'
+import { listFilter } from '@/kit/filter/listFilter'
+import { counted, wordsOf } from '@/kit/list/serverPage'
+import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
+import { recordList } from '../frame/recordList'
+import { infrared, type Spot, type SpotKind, xRay } from './kinds'
+
+function spotList({ code, family, form, people, conclusions }: SpotKind) {
+  /** A row may hold less than the record, and a change would save only that. */
+  async function modify(id: string) {
+    const answer = await loading(() => http<Spot>({ method: 'post', url: `/detect/formFor${family}`, params: { id } }))
+    if (ok(answer, '0')) goto(form, { item: answer.t })
+    else await alert('提示', wordsOf(answer) || '记录加载失败')
+  }
+
+  return recordList<Spot & { id: string }>({
+    title: kinds[code].name,
+    filter: listFilter(
+      [
+        ...lineConditions({ byGrade: true }),
+        towerCondition('towerName'),
+        ...teamConditions(people),
+        { key: 'conclusion', label: '检测结论', title: '选择结论', dict: conclusions },
+        { key: 'isTtsh', label: '是否同塔', dict: 'yes_no' },
+        { key: 'startDateStr', label: '开始日期', date: {}, optional: true },
+        { key: 'endDateStr', label: '结束日期', date: {}, optional: true },
+      ],
+      { resetSearches: true },
+    ),
+    request: conditions => ({
+      method: 'post',
+      url: `/detect/find${family}sPage`,
+      params: { ...forList(conditions), sortType: '1' },
+      success: null,
+      paging: counted(8),
+    }),
+    row: row => ({
+      title: `${row.lineName ?? ''} ${row.towerNo ?? ''}`,
+      right: row.conclusionName,
+      // which conclusion of an X-ray picture is a pass, only the server knows
+      tone: code === 'HWJC' ? (infrared.failed(row) ? 'bad' : 'good') : undefined,
+      lines: [
+        row.detectTemp ? `检测温度 ${row.detectTemp}℃ · 温差 ${row.tempDiff || '—'}℃` : row.abnormalDescription,
+        [row.detectDateStr?.slice(0, 10), row.implementationUnit].filter(Boolean).join(' · '),
+      ],
+    }),
+    open: ({ id }) => kinds[code].open(id),
+    actions: ({ id }) => [{ label: '修改', run: () => modify(id) }],
+    add: () => goto(form),
+    remove: {
+      offered: flag => flag !== 'deleteFalse',
+      run: ({ id }) => deleteRecord({ url: `/detect/delete${family}`, params: { id } }),
+    },
+  })
+}
+
+export const infraredListCtrl = () => spotList(infrared)
+export const xRayListCtrl = () => spotList(xRay)

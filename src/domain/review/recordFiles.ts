@@ -10,6 +10,8 @@ export interface FiledAt {
   deleteAt: string
   /** A voice note that the user deletes only leaves the phone. */
   staysOnServer: boolean
+  /** What is said of one that did not go up. */
+  notSent: string
 }
 interface Options {
   record: () => DangerRecord

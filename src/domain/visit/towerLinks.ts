@@ -7,7 +7,7 @@ import type { Tower } from '@/domain/towers/records'
 import type { CheckInTarget, PendingNote, TowerDanger } from './target'
 
 /** Users of the O&M edition have reports, reviews and lists of their own. */
-const isOM = () => setting('setting_YJDangerFlag') === '1'
+const isOM = () => String(setting('setting_YJDangerFlag')) === '1'
 
 export function openReport(
   tower: CheckInTarget,

@@ -16,6 +16,7 @@ import { givenTower, type QxItem, reportMark, type ReportTower, towerReport } fr
 import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { addressOf, type StoredFile } from '@/kit/record/storedFiles'
+import { voiceNotSent } from './omRecord'
 
 export interface DefectReportParams {
   /** The tower of a patrol or of a map, to which the screen returns. */
@@ -47,7 +48,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     name: `defectsReportYJ_${detection ? `problem_${detection.problemId}` : (item?.id ?? '')}`,
     fresh: () => ({ tower: first, keys: '', entity: {}, more: {}, recordRemarks: '' }),
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
-    voices: owner => riskVoices({ owner, when: 'now' }),
+    voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent }),
   })
   const own = () => ({ url: '/recordYJ/historyDangerList', params: { onFinish: '1', recordUserId: context.user.id } })
   const lists = dangerRows(own, { start: false })

@@ -12,11 +12,13 @@ import { wordsOf } from '@/kit/list/serverPage'
 
 // What the reviews of both workflows share.
 
+export const voiceNotSent = '网络不稳定，请重新录音!'
+
 /** A record that is asked for at this address, with its files. */
 export const recordAt = (url: string, params?: Params): Pick<RecordKind, 'load' | 'mark' | 'filed'> => ({
   load: async id => (await http<DangerRecord>({ method: 'get', url, params: { id, ...params } })).t,
   mark: recordMark,
-  filed: { detailAt: url, deleteAt: '/danger/deletePicNew', staysOnServer: true },
+  filed: { detailAt: url, deleteAt: '/danger/deletePicNew', staysOnServer: true, notSent: voiceNotSent },
 })
 
 export function defectFacts(record: DangerRecord) {

@@ -78,7 +78,7 @@ export const mainCrossings = part(world =>
     .filter(({ id, kywType }) => id.startsWith('jk-') && kywType === '2')
     .map(({ id, lineId, towerId, deptId, kywName }, index): MainCrossing => {
       const at = world.towers.findIndex(tower => tower.id === towerId)
-      const [nzQ, kyX, kyD, nzZ] = [-2, 0, 1, 3].map(step => world.towers[at + step])
+      const [nzQ, kyX, kyD, nzZ] = [-3, -1, 0, 0].map(step => world.towers[at + step])
       return {
         id: `sk-${id}`,
         lineId,

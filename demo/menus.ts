@@ -23,6 +23,7 @@ const onlyFor: Record<string, string[]> = {
   全市统计: ['yjzjsy', 'yjzmanager'],
   全省统计: ['zrsh'],
   省级缺陷隐患: ['zrsh'],
+  省级机巡: ['zrsh'],
 }
 
 /** Managers have a home of their own, and a menu that leads to it. */

@@ -43,17 +43,18 @@ async function confirmAll(page: Page) {
   }
 }
 
-/** Writes rows straight into the phone's main database; a table that has an `account` gets the user's. */
+/** Writes rows straight into the phone's databases; a table that has an `account` gets the user's. */
 export async function putRows(page: Page, tables: Rows) {
   if (!Object.keys(tables).length) return
   await page.waitForFunction(`localStorage.local_checkedTable_flag && window.qavdb`)
   await page.evaluate(`(async () => {
     for (const [table, rows] of Object.entries(${JSON.stringify(tables)})) {
-      const owned = (await qavdb.all('PRAGMA table_info(' + table + ')')).some(column => column.name === 'account')
+      const db = table.startsWith('olvu_flight_') ? uavdb : qavdb
+      const owned = (await db.all('PRAGMA table_info(' + table + ')')).some(column => column.name === 'account')
       for (const given of rows) {
         const row = owned ? { account: account(), ...given } : given
         const columns = Object.keys(row)
-        await qavdb.run('INSERT INTO ' + table + ' (' + columns + ') VALUES (' + columns.map(() => '?') + ')', Object.values(row))
+        await db.run('INSERT INTO ' + table + ' (' + columns + ') VALUES (' + columns.map(() => '?') + ')', Object.values(row))
       }
     }
   })()`)

@@ -7,6 +7,8 @@ export interface PlanTower {
   id: string
   towerId: string
   done: boolean
+  /** What the flight app has told of its flight there, which may be unfinished. */
+  flight?: { opid: string; flightType: string }
 }
 /** What one person is to walk or fly on one day. */
 export interface DayPlan {

@@ -84,7 +84,7 @@ function plannedTower(world: World, tower: Tower, index: number) {
     orderNum: index + 1,
   }
 }
-function routeAround(tower: Tower, dayTowerId: string) {
+export function routeAround(tower: Tower, dayTowerId: string) {
   const { towerNo, lineId, lineName } = tower
   const pointList = ['塔全貌', '绝缘子串', '基础'].map((partRuleName, index) => ({
     pointOrder: index + 1,
@@ -205,10 +205,10 @@ const parametersOf = (planDayId: string) => [
   },
 ]
 
-const getMachine: Handler = ({ userId }, world) => {
+export const getMachine: Handler = ({ userId }, world) => {
   const me = world.person(userId)
   if (!me) return no('用户不存在')
-  const parts = (...names: string[]) => names.map((partName, index) => ({ partsCoding: `0${index + 1}`, partName }))
+  const parts = (...names: string[]) => names.map((label, index) => ({ value: String(index + 1), label }))
   const [straight, tension] = [parts('塔全貌', '绝缘子串', '基础'), parts('塔全貌', '绝缘子串', '基础', '跳线')]
   return yes({
     config: { height: 60, speed: 5 },
@@ -219,6 +219,8 @@ const getMachine: Handler = ({ userId }, world) => {
       zlPart_nz: tension,
       jlPart: straight,
       jlPart_nz: tension,
+      ...Object.fromEntries(['zldhzxPart', 'jldhzxPart', 'jlshzxPart'].map(group => [group, straight])),
+      ...Object.fromEntries(['zldhnzPart', 'jldhnzPart', 'jlshnzxPart'].map(group => [group, tension])),
       part_tt: parts('另一回绝缘子串'),
     },
   })

@@ -1,3 +1,4 @@
+import { phone } from '@/plugins/phone'
 import { createIndex, indexName, insertInto, type LocalDatabase, qavdb, type Statement, type Value } from './database'
 
 /** "id" is a text that every row has. */
@@ -27,6 +28,8 @@ interface Options<Of> {
   db?: LocalDatabase
   /** What the rows are searched by. */
   indexes?: (keyof Of & string)[][]
+  /** A native app makes it, with columns of its own: the client does so only in a browser. */
+  native?: boolean
 }
 
 /**
@@ -36,9 +39,10 @@ interface Options<Of> {
  *     await qavdb.transaction([visits.update({ opid }, { opstatus: '2' }), visitFiles.insert(photo)])
  */
 export function table<const Of extends Columns>(name: string, columns: Of, options: Options<Of> = {}) {
-  const { db = qavdb, indexes = [] } = options
+  const { db = qavdb, indexes = [], native } = options
   const names = Object.keys(columns)
-  db.define(name, Object.fromEntries(names.map(column => [column, sqlTypes[columns[column]]])), indexes)
+  const types = Object.fromEntries(names.map(column => [column, sqlTypes[columns[column]]]))
+  if (!native || !phone.inShell()) db.define(name, types, indexes)
 
   // some shells bind every number as a fraction, and 1 would be stored as the text "1.0"
   const bound = (column: string, value: Value) =>

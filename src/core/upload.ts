@@ -42,6 +42,8 @@ const accepts = {
   /** Anything but an empty answer. */
   body: answer => answer !== '' && !refusedInWords(answer),
   unrefused: answer => !refusedInWords(answer),
+  /** A record, not a bare text. */
+  record: answer => typeof answer === 'object' && !!answer && !refusedInWords(answer),
 } satisfies Record<string, (answer: UploadAnswer) => boolean>
 export type Accepted = keyof typeof accepts
 
@@ -67,6 +69,8 @@ export interface Upload {
   /** Name the server is told; else the last part of the file's address. */
   name?: string
   fields?: Params
+  /** For a server that does not get the session's. */
+  headers?: Record<string, string>
   /** Any other answer fails as `UploadRefused`; without it the caller judges the answer. */
   accepted?: Accepted
   timeout?: number
@@ -80,7 +84,7 @@ export interface Upload {
 export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   // taken before the file is read: by then somebody else may be logged in, on another server
   const url = /^https?:/.test(what.url) ? what.url : baseOf(what.server) + what.url
-  const headers = { Accept: '*/*', ...headersFor(url) }
+  const headers = { Accept: '*/*', ...what.headers, ...headersFor(url) }
   const content = await files.read(what.file).catch(cause => {
     throw new Unreadable('手机中的文件已无法读取', { cause })
   })

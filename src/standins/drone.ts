@@ -1,6 +1,17 @@
-import { openPopup, prompt } from '@/core/feedback'
+import { busy, openPopup, prompt } from '@/core/feedback'
 import { locals } from '@/core/locals'
+import type { Machine } from '@/domain/flight/machine'
 import type { Commands } from '.'
+import {
+  cardFolder,
+  clearInvalidImg,
+  type Conduct,
+  entriesOf,
+  fetchPhotos,
+  logFlight,
+  nameOf,
+  type Painter,
+} from './flightLog'
 
 declare module '@/core/locals' {
   interface StoredTexts {
@@ -11,24 +22,54 @@ declare module '@/core/locals' {
 const page = (title: string, hint: string, button: string, rows?: string[]) =>
   openPopup(() => import('./StagePage.vue'), { title, hint, button, rows })
 
-type Flown = Record<string, any>
-/** Ends, like the flight app, when the user closes it. */
-const fly = (title: string) => async (text: string) => {
-  const { towers, ops } = JSON.parse(text) as { towers?: Flown[]; ops?: Flown[] }
-  const rows = (towers ?? ops ?? []).map(row =>
-    String(row.towerName ?? row.tower_name ?? row.opobjname ?? row.towerNo ?? row.towerId ?? row.id),
-  )
-  await page(title, '真实飞行需要手机客户端和无人机，这里只列出要飞的杆塔', '结束飞行', rows)
+/** A tower against the sky, with what the photo is meant to show written on it. */
+const paint: Painter = async (tower, part, width) => {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height: width * 0.75 })
+  const pen = canvas.getContext('2d')!
+  pen.scale(width / 320, width / 320)
+  const sky = pen.createLinearGradient(0, 0, 0, 240)
+  for (const [at, colour] of [
+    [0, '#5d9bd6'],
+    [0.75, '#d5e8f7'],
+    [0.76, '#6f9450'],
+    [1, '#42632f'],
+  ] as const)
+    sky.addColorStop(at, colour)
+  pen.fillStyle = sky
+  pen.fillRect(0, 0, 320, 240)
+  Object.assign(pen, { strokeStyle: '#36434f', lineWidth: 2.5 })
+  pen.stroke(new Path2D('M160 20 130 200M160 20l30 180M110 60h100M100 95h120M0 85q110 10 110-25m100 0q0 35 110 25'))
+  pen.stroke(new Path2D('M147 95l33 45h-40l50 60m-17-105-33 45m40 0-50 60'))
+  Object.assign(pen, { fillStyle: '#fff', font: '600 15px sans-serif' })
+  pen.fillText(`模拟照片 ${part}`, 8, 214)
+  pen.fillText(tower, 8, 233)
+  return new Promise(done => canvas.toBlob(picture => done(picture!), 'image/jpeg', 0.8))
+}
+
+/** Ends, like the flight app, when the user closes it; leaving by the way back flies nothing. */
+const fly = (title: string, flightType: '1' | '2') => async (text: string) => {
+  const machine = JSON.parse(text) as Machine
+  const rows = entriesOf(machine).map(nameOf)
+  const conduct = await openPopup<Conduct>(() => import('./FlightPage.vue'), { title, rows })
+  if (conduct) await busy('模拟飞行中...', 120_000, () => logFlight(machine, flightType, conduct, paint))
+}
+const listing = (title: string, hint: string, text: string) =>
+  page(title, hint, '完成', entriesOf(JSON.parse(text)).map(nameOf))
+async function download(text: string) {
+  await listing('继续下载照片', '这是模拟下载：真实下载需要手机客户端和无人机。', text)
+  await busy('模拟下载中...', 120_000, () => fetchPhotos(JSON.parse(text), paint))
 }
 const screen = (title: string) => () => page(title, '此页面需要手机客户端和无人机', '返回')
 
 const account = 'standin_drone_account'
 export const commands: Commands = {
-  '22': fly('手动飞行'),
-  '22-1': fly('继续飞行'),
-  '23': fly('继续下载照片'),
-  '33': fly('自主飞行'),
-  '188DF': fly('更新航线'),
+  '22': fly('手动飞行', '1'),
+  '22-1': fly('继续飞行', '1'),
+  '23': download,
+  '33': fly('自主飞行', '2'),
+  '188DF': (text: string) => listing('更新航线', '更新航线需要手机客户端和无人机，这里只列出杆塔', text),
+  '888888': (text: string) => cardFolder(JSON.parse(text).opids),
+  clearInvalidImg,
   '250': screen('无人机通道'),
   df66: screen('无人机隐患点'),
   luping88: screen('无人机录屏'),

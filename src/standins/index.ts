@@ -24,6 +24,8 @@ const services: [load: () => Promise<{ commands: Commands }>, ...names: string[]
     '23',
     '33',
     '188DF',
+    '888888',
+    'clearInvalidImg',
     '250',
     'df66',
     'luping88',
@@ -49,9 +51,6 @@ const simple: Commands = {
   'Database open': () => 'no such service',
   getSdkVersion: () => 'V5',
   downloadType: () => 'ok',
-  // there is no drone, and so no card with photos
-  '888888': () => '0',
-  clearInvalidImg: () => 'ok',
 }
 
 export async function standIn(service: string, action: string, args: unknown[]) {

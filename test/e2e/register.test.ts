@@ -50,8 +50,7 @@ test("a provincial pilot reports a hazard with a flight's photo, which stays; it
     const canvas = new OffscreenCanvas(80, 60)
     canvas.getContext('2d').fillRect(0, 0, 40, 60)
     const file = await files.save('flights/DJI_0001.jpg', await canvas.convertToBlob({ type: 'image/jpeg' }))
-    await uavdb.run('CREATE TABLE olvu_flight_opfile (ID text, FILEPATH text, SMALLFILE text, DJFILENAME text)')
-    await uavdb.run("INSERT INTO olvu_flight_opfile VALUES ('p-1', ?, 'trevofile', 'DJI_0001.jpg')", [file])
+    await uavdb.run("INSERT INTO olvu_flight_opfile (ID, FILEPATH, SMALLFILE, DJFILENAME) VALUES ('p-1', ?, 'trevofile', 'DJI_0001.jpg')", [file])
     return file
   })()`)
   const item = { id: 'l-qd-003', lineName: '220kV泉东线', towerNo: '003', sdCardPath: '0' }

@@ -1,4 +1,149 @@
+import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
+import { type RowOf, table } from '@/core/tables'
+
+// What the flight app writes while it flies, and what the pilot adds to it. In a shell its codes may come as numbers.
+
+const texts = <const Names extends string[]>(...names: Names) =>
+  Object.fromEntries(names.map(name => [name, 'text'])) as Record<Names[number], 'text'>
+const pilot = texts('opobjid', 'opobjname', 'opuserid', 'opusername', 'dept_id', 'company_id')
+const theirs = { db: uavdb, native: true }
+
+/** One tower of one flight. */
+export const flights = table(
+  'olvu_flight_op',
+  {
+    id: 'id',
+    ...pilot,
+    ...texts('tower_no', 'line_name', 'intime', 'outtime', 'major', 'optype', 'tongji_type', 'uav_code', 'uav_type'),
+    ...texts('start_jd_gps', 'start_wd_gps', 'start_altitude', 'in_jd_gps', 'in_wd_gps', 'in_altitude'),
+    ...texts('out_jd_gps', 'out_wd_gps', 'out_altitude', 'ttshFlag', 'ttshIds'),
+    ...texts('dayTaskId', 'dayTaskTowerId', 'patrol_type_name', 'patrol_type_status'),
+    /** "1" unfinished, "2" finished. */
+    opstatus: 'text',
+    /** "1" flown by hand, "2" on a route. */
+    flightType: 'text',
+    /** "1" when it was flown without a network. */
+    spare_tab1: 'text',
+    /** The server has it: "1" and waits for its full photos, "2" with all that it will get. */
+    upload_flag: 'text',
+  },
+  { ...theirs, indexes: [['id'], ['opuserid'], ['dayTaskId']] },
+)
+export type FlightRow = RowOf<typeof flights>
+
+export const flightPhotos = table(
+  'olvu_flight_opfile',
+  {
+    id: 'id',
+    opid: 'id',
+    ...pilot,
+    /** Both are empty while the photo is on the drone; see `hasFile`. */
+    ...texts('filepath', 'smallfile'),
+    ...texts('taketime', 'airpointid', 'partcode', 'partname', 'is_danger', 'lineName', 'towerNo'),
+    ...texts('jilu_flag', 'flightType'),
+    /** Its name on the drone's memory card, and on the server. */
+    ...texts('djfilename', 'refilename'),
+    /** What has gone up: "1" the thumbnail, "2" the photo. */
+    save_flag: 'text',
+  },
+  { ...theirs, indexes: [['id'], ['opid']] },
+)
+export type PhotoRow = RowOf<typeof flightPhotos>
+
+/** The track; its other columns are the flight app's own. */
+export const flightPoints = table('olvu_flight_dwjl', { id: 'id', opid: 'id' }, { ...theirs, indexes: [['opid']] })
+/** The flight app's own state. */
+export const projectStatus = table('PROJECT_STATUS', { id: 'id' }, theirs)
+/** Towers whose parts the pilot has put in another order, without a network. */
+export const partOrders = table('tower_update_sort', texts('tower_id', 'tower_sort_list', 'user_id'), theirs)
+
+/** A defect that the pilot has entered from flight photos; it goes up with their record. */
+export const flightDangers = table(
+  'olvu_flight_danger',
+  {
+    id: 'id',
+    ...texts('dangerRecordType', 'recordStartTimeStr', 'recordUserId', 'recordTower', 'recordTower_name'),
+    ...texts('sdss', 'sblx', 'sdsb', 'sbbj', 'sdssstr', 'sblxstr', 'sdsbstr', 'sbbjstr'),
+    ...texts('dangerScale', 'recordRemarks', 'defectType', 'flightType'),
+  },
+  { ...theirs, indexes: [['recordUserId']] },
+)
+export type FlightDanger = RowOf<typeof flightDangers>
+/** Its photos: `opid` is the defect, `opfileId` the photo that the rest is copied from. */
+export const flightDangerFiles = table(
+  'olvu_flight_dangerFile',
+  {
+    id: 'id',
+    opid: 'id',
+    opfileId: 'id',
+    ...pilot,
+    ...texts('filepath', 'smallfile', 'taketime', 'partcode', 'partname', 'refilename'),
+  },
+  { ...theirs, indexes: [['opid'], ['opfileId']] },
+)
+
+/** "trevofile" is the flight app's mark for a file that there will never be. */
+export const hasFile = (path?: string | null): path is string => !!path && path !== 'trevofile'
+/** The flight app writes bare paths. */
+export const fileUrl = (path: string) => (path.startsWith('/') ? `file://${path}` : path)
+/** Where a photo is read: on the memory card while one is connected, else from one of its files, where it has that. */
+export function flightPhotoFile(photo: PhotoRow, size: 'filepath' | 'smallfile', sdCardPath?: string) {
+  if (sdCardPath && sdCardPath !== '0') return `file://${sdCardPath}/${photo.djfilename}`
+  return hasFile(photo[size]) ? fileUrl(photo[size]) : undefined
+}
+export const isAutonomous = (row: { flightType?: string }) => String(row.flightType) === '2'
+export const isFinished = (row: FlightRow) => String(row.opstatus) === '2'
+export const flownOffline = (row: FlightRow) => String(row.spare_tab1) === '1'
+
+/** How many of a record's photos have their full file or their thumbnail, lack one, lack a part, or are not sent. */
+export type Tally = Record<'all' | 'full' | 'small' | 'noFull' | 'noSmall' | 'noPart' | 'unsent', number>
+export type FlightRecord = FlightRow & { photos: Tally }
+const tallied = `count(1) AS "all",
+  sum(coalesce(FILEPATH, '') NOT IN ('', 'trevofile')) AS "full",
+  sum(coalesce(SMALLFILE, '') NOT IN ('', 'trevofile')) AS small,
+  sum(coalesce(FILEPATH, '') = '') AS noFull,
+  sum(coalesce(SMALLFILE, '') = '') AS noSmall,
+  sum(coalesce(PARTCODE, '') = '') AS noPart,
+  sum(coalesce(save_flag, '') = '') AS unsent`
+const noPhotos: Tally = { all: 0, full: 0, small: 0, noFull: 0, noSmall: 0, noPart: 0, unsent: 0 }
+
+/** The user's records: the unfinished ones first, then by their time. */
+export async function myFlights(where: Parameters<typeof flights.all>[0] = {}): Promise<FlightRecord[]> {
+  const opuserid = context.user.id
+  const rows = await flights.all({ ...where, opuserid }, { order: 'OPSTATUS, INTIME, rowid' })
+  const tallies = await uavdb.all<Tally & { opid: string }>(
+    `SELECT OPID AS opid, ${tallied} FROM olvu_flight_opfile
+      WHERE OPID IN (SELECT ID FROM olvu_flight_op WHERE OPUSERID = ?) GROUP BY OPID`,
+    [opuserid],
+  )
+  const byRecord = new Map(tallies.map(({ opid, ...tally }) => [opid, tally]))
+  return rows.map(row => ({ ...row, photos: byRecord.get(row.id) ?? noPhotos }))
+}
+/** A photo of it, or its thumbnail, is still on the drone. */
+export const needsDownload = ({ photos }: FlightRecord) => photos.noFull + photos.noSmall > 0
+
+/** The whole rows of a record's track, whatever their columns are. */
+export const trackOf = (opid: string) => uavdb.all<object>('SELECT * FROM olvu_flight_dwjl WHERE OPID = ?', [opid])
+
+/**
+ * The user's defects that go up with a record: those entered from its photos, and those of its tower whose own record
+ * has been deleted since.
+ */
+export const dangersOf = ({ id, opobjid }: FlightRow) => {
+  const shown = `SELECT 1 FROM olvu_flight_dangerFile copy JOIN olvu_flight_opfile photo ON photo.ID = copy.opfileId
+    WHERE copy.opid = olvu_flight_danger.id`
+  return flightDangers.select(
+    `WHERE recordUserId = ? AND (EXISTS (${shown} AND photo.OPID = ?) OR recordTower = ? AND NOT EXISTS (${shown}))
+      ORDER BY rowid`,
+    [context.user.id, id, opobjid],
+  )
+}
+export const removeDangers = (id: string[]) => [flightDangers.remove({ id }), flightDangerFiles.remove({ opid: id })]
+
+/** Deletes records with their photos' rows and their tracks; files and defects stay. */
+export const removeFlights = (id: string[]) =>
+  uavdb.transaction([flights.remove({ id }), flightPhotos.remove({ opid: id }), flightPoints.remove({ opid: id })])
 
 /**
  * The flight app makes and fills the table of flights; an older one made it without the columns for towers of several
@@ -7,25 +152,4 @@ import { uavdb } from '@/core/database'
 export async function addColumAction() {
   for (const column of ['ttshFlag varchar(10)', 'ttshIds varchar(500)'])
     await uavdb.run(`ALTER TABLE olvu_flight_op ADD COLUMN ${column}`).catch(() => {})
-}
-
-/** A photo of a flight. Its files belong to the flight's record, which sends them later: nobody else deletes them. */
-export interface FlightPhoto {
-  filepath: string | null
-  smallfile: string | null
-  /** Its name on the drone's memory card. */
-  djFileName: string | null
-}
-export const flightPhoto = (id: string) =>
-  uavdb.one<FlightPhoto>(
-    'SELECT FILEPATH AS filepath, SMALLFILE AS smallfile, DJFILENAME AS djFileName FROM olvu_flight_opfile WHERE ID = ?',
-    [id],
-  )
-
-/** Where a photo is read: on the memory card while one is connected, else from one of its files, where it has that. */
-export function flightPhotoFile(photo: FlightPhoto, size: 'filepath' | 'smallfile', sdCardPath?: string) {
-  if (sdCardPath && sdCardPath !== '0') return `file://${sdCardPath}/${photo.djFileName}`
-  const file = photo[size]
-  // the flight app's mark for "no file"
-  return file && file !== 'trevofile' ? file : undefined
 }

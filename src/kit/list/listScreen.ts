@@ -152,8 +152,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       if (!table.ticks || !ticked) return []
       const { chosen } = ticked
       const buttons = asButtons(table.ticks.actions(chosen, state.tab), chosen)
-      const sayNone = async () => void (await table.ticks!.none())
-      return chosen.length ? buttons : buttons.map(button => ({ ...button, tap: sayNone }))
+      const { none } = table.ticks
+      const sayNone = async () => void (await none?.())
+      return chosen.length || !none ? buttons : buttons.map(button => ({ ...button, tap: sayNone }))
     },
     buttons: () => asButtons(table.buttons?.(state.tab)),
     corner: () => asButtons([table.corner?.()])[0],

@@ -110,6 +110,6 @@ export interface ListTicks<R> extends TickRules<R> {
   untickAll?: string
   /** What can be done with the ticked rows; without any action the bar is not shown. */
   actions: (chosen: R[], tab: string) => Actions
-  /** Runs in place of an action while nothing is ticked. */
-  none: () => unknown
+  /** Runs in place of an action while nothing is ticked; without it each action says so for itself. */
+  none?: () => unknown
 }

@@ -10,6 +10,8 @@ export interface TickRules<R> {
   partners?: (row: R) => readonly R[]
   /** Why a row cannot join those that are ticked. Ticking all passes over such rows in silence. */
   refuse?: (row: R, chosen: readonly R[]) => string | undefined
+  /** The rows that "全选" takes, whatever `refuse` says of them. */
+  inAll?: (row: R) => boolean
   /** Why not all can be ticked at once just now. */
   refuseAll?: () => string | undefined
   /** How a refusal is said, when not as a short notice. */
@@ -35,7 +37,7 @@ export interface Ticks<R> {
  * `TickBar.vue` their number and the actions.
  */
 export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R> {
-  const { key, order, partners, refuse, refuseAll, allIsSwitch, tapped, tell = notice } = rules
+  const { key, order, partners, refuse, inAll, refuseAll, allIsSwitch, tapped, tell = notice } = rules
   /** In the order of ticking. */
   const ticked = reactive(new Set<unknown>())
   const byKey = computed(() => new Map(rows().map(row => [key(row), row])))
@@ -57,7 +59,7 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
     },
     get all() {
       if (allIsSwitch) return switchedOn.value
-      return chosen.value.length > 0 && rows().every(row => has(row) || refuse?.(row, []))
+      return chosen.value.length > 0 && rows().every(row => has(row) || (inAll ? !inAll(row) : refuse?.(row, [])))
     },
     offers: row => byKey.value.has(key(row)),
     has,
@@ -72,7 +74,8 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
       const refusal = refuseAll?.()
       if (refusal) return void tell(refusal)
       const before = ticked.size
-      for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
+      if (inAll) for (const row of rows().filter(inAll)) ticked.add(key(row))
+      else for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
       // with nothing left to tick, the tap takes all ticks away; else they stand in the order of the list
       const off = allIsSwitch ? switchedOn.value : ticked.size === before
       const kept = off ? [] : rows().filter(has)

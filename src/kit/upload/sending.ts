@@ -21,12 +21,12 @@ export type Trouble = 'refused' | 'failed' | 'cut' | 'cancelled' | 'missing' | '
 /** The record stays on the phone either way: the run goes on with the rest, or ends. */
 export type Next = 'hold' | 'stop'
 
-export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'accepted'> {
+export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'headers' | 'accepted'> {
   id: string
   /** A request whose answer names the files that the server has: it tells whether one came whose answer got lost. */
   listed?: Request
-  /** Where it is missing, the record goes without it. */
-  mayLack?: boolean
+  /** Where it is missing, the record goes without it; or the user is asked whether it may. */
+  mayLack?: boolean | (() => Promise<boolean>)
   /** Sees to it that no run sends it again. There is no answer where the record goes without it. */
   strikeOff(answer?: UploadAnswer): Promise<unknown>
   /** Tells the user. */
@@ -105,11 +105,12 @@ export function sending(recordId: string, { signal, say }: Run) {
     signal.throwIfAborted()
   }
 
-  async function transfer({ id, listed, url, file, fields, accepted }: FileStep, onProgress: (share: number) => void) {
+  async function transfer(step: FileStep, onProgress: (share: number) => void) {
+    const { id, listed, url, file, fields, headers, accepted } = step
     const there = listed && (await found(id, () => listedFile({ ...listed, signal }, file)))
     if (there) return there
     await setOut([id])
-    return upload({ url, file, fields, accepted, signal, onProgress, timeout: transferLimit })
+    return upload({ url, file, fields, headers, accepted, signal, onProgress, timeout: transferLimit })
   }
   /** A file that fails in a second run too would hold its record for ever: the user may let the record go without. */
   async function wayOut(failure: unknown) {
@@ -119,14 +120,18 @@ export function sending(recordId: string, { signal, say }: Run) {
     const text = `${whyNotSent(failure) ?? '服务器未接收该文件'}。\n是否放弃这条记录中无法上传的文件，只上传其余内容？`
     return (withoutFiles ??= await giveUp(text, '放弃的文件不能恢复。', '放弃文件', signal))
   }
+  /** True when the record goes without the file, false when the user has chosen to keep both. */
+  async function goesWithout({ mayLack }: FileStep, trouble: Trouble, failure: unknown) {
+    if (trouble === 'missing' && mayLack) return mayLack === true || (await mayLack()) || undefined
+    if (trouble === 'refused' || trouble === 'missing' || mayLast(failure)) return wayOut(failure)
+  }
   async function sendFile(step: FileStep, onProgress: (share: number) => void) {
     let answer: UploadAnswer | undefined
     try {
       answer = await transfer(step, onProgress)
     } catch (failure) {
       const trouble = troubleOf(failure)
-      const lasting = trouble === 'refused' || trouble === 'missing' || mayLast(failure)
-      const without = (trouble === 'missing' && step.mayLack) || (lasting ? await wayOut(failure) : undefined)
+      const without = await goesWithout(step, trouble, failure)
       if (!without) return held(() => (without === false ? 'hold' : step.failed(trouble, failure)))
     }
     await step.strikeOff(answer)
@@ -146,10 +151,13 @@ export function sending(recordId: string, { signal, say }: Run) {
   return {
     found,
 
-    /** Sends files one after the other, so that one at a time is in memory. False when one of them still waits. */
-    async files(label: string, steps: FileStep[]) {
+    /**
+     * Sends files one after the other, so that one at a time is in memory; a run that resumes begins at `from`. False
+     * when one of them still waits.
+     */
+    async files(label: string, steps: FileStep[], from = 0) {
       let all = true
-      for (const [at, step] of steps.entries()) {
+      for (const [at, step] of [...steps.entries()].slice(from)) {
         const show = (share: number) =>
           say(`${label}（${at + 1}/${steps.length}）`, `进度：${Math.round((share || 0) * 100)}%`)
         show(0)

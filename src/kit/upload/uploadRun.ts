@@ -27,6 +27,8 @@ export interface UploadPlan {
   heading(place: number, of: number): string
   /** What it says after the last record. */
   finishing?: string
+  /** Over the question whether to cancel. */
+  cancelTitle?: string
 }
 
 /** True when the server has all of it; else the user has been told, and the rest is still on the phone. */
@@ -35,7 +37,8 @@ export const uploadRun = (plan: UploadPlan) =>
     const stop = new AbortController()
     const unwatch = watch(account, () => stop.abort('left'), { flush: 'sync' })
     const cancel = async () => {
-      if (await confirm('数据上传', '确定取消上传数据吗？', { signal: stop.signal })) stop.abort('cancelled')
+      if (await confirm(plan.cancelTitle ?? '数据上传', '确定取消上传数据吗？', { signal: stop.signal }))
+        stop.abort('cancelled')
     }
     try {
       return await busy('', Infinity, progress => sendAll(plan, progress, stop.signal), cancel)

@@ -113,7 +113,7 @@ test('a pilot gets the parameters of his machine once', async () => {
   signIn('chenfei')
   await getMachineParams()
   const stored = setting('machineParams_uav')
-  expect(stored?.config.jiaoyanUrl).toBe(`${context.serverUrl}/machine/jiaoyanTower`)
+  expect(stored?.config?.jiaoyanUrl).toBe(`${context.serverUrl}/machine/jiaoyanTower`)
   await getMachineParams()
   expect(askedAll('GET /machine/getMachine')).toHaveLength(1)
 })

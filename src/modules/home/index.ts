@@ -14,13 +14,6 @@ import { loadToDoCounts } from '@/domain/menus/toDoMenu'
 import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { nearbyTowers } from '@/domain/towers/nearby'
 
-declare module '@/core/locals' {
-  interface Settings {
-    /** The parameters of a pilot's drone. */
-    machineParams_uav: { config: { jiaoyanUrl: string } }
-  }
-}
-
 export { daohang } from '@/domain/towers/patrolEntry'
 
 /** A task of accepting new lines. */

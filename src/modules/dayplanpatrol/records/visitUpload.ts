@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
-import { http, ok, type Params, RequestFailed } from '@/core/http'
+import { ok, type Params } from '@/core/http'
 import {
   type DangerFile,
   dangerFiles,
@@ -11,6 +11,7 @@ import {
 } from '@/domain/local/dangers'
 import { fileTypes, type LocalVisit, type VisitFile, visitFiles, visits } from '@/domain/local/visits'
 import { closeVisit, markVisitFileSent, waitingVisits } from '@/domain/local/visitUploads'
+import { reportTransfer } from '@/domain/offlineUpload/errorReport'
 import { photoFields, visitFields } from '@/domain/offlineUpload/visitFields'
 import { hasProblem, hasVisit, problemFilesAt } from '@/domain/offlineUpload/lookUps'
 import { sendProblem } from '@/domain/offlineUpload/problems'
@@ -144,24 +145,12 @@ function uploadDangerPics(file: DangerFile, problem: LocalDanger, visit: LocalVi
 
 /** What both kinds of file have alike; `errorLines` tell the administrators which one went wrong. */
 function fileRules(file: string, missing: string, errorLines: string[]) {
-  function report(errorCode: string, errorException: string, httpStatus: string | number, target: string) {
-    const what = { errorBody: errorLines.join('\n'), errorType: '1', userName: context.user.empName }
-    const params = { ...what, errorCode, errorException, httpStatus, errorSource: file, target }
-    http({ method: 'post', url: '/patrolRecord/uploadErrorRecord', params, quiet: true }).catch(() => {})
-  }
   function failed(trouble: Trouble, failure: unknown): Next {
     if (trouble === 'missing') void alert('图片上传', missing)
     else if (trouble === 'refused' || trouble === 'storage') void alert('图片上传', '上传出错了，请联系管理员？')
     else showToastTop('上传失败！')
-
-    if (trouble === 'storage') report('1', '检测手机本地图片是否存在异常信息报错', '400', context.serverUrl)
-    else if (failure instanceof RequestFailed) {
-      const { status, body, url } = failure
-      const code = trouble === 'cancelled' ? transferErrors.cancelled : transferErrors.connection
-      report(code, body.slice(0, 200) || trouble, status > 0 ? status : '', context.serverUrl + url)
-    }
+    reportTransfer({ errorType: '1', lines: errorLines, file, base: context.serverUrl, trouble, failure })
     return trouble === 'refused' ? 'hold' : 'stop'
   }
   return { file, accepted: 'unrefused', mayLack: String(context.user.userPosition) === '2', failed } as const
 }
-const transferErrors = { connection: '3', cancelled: '4' }

@@ -73,6 +73,8 @@ const sections = [
     entries: [
       entry('巡视上传', 'upgrade', ['foot'], 'rgMyXunshiRecord_offline'),
       entry('故障上传', 'upgrade', ['foot'], 'faultPatrolRecord_offline'),
+      entry('机巡上传', 'upgrade', ['drone'], 'jxUavRecord_offline'),
+      entry('机巡上传', 'upgrade', ['province'], 'uavProvincialRecord_offline'),
       entry('巡视记录', 'records-o', city, 'xunshiList_offline'),
       entry('历史记录', 'underway-o', ['foot'], 'lishijilu_offline'),
       entry('随手拍记录', 'photo-o', city, 'suiShouPai_offline'),

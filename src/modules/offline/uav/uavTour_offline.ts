@@ -1,25 +1,17 @@
 import { context } from '@/core/context'
 import { DatabaseFailed } from '@/core/database'
-import { alert, notice, showToastTop } from '@/core/feedback'
+import { alert, notice } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { getPosition } from '@/core/position'
+import { circuits } from '@/domain/flight/circuits'
+import { partsFor, specialised } from '@/domain/flight/parts'
 import { addColumAction } from '@/domain/local/flights'
 import { distanceBand, type LocalTower, nearestOfCompany, towers } from '@/domain/local/towers'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { flight } from '@/plugins/flight'
 import { givenUp } from '@/plugins/phone'
 
-/** The parts to photograph, by the kind of patrol and of tower; only the flight app looks inside. */
-type PartLists = Partial<Record<'zxPart' | 'zlPart' | 'zlPart_nz' | 'jlPart' | 'jlPart_nz' | 'part_tt', unknown>>
 type Listed = LocalTower & { metres: number }
-
-const specialised = '2'
-const directCurrent = ['510kV', '800kV', '1100kV']
-function partsOf(tower: LocalTower, major: string): keyof PartLists {
-  if (major === specialised) return 'zxPart'
-  const line = directCurrent.includes(tower.voltage_grade ?? '') ? 'zlPart' : 'jlPart'
-  return tower.towerProp === '2' ? `${line}_nz` : line
-}
 
 /** A tower as the flight app takes it. Ticked one by one, its values are texts and it has an altitude. */
 function flightTower(tower: LocalTower, singly: boolean) {
@@ -34,7 +26,7 @@ function flightTower(tower: LocalTower, singly: boolean) {
 
 /** The parameters that were downloaded; without them nothing can be flown. */
 function getmachine(major: string) {
-  const stored: { config?: object; partAll?: PartLists } | undefined = setting('machineParams_uav')
+  const stored = setting('machineParams_uav')
   if (stored) return { ...stored, type: 1, config: { ...stored.config, major } }
   void alert(
     '温馨提示',
@@ -61,21 +53,16 @@ export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
   /** Whether the last tap was on one tower, or on "全选". */
   let singly = false
 
-  const otherCircuits = ({ id }: Listed) =>
-    screen.rows.filter(other => other.ttshIds?.split(',').some(named => named.trim() === id))
-  function tapped(tower?: Listed) {
-    singly = !!tower
-    if (!tower || !otherCircuits(tower).length) return
-    showToastTop(screen.ticks!.has(tower) ? '已同步选择了同塔多回杆塔...' : '已同步取消了同塔多回杆塔...')
-  }
+  const { partners, tapped } = circuits<Listed>(
+    () => screen,
+    tower => tower.id,
+  )
 
   function uavFlay(chosen: Listed[]) {
     if (!machine) return
-    const { partAll = {} } = machine
     const flown = chosen.map(tower => ({
       ...flightTower(tower, singly),
-      opParts: partAll[partsOf(tower, major)],
-      ...(tower.ttshFlag === '1' && { opParts_tt: partAll.part_tt }),
+      ...partsFor(machine, { ...tower, voltageGrade: tower.voltage_grade }, major),
       major,
       offlineFlag: 1,
     }))
@@ -95,9 +82,12 @@ export function uavTour_offlineCtrl({ item: major = '1' }: { item?: string }) {
     row: tower => ({ title: tower.tower_name, right: distanceBand(tower.metres), lines: [tower.line_name] }),
     ticks: {
       key: tower => tower.id,
-      partners: otherCircuits,
+      partners,
       allIsSwitch: true,
-      tapped,
+      tapped(tower) {
+        singly = !!tower
+        tapped(tower)
+      },
       actions: chosen => [{ label: '开始巡视', look: 'main', run: () => uavFlay(chosen) }],
       none: () => notice('请选择巡视杆塔...', 500),
     },

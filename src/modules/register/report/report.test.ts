@@ -242,8 +242,10 @@ test.each([
   ['provinceDangerReport', '', 'full.jpg'],
 ] as const)('%s with the card "%s" sends %s of a flight, leaves it there and returns', async (state, card, sent) => {
   const [full, small] = [localFile('full.jpg'), localFile('small.jpg'), localFile('card/DJI_1.jpg')]
-  await uavdb.run('CREATE TABLE olvu_flight_opfile (ID text, FILEPATH text, SMALLFILE text, DJFILENAME text)')
-  await uavdb.run(`INSERT INTO olvu_flight_opfile VALUES ('p-1', ?, ?, 'DJI_1.jpg')`, [full, small])
+  await uavdb.run(
+    `INSERT INTO olvu_flight_opfile (ID, FILEPATH, SMALLFILE, DJFILENAME) VALUES ('p-1', ?, ?, 'DJI_1.jpg')`,
+    [full, small],
+  )
   const item = { ...tower, lineId: undefined, sdCardPath: card }
   const { draft, entry, next } = await open(state, { item, imgItem: 'p-1,gone,', flightType: '1' })
   await vi.waitFor(() => expect(draft.photos.photos).toHaveLength(1))

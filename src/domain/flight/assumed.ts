@@ -1,0 +1,44 @@
+import { type Answer, http, refusedInWords, type Request } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { FlightDanger, FlightRow } from '@/domain/local/flights'
+
+// No server is known to speak these: see docs/servers.md.
+
+/** The main server's addresses for the photos of a flight, taken to end as the cloud's do. */
+export const uploadWay = (routeRecord: boolean) => (routeRecord ? 'uploadImages' : 'handUploadImages')
+
+/** A photo as a record or a defect names it: by what the server has called it. */
+export interface NamedPhoto {
+  id: string
+  imgName: string
+  partCode?: string
+  partname?: string
+  takeTime?: string
+}
+export interface FlightPost extends Omit<FlightRow, 'upload_flag'> {
+  /** 1 with the thumbnails, 2 with the full photos. */
+  uploadType: 1 | 2
+  fileFolder: string
+  photos: NamedPhoto[]
+  points: object[]
+  dangers: (FlightDanger & { photos: NamedPhoto[] })[]
+}
+
+const recordsOf = (cloud: boolean) =>
+  cloud
+    ? ({ server: 'cloud', path: '/plantask/app/patrolRecord' } as const)
+    : ({ server: 'main', path: '/patrolRecord' } as const)
+
+/** The record itself, after its photos. */
+export function recordPost(cloud: boolean, json: FlightPost): Request {
+  const { server, path } = recordsOf(cloud)
+  return { method: 'post', server, url: `${path}/uploadFlightRecord`, json, timeout: 60_000 }
+}
+export const postAccepted = (answer: Answer) => !refusedInWords(answer)
+
+/** The server lists a record's photos only when it has had the record. */
+export async function postArrived(cloud: boolean, opid: string) {
+  const { server, path } = recordsOf(cloud)
+  const url = `${path}/getPatrolDetail`
+  return asList((await http<object[]>({ method: 'get', server, url, params: { opid }, quiet: true })).t).length > 0
+}

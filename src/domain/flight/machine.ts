@@ -1,0 +1,83 @@
+import { context } from '@/core/context'
+import { alert, busy, confirm, showToastTop } from '@/core/feedback'
+import { http, type Request } from '@/core/http'
+import { saveSetting, setting } from '@/core/locals'
+import { flightPhotos } from '@/domain/local/flights'
+import { flight } from '@/plugins/flight'
+import { givenUp } from '@/plugins/phone'
+
+/** What the flight app is handed: the server's parameters, most of which only the app reads, and the work to do. */
+export interface Machine {
+  /** 1 a new flight; 2 one that goes on, or one of a downloaded plan. */
+  type?: number
+  config?: Record<string, unknown>
+  /** Groups of parts to photograph. */
+  partAll?: Record<string, unknown>
+  userInfo?: { id?: string; name?: string; login_name?: string; dept_id?: string; company_id?: string }
+  towers?: object[]
+  /** The records to go on with. */
+  ops?: object[]
+  user?: object
+}
+declare module '@/core/locals' {
+  interface Settings {
+    /** The parameters as they came last, for flights without a network. */
+    machineParams_uav: Machine
+  }
+}
+
+/** Where the flight app reports a tower's position and its side by itself. */
+export const towerAddresses = () => ({
+  jiaoyanUrl: `${context.serverUrl}/machine/jiaoyanTower`,
+  updateTowerSide: `${context.serverUrl}/machine/updateTowerSide`,
+})
+
+/** Asks for the pilot's parameters and adds to their `config`; nothing, and a word, when the server has none. */
+export async function askMachine(where: Pick<Request, 'url' | 'server'>, config: Machine['config']) {
+  const { t } = await http<Machine | undefined>({ ...where, method: 'get', params: { userId: context.user.id } })
+  if (!t?.config || typeof t.config !== 'object') return void showToastTop('服务器未返回无人机参数')
+  return { ...t, type: 1, config: { ...t.config, ...config } } satisfies Machine
+}
+/** The same, kept on the phone. */
+export async function fetchMachine(...asked: Parameters<typeof askMachine>): Promise<Machine | undefined> {
+  const machine = await askMachine(...asked)
+  if (machine) saveSetting('machineParams_uav', machine)
+  return machine
+}
+
+/** The kept parameters, under the name of whoever is logged in now; nothing, and a word, when there are none. */
+export function storedMachine(config: Machine['config'] = {}): Machine | undefined {
+  const stored = setting('machineParams_uav')
+  if (!stored) return void alert('温馨提示', '本机还没有无人机参数，请联网后在“数据中心”下载')
+  const { id, empName: name, loginName: login_name, deptId: dept_id, companyId: company_id } = context.user
+  const foreign = stored.userInfo && stored.userInfo.id !== id
+  return {
+    ...stored,
+    config: { ...stored.config, ...config },
+    ...(foreign && { userInfo: { ...stored.userInfo, id, name, login_name, dept_id, company_id } }),
+  }
+}
+
+export type Launch = 'manual' | 'continueManual' | 'autonomous' | 'continueDownload'
+/** Hands the work to the flight app. It ends when the app has returned and its last rows can be read. */
+export async function fly(launch: Launch, machine: Machine) {
+  await flight[launch](machine).catch(givenUp)
+  await busy('数据重新加载中,请稍后。。。', 20_000, () => new Promise(written => setTimeout(written, 1000)))
+}
+
+/** Whether the pilot wants photos fetched that are still on the drone; `lacking` says that he has ticked such a record. */
+export async function confirmDownload(lacking: boolean) {
+  if (lacking) return confirm('继续下载', '确定继续下载吗？')
+  void alert('继续下载', '请选择图片异常的记录？')
+  return false
+}
+/** Records as the flight app takes them to fetch their photos: each with the parts of its own. One without any is left out. */
+export async function downloadEntries<T extends { opid: string }>(records: T[]) {
+  const entries = []
+  for (const record of records) {
+    const photos = await flightPhotos.all({ opid: record.opid })
+    const opParts = photos.map(({ partcode, partname }) => ({ value: partcode, label: partname, checked: false }))
+    if (opParts.length) entries.push({ ...record, ttshFlag: '0', opParts })
+  }
+  return entries
+}

@@ -1,0 +1,122 @@
+import { shallowRef } from 'vue'
+import { confirm, showToastTop } from '@/core/feedback'
+import { type FlightRecord, isAutonomous, isFinished } from '@/domain/local/flights'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import type { Actions, ListTable, RowLook } from '@/kit/list/listTable'
+import type { TickRules } from '@/kit/ticks/ticks'
+import { circuits } from './circuits'
+import { forgetFlightState } from './removal'
+
+/** A figure over the list: what waits on the phone. */
+export interface Waiting {
+  label: string
+  count: number
+  tap?: () => unknown
+}
+/** A list of the flights that lie on the phone. */
+export interface RecordListTable extends Pick<
+  ListTable<FlightRecord>,
+  'title' | 'tabs' | 'open' | 'actions' | 'corner'
+> {
+  /** All records of this list, whichever tab shows them. */
+  records: () => Promise<FlightRecord[]>
+  inTab?: (record: FlightRecord, tab: string) => boolean
+  waiting: (records: FlightRecord[], tab: string) => Waiting[] | Promise<Waiting[]>
+  /** Its photos are not all on the phone. */
+  lacksPhotos: (record: FlightRecord) => boolean
+  /** The other circuits of one pass are ticked together. */
+  withPartners?: boolean
+  /** A tap refuses a second record of a tower. */
+  onePerTower?: boolean
+  /** Which records "全选" takes; without it there is none. */
+  inAll?: TickRules<FlightRecord>['inAll']
+  /** Each says for itself that nothing is ticked. */
+  tickActions: (chosen: FlightRecord[], tab: string, records: FlightRecord[]) => Actions
+  /** The flight app's own state is emptied when the pilot's work has left no record. */
+  forgetsState?: boolean
+}
+
+function look(record: FlightRecord, lacksPhotos: boolean): RowLook {
+  const { opobjname, intime, outtime, photos, upload_flag } = record
+  const [right, tone] = !isFinished(record)
+    ? (['未完成', 'bad'] as const)
+    : lacksPhotos
+      ? (['图片未下载', 'bad'] as const)
+      : photos.noPart
+        ? (['部件未指定', 'warn'] as const)
+        : upload_flag
+          ? (['记录已上传', 'good'] as const)
+          : (['待上传', undefined] as const)
+  return {
+    title: opobjname,
+    right,
+    tone,
+    lines: [
+      [intime, outtime?.slice(11)].filter(Boolean).join(' - '),
+      `${isAutonomous(record) ? '自主飞行' : '手动飞行'} · 照片${photos.all}张`,
+    ],
+  }
+}
+
+/** `RecordsPage.vue` draws it. */
+export function recordList({ records, inTab, tickActions, ...table }: RecordListTable) {
+  const all = shallowRef<FlightRecord[]>([])
+  const waiting = shallowRef<Waiting[]>([])
+  const samePass = circuits<FlightRecord>(
+    () => list,
+    record => record.opobjid,
+    (one, other) => one.intime === other.intime,
+  )
+
+  const list: ListScreen<FlightRecord> = listScreen({
+    ...table,
+    async pages({ tab }) {
+      all.value = await records()
+      waiting.value = await table.waiting(all.value, tab)
+      return all.value.filter(record => inTab?.(record, tab) ?? true)
+    },
+    tabs: table.tabs && {
+      counts: () =>
+        Object.fromEntries(
+          table.tabs!.items.map(({ code }) => [code, all.value.filter(one => inTab?.(one, code)).length]),
+        ),
+      ...table.tabs,
+    },
+    // a detail gives photos their parts, deletes some, and enters defects
+    renewsOnReturn: true,
+    row: record => look(record, table.lacksPhotos(record)),
+    ticks: {
+      key: record => record.id,
+      order: 'tap',
+      ...(table.withPartners && samePass),
+      refuse: (record, chosen) =>
+        table.onePerTower && chosen.some(one => one.opobjid === record.opobjid)
+          ? '同一杆塔只能选择其中一基'
+          : undefined,
+      tell: showToastTop,
+      inAll: table.inAll,
+      withoutAll: !table.inAll,
+      actions: (chosen, tab) => tickActions(chosen, tab, all.value),
+    },
+  })
+
+  /** After the pilot's work: the list anew, without ticks. */
+  async function whenFinished() {
+    list.ticks!.clear()
+    await list.list.renew()
+    if (table.forgetsState && !all.value.length) await forgetFlightState()
+  }
+  /** The record, and those of the other circuits that were flown with it. */
+  const withCompanions = (record: FlightRecord) => [record, ...samePass.partners(record)]
+  return { list, waiting, whenFinished, withCompanions }
+}
+export type RecordList = ReturnType<typeof recordList>
+
+/** Whether the pilot wants a record gone so that he can fly its tower again. */
+export async function confirmFlyAgain({ id }: FlightRecord) {
+  if (id) return confirm('记录删除', '是否删除当前记录，重新巡视？', { ok: '确认' })
+  showToastTop('数据异常不能进行删除！')
+  return false
+}
+export const sum = (records: FlightRecord[], which: 'full' | 'small') =>
+  records.reduce((all, { photos }) => all + photos[which], 0)

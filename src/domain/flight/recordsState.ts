@@ -1,0 +1,4 @@
+import { statesOf } from '@/kit/screen/pageState'
+
+/** The row of a `screens.ts` for a `recordList`. */
+export const recordsState = statesOf(() => import('./RecordsPage.vue'))

@@ -1,0 +1,27 @@
+import { uavdb } from '@/core/database'
+import { confirm } from '@/core/feedback'
+import { deleteFileByPath } from '@/core/helpers'
+import { fileUrl, flightPhotos, type FlightRow, hasFile, projectStatus, removeFlights } from '@/domain/local/flights'
+
+/** Which files of a photo go with its record. */
+export type Files = readonly ('filepath' | 'smallfile')[]
+export const bothFiles: Files = ['filepath', 'smallfile']
+export const thumbnails: Files = ['smallfile']
+
+/** Takes records from the phone. Their rows go first: one that stayed without its files would pass for unsent. */
+export async function deleteRecords(records: readonly FlightRow[], files: Files = []) {
+  const ids = records.map(record => record.id)
+  const photos = files.length ? await flightPhotos.all({ opid: ids }) : []
+  await removeFlights(ids)
+  for (const path of photos.flatMap(photo => files.map(which => photo[which])))
+    if (hasFile(path)) await deleteFileByPath(fileUrl(path))
+}
+
+/** After a data upload the records go, and the pilot says whether their pictures do. */
+export async function deleteUploaded(records: readonly FlightRow[], files: Files) {
+  const withFiles = await confirm('数据上传', '数据已上传成功，是否删除图片?', { ok: '是', cancel: '否' })
+  await deleteRecords(records, withFiles ? files : [])
+}
+
+/** With its last record gone, the flight app begins anew. */
+export const forgetFlightState = () => uavdb.transaction([projectStatus.remove({})])

@@ -1,0 +1,80 @@
+import { context } from '@/core/context'
+import { qavdb, uavdb } from '@/core/database'
+import { alert, busy, confirm, showToastTop } from '@/core/feedback'
+import { deleteFileByPath } from '@/core/helpers'
+import { http, ok } from '@/core/http'
+import { CheckRefused, sendCheck } from '@/domain/flight/sendCheck'
+import { partOrders } from '@/domain/local/flights'
+import { type TowerCheckRow, towerChecks } from '@/domain/local/towerChecks'
+
+// What else has been noted without a network, and goes up behind the flights.
+
+/** The towers whose parts the pilot has put in another order. False when one of them still waits. */
+export async function uploadTowerParts() {
+  const user_id = context.user.id
+  for (const { tower_id, tower_sort_list } of await partOrders.all({ user_id })) {
+    const params = { towerId: tower_id, towerParts: tower_sort_list }
+    const what = { method: 'post', url: '/towerParts/uploadLXTowerParts', params } as const
+    if (!ok(await busy('正在上传部件顺序...', 60_000, () => http(what)), '1')) {
+      showToastTop('部件顺序未上传，已保留在手机中')
+      return false
+    }
+    await uavdb.transaction([partOrders.remove({ tower_id, tower_sort_list, user_id })])
+  }
+  return true
+}
+
+const fieldsOf = (check: TowerCheckRow) => ({
+  id: check.id,
+  lineId: check.line_id,
+  towerId: check.tower_id,
+  lineName: check.line_name,
+  towerNo: check.tower_no,
+  checkTimeStr: check.check_time,
+  longitudeGps: check.longitude_gps,
+  latitudeGps: check.latitude_gps,
+  nowLongitudeGps: check.now_longitude_gps,
+  nowLatitudeGps: check.now_latitude_gps,
+  distance: check.distance,
+  checkUser: check.check_user,
+  checkUserName: check.check_user_name,
+  towerShFlag: check.tower_sh_flag,
+  towerShIds: check.tower_sh_ids,
+  offLineFlag: '1',
+})
+
+export const checksWaiting = () => towerChecks.count({ check_user: context.user.id })
+
+/** The checks of towers' positions, each struck off as the cloud has it. A cancel lets the running one finish. */
+export async function uploadTowerCheckData() {
+  const checks = await towerChecks.all({ check_user: context.user.id })
+  if (!checks.length) return
+  const over = new AbortController()
+  let cancelled = false
+  const cancel = async () => (cancelled ||= await confirm('数据上传', '确定取消上传数据吗？', { signal: over.signal }))
+  await busy(
+    '',
+    Infinity,
+    async ({ say }) => {
+      for (const [at, check] of checks.entries()) {
+        if (cancelled) return
+        say(`正在上传第${at + 1}/${checks.length}条杆塔校验数据`)
+        if (!(await uploadCheckTower(check))) return
+      }
+    },
+    cancel,
+  ).finally(() => over.abort())
+}
+async function uploadCheckTower(check: TowerCheckRow) {
+  try {
+    await sendCheck(fieldsOf(check), check.pic_url)
+  } catch (failure) {
+    if (failure instanceof CheckRefused) showToastTop('上传校验记录异常 ')
+    else if (check.pic_url) void alert('图片上传', '网络不稳定，请重新上传!')
+    else throw failure
+    return false
+  }
+  await qavdb.transaction([towerChecks.remove({ id: check.id })])
+  if (check.pic_url) await deleteFileByPath(check.pic_url)
+  return true
+}

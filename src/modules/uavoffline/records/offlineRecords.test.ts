@@ -1,0 +1,125 @@
+import { expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { qavdb, uavdb } from '@/core/database'
+import { saveSetting } from '@/core/locals'
+import type { RecordList } from '@/domain/flight/recordList'
+import { partOrders } from '@/domain/local/flights'
+import { dayTasks, planTowers } from '@/domain/local/plans'
+import { towerChecks } from '@/domain/local/towerChecks'
+import { no } from '../../../../demo/answers'
+import { answers, cloudAnswers, towerChecks as checksSent } from '../../../../demo/flights/records'
+import {
+  answer,
+  asked,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import type { Flown } from '../../../../test/flightRows'
+import { flightsLeft, handed, putFlights, reply, throughFlight } from '../../../../test/flights'
+import { offlineRecordsCtrl } from './offlineRecords'
+
+/** A plan of two towers, both flown. */
+async function open(province: boolean, ...more: Flown[]) {
+  signIn(province ? 'gaolin' : 'chenfei')
+  if (province) context.provincial = '1'
+  const opuserid = context.user.id
+  const ofPlan = { opuserid, spare_tab1: '1', dayTaskId: 'plan', patrol_type_name: '精细化巡视' }
+  const flown = [{ id: 'a', dayTaskTowerId: 'p1' }, { id: 'b', tower: 2, dayTaskTowerId: 'p2' }, ...more]
+  await putFlights(...flown.map(one => ({ ...ofPlan, ...one })))
+  await qavdb.transaction([
+    dayTasks.insert({ id: 'plan', plan_tower_num: 2, c_tower_num: 2, status: '2' }),
+    planTowers.insert([1, 2].map(at => ({ id: `p${at}`, day_task_id: 'plan', tower_id: `l-qd-00${at}`, status: '2' }))),
+  ])
+  const screen = openScreen(() => offlineRecordsCtrl({ province })).ctrl
+  await settled()
+  return screen
+}
+async function tap({ list }: RecordList, label: string, ids: string[], ...questions: string[]) {
+  for (const row of list.rows) if (ids.includes(row.id)) list.ticks!.tap(row)
+  const button = list.tickActions().find(one => one.label === label)!
+  void button.tap()
+  await reply(...questions)
+}
+
+test.each([
+  [false, ['begun', 'a', 'b']],
+  [true, ['a', 'b']],
+])('province %s lists %o', async (province, ids) => {
+  const screen = await open(province, { id: 'begun', opstatus: '1' }, { id: 'online', spare_tab1: undefined })
+  expect([screen.list.rows.map(row => row.id), screen.waiting.value[0].count]).toEqual([ids, 3])
+})
+
+test('nothing is sent without a network', async () => {
+  const screen = await open(false)
+  context.internetStatus = false
+  await tap(screen, '数据上传', ['a'])
+  expect(question()?.text).toBe('网络连接已经断开,无法上传!')
+})
+
+test("the city's files stay, and a refused part order is told and goes later by itself", async () => {
+  const screen = await open(false)
+  const order = { tower_id: 'l-qd-001', tower_sort_list: '2,1' }
+  await uavdb.transaction([partOrders.insert(['u-chenfei', 'u-liwei'].map(user_id => ({ ...order, user_id })))])
+  const key = 'POST /towerParts/uploadLXTowerParts'
+  answer(key, () => no('', '0'))
+  await tap(screen, '数据上传', ['a', 'b'], '确定')
+  expect(asked('POST /offLineTaskDay/uavOfflineUploadImages')).toMatchObject({ patrolTypeName: '精细化巡视' })
+  expect([question(), toasts()]).toEqual([undefined, ['部件顺序未上传，已保留在手机中']])
+  expect([await flightsLeft(), client.files.size]).toEqual([[], 12])
+
+  answer(key, answers[key])
+  await tap(screen, '数据上传', [], '确定')
+  expect([question()?.text, await partOrders.all()]).toEqual(['数据上传成功！', [{ ...order, user_id: 'u-liwei' }]])
+})
+
+test("a province's plan leaves the phone with its last record, and each check as it is accepted", async () => {
+  const screen = await open(true)
+  const at = { check_user: 'u-gaolin', tower_id: 'l-qd-001', now_longitude_gps: '117', now_latitude_gps: '36' }
+  const checks = [
+    { id: 'with', pic_url: localFile('check.jpg') },
+    { id: 'gone', pic_url: 'file:///gone.jpg' },
+  ]
+  await qavdb.transaction([towerChecks.insert(checks.map(check => ({ ...at, ...check })))])
+  const key = 'POST /base/app/saveCheckTowerData'
+  answer(key, () => no(''))
+  await tap(screen, '数据上传', ['a'], '确定')
+  expect([toasts(), await towerChecks.count(), await dayTasks.count()]).toEqual([['上传校验记录异常 '], 1, 1])
+
+  answer(key, cloudAnswers[key])
+  await tap(screen, '数据上传', ['b'], '确定')
+  expect(checksSent(client.world).map(({ id, picture, offLineFlag }) => [id, !!picture, offLineFlag])).toEqual([
+    ['with', true, '1'],
+    ['gone', false, '1'],
+  ])
+  expect([await dayTasks.count(), await planTowers.count(), client.files.size]).toEqual([0, 0, 0])
+})
+
+test('a deleted record opens its tower again, whatever else is ticked', async () => {
+  const { list } = await open(true)
+  list.ticks!.tap(list.rows[1])
+  void list.actions(list.rows[0])[0].tap()
+  await settled()
+  await tapQuestion('确认')
+  expect([await flightsLeft(), (await planTowers.one({ id: 'p1' }))?.status]).toEqual([['b'], '0'])
+  expect(await dayTasks.one()).toMatchObject({ c_tower_num: 1, status: '1' })
+})
+
+test('all ticked records are fetched again, also one whose plan is gone', async () => {
+  const screen = await open(false, { id: 'c', tower: 3, dayTaskTowerId: 'gone', onDrone: 1 })
+  saveSetting('machineParams_uav', { config: { speed: 5 } })
+  await throughFlight(() => tap(screen, '继续下载', ['a', 'c'], '确定'))
+  expect(handed('23')).toMatchObject({
+    type: 2,
+    config: { speed: 5, offlineFlag: 1 },
+    ops: [
+      { opid: 'a', id: 'p1', status: '2', ttshFlag: '0' },
+      { opid: 'c', towerId: 'l-qd-003' },
+    ],
+  })
+})

@@ -1,0 +1,139 @@
+import { context, isProvincial } from '@/core/context'
+import { alert, confirm, showToastTop } from '@/core/feedback'
+import { cloudUrl } from '@/core/http'
+import { goto } from '@/core/screens'
+import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
+import { confirmFlyAgain, type RecordList, recordList, sum } from '@/domain/flight/recordList'
+import { bothFiles, deleteRecords } from '@/domain/flight/removal'
+import { flightUploader, pictureBase, type UploadEdition } from '@/domain/flight/upload'
+import {
+  type FlightRecord,
+  flownOffline,
+  isFinished,
+  myFlights,
+  needsDownload,
+  partOrders,
+} from '@/domain/local/flights'
+import { planTowers } from '@/domain/local/plans'
+import { flight } from '@/plugins/flight'
+import { givenUp } from '@/plugins/phone'
+import { checksWaiting, uploadTowerCheckData, uploadTowerParts } from './followUps'
+import { deleteFinishPlanTask, reopenTower } from './planState'
+
+const title = '数据上传'
+const offlineUpload: UploadEdition = {
+  cloud: isProvincial,
+  url: base =>
+    `${isProvincial() ? `${cloudUrl()}/plantask/app/offLine` : `${base}/offLineTaskDay`}/uavOfflineUploadImages`,
+  fields: (photo, record) => ({
+    airpointid: photo.airpointid,
+    patrolTypeStatus: record.patrol_type_status,
+    patrolTypeName: record.patrol_type_name,
+    ttshFlag: record.ttshFlag,
+  }),
+  forgetsFolder: true,
+}
+
+/** A record as the flight app takes it to fetch its photos; one whose plan has left the phone says where it was itself. */
+async function towerEntry(record: FlightRecord) {
+  const { id: opid, dayTaskTowerId, major, uav_code, patrol_type_name: patrolTypeName } = record
+  const tower = await planTowers.one({ id: dayTaskTowerId })
+  return {
+    id: dayTaskTowerId,
+    dayTaskTowerId,
+    towerId: tower?.tower_id ?? record.opobjid,
+    status: tower?.status,
+    dayTaskId: tower?.day_task_id ?? record.dayTaskId,
+    longitude_gps: tower?.longitude_gps ?? record.in_jd_gps,
+    latitude_gps: tower?.latitude_gps ?? record.in_wd_gps,
+    ttshIds: tower?.ttsh_ids,
+    line_name: tower?.line_name ?? record.line_name,
+    line_id: tower?.line_id,
+    towerNo: tower?.tower_no ?? record.tower_no,
+    tower_name: tower?.tower_name ?? record.opobjname,
+    order_num: tower?.order_num,
+    towerProp: tower?.towerProp,
+    towerPropStr: tower?.towerPropStr,
+    major,
+    opid,
+    auto_flight: 0,
+    uav_code,
+    patrolTypeName,
+  }
+}
+
+/** The flights that were made without a network, and their upload once there is one. */
+export function offlineRecordsCtrl({ province }: { province: boolean }) {
+  const upload = flightUploader(offlineUpload)
+  const followUps = province
+    ? { label: '杆塔校验', count: checksWaiting, send: uploadTowerCheckData }
+    : { label: '部件顺序', count: () => partOrders.count({ user_id: context.user.id }), send: uploadTowerParts }
+
+  async function leavePhone(records: FlightRecord[]) {
+    await deleteRecords(records, province ? bothFiles : [])
+    if (province) await deleteFinishPlanTask(records)
+  }
+  async function uploadDatas_new(chosen: FlightRecord[]) {
+    if (context.internetStatus === false) return alert('网络异常', '网络连接已经断开,无法上传!')
+    // what an earlier run has left behind needs no flight to travel with
+    const onlyFollowUps = !screen.list.rows.length && (await followUps.count()) > 0
+    if (!chosen.length && !onlyFollowUps) return alert(title, '请选择需要上传的巡视记录？')
+    const base = await pictureBase()
+    if (!(await confirm(title, '确定进行数据上传吗？'))) return
+    if (!(await upload(chosen, { kind: 2, base }))) return screen.list.list.renew()
+    try {
+      await leavePhone(chosen)
+      await followUps.send()
+      if (!(await followUps.count())) void alert(title, '数据上传成功！')
+    } finally {
+      await screen.whenFinished()
+    }
+  }
+  async function jixuXiazai(chosen: FlightRecord[]) {
+    const machine = (await confirmDownload(chosen.some(needsDownload))) && storedMachine({ offlineFlag: 1 })
+    if (!machine) return
+    const entries = await downloadEntries(await Promise.all(chosen.map(towerEntry)))
+    await fly('continueDownload', { ...machine, type: 2, ops: entries, towers: entries })
+    await screen.whenFinished()
+  }
+  async function deleteHandRecord(record: FlightRecord) {
+    if (!(await confirmFlyAgain(record))) return
+    await reopenTower(record)
+    await leavePhone([record])
+    await screen.whenFinished()
+    showToastTop('删除成功！')
+    if (context.internetStatus === false) return
+    await uploadTowerCheckData().finally(screen.list.list.renew)
+  }
+  async function clearInvalidImg() {
+    if (!(await confirm('清除无效图片', '是否清除记录中那些无效/不存在的图片?', { ok: '是', cancel: '否' }))) return
+    await flight.clearInvalidImages().catch(givenUp)
+    await screen.whenFinished()
+  }
+
+  const screen: RecordList = recordList({
+    title: '离线机巡记录',
+    records: () => myFlights({ spare_tab1: '1', ...(province && { opstatus: '2' }) }),
+    async waiting() {
+      const due = (await myFlights()).filter(one => isFinished(one) && (flownOffline(one) || !one.spare_tab1))
+      const behind = await followUps.count()
+      return [
+        { label: '待上传记录', count: due.length },
+        { label: '图片', count: sum(due, 'full') },
+        ...(behind ? [{ label: followUps.label, count: behind }] : []),
+      ]
+    },
+    lacksPhotos: needsDownload,
+    onePerTower: true,
+    inAll: record => !record.photos.noPart,
+    open: uavRecordItem =>
+      goto(province ? 'uavProvincialRecordDetail_offline' : 'jxUavDetail_offline', { uavRecordItem }),
+    actions: record => [province && { label: '删除', look: 'danger', run: () => deleteHandRecord(record) }],
+    corner: () => (province ? { label: '清除无效图片', run: clearInvalidImg } : undefined),
+    tickActions: (chosen, _tab, records) => [
+      records.some(needsDownload) && { label: '继续下载', run: () => jixuXiazai(chosen) },
+      { label: title, look: 'main', run: () => uploadDatas_new(chosen) },
+    ],
+  })
+  return screen
+}

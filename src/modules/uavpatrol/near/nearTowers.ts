@@ -1,0 +1,153 @@
+import { context } from '@/core/context'
+import { notice } from '@/core/feedback'
+import { getPosition } from '@/core/position'
+import { circuits } from '@/domain/flight/circuits'
+import { fetchMachine, type Machine, towerAddresses } from '@/domain/flight/machine'
+import { partsFor, specialised, tourPartsFor } from '@/domain/flight/parts'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import type { Action, ListTable } from '@/kit/list/listTable'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { flight } from '@/plugins/flight'
+import { givenUp } from '@/plugins/phone'
+import type { OfferedTower, RoutedTower } from '../requests'
+
+/** A tower as the flight app takes it for a flight by hand. */
+function flightTower(tower: OfferedTower) {
+  const { id, towerNo, voltageGrade, towerProp, ttshFlag, ttshIds, ttshSide } = tower
+  const values = {
+    id,
+    line_id: tower.lineId,
+    tower_name: tower.towerName,
+    line_name: tower.lineName,
+    longitude_gps: tower.jdgps,
+    latitude_gps: tower.wdgps,
+    order_num: tower.orders,
+    towerNo,
+    voltageGrade,
+    towerProp,
+    ttshFlag,
+    ttshIds,
+    ttshSide,
+  }
+  const texts = Object.entries(values).map(([name, value]) => [name, String(value ?? '')])
+  return { ...Object.fromEntries(texts), auto_flight: '0', altitude: 45 }
+}
+
+type Start = (machine: Machine, chosen: RoutedTower[]) => Promise<unknown>
+interface NearTable extends Pick<ListTable<RoutedTower>, 'title' | 'tabs'> {
+  machineUrl: string
+  major: string
+  /** Where a tab's towers are asked for. */
+  source: (tab: string) => { url: string; major: string }
+  /** The ways to hand towers to the flight app, the main one last. */
+  starts: (tab: string) => Record<string, Start>
+  /** Told of the rows that are ticked by a tap of their own. */
+  tapped?: (tower: RoutedTower, ticked: boolean) => void
+}
+
+/** The towers around the pilot, to be ticked and flown without a plan. Nothing is read back from the flight app. */
+function nearTowers({ machineUrl, major, source, starts, ...table }: NearTable) {
+  let machine: Machine | undefined
+  const { partners, tapped } = circuits<RoutedTower>(
+    () => screen,
+    tower => tower.id,
+  )
+  function start([label, launch]: [string, Start], last: boolean, chosen: RoutedTower[]): Action {
+    function run() {
+      if (machine) void launch(machine, chosen).catch(givenUp)
+      screen.ticks!.clear()
+    }
+    return { label, look: last ? 'main' : undefined, run }
+  }
+  const screen: ListScreen<RoutedTower> = listScreen({
+    ...table,
+    async pages({ pageNo, tab }) {
+      machine ??= await fetchMachine({ url: machineUrl }, { major, ...towerAddresses() })
+      if (!machine) return { refused: '服务器未返回无人机参数' }
+      // the server takes the GPS position under these names
+      const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
+      const { url, ...asked } = source(tab)
+      const params = { longitudeBaidu, latitudeBaidu, ...asked }
+      const paging = whileFull(12, { names: ['currentPage'] })
+      return serverPage(pageNo, { method: 'get', url, params, success: null, paging })
+    },
+    key: tower => tower.id,
+    row: tower => ({
+      title: tower.towerName ?? tower.tower_name,
+      right: String(tower.ttshFlag) === '1' ? '同塔多回' : '',
+      lines: [tower.lineName ?? tower.line_name],
+    }),
+    ticks: {
+      key: tower => tower.id,
+      withoutAll: true,
+      partners,
+      tapped(tower) {
+        tapped(tower)
+        table.tapped?.(tower!, screen.ticks!.has(tower!))
+      },
+      actions: (chosen, tab) =>
+        Object.entries(starts(tab)).map((one, at, all) => start(one, at === all.length - 1, chosen)),
+      none: () => notice('请选择巡视杆塔...'),
+    },
+  })
+  return screen
+}
+
+const byHand = '/machine/chooseTowerForWurenji'
+
+/** A flight by hand; `item` is the kind of patrol. */
+export const uavTourCtrl = ({ item: major = '1' }: { item?: string }) =>
+  nearTowers({
+    title: major === specialised ? '专项机巡' : '专业机巡',
+    machineUrl: '/machine/getMachine',
+    major,
+    source: () => ({ url: byHand, major }),
+    starts: () => ({
+      开始巡视: (machine, chosen) =>
+        flight.manual({
+          ...machine,
+          towers: chosen.map(tower => ({ ...flightTower(tower), ...tourPartsFor(machine, tower, major), major })),
+        }),
+    }),
+  })
+
+/** Flights on the towers' stored routes, or by hand. */
+export function autoPointFlightCtrl({ item: major = '1' }: { item?: string }) {
+  /** One route flies all circuits of a structure: only the tower that was tapped is handed over. */
+  let tapped: string[] = []
+  const routed = (chosen: RoutedTower[]) => tapped.flatMap(id => chosen.find(tower => tower.id === id) ?? [])
+  /** Once the routes have been edited, the flight app is told who flies. */
+  let editor = {}
+
+  const onRoutes: Record<string, Start> = {
+    更新航线(machine, chosen) {
+      editor = { user: context.user }
+      return flight.updateRoute({ ...machine, ...editor, towers: routed(chosen) })
+    },
+    自主飞行: (machine, chosen) => flight.autonomous({ ...machine, ...editor, towers: routed(chosen) }),
+  }
+  const manual: Record<string, Start> = {
+    手动飞行(machine, chosen) {
+      const towers = chosen.map(tower => ({ ...flightTower(tower), ...partsFor(machine, tower, '3'), major: '3' }))
+      return flight.manual({ ...machine, ...editor, towers })
+    },
+  }
+  const screen: ListScreen<RoutedTower> = nearTowers({
+    title: '定点飞行',
+    machineUrl: '/autoFlight/getMachine',
+    major,
+    tabs: {
+      items: [
+        { code: '1', label: '自主飞行' },
+        { code: '2', label: '手动飞行' },
+      ],
+    },
+    source: tab => (tab === '1' ? { url: '/autoFlight/getPointFlightTower', major: '3' } : { url: byHand, major: '1' }),
+    starts: tab => (tab === '1' ? onRoutes : manual),
+    tapped({ id }, ticked) {
+      const stillTicked = screen.ticks!.chosen.map(tower => tower.id)
+      tapped = [...tapped.filter(one => one !== id && stillTicked.includes(one)), ...(ticked ? [id] : [])]
+    },
+  })
+  return screen
+}

@@ -1,0 +1,110 @@
+import { ref } from 'vue'
+import { isProvincial } from '@/core/context'
+import { alert, loading, showToastTop } from '@/core/feedback'
+import { cloudUrl, jxHttp, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { uploadWay } from '@/domain/flight/assumed'
+import { confirmDownload } from '@/domain/flight/machine'
+import { confirmFlyAgain, type RecordList, recordList, sum } from '@/domain/flight/recordList'
+import { bothFiles, deleteRecords, deleteUploaded, thumbnails } from '@/domain/flight/removal'
+import { flightUploader, type UploadEdition, type UploadKind } from '@/domain/flight/upload'
+import { type FlightRecord, flownOffline, isAutonomous, myFlights, needsDownload } from '@/domain/local/flights'
+import { wordsOf } from '@/kit/list/serverPage'
+import { sentRecords } from './sentRecords'
+import { beginUpload, continueDownload } from './shared'
+
+export const cityUpload: UploadEdition = {
+  cloud: () => false,
+  url: (base, record, kind) => encodeURI(`${base}/patrolRecord/${uploadWay(kind === 1 && isAutonomous(record))}`),
+  fields: photo => ({ airpointid: photo.airpointid }),
+  reportsErrors: true,
+}
+const provinceUpload: UploadEdition = {
+  cloud: isProvincial,
+  url(base, record, kind) {
+    const way = kind === 1 && isAutonomous(record) ? 'uploadImages' : 'handUploadImages'
+    return isProvincial() ? `${cloudUrl()}/plantask/app/patrolRecord/${way}` : cityUpload.url(base, record, kind)
+  },
+  fields: cityUpload.fields,
+}
+const editions = {
+  city: {
+    upload: cityUpload,
+    detail: 'patrolDetail',
+    counted: 'full',
+    /** The files that go with a record after a data upload, and with a route's record after a record upload. */
+    files: thumbnails,
+    routeFiles: [],
+  },
+  province: {
+    upload: provinceUpload,
+    detail: 'provincePatrolDetail',
+    counted: 'small',
+    files: bothFiles,
+    routeFiles: thumbnails,
+  },
+} as const
+
+/** The finished flights of the day plans: those that wait on the phone, and those that the server has. */
+export function patrolRecordListCtrl({ province }: { province: boolean }) {
+  const edition = editions[province ? 'province' : 'city']
+  const upload = flightUploader(edition.upload)
+
+  async function uploadDatas_new(chosen: FlightRecord[], kind: UploadKind) {
+    const run = await beginUpload(chosen, kind, true)
+    if (!run) return
+    if (!(await upload(chosen, run))) return local.list.list.renew()
+    if (kind === 2) await deleteUploaded(chosen, edition.files)
+    else {
+      void alert('记录上传', '巡视记录上传成功')
+      await deleteRecords(chosen.filter(isAutonomous), edition.routeFiles)
+    }
+    await local.whenFinished()
+  }
+  async function jixuXiazai(chosen: FlightRecord[]) {
+    if ((await confirmDownload(chosen.some(needsDownload))) && (await continueDownload(chosen)))
+      await local.whenFinished()
+  }
+  /** The plan's tower is to be flown again: the cloud must agree to that. */
+  async function deleteHandRecord(record: FlightRecord) {
+    if (!(await confirmFlyAgain(record))) return
+    const { dayTaskId, dayTaskTowerId: id, opobjid: towerId, flightType } = record
+    const url = '/plantask/app/patrolRecord/updatePlanDayStatus'
+    const answer = await loading(() => jxHttp({ method: 'post', url, params: { dayTaskId, id, towerId, flightType } }))
+    if (ok(answer, '7')) return alert('温馨提示', '当前记录所关联的计划空域已终结，不能进行删除操作！')
+    if (!ok(answer, '0')) return showToastTop(wordsOf(answer) || '删除失败！')
+    await deleteRecords([record], bothFiles)
+    await local.whenFinished()
+    showToastTop('删除成功！')
+  }
+
+  const local: RecordList = recordList({
+    title: '巡视记录',
+    records: async () =>
+      (await myFlights()).filter(record => record.opstatus && String(record.opstatus) !== '1' && !flownOffline(record)),
+    waiting: records => [
+      { label: '待上传记录', count: records.length },
+      { label: '图片', count: sum(records, edition.counted) },
+    ],
+    lacksPhotos: needsDownload,
+    withPartners: true,
+    inAll: record => !record.photos.noPart,
+    forgetsState: true,
+    open: patrolDetailItem => goto(edition.detail, { patrolDetailItem }),
+    actions: record => [province && { label: '删除', look: 'danger', run: () => deleteHandRecord(record) }],
+    tickActions: (chosen, _tab, records) => [
+      records.some(needsDownload) && { label: '继续下载', run: () => jixuXiazai(chosen) },
+      { label: '记录上传', run: () => uploadDatas_new(chosen, 1) },
+      { label: '数据上传', look: 'main', run: () => uploadDatas_new(chosen, 2) },
+    ],
+  })
+
+  /** "1" the phone's records, "2" the server's. */
+  const patrolType = ref('1')
+  const sent = sentRecords(province, () => patrolType.value === '2')
+  function show(tab: string) {
+    patrolType.value = tab
+    return (tab === '1' ? local : sent).list.restart()
+  }
+  return { patrolType, local, sent, show }
+}

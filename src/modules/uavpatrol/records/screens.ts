@@ -1,0 +1,15 @@
+import { screen } from '@/core/screens'
+import { recordsState } from '@/domain/flight/recordsState'
+
+const planRecords = () => import('./patrolRecordList.vue')
+
+export const screens = {
+  uavRecord: recordsState(() => import('./uavRecord'), 'uavRecordCtrl'),
+  uavAutoFlightRecord: recordsState(() => import('./uavAutoFlightRecord'), 'uavAutoFlightRecordCtrl'),
+  patrolRecordList: screen(planRecords, { province: false }),
+  provincePatrolRecordList: screen(planRecords, { province: true }),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
+}

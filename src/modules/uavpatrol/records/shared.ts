@@ -1,0 +1,82 @@
+import { context } from '@/core/context'
+import { alert, confirm, openPopup, showToastTop } from '@/core/feedback'
+import { downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
+import { type RecordList, type Waiting } from '@/domain/flight/recordList'
+import { deleteRecords } from '@/domain/flight/removal'
+import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
+import { flightDangers, type FlightRecord, needsDownload } from '@/domain/local/flights'
+import { flight } from '@/plugins/flight'
+import { givenUp } from '@/plugins/phone'
+
+// What the online lists of flights have alike.
+
+export const uploadTitles = { 1: '记录上传', 2: '数据上传' } as const
+
+/** What an upload begins with; nothing when it is not to be. With `cards`, photos may be read off the drone's card. */
+export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, cards: boolean) {
+  const title = uploadTitles[kind]
+  if (!chosen.length) return void alert(title, '请选择需要上传的巡视记录？')
+  const base = await pictureBase()
+  const card = cards ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(givenUp) : undefined
+  const onDrone = chosen.some(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noSmall'])
+  const goes = cards && onDrone && !card ? await withoutCard() : await confirm(title, '确定进行上传吗？')
+  return goes ? ({ kind, base, card } satisfies FlightRun) : undefined
+}
+async function withoutCard() {
+  if (context.uploadLackPicFlag) return confirm('检测失败', '未检测到外接设备，是否继续上传？')
+  void alert('检测失败', '请检查内存卡是否和设备相连接！')
+  return false
+}
+
+/** Has the flight app fetch the photos of these records that are still on the drone; true when it has been there. */
+export async function continueDownload(chosen: FlightRecord[]) {
+  const machine = storedMachine()
+  if (!machine) return false
+  const records = await downloadEntries(
+    chosen.filter(needsDownload).map(({ photos: _, ...record }) => ({
+      ...record,
+      towerName: record.opobjname,
+      lineName: record.line_name,
+      uavRecordType: record.flightType,
+      towerId: record.opobjid,
+      opid: record.id,
+      tower_name: record.opobjname,
+      opType: record.optype,
+      latitude_gps: record.in_wd_gps,
+      longitude_gps: record.in_jd_gps,
+    })),
+  )
+  await fly('continueDownload', { ...machine, type: 2, towers: records, ops: records })
+  return true
+}
+
+export async function confirmContinue(chosen: FlightRecord[]) {
+  if (chosen.length) return confirm('继续巡视', '确定继续巡视吗？')
+  void alert('继续巡视', '请选择需要进行继续巡视的记录？')
+  return false
+}
+
+/** Deletes a record with those of its other circuits; their files and defects stay. */
+export async function deleteAction(screen: RecordList, record: FlightRecord, title: string) {
+  if (record.upload_flag) return showToastTop('已上传的巡视记录不可操作哦')
+  const records = screen.withCompanions(record)
+  const text =
+    records.length > 1
+      ? '确认删除此条巡视记录吗？该杆塔为同塔多回，会将该杆塔关联的同塔记录一并删除!'
+      : '确定删除本条巡视记录吗？'
+  if (!(await confirm(title, text))) return
+  await deleteRecords(records)
+  await screen.whenFinished()
+  showToastTop('删除成功！')
+}
+
+/** The figure of the defects that wait on the phone; a tap lists all of the user's. */
+export async function dangersWaiting(where: { flightType?: string } = {}): Promise<Waiting> {
+  const mine = { recordUserId: context.user.id }
+  const count = await flightDangers.count({ ...mine, ...where })
+  async function showDangerDetail() {
+    if (!count) return showToastTop('无缺陷记录...')
+    await openPopup(() => import('./DangersSheet.vue'), { dangers: await flightDangers.all(mine) })
+  }
+  return { label: '缺陷', count, tap: showDangerDetail }
+}

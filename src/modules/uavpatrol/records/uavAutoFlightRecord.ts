@@ -1,0 +1,100 @@
+import { uavdb } from '@/core/database'
+import { confirm, loading, showToastTop } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition } from '@/core/position'
+import { goto } from '@/core/screens'
+import { fetchMachine, fly, towerAddresses } from '@/domain/flight/machine'
+import { type RecordList, recordList, sum } from '@/domain/flight/recordList'
+import { deleteUploaded, thumbnails } from '@/domain/flight/removal'
+import { flightUploader } from '@/domain/flight/upload'
+import { type FlightRecord, flights, isFinished, myFlights } from '@/domain/local/flights'
+import { wordsOf } from '@/kit/list/serverPage'
+import type { RoutedTower } from '../requests'
+import { cityUpload } from './patrolRecordList'
+import { beginUpload, confirmContinue, dangersWaiting, deleteAction } from './shared'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of the flights on routes: "1" unfinished, "2" finished. */
+    isfinsh_uav?: string
+  }
+}
+const title = '自主飞行记录'
+const inTab = (record: FlightRecord, tab: string) => String(record.opstatus) === tab
+
+/** The machine's parameters with the routes of these records' towers. */
+async function continuation(chosen: FlightRecord[], major: string) {
+  const machine = await fetchMachine({ url: '/autoFlight/getMachine' }, { major, ...towerAddresses() })
+  if (!machine) return
+  const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
+  const towerIds = chosen.map(record => `'${record.opobjid}',`).join('')
+  const params = { towerIds, longitudeBaidu, latitudeBaidu, major: '3' }
+  const answer = await http<RoutedTower[]>({ method: 'get', url: '/autoFlight/getPointFlightTower', params })
+  const towers = (ok(answer, '0') ? asList(answer.t) : []).map(tower => ({
+    ...tower,
+    opid: chosen.findLast(record => record.opobjid === tower.towerId)?.id,
+  }))
+  if (towers.length) return { ...machine, towers }
+  showToastTop(wordsOf(answer) || '所选杆塔没有航线')
+}
+
+/** The pilot's flights on routes. `item` is the kind of patrol with which one goes on. */
+export function uavAutoFlightRecordCtrl({ item: major = '1' }: { item?: string }) {
+  const upload = flightUploader({ ...cityUpload, cancelTitle: '继续巡视' })
+  async function uploadDatas_new(chosen: FlightRecord[]) {
+    const run = await beginUpload(chosen, 2, true)
+    if (!run) return
+    if (!(await upload(chosen, run))) return screen.list.list.renew()
+    await deleteUploaded(chosen, thumbnails)
+    await screen.whenFinished()
+  }
+  async function jixuXunshi(chosen: FlightRecord[]) {
+    const machine = (await confirmContinue(chosen)) && (await loading(() => continuation(chosen, major)))
+    if (!machine) return
+    await fly('autonomous', machine)
+    await screen.whenFinished()
+  }
+  async function updateAction({ id }: FlightRecord) {
+    if (!(await confirm(title, '确认要将此记录更新为已完成？'))) return
+    await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])
+    await screen.whenFinished()
+    showToastTop('更新成功')
+  }
+
+  const screen: RecordList = recordList({
+    title,
+    records: () => myFlights({ flightType: '2' }),
+    tabs: {
+      kept: 'isfinsh_uav',
+      items: [
+        { code: '2', label: '已完成' },
+        { code: '1', label: '未完成' },
+      ],
+    },
+    inTab,
+    async waiting(records, tab) {
+      const shown = records.filter(record => inTab(record, tab))
+      return [
+        { label: '记录', count: shown.filter(record => !record.upload_flag).length },
+        { label: '图片', count: sum(shown, 'small') },
+        await dangersWaiting(),
+      ]
+    },
+    lacksPhotos: record => record.photos.noSmall > 0,
+    withPartners: true,
+    onePerTower: true,
+    inAll: () => true,
+    forgetsState: true,
+    open: uavRecordItem => goto('uavAutoFlightDetail', { uavRecordItem }),
+    actions: record => [
+      { label: '删除', look: 'danger', run: () => deleteAction(screen, record, title) },
+      !isFinished(record) && { label: '更新为已完成', run: () => updateAction(record) },
+    ],
+    tickActions: (chosen, tab) => [
+      { label: '继续巡视', look: tab === '1' ? 'main' : undefined, run: () => jixuXunshi(chosen) },
+      { label: '数据上传', look: tab === '2' ? 'main' : undefined, run: () => uploadDatas_new(chosen) },
+    ],
+  })
+  return screen
+}

@@ -1,0 +1,119 @@
+import { alert, loading } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { askMachine, confirmDownload, fly, towerAddresses } from '@/domain/flight/machine'
+import { tourPartsFor } from '@/domain/flight/parts'
+import { type RecordList, recordList, sum } from '@/domain/flight/recordList'
+import { bothFiles, deleteUploaded } from '@/domain/flight/removal'
+import { flightUploader, type UploadKind } from '@/domain/flight/upload'
+import { type FlightRecord, isFinished, myFlights, needsDownload } from '@/domain/local/flights'
+import type { OfferedTower } from '../requests'
+import { beginUpload, confirmContinue, continueDownload, dangersWaiting, deleteAction } from './shared'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of the manual flights. */
+    jiluType_uav?: string
+  }
+}
+const views = { abnormal: '1', all: '2', uploadable: '3' }
+const isAbnormal = (record: FlightRecord) => needsDownload(record) || !isFinished(record)
+
+/** The machine's parameters with the records to go on with, each with what the server knows of its tower. */
+async function continuation(chosen: FlightRecord[]) {
+  const machine = await askMachine({ url: '/machine/getMachine' }, towerAddresses())
+  if (!machine) return
+  const params = { id: chosen.map(record => `${record.opobjid},`).join('') }
+  const answer = await httpBare<{ towerList?: OfferedTower[] }>({
+    method: 'get',
+    url: '/machine/getTowerInfos',
+    params,
+  })
+  const ops = chosen.map(({ id: opid, opobjid: towerid, major = '', uav_code }) => {
+    const tower = asList(answer.towerList).find(({ id }) => id === towerid)
+    const known = tower && {
+      major,
+      line_id: tower.lineId,
+      ttshIds: tower.ttshIds,
+      order_num: tower.orders,
+      towerNo: tower.towerNo,
+      uav_code,
+      ttshFlag: tower.ttshFlag,
+      line_name: tower.lineName,
+      latitude_gps: tower.wdgps,
+      longitude_gps: tower.jdgps,
+      tower_name: tower.towerName,
+      ttshSide: tower.ttshSide,
+      altitude: tower.altitudeHeight ?? '0',
+      ...tourPartsFor(machine, tower, String(major)),
+    }
+    return { opid, towerid, auto_flight: 0, ...known }
+  })
+  return { ...machine, type: 2, ops }
+}
+
+/** The pilot's flights by hand: he goes on with them, fetches their photos, and sends them. */
+export function uavRecordCtrl() {
+  const upload = flightUploader({
+    cloud: () => false,
+    url: base => encodeURI(`${base}/machine/uploadImages`),
+    fields: (_photo, _record, zhuijia) => ({ zhuijia }),
+    tour: true,
+    cancelTitle: '继续巡视',
+  })
+  async function uploadDatas_new(chosen: FlightRecord[], kind: UploadKind) {
+    const run = await beginUpload(chosen, kind, false)
+    if (!run) return
+    if (!(await upload(chosen, run))) return screen.list.list.renew()
+    if (kind === 2) await deleteUploaded(chosen, bothFiles)
+    else void alert('记录上传', '巡视记录上传成功')
+    await screen.whenFinished()
+  }
+  async function jixuXunshi(chosen: FlightRecord[]) {
+    const machine = (await confirmContinue(chosen)) && (await loading(() => continuation(chosen)))
+    if (!machine) return
+    await fly('manual', machine)
+    await screen.whenFinished()
+  }
+  async function jixuXiazai(chosen: FlightRecord[]) {
+    if ((await confirmDownload(chosen.some(needsDownload))) && (await continueDownload(chosen)))
+      await screen.whenFinished()
+  }
+
+  const screen: RecordList = recordList({
+    title: '机巡记录',
+    records: () => myFlights({ flightType: '1' }),
+    tabs: {
+      kept: 'jiluType_uav',
+      items: [
+        { code: views.uploadable, label: '可上传' },
+        { code: views.abnormal, label: '异常' },
+        { code: views.all, label: '全部' },
+      ],
+    },
+    inTab: (record, tab) => tab === views.all || isAbnormal(record) === (tab === views.abnormal),
+    waiting: async records => [
+      { label: '记录', count: records.length },
+      { label: '图片', count: sum(records, 'full') },
+      await dangersWaiting({ flightType: '1' }),
+    ],
+    lacksPhotos: needsDownload,
+    withPartners: true,
+    onePerTower: true,
+    forgetsState: true,
+    open: uavRecordItem => goto('uavDetail', { uavRecordItem }),
+    actions: record => [{ label: '删除', look: 'danger', run: () => deleteAction(screen, record, '机巡记录') }],
+    tickActions: (chosen, tab, records) =>
+      tab === views.uploadable
+        ? [
+            records.some(record => !record.upload_flag) && { label: '记录上传', run: () => uploadDatas_new(chosen, 1) },
+            { label: '数据上传', look: 'main', run: () => uploadDatas_new(chosen, 2) },
+          ]
+        : [
+            records.some(needsDownload) && { label: '继续下载', run: () => jixuXiazai(chosen) },
+            { label: '继续巡视', look: 'main', run: () => jixuXunshi(chosen) },
+          ],
+  })
+  return screen
+}

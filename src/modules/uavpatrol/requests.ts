@@ -1,0 +1,37 @@
+/** A tower as the main server offers it for a flight by hand. */
+export interface OfferedTower {
+  id: string
+  lineId?: string
+  lineName?: string
+  towerName?: string
+  towerNo?: string
+  jdgps?: string
+  wdgps?: string
+  orders?: number | string
+  voltageGrade?: string
+  /** "1" straight, "2" tension. */
+  towerProp?: string
+  ttshFlag?: string
+  ttshIds?: string
+  /** "1" the left circuit, "2" the right. */
+  ttshSide?: string
+  altitudeHeight?: number | string
+}
+/** A tower with a stored route; the flight app gets it as it came. */
+export interface RoutedTower extends OfferedTower {
+  towerId?: string
+  tower_name?: string
+  line_name?: string
+}
+
+/** A flight that the server has. */
+export interface SentRecord {
+  opid: string
+  opobjname?: string
+  towerName?: string
+  intime?: string
+  outtime?: string
+  opusername?: string
+  /** "1" flown by hand, "2" on a route. */
+  uavRecordType?: string
+}

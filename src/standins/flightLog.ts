@@ -1,0 +1,178 @@
+import { context } from '@/core/context'
+import { uavdb } from '@/core/database'
+import { getNowFormatDate } from '@/core/dates'
+import { request } from '@/core/http'
+import { utils } from '@/core/position'
+import type { Machine } from '@/domain/flight/machine'
+import { fileUrl, flightPhotos, flightPoints, type FlightRow, flights, hasFile } from '@/domain/local/flights'
+import { files } from '@/plugins/files'
+
+// What the flight app would write into the drone's database.
+
+/** How a flight went. */
+export type Conduct = Record<'unfinished' | 'leftOnDrone' | 'withoutPart', boolean>
+/** Draws a picture of a tower's part, so many pixels across. */
+export type Painter = (tower: string, part: string, width: number) => Promise<Blob>
+
+interface Part {
+  value?: string
+  label?: string
+}
+/** A tower or a record as it is handed over: the screens name its members in several ways. */
+export type Entry = Partial<
+  Record<
+    | 'id'
+    | 'opid'
+    | 'towerId'
+    | 'towerid'
+    | 'tower_name'
+    | 'towerName'
+    | 'towerNo'
+    | 'line_name'
+    | 'lineName'
+    | 'longitude_gps'
+    | 'latitude_gps'
+    | 'major'
+    | 'ttshFlag'
+    | 'ttshIds'
+    | 'dayTaskId'
+    | 'dayTaskTowerId'
+    | 'patrolTypeName',
+    string
+  >
+> & { opParts?: Part[]; pointList?: { partRuleId?: string; partRuleName?: string }[]; offlineFlag?: number }
+export const entriesOf = ({ ops, towers }: Machine) => (ops ?? towers ?? []) as Entry[]
+export const nameOf = (entry: Entry) => entry.tower_name ?? entry.towerName ?? entry.towerNo ?? entry.towerid ?? ''
+
+const card = 'drone/card'
+const bare = (address: string) => address.replace(/^file:\/\//, '')
+const partsOf = ({ opParts, pointList }: Entry): Part[] =>
+  opParts ??
+  pointList?.map((point, at) => ({ value: point.partRuleId ?? String(at + 1), label: point.partRuleName })) ??
+  []
+
+function newRecord(entry: Entry, { config = {} }: Machine, flightType: string, intime: string): FlightRow {
+  const { id: opuserid, empName: opusername, deptId: dept_id, companyId: company_id } = context.user
+  const { longitude_gps: jd, latitude_gps: wd, ttshFlag, ttshIds, dayTaskId } = entry
+  const said = (value: unknown) => (value == null ? undefined : String(value))
+  return {
+    id: utils.getUUID(),
+    opobjid: entry.towerId ?? entry.towerid ?? entry.id,
+    opobjname: nameOf(entry).split('\n')[0],
+    tower_no: entry.towerNo,
+    line_name: entry.line_name ?? entry.lineName,
+    opuserid,
+    opusername,
+    dept_id,
+    company_id,
+    intime,
+    flightType,
+    ttshFlag,
+    ttshIds,
+    dayTaskId,
+    start_jd_gps: jd,
+    start_wd_gps: wd,
+    in_jd_gps: jd,
+    in_wd_gps: wd,
+    out_jd_gps: jd,
+    out_wd_gps: wd,
+    dayTaskTowerId: entry.dayTaskTowerId ?? (dayTaskId && entry.id),
+    major: entry.major ?? said(config.major),
+    optype: said(config.optype),
+    patrol_type_name: entry.patrolTypeName,
+    patrol_type_status: said(config.patrolTypeStatus),
+    spare_tab1: config.offlineFlag || entry.offlineFlag ? '1' : undefined,
+    uav_code: 'SIM-0001',
+    uav_type: '模拟无人机',
+  }
+}
+/** The record that an entry goes on with. */
+const begun = ({ opid, dayTaskTowerId }: Entry) =>
+  opid ? flights.one({ id: opid }) : dayTaskTowerId ? flights.one({ dayTaskTowerId, opstatus: '1' }) : undefined
+
+async function fetched(name: string, tower: string, part: string, paint: Painter) {
+  const keep = async (folder: string, width: number) =>
+    bare(await files.save(`drone/${folder}/${name}`, await paint(tower, part, width)))
+  return { filepath: await keep('full', 960), smallfile: await keep('small', 240) }
+}
+async function photograph(record: FlightRow, part: Part, at: number, onDrone: boolean, paint: Painter) {
+  const { opobjid, opobjname = '', opuserid, opusername, dept_id, company_id, flightType } = record
+  const id = utils.getUUID()
+  const djfilename = `IMG_${id.slice(0, 8)}.JPG`
+  const shown = [opobjname, part.label ?? ''] as const
+  if (onDrone) await files.save(`${card}/${djfilename}`, await paint(...shown, 960))
+  return {
+    id,
+    opid: record.id,
+    opobjid,
+    opobjname,
+    opuserid,
+    opusername,
+    dept_id,
+    company_id,
+    flightType,
+    djfilename,
+    lineName: record.line_name,
+    towerNo: record.tower_no,
+    partcode: part.value,
+    partname: part.label,
+    taketime: getNowFormatDate(new Date(Date.now() + at * 1000)),
+    airpointid: String(at + 1),
+    is_danger: '0',
+    jilu_flag: '0',
+    ...(!onDrone && (await fetched(djfilename, ...shown, paint))),
+  }
+}
+
+/** Flies the towers: a record for each, with a photo of each part that it has none of yet, and a track. */
+export async function logFlight(machine: Machine, flightType: '1' | '2', conduct: Conduct, paint: Painter) {
+  const entries = entriesOf(machine)
+  const intime = getNowFormatDate()
+  for (const entry of entries) {
+    const old = await begun(entry)
+    const record = old ?? newRecord(entry, machine, flightType, intime)
+    const unfinished = conduct.unfinished && entry === entries.at(-1)
+    const taken = (await flightPhotos.all({ opid: record.id })).map(photo => photo.partcode)
+    const due = partsOf(entry).filter(part => !taken.includes(part.value))
+    const photos = []
+    for (const part of [...(unfinished ? due.slice(0, 1) : due), ...(conduct.withoutPart ? [{}] : [])])
+      photos.push(await photograph(record, part, taken.length + photos.length, conduct.leftOnDrone, paint))
+    const ending = { opstatus: unfinished ? '1' : '2', outtime: getNowFormatDate() }
+    await uavdb.transaction([
+      old ? flights.update({ id: old.id }, ending) : flights.insert({ ...record, ...ending }),
+      flightPhotos.insert(photos),
+      flightPoints.insert(photos.map(() => ({ id: utils.getUUID(), opid: record.id }))),
+    ])
+    await tellServer(machine, { ...record, ...ending })
+  }
+}
+/** With a network the flight app itself tells the plan how far it is. */
+async function tellServer({ config = {} }: Machine, record: FlightRow) {
+  const { id: opid, dayTaskId, dayTaskTowerId: id, opstatus: status, flightType, spare_tab1 } = record
+  if (!id || spare_tab1 || typeof config.updateTaskDayTower !== 'string') return
+  const params = { dayTaskId, id, opid, status, flightType }
+  await request(config.updateTaskDayTower, { method: 'post', params, quiet: true }).catch(() => {})
+}
+
+/** Brings the records' photos from the drone to the phone. */
+export async function fetchPhotos(machine: Machine, paint: Painter) {
+  const opid = entriesOf(machine).flatMap(entry => entry.opid ?? [])
+  for (const { id, djfilename, opobjname = '', partname = '' } of await flightPhotos.all({ opid, filepath: null })) {
+    const paths = await fetched(djfilename ?? `${id}.JPG`, opobjname, partname, paint)
+    await uavdb.transaction([flightPhotos.update({ id }, paths)])
+  }
+}
+
+/** The card counts as connected while it holds a photo of these records that the phone has not. */
+export async function cardFolder(opids: string) {
+  const photo = await flightPhotos.one({ opid: opids.split(','), filepath: null })
+  const there = photo && (await files.find(`${card}/${photo.djfilename}`))
+  return there ? bare(there).replace(/\/[^/]*$/, '') : '0'
+}
+
+export async function clearInvalidImg() {
+  for (const { id, filepath } of await flightPhotos.all({ opuserid: context.user.id })) {
+    const gone = filepath && !(hasFile(filepath) && (await files.read(fileUrl(filepath)).catch(() => undefined)))
+    if (gone) await uavdb.transaction([flightPhotos.remove({ id })])
+  }
+}

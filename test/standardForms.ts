@@ -2,7 +2,9 @@ import { expect } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import type { Entry } from '@/domain/detection/kinds'
-import { type Field, fill } from '@/kit/form/fields'
+import { enter, type Field, fill } from '@/kit/form/fields'
+import type { DetectionForm } from '@/modules/detection/frame/detectionForm'
+import type { Detection } from '@/modules/detection/frame/formTable'
 import * as forms from '@/modules/detection/standard/standardForm'
 import { client, localFile, openScreen, settled, tapSheet } from './client'
 
@@ -26,14 +28,20 @@ export const at = (towerNo: string): Entry => ({
   towerNo,
 })
 
-export async function open(family: Family, entry?: Entry) {
-  const { ctrl, leave } = openScreen(() => forms[`olvuDetection${family}FormCtrl`]({ [members[family]]: entry }))
+export const open = (family: Family, entry?: Entry) =>
+  openForm(() => forms[`olvuDetection${family}FormCtrl`]({ [members[family]]: entry }))
+
+/** The same for a form of any kind. */
+export async function openForm<R extends Detection>(controller: () => DetectionForm<R>) {
+  const { ctrl, leave } = openScreen(controller)
   await settled()
   const field = (key: string) => ctrl.table.parts.flatMap(part => part.fields).find(one => one.key === key)!
   return Object.assign(ctrl, {
     leave,
     field,
     choose: (key: string, ...labels: string[]) => choose(field(key), ctrl.record, ...labels),
+    type: (texts: Record<string, string>) =>
+      Object.entries(texts).forEach(([key, text]) => enter(field(key), ctrl.record, text)),
     async save() {
       ctrl.submit().catch((failure: unknown) => expect(failure).toBeInstanceOf(RequestFailed))
       await settled()
@@ -56,3 +64,5 @@ export async function choose<R extends object>(field: Field<R>, record: R, ...la
     await (list ? settled() : tapSheet(label))
   }
 }
+/** The short words that cover the screen, the latest last. */
+export const notices = () => feedback.overlays.filter(one => one.still).map(one => one.text)

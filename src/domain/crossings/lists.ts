@@ -111,11 +111,8 @@ export const measurementRow = (row: Measurement) => ({
   tone: tones[row.ifhgName ?? ''],
   lines: [
     place(row),
-    text(
-      row.jkjj && `净空距离${row.jkjj}m`,
-      row.ddjl && `导线对地${row.ddjl}m`,
-      row.bkywgd && `跨越物高${row.bkywgd}m`,
-    ),
+    row.jkjj && `净空距离${row.jkjj}m`,
+    text(row.ddjl && `导线对地${row.ddjl}m`, row.bkywgd && `跨越物高${row.bkywgd}m`),
     text(row.kywName && row.surveydate?.slice(0, 10), row.surveyuserName, row.deviceName),
   ],
 })

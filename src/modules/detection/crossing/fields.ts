@@ -78,7 +78,8 @@ export const crossedObject: CrossingField[] = [
   {
     key: 'jckyStatus',
     labelKey: 'jckyStatusName',
-    label: '交叉跨越状态',
+    label: '跨越状态',
+    title: '交叉跨越状态',
     required: true,
     dict: crossingDict('JCGL_KYW_STATUS'),
   },

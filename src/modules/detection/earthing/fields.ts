@@ -32,10 +32,12 @@ const towerTypes = earthingDict('JCGL_towerType')
 export const towerType: Field<Earthing> = {
   key: 'towerType',
   labelKey: 'towerTypeStr',
-  label: '杆塔结构类型',
+  label: '结构类型',
+  title: '杆塔结构类型',
+  dict: towerTypes,
   required: true,
   // the self-supporting tower is in old records only
-  dict: async () => (await towerTypes())?.filter(({ value }) => String(value) !== '2'),
+  offers: async () => (await towerTypes())?.filter(({ value }) => String(value) !== '2'),
 }
 export const design: Field<Earthing> = { key: 'design', label: '设计电阻值', type: 'number', unit: 'Ω', required: true }
 export const jjxs: Field<Earthing> = { key: 'jjxs', label: '季节系数', step: { by: 0.1, ...coefficients, only: true } }

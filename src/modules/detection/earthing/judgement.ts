@@ -7,7 +7,7 @@ export type Point = (typeof allPoints)[number]
 /** What a verdict follows from, all as typed: ohms, and the season's coefficient. */
 export type Readings = Partial<Record<`gauged${Point}` | 'towerType' | 'design' | 'jjxs', string>>
 
-/** The drier the season, the nearer the reading is to the year's worst, and the lower its coefficient. */
+/** A reading is raised by the season's coefficient to what it may be in the driest month. */
 export const coefficients = { min: 1.4, max: 1.8 }
 
 const pointCounts: Record<string, number> = { 1: 1, 4: 1, 3: 2, 2: 4, 5: 4, 6: 4 }

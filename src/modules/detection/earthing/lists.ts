@@ -46,7 +46,8 @@ const earthingList = (type: Step) =>
       right: verdicts[row.gaugeflag ?? '']?.text,
       tone: verdicts[row.gaugeflag ?? '']?.tone,
       lines: [
-        `换算值 ${readings(row).join(' / ') || '—'}Ω · 设计值 ${row.design || '—'}Ω`,
+        `换算值 ${readings(row).join(' / ') || '—'}Ω`,
+        `设计值 ${row.design || '—'}Ω`,
         [row.examineTime?.slice(0, 10), row.personName, progress(row)].filter(Boolean).join(' · '),
       ],
     }),

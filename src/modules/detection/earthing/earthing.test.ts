@@ -1,0 +1,240 @@
+import { beforeEach, expect, test } from 'vitest'
+import { no, Reply } from '../../../../demo/answers'
+import { detectionsOf } from '../../../../demo/detection/store'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { choose, notices, openForm } from '../../../../test/standardForms'
+import { goto } from '@/core/screens'
+import { gzDetectionClresistanceCtrl, ysDetectionClresistanceCtrl } from './followUp'
+import { clresistanceListCtrl } from './lists'
+import { addDetectionClresistanceCtrl } from './measurement'
+import type { Earthing } from './requests'
+
+const save = 'POST /olvuDetectionClresistance/save'
+const gzsave = 'POST /olvuDetectionClresistance/gzsave'
+const list = 'POST /olvuDetectionClresistance/list'
+
+beforeEach(() => void signIn('liwei'))
+
+async function atTower(towerNo: string) {
+  goto('addDetectionClresistance')
+  const form = await openForm(() => addDetectionClresistanceCtrl({}))
+  await form.choose('lineId', '220kV泉东线')
+  await form.choose('towerId', towerNo)
+  await form.choose('towerType', '单杆')
+  await form.choose('personId', '王芳')
+  return form
+}
+async function sign() {
+  shownScreen()!.params.answer('/upload/sign/1.png')
+  await settled()
+}
+
+test('a measurement is signed and saved with its corrected readings and its verdict', async () => {
+  const form = await atTower('003')
+  form.type({ gaugeda: '6.25', remarks: '雨后 50%' })
+  expect(form.verdict()).toEqual({ text: '合格', tone: 'good' })
+  await form.save()
+  expect([shownScreen()?.name, askedAll(save)]).toEqual(['signaDetectCtrl', []])
+  await sign()
+  expect(asked(save)).toMatchObject({
+    towerId: 'l-qd-003',
+    isSameTower: '0',
+    design: '10',
+    jjxs: '1.6',
+    gaugeda2: '10.00',
+    gaugedb2: '',
+    gaugeflag: '0',
+    personId: 'u-wangfang',
+    imagePath: '/upload/sign/1.png',
+    remarks: encodeURI('雨后 50%'),
+  })
+  expect(shownScreen()?.name).toBe('clresistanceList')
+})
+
+test('a higher coefficient turns the verdict, and the failed record is offered to the problem library', async () => {
+  const form = await atTower('003')
+  form.type({ gaugeda: '6.25', jjxs: '1.7' })
+  await form.save()
+  await sign()
+  expect(asked(save)).toMatchObject({ gaugeda2: '10.63', gaugeflag: '1' })
+  await tapSheet('提交检测并加入问题库')
+  const [{ id }] = detectionsOf(client.world, 'GPJDDZCL')
+  expect(askedAll('POST /olvuDetectionRroblem/save')[0].json).toEqual({
+    detectionId: id,
+    state: '01',
+    xmCode: 'GPJDDZCL',
+  })
+})
+
+test.each<[Partial<Earthing>, string]>([
+  [{ personId: '', towerId: '' }, '请先选择负责人！'],
+  [{ towerId: '' }, '请选择杆塔！'],
+  [{ gaugeda: '' }, '请填写接地电阻值！'],
+  [{ design: '' }, '请填写设计电阻值！'],
+])('nothing is signed with %o', async (changes, text) => {
+  const form = await atTower('003')
+  Object.assign(form.record, { gaugeda: '5' }, changes)
+  await form.save()
+  expect([notices().at(-1), shownScreen()?.name]).toEqual([text, 'addDetectionClresistance'])
+})
+
+test('no tower is judged by the design value of another', async () => {
+  const form = await atTower('002')
+  form.type({ gaugeda: '8' })
+  expect([form.record.design, form.verdict()?.text]).toEqual(['15', '合格'])
+  // the ledger has none for this one
+  await form.choose('towerId', '013')
+  expect(form.verdict()).toEqual({ text: '请填写设计电阻值！' })
+
+  let late = (_: string) => {}
+  answer('GET /towerTaiZhang/getSjdz', ({ towerId }) =>
+    towerId === 'l-qd-002' ? new Promise(resolve => (late = resolve)) : new Reply(500),
+  )
+  await form.choose('towerId', '002')
+  await form.choose('towerId', '003')
+  late('15')
+  await settled()
+  expect([form.record.design, toasts()]).toEqual(['', ['设计电阻值获取失败，请手动填写']])
+})
+
+test('a tower of a secondary circuit is refused from either sheet, with its design value', async () => {
+  const near = { id: 'l-qd-005', towerName: '泉东线005', towerNo: '005', lineId: 'l-qd' }
+  answer('GET /sys/chooseTowerByDistance', () => ({ status: '0', t: [near] }))
+  const form = await atTower('005')
+  expect(question()?.title).toBe('同塔双回')
+  expect(form.record).toMatchObject({ towerId: '', design: '', isSameTower: '' })
+
+  await form.choose('towerId', '002')
+  void form.chooseNearTower!()
+  await tapSheet('泉东线005')
+  expect(form.record).toMatchObject({ towerId: 'l-qd-002', design: '15' })
+})
+
+test('the self-supporting tower is not offered', async () => {
+  const form = await atTower('003')
+  await form.choose('towerType')
+  expect(sheet()).toEqual(['单杆', '双杆', '拉线塔', '角钢塔', '钢管塔'])
+})
+
+test('a save that brings no id has failed; one whose answer got lost is not made twice', async () => {
+  const form = await atTower('003')
+  const real = client.answers[save]
+  form.type({ gaugeda: '5' })
+  answer(save, () => no('没有权限'))
+  await form.save()
+  await sign()
+  expect([question()?.text, shownScreen()?.name]).toEqual(['没有权限', 'addDetectionClresistance'])
+
+  answer(save, (...sent) => (real(...sent), silence()))
+  await form.save()
+  answer(save, real)
+  await form.save()
+  expect(detectionsOf(client.world, 'GPJDDZCL').filter(one => one.towerId === 'l-qd-003')).toHaveLength(1)
+  expect(shownScreen()?.name).toBe('clresistanceList')
+})
+
+const failed = (towerType: string): Earthing => ({
+  id: 'jd-2',
+  towerType,
+  design: '10',
+  jjxs: '1.5',
+  gaugeda: '5',
+  gaugeda2: '7.50',
+  gaugedd: '9',
+  remarks: '旧备注',
+  stantanceStates: '1',
+  supperLineName: '泰泉线',
+})
+
+test.each<[string, Record<string, string>, string]>([
+  ['1', {}, '请填写接地电阻值A！'],
+  ['4', { gaugedb: '5' }, '请填写接地电阻值A！'],
+  ['3', { gaugeda: '5' }, '请填写接地电阻值B！'],
+  ['2', { gaugeda: '5', gaugedb: '5', gaugedc: '5' }, '测量结果存在未填项，请填写备注信息！'],
+  ['5', { remarks: '积水' }, '请填写接地电阻值！'],
+  ['1', { gaugeda: '7' }, '请填写备注！'],
+])('a tower of type %s is not accepted with %o', async (towerType, typed, text) => {
+  const form = await openForm(() => ysDetectionClresistanceCtrl({ item: failed(towerType) }))
+  form.type(typed)
+  await form.save()
+  expect([notices(), question()]).toEqual([[text], undefined])
+})
+
+test('a retrofit needs its method and a yes; passed, it waits for acceptance', async () => {
+  const form = await openForm(() => gzDetectionClresistanceCtrl({ item: failed('5') }))
+  form.type({ gaugeda: '4', gaugedb: '4', gaugedc: '4', remarks: 'D腿积水' })
+  expect(form.verdict()).toEqual({ text: '合格（D未测）', tone: 'warn' })
+  await form.save()
+  expect(notices()).toEqual(['请选择改造方式！'])
+  await form.choose('stantanceStates', '增加接地极')
+  await form.save()
+  expect(question()?.text).toBe('改造结果为合格确定提交吗?')
+  await tapQuestion('取消')
+  expect(askedAll(gzsave)).toEqual([])
+  await form.save()
+  await tapQuestion('确定')
+  expect(asked(gzsave)).toMatchObject({
+    id: 'jd-2',
+    type: '2',
+    gaugeflag: '0',
+    states: '2',
+    stantanceStates: '2',
+    import2: '0',
+    officeId: 'o-1',
+    userId: 'u-liwei',
+    gaugeda2: '6.00',
+    gaugedd: '',
+    gaugedd2: '',
+    remarks: encodeURI('D腿积水'),
+    supperLineName: encodeURI('泰泉线'),
+  })
+  expect(shownScreen()?.name).toBe('gzresistanceList')
+})
+
+test('a failed acceptance goes back to retrofit, and names no method', async () => {
+  const form = await openForm(() => ysDetectionClresistanceCtrl({ item: failed('1') }))
+  form.type({ gaugeda: '6.67', remarks: '仍超标' })
+  await form.save()
+  expect(question()?.text).toBe('验收结果为不合格确定提交吗?')
+  await tapQuestion('确定')
+  expect(asked(gzsave)).toMatchObject({ type: '3', gaugeflag: '1', states: '1' })
+  expect(asked(gzsave)).not.toHaveProperty('stantanceStates')
+})
+
+test('the list names dates only when they are set, and a deletion resets its search', async () => {
+  signIn('wangfang')
+  const { ctrl } = openScreen(clresistanceListCtrl)
+  const { conditions, form, search } = ctrl.filter!
+  await choose(
+    conditions.find(one => one.key === 'gaugeflag')!,
+    form,
+    '不合格',
+  )
+  await search()
+  const none = { lineId: '', officeId: '', userId: '', towerId: '', voltageGrade: '', isSameTower: '' }
+  expect(asked(list)).toEqual({ ...none, gaugeflag: '1', type: '1', sortType: '1', pageNo: '1', pageSize: '8' })
+
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect([toasts(), ctrl.rows.length]).toEqual([['删除成功'], 5])
+
+  signIn('liwei')
+  await ctrl.restart()
+  expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual([])
+})

@@ -1,0 +1,141 @@
+import { beforeEach, expect, test } from 'vitest'
+import { no, yes } from '../../../../demo/answers'
+import { answer, asked, openScreen, question, settled, sheet, shownScreen, signIn } from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { choose, notices, openForm } from '../../../../test/standardForms'
+import { firstFailure } from '@/kit/form/checks'
+import { infrared, type Spot, type SpotKind, xRay } from './kinds'
+import { addInfraredCtrl, addXRryCtrl } from './spotForm'
+import { infraredListCtrl, xRayListCtrl } from './spotList'
+
+const tower = { lineId: 'l-qd', lineName: '220kV泉东线', towerId: 'l-qd-005', towerNo: '005' }
+const spot = {
+  sizeSide: '1',
+  phase: '01',
+  detectPart: '1',
+  subConductor: '1',
+  implementationUnit: '一班5%',
+  remarks: '5%',
+}
+const heat = { environmentTemp: '20', normalTemperature: '30', detectTemp: '60', radiationCoefficient: '0.9' }
+
+beforeEach(() => void signIn('liwei'))
+
+test('an infrared record goes out with its ratio, its people, and the other circuit of its tower', async () => {
+  const form = await openForm(() => addInfraredCtrl({ hwItem: tower }))
+  Object.assign(form.record, spot, { conclusion: '1', canyurenIds: 'u-wangfang' })
+  form.type(heat)
+  await form.save()
+  expect(asked('POST /detect/saveInfrared')).toEqual({
+    ...heat,
+    companyId: 'c-jn',
+    officeId: 'o-1',
+    lineId: 'l-qd',
+    towerId: 'l-qd-005',
+    lineTtId: 'l-tq',
+    towerTtId: 'l-tq-247',
+    sizeSide: '1',
+    phase: '01',
+    detectPart: '1',
+    conclusion: '1',
+    tempDiff: '30.0',
+    relativeTempDiff: '0.75',
+    implementationUnit: `${encodeURI('一班5')}%2525`,
+    remarks: '5%2525',
+    detectUserId: 'u-liwei,u-wangfang',
+  })
+})
+
+test('an X-ray record escapes "%" everywhere but in its remarks; another line takes tower and partner away', async () => {
+  const form = await openForm(() => addXRryCtrl({ xgItem: tower }))
+  await form.choose('lineId', '110kV东山线')
+  expect(form.record).toMatchObject({ towerId: '', lineTtId: '', towerTtId: '' })
+  await form.choose('towerId', '007')
+  Object.assign(form.record, spot, { conclusion: '1', abnormalDescription: '5%' })
+  await form.save()
+  const sent = asked('POST /detect/saveXRay')
+  expect(sent).toMatchObject({ towerId: 'l-ds-007', abnormalDescription: '5%2525', remarks: '5%25', userId: 'u-liwei' })
+  expect(sent).not.toHaveProperty('lineTtId')
+})
+
+test.each([
+  [addInfraredCtrl, '1', undefined, 'infraredList'],
+  [addInfraredCtrl, '3', '1', 'infraredList'],
+  [addInfraredCtrl, '3', undefined, 'menu'],
+  [addXRryCtrl, '1', undefined, 'menu'],
+  [addXRryCtrl, '2', '1', 'xRayList'],
+])('%o with the conclusion %s and params %s ends at %s', async (ctrl, conclusion, params, end) => {
+  for (const family of ['Infrared', 'XRay'])
+    answer(`POST /detect/save${family}`, () => ({ ...yes('n-1', '1'), params }))
+  const form = await openForm(() => ctrl({}))
+  Object.assign(form.record, tower, spot, heat, { conclusion })
+  await form.save()
+  expect(sheet() ? 'menu' : shownScreen()?.name).toBe(end)
+})
+
+test.each<[SpotKind, Spot, string]>([
+  [infrared, { remarks: '长'.repeat(85), implementationUnit: '' }, '备注文本过长，请酌情减少！'],
+  [infrared, { implementationUnit: '', towerId: '' }, '请填写实施单位'],
+  [infrared, { normalTemperature: '-', detectTemp: '' }, '请填写正常温度'],
+  [infrared, { remarks: '长'.repeat(84), implementationUnit: '长'.repeat(49) }, '请选择检测结果'],
+  [xRay, { implementationUnit: '长'.repeat(50), remarks: '长'.repeat(85) }, '实施单位文本过长，请酌情减少！'],
+  [xRay, { subConductor: '' }, '请选择子导线号'],
+])('case %# is refused', (kind, changes, text) => {
+  expect(firstFailure(kind.checks({ ...tower, ...spot, ...heat, ...changes }))).toBe(text)
+})
+
+test('a temperature is capped at 100, and a text is cut between two characters', async () => {
+  const form = await openForm(() => addInfraredCtrl({}))
+  form.type({ environmentTemp: '-15', normalTemperature: '100', detectTemp: '150', remarks: `${'长'.repeat(83)}😀` })
+  expect(form.record).toMatchObject({
+    environmentTemp: '-15',
+    normalTemperature: '100',
+    detectTemp: '100',
+    remarks: '长'.repeat(83),
+  })
+  expect(notices()).toEqual(['检测温度请小于100℃！', '备注文本输入过长，请酌情减少！'])
+})
+
+test('a stored record is changed under its id, date and people; a refusal keeps the form', async () => {
+  const { ctrl } = openScreen(infraredListCtrl)
+  await settled()
+  expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual(['修改'])
+  await tapButton(ctrl.actions(ctrl.rows[0]), '修改')
+  const { item } = shownScreen()!.params
+  const form = await openForm(() => addInfraredCtrl({ item }))
+  answer('POST /detect/saveInfrared', () => no('不行'))
+  await form.save()
+  expect(asked('POST /detect/saveInfrared')).toMatchObject({
+    id: item.id,
+    detectDateStr: item.detectDateStr,
+    detectUserId: 'u-liwei,u-wangfang',
+  })
+  expect([question()?.text, shownScreen()?.name]).toEqual(['保失败请联系管理员', 'addInfrared'])
+})
+
+test.each([
+  [infraredListCtrl, 'findInfraredsPage', 'detectUserId'],
+  [xRayListCtrl, 'findXRaysPage', 'userId'],
+])('%o asks %s for a person by %s; a grade narrows the lines and lifts the chosen one', async (list, path, person) => {
+  const { conditions, form, search } = openScreen(list).ctrl.filter!
+  const pick = (key: string, ...texts: string[]) =>
+    choose(
+      conditions.find(one => one.key === key)!,
+      form,
+      ...texts,
+    )
+  await pick('lineId', '220kV泉东线')
+  await pick('towerId', '032')
+  await pick('voltageGrade', '110kV')
+  await pick('officeId', '输电运维一班')
+  await pick('userId', '王芳')
+  await search()
+  expect(asked(`POST /detect/${path}`)).toMatchObject({
+    voltageGrade: '110',
+    lineId: '',
+    towerId: '',
+    [person]: 'u-wangfang',
+  })
+  await pick('lineId')
+  expect(sheet()).toEqual(['全部', '110kV东山线'])
+})

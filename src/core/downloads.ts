@@ -26,10 +26,19 @@ function addressKey(address: string) {
   return hash.toString(36)
 }
 
-/** The local copy of a file on a server, fetched when there is none yet. */
-export async function localCopy(address: string, folder: string, name = lastPart(address)) {
+/** The local copy of a file on a server, fetched when there is none yet; `fetched` is then told where it lies. */
+export async function localCopy(
+  address: string,
+  folder: string,
+  name = lastPart(address),
+  fetched?: (path: string) => void,
+) {
   const path = `${folder}/${addressKey(address)}/${plainName(name)}`
-  return (await files.find(path)) ?? files.save(path, await fetchFile(address))
+  const known = await files.find(path)
+  if (known) return known
+  const saved = await files.save(path, await fetchFile(address))
+  fetched?.(path)
+  return saved
 }
 
 const silence = 30_000
@@ -75,7 +84,7 @@ export function attachmentPlace({
 }
 
 const downloading = '正在下载,请稍候...'
-async function fetchThenOpen(fetching: () => Promise<string>, mime: string, cannotOpen: () => unknown) {
+export async function fetchThenOpen(fetching: () => Promise<string>, mime: string, cannotOpen: () => unknown) {
   let path: string
   try {
     path = await busy(downloading, 600_000, fetching)

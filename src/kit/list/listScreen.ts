@@ -71,8 +71,11 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const ticked = table.ticks && ticks(offered, table.ticks)
 
   const count = async (rows: R[]) => void Object.assign(counts, await tabs?.counts?.(rows, state.tab))
+  function untick() {
+    if (!table.ticks?.lasting) ticked?.clear()
+  }
   function restart() {
-    ticked?.clear()
+    untick()
     return list.restart()
   }
   filter?.onSearch(restart)
@@ -139,7 +142,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     },
     restart,
     pull() {
-      ticked?.clear()
+      untick()
       return list.refresh()
     },
     look: row => table.row?.(row, state.tab) ?? {},

@@ -6,6 +6,8 @@ export interface TickRules<R> {
   key: (row: R) => unknown
   /** The order of `chosen`: that of the list, unless it is the one in which they were tapped. */
   order?: 'list' | 'tap'
+  /** With `order` "tap": a row stays chosen while it is not listed, so that one search after another adds to the choice. */
+  lasting?: boolean
   /** The rows that are ticked and unticked with this one: the other circuit of a tower. */
   partners?: (row: R) => readonly R[]
   /** Why a row cannot join those that are ticked. Ticking all passes over such rows in silence. */
@@ -37,14 +39,14 @@ export interface Ticks<R> {
  * `TickBar.vue` their number and the actions.
  */
 export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R> {
-  const { key, order, partners, refuse, inAll, refuseAll, allIsSwitch, tapped, tell = notice } = rules
+  const { key, order, lasting, partners, refuse, inAll, refuseAll, allIsSwitch, tapped, tell = notice } = rules
   /** In the order of ticking. */
   const ticked = reactive(new Set<unknown>())
   const byKey = computed(() => new Map(rows().map(row => [key(row), row])))
+  const lastTapped = new Map<unknown, R>()
+  const rowOf = (one: unknown) => byKey.value.get(one) ?? lastTapped.get(one)
   const has = (row: R) => ticked.has(key(row))
-  const chosen = computed(() =>
-    order === 'tap' ? [...ticked].flatMap(one => byKey.value.get(one) ?? []) : rows().filter(has),
-  )
+  const chosen = computed(() => (order === 'tap' ? [...ticked].flatMap(one => rowOf(one) ?? []) : rows().filter(has)))
   const withPartners = (row: R) => [row, ...(partners?.(row) ?? [])].map(key)
   const tick = (row: R) => withPartners(row).forEach(one => ticked.add(one))
   const switchedOn = ref(false)
@@ -66,6 +68,7 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
     tap(row) {
       const refusal = !has(row) && refuse?.(row, chosen.value)
       if (refusal) return void tell(refusal)
+      if (lasting) lastTapped.set(key(row), row)
       if (has(row)) withPartners(row).forEach(one => ticked.delete(one))
       else tick(row)
       tapped?.(row)

@@ -16,6 +16,19 @@ export const sources: DictItem[] = [
   { value: '3', label: '图像识别' },
 ]
 
+/** Whether a patrol has found its hazard gone. */
+export const eliminated: DictItem[] = [
+  { value: '1', label: '是' },
+  { value: '0', label: '否' },
+]
+/** The member of the to-do record that holds the work tasks. */
+export const workTaskList = 'workTaskList'
+/** What a work task is shown by, where it comes. */
+export interface AssumedTaskMembers {
+  taskName?: string
+  workContent?: string
+}
+
 /** Shown where they come. */
 export interface AssumedMembers {
   foundUserName?: string

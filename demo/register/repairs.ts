@@ -1,0 +1,76 @@
+import type { WorkTask } from '@/modules/register/repairs/requests'
+import { type Answers, no, page, yes } from '../answers'
+import { addMenus } from '../menus'
+import { part, teams, type World } from '../world'
+import { asRow, keep, recordOf, records, statuses } from './store'
+
+addMenus('缺陷隐患', 861, ['消缺任务', 'wkRepairTaskList'])
+
+/** One task for the first accepted defects of each line; "3" waits for its repair, "4" for the evaluation after it. */
+export const workTasks = part(world =>
+  world.lines.flatMap((line): (WorkTask & { defectIds: string[] })[] => {
+    const due = records(world, 'defect').filter(one => one.lineId === line.id && one.status === statuses.accepted)
+    const defectIds = due.map(({ id }) => id).sort()
+    const { id: companyId, name: companyName } = world.people[0].company
+    const task = {
+      id: `work-${line.id}`,
+      taskStatus: '3',
+      taskName: `${line.name}消缺`,
+      workContent: '结合停电，消除已审核的缺陷',
+      repairingRecord: { companyId, companyName, workTeams: '', workTeamNames: '' },
+      defectIds: defectIds.slice(0, 4),
+    }
+    return due.length ? [task] : []
+  }),
+)
+const taskOf = (world: World, id: string) => workTasks(world).find(task => task.id === id)
+const asTask = ({ defectIds: _, ...task }: WorkTask & { defectIds: string[] }) => task
+const offices = (world: World): Record<string, { id: string; name: string }[]> => ({
+  1: [world.people[0].company],
+  2: [teams.section],
+  3: [teams.first, teams.second, teams.drone, teams.repair],
+})
+const required = ['recordIds', 'companyId', 'workTeams', 'workUser', 'acceptUserId', 'workEndTimeStr']
+
+export const answers: Answers = {
+  'GET /backLogNew/findBackLogList': ({ userId }, world) =>
+    world.person(userId) ? yes({ workTaskList: workTasks(world).map(asTask) }, '1') : no('没有该用户', '0'),
+  'GET /bemrDefectRecord/getWorkTask': ({ workTaskId }, world) => {
+    const task = taskOf(world, workTaskId)
+    return task ? yes(asTask(task), '1') : no('没有该任务', '0')
+  },
+  'GET /bemrDefectRecord/getDefectByTaskCondtion': ({ workTaskId, condtion = '' }, world) => {
+    const task = taskOf(world, workTaskId)
+    if (!task) return no('没有该任务', '0')
+    const defects = task.defectIds.flatMap(id => recordOf(world, 'defect', id) ?? [])
+    const found = defects.filter(({ defectContent }) => defectContent?.includes(decodeURI(condtion)))
+    return yes(
+      found.map(one => asRow(world, 'defect', one)),
+      '1',
+    )
+  },
+  'GET /bemrDefectRecord/getOffice': ({ type }, world) => ({
+    t: offices(world)[type]?.map(({ id, name }) => ({ id, name })),
+  }),
+  'POST /bemrDefectRecord/getEmpList': ({ pageNo, pageSize, userName = '' }, world) => {
+    const found = world.people.filter(({ empName }) => empName.includes(decodeURI(userName)))
+    return page(
+      found.map(({ id, empName }) => ({ id, empName })),
+      pageNo,
+      pageSize,
+      '1',
+    )
+  },
+  'POST /bemrDefectRecord/saveRepairing': (sent, world) => {
+    const { taskRecordId, recordIds, ...record } = sent
+    const task = taskOf(world, taskRecordId)
+    if (task?.taskStatus !== '3') return no('该任务不在消缺环节', '0')
+    const lacking = required.find(member => !sent[member])
+    if (lacking) return no(`缺少${lacking}`, '0')
+    const repaired = recordIds.split(',')
+    if (!repaired.every(id => task.defectIds.includes(id))) return no('缺陷不属于该任务', '0')
+    for (const id of repaired) keep(world, 'defect', { ...recordOf(world, 'defect', id)!, status: statuses.eliminated })
+    Object.assign(task, { taskStatus: '4', repairingRecord: record })
+    return yes(undefined, '1')
+  },
+}

@@ -1,0 +1,65 @@
+import { loading } from '@/core/feedback'
+import type { Sent } from '@/kit/draft/makeOnce'
+import type { Field } from '@/kit/form/fields'
+import { pickMany, pickOne } from '@/kit/pick/pickRows'
+import { getOffice, loadEmps, type RepairingRecord } from './requests'
+
+export interface RepairForm extends RepairingRecord {
+  remarks?: string
+  sent?: Sent
+}
+
+async function chooseTeams({ workTeams, workTeamNames }: RepairForm) {
+  const names = workTeamNames?.split(',') ?? []
+  const teams = await pickMany({
+    title: '工作班组',
+    rows: await loading(() => getOffice('3')),
+    label: team => team.name,
+    idOf: team => String(team.id),
+    chosen: (workTeams ?? '').split(',').flatMap((id, at) => (id ? { id, name: names[at] ?? '' } : [])),
+    least: false,
+  })
+  const joined = (member: 'id' | 'name') => teams?.map(team => team[member]).join(',')
+  return teams && { workTeams: joined('id'), workTeamNames: joined('name') }
+}
+
+const person = (
+  key: 'workUser' | 'acceptUserId',
+  labelKey: 'workUserName' | 'acceptUserName',
+  label: string,
+): Field<RepairForm> => ({
+  key,
+  labelKey,
+  label,
+  required: true,
+  async choose(form) {
+    const chosen = await pickOne({
+      title: label,
+      placeholder: '请输入姓名',
+      pages: loadEmps,
+      label: one => one.empName,
+      idOf: one => one.id,
+      chosen: form[key] ? [{ id: form[key], empName: form[labelKey] ?? '' }] : [],
+    })
+    return chosen && { [key]: chosen.id, [labelKey]: chosen.empName }
+  },
+})
+
+export const repairFields: Field<RepairForm>[] = [
+  {
+    key: 'companyId',
+    labelKey: 'companyName',
+    label: '所属公司',
+    title: '选择验所属公司',
+    offers: async () => (await getOffice('1')).map(({ id, name }) => ({ value: id, label: name })),
+    required: true,
+  },
+  { key: 'workTeams', labelKey: 'workTeamNames', label: '工作班组', choose: chooseTeams, required: true },
+  person('workUser', 'workUserName', '现场工作负责人'),
+  person('acceptUserId', 'acceptUserName', '验收人'),
+  { key: 'accessType', label: '作业方式' },
+  { key: 'workStartTimeStr', label: '工作开始时间', date: { kind: 'second' } },
+  { key: 'workEndTimeStr', label: '工作结束时间', date: { kind: 'second' }, required: true },
+  { key: 'workContent', label: '工作内容', type: 'area' },
+  { key: 'remarks', label: '备注', type: 'area' },
+]

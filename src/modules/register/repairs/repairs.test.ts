@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { outbox } from '@/core/outbox'
+import { goto } from '@/core/screens'
+import { fill } from '@/kit/form/fields'
+import { no } from '../../../../demo/answers'
+import { workTasks } from '../../../../demo/register/repairs'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { wkRepairDefectListCtrl, wkRepairTaskListCtrl } from './lists'
+import { repairFields } from './repairFields'
+import { type RepairParams, wkRepairCtrl } from './wkRepair'
+
+const item = { id: 'work-l-tq', taskStatus: '3' }
+const save = 'POST /bemrDefectRecord/saveRepairing'
+const upload = 'POST /bemrDefectRecord/upload'
+const filled = { workTeams: 'o-4', workUser: 'u-zhouqiang', acceptUserId: 'u-sunhao', workEndTimeStr: '2026-12-26 15:00:00' }
+const told = () => feedback.overlays.at(-1)?.text
+
+async function defectList() {
+  signIn('zhouqiang')
+  goto('wkRepairTaskList')
+  goto('wkRepairDefectList', { item })
+  const { ctrl } = openScreen(() => wkRepairDefectListCtrl({ item }))
+  await settled()
+  return ctrl
+}
+async function form(...ticked: number[]) {
+  const list = await defectList()
+  for (const at of ticked) await list.open(list.rows[at])
+  await tapButton(list.tickActions(), '下一步')
+  const { ctrl, leave } = openScreen(() => wkRepairCtrl(shownScreen()!.params as RepairParams))
+  await settled()
+  return { ...ctrl, leave }
+}
+
+test('ticks last through searches, in the order of the taps; without one the form does not open', async () => {
+  const list = await defectList()
+  await tapButton(list.tickActions(), '下一步')
+  expect([told(), shownScreen()?.name]).toEqual(['请先选择缺陷！', 'wkRepairDefectList'])
+
+  const [first, , third] = list.rows
+  await list.open(third)
+  list.text = `线${first.towerNo}`
+  await list.restart()
+  expect(asked('GET /bemrDefectRecord/getDefectByTaskCondtion')?.condtion).toBe(encodeURI(list.text))
+  expect(list.rows).toEqual([first])
+  await list.open(list.rows[0])
+  await list.pull()
+  await tapButton(list.tickActions(), '下一步')
+  expect(shownScreen()?.params.item).toEqual({ ...item, defects: [third, first] })
+})
+
+test("the checks come in their order; the record's teams are ticked, and ids and names stay side by side", async () => {
+  Object.assign(workTasks(client.world).find(({ id }) => id === item.id)!, { repairingRecord: undefined })
+  const { draft, next } = await form(0)
+  const texts = []
+  for (const [key, value] of Object.entries({ companyId: 'c-jn', ...filled })) {
+    await next()
+    texts.push(told())
+    Object.assign(draft.form, { [key]: value })
+  }
+  expect(texts).toEqual(['所属公司', '工作班组', '现场工作负责人', '验收人', '工作结束时间'].map(one => `请选择${one}！`))
+
+  Object.assign(draft.form, { workTeams: 'o-1,o-2', workTeamNames: '一班,二班' })
+  void fill(repairFields[1], draft.form)
+  await settled()
+  const { props, done } = feedback.popups.at(-1)!
+  done([props.chosen[1], props.rows[3]])
+  await settled()
+  expect(draft.form).toMatchObject({ workTeams: 'o-2,o-4', workTeamNames: '二班,输电检修班' })
+})
+
+test('a refusal is told and frees the button; a photo that failed follows the record; the task leaves the list', async () => {
+  const { draft, defects, next } = await form(1, 0)
+  const [{ defect, photos }, other] = defects
+  const { [upload]: takePhoto, [save]: takeRecord } = client.answers
+  answer(upload, silence)
+  client.script.takePhoto = localFile('after.jpg')
+  await photos.take()
+  const { lineName, towerNo, defectContent } = defect
+  expect(JSON.stringify(client.native)).toContain(defectContent!.replace(towerNo!, `${towerNo}<br/>`))
+  expect([photos.state(photos.photos[0]), other.photos.photos]).toEqual(['failed', []])
+
+  Object.assign(draft.form, filled, { remarks: '换 A&B+1' })
+  answer(save, () => no('任务已锁定', '0'))
+  await next()
+  expect(toasts()).toContain('任务已锁定')
+
+  answer(upload, takePhoto)
+  answer(save, takeRecord)
+  await next()
+  await settled()
+  expect(asked(save)).toEqual({
+    ...filled,
+    taskRecordId: item.id,
+    recordIds: `${defect.id},${other.defect.id}`,
+    companyId: 'c-jn',
+    accessType: '',
+    workStartTimeStr: '',
+    workContent: '',
+    remarks: '%E6%8D%A2%20A&B+1',
+  })
+  expect(asked(upload)).toEqual({ opid: defect.id, groupid: 'c-jn', lineName, towerNo, fileType: '2' })
+  expect([outbox.entries, shownScreen()?.name]).toEqual([[], 'wkRepairTaskList'])
+  const tasks = openScreen(wkRepairTaskListCtrl).ctrl
+  await settled()
+  expect(tasks.rows.map(({ id }) => id)).not.toContain(item.id)
+})
+
+test.each([
+  ['arrived is not sent again', true, 1],
+  ['did not arrive is sent again', false, 2],
+])('a record without an answer that %s', async (_, arrives, posts) => {
+  const { draft, next } = await form(0)
+  Object.assign(draft.form, filled)
+  const take = client.answers[save]
+  answer(save, (...call) => (arrives && take(...call), silence()))
+  await next().catch(() => {})
+  answer(save, take)
+  await next()
+  expect([askedAll(save).length, told()]).toEqual([posts, '添加成功！'])
+})

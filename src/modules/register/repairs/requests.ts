@@ -1,0 +1,53 @@
+import { http, ok } from '@/core/http'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import type { AssumedTaskMembers } from '../assumed'
+
+export interface RepairingRecord {
+  companyId?: string
+  companyName?: string
+  /** Ids and names, each joined by commas, in the same order. */
+  workTeams?: string
+  workTeamNames?: string
+  /** Who leads the work on site. */
+  workUser?: string
+  workUserName?: string
+  acceptUserId?: string
+  acceptUserName?: string
+  accessType?: string
+  workStartTimeStr?: string
+  workEndTimeStr?: string
+  workContent?: string
+}
+export interface WorkTask extends AssumedTaskMembers {
+  id: string
+  taskStatus?: string | number
+  repairingRecord?: RepairingRecord
+}
+export interface Office {
+  id: string
+  name: string
+}
+export interface Employee {
+  id: string
+  empName: string
+}
+
+export const awaitsRepair = (task: WorkTask) => String(task.taskStatus) === '3'
+
+export async function getWorkTask(workTaskId: string) {
+  const answer = await http<WorkTask>({ method: 'get', url: '/bemrDefectRecord/getWorkTask', params: { workTaskId } })
+  return ok(answer, '1') && answer.t ? answer.t : undefined
+}
+/** "1" the companies, "3" the teams. */
+export const getOffice = async (type: '1' | '3') =>
+  (await http<Office[]>({ method: 'get', url: '/bemrDefectRecord/getOffice', params: { type } })).t ?? []
+
+export const loadEmps = (pageNo: number, search: string) =>
+  serverPage<Employee>(pageNo, {
+    method: 'post',
+    url: '/bemrDefectRecord/getEmpList',
+    params: { userName: uriText(search) },
+    success: '1',
+    paging: counted(12),
+  })

@@ -1,0 +1,82 @@
+import { shallowRef } from 'vue'
+import { attachmentPlace, fetchThenOpen, gotoBrower, localCopy } from '@/core/downloads'
+import { choose, toast } from '@/core/feedback'
+import { dictItems, type Items } from '@/kit/form/dictionaries'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { eliminated } from '../assumed'
+import type { RegisterRow } from '../requests'
+import {
+  type ControlRecord,
+  filesIn,
+  findHazardTourDetail,
+  type TourDetail,
+  type TourFile,
+  visitsIn,
+} from './tourDetail'
+
+export interface TourDocument {
+  name: string
+  address: string
+}
+export interface TourFiles {
+  pictures: { filepath: string }[]
+  documents: TourDocument[]
+}
+const labelOf = (items: Items | undefined, value: string) =>
+  items?.find(item => String(item.value) === String(value))?.label ?? value
+
+/** The visits of one hazard, the latest first, with its pictures and documents. */
+export function hazardTourDetailCtrl({ item }: { item: RegisterRow }) {
+  const detail = shallowRef<TourDetail>({})
+  const measures = shallowRef<Items>()
+  const loading = loadOnce(async () => {
+    const answered = await findHazardTourDetail(item.id)
+    if (!answered) return false
+    detail.value = answered
+    void dictItems('hazard_take_measures').then(items => (measures.value = items))
+  })
+
+  function sorted(files: TourFile[]): TourFiles {
+    const addressOf = ({ filePath }: TourFile) => (detail.value.currentUrl ?? '') + filePath.replaceAll('\\', '/')
+    const isPicture = (file: TourFile) => !file.fileName
+    return {
+      pictures: files.filter(isPicture).map(one => ({ filepath: addressOf(one) })),
+      documents: files.filter(one => !isPicture(one)).map(one => ({ name: one.fileName!, address: addressOf(one) })),
+    }
+  }
+  const shown = (visit: ControlRecord) => ({
+    time: visit.dealTime,
+    files: sorted(filesIn(visit)),
+    facts: [
+      ['巡视人', visit.dealUserName],
+      ['是否已消除', labelOf(eliminated, visit.isEliminate)],
+      ['采取措施', labelOf(measures.value, visit.actualTaken)],
+      ['处理情况', visit.dealDescribe],
+      ['遗留问题', visit.legacy],
+    ] as const,
+  })
+  return {
+    loading,
+    visits: () =>
+      visitsIn(detail.value)
+        .map(shown)
+        .sort((a, b) => String(b.time).localeCompare(a.time)),
+    /** Those that belong to no visit. */
+    ownFiles() {
+      const ofVisits = visitsIn(detail.value).flatMap(filesIn)
+      return sorted(filesIn(detail.value).filter(one => !ofVisits.includes(one)))
+    },
+  }
+}
+
+export async function gotoDetailFile({ name, address }: TourDocument) {
+  const way = await choose('文件操作', [{ text: '预览' }, { text: '下载并打开' }], '取消')
+  if (way === 0) return /\.(jpg|png)/.test(name) ? gotoBrower(address) : toast('该文件无法预览!', 'bottom')
+  if (way !== 1) return
+  const [, mime] = attachmentPlace({ type: '02', fileName: name })
+  await fetchThenOpen(
+    () => localCopy(address, 'vrea/Download/doc', name, path => toast(`成功下载到:${path}`, 'bottom', 3500)),
+    mime,
+    () => toast('打开失败!', 'bottom'),
+  )
+}

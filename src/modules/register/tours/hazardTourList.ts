@@ -1,0 +1,48 @@
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { gotoDetail } from '@/core/screens'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import type { RegisterRow } from '../requests'
+import { rowLook } from '../rows'
+
+/** The hazards that are under control. All are listed until a period is chosen: an old one wants its patrol too. */
+export function hazardTourListCtrl() {
+  const today = getNowDate()
+  const newYear = `${today.slice(0, 4)}-01-01`
+  const filter = listFilter(
+    [
+      { key: 'firstDateStr', param: 'startTime', label: '开始日期', date: {}, optional: true, cleared: newYear },
+      { key: 'endDateStr', param: 'endTime', label: '结束日期', date: {}, optional: true, cleared: today },
+    ],
+    {
+      resetSearches: true,
+      search() {
+        const { firstDateStr, endDateStr } = filter.form
+        if (firstDateStr && endDateStr) Object.assign(context, { firstDateStr, endDateStr })
+      },
+    },
+  )
+  return listScreen<RegisterRow>({
+    title: '隐患管控巡视',
+    filter,
+    pages: ({ pageNo, conditions }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: '/bemrDangerRecord/getHazardTourList',
+        params: conditions,
+        headers: { Accept: '*' },
+        success: null,
+        paging: whileFull(5),
+      }),
+    key: row => row.id,
+    row: row => rowLook('hazard', row),
+    open: row => gotoDetail('hazardTourDetail', row),
+    actions: row => [
+      { label: '巡视详情', run: () => gotoDetail('hazardTourDetail', row) },
+      { label: '添加巡视', look: 'main', run: () => gotoDetail('hazardTourAdd', row) },
+    ],
+    renewsOnReturn: true,
+  })
+}

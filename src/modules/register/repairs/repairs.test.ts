@@ -26,7 +26,12 @@ import { type RepairParams, wkRepairCtrl } from './wkRepair'
 const item = { id: 'work-l-tq', taskStatus: '3' }
 const save = 'POST /bemrDefectRecord/saveRepairing'
 const upload = 'POST /bemrDefectRecord/upload'
-const filled = { workTeams: 'o-4', workUser: 'u-zhouqiang', acceptUserId: 'u-sunhao', workEndTimeStr: '2026-12-26 15:00:00' }
+const filled = {
+  workTeams: 'o-4',
+  workUser: 'u-zhouqiang',
+  acceptUserId: 'u-sunhao',
+  workEndTimeStr: '2026-12-26 15:00:00',
+}
 const told = () => feedback.overlays.at(-1)?.text
 
 async function defectList() {
@@ -64,7 +69,10 @@ test('ticks last through searches, in the order of the taps; without one the for
 })
 
 test("the checks come in their order; the record's teams are ticked, and ids and names stay side by side", async () => {
-  Object.assign(workTasks(client.world).find(({ id }) => id === item.id)!, { repairingRecord: undefined })
+  Object.assign(
+    workTasks(client.world).find(({ id }) => id === item.id)!,
+    { repairingRecord: undefined },
+  )
   const { draft, next } = await form(0)
   const texts = []
   for (const [key, value] of Object.entries({ companyId: 'c-jn', ...filled })) {
@@ -72,7 +80,9 @@ test("the checks come in their order; the record's teams are ticked, and ids and
     texts.push(told())
     Object.assign(draft.form, { [key]: value })
   }
-  expect(texts).toEqual(['所属公司', '工作班组', '现场工作负责人', '验收人', '工作结束时间'].map(one => `请选择${one}！`))
+  expect(texts).toEqual(
+    ['所属公司', '工作班组', '现场工作负责人', '验收人', '工作结束时间'].map(one => `请选择${one}！`),
+  )
 
   Object.assign(draft.form, { workTeams: 'o-1,o-2', workTeamNames: '一班,二班' })
   void fill(repairFields[1], draft.form)

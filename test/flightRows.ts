@@ -1,4 +1,4 @@
-import type { FlightRow } from '@/domain/local/flights'
+import type { FlightRecord, FlightRow } from '@/domain/local/flights'
 
 /** A flight at a tower of 220kV泉东线, as the flight app leaves it; what is not said is as after a good flight by hand. */
 export interface Flown extends FlightRow {
@@ -60,3 +60,18 @@ export function rowsOfFlights(flown: Flown[], file: (name: string) => string) {
 }
 /** For a sample's `rows`. */
 export const flightRows = (...flown: Flown[]) => rowsOfFlights(flown, picture)
+/** The sample of a screen that is opened with one such flight, under that name. */
+export function flightSample<Name extends string>(name: Name, flown: Flown, as = 'chenfei') {
+  const rows = flightRows({ opuserid: `u-${as}`, ...flown })
+  const [all, lacking] = [rows.olvu_flight_opfile.length, flown.onDrone ?? 0]
+  const photos = {
+    all,
+    full: all - lacking,
+    small: all - lacking,
+    noFull: lacking,
+    noSmall: lacking,
+    noPart: 0,
+    unsent: all,
+  }
+  return { as, rows, params: { [name]: { ...rows.olvu_flight_op[0], photos } } as Record<Name, FlightRecord> }
+}

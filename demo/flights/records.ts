@@ -20,7 +20,31 @@ addMenus('省级机巡', 370, ['省级巡视记录', 'provincePatrolRecordList']
 /** The photos that have come, by the names that they were given; a second one under a name replaces the first. */
 export const flightPictures = part(() => new Map<string, { path: string; fields: Record<string, string> }>())
 /** The flights that the servers have. */
-export const sentFlights = part((): FlightPost[] => [])
+export const sentFlights = part(world =>
+  ['u-chenfei', 'u-gaolin'].map((opuserid, at): FlightPost => {
+    const { id: opobjid, towerName: opobjname } = world.lines[1].towers[19]
+    const day = new Date(Date.now() - 86_400_000).toLocaleDateString('sv')
+    const photos = ['塔全貌', '绝缘子串'].map((partname, code) => ({
+      id: `sent-${at + 1}-${code}`,
+      imgName: 'sample',
+      partCode: String(code + 1),
+      partname,
+    }))
+    const times = { intime: `${day} 10:02:00`, outtime: `${day} 10:09:30` }
+    const rest = { uploadType: 2 as const, fileFolder: '', points: [], dangers: [] }
+    return {
+      id: `sent-${at + 1}`,
+      opobjid,
+      opobjname,
+      opuserid,
+      flightType: '1',
+      opstatus: '2',
+      photos,
+      ...times,
+      ...rest,
+    }
+  }),
+)
 /** Airspace that is terminated: its plan's towers cannot be flown again. */
 export const terminatedPlans = part(() => new Set<string>())
 export const partOrders = part(() => new Map<string, string>())
@@ -65,7 +89,7 @@ const uploadFlightRecord: Handler = (_params, world, { json }) => {
   }
   return { flag: '上传成功' }
 }
-const pathOf = (world: World, imgName: string) => flightPictures(world).get(imgName)?.path ?? ''
+const pathOf = (world: World, imgName: string) => flightPictures(world).get(imgName)?.path ?? '/img/photo.jpg'
 
 const list: Handler = ({ lineId, opobjid, uavRecordType, planType, startDateStr, endDateStr, opuserid }, world) => {
   const fits = (wanted: string | undefined, value?: string) => !wanted || wanted === value

@@ -1,5 +1,3 @@
-import type { FlightRecord } from '@/domain/local/flights'
-
 /**
  * States that screens open already and nobody has built yet, with what they are given. Whoever builds one takes it out
  * of here; until then the user reads that it is not open yet.
@@ -20,16 +18,6 @@ export const planned = {
 
   // detection
   jcWarningDetail: takes<{ yjLineId?: string; yjTowerNo?: string; jc_month: string }>(),
-
-  // the photos of a flight
-  uavDetail: takes<{ uavRecordItem: FlightRecord }>(),
-  uavAutoFlightDetail: takes<{ uavRecordItem: FlightRecord }>(),
-  patrolDetail: takes<{ patrolDetailItem: FlightRecord }>(),
-  provincePatrolDetail: takes<{ patrolDetailItem: FlightRecord }>(),
-  jxUavDetail_offline: takes<{ uavRecordItem: FlightRecord }>(),
-  uavProvincialRecordDetail_offline: takes<{ uavRecordItem: FlightRecord }>(),
-  patrolFinishDetail: takes<{ patrolDetailItem: { opid: string } }>(),
-  provincePatrolFinishDetail: takes<{ patrolDetailItem: { opid: string } }>(),
 }
 type Table = typeof planned
 declare module '@/core/screens' {

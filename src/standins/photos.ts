@@ -1,6 +1,6 @@
 import { openPopup } from '@/core/feedback'
 import { viewPictures } from '@/kit/viewer/viewer'
-import { files } from '@/plugins/files'
+import { files, previewOf } from '@/plugins/files'
 import type { Commands } from '.'
 import { keepCanvas } from './pictures'
 
@@ -14,7 +14,7 @@ export const commands: Commands = {
   async picZoom(text: string) {
     const { nowPicPath, allPicPath } = JSON.parse(text) as { nowPicPath: string; allPicPath: string }
     const all = allPicPath.split(',,')
-    await viewPictures(await Promise.all(all.map(files.preview)), Math.max(0, all.indexOf(nowPicPath)))
+    await viewPictures(await Promise.all(all.map(address => previewOf(address))), Math.max(0, all.indexOf(nowPicPath)))
   },
   async base64Str(text: string) {
     const { filePath } = JSON.parse(text) as { filePath: string }

@@ -89,6 +89,8 @@ interface ChainOptions {
   library: Library
   /** The levels that the screen shows, from the top. */
   rows: readonly Part[]
+  /** What the screen calls them, where that is not the library's way. */
+  labels?: Partial<Record<Part, string>>
   /** The record type that narrows the library; left out where the screen has none. */
   dangerType?: () => unknown
   /** The entries of a level where they are not the server's; nothing opens no sheet. */
@@ -99,9 +101,10 @@ interface ChainOptions {
  * Classifies a record against the standard risk library, level by level: choosing one empties those below it. `chosen`
  * answers the record's classification, which the chain changes in place. `ClassificationRows.vue` draws it.
  */
-export function classificationChain(chosen: () => Classification, { library, rows, dangerType, local }: ChainOptions) {
+export function classificationChain(chosen: () => Classification, options: ChainOptions) {
+  const { library, rows, dangerType, local } = options
   const { url, levels, free } = libraries[library]
-  const labels = library === 'om' ? defectLabels : riskLabels
+  const labels = { ...(library === 'om' ? defectLabels : riskLabels), ...options.labels }
   const above = (part: Part): Part | undefined => {
     const at = (levels as readonly Part[]).indexOf(part)
     return at < free ? undefined : levels[at - 1]

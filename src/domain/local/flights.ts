@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
+import { utils } from '@/core/position'
 import { type RowOf, table } from '@/core/tables'
 
 // What the flight app writes while it flies, and what the pilot adds to it. In a shell its codes may come as numbers.
@@ -138,6 +139,15 @@ export const dangersOf = ({ id, opobjid }: FlightRow) => {
       ORDER BY rowid`,
     [context.user.id, id, opobjid],
   )
+}
+/** Writes a defect together with copies of the rows of its photos. */
+export async function addFlightDanger(danger: FlightDanger, photoIds: string[]) {
+  const photos = await flightPhotos.all({ id: photoIds })
+  const copies = photoIds.flatMap(opfileId => {
+    const photo = photos.find(({ id }) => id === opfileId)
+    return photo ? { ...photo, id: utils.getUUID(), opid: danger.id, opfileId } : []
+  })
+  await uavdb.transaction([flightDangers.insert(danger), flightDangerFiles.insert(copies)])
 }
 export const removeDangers = (id: string[]) => [flightDangers.remove({ id }), flightDangerFiles.remove({ opid: id })]
 

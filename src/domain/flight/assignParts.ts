@@ -1,0 +1,124 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { context, isProvincial } from '@/core/context'
+import { uavdb } from '@/core/database'
+import { confirm, notice, once, pick, showToastTop } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { flightPhotos, type FlightRecord, needsDownload, type PhotoRow } from '@/domain/local/flights'
+import { pagedList } from '@/kit/list/pagedList'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { flight } from '@/plugins/flight'
+import { givenUp, phone } from '@/plugins/phone'
+import { clickBigPic, shownPhoto } from './photos'
+
+export interface LibraryPart {
+  id: string
+  partName: string
+}
+const checkTypeList = [
+  { text: '缺陷', city: 'defectReport', province: 'provinceDefectReport' },
+  { text: '隐患', city: 'dangerReport', province: 'provinceDangerReport' },
+] as const
+const checkNetwork = '请检查一下网络是否连接!'
+const refuse = (text: string) => (showToastTop(text), true)
+
+/**
+ * The photos of one flight, before their upload: the pilot gives each its part, deletes some, and reports what one
+ * shows. An offline flight's may be opened without a network, and stay open to changes whatever has been sent.
+ */
+export function assignParts(record: FlightRecord, { province, offline }: { province: boolean; offline: boolean }) {
+  const rows = shallowRef<PhotoRow[]>([])
+  const state = reactive({
+    selected: '',
+    search: '',
+    sdCardPath: undefined as string | undefined,
+    /** The photos that have got their part on this screen. */
+    changed: new Set<string>(),
+  })
+  const photos = computed(() =>
+    rows.value.map(row => ({ ...shownPhoto(row, state.sdCardPath), partname: row.partname })),
+  )
+  const selected = computed(() => rows.value.find(row => row.id === state.selected))
+
+  const loadData = async () =>
+    void (rows.value = await flightPhotos.all({ opid: record.id }, { order: 'datetime(TAKETIME), rowid' }))
+  const loaded = loadOnce(loadData)
+  if (province && needsDownload(record))
+    void flight.photoFolder(record.id).then(folder => (state.sdCardPath = folder), givenUp)
+
+  const cutOff = () => offline && phone.networkType() === 'none'
+  const uploaded = () => !offline && !!record.upload_flag && refuse('记录已上传不能进行操作!')
+
+  /** What the library was last searched for: its further pages go on with that. */
+  let partName = ''
+  const library = pagedList<LibraryPart>(async pageIndex => {
+    if (cutOff()) return { refused: checkNetwork }
+    const where =
+      province || (offline && isProvincial())
+        ? ({ server: 'cloud', url: '/autoflight/app/towerParts/findPartLibrary' } as const)
+        : { url: '/patrolRecord/findPartLibrary' }
+    const params = { pageIndex, partName, towerId: record.opobjid }
+    const answer = await http<LibraryPart[]>({ method: 'get', ...where, params })
+    const found = ok(answer, '1') ? asList(answer.t) : []
+    return { rows: found, more: found.length > 0 }
+  })
+
+  const getPartMessage = once(async ({ id: partcode, partName: partname }: LibraryPart) => {
+    const photo = selected.value
+    if (uploaded()) return
+    if (!offline && String(photo?.save_flag) === '1') return showToastTop('当前选中图片已上传，不能进行操作!')
+    if (!photo) return showToastTop('请先选中图片!')
+    await uavdb.transaction([flightPhotos.update({ id: photo.id }, { partcode, partname })])
+    state.changed.add(photo.id)
+    rows.value = rows.value.map(row => (row.id === photo.id ? { ...row, partcode, partname } : row))
+  })
+
+  async function deleteImages(id = state.selected) {
+    if (!id) return showToastTop('请先选中图片!')
+    if (!(await confirm('删除图片', '是否将该图片删除?', { ok: '是', cancel: '否' }))) return
+    await uavdb.transaction([flightPhotos.remove({ id })])
+    if (state.selected === id) state.selected = ''
+    await loadData()
+    showToastTop('删除成功!')
+  }
+
+  async function dangerReport() {
+    if (cutOff()) return showToastTop(checkNetwork)
+    if (!selected.value) return void notice('请选择缺陷图片...')
+    const type = await pick('选择上报类型', checkTypeList, one => one.text)
+    if (!type) return
+    const { opobjid: id = '', tower_no: towerNo, line_name: lineName } = record
+    const item = { id, towerNo, lineName, ...(province && { sdCardPath: state.sdCardPath }) }
+    goto(type[province ? 'province' : 'city'], { item, imgItem: `${state.selected},`, flightType: '1' })
+  }
+
+  return {
+    record,
+    loaded,
+    state,
+    photos,
+    selected,
+    library,
+    getPartMessage,
+    deleteImages,
+    dangerReport,
+    loadDataNew() {
+      if (uploaded()) return void (state.search = '')
+      partName = state.search
+      return library.restart()
+    },
+    loadMore: () => uploaded() || library.loadMore(),
+    retry: () => (cutOff() || (offline && context.internetStatus === false) ? refuse(checkNetwork) : library.retry()),
+    view() {
+      const photo = photos.value.find(one => one.id === state.selected)
+      return photo ? clickBigPic(photo, photos.value) : showToastTop('请先选中图片!')
+    },
+  }
+}
+export type AssignParts = ReturnType<typeof assignParts>
+
+export const patrolDetailCtrl = (params: { patrolDetailItem: FlightRecord; province: boolean }) =>
+  assignParts(params.patrolDetailItem, { province: params.province, offline: false })
+export const offlineDetailCtrl = (params: { uavRecordItem: FlightRecord; province: boolean }) =>
+  assignParts(params.uavRecordItem, { province: params.province, offline: true })

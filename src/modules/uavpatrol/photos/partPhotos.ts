@@ -1,0 +1,146 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { isProvincial } from '@/core/context'
+import { loading, notice, showToastTop } from '@/core/feedback'
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto, onShown } from '@/core/screens'
+import { type ShownPhoto, shownPhoto } from '@/domain/flight/photos'
+import { flightPhotoFile, flightPhotos, type FlightRecord, flights, type PhotoRow } from '@/domain/local/flights'
+import { type Loading, loadOnce } from '@/kit/load/loadOnce'
+import { type Circuit, circuitsOf, pickCircuit } from './circuitChoice'
+
+export interface PartGroup {
+  partcode?: string
+  partname?: string
+  images: ShownPhoto[]
+}
+/** The photos of one flight, part by part; `PartPhotosPage.vue` draws it. */
+export interface PartPhotos {
+  state: Loading
+  head: { opobjname?: string; intime?: string; outtime?: string }
+  parts: { readonly value: PartGroup[] }
+  /** Where photos are ticked for a defect. */
+  report?: { ticked: Set<string>; dangerReport(): unknown }
+  /** Where the defect is put to one circuit of several. */
+  circuit?: { name(): string | undefined; selectTower(): unknown }
+}
+
+/** A group for each code and name, in the order in which they first come, with all photos of that code. */
+function grouped(rows: PhotoRow[], shown: (row: PhotoRow) => ShownPhoto, inOrder: PhotoRow[]): PartGroup[] {
+  const parts = new Map(inOrder.map(({ partcode, partname }) => [`${partcode}\n${partname}`, { partcode, partname }]))
+  return [...parts.values()].map(part => ({
+    ...part,
+    images: rows.filter(row => row.partcode === part.partcode).map(shown),
+  }))
+}
+
+/** A row of a plan's tower list; `opType` "2" is a record of the phone. */
+interface ListedRecord {
+  id?: string
+  opType?: string
+  tower_name?: string
+  intime?: string
+  outtime?: string
+}
+/** A flight on the phone, to be looked at; its parts stand in the order in which they were flown. */
+export function flightReocedDetailCtrl({ uavRecordItem: item }: { uavRecordItem: ListedRecord }): PartPhotos {
+  const parts = shallowRef<PartGroup[]>([])
+  const head = reactive({ opobjname: item.tower_name, intime: item.intime, outtime: item.outtime })
+  const state = loadOnce(async () => {
+    if (String(item.opType) !== '2') return
+    head.opobjname ??= (await flights.one({ id: item.id }))?.opobjname
+    const rows = await flightPhotos.all({ opid: item.id })
+    const byTime = rows.toSorted((a, b) => (a.taketime ?? '').localeCompare(b.taketime ?? ''))
+    parts.value = grouped(rows, shownPhoto, byTime)
+  })
+  return { state, head, parts }
+}
+
+/** A photo without a part comes first, and one whose code is no number counts as 0. */
+const rank = ({ partcode }: PhotoRow) => (partcode === undefined ? -Infinity : parseInt(partcode) || 0)
+
+/** A flight on the phone, from whose photos the pilot enters defects. On a route one record holds all circuits. */
+export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordItem: FlightRecord; onRoute: boolean }) {
+  const all = shallowRef<PartGroup[]>([])
+  const ticked = reactive(new Set<string>())
+  const choice = reactive({ circuit: undefined as Circuit | undefined, ttshPartTmp: [] as string[] })
+  const parts = computed(() => all.value.filter(part => !choice.ttshPartTmp.includes(String(part.partcode))))
+  const state = loadOnce(async () => {
+    const rows = await flightPhotos.all({ opid: record.id })
+    // a defect is looked for in the full photo
+    const shown = (row: PhotoRow) => ({ ...shownPhoto(row), large: flightPhotoFile(row, 'filepath') })
+    all.value = grouped(
+      rows,
+      shown,
+      rows.toSorted((a, b) => rank(a) - rank(b) || 0),
+    )
+  })
+
+  const shared = onRoute && String(record.ttshFlag) === '1'
+  const towerId = () => choice.circuit?.lineTowerId ?? record.opobjid ?? ''
+  async function selectTower() {
+    const circuits = await circuitsOf(towerId())
+    const chosen = await pickCircuit(circuits, true)
+    if (!chosen) return
+    Object.assign(choice, { circuit: chosen === 'all' ? undefined : chosen, ttshPartTmp: [] })
+    if (chosen === 'all') return
+    const params = { towerIdsArr: circuits.filter(one => one !== chosen).map(one => one.lineTowerId) }
+    const { t } = await loading(() =>
+      http<{ partCode: string }[]>({ method: 'get', url: '/autoFlight/ttshPartList', params }),
+    )
+    choice.ttshPartTmp = asList(t).map(part => String(part.partCode))
+  }
+  function dangerReport() {
+    if (shared && !choice.circuit) {
+      showToastTop('请先选择杆塔')
+      return selectTower()
+    }
+    const ids = new Set(parts.value.flatMap(part => part.images.map(photo => photo.id)).filter(id => ticked.has(id)))
+    if (!ids.size) return void notice('请选择缺陷图片...')
+    const towerName = choice.circuit?.lineTowerName ?? record.opobjname ?? ''
+    const given = { towerId: towerId(), towerName, item: [...ids].join(',') }
+    goto(onRoute ? 'uavAutoFlightDanger' : 'uavReport', { ...given, flightType: onRoute ? '2' : '1' })
+  }
+  // the photos of one defect must not slip into the next
+  onShown(() => ticked.clear())
+
+  const circuit = shared ? { name: () => choice.circuit?.lineTowerName, selectTower } : undefined
+  return { state, head: record, parts, report: { ticked, dangerReport }, circuit } satisfies PartPhotos
+}
+
+interface SentPhoto {
+  id: string
+  filepath: string
+  currentUrl?: string
+  typeId?: string
+  partname?: string
+  towerName?: string
+  intime?: string
+  outtime?: string
+}
+interface FinishParams {
+  patrolDetailItem: Omit<ListedRecord, 'id'> & { opid: string; opobjname?: string }
+  province: boolean
+}
+/** A flight as the server keeps it. */
+export function patrolFinishDetailCtrl({ patrolDetailItem: item, province }: FinishParams): PartPhotos {
+  const parts = shallowRef<PartGroup[]>([])
+  const head = reactive({ opobjname: item.opobjname ?? item.tower_name, intime: item.intime, outtime: item.outtime })
+  const state = loadOnce(async () => {
+    if (province && !isProvincial()) return
+    const where = province
+      ? ({ server: 'cloud', url: '/plantask/app/patrolRecord/getPatrolDetail' } as const)
+      : { url: '/patrolRecord/getPatrolDetail' }
+    const rows = asList((await http<SentPhoto[]>({ method: 'get', ...where, params: { opid: item.opid } })).t)
+    if (!rows.length) return
+    const [{ towerName: opobjname, intime, outtime }] = rows
+    Object.assign(head, { opobjname, intime, outtime })
+    parts.value = [...new Set(rows.map(row => row.typeId))].map(typeId => {
+      const its = rows.filter(row => row.typeId === typeId)
+      const address = ({ currentUrl = '', filepath }: SentPhoto) => (province ? filepath : currentUrl + filepath)
+      const images = its.map(row => ({ id: row.id, thumbnail: address(row) }))
+      return { partcode: typeId, partname: its[0].partname ?? typeId, images }
+    })
+  })
+  return { state, head, parts }
+}

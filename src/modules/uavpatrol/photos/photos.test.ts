@@ -1,0 +1,191 @@
+import { describe, expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { uavdb } from '@/core/database'
+import { feedback } from '@/core/feedback'
+import { saveSetting } from '@/core/locals'
+import { assignParts } from '@/domain/flight/assignParts'
+import { flightDangerFiles, flightDangers, flightPhotos, myFlights } from '@/domain/local/flights'
+import { fill } from '@/kit/form/fields'
+import { tapChoice } from '../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import type { Flown } from '../../../../test/flightRows'
+import { putFlights } from '../../../../test/flights'
+import { flightReocedDetailCtrl, type PartPhotos, patrolFinishDetailCtrl, uavDetailCtrl } from './partPhotos'
+import { uavReportCtrl } from './uavReport'
+
+async function flown(flight: Partial<Flown> = {}) {
+  signIn('chenfei')
+  await putFlights({ id: 'a', ...flight })
+  return (await myFlights())[0]
+}
+async function open<T>(ctrl: () => T) {
+  const screen = openScreen(ctrl).ctrl
+  await settled()
+  return screen
+}
+const shown = ({ parts }: PartPhotos) => parts.value.map(part => part.images.map(photo => photo.id).join())
+const said = () => feedback.overlays.at(-1)?.text
+async function tapped(work: unknown, button: string) {
+  await settled()
+  await tapSheet(button)
+  await work
+}
+
+describe('photos by part', () => {
+  test("stand by time for a plan's record, and by number where defects are entered", async () => {
+    const uavRecordItem = await flown({ parts: ['10', '2', '10', '1'] })
+    const listed = (opType: string) => open(() => flightReocedDetailCtrl({ uavRecordItem: { id: 'a', opType } }))
+    expect([shown(await listed('2')), shown(await listed('3'))]).toEqual([['a-0,a-2', 'a-1', 'a-3'], []])
+
+    const screen = await open(() => uavDetailCtrl({ uavRecordItem, onRoute: false }))
+    void screen.report.dangerReport()
+    expect([shown(screen), said()]).toEqual([['a-3', 'a-1', 'a-0,a-2'], '请选择缺陷图片...'])
+    for (const id of ['a-2', 'a-1']) screen.report.ticked.add(id)
+    void screen.report.dangerReport()
+    expect(shownScreen()).toMatchObject({ name: 'uavReport', params: { item: 'a-1,a-2', flightType: '1' } })
+  })
+  test("on a route the circuit is chosen first, and the other's photos are not reported", async () => {
+    const uavRecordItem = await flown({ tower: 5, ttshFlag: '1', parts: ['1', '2', '4'] })
+    const screen = await open(() => uavDetailCtrl({ uavRecordItem, onRoute: true }))
+    for (const id of ['a-0', 'a-1']) screen.report.ticked.add(id)
+    const asking = screen.report.dangerReport()
+    await settled()
+    const [, other, last] = sheet()!
+    await tapped(asking, other)
+    expect([toasts(), last, shown(screen)]).toEqual([['请先选择杆塔'], '全部', ['a-0', 'a-2']])
+    void screen.report.dangerReport()
+    expect(shownScreen()).toMatchObject({ name: 'uavAutoFlightDanger', params: { item: 'a-0', towerName: other } })
+    await tapped(screen.circuit!.selectTower(), '全部')
+    expect(shown(screen)).toHaveLength(3)
+  })
+  test.each([
+    [false, 'http://s/1.jpg'],
+    [true, '/1.jpg'],
+  ])("of the server's record, province %s", async (province, address) => {
+    signIn('gaolin')
+    context.provincial = '1'
+    const t = ['A', 'B', 'A'].map((typeId, id) => ({
+      id,
+      typeId,
+      currentUrl: 'http://s',
+      filepath: `/${id}.jpg`,
+      towerName: 'T',
+    }))
+    answer(`GET ${province ? '/plantask/app' : ''}/patrolRecord/getPatrolDetail`, () => ({ t }))
+    const screen = await open(() => patrolFinishDetailCtrl({ patrolDetailItem: { opid: 'x' }, province }))
+    expect([shown(screen), screen.parts.value[1].images[0].thumbnail, screen.head.opobjname]).toEqual([
+      ['0,2', '1'],
+      address,
+      'T',
+    ])
+  })
+})
+
+describe('a defect from photos', () => {
+  async function form(depth: string) {
+    await flown()
+    saveSetting('danger_tier', depth as never)
+    return open(() => uavReportCtrl({ towerId: 'l-qd-001', towerName: 'T', item: 'a-2,gone,a-0', flightType: '1' }))
+  }
+  test.each([
+    ['1', '请选择详细分类...'],
+    ['2', '请选择部件...'],
+  ])('at depth %s first lacks %s', async (depth, text) => {
+    await (await form(depth)).next()
+    expect([said(), await flightDangers.count()]).toEqual([text, 0])
+  })
+  test('is written with its photos, or not at all', async () => {
+    const screen = await form('1')
+    void fill(screen.fields[0], screen.form)
+    await settled()
+    await tapChoice(sheet()![0])
+    Object.assign(screen.form, { dangerScale: '2', recordRemarks: '破损' })
+    await uavdb.run('ALTER TABLE olvu_flight_dangerFile RENAME TO aside')
+    await expect(screen.next()).rejects.toThrow()
+    expect(await flightDangers.count()).toBe(0)
+
+    await uavdb.run('ALTER TABLE aside RENAME TO olvu_flight_dangerFile')
+    await screen.next()
+    const [danger] = await flightDangers.all()
+    expect(danger).toMatchObject({ dangerRecordType: '2', recordTower: 'l-qd-001', sblxstr: '', flightType: '1' })
+    expect(danger).not.toHaveProperty('sblx')
+    const copies = await flightDangerFiles.all({ opid: danger.id })
+    expect(copies.map(copy => [copy.opfileId, copy.partname])).toEqual([
+      ['a-2', '绝缘子串'],
+      ['a-0', '塔全貌'],
+    ])
+  })
+})
+
+describe('giving photos their parts', () => {
+  const library = 'GET /patrolRecord/findPartLibrary'
+  async function assign(flight: Partial<Flown>, edition: { province?: boolean; offline?: boolean } = {}) {
+    const record = await flown(flight)
+    await uavdb.transaction([flightPhotos.update({ id: 'a-1' }, { save_flag: '1' })])
+    return open(() => assignParts(record, { province: false, offline: false, ...edition }))
+  }
+  test.each([
+    [{}, false, '', '请先选中图片!'],
+    [{}, false, 'a-1', '当前选中图片已上传，不能进行操作!'],
+    [{ upload_flag: '1' }, false, 'a-1', '记录已上传不能进行操作!'],
+    [{ upload_flag: '1' }, true, 'a-1', undefined],
+    [{}, false, 'a-0', undefined],
+  ])('%o, offline %s, photo "%s": %s', async (flight, offline, id, refusal) => {
+    const screen = await assign(flight, { offline })
+    screen.state.selected = id
+    await screen.getPartMessage({ id: '9', partName: '塔头' })
+    const given = await flightPhotos.all({ partcode: '9', partname: '塔头' })
+    expect([toasts()[0], given.map(photo => photo.id)]).toEqual([refusal, refusal ? [] : [id]])
+  })
+  test('further pages go on with what was searched, not with what has been typed since', async () => {
+    const screen = await assign({})
+    screen.state.search = '挂点'
+    await screen.loadDataNew()
+    screen.state.search = '塔'
+    await screen.loadMore()
+    expect([asked(library), screen.library.rows.length]).toEqual([
+      { pageIndex: '2', partName: '挂点', towerId: 'l-qd-001' },
+      4,
+    ])
+  })
+  test('a deleted photo leaves its files, and is not reported', async () => {
+    const screen = await assign({})
+    screen.state.selected = 'a-0'
+    void screen.deleteImages()
+    await tapQuestion('是')
+    await screen.dangerReport()
+    expect([screen.photos.value.length, client.files.size, said()]).toEqual([2, 6, '请选择缺陷图片...'])
+  })
+  test('a province shows and reports from the card', async () => {
+    client.script['888888'] = '/card'
+    const screen = await assign({ onDrone: 1 }, { province: true })
+    screen.state.selected = 'a-2'
+    expect(screen.photos.value[2].thumbnail).toBe('file:///card/a-2.JPG')
+    await tapped(screen.dangerReport(), '隐患')
+    const params = { item: { id: 'l-qd-001', towerNo: '001', sdCardPath: '/card' }, imgItem: 'a-2,', flightType: '1' }
+    expect(shownScreen()).toMatchObject({ name: 'provinceDangerReport', params })
+  })
+  test('without a network the library waits for a retry, and nothing is reported', async () => {
+    client.network = 'none'
+    const screen = await assign({}, { offline: true })
+    screen.state.selected = 'a-0'
+    await screen.dangerReport()
+    expect([screen.library.failed, askedAll(library), toasts()]).toEqual([true, [], ['请检查一下网络是否连接!']])
+    client.network = 'wifi'
+    await screen.retry()
+    expect(screen.library.rows).toHaveLength(8)
+  })
+})

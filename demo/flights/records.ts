@@ -9,13 +9,13 @@ import { part, type World } from '../world'
 addMenus(
   '无人机',
   320,
-  ['巡视记录', 'patrolRecordList'],
+  ['计划飞行记录', 'patrolRecordList'],
   ['专业机巡', 'uavTour'],
   ['机巡记录', 'uavRecord'],
   ['定点飞行', 'autoPointFlight'],
   ['自主飞行记录', 'uavAutoFlightRecord'],
 )
-addMenus('省级机巡', 370, ['省级巡视记录', 'provincePatrolRecordList'])
+addMenus('省级机巡', 370, ['省级飞行记录', 'provincePatrolRecordList'])
 
 /** The photos that have come, by the names that they were given; a second one under a name replaces the first. */
 export const flightPictures = part(() => new Map<string, { path: string; fields: Record<string, string> }>())

@@ -89,7 +89,7 @@ test('of 500 photos only those in sight are read, and one of them leads to the r
   await page.evaluate(`uavdb.insertRows(
     'INSERT INTO olvu_flight_opfile (ID, OPID, PARTCODE, PARTNAME, FILEPATH, SMALLFILE) VALUES (?, ?, 1, ?, ?, ?)',
     Array.from({ length: 500 }, (_, at) => ['p' + at, 'long', '塔全貌', ...Array(2).fill(${JSON.stringify(olvu_flight_opfile[0].smallfile)})]))`)
-  await fromMenu(page, '巡视记录')
+  await fromMenu(page, '计划飞行记录')
   await top(page).getByText('照片500张').click()
   await top(page).getByAltText('照片').first().waitFor()
   expect(await top(page).getByAltText('照片').count()).toBeLessThan(30)

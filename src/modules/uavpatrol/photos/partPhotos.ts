@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive, type Ref, shallowRef } from 'vue'
 import { isProvincial } from '@/core/context'
 import { loading, notice, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
@@ -18,7 +18,7 @@ export interface PartGroup {
 export interface PartPhotos {
   state: Loading
   head: { opobjname?: string; intime?: string; outtime?: string }
-  parts: { readonly value: PartGroup[] }
+  parts: Readonly<Ref<PartGroup[]>>
   /** Where photos are ticked for a defect. */
   report?: { ticked: Set<string>; dangerReport(): unknown }
   /** Where the defect is put to one circuit of several. */

@@ -41,7 +41,7 @@ const designOf = (world: World, towerId: string) => {
 }
 
 /** Three that passed, two that wait for their retrofit, and one for its acceptance. */
-const firstDay: [towerId: string, ohms: number[], Partial<Stored>][] = [
+const seeded: [towerId: string, ohms: number[], Partial<Stored>][] = [
   ['l-qd-011', [4.2, 4.5, 3.9, 4.4], {}],
   ['l-qd-012', [6.8, 7.1, 6.5, 7.4], {}],
   ['l-qd-014', [5.1, 9.6, 5.4, 8.8], { gaugeflag: '1' }],
@@ -50,7 +50,7 @@ const firstDay: [towerId: string, ohms: number[], Partial<Stored>][] = [
   ['l-tq-036', [4.8, 5.2, 4.6, 5], { type: '2', states: '2', stantanceStates: '2' }],
 ]
 seedDetections(world =>
-  firstDay.map(([towerId, ohms, more], index) => {
+  seeded.map(([towerId, ohms, more], index) => {
     const time = `${daysAgo(3 + index * 4)} 10:20:00`
     const readings = ohms.flatMap((value, at) => [
       [`gauged${'abcd'[at]}`, String(value)],

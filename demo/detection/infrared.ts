@@ -38,7 +38,7 @@ const families = [
     required: 'detectPart environmentTemp normalTemperature detectTemp radiationCoefficient',
     /** The texts in which "%" has been written as "%25" before they were encoded. */
     escaped: 'implementationUnit remarks',
-    firstDay: [heat(25, '1'), heat(61, '3'), heat(24.5, '1')],
+    seeded: [heat(25, '1'), heat(61, '3'), heat(24.5, '1')],
   },
   {
     code: 'XGJC',
@@ -47,7 +47,7 @@ const families = [
     conclusions: 'xray_result',
     required: 'subConductor',
     escaped: 'implementationUnit abnormalDescription',
-    firstDay: [
+    seeded: [
       { subConductor: '1', conclusion: '1' },
       { subConductor: '3', conclusion: '2', abnormalDescription: '钢锚凹槽漏压一处' },
     ],
@@ -61,7 +61,7 @@ function answersOf({
   conclusions,
   required,
   escaped,
-  firstDay,
+  seeded,
 }: (typeof families)[number]): Answers {
   const asDetection = (record: Stored) => ({
     id: record.id,
@@ -74,7 +74,7 @@ function answersOf({
     record,
   })
   seedDetections(() =>
-    firstDay.map((found, at) => {
+    seeded.map((found, at) => {
       const who = {
         [people]: 'u-liwei,u-wangfang',
         companyId: 'c-jn',

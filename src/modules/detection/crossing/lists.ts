@@ -63,8 +63,8 @@ export const jcgljiaokuataizhangCtrl = () =>
     renewsOnReturn: true,
     open: ({ id }) => goto('jckyTaiZhangDetail', { item: id }),
     actions: ({ id }) => [
-      deletion({ url: '/olvuDetectionJcky/delete', params: { id } }),
       { label: '修改', run: () => goto('modifyJckyTaiZhang', { item: id }) },
+      deletion({ url: '/olvuDetectionJcky/delete', params: { id } }),
       { label: '检测记录', look: 'main', run: () => goto('jcgljiaokuataizhangRecode', { item: id }) },
     ],
     buttons: () => [{ label: '添加', look: 'main', icon: 'plus', run: () => goto('addJckyTaiZhang') }],
@@ -147,8 +147,8 @@ export const accrossListCtrl = () =>
     renewsOnReturn: true,
     open: item => goto('addAcross', { item, type: '2' }),
     actions: item => [
-      deletion({ url: '/detect/deleteAcross', params: { id: item.id } }),
       { label: '修改', run: () => goto('addAcross', { item }) },
+      deletion({ url: '/detect/deleteAcross', params: { id: item.id } }),
     ],
     buttons: () => [{ label: '添加', look: 'main', icon: 'plus', run: () => goto('addAcross') }],
   })

@@ -44,7 +44,7 @@ export async function visitBoard(page) {
   await openBoard(page)
   await page.evaluate(() => window.maps.push(new WeakRef(document.querySelector('.ol-viewport'))))
   await page.getByRole('button', { name: /在线/ }).click()
-  await page.getByRole('button', { name: /马国庆/ }).click()
+  await page.getByRole('dialog').getByText('马国庆').click()
   const track = page.waitForResponse(/xunjianline/)
   await page.getByRole('button', { name: '轨迹', exact: true }).click()
   await track

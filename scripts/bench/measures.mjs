@@ -147,8 +147,7 @@ export const measures = [
     run: ({ browser, client }) =>
       fresh(browser, async page => {
         await crowd(page)
-        await untilHome(page, client)
-        await page.evaluate(`goto('indexForMore')`)
+        await untilMenus(page, client)
         await openBoard(page)
         for (let step = 0; step < steps; step++) {
           await page.getByRole('button', { name: '缩小' }).click()
@@ -166,14 +165,12 @@ export const measures = [
     run: ({ browser, client }) =>
       fresh(browser, async page => {
         const remains = await watchRemains(page)
-        await untilHome(page, client)
-        await page.evaluate(`goto('indexForMore')`)
+        await untilMenus(page, client)
         // the first visit loads the libraries, which listen once and for all
         await visitBoard(page)
         const before = await remains()
         for (let visit = 0; visit < 20; visit++) await visitBoard(page)
         const after = await remains()
-        console.log(before, after)
         return { figure: after.reduce((sum, count, at) => sum + Math.max(0, count - before[at]), 0) }
       }),
   },
@@ -242,6 +239,14 @@ async function untilHome(page, client) {
   await login(page, 'liwei')
   // the home's own loading is not what is measured
   await page.waitForTimeout(1500)
+}
+
+/** The list of all menus, on a phone that knows where it is. */
+async function untilMenus(page, client) {
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ latitude: 36.66, longitude: 117.05 })
+  await untilHome(page, client)
+  await page.evaluate(`goto('indexForMore')`)
 }
 
 /** From opening the address until the name can be typed, on a processor four times as slow. */

@@ -6,10 +6,10 @@ test('a leader finds a colleague on the board and plays his day', async () => {
   await login(page, 'wangfang')
   await fromMenu(page, '位置看板')
   await page.getByRole('button', { name: /在线 \d/ }).click()
-  await page.getByRole('button', { name: /马国庆/ }).waitFor()
+  await page.getByRole('dialog').getByText('马国庆').waitFor()
   await page.getByPlaceholder('输入姓名查找').fill('李')
-  await page.getByRole('button', { name: /马国庆/ }).waitFor({ state: 'detached' })
-  await page.getByRole('button', { name: /李伟/ }).click()
+  await page.getByRole('dialog').getByText('马国庆').waitFor({ state: 'detached' })
+  await page.getByRole('dialog').getByText('李伟').click()
   await page.locator('.mark-panel').getByText('所在位置:220kV泉东线009号杆塔附近').waitFor()
 
   const asked = page.waitForRequest(/xunjianline\?type=0&id=u-liwei/)

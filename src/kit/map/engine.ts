@@ -267,7 +267,13 @@ function shapeStyle(item: Exclude<MapItem, Mark>) {
     fill: 'fill' in item ? new Fill({ color: item.fill }) : undefined,
   })
 }
+// every frame of a pan asks again; an item that changes is a new one
+const labels = new WeakMap<MapItem, Style>()
 function labelStyle(item: MapItem) {
+  if (!labels.has(item)) labels.set(item, newLabelStyle(item))
+  return labels.get(item)!
+}
+function newLabelStyle(item: MapItem) {
   return new Style({
     zIndex: item.front ? 1 : 0,
     geometry: 'path' in item ? new PointGeometry(project(item.path[item.path.length >> 1])) : undefined,

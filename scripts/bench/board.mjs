@@ -1,11 +1,61 @@
-// What the measures of the position board need.
+import { fresh, panned, untilHome } from './phone.mjs'
+
+export const boardMeasures = [
+  ...[
+    ['as it opens', 0],
+    ['with all in view', 3],
+  ].map(([view, steps]) => ({
+    name: `panning the board of 10,000 towers, 2,000 problems and 500 people, ${view}`,
+    unit: 'frames a second',
+    runs: 3,
+    limit: 50,
+    atLeast: true,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        await crowd(page)
+        await untilMenus(page, client)
+        await openBoard(page)
+        for (let step = 0; step < steps; step++) {
+          await page.getByRole('button', { name: '缩小' }).click()
+          await page.waitForTimeout(800)
+        }
+        await page.waitForTimeout(1500)
+        return { figure: await panned(page) }
+      }),
+  })),
+  {
+    name: 'what twenty visits of the board leave behind',
+    unit: 'timers, listeners and maps',
+    runs: 1,
+    limit: 0,
+    run: ({ browser, client }) =>
+      fresh(browser, async page => {
+        const remains = await watchRemains(page)
+        await untilMenus(page, client)
+        // the first visit loads the libraries, which listen once and for all
+        await visitBoard(page)
+        const before = await remains()
+        for (let visit = 0; visit < 20; visit++) await visitBoard(page)
+        const after = await remains()
+        return { figure: after.reduce((sum, count, at) => sum + Math.max(0, count - before[at]), 0) }
+      }),
+  },
+]
+
+/** The list of all menus, on a phone that knows where it is. */
+async function untilMenus(page, client) {
+  await page.context().grantPermissions(['geolocation'])
+  await page.context().setGeolocation({ latitude: 36.66, longitude: 117.05 })
+  await untilHome(page, client)
+  await page.evaluate(`goto('indexForMore')`)
+}
 
 /** Spreads things evenly, without a pattern, over some 20 km around the phone. */
 const spot = at => [116.93 + ((at * 0.7548777) % 1) * 0.24, 36.56 + ((at * 0.5698403) % 1) * 0.2]
 const many = (length, make) => Array.from({ length }, (_, at) => make(at))
 
 /** Has the server answer 10,000 towers on 100 lines, 2,000 problems and 500 people. */
-export async function crowd(page) {
+async function crowd(page) {
   const lines = many(100, line => ({
     id: `l${line}`,
     lineName: `线路${line}`,
@@ -34,13 +84,13 @@ export async function crowd(page) {
 }
 
 /** Opens the board from the list of all menus. */
-export async function openBoard(page) {
+async function openBoard(page) {
   await page.locator('[data-screen=indexForMore]').getByRole('button', { name: '位置看板' }).last().click()
   await page.locator('.map-ground canvas').first().waitFor()
 }
 
 /** Opens the board, sets its timers going (a pan, a blink, a replay), and leaves it at once. */
-export async function visitBoard(page) {
+async function visitBoard(page) {
   await openBoard(page)
   await page.evaluate(() => window.maps.push(new WeakRef(document.querySelector('.ol-viewport'))))
   await page.getByRole('button', { name: /在线/ }).click()
@@ -53,7 +103,7 @@ export async function visitBoard(page) {
 }
 
 /** Before the client loads; answers a function that counts the timers, listeners and maps that are alive. */
-export async function watchRemains(page) {
+async function watchRemains(page) {
   await page.addInitScript(() => {
     window.maps = []
     const timers = (window.timers = new Set())

@@ -1,5 +1,6 @@
 import { login } from '../../test/browserPhone.ts'
-import { crowd, openBoard, visitBoard, watchRemains } from './board.mjs'
+import { boardMeasures } from './board.mjs'
+import { fresh, panned, untilHome } from './phone.mjs'
 
 /**
  * What is measured, each `runs` times; the medians count. `run` is given the browser, the address of the client with
@@ -135,45 +136,7 @@ export const measures = [
         return { figure: await page.evaluate(openTrack) }
       }),
   },
-  ...[
-    ['as it opens', 0],
-    ['with all in view', 3],
-  ].map(([view, steps]) => ({
-    name: `panning the board of 10,000 towers, 2,000 problems and 500 people, ${view}`,
-    unit: 'frames a second',
-    runs: 3,
-    limit: 50,
-    atLeast: true,
-    run: ({ browser, client }) =>
-      fresh(browser, async page => {
-        await crowd(page)
-        await untilMenus(page, client)
-        await openBoard(page)
-        for (let step = 0; step < steps; step++) {
-          await page.getByRole('button', { name: '缩小' }).click()
-          await page.waitForTimeout(800)
-        }
-        await page.waitForTimeout(1500)
-        return { figure: await panned(page) }
-      }),
-  })),
-  {
-    name: 'what twenty visits of the board leave behind',
-    unit: 'timers, listeners and maps',
-    runs: 1,
-    limit: 0,
-    run: ({ browser, client }) =>
-      fresh(browser, async page => {
-        const remains = await watchRemains(page)
-        await untilMenus(page, client)
-        // the first visit loads the libraries, which listen once and for all
-        await visitBoard(page)
-        const before = await remains()
-        for (let visit = 0; visit < 20; visit++) await visitBoard(page)
-        const after = await remains()
-        return { figure: after.reduce((sum, count, at) => sum + Math.max(0, count - before[at]), 0) }
-      }),
-  },
+  ...boardMeasures,
   {
     name: 'panning a map of 10,000 towers',
     unit: 'frames a second',
@@ -200,53 +163,6 @@ const onTowersPage = (browser, pages, work) =>
 function withTowers(measure) {
   return ({ browser, pages }) =>
     onTowersPage(browser, pages, async page => measure(page, await page.evaluate('client()')))
-}
-
-/** Drags the map about for a second and a half, and counts the frames that are shown meanwhile. */
-async function panned(page) {
-  await page.mouse.move(195, 420)
-  await page.mouse.down()
-  await page.evaluate(() => {
-    window.frames = []
-    const count = time => window.frames.push(time) && requestAnimationFrame(count)
-    requestAnimationFrame(count)
-  })
-  for (let step = 0; step < 90; step++) {
-    await page.mouse.move(195 + Math.sin(step / 12) * 150, 420 + Math.sin(step / 20) * 250)
-    await page.waitForTimeout(12)
-  }
-  const frames = await page.evaluate(() => window.frames)
-  await page.mouse.up()
-  return ((frames.length - 1) * 1000) / (frames.at(-1) - frames[0])
-}
-
-/** A phone that has never seen the client. */
-async function fresh(browser, work) {
-  const context = await browser.newContext({
-    viewport: { width: 390, height: 844 },
-    locale: 'zh-CN',
-    serviceWorkers: 'block',
-  })
-  try {
-    return await work(await context.newPage())
-  } finally {
-    await context.close()
-  }
-}
-
-async function untilHome(page, client) {
-  await page.goto(client)
-  await login(page, 'liwei')
-  // the home's own loading is not what is measured
-  await page.waitForTimeout(1500)
-}
-
-/** The list of all menus, on a phone that knows where it is. */
-async function untilMenus(page, client) {
-  await page.context().grantPermissions(['geolocation'])
-  await page.context().setGeolocation({ latitude: 36.66, longitude: 117.05 })
-  await untilHome(page, client)
-  await page.evaluate(`goto('indexForMore')`)
 }
 
 /** From opening the address until the name can be typed, on a processor four times as slow. */

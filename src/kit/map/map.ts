@@ -180,8 +180,8 @@ export function createMap(options: MapOptions = {}) {
       return at
     },
     moveTo,
-    /** Shows all the points, as large as they fit. */
-    fit(points: readonly Point[]) {
+    /** Shows all the points, as large as they fit; `margin` is the pixels left free for the marks at the edges. */
+    fit(points: readonly Point[], margin = 20) {
       if (!points.length) return
       const [width, height] = map.size
       const { top, bottom } = map.covered
@@ -224,8 +224,6 @@ const tile = 256
 const north = (latitude: number) => (Math.log(Math.tan(Math.PI / 4 + (latitude * Math.PI) / 360)) * 180) / Math.PI
 const latitudeOf = (y: number) => (Math.atan(Math.exp((y * Math.PI) / 180)) * 360) / Math.PI - 90
 const closest = 17
-/** Pixels that `fit` leaves free at the edges, for the marks at the outermost points. */
-const margin = 20
 /** Where a map of this size has to stand to show the points. */
 export function frame(points: readonly Point[], width: number, height: number) {
   let [west, south, east, top] = [Infinity, Infinity, -Infinity, -Infinity]

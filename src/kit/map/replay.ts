@@ -59,7 +59,8 @@ export function trackReplay(map: FieldMap) {
     clearInterval(clock)
     layer.clear()
     layer.put([{ id: 'path', path, color, width: 5, dash: [16, 8, 3, 8, 3, 8] }, ...stops])
-    map.fit(path)
+    // with room for the labels of the outermost stops
+    map.fit(path, 50)
     let ms = 0
     let last = replayAt(path, ms, speed)
     clock = setInterval(() => {

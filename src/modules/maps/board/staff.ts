@@ -69,6 +69,8 @@ export function boardStaff(
 ) {
   const persons = new Map(staffMarks(item, rules).map(person => [person.id, person]))
   const layers = Object.keys(staffKinds).map(kind => map.layer(kind))
+  // from afar the names of a crowd only cover each other, and slow the map
+  if (persons.size > 200) for (const layer of layers) layer.labelsFrom = 12
   const layerOf = (id: string) => layers.find(layer => layer.items.has(id))
 
   function draw(person: StaffMark) {

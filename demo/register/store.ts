@@ -10,6 +10,7 @@ export interface Kept extends RegisterRecord {
   towerId: string
   foundUser: string
   status: string
+  createDate?: string
   /** Who has decided on it last. */
   reviewUser?: string
 }
@@ -77,18 +78,16 @@ export function keep(world: World, what: What, record: Kept) {
 export const instanceOf = (record: Kept) => `proc-${record.id}`
 /** A record as lists give it. */
 export function asRow(world: World, what: What, record: Kept): RegisterRecord {
-  const { status, reviewUser: _, ...row } = record
+  const { status, reviewUser: _, createDate: foundDateStr, ...row } = record
   const task = status === returned ? { id: `task-${row.id}`, name: '修改', procInstId: instanceOf(record) } : undefined
   const foundUserName = world.person(record.foundUser)?.empName
-  return { ...row, foundUserName, ...(what === 'defect' && { defectStatus: status, task }) }
+  return { ...row, foundUserName, foundDateStr, ...(what === 'defect' && { defectStatus: status, task }) }
 }
 export function asDetail(world: World, what: What, record: Kept, cloud: boolean): RegisterRecord {
   const own = photos(world).filter(photo => photo.opid === record.id && photo.fileType === '1')
   return {
     ...asRow(world, what, record),
-    // the city's review of defects reads the first on the cloud too
-    procInsId: cloud && what === 'hazard' ? undefined : instanceOf(record),
-    processSteps: cloud ? instanceOf(record) : undefined,
+    [cloud && what === 'hazard' ? 'processSteps' : 'procInsId']: instanceOf(record),
     [what === 'defect' ? 'fxsbList' : 'sbFileList']: own.map(({ id, filePath }) => ({ id, filePath })),
     whAudioRecorderList: filesOf(world, record.id, 'voice1'),
   }

@@ -31,8 +31,9 @@ export interface AssumedTaskMembers {
 
 /** Shown where they come. */
 export interface AssumedMembers {
+  /** Known of the open defects that a maintenance crew is given. */
   foundUserName?: string
-  createDate?: string
+  foundDateStr?: string
   /** What the last reviewer wrote. */
   reviewComment?: string
 }

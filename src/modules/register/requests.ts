@@ -48,7 +48,7 @@ export interface RegisterRecord extends RegisterRow, Classified {
   fxsbList?: RegisterPhoto[]
   sbFileList?: RegisterPhoto[]
   whAudioRecorderList?: StoredFile[]
-  /** The review's workflow instance; the cloud's screens read it from `processSteps`. */
+  /** The review's workflow instance; the cloud gives that of a hazard as `processSteps`. */
   procInsId?: string
   processSteps?: string
 }

@@ -30,7 +30,7 @@ export const rowLook = (what: What, row: RegisterRow): RowLook => ({
   lines: [
     row.hazardJaneTopic,
     showContent(what, row),
-    [row.foundUserName, row.createDate].filter(Boolean).join('  '),
-    correctable(row) && !!row.reviewComment && `审核意见：${row.reviewComment}`,
+    [row.foundUserName, row.foundDateStr].filter(Boolean).join('  '),
+    (what === 'hazard' || correctable(row)) && !!row.reviewComment && `审核意见：${row.reviewComment}`,
   ],
 })

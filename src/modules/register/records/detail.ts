@@ -33,7 +33,7 @@ function factsOf(what: What, record: RegisterRecord): { first: Fact[]; more: Fac
       ['发现方式', wayName(record.foundWay)],
       ['隐患来源', wayName(record.hazardSources)],
       ['发现人', record.foundUserName],
-      ['发现时间', record.createDate],
+      ['发现时间', record.foundDateStr],
     ],
   }
 }

@@ -57,12 +57,16 @@ export function defectMyListCtrl(params: ListRow & { edit: 'defectXg' | 'provinc
     labels: ['待处理', '已处理'],
     memory: 'myDefectType',
     filter: findStatus => ({ foundUser: context.user.id, findStatus }),
-    open(row) {
-      context.myDefectType2 = correctable(row) ? '1' : '2'
-      gotoDetail(correctable(row) ? params.edit : params.detail, row)
-    },
-    actions: row => [correctable(row) && { label: '删除', look: 'danger', run: () => nextDel(row.id) }],
+    open: gotoxqDetail,
+    actions: row => [
+      correctable(row) && { label: '删除', look: 'danger', run: () => nextDel(row.id) },
+      correctable(row) && { label: '修改', run: () => gotoxqDetail(row) },
+    ],
   })
+  function gotoxqDetail(row: RegisterRow) {
+    context.myDefectType2 = correctable(row) ? '1' : '2'
+    gotoDetail(correctable(row) ? params.edit : params.detail, row)
+  }
   async function nextDel(id: string): Promise<void> {
     if ((await deleteRecord('defect', id))?.deleted) await Promise.all([screen.count('1'), screen.show('1')])
   }

@@ -33,7 +33,7 @@ export const screens = {
   provinceDefectMyList: listState(lists, 'defectMyListCtrl', { ...cloudDefects, edit: 'provinceDefectXg' }),
   provinceDefectMyDetail: screen(detail, { ...cloudDefects, provincialOnly: true }),
   provinceDefectShList: listState(lists, 'shListCtrl', { ...cloudDefects, review: 'provinceDefectSh' }),
-  provinceDefectSh: screen(review, { ...cloudDefects, list: 'provinceDefectShList', instance: 'processSteps' }),
+  provinceDefectSh: screen(review, { ...cloudDefects, list: 'provinceDefectShList', instance: 'procInsId' }),
 
   provinceHazardHistoryList: listState(lists, 'historyListCtrl', cloudHazards),
   provinceHazardMyDetail: screen(detail, cloudHazards),

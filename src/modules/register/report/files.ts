@@ -17,7 +17,7 @@ interface PhotoRules {
 }
 /**
  * The photos of a form. They wait in its draft and go up right before the record, one after the other; one that has
- * arrived is not sent again. No file is ever deleted: some belong to a flight.
+ * arrived is not sent again. A defect's then leaves the phone; a hazard's stays, and so does that of any flight.
  */
 export function registerPhotos(register: Register, { owner, form, needsTitle }: PhotoRules) {
   const { what } = register
@@ -28,7 +28,7 @@ export function registerPhotos(register: Register, { owner, form, needsTitle }: 
   const withRecord = onPhone<Photo>({ upload: { ...at(register, 'upload'), accepted: 'unrefused', fields } })
   const deletePic = remover(at({ what, server: 'main' }, 'deletePic').url)
   return photoList({
-    keep: true,
+    keep: what === 'hazard',
     to(all) {
       const destination = withRecord(all)
       return { ...destination, removed: photo => (photo.stored ? deletePic(photo.id!) : destination.removed(photo)) }
@@ -70,13 +70,11 @@ export const hazardVoices = (owner: () => string) =>
     }),
   })
 
-/** Puts the photos of a flight, named by their ids with a comma after each, among those of a form. */
-export async function addFlightPhotos(list: PhotoListOf, ids: string, size: 'filepath' | 'smallfile', card?: string) {
-  for (const id of ids.split(',').filter(Boolean)) {
-    const row = await flightPhotos.one({ id }).catch((failure: Error) => void showToastTop(failure.message))
-    if (!row) continue
-    const file = flightPhotoFile(row, size, card)
-    if (!file) showToastTop('该飞行照片不在手机中，请先从无人机下载')
-    else if (!list.photos.some(photo => photo.file === file)) await list.put(file, { keep: true })
-  }
+/** Puts a photo of a flight among those of a form; false when there is none to put. */
+export async function addFlightPhoto(list: PhotoListOf, id: string, size: 'filepath' | 'smallfile', card?: string) {
+  const row = await flightPhotos.one({ id }).catch((failure: Error) => void showToastTop(failure.message))
+  const file = row && flightPhotoFile(row, size, card)
+  if (file) await list.put(file, { keep: true })
+  else if (row) showToastTop('该飞行照片不在手机中，请先从无人机下载')
+  return !!file
 }

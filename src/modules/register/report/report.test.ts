@@ -102,7 +102,7 @@ test('a defect goes out after its photos, under their id; the next one at the to
   await tapQuestion('确认')
   expect(draft.id).not.toBe(id)
   expect([draft.form.tower, draft.form.partType, draft.form.dangerScale]).toEqual([tower, undefined, ''])
-  expect([draft.photos.photos, state.dangerCount]).toEqual([[], 1])
+  expect([draft.photos.photos, state.dangerCount, client.files.size]).toEqual([[], 1, 0])
 })
 
 test("a day plan's tower, which has a name and no number, begins the text as any other", async () => {
@@ -183,20 +183,51 @@ test('a failed photo stops the sending; a refusal keeps the form; no photo goes 
   expect(shownScreen()?.name).toBe('signList')
 })
 
-test('a record whose answer got lost is not sent again, also after a restart', async () => {
+const insertDefect = 'POST /bemrDefectRecord/insertDefect'
+/** A defect reaches the server and its answer does not come back; the form is opened again. */
+async function afterLostAnswer() {
   const first = await open('defectReport')
   await complete(first.entry)
-  const insert = 'POST /bemrDefectRecord/insertDefect'
-  const real = client.answers[insert]
-  answer(insert, (...all) => (real(...all), silence()))
+  const real = client.answers[insertDefect]
+  answer(insertDefect, (...all) => (real(...all), silence()))
   await first.next().catch(() => {})
   await settled()
   first.leave()
+  answer(insertDefect, real)
+  return open('defectReport')
+}
 
-  const { next } = await open('defectReport')
+test('a record whose answer got lost is not sent again, also after a restart', async () => {
+  const { next } = await afterLostAnswer()
   await tap(next)
-  expect([askedAll(insert).length, askedAll('POST /bemrDefectRecord/upload').length]).toEqual([1, 1])
-  expect(question()?.title).toBe('缺陷上报')
+  expect([askedAll(insertDefect).length, askedAll('POST /bemrDefectRecord/upload').length]).toEqual([1, 1])
+  expect(question()?.text).toContain('是否继续上报')
+})
+
+test('it is still looked for after a look has failed and its double was refused', async () => {
+  const { next } = await afterLostAnswer()
+  const detail = 'GET /bemrDefectRecord/defectRecordDetail'
+  const real = client.answers[detail]
+  answer(detail, silence)
+  await tap(next)
+  expect(question()?.text).toBe('该记录已存在')
+  await tapQuestion('确认')
+  answer(detail, real)
+  await tap(next)
+  expect(question()?.text).toContain('是否继续上报')
+})
+
+test('another defect written over it becomes a record of its own, with its own photos', async () => {
+  const { draft, entry, next } = await afterLostAnswer()
+  const earlier = draft.id
+  await pickTower(entry, '012')
+  await shoot(entry)
+  await tap(next)
+  await tapQuestion('是另一条')
+  const ids = [earlier, draft.id]
+  await tap(next)
+  expect(ids.map(id => recordOf(client.world, 'defect', id)?.towerNo)).toEqual(['003', '012'])
+  expect(ids.map(id => photosKept(client.world).filter(one => one.opid === id).length)).toEqual([1, 1])
 })
 
 test.each([
@@ -253,7 +284,26 @@ test.each([
   await draft.photos.drop(draft.photos.photos[1])
   await tap(next)
   expect(client.requests.flatMap(one => one.files.map(file => file.name))).toEqual([sent])
-  expect([shownScreen()?.name, question(), client.files.size]).toEqual(['signList', undefined, 4])
+  expect([shownScreen()?.name, question()]).toEqual(['signList', undefined])
+  expect(client.files.size).toBe(entry.what === 'hazard' ? 4 : 3)
+})
+
+test("a flight's photo that was marked does not come a second time, until the form is begun anew", async () => {
+  const full = localFile('full.jpg')
+  await uavdb.run(`INSERT INTO olvu_flight_opfile (ID, FILEPATH) VALUES ('p-1', ?)`, [full])
+  const given = { item: tower, imgItem: 'p-1,', flightType: '1' }
+  const first = await open('dangerReport', given)
+  await vi.waitFor(() => expect(first.draft.photos.photos).toHaveLength(1))
+  const marked = (client.script.editPhoto = localFile('marked.jpg'))
+  await first.draft.photos.edit(first.draft.photos.photos[0])
+  await settled()
+  first.leave()
+
+  const { draft } = await open('dangerReport', given)
+  const shown = () => draft.photos.photos.map(photo => photo.file)
+  expect(shown()).toEqual([marked])
+  await draft.discard()
+  await vi.waitFor(() => expect(shown()).toEqual([full]))
 })
 
 test('a defect found during maintenance carries its record, which gets it back with the tower noted', async () => {

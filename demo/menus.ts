@@ -22,7 +22,7 @@ const onlyFor: Record<string, string[]> = {
   无人机: ['UAV_USER_FLAG'],
   全市统计: ['yjzjsy', 'yjzmanager'],
   全省统计: ['zrsh'],
-  省级缺陷隐患: ['zrsh'],
+  省级问题登记: ['zrsh'],
   省级机巡: ['zrsh'],
 }
 

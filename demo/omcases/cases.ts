@@ -23,7 +23,7 @@ import {
 } from './caseStore'
 
 addMenus(
-  '缺陷隐患',
+  '运检业务',
   820,
   ['隐患上报', 'dangerRecordReport'],
   ['隐患管理', 'dangerManage'],

@@ -8,8 +8,8 @@ import { find } from '../risk/riskWorkflow'
 import type { World } from '../world'
 import { hazardSteps, omAdvance, omClose, omShown, omSteps, omWaitsFor, runOf } from './defectWorkflow'
 
-addMenus('缺陷隐患', 800, ['缺陷上报', 'defectsReportYJ'], ['缺陷管理', 'recordShenHeYJ'])
-addMenus('缺陷隐患', 840, ['隐患审核（旧）', 'defectsShenHeYJ'])
+addMenus('运检业务', 800, ['缺陷上报', 'defectsReportYJ'], ['缺陷管理', 'recordShenHeYJ'])
+addMenus('运检业务', 840, ['运检审核（旧版）', 'defectsShenHeYJ'])
 
 type Asked = Record<string, string | undefined>
 const holds = (text: string | undefined, wanted?: string) => (text ?? '').includes(plain(wanted))

@@ -9,7 +9,7 @@ import { entryName, findDangerFXSBList, levelKeys } from './library'
 import { asDetail, asRow, forget, instanceOf, keep, type Kept, photos, recordOf, records, statuses } from './store'
 
 addMenus(
-  '缺陷隐患',
+  '问题登记',
   850,
   ['缺陷登记', 'defectReport'],
   ['隐患登记', 'dangerReport'],
@@ -18,10 +18,10 @@ addMenus(
   ['登记隐患审核', 'hazardShList'],
 )
 addMenus(
-  '省级缺陷隐患',
+  '省级问题登记',
   890,
-  ['省级缺陷上报', 'provinceDefectReport'],
-  ['省级隐患上报', 'provinceDangerReport'],
+  ['省级缺陷登记', 'provinceDefectReport'],
+  ['省级隐患登记', 'provinceDangerReport'],
   ['省级我的缺陷', 'provinceDefectMyList'],
   ['省级缺陷审核', 'provinceDefectShList'],
   ['省级隐患审核', 'provinceHazardShList'],

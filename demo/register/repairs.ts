@@ -4,7 +4,7 @@ import { addMenus } from '../menus'
 import { part, teams, type World } from '../world'
 import { asRow, keep, recordOf, records, statuses } from './store'
 
-addMenus('缺陷隐患', 861, ['消缺任务', 'wkRepairTaskList'])
+addMenus('问题登记', 861, ['消缺任务', 'wkRepairTaskList'])
 
 /** One task for the first accepted defects of each line; "3" waits for its repair, "4" for the evaluation after it. */
 export const workTasks = part(world =>

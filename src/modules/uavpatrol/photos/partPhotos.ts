@@ -5,7 +5,7 @@ import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, onShown } from '@/core/screens'
 import { type ShownPhoto, shownPhoto } from '@/domain/flight/photos'
-import { flightPhotoFile, flightPhotos, type FlightRecord, flights, type PhotoRow } from '@/domain/local/flights'
+import { flightPhotoFile, flightPhotos, type FlightRecord, type PhotoRow } from '@/domain/local/flights'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type Circuit, circuitsOf, pickCircuit } from './circuitChoice'
 
@@ -30,7 +30,7 @@ function grouped(rows: PhotoRow[], shown: (row: PhotoRow) => ShownPhoto, inOrder
   const parts = new Map(inOrder.map(({ partcode, partname }) => [`${partcode}\n${partname}`, { partcode, partname }]))
   return [...parts.values()].map(part => ({
     ...part,
-    images: rows.filter(row => row.partcode === part.partcode).map(shown),
+    images: rows.filter(row => row.partcode === part.partcode).map(row => shown(row)),
   }))
 }
 
@@ -48,7 +48,6 @@ export function flightReocedDetailCtrl({ uavRecordItem: item }: { uavRecordItem:
   const head = reactive({ opobjname: item.tower_name, intime: item.intime, outtime: item.outtime })
   const state = loadOnce(async () => {
     if (String(item.opType) !== '2') return
-    head.opobjname ??= (await flights.one({ id: item.id }))?.opobjname
     const rows = await flightPhotos.all({ opid: item.id })
     const byTime = rows.toSorted((a, b) => (a.taketime ?? '').localeCompare(b.taketime ?? ''))
     parts.value = grouped(rows, shownPhoto, byTime)

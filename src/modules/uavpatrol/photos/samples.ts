@@ -5,7 +5,7 @@ import type { screens } from './screens'
 const listed = (id: string) => ({
   as: 'chenfei',
   rows: flightRows({ id, tower: 12 }),
-  params: { uavRecordItem: { id, opType: '2' } },
+  params: { uavRecordItem: { id, opType: '2', tower_name: '220kV泉东线012号杆塔', intime: '2026-05-11 09:12:00' } },
 })
 const report = (id: string, flightType: string) => ({
   as: 'chenfei',

@@ -21,7 +21,7 @@ export type Trouble = 'refused' | 'failed' | 'cut' | 'cancelled' | 'missing' | '
 /** The record stays on the phone either way: the run goes on with the rest, or ends. */
 export type Next = 'hold' | 'stop'
 
-export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'headers' | 'accepted'> {
+export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'headers' | 'accepted' | 'timeout'> {
   id: string
   /** A request whose answer names the files that the server has: it tells whether one came whose answer got lost. */
   listed?: Request
@@ -106,11 +106,11 @@ export function sending(recordId: string, { signal, say }: Run) {
   }
 
   async function transfer(step: FileStep, onProgress: (share: number) => void) {
-    const { id, listed, url, file, fields, headers, accepted } = step
+    const { id, listed, url, file, fields, headers, accepted, timeout = transferLimit } = step
     const there = listed && (await found(id, () => listedFile({ ...listed, signal }, file)))
     if (there) return there
     await setOut([id])
-    return upload({ url, file, fields, headers, accepted, signal, onProgress, timeout: transferLimit })
+    return upload({ url, file, fields, headers, accepted, signal, onProgress, timeout })
   }
   /** A file that fails in a second run too would hold its record for ever: the user may let the record go without. */
   async function wayOut(failure: unknown) {

@@ -123,6 +123,28 @@ test.each([
   expect(await trackDetail('g1')).toMatchObject({ pointList: { length: 250 }, markList: { length: 2 } })
 })
 
+const tooLarge = () => answer('POST /image/uploadImageForNewURL', () => new Reply(413))
+test.each([
+  ['is gone', () => client.files.clear(), [['保留', '确定']], ['放弃文件']],
+  ['is too large', tooLarge, [['确定'], ['保留']], ['放弃文件', '放弃文件']],
+])('a track whose file %s goes up without it once the user agrees; the remark is kept', async (_, spoil, noes, yes) => {
+  await keepTrack(1)
+  await qavdb.transaction([trackMarks.update({ id: 'm2' }, { remarks: '有狗' })])
+  spoil()
+  async function leftAfter(taps: string[]) {
+    const ended = uploadGuiji('g1')
+    for (const tap of taps) {
+      await vi.waitFor(() => expect(question()).toBeDefined())
+      await tapQuestion(tap)
+    }
+    await ended
+    return (await openList()).ids()
+  }
+  for (const no of noes) expect(await leftAfter(no)).toEqual(['g1'])
+  expect(await leftAfter(yes)).toEqual([])
+  expect(await trackDetail('g1')).toMatchObject({ markList: [{ remarks: '过桥' }, { type: 1, remarks: '有狗' }] })
+})
+
 test('a track on the server is opened by its tower, and deleted by its owner only', async () => {
   await keepTrack(0)
   await uploadGuiji('g1')

@@ -108,7 +108,7 @@ export function guijiListCtrl() {
 
   const deleteJilu = once(async (row: TrackRow) => {
     if (isOpen(row)) return showToastTop('有轨迹正在采集，请先停止?')
-    if (!row.local && row.userId !== context.user.id) return showToastTop('不能删除其他人录入的轨迹...')
+    if (!row.local && String(row.userId) !== String(context.user.id)) return showToastTop('不能删除其他人录入的轨迹...')
     if (!(await confirm('轨迹', '确定删除该轨迹？', { ok: '确认' })) || !(await remove(row))) return
     void alert('提示', '删除成功!')
     await screen.restart()

@@ -54,10 +54,10 @@ const type: Field<Form> = {
   labelKey: 'areaName',
   label: '特殊区域',
   offers: async () =>
-    (await getTowerAreaConfigs()).map(({ area, areaName, showType = '' }) => ({
+    (await getTowerAreaConfigs()).map(({ area, areaName, showType }) => ({
       value: area,
       label: areaName,
-      also: { showType: String(showType) },
+      also: { showType: String(showType ?? '') },
     })),
   ...needed('请选择特殊区域！'),
 }

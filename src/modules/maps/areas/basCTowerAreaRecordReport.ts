@@ -96,7 +96,7 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
     for (const { id, userName, recordDate } of rows) {
       if (userName !== context.user.empName || !getNowFormatDate(recordDate).startsWith(day)) continue
       const { stats, remarks } = (await getRecordByRecordId(id)) ?? {}
-      if (escaped(kpiString(asList(stats))) === sent.kpisStr && escaped(remarks ?? '') === sent.remarks)
+      if (escaped(kpiString(asList(stats))) === sent.kpisStr && escaped(remarks) === sent.remarks)
         return { t: '记录已上传' }
     }
   }

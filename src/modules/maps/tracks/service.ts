@@ -43,8 +43,9 @@ export async function barePosition(quiet = false): Promise<Position> {
     throw new RequestFailed('position', 0)
   }
 }
-/** A fix with its address. Tracks are made where there is no signal: there it goes without one. */
+/** A fix with its address; without one where there is no signal, or the server that knows addresses is down. */
 export function addressedPosition() {
   if (phone.networkType() === 'none') return barePosition()
-  return getPosition().catch(failure => (failure?.status === -1 ? barePosition() : Promise.reject(failure)))
+  // status 0 says that there is no fix
+  return getPosition().catch(failure => (failure?.status ? barePosition() : Promise.reject(failure)))
 }

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { areaRecords } from '../../demo/maps/areas'
-import { demoUrl, demoWorld, fromMenu, login, openPhone, shutter } from './browser'
+import { demoUrl, demoWorld, fromMenu, install, login, openPhone, servePictures, shutter } from './browser'
 
 const screenOf = (page: Page, name: string) => page.locator(`[data-screen=${name}]`).last()
 async function choose(page: Page, label: string, text: string | RegExp) {
@@ -57,6 +57,20 @@ test('the globe loads with its page, asks no foreign host, and says what it lack
   // the pictures of the sky are the last thing that the library fetches by itself
   await expect.poll(() => asked.some(url => url.includes('/SkyBox/')), { timeout: 60_000 }).toBe(true)
   expect(asked.filter(url => url.startsWith('http') && !url.startsWith(demoUrl()))).toEqual([])
+})
+
+test('of a data server that has only imagery from level 3 on, the imagery is drawn and the rest is said to be missing', async () => {
+  const page = await openPhone()
+  const data = 'http://data.example'
+  await page.route(`${data}/**`, route => route.fulfill({ status: 404 }))
+  await servePictures(page, /\/img\/([3-9]|\d\d)\//)
+  await install(page, { globe: { dataUrl: data, pointCloudUrl: data, tower: [117.05, 36.66] } })
+  await login(page, 'liwei')
+  const drawn = page.waitForResponse(/\/img\/5\/\d+\/\d+\.jpg/, { timeout: 90_000 })
+  await fromMenu(page, '三维地图')
+  await drawn
+  await page.getByText('没有地形、点云数据').waitFor()
+  await page.close()
 })
 
 test('without WebGL the globe says so', async () => {

@@ -29,6 +29,19 @@ export async function openPhone(options: BrowserContextOptions = {}): Promise<Pa
   return page
 }
 
+/** Starts the client anew, with these settings of the installation over the demo's. */
+export async function install(page: Page, settings: object) {
+  await page.route('**/installation.json', async route =>
+    route.fulfill({ json: { ...(await (await route.fetch()).json()), ...settings } }),
+  )
+  await page.reload()
+}
+/** Answers those addresses with a picture, as a server of map tiles would. */
+export async function servePictures(page: Page, addresses: string | RegExp) {
+  const body = await page.screenshot({ type: 'jpeg', clip: { x: 0, y: 0, width: 256, height: 256 } })
+  await page.route(addresses, route => route.fulfill({ body, contentType: 'image/jpeg' }))
+}
+
 /** Opens an entry of the whole menu, from the home. */
 export async function fromMenu(page: Page, entry: string) {
   await page.getByText('菜单', { exact: true }).click()

@@ -21,7 +21,7 @@ export function GlobeMapIndexCtrl(element: Readonly<Ref<HTMLElement | null>>) {
       const [library, { globe = {} }] = await Promise.all([loadLibrary(), installation()])
       // the user may have left meanwhile
       if (!element.value) return
-      viewer = showGlobe(library, element.value, globe, source => lacking.add(source))
+      viewer = showGlobe(library, element.value, globe, lacking)
       state.value = 'shown'
     } catch {
       state.value = 'failed'

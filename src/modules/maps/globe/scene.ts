@@ -5,8 +5,8 @@ import type { Library } from './library'
 export type Source = '地形' | '影像' | '点云'
 const under = (root: string, path: string) => `${root.replace(/\/$/, '')}/${path}`
 
-/** The globe in that element; `lacks` is told of each source that is not set or does not answer. */
-export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSettings, lacks: (source: Source) => void) {
+/** The globe in that element; `lacking` holds each source that is not set or does not answer. */
+export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSettings, lacking: Set<Source>) {
   const { dataUrl, pointCloudUrl, overview, tower, label } = settings
   const viewer = new C.Viewer(element, {
     // the library's own imagery would come from its maker's servers
@@ -28,19 +28,27 @@ export function showGlobe(C: Library, element: HTMLElement, settings: GlobeSetti
   viewer.scene.globe.baseColor = C.Color.fromCssColorString('#33566f')
 
   function add(source: Source, address: string | undefined, work: (address: string) => Promise<void>) {
-    if (address) work(address).catch(() => lacks(source))
-    else lacks(source)
+    if (address) work(address).catch(() => lacking.add(source))
+    else lacking.add(source)
   }
   add('地形', dataUrl, async root => {
     const terrain = await C.CesiumTerrainProvider.fromUrl(under(root, 'terrain/'))
-    if (viewer.isDestroyed()) return
-    terrain.errorEvent.addEventListener(({ level }) => level || lacks('地形'))
-    viewer.terrainProvider = terrain
+    // the library takes a folder that is not there for an old kind of terrain, and then draws no globe at all
+    await Promise.any([0, 1].map(half => terrain.requestTileGeometry(half, 0, 0)))
+    if (!viewer.isDestroyed()) viewer.terrainProvider = terrain
   })
   add('影像', dataUrl, async root => {
     const imagery = new C.UrlTemplateImageryProvider({ url: under(root, 'img/{z}/{x}/{y}.jpg') })
-    // every server's tiles end at some level; one that has not even the coarsest has none
-    imagery.errorEvent.addEventListener(({ level }) => level || lacks('影像'))
+    // a server's tiles may begin and end at any level: it has none when not even the coarsest comes, nor any other
+    let came = false
+    imagery.errorEvent.addEventListener(({ level }) => level || came || lacking.add('影像'))
+    const requestImage = imagery.requestImage.bind(imagery)
+    imagery.requestImage = (...tile) =>
+      requestImage(...tile)?.then(image => {
+        came = true
+        lacking.delete('影像')
+        return image
+      })
     viewer.imageryLayers.addImageryProvider(imagery)
   })
   if (overview) {

@@ -22,6 +22,8 @@ export interface Installation {
   drawingServerUrl: string
   /** The id of a company whose plan and task statistics show its 220kV lines unless another level is asked for. */
   companyOf220kV: string
+  /** A map service of satellite pictures, which the maps of tracks can switch to. */
+  satelliteMapUrl?: string
   /** What the globe page shows. */
   globe?: GlobeSettings
 }

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { demoUrl, fromMenu, login, openPhone, shutter } from './browser'
+import { demoUrl, fromMenu, install, login, openPhone, servePictures, shutter } from './browser'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const points = (page: Page) => page.evaluate<number>(`qavdb.count('SELECT count(1) FROM BAS_C_MAP_COORDINATES')`)
@@ -74,4 +74,29 @@ test('a track with two marks is recorded across a reload, uploaded, and followed
       { timeout: 30_000, interval: 600 },
     )
     .toBe(true)
+})
+
+test('the map of a track switches to the satellite pictures of the installation, and shows an overview', async () => {
+  const page = await openPhone()
+  await servePictures(page, '**/satellite/**')
+  await page.route('**/satellite/MapServer?f=json', route => route.fulfill({ json: {} }))
+  await install(page, { satelliteMapUrl: `${demoUrl()}/satellite/MapServer` })
+  await login(page, 'liwei')
+  await fromMenu(page, '轨迹采集')
+  await Promise.all([page.waitForResponse(/satellite\/MapServer\/export/), button(page, '卫星').click()])
+  await button(page, '鹰眼').click()
+  await page.getByRole('img', { name: '鹰眼图' }).locator('canvas').waitFor()
+
+  // the demo has no map service of its own: what is left is the plain ground
+  const drawn = page.locator('.map-ground canvas').first()
+  const covered = () =>
+    drawn.evaluate((canvas: HTMLCanvasElement) =>
+      canvas
+        .getContext('2d')!
+        .getImageData(0, 0, 50, 50)
+        .data.every((value, at) => at % 4 < 3 || value > 0),
+    )
+  await expect.poll(covered, { timeout: 15_000 }).toBe(true)
+  await button(page, '卫星').click()
+  await expect.poll(covered, { timeout: 15_000 }).toBe(false)
 })

@@ -1,3 +1,5 @@
+import { watch } from 'vue'
+import type OlMap from 'ol/Map'
 import TileLayer from 'ol/layer/Tile'
 import TileArcGISRest from 'ol/source/TileArcGISRest'
 import XYZ from 'ol/source/XYZ'
@@ -33,7 +35,7 @@ async function describe(address: string): Promise<ServiceDescription> {
 }
 
 /** The layer of a map service: its ready tiles where it has them, else pictures that it draws for us. */
-export async function baseLayer(address: string, failed: (all: boolean) => void) {
+async function baseLayer(address: string, failed: (all: boolean) => void) {
   const url = address.replace(/\/+$/, '')
   // a service that does not describe itself to other sites may still draw
   const description = await describe(url).catch((): ServiceDescription => ({}))
@@ -49,6 +51,26 @@ export async function baseLayer(address: string, failed: (all: boolean) => void)
   source.on('tileloaderror', () => came || failed(true))
   return new TileLayer({ source })
 }
+
+/** Keeps the map service that `service` names, if any, beneath all that a map draws. Answers how to end it. */
+export const layBase = (chart: OlMap, service: () => string, failed?: (all: boolean) => void) =>
+  watch(
+    service,
+    async (address, _, onCleanup) => {
+      let current = true
+      let layer: TileLayer | undefined = undefined
+      onCleanup(() => {
+        current = false
+        if (layer) chart.removeLayer(layer)
+      })
+      failed?.(false)
+      if (!address) return
+      layer = await baseLayer(address, all => current && failed?.(all))
+      layer.setZIndex(-1)
+      if (current) chart.addLayer(layer)
+    },
+    { immediate: true },
+  )
 
 function tiles(
   url: string,

@@ -17,7 +17,7 @@ import Icon from 'ol/style/Icon'
 import Stroke from 'ol/style/Stroke'
 import Style from 'ol/style/Style'
 import Text from 'ol/style/Text'
-import { baseLayer } from './baseMap'
+import { layBase } from './baseMap'
 import type { Extent } from 'ol/extent'
 import type { Pixel } from 'ol/pixel'
 import type Projection from 'ol/proj/Projection'
@@ -35,7 +35,7 @@ const degrees = (at: number[]) => toLonLat(at) as unknown as Point
 export function draw(
   map: FieldMap,
   { ground, info, scale }: Places,
-  service: string,
+  service: () => string,
   noBase: (failed: boolean) => void,
 ) {
   const padding = () => [map.covered.top, 0, map.covered.bottom, 0]
@@ -57,12 +57,6 @@ export function draw(
   })
   // the plain ground: a quiet grid of degrees, which also shows through where the map service has nothing
   chart.addLayer(new Graticule({ strokeStyle: new Stroke({ color: '#c9d3dc', width: 1 }), zIndex: -2 }))
-  if (service) {
-    void baseLayer(service, noBase).then(layer => {
-      layer.setZIndex(-1)
-      chart.addLayer(layer)
-    })
-  }
 
   const drawn = new Map<string, VectorLayer>()
   function layerFor(layer: MapLayer) {
@@ -166,6 +160,7 @@ export function draw(
     view.animate({ center: [x + right * pixel, y - down * pixel], duration: 250 })
   }
   const stops = [
+    layBase(chart, service, noBase),
     watch(
       () => map.info,
       window => {

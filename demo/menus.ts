@@ -11,10 +11,12 @@ export function addMenus(group: string, place: number, ...entries: Entry[]) {
   added.push({ group, place, entries })
   added.sort((a, b) => a.place - b.place)
 }
-const menuGroups = () =>
+const menuGroups = (om?: boolean) =>
   [...new Set(added.map(one => one.group))].map(name => ({
     name,
-    entries: added.flatMap(one => (one.group === name ? one.entries : [])),
+    entries: added
+      .flatMap(one => (one.group === name ? one.entries : []))
+      .filter(([, url]) => om || !onlyOm.includes(url)),
   }))
 
 /** Groups that take one of these roles. */
@@ -26,6 +28,9 @@ const onlyFor: Record<string, string[]> = {
   省级机巡: ['zrsh'],
 }
 
+/** Screens whose counts are those of another workflow on any deployment but that of the O&M edition. */
+const onlyOm = ['recordDaiBanSJ']
+
 /** Managers have a home of their own, and a menu that leads to it. */
 const homes: Record<string, Entry> = {
   liuyang: ['全市看板', 'indexForDishi'],
@@ -36,9 +41,9 @@ export const homeOf = (person?: Person) => homes[person?.loginName ?? '']?.[1]
 /** The ids of the menus that a person has put on the home. */
 export const commonMenus = part(() => new Map<string, string[]>())
 
-export function menusOf(world: World, user: Person) {
+export function menusOf(world: World, user: Person, om?: boolean) {
   const home = homes[user.loginName]
-  const own = menuGroups().filter(
+  const own = menuGroups(om).filter(
     ({ name }) => !onlyFor[name] || user.roles.some(role => onlyFor[name].includes(role.enname)),
   )
   const menuList = [...own, ...(home ? [{ name: '看板', entries: [home] }] : [])].map((group, at) => ({

@@ -100,7 +100,7 @@ export const answers: Answers = {
       },
       '1',
     ),
-  'POST /getMenuData': (_params, world, { user }) => ({ t: menusOf(world, user!) }),
+  'POST /getMenuData': (_params, world, { user, om }) => ({ t: menusOf(world, user!, om) }),
   'GET /getAppVersion': () => ({ t: { value: '2.10.0', remarks: '' } }),
   'GET /sys/checkImei': () => ({ status: '0' }),
   'GET /sys/updateUser': ({ id }, world) => yes(record(world.person(id)!)),

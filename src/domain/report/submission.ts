@@ -1,12 +1,14 @@
 import { watch } from 'vue'
-import { busy, once } from '@/core/feedback'
-import { http, type Params } from '@/core/http'
+import { getNowDate } from '@/core/dates'
+import { busy, once, showToastTop } from '@/core/feedback'
+import { http, ok, type Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import { type DangerRecord, taken } from '@/domain/danger/dangerRecord'
 import { reported } from '@/domain/danger/events'
 import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { type Check, passes } from '@/kit/form/checks'
 import type { PagedListOf } from '@/kit/list/pagedList'
+import { wordsOf } from '@/kit/list/serverPage'
 
 /**
  * Says the first thing that is missing; when nothing is, posts the record, and only once however often it is tapped.
@@ -26,20 +28,29 @@ export const submission = (
 /**
  * Posts the record of a draft. Where the answer to an earlier attempt got lost, the user's own reports tell whether it
  * came: it is not posted twice. A refusal is told and answers nothing; the draft then stays as it is.
+ * `likely` is for a request whose success code is only supposed: after any other status the user's reports decide too.
  */
 export async function postRecord(
   draft: { id: string; form: { sent?: Sent } },
   own: Pick<PagedListOf<DangerRecord>, 'refresh' | 'rows'>,
   url: string,
   params: Params,
+  likely?: string,
 ) {
   const post = () => http<DangerRecord | undefined>({ method: 'post', url, params })
-  const answer = await makeOnce(draft.form, {}, post, async () => {
+  async function listed() {
     await own.refresh()
     const there = own.rows.find(({ id }) => id === draft.id)
-    return there && { status: '0', t: there }
-  })
+    return there && { status: likely ?? '0', t: there }
+  }
+  const answer = await makeOnce(draft.form, {}, post, listed)
   if (!taken(answer)) return
+  if (likely && !ok(answer, likely)) {
+    // until it is seen it is as one that got no answer
+    draft.form.sent = { fields: {}, day: getNowDate() }
+    if (!(await listed())) return void showToastTop(wordsOf(answer) || '上报失败，请重试!')
+    draft.form.sent = undefined
+  }
   reported.tell(String(params.recordTower))
   return { record: answer.t }
 }

@@ -7,11 +7,12 @@ import { recordMark, riskPhotos } from '@/domain/danger/attachments'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { optionGroups } from '@/domain/review/optionGroups'
 import { recordTrail } from '@/domain/review/trail'
+import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { wordsOf } from '@/kit/list/serverPage'
 import { dictList } from './assumed'
 import { caseVoices } from './caseVoices'
-import type { Case } from './requests'
+import { type Case, getDangerRecord } from './requests'
 
 export const title = '隐患详情'
 
@@ -63,6 +64,7 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
   // the next case gets a screen of its own: nothing of this one reaches it
   const trail = recordTrail({ title, backlog: true, show: async id => switchTo('dangerRecordDetails', { id }) })
   const taken = ref(false)
+  const attempt: { sent?: Sent } = {}
 
   function loadLists() {
     const { asks = [], rejectFrees = false } = step.value ?? {}
@@ -71,11 +73,17 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
   }
   watch(key, () => {
     taken.value = false
+    attempt.sent = undefined
     groups.clear()
     trail.at(owner())
     void loadLists()
   })
 
+  /** A step whose answer got lost has been taken when the case stands at another. */
+  async function movedOn() {
+    const now = await getDangerRecord(owner())
+    if (now && now.taskDefinitionKey !== key()) return { status: '1', t: undefined }
+  }
   async function updateStep() {
     const { id, dangerRecordType, taskDefinitionKey, dangerRange } = record.value
     const params = {
@@ -87,8 +95,8 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
       ...groups.getValue(),
       opinion: uriText(panel.opinion),
     }
-    const what = { method: 'get', url: '/olvuHiddenDangerYJ/dangerAudit', params } as const
-    const answer = await busy('正在审核中,请稍等...', 60_000, () => http(what))
+    const send = () => http({ method: 'get', url: '/olvuHiddenDangerYJ/dangerAudit', params })
+    const answer = await busy('正在审核中,请稍等...', 60_000, () => makeOnce(attempt, {}, send, movedOn))
     if (!ok(answer, '1')) return showToastTop(wordsOf(answer) || '保存失败，请重试!')
     taken.value = true
     panel.opinion = ''

@@ -56,12 +56,14 @@ export function dangerManageCtrl() {
   const rows = walkedRows()
   const asker = { current: context.user.id, dangerRecordType: 1 }
   const fixed = { pageSize: 4, pageNo: 1, ...asker, firstNode: context.firstNode ?? '' }
+  const [line, tower] = placeConditions('recordUnitId')
   const filter = listFilter(
     [
       { key: 'recordUnitId', label: '单位', offers: async () => asChoices(await officesBelow()) },
       { key: 'taskDefinitionKey', label: '当前环节', offers: () => stateItems('/olvuHiddenDangerYJ/findDangerStatue') },
       { key: 'dangerRange', label: '隐患级别', dict: 'defect_danger_range' },
-      ...placeConditions('recordUnitId'),
+      { ...line, empties: ['recordTower', 'recordTowerLabel'] },
+      tower,
       { key: 'firstDateStr', label: '时间', date: {} },
       { key: 'endDateStr', label: '至', date: {} },
     ],

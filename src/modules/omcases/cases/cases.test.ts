@@ -122,6 +122,14 @@ test('a failed photo, a refusal and a lost answer keep the report, and make one 
   expect([askedAll(post('insertDangerous')).length, draft.form.recordRemarks]).toEqual([2, ''])
 })
 
+test('a report that is answered with another status is taken when it stands among the open cases', async () => {
+  answer(post('insertDangerous'), (...what) => (demo[post('insertDangerous')](...what), { status: '0' }))
+  const { draft, list, next } = await filled()
+  const { id } = draft
+  await next()
+  expect([list.rows[0].id, draft.id === id, toasts()]).toEqual([id, false, ['上报成功！']])
+})
+
 test('a re-report sends its units again, and the server says how it went', async () => {
   Object.assign(store().cases[5], { distance: '12m', temperature: '' })
   const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))

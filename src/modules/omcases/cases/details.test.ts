@@ -175,6 +175,18 @@ test('a false alarm is sent without choices; opened by no list, it leads back an
   expect([shownScreen()?.name, askedAll('POST /backLog/updateBackLog')]).toEqual(['index', []])
 })
 
+test('a step whose answer got lost is not taken twice, and leaves the case as any other', async () => {
+  signIn('liwei', { om: true })
+  const page = await details('case-6')
+  answer(audit, (...what) => (demo[audit](...what), silence()))
+  for (let attempt = 0; attempt < 2; attempt++) {
+    const opening = page.audit.open().catch(() => {})
+    await tapSheet('误报')
+    await opening
+  }
+  expect([askedAll(audit).length, shownScreen()?.name]).toEqual([1, 'index'])
+})
+
 test('the management list names its conditions from the first search on', async () => {
   const { ctrl } = openScreen(dangerManageCtrl)
   await settled()

@@ -98,7 +98,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
       ...rules.params(draft.form),
       ssjId,
     }
-    if (!(await postRecord(draft, list, rules.url, params))) return false
+    if (!(await postRecord(draft, list, rules.url, params, rules.likely))) return false
     draft.recordFiled()
     ssjId = undefined
     draft.renew({ tower, more: Object.fromEntries((rules.stays ?? []).map(key => [key, more[key]])) })

@@ -8,7 +8,7 @@ import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { defectFields, defectGaps, defectParams } from '@/domain/report/defectForm'
 import type { Tower } from '@/domain/towers/records'
-import { insertHazardUrl } from '@/domain/danger/assumed'
+import { insertHazardStatus, insertHazardUrl } from '@/domain/danger/assumed'
 import type { QuickNote } from './requests'
 
 /** A report that is being made of a note; `more` holds what only a defect or only a hazard has. */
@@ -30,6 +30,8 @@ export interface ReportKind {
   /** What is said, in this order, when something is missing. */
   gaps: (form: ReportForm, photos: number) => Check[]
   url: string
+  /** The status that is supposed to mean success; see `postRecord`. */
+  likely?: string
   params: (form: ReportForm) => Params
   /** The user's own reports of this kind. */
   listUrl: string
@@ -74,6 +76,7 @@ const hazard: ReportKind = {
     [!more.dangerSources, '请选择隐患来源！'],
   ],
   url: insertHazardUrl,
+  likely: insertHazardStatus,
   params: ({ more }) => ({
     dangerRecordType: '1',
     recordTowerSection: uriText(more.recordTowerSection),

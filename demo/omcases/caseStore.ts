@@ -25,6 +25,8 @@ export const caseSteps: Record<string, [name: string, role: string]> = {
 }
 const usualWay = ['aqyyjsh', 'zrejsh', 'jldj', 'yhcl', 'shys', 'yshc', 'ybh']
 const majorWay = Object.keys(caseSteps).filter(step => step !== 'yhqr')
+const wayOf = ({ taskDefinitionKey: step, dangerRange }: StoredCase) =>
+  dangerRange === '3' || !usualWay.includes(step) ? majorWay : usualWay
 
 const described = (description: string, ...items: string[]) => dict(...items).map(item => ({ ...item, description }))
 extendWorld(world => {
@@ -172,19 +174,31 @@ export function shownCase(world: World, one: StoredCase) {
 
 export function auditsOf(world: World, one: StoredCase) {
   const { audits } = caseStore(world)
-  if (!audits.has(one.id)) {
-    const [current, nextNode] = [world.person(one.recordUserId)?.empName, caseSteps[one.taskDefinitionKey][0]]
-    const remark = one.recordRemarks
-    audits.set(one.id, [{ current, currentNode: '上报', nextNode, remark, endTime: one.recordStartTimeStr }])
-  }
+  if (!audits.has(one.id)) audits.set(one.id, earlierAudits(world, one))
   return audits.get(one.id)!
+}
+/** The report of a case, and the steps that have brought it to where it stands. */
+function earlierAudits(world: World, one: StoredCase): Flow[] {
+  const { taskDefinitionKey: step, recordStartTimeStr: endTime } = one
+  const way = step === 'yhqr' ? ['aqyyjsh', step] : wayOf(one)
+  const nameAt = (at: number) => caseSteps[way[at]][0]
+  const reporter = world.person(one.recordUserId)?.empName
+  const taken = way.slice(0, way.indexOf(step)).map((key, at) => ({
+    current: world.people.find(person => caseWaitsFor(world, { ...one, taskDefinitionKey: key }, person))?.empName,
+    currentNode: nameAt(at),
+    nextNode: nameAt(at + 1),
+    remark: step === 'yhqr' ? '请核实距离后重新上报' : '同意',
+    endTime,
+  }))
+  return [{ current: reporter, currentNode: '上报', nextNode: nameAt(0), remark: one.recordRemarks, endTime }, ...taken]
 }
 
 /** Where a decision leads: a rejected review back to the reporter, a rejected acceptance back to the handling. */
-export function stepAfter({ taskDefinitionKey: step, dangerRange }: StoredCase, rejected: boolean) {
+export function stepAfter(one: StoredCase, rejected: boolean) {
+  const step = one.taskDefinitionKey
   if (step === 'yhqr') return 'ybh'
   if (rejected) return step.endsWith('sh') ? 'yhqr' : 'yhcl'
-  const way = dangerRange === '3' || !usualWay.includes(step) ? majorWay : usualWay
+  const way = wayOf(one)
   return way[way.indexOf(step) + 1]
 }
 export function moveCase(world: World, one: StoredCase, me: Person, next: string, remark: string) {

@@ -28,14 +28,14 @@ test('a crew ticks and photographs the defects of a work task, and saves the rep
   await page.getByRole('button', { name: '输电检修班' }).click()
   await page.getByRole('button', { name: /^确定/ }).click()
   for (const [role, name] of [
-    ['现场工作负责人', '周强'],
+    ['工作负责人', '周强'],
     ['验收人', '孙浩'],
   ]) {
     await form.getByText(role).click()
     await page.getByRole('button', { name }).click()
     await page.getByPlaceholder('请输入姓名').waitFor({ state: 'detached' })
   }
-  await form.getByText('工作结束时间').click()
+  await form.getByText('结束时间').click()
   await page.locator('.date-sheet .van-picker__confirm').click()
   await photograph(page)
   await page.getByText('图片上传成功！').first().waitFor()
@@ -57,9 +57,9 @@ test('a control patrol of a hazard is added with a photo, and read', async () =>
   await hazard.getByRole('button', { name: '添加巡视' }).click()
   const form = screenOf(page, 'hazardTourAdd')
   await form.getByRole('button', { name: '否', exact: true }).click()
-  await form.getByText('实际采取措施').click()
+  await form.getByText('采取措施').click()
   await page.getByRole('button', { name: '设置警示标志' }).click()
-  await form.getByPlaceholder('请输入处理情况描述').fill('已立限高警示牌')
+  await form.getByPlaceholder('请输入处理情况').fill('已立限高警示牌')
   await photograph(page)
   await form.getByRole('button', { name: '保存' }).click()
   await form.waitFor({ state: 'detached' })

@@ -24,11 +24,13 @@ export const fields: Field<Form>[] = [
   {
     key: 'actualTaken',
     labelKey: 'actualTakenName',
-    label: '实际采取措施',
+    label: '采取措施',
+    title: '实际采取措施',
+    missing: '请选择实际采取措施！',
     offers: () => getDict('hazard_take_measures'),
     required: true,
   },
-  { key: 'dealDescribe', label: '处理情况描述', type: 'area', required: true, missing: '请填写处理情况描述！' },
+  { key: 'dealDescribe', label: '处理情况', type: 'area', required: true, missing: '请填写处理情况描述！' },
   { key: 'legacy', label: '遗留问题', type: 'area' },
 ]
 

@@ -9,7 +9,7 @@ import type { World } from '../world'
 import { hazardSteps, omAdvance, omClose, omShown, omSteps, omWaitsFor, runOf } from './defectWorkflow'
 
 addMenus('运检业务', 800, ['缺陷上报', 'defectsReportYJ'], ['缺陷管理', 'recordShenHeYJ'])
-addMenus('运检业务', 840, ['运检审核（旧版）', 'defectsShenHeYJ'])
+addMenus('运检业务', 840, ['旧版运检审核', 'defectsShenHeYJ'])
 
 type Asked = Record<string, string | undefined>
 const holds = (text: string | undefined, wanted?: string) => (text ?? '').includes(plain(wanted))

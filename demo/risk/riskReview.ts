@@ -20,10 +20,10 @@ addMenus(
 addMenus(
   '隐患缺陷（旧版）',
   600,
-  ['隐患审核（旧版）', 'defectsShenHe'],
-  ['缺陷审核（旧版）', 'recordShenHe'],
-  ['风险审核（旧版）', 'defectsReportList'],
-  ['待办（旧版）', 'daiBanForDanger2'],
+  ['旧版隐患审核', 'defectsShenHe'],
+  ['旧版缺陷审核', 'recordShenHe'],
+  ['旧版风险审核', 'defectsReportList'],
+  ['旧版待办', 'daiBanForDanger2'],
 )
 
 /** The older screens know the same steps by other names, and find them in an address. */

@@ -1,4 +1,4 @@
-import { exact, exceeds, fixed, times } from '@/kit/form/decimals'
+import { exact, fixed } from '@/kit/form/decimals'
 
 /** The places at a tower's feet where its earthing is measured. */
 export const allPoints = ['a', 'b', 'c', 'd'] as const
@@ -25,7 +25,7 @@ export const shownPoints = (readings: Readings) =>
 /** No resistance is below zero: such a reading would pass any limit. */
 export function ohms(typed?: string) {
   const value = exact(typed)
-  return value && value.over >= 0n ? value : undefined
+  return value?.gte(0) ? value : undefined
 }
 
 export const isCoefficient = (jjxs?: string) => Number(jjxs) >= coefficients.min && Number(jjxs) <= coefficients.max
@@ -33,7 +33,7 @@ export const isCoefficient = (jjxs?: string) => Number(jjxs) >= coefficients.min
 /** The reading times the season's coefficient, with two decimals; empty when either is no number. */
 export function corrected(measured?: string, jjxs?: string) {
   const [value, coefficient] = [ohms(measured), ohms(jjxs)]
-  return value && coefficient ? fixed(times(value, coefficient), 2) : ''
+  return value && coefficient ? fixed(value.times(coefficient), 2) : ''
 }
 
 /** Why a point fails; nothing when it passes or cannot be judged. */
@@ -42,8 +42,8 @@ export function failureAt(readings: Readings, point: Point) {
   const design = ohms(readings.design)
   if (!value || !design || !judgedPoints(readings.towerType).includes(point)) return
   // no earthing is perfect: zero says that the instrument was not connected
-  if (!value.over) return '换算值为0'
-  if (exceeds(value, design)) return '超过设计值'
+  if (value.eq(0)) return '换算值为0'
+  if (value.gt(design)) return '超过设计值'
 }
 
 /** `gaugeflag` "0" passes and "1" fails; without it, `lacks` says what has to be entered first. */

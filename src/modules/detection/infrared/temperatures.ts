@@ -1,4 +1,4 @@
-import { divided, exact, fixed, minus, times } from '@/kit/form/decimals'
+import { exact, fixed } from '@/kit/form/decimals'
 
 /** In ℃, as typed: the air, a sound spot of the same kind, and the spot in question. */
 export interface Temperatures {
@@ -18,14 +18,14 @@ export interface Differences {
 export function calculateWX({ environmentTemp, normalTemperature, detectTemp }: Temperatures): Differences {
   const [ambient, normal, detected] = [environmentTemp, normalTemperature, detectTemp].map(exact)
   if (!normal || !detected) return { tempDiff: '', relativeTempDiff: '', percent: '' }
-  const difference = minus(detected, normal)
+  const difference = detected.minus(normal)
   const tempDiff = fixed(difference, 1)
   if (!ambient) return { tempDiff, relativeTempDiff: '', percent: '' }
-  const ratio = divided(difference, minus(detected, ambient))
-  if (!ratio) return { tempDiff, relativeTempDiff: '0', percent: '0%' }
+  if (detected.eq(ambient)) return { tempDiff, relativeTempDiff: '0', percent: '0%' }
+  const ratio = difference.div(detected.minus(ambient))
   return {
     tempDiff,
     relativeTempDiff: String(Number(fixed(ratio, 4))),
-    percent: `${fixed(times(ratio, { over: 100n, under: 1n }), 2)}%`,
+    percent: `${fixed(ratio.times(100), 2)}%`,
   }
 }

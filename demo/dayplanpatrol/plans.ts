@@ -1,4 +1,4 @@
-import { type Answers, type Handler, page, yes } from '../answers'
+import { type Answers, page } from '../answers'
 import { now } from '../patrol/patrol'
 import { part, type World } from '../world'
 
@@ -27,7 +27,8 @@ export interface DayPlan {
   towers: PlanTower[]
 }
 
-const planned: [owner: string, planType: string, typeStr: string, from: number, to: number, done?: number][] = [
+type Planned = [owner: string, planType: string, typeStr: string, from: number, to: number, done?: number]
+const planned: Planned[] = [
   ['liwei', '1', '正常巡视', 1, 4],
   ['liwei', '5', '通道巡视', 1, 3],
   ['liwei', '4', '雷雨后特巡', 2, 3],
@@ -41,30 +42,26 @@ const planned: [owner: string, planType: string, typeStr: string, from: number, 
 ]
 const number = (order: number) => String(order).padStart(3, '0')
 
-export const dayPlans = part(() =>
-  planned.map(([owner, planType, typeStr, from, to, done = 0], index): DayPlan => {
-    const id = `dp-${index + 1}`
-    return {
-      id,
-      name: `220kV泉东线${number(from)}-${number(to)}号${typeStr}`,
-      ownerId: `u-${owner}`,
-      planType,
-      type: '346'.includes(planType) ? '2' : '1',
-      typeStr,
-      optime: `${now().slice(0, 10)} 08:00:00`,
-      status: '0',
-      smsStatus: '0',
-      towers: Array.from({ length: to - from + 1 }, (_, at) => ({
-        id: `${id}-${number(from + at)}`,
-        towerId: `l-qd-${number(from + at)}`,
-        done: at < done,
-      })),
-    }
-  }),
-)
+export const plannedDay = (id: string, [owner, planType, typeStr, from, to, done = 0]: Planned): DayPlan => ({
+  id,
+  name: `220kV泉东线${number(from)}-${number(to)}号${typeStr}`,
+  ownerId: `u-${owner}`,
+  planType,
+  type: '346'.includes(planType) ? '2' : '1',
+  typeStr,
+  optime: `${now().slice(0, 10)} 08:00:00`,
+  status: '0',
+  smsStatus: '0',
+  towers: Array.from({ length: to - from + 1 }, (_, at) => ({
+    id: `${id}-${number(from + at)}`,
+    towerId: `l-qd-${number(from + at)}`,
+    done: at < done,
+  })),
+})
+export const dayPlans = part(() => planned.map((plan, index) => plannedDay(`dp-${index + 1}`, plan)))
 export const dayPlan = (world: World, id?: string) => dayPlans(world).find(plan => plan.id === id)
 export const isFlown = (plan: DayPlan) => '23'.includes(plan.planType)
-const finished = (plan: DayPlan) => plan.towers.every(tower => tower.done)
+export const finished = (plan: DayPlan) => plan.towers.every(tower => tower.done)
 
 /** A plan as the lists show it. */
 export function listedPlan(world: World, { ownerId, towers, ...plan }: DayPlan) {
@@ -81,17 +78,6 @@ export function listedPlan(world: World, { ownerId, towers, ...plan }: DayPlan) 
   }
 }
 
-const flightPlans: Handler = ({ pageNo, planType, taskstatus, current }, world) => {
-  const tabOf = (plan: DayPlan) => (finished(plan) ? '2' : plan.optime < now().slice(0, 10) ? '1' : '0')
-  const found = dayPlans(world).filter(
-    plan => plan.ownerId === current && plan.planType === planType && tabOf(plan) === taskstatus,
-  )
-  return yes(
-    page(found, pageNo, 10).t.list.map(plan => listedPlan(world, plan)),
-    '1',
-  )
-}
-
 export const answers: Answers = {
   'POST /manualPatrol/list': ({ pageNo, pageSize, status, spepatrolType, towerOwerId }, world) => {
     const found = dayPlans(world)
@@ -105,6 +91,4 @@ export const answers: Answers = {
       ).t,
     }
   },
-  'GET /flightTaskDay/flightTaskDayList': flightPlans,
 }
-export const cloudAnswers: Answers = { 'GET /plantask/app/flightTaskDay/flightTaskDayList': flightPlans }

@@ -15,7 +15,7 @@ addMenus(
   ['定点飞行', 'autoPointFlight'],
   ['自主飞行记录', 'uavAutoFlightRecord'],
 )
-addMenus('省级机巡', 370, ['省级飞行记录', 'provincePatrolRecordList'])
+addMenus('省级机巡', 380, ['省级飞行记录', 'provincePatrolRecordList'])
 
 /** The photos that have come, by the names that they were given; a second one under a name replaces the first. */
 export const flightPictures = part(() => new Map<string, { path: string; fields: Record<string, string> }>())

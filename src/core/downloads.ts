@@ -17,7 +17,7 @@ const plainName = (name: string) =>
     .split(/[/\\]/)
     .pop()!
     .replace(/[?#]|^\.+$/g, '_') || 'file'
-const lastPart = (address: string) => plainName(address.split(/[?#]/)[0])
+export const lastPart = (address: string) => plainName(address.split(/[?#]/)[0])
 
 /** Tells two files of one name apart: each address has a place of its own. */
 function addressKey(address: string) {

@@ -1,3 +1,5 @@
+import type { OfPlan } from '@/domain/flight/dayPlan'
+
 /**
  * States that screens open already and nobody has built yet, with what they are given. Whoever builds one takes it out
  * of here; until then the user reads that it is not open yet.
@@ -18,6 +20,12 @@ export const planned = {
 
   // detection
   jcWarningDetail: takes<{ yjLineId?: string; yjTowerNo?: string; jc_month: string }>(),
+
+  // the towers of a flight plan
+  flightTour: takes<OfPlan>(),
+  provinceFlightTour: takes<OfPlan>(),
+  jxFlightTour_offline: takes<OfPlan>(),
+  uavProvincialPlanTower_offline: takes<OfPlan>(),
 }
 type Table = typeof planned
 declare module '@/core/screens' {

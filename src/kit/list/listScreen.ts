@@ -54,11 +54,12 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const counts = reactive<Counts>({})
   /** The text that the rows were asked for with: further pages go on with it, whatever has been typed since. */
   let searched = ''
+  const tabsFilter = () => ((table.filtered?.(state.tab) ?? true) ? filter : undefined)
 
   const list = pagedList(
     pageNo => {
       if (pageNo === 1) searched = state.text
-      return table.pages({ pageNo, tab: state.tab, text: searched, conditions: filter?.params() ?? {} })
+      return table.pages({ pageNo, tab: state.tab, text: searched, conditions: tabsFilter()?.params() ?? {} })
     },
     { key: table.key, renewed: rows => void count(rows) },
   )
@@ -115,7 +116,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     table,
     list,
     counts,
-    filter,
+    get filter() {
+      return tabsFilter()
+    },
     period,
     ticks: ticked,
     tabs: tabs?.items ?? [],

@@ -21,6 +21,8 @@ export interface ListTable<R> {
   search?: Search<R>
   /** `listFilter(conditions)`: a search starts the list again. */
   filter?: ListFilter
+  /** The tabs that have the filter, when not all. */
+  filtered?: (tab: string) => boolean
   /** Narrows the rows that are there, and asks nobody. */
   shows?: (row: R) => boolean
   /** `weekStrip()`, `monthStrip()` or `dayRange()`: a choice starts the list again. */

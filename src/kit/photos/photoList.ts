@@ -41,7 +41,7 @@ export interface PhotoOptions {
   /** The user's own documents are added in place of photos. */
   documents?: boolean
   /** Asked before a photo is added; it tells the user what the watermark still lacks. */
-  mayAdd?: () => boolean
+  mayAdd?: (slot?: string) => boolean
   /** The camera opens only where the phone knows its position; asked before the shot, so that none is thrown away. */
   fixFirst?: boolean
   /** The files stay on the phone when the server has them. */
@@ -117,7 +117,7 @@ export function photoList(options: PhotoOptions) {
     caption: (photo: Photo) => photo.slot ?? options.caption?.(all.value.indexOf(photo)),
     /** Asks for camera or gallery, and adds what comes back. */
     async add(slot?: string) {
-      if (options.mayAdd && !options.mayAdd()) return
+      if (options.mayAdd && !options.mayAdd(slot)) return
       if (max && all.value.length >= max) return showToastTop(`最多${max}张图片`)
       if (options.documents) return pickDocument(slot)
       const way = gallery === false ? 0 : await choose('图片选择', [{ text: '相机' }, { text: '图库' }])

@@ -54,7 +54,7 @@ test('a province has its own menu, whatever the roles', () => {
   signIn()
   holding(['rx'])
   context.provincial = '1'
-  expect(names(open().ctrl)).toEqual(['机巡上传', '数据中心', '机巡计划下载'])
+  expect(names(open().ctrl)).toEqual(['正常机巡', '特殊机巡', '机巡上传', '数据中心', '机巡计划下载'])
 })
 
 test.each([

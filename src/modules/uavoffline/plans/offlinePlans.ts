@@ -1,0 +1,43 @@
+import { context } from '@/core/context'
+import { confirm } from '@/core/feedback'
+import { setting } from '@/core/locals'
+import { back, goto } from '@/core/screens'
+import { type FlightPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
+import { type DayTask, dayTasks } from '@/domain/local/plans'
+import { listScreen } from '@/kit/list/listScreen'
+
+const asPlan = (row: DayTask): FlightPlan => ({
+  id: row.id,
+  name: row.name,
+  optime: row.optime,
+  planTowerNums: row.plan_tower_num,
+  cTowerNums: row.c_tower_num,
+  officeName: row.office_name,
+  planType: row.plan_type,
+  userName: row.work_user,
+  mobileNumber: row.mobile_number,
+  operationPeriod: row.operation_period,
+  typeStr: row.type_name,
+})
+async function unfinishedPlans(plan_type: string) {
+  const rows = await dayTasks.all({ user_id: context.user.id, plan_type })
+  return rows.filter(row => row.status !== '2').map(asPlan)
+}
+
+/** The downloaded flight plans of one type, `item`, that are still to be flown. */
+export function offlinePlansCtrl({ item: type, province }: { item: string; province: boolean }) {
+  const equipped = !!setting('machineParams_uav')
+  if (!equipped) {
+    void confirm('温馨提示', '无人机巡视所需配置信息未下载，无法使用离线模式,请在有网络的情况下进行下载!').then(() =>
+      back(),
+    )
+  }
+  return listScreen<FlightPlan>({
+    title: planTypeName(type),
+    pages: async () => (equipped ? unfinishedPlans(type) : []),
+    empty: '暂无计划，请联网后在“机巡计划下载”中下载',
+    row: planLook,
+    open: item => goto(province ? 'uavProvincialPlanTower_offline' : 'jxFlightTour_offline', { item, type }),
+    renewsOnReturn: true,
+  })
+}

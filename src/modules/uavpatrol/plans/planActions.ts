@@ -1,0 +1,86 @@
+import { isProvincial } from '@/core/context'
+import { fetchFile, lastPart } from '@/core/downloads'
+import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
+import { callphone } from '@/core/helpers'
+import { type Answer, jxHttp, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { utils } from '@/core/position'
+import { getAppSetting } from '@/core/settings'
+import type { FlightPlan } from '@/domain/flight/dayPlan'
+import type { Action } from '@/kit/list/listTable'
+import { files } from '@/plugins/files'
+import { saveTaskDayConfirm, uploadTaskDayConfirm } from '../confirm/requests'
+
+const agrees = (title: string, text: string) => confirm(title, text, { ok: '是', cancel: '否' })
+const applying = <T>(work: () => Promise<T>) => busy('申请中...', 10_000, work)
+
+/** A plan is given over to offline mode by a confirmation that says nothing of the site. */
+const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>): Action => ({
+  label: '离线飞行',
+  after: 'reload',
+  async run() {
+    if (!(await agrees('飞行申请', '是否申请离线飞行?'))) return
+    if (String(plan.status) !== '0') return notice('不可重复申请！')
+    const answer = await applying(send)
+    if (answer === undefined) return alert('离线申请', '申请失败，请稍后尝试重新上传')
+    showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : '申请离线飞行失败!')
+    return ok(answer, '0')
+  },
+})
+export const offlineInCity = (plan: FlightPlan) =>
+  offlineFlight(plan, () => saveTaskDayConfirm(plan, { id: utils.getUUID(), status: 1 }))
+export const offlineInProvince = (plan: FlightPlan) =>
+  offlineFlight(plan, () => uploadTaskDayConfirm(plan, { status: 1 }))
+
+const terminations: Record<string, string | undefined> = {
+  0: '空域终结成功!',
+  2: '空域未批准,无法终结!',
+  3: '不是运检班组长角色,无法终结!',
+}
+async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
+  if (!(await agrees('空域终结', '是否空域终结?'))) return
+  const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
+  const answer = await applying(() => jxHttp({ method: 'post', url, params: { id, status, airspaceApplyType } }))
+  const known = terminations[String(answer.status)]
+  showToastTop(known ?? '空域终结失败!')
+  return !!known
+}
+export const airspaceEnd = (plan: FlightPlan): Action | false =>
+  ['0', '1'].includes(String(plan.status)) && { label: '空域终结', run: () => applyPlanDay(plan), after: 'reload' }
+
+export async function callPhone() {
+  const number = (await getAppSetting('flight_plan_phone'))?.value
+  return number ? callphone(number) : showToastTop('该电话暂未设置...')
+}
+
+/** A route for a fixed wing, as a file for its ground station. */
+export interface WingRoute {
+  id: string
+  towerSection?: string
+  pathName?: string
+  wingAircraft?: string
+  outUrl?: string
+}
+const routeName = ({ towerSection, pathName, wingAircraft }: WingRoute) =>
+  `${towerSection ?? ''}${pathName ?? ''}(${wingAircraft ?? ''})`
+
+async function exportRoute({ lineId, startOrderNum, endOrderNum }: FlightPlan) {
+  if (!isProvincial()) return
+  const url = '/autoflight/app/towerParts/getExportRouteList'
+  const params = { lineId, startOrderNum, endOrderNum }
+  const { t } = await loading(() => jxHttp<WingRoute[] | undefined>({ method: 'get', url, params }))
+  const route = t && (await pick('导出航线', asList(t), routeName))
+  if (!route) return
+  if (!route.outUrl) return showToastTop('航线下载地址缺失!')
+  if (await agrees('航线导出', `是否导出航线?\n${routeName(route)}`)) await exportRouteFile(route.outUrl)
+}
+async function exportRouteFile(address: string) {
+  const name = lastPart(address)
+  try {
+    await busy('正在下载,请稍候...', Infinity, async () => files.publish(name, await fetchFile(address)))
+    showToastTop(`已导出 ${name}`)
+  } catch {
+    await notice('下载失败', 3000)
+  }
+}
+export const routeExport = (plan: FlightPlan): Action => ({ label: '导出航线', run: () => exportRoute(plan) })

@@ -1,0 +1,146 @@
+import { ref } from 'vue'
+import { context, isProvincial } from '@/core/context'
+import { alert, showToastTop } from '@/core/feedback'
+import type { Request } from '@/core/http'
+import { goto, type StateTaking } from '@/core/screens'
+import { type FlightPlan, type OfPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Action, Actions, RowLook } from '@/kit/list/listTable'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { tourCategory } from './assumed'
+import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport } from './planActions'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab that was chosen last on a list of flight plans. */
+    jhStatus?: string
+  }
+}
+
+interface Edition {
+  title: string
+  request: Pick<Request, 'url' | 'server' | 'params'>
+  /** The names of the tabs; a tab's code is its place. */
+  tabs: string[]
+  /** The first tab says how many plans its first page has brought. */
+  counted?: boolean
+  /** Where a plan is confirmed on site, and what it leads to afterwards. */
+  confirm: StateTaking<OfPlan>
+  fly(opened: OfPlan): unknown
+  /** A tap on such a plan does nothing. */
+  closed?(plan: FlightPlan): boolean
+  actions(plan: FlightPlan): Actions
+  button?: Action
+}
+
+const flownOffline = (plan: FlightPlan) =>
+  String(plan.smsStatus) === '1' && Number(plan.cTowerNums) < Number(plan.planTowerNums)
+const towersIn = (state: 'flightTour' | 'provinceFlightTour') => (opened: OfPlan) =>
+  flownOffline(opened.item) ? alert('温馨提示', '该计划正在离线巡视中...') : goto(state, opened)
+
+const threeTabs = ['待巡视', '未完成', '已巡视']
+const cloudList = { server: 'cloud', url: '/plantask/app/flightTaskDay/flightTaskDayList' } as const
+
+export type PlanList = 'flightPlan' | 'fixedWingPatrol' | 'provinceFlightPlan' | 'provinceFixFlightPlan'
+const editions: Record<PlanList, Edition> = {
+  flightPlan: {
+    title: '机巡计划',
+    request: { url: '/flightTaskDay/flightTaskDayList' },
+    tabs: threeTabs,
+    confirm: 'planDayConfirm',
+    fly: towersIn('flightTour'),
+    actions: plan => [offlineInCity(plan)],
+  },
+  fixedWingPatrol: {
+    title: '固定翼计划',
+    request: { url: '/fixedWing/fixedWingDayList' },
+    tabs: ['待巡视', '已巡视'],
+    confirm: 'fixedWingConfirm',
+    // the flight app flies no fixed wing, and the main server takes no record of one
+    fly: () => showToastTop('该计划已完成环境确认'),
+    actions: plan => [offlineInCity(plan)],
+  },
+  provinceFlightPlan: {
+    title: '机巡计划',
+    request: { ...cloudList, params: { tourCategory: tourCategory.rotor } },
+    tabs: threeTabs,
+    confirm: 'provincePlanDayConfirm',
+    fly: towersIn('provinceFlightTour'),
+    actions: plan => [offlineInProvince(plan), airspaceEnd(plan)],
+  },
+  provinceFixFlightPlan: {
+    title: '固定翼计划',
+    request: { ...cloudList, params: { tourCategory: tourCategory.fixedWing } },
+    tabs: threeTabs,
+    counted: true,
+    confirm: 'provinceFixPlanDayConfirm',
+    fly: ({ item }) => goto('provinceFixPlanDayRecord', { item }),
+    closed: plan => String(plan.taskstatus) === '2',
+    actions: plan => [routeExport(plan), airspaceEnd(plan)],
+    button: { label: '联系电话', icon: 'phone-o', run: callPhone },
+  },
+}
+
+const standings: Record<string, Pick<RowLook, 'right' | 'tone'> | undefined> = {
+  10: { right: '未审批', tone: 'bad' },
+  0: { right: '待确认', tone: 'warn' },
+  1: { right: '已确认', tone: 'good' },
+}
+const standing = (plan: FlightPlan) => (flownOffline(plan) ? { right: '离线巡视中' } : standings[String(plan.status)])
+
+const pageSize = 10
+
+/** A pilot's day plans of one type, `item`: "2" normal, "3" special. */
+export function planListCtrl({ list, item }: { list: PlanList; item?: string }) {
+  const edition = editions[list]
+  const type = ref(item ?? '2')
+  const otherType = () => (type.value === '3' ? '2' : '3')
+
+  function gotoDetail(plan: FlightPlan) {
+    if (edition.closed?.(plan)) return
+    const opened = { item: plan, type: type.value }
+    const status = String(plan.status)
+    if (status === '1') return edition.fly(opened)
+    if (status === '0') return goto(edition.confirm, opened)
+    if (status === '10') return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
+  }
+
+  return listScreen<FlightPlan>({
+    title: () => `${edition.title}(${planTypeName(type.value).slice(0, 2)})`,
+    // a menu names no type, and so the list itself leads to the other one
+    corner: () => ({ label: planTypeName(otherType()), run: () => (type.value = otherType()), after: 'reload' }),
+    tabs: {
+      items: edition.tabs.map((label, code) => ({ label, code: String(code) })),
+      kept: 'jhStatus',
+      counts: (rows, tab) =>
+        edition.counted && tab === '0' && rows.length ? { 0: Math.min(rows.length, pageSize) } : undefined,
+    },
+    filter: listFilter(
+      [
+        { key: 'firstDateStr', label: '开始日期', date: {} },
+        { key: 'endDateStr', label: '结束日期', date: {} },
+      ],
+      { resetSearches: true },
+    ),
+    filtered: tab => tab !== '0',
+    async pages({ pageNo, tab, conditions }) {
+      const { request } = edition
+      if (request.server === 'cloud' && !isProvincial()) return []
+      const asked = { planType: type.value, taskstatus: tab, current: context.user.id }
+      return serverPage<FlightPlan>(pageNo, {
+        ...request,
+        method: 'get',
+        params: { ...request.params, ...asked, firstDateStr: '', endDateStr: '', ...conditions },
+        success: '1',
+        paging: whileFull(pageSize, { names: ['pageNo'] }),
+      })
+    },
+    empty: '暂无计划',
+    row: plan => ({ ...planLook(plan), ...standing(plan) }),
+    open: gotoDetail,
+    actions: edition.actions,
+    buttons: () => [edition.button],
+    renewsOnReturn: true,
+  })
+}

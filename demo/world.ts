@@ -106,6 +106,10 @@ const roles: [
   ['sunhao', '孙浩', 'section', '运检专责', '8', 'yjzjsy', '4'],
   ['liuyang', '刘洋', 'section', '市公司领导', '8', 'yjzmanager', '3'],
   ['gaolin', '高琳', 'section', '省公司专责', '8', 'zrsh', '1'],
+  ['wujun', '吴军', 'repair', '工作负责人', '88', 'jxy', '5'],
+  ['malin', '马林', 'repair', '检修员', '16', 'jxy', '8'],
+  ['hejing', '何静', 'section', '工作许可人', '8', 'jxy', '4'],
+  ['xuming', '徐明', 'drone', '无人机班长', '88', 'wrjfs', '5'],
 ]
 
 function makePeople(): Person[] {

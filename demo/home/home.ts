@@ -6,7 +6,9 @@ import { extendWorld, part, type Person, type World } from '../world'
 
 addMenus('我的工作', 220, ['待签名', 'signList'])
 addMenus('无人机', 300, ['通道飞行', 'uavTongdao'], ['隐患点飞行', 'uavDangerPoint'], ['飞行录屏', 'uavScreenView'])
-extendWorld(world => world.person('u-chenfei')!.roles.push({ enname: 'UAV_USER_FLAG', dataScope: '8' }))
+extendWorld(world => {
+  for (const id of ['u-chenfei', 'u-xuming']) world.person(id)!.roles.push({ enname: 'UAV_USER_FLAG', dataScope: '8' })
+})
 
 /** What waits for a signature, by its task; who signs takes it out. */
 export const pendingSignatures = part(() =>

@@ -32,6 +32,7 @@ const services: [load: () => Promise<{ commands: Commands }>, ...names: string[]
     'getDjiAccount',
     'switchAccount',
   ],
+  [() => import('./scanner'), 'BarcodeScanner scan'],
   [() => import('./call'), '13'],
   [() => import('./release'), 'HotCodePush fetchUpdate', 'HotCodePush installUpdate'],
 ]

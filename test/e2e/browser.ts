@@ -1,4 +1,5 @@
 import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
+import { toBuffer } from 'qrcode'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { serve } from '../../demo/server'
 import { launch, newPhone, site } from '../browserPhone'
@@ -77,4 +78,12 @@ export async function checkOut(page: Page, companion: string) {
   await page.getByRole('button', { name: companion }).click()
   await page.getByRole('button', { name: /^确定/ }).click()
   await page.getByText('签退成功！').waitFor()
+}
+
+/** While the scanner is open, shows it a real picture of a code with that text. */
+export async function showCode(page: Page, text: string) {
+  const choosing = page.waitForEvent('filechooser')
+  await page.getByRole('button', { name: '选择二维码图片' }).click()
+  await (await choosing).setFiles({ name: 'code.png', mimeType: 'image/png', buffer: await toBuffer(text) })
+  await page.getByText('扫一扫', { exact: true }).waitFor({ state: 'detached' })
 }

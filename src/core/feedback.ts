@@ -23,6 +23,8 @@ export interface Question {
   placeholder?: string
   /** The input is a password. */
   secret?: boolean
+  /** The input has two lines, and takes so many characters. */
+  area?: number
   /** An alert, which only says something, and when it has been read. */
   told?: Promise<void>
   answer(yes: boolean): void
@@ -105,22 +107,24 @@ export function confirm(title: string, text: string, options: ConfirmOptions = {
   })
 }
 
+interface PromptOptions extends Pick<Question, 'placeholder' | 'secret' | 'area'> {
+  value?: string
+  ok?: string
+  /** It stays open until something has been typed. */
+  required?: boolean
+}
 /** Asks for one text; cancelled, it answers nothing. */
-export function prompt(
-  title: string,
-  text = '',
-  options: { value?: string; placeholder?: string; secret?: boolean } = {},
-) {
+export function prompt(title: string, text = '', { value = '', ok = '确定', required, ...look }: PromptOptions = {}) {
   return new Promise<string | undefined>(resolve => {
     const remove = put(feedback.questions, {
+      ...look,
       title,
       text,
-      ok: '确定',
+      ok,
       cancel: '取消',
-      input: options.value ?? '',
-      placeholder: options.placeholder,
-      secret: options.secret,
+      input: value,
       answer(yes: boolean) {
+        if (yes && required && !this.input) return
         remove()
         resolve(yes ? this.input : undefined)
       },

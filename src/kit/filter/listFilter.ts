@@ -102,7 +102,9 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
         .join(' · '),
     onSearch: (listener: () => unknown) => void listeners.push(listener),
     search() {
-      for (const { key, sticky } of conditions) if (sticky && !form[key]) form[key] = applied[key]
+      for (const { key, labelKey = key, sticky } of conditions) {
+        if (sticky && !form[key]) Object.assign(form, { [key]: applied[key], [labelKey]: applied[labelKey] })
+      }
       Object.assign(applied, form)
       keep()
       return search()

@@ -48,7 +48,8 @@ export interface Field<R> {
   offers?: (record: R) => Promise<readonly Offer<R>[] | undefined>
   /** In a way of its own; answers what changes in the record. */
   choose?: (record: R) => Promise<Partial<R> | undefined>
-  date?: DateOptions
+  /** Its bounds may follow from the record: one end of a period from the other. */
+  date?: DateOptions | ((record: R) => DateOptions)
   labelKey?: Member<R>
   /** The title over the choices, when it is not the label. */
   title?: string
@@ -179,7 +180,8 @@ async function asked<R>(field: Field<R>, record: R): Promise<object | undefined>
   const { key, offers, title = field.label } = field
   if (field.choose) return field.choose(record)
   if (field.date) {
-    const date = await pickDate({ title, value: textOf(record[key]), ...field.date })
+    const options = typeof field.date === 'function' ? field.date(record) : field.date
+    const date = await pickDate({ title, value: textOf(record[key]), ...options })
     return date ? { [key]: date } : undefined
   }
   const rows = await loading<readonly Offer<R>[] | undefined>(() => (offers ? offers(record) : itemsOf(field)))

@@ -5,7 +5,7 @@ import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Asked } from '@/kit/list/listTable'
 import { ledgerPage } from '../ledgerPage'
-import { forgetPeriod } from '../map/period'
+import { forgetPeriod } from '@/domain/statistics/period'
 import type { PatrolRecord, ProblemNote, StationFigures } from '../map/records'
 
 /** What a list is about: a station, a tower, a line, a period. What is not given does not count. */

@@ -72,25 +72,6 @@ export const getQxChart = arc(['#F08F8C', '#ED2C2C'])
 export const getJcRwWclChart = arc(['#4AC7FF', '#4D72FF'])
 export const getJchglChart = getJcRwWclChart
 
-/** A dial that only frames its figure. */
-export const getJcslChart = (value: number): EChartsCoreOption => ({
-  title: { text: String(value), left: 'center', top: 'center', textStyle: { fontSize: 15, fontWeight: 'bold' } },
-  polar: { radius: '94%' },
-  angleAxis: {
-    type: 'value',
-    min: 0,
-    max: 10,
-    interval: 1,
-    startAngle: 0,
-    axisLine: { show: false },
-    axisLabel: { show: false },
-    splitLine: { show: false },
-    axisTick: { length: 2, lineStyle: { width: 2, color: '#ECECEC' } },
-  },
-  radiusAxis: { type: 'category', show: false },
-  series: [],
-})
-
 /** The posts of a station: first the central ones, then the small ones, then the rest. */
 export function getYzChart(total: number, small: number, central: number) {
   const share = (posts: number) => (posts * 100) / (Math.floor(total) || 1)

@@ -6,7 +6,7 @@ import { goto } from '@/core/screens'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
-import { statisticsPeriod } from './period'
+import { statisticsPeriod } from '@/domain/statistics/period'
 import type { StationFigures } from './records'
 import { sharedFigures } from './sharedFigures'
 

@@ -7,7 +7,7 @@ import { type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
 import { mapLineDetail, type Selection } from './mapLineDetail'
 import { panelFigures } from './panelFigures'
 import { panelSheet } from './panelSheet'
-import { statisticsPeriod } from './period'
+import { statisticsPeriod } from '@/domain/statistics/period'
 import type { LineFigures, ProblemNote } from './records'
 import { refused, sharedFigures } from './sharedFigures'
 

@@ -5,7 +5,7 @@ import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { PanelFigures } from './panelFigures'
-import type { Period } from './period'
+import type { Period } from '@/domain/statistics/period'
 
 export const refused = ({ flag = '' }: { flag?: string }) => alert('提示', flag)
 

@@ -1,11 +1,9 @@
 import { context } from '@/core/context'
-import { loading } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { askLines } from '@/domain/pick/lineTower'
+import { severalLines } from '@/domain/pick/userLines'
 import { figure } from '@/kit/chart/charts'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import { pickMany } from '@/kit/pick/pickRows'
 import { rateCodes } from './assumed'
 import { colors, type Figure, getXsSumTj, openTowers, type RateRow, type Ring } from './rates'
 
@@ -112,35 +110,9 @@ export interface LineRatesParams {
 /** Each line with how far its patrols have come. */
 export function lineRatesCtrl({ list, jrTjtype }: LineRatesParams) {
   const { title, tjtype, timeout, linesTimeout, lineId, rings, open } = lists[list](jrTjtype)
-  async function getLines({ voltageGrade, lineIds }: Record<string, string>) {
-    const params = { voltageGrade, userId: context.user.id }
-    const rows = await loading(() =>
-      askLines({ method: 'get', url: '/olvuDetectionJcky/getAllLine', params, timeout: linesTimeout }),
-    )
-    const before = rows?.filter(line => lineIds.split(',').includes(line.value))
-    const chosen =
-      rows &&
-      (await pickMany({
-        title: '线路选择',
-        rows,
-        label: line => line.label,
-        chosen: before,
-        least: false,
-        untickAll: '取消选择',
-      }))
-    return (
-      chosen && {
-        lineIds: chosen.map(line => line.value).join(','),
-        lineNames: chosen.map(line => line.label).join('、'),
-      }
-    )
-  }
   let searched = false
   const filter = listFilter(
-    [
-      { key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' },
-      { key: 'lineIds', labelKey: 'lineNames', label: '线路', choose: getLines },
-    ],
+    [{ key: 'voltageGrade', label: '电压等级', dict: 'VOLTAGE_GRADE' }, severalLines(linesTimeout)],
     {
       resetSearches: true,
       search: () => (searched = true),

@@ -1,0 +1,63 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import type { Condition } from '@/kit/filter/listFilter'
+import { pickDate } from '@/kit/dates/pickDate'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The period that the statistics were last looked at for. */
+    jcRwBeginCreateDate?: string
+    jcRwEndCreateDate?: string
+  }
+}
+export function forgetPeriod() {
+  context.jcRwBeginCreateDate = context.jcRwEndCreateDate = undefined
+}
+
+/** Has the next statistics that open begin with this period. */
+export function publishPeriod({ begin, end }: Range) {
+  context.jcRwBeginCreateDate = begin
+  context.jcRwEndCreateDate = end
+}
+
+export interface Range {
+  begin: string
+  end: string
+}
+export const thisYear = (): Range => ({ begin: `${getNowDate().slice(0, 4)}-01-01`, end: getNowDate() })
+/** The period last chosen on any of the statistics, else this year until today. */
+export const lastPeriod = (): Range => ({
+  begin: context.jcRwBeginCreateDate || thisYear().begin,
+  end: context.jcRwEndCreateDate || thisYear().end,
+})
+/** Neither end passes the other, or today. */
+const pickerOf = (which: keyof Range, { begin, end }: Range) =>
+  which === 'begin'
+    ? { title: '开始日期', min: '2000-01-01', max: end }
+    : { title: '结束日期', min: begin, max: getNowDate() }
+
+/** The period of a screen's figures. One that is its `own` is not published by a choice, and its pickers open on today. */
+export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
+  const range = reactive(lastPeriod())
+  async function choose(which: keyof Range) {
+    const date = await pickDate({ ...pickerOf(which, range), value: own ? getNowDate() : range[which] })
+    if (!date) return
+    range[which] = date
+    if (!own) publishPeriod(range)
+    await changed()
+  }
+  return { range, openBeginDatePicker: () => choose('begin'), openEndDatePicker: () => choose('end') }
+}
+export type Period = ReturnType<typeof statisticsPeriod>
+
+/** A period as two search conditions; a reset makes it this year until today. */
+export const periodConditions = (beginKey: string, endKey: string) =>
+  (['begin', 'end'] as const).map((which): Condition => ({
+    key: which === 'begin' ? beginKey : endKey,
+    label: pickerOf(which, thisYear()).title,
+    date: form => ({ ...pickerOf(which, { begin: form[beginKey], end: form[endKey] }), value: getNowDate() }),
+    get cleared() {
+      return thisYear()[which]
+    },
+  }))

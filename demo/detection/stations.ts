@@ -14,6 +14,7 @@ export const answers: Answers = {
       '1',
     ),
   'GET /olvuDetectionJcky/getTowersByLineId': ({ lineId }, world) => ({
+    status: '1',
     t: world.towers.filter(tower => tower.lineId === lineId).map(({ id, towerNo }) => ({ id, towerNo })),
   }),
   // of two circuits on one tower, that of the higher voltage is the main one

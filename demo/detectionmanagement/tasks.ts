@@ -1,5 +1,6 @@
 import type { TaskRecord } from '@/modules/detectionmanagement/tasks/requests'
 import type { Answers } from '../answers'
+import { daysAgo } from '../detection/store'
 import { part, type World } from '../world'
 
 /** What a dispatcher gives out; several executors, or towers, are joined by commas. */
@@ -12,6 +13,8 @@ export interface Task extends Pick<TaskRecord, 'kpiId' | 'kpiCode' | 'taskName'>
 }
 export interface StoredTask extends TaskRecord, Omit<Task, 'towerIds'> {
   finished: boolean
+  /** The day on which it was given out. */
+  createDate: string
 }
 
 /** A record for each tower and executor. With a `taskId` they are the same in every world: "k-1-0", "k-1-1". */
@@ -24,7 +27,7 @@ export const recordsOf = (world: World, { towerIds, ...task }: Task, taskId = wo
         .split(',')
         .map(executiverId => ({ executiverId, towerId, towerNo, towerName, lineId, lineName, voltageGrade })),
     )
-    .map((place, at) => ({ ...task, ...place, taskId, id: `${taskId}-${at}`, finished: false }))
+    .map((place, at) => ({ ...task, ...place, taskId, id: `${taskId}-${at}`, finished: false, createDate: daysAgo(0) }))
 
 const seeds: ((world: World) => StoredTask[])[] = []
 /** Lets a file add the tasks of the first day. */

@@ -1,4 +1,5 @@
 import { type Answers, type Handler, page, yes } from '../answers'
+import { warningCounts, warnings } from '../detectionmanagement/warnings'
 import { addMenus, commonMenus } from '../menus'
 import { unreadCount } from '../messages/messages'
 import { byDistance, patrolTower } from '../patrol/patrol'
@@ -65,8 +66,7 @@ const nearby =
             basCTower: { ...tower, latitudeBaidu: tower.wdgps, longitudeBaidu: tower.jdgps },
             defectCount: bemrDefectRecordList.length,
             hiddenDangerCount: bemrHazardRecordList.length,
-            expireCount: tower.orders % 9 === 4 ? 1 : 0,
-            overdueCount: tower.orders % 9 === 7 ? 2 : 0,
+            ...warningCounts(warnings(world).filter(one => one.towerid === tower.id)),
             bemrDefectRecordList,
             bemrHazardRecordList,
           }

@@ -1,6 +1,6 @@
 import { type Answers, no, page, yes } from '../answers'
 import { ledgers } from './applications'
-import { crossings, records, surveysAtTower } from './crossings'
+import { surveysAtTower } from './crossings'
 import { dangers } from '../risk/dangers'
 import { lineRecords, lineRow } from './ledger'
 import { pictureTypes } from '../session/uploads'
@@ -98,20 +98,6 @@ export const answers: Answers = {
       return all.length ? [{ type, wbhsum: open, allsum: all.length, ybhv: share(all.length - open, all.length) }] : []
     })
     return yes({ qxYhData })
-  },
-  'GET /olvuDetectionTj/getAllSumData': (asked, world) => {
-    const places = crossings(world).filter(one => linesOf(world, asked).some(line => line.id === one.lineId))
-    const found = records(world).filter(
-      one =>
-        places.some(place => place.id === one.jckyid) &&
-        within(one.surveydate, asked.beginDetectDate, asked.endDetectDate),
-    )
-    const measured = new Set(found.map(one => one.jckyid)).size
-    return yes({
-      jcrwwcl: share(measured, places.length),
-      jchgl: share(found.filter(one => one.ifhg === '1').length, found.length),
-      jcSumNum: found.length,
-    })
   },
   'GET /dsjTzTj/getJCKYDataByTower': surveysAtTower,
   'POST /dsjTzTj/getJCKYDataByTower': surveysAtTower,

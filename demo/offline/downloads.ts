@@ -1,9 +1,10 @@
 import { type Answers, type Handler, no, page, yes } from '../answers'
 import { dayPlan, isFlown } from '../dayplanpatrol/plans'
+import { isDone, parametersOf, planOf, plansOf } from '../detectionmanagement/supervision'
 import { towerDetails } from '../ledger/ledger'
 import { now } from '../patrol/patrol'
 import { dueTowers, workOf } from '../tasks/work'
-import { extendWorld, labelOf, part, type Person, teams, type Tower, type World } from '../world'
+import { extendWorld, labelOf, type Person, teams, type Tower, type World } from '../world'
 
 const towersOf = (world: World, teamId: string) =>
   world.lines.filter(line => line.officeId === teamId).flatMap(line => line.towers)
@@ -154,57 +155,6 @@ const spanLines = (world: World) =>
     }),
   }))
 
-/** The day plans of technical supervision, five towers each. */
-export const supervisionPlans = part(world =>
-  ['接地电阻检测', '红外测温'].map((projectName, index) => {
-    const line = world.lines[1]
-    return {
-      id: `jd-${index + 1}`,
-      name: `${line.name}${projectName}`,
-      planMonthId: 'jm-1',
-      projectId: `jp-${index + 1}`,
-      projectName,
-      workDateStr: now().slice(0, 10),
-      deptId: teams.first.id,
-      companyName: teams.first.name,
-      detectionType: String(index + 1),
-      planType: index ? '2' : '1',
-      planTypeName: index ? '复测' : '常规检测',
-      towerNumbers: 5,
-      yxsTowerNums: 0,
-      lineId: line.id,
-      lineName: line.name,
-    }
-  }),
-)
-const parametersOf = (planDayId: string) => [
-  {
-    id: `${planDayId}-1`,
-    planDayId,
-    parameterName: '实测值',
-    parameterNo: '1',
-    parameterType: '5',
-    isRequired: '1',
-    orderNum: 1,
-  },
-  {
-    id: `${planDayId}-2`,
-    planDayId,
-    parameterName: '结论',
-    parameterNo: '2',
-    parameterType: '1',
-    isRequired: '1',
-    orderNum: 2,
-    paramlValueList: ['合格', '不合格'].map((name, at) => ({
-      id: `${planDayId}-2-${at}`,
-      parametersId: `${planDayId}-2`,
-      name,
-      pvalue: String(at),
-      orderNum: at + 1,
-    })),
-  },
-]
-
 export const getMachine: Handler = ({ userId }, world) => {
   const me = world.person(userId)
   if (!me) return no('用户不存在')
@@ -256,13 +206,13 @@ export const answers: Answers = {
     t: world.person(current) ? spanLines(world) : [],
   }),
   'GET /offLineJsjdDay/jsjdDayPlanList': ({ pageNo, userId }, world) => {
-    const own = supervisionPlans(world).filter(plan => plan.deptId === world.person(userId)?.deptId)
+    const own = plansOf(world, userId).filter(plan => !isDone(plan))
     return yes(page(own, pageNo, 10).t.list, '1')
   },
   'GET /offLineJsjdDay/offLineTowers': ({ id }, world) => {
-    const plan = supervisionPlans(world).find(one => one.id === id)
+    const plan = planOf(world, id)
     if (!plan) return no('计划不存在', '0')
-    const towersList = world.lines[1].towers.slice(0, plan.towerNumbers).map((tower, index) => ({
+    const towersList = plan.towers.map((tower, index) => ({
       id: `${id}-${tower.towerNo}`,
       ...plannedTower(world, tower, index),
       jdGps: tower.jdgps,

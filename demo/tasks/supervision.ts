@@ -1,4 +1,5 @@
 import { type Answers, type Handler, no, page, yes } from '../answers'
+import { dueBy, warningCounts } from '../detectionmanagement/warnings'
 import { addMenus } from '../menus'
 import { patrolTower } from '../patrol/patrol'
 import { openDangers } from '../risk/dangers'
@@ -161,11 +162,10 @@ export const answers: Answers = {
       '1',
     ),
   'POST /olvuDetectionWarn/findPageByLineMonth'(params, world) {
-    const count = (line: Line, what: string) => Math.floor(chance(line.id + params.month + what) * 9)
-    const rows = linesFor(world, params).map(line => ({
-      lineName: line.name,
-      expireCount: count(line, 'soon'),
-      overdueCount: count(line, 'late'),
+    const rows = linesFor(world, params).map(({ id: lineId, name: lineName }) => ({
+      lineId,
+      lineName,
+      ...warningCounts(dueBy(world, params.month).filter(one => one.lineId === lineId)),
     }))
     return page(rows, params.pageNo, params.pageSize)
   },

@@ -18,9 +18,6 @@ export const planned = {
   /** The day's record, with the summaries of the defects that were reported for it. */
   jxRecordStart: takes<{ item: object }>(),
 
-  // detection
-  jcWarningDetail: takes<{ yjLineId?: string; yjTowerNo?: string; jc_month: string }>(),
-
   // the towers of a flight plan
   flightTour: takes<OfPlan>(),
   provinceFlightTour: takes<OfPlan>(),

@@ -3,6 +3,7 @@ import { loading } from '@/core/feedback'
 import { http, ok, type Request } from '@/core/http'
 import { goto } from '@/core/screens'
 import { newCrossingRecord } from './newCrossingRecord'
+import { blue, green, orange, passedOrNot, red, type ResultList, resultList, type ResultSlice } from './results'
 
 /** The tower that a new record begins with. */
 export interface TowerPrefill {
@@ -24,6 +25,9 @@ export interface DetectionKind {
   start(tower: TowerPrefill): unknown
   /** Asks for the record whose photos go with a problem into its defect report, and names their members. */
   photos?: { request(id: string): Request; keys: readonly PhotoKey[] }
+  /** The classes that its results are counted in; a kind without any is only counted. */
+  slices: readonly ResultSlice[]
+  results: ResultList
 }
 
 export const climbingPhotos = ['jdzzImgUrl', 'gtImgUrl', 'dxhdImgUrl', 'dgjImgUrl', 'ffssImgUrl'] as const
@@ -67,6 +71,7 @@ export const standardKinds = {
 export type StandardCode = keyof typeof standardKinds
 export type KindCode = 'GPJDDZCL' | 'JKJC' | 'HWJC' | 'XGJC' | StandardCode
 
+const ifhg = ['ifhg', '是否合格', 'IFHG'] as const
 /** The eleven kinds of detection by their codes: a problem's `xmCode`, a task's `kpiId`. */
 export const kinds: Record<KindCode, DetectionKind> = {
   GPJDDZCL: {
@@ -75,23 +80,71 @@ export const kinds: Record<KindCode, DetectionKind> = {
       goto('addDetectionClresistanceReadonly', { item, type: '2' }),
     ),
     start: jdItem => goto('addDetectionClresistance', { jdItem }),
+    slices: passedOrNot,
+    results: {
+      ...resultList('Jddzcl', ['gaugeflag', '是否合格', 'JCGL_GAUGEFLAG']),
+      dates: ['examineTimeStart', 'examineTimeEnd'],
+    },
   },
   JKJC: {
     name: '交跨检测',
     open: item => goto('modifyJckyTaiZhangRecode', { item, type: '1' }),
     start: newCrossingRecord,
+    slices: passedOrNot,
+    results: {
+      ...resultList('Jkjc', ['ifhg', '是否合格', 'JCGL_KYW_IFHG']),
+      url: '/olvuDetectionJcky/getJckyrecordDetailPage',
+      method: 'get',
+      success: '1',
+      ledger: { name: '交跨台账', url: '/olvuDetectionJcky/getJckyDetailPage' },
+    },
   },
   HWJC: {
     name: '红外测温',
     open: fetched('/detect/formForInfrared', item => goto('addInfrared', { item, type: '2' })),
     start: hwItem => goto('addInfrared', { hwItem }),
+    slices: [
+      ['zcsl', '正常', green],
+      ['ybsl', '一般', blue],
+      ['yzsl', '严重', orange],
+      ['wjqxsl', '危机缺陷', red],
+    ],
+    results: resultList('Hwjc', ['conclusion', '检测结论', 'JC_RESULT']),
   },
   XGJC: {
     name: 'X光检测',
     open: fetched('/detect/formForXRay', item => goto('addXRry', { item, type: '2' })),
     start: xgItem => goto('addXRry', { xgItem }),
+    slices: [
+      ['yjsl', 'Ⅰ级缺陷', blue],
+      ['ejsl', 'Ⅱ级缺陷', orange],
+      ['sjsl', 'Ⅲ级缺陷', red],
+    ],
+    results: resultList('Xgjc', ['conclusion', '检测结论', 'xray_result']),
   },
-  ...standardKinds,
+  CJGC: {
+    ...standardKinds.CJGC,
+    slices: [
+      ['aqsl', '安全', green],
+      ['kksl', '可控', orange],
+      ['wxsl', '危险', red],
+    ],
+    results: resultList('Cjgc', ['result', '观测结果', 'GC_RESULT']),
+  },
+  DTJC: { ...standardKinds.DTJC, slices: passedOrNot, results: resultList('Dtjc', ifhg) },
+  JCJLMJKWJC: { ...standardKinds.JCJLMJKWJC, slices: passedOrNot, results: resultList('Kwjc', ifhg) },
+  LZJC: { ...standardKinds.LZJC, slices: passedOrNot, results: resultList('Lzjc', ifhg) },
+  YHMDJC: { ...standardKinds.YHMDJC, slices: [], results: resultList('Ymjc', ['result', '检测结果']) },
+  ZSXJC: {
+    ...standardKinds.ZSXJC,
+    slices: [
+      ['jxyxsl', '继续运行', green],
+      ['gzyxsl', '须跟踪检测', orange],
+      ['tcyxsl', '退出运行', red],
+    ],
+    results: resultList('Zsxjc', ['result', '检测结果', 'ZSX_RESULT'], ['yxjy', '运行建议', 'RUN_SUGGESTION']),
+  },
+  ZXJC: { ...standardKinds.ZXJC, slices: passedOrNot, results: resultList('Zxjc', ifhg) },
 }
 /** The kind of a code from a server; nothing for any other text, such as the id of a KPI. */
 export const kindOf = (code = '') => (Object.hasOwn(kinds, code) ? kinds[code as KindCode] : undefined)

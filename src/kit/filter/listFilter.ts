@@ -94,6 +94,8 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
           .filter(({ key, optional }) => !optional || String(applied[key] ?? '').trim())
           .map(({ key, param = key, encode }) => [param, encodeText(String(applied[key] ?? ''), encode)]),
       ),
+    /** A copy of them with their labels, for another filter to `start` with. */
+    inForce: () => ({ ...applied }),
     /** What is in force, in the user's words. */
     summary: () =>
       conditions

@@ -94,6 +94,9 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
 
   function chosenKpis() {
     if (!kind.several) return { kpiId: form.kpiId, kpiName: form.kpiName }
+    // as long as nothing else is ticked, what was handed over goes out also when the choices did not come
+    const { kpiId, kpiName = '' } = handed
+    if (form.kpiIds.join(',') === kpiId) return { kpiId, kpiName }
     const ticked = kpiList.rows.filter(item => form.kpiIds.includes(item.value))
     return { kpiId: ticked.map(item => item.value).join(','), kpiName: ticked.map(item => item.label).join(',') }
   }

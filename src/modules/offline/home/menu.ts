@@ -60,6 +60,7 @@ const sections = [
       nearTowers,
       entry('人工巡视', 'calendar-o', ['foot'], 'rgDayTask_offline'),
       entry('故障巡视', 'fire-o', ['foot'], 'faultPatrolList_offline'),
+      entry('技术监督', 'certificate', ['acceptance'], 'jsjdDayPlanListOffline'),
       entry('随手拍', 'photograph', city, 'riChangXunShi_offline', { item: 'zx' }),
       entry('风险上报', 'warning-o', city, 'rgDangerReport_offline'),
       entry('分类上报', 'cluster-o', ['foot'], 'defectsUpgradesReport_offline'),

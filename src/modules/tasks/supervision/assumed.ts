@@ -20,6 +20,7 @@ export interface WarnedTower {
   inspectcyclemajor?: Count
 }
 export interface WarnedDetections {
+  lineId?: string
   lineName?: string
   expireCount?: Count
   overdueCount?: Count

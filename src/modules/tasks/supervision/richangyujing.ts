@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { formatDay } from '@/core/dates'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
 import type { Member } from '@/domain/pick/staff'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listFilter } from '@/kit/filter/listFilter'
@@ -40,7 +41,7 @@ const lineLook = ({ lineName, count }: WarnedLine): RowLook => ({
 })
 const detectionLook = ({ lineName, expireCount, overdueCount }: WarnedDetections): RowLook => ({
   title: lineName,
-  lines: [counted('即将到期', expireCount, '项'), counted('已超期', overdueCount, '项')],
+  lines: [counted('已超期', expireCount, '项'), counted('即将到期', overdueCount, '项')],
 })
 
 /** What is due on the lines of the user's team: patrols by line and then by tower, and detections. */
@@ -108,7 +109,11 @@ export function richangyujingCtrl() {
       })
     },
     row: (row, tab) => (tab === detection ? detectionLook : view.towersOf ? warnedTowerLook : lineLook)(row),
-    open: ({ id, lineId = id, lineName }): unknown => lineId && showTowers({ lineId, lineName }),
+    open({ id, lineId = id, lineName }, tab): unknown {
+      if (!lineId) return
+      if (tab === detection) return goto('jcWarningDetail', { yjLineId: lineId, jc_month: context.jc_month ?? '' })
+      return showTowers({ lineId, lineName })
+    },
   })
   // a tab always opens on its lines, also the one that is shown already
   const { show } = screen

@@ -1,0 +1,35 @@
+/** What the table of the kinds says about the statistics of their results. */
+
+/** One class of results: the member that counts it, its name and its colour. */
+export type ResultSlice = readonly [key: string, name: string, color: string]
+/** Across the kinds one colour stands for one grade. */
+export const [green, blue, orange, red] = ['#52C41A', '#16b0ff', '#ffae00', '#F7412D']
+export const passedOrNot: ResultSlice[] = [
+  ['hgsl', '合格数', green],
+  ['bhgsl', '不合格数', '#e2e2e2'],
+]
+
+export type ResultKey = 'result' | 'ifhg' | 'conclusion' | 'gaugeflag' | 'yxjy'
+/** A member that holds a record's result, with the dictionary of its values where it has one. */
+export type ResultField = readonly [key: ResultKey, label: string, dict?: string]
+type Family = 'Cjgc' | 'Dtjc' | 'Zxjc' | 'Kwjc' | 'Lzjc' | 'Xgjc' | 'Hwjc' | 'Jddzcl' | 'Jkjc' | 'Ymjc' | 'Zsxjc'
+
+/** The list of the records behind a kind's chart. */
+export interface ResultList {
+  state: `detect${Family}List`
+  url: string
+  /** The last is the verdict. */
+  fields: ResultField[]
+  /** Where they are not "post" and "0". */
+  method?: 'get'
+  success?: '1'
+  /** The names of its first and last day, where they are not the usual ones. */
+  dates?: readonly [begin: string, end: string]
+  /** The same list of the places that are measured. */
+  ledger?: { name: string; url: string }
+}
+export const resultList = (family: Family, ...fields: ResultField[]): ResultList => ({
+  state: `detect${family}List`,
+  url: `/olvuDetectionTj/${family.toLowerCase()}List`,
+  fields,
+})

@@ -1,0 +1,90 @@
+import { computed, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { publishPeriod, statisticsPeriod } from '@/domain/statistics/period'
+import { ringChart } from '@/kit/chart/rings'
+import { pagedList } from '@/kit/list/pagedList'
+import type { TaskListParams } from './detectRwTjList'
+import { gotoRwTjDetail, type Subject } from './rateRows'
+import { type RateRow, type Station, statisticsPage, tellRefusal } from './requests'
+
+export interface RwTjParams {
+  /** The station that it is about; without one, all. */
+  yjzRwItem?: Station
+  /** Narrows the sum of all stations to one line. */
+  jcRwLineId?: string
+}
+/** How many tasks are done, and how many in progress. */
+type Sum = Record<'ywc' | 'wwc', number>
+const whole = (count: unknown) => parseInt(String(count)) || 0
+
+export const doneShare = ({ ywc, wwc }: Sum) => `${(Math.round((ywc * 10_000) / (ywc + wwc || 1)) / 100).toFixed(2)}%`
+const slicesOf = ({ ywc, wwc }: Sum) => [
+  { name: '已完成', value: ywc, color: '#52C41A' },
+  { name: '进行中', value: wwc, color: '#e2e2e2' },
+]
+
+/** How far the detection tasks of a period have come: in all, and by station or, within one, by kind. */
+export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
+  const period = statisticsPeriod(() => loadRwTjData(), { own: true })
+  const { range } = period
+  if (yjzRwItem) context.jcRwEndCreateDate = ''
+  const params = () => ({
+    beginCreateDate: range.begin,
+    endCreateDate: range.end,
+    userId: context.user.id,
+    deptId: yjzRwItem?.deptId,
+  })
+
+  /** With the period that it is of: after a failure that is not the chosen one. */
+  const sum = shallowRef<Sum & { period: string }>()
+  let newest: object
+  async function loadSum() {
+    const asked = (newest = { ...params(), lineId: (!yjzRwItem && jcRwLineId) || undefined })
+    const answer = await http<Partial<Sum> | undefined>({
+      method: 'get',
+      url: '/olvuXjKpiTask/getSumData',
+      params: asked,
+    })
+    if (asked !== newest) return
+    if (!ok(answer, '1')) return tellRefusal(answer)
+    if (!answer.t) return
+    const period = `${asked.beginCreateDate} 至 ${asked.endCreateDate}`
+    sum.value = { ywc: whole(answer.t.ywc), wwc: whole(answer.t.wwc), period }
+  }
+
+  async function rowsOf(subject: Subject, path: string) {
+    const what = { method: 'get', url: `/olvuXjKpiTask/${path}`, params: params(), success: '1' } as const
+    const page = await statisticsPage<RateRow>(1, what)
+    return 'refused' in page ? page : page.rows.map(row => ({ row, subject }))
+  }
+  const loadRwXmData = () => rowsOf('item', 'getXmDataList')
+  const list = pagedList(async () => {
+    if (yjzRwItem) return loadRwXmData()
+    const stations = await rowsOf('station', 'getYjzDataList')
+    // a single station would only repeat the sum
+    return Array.isArray(stations) && stations.length < 2 ? loadRwXmData() : stations
+  })
+  const loadRwTjData = async (): Promise<void> => void (await Promise.all([loadSum(), list.refresh()]))
+  void loadSum()
+
+  return {
+    title: yjzRwItem ? `${yjzRwItem.deptName ?? ''}巡视统计` : '检测任务统计',
+    period,
+    sum,
+    slices: computed(() => (sum.value ? slicesOf(sum.value) : [])),
+    chart: computed(() => sum.value && ringChart(slicesOf(sum.value), doneShare(sum.value), { tip: true })),
+    list,
+    loadRwTjData,
+    gotoYjzRwTj({ deptId, deptName }: Station) {
+      publishPeriod(range)
+      goto('yjzDetectRwTj', { yjzRwItem: { deptId, deptName } })
+    },
+    gotoXlRwTj() {
+      publishPeriod(range)
+      goto('detectRwXlTj', { yjzRwItem })
+    },
+    gotoRwTjDetail: (preset: TaskListParams = {}) => gotoRwTjDetail(range, { ...preset, yjzRwItem }),
+  }
+}

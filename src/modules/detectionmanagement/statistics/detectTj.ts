@@ -1,0 +1,64 @@
+import { computed, shallowReactive } from 'vue'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { type KindCode, kinds } from '@/domain/detection/kinds'
+import { dialChart, ringChart } from '@/kit/chart/rings'
+import { listFilter } from '@/kit/filter/listFilter'
+import { detectDates, resultConditions, yearIn } from './conditions'
+import { tellRefusal } from './requests'
+
+/** By kind, and within one by the members that its `slices` name. */
+export type AllData = Partial<Record<KindCode, Partial<Record<string, number | string>>>>
+
+function cardOf(code: KindCode, counts: AllData[KindCode]) {
+  const { name, slices: named } = kinds[code]
+  const slices = named.map(([key, name, color]) => ({ name, color, value: parseInt(String(counts?.[key])) || 0 }))
+  if (!slices.length) {
+    const value = counts?.zsl ?? 0
+    return { code, name, slices: [{ name: '检测数量', value }], chart: dialChart(value) }
+  }
+  const total = slices.reduce((sum, slice) => sum + slice.value, 0)
+  return { code, name, slices, chart: ringChart(slices, String(total)) }
+}
+
+/** How the detections of each kind have come out. */
+export function detectTjCtrl() {
+  const filter = listFilter(resultConditions(detectDates), { start: yearIn(detectDates), search: () => loadTjData() })
+  const state = shallowReactive({
+    /** The counts, and the conditions that they are of: those may have changed since. */
+    counted: undefined as { map: AllData; searchData: Record<string, string>; caption: string } | undefined,
+    loading: false,
+    failed: false,
+  })
+
+  let newest: object
+  async function loadTjData() {
+    const asked = (newest = { searchData: filter.inForce(), caption: filter.summary() })
+    Object.assign(state, { loading: true, failed: false })
+    let taken = false
+    try {
+      const url = '/olvuDetectionTj/getAllData'
+      const answer = await http<AllData | undefined>({ method: 'get', url, params: filter.params(), timeout: 15_000 })
+      if (asked !== newest) return
+      taken = ok(answer, '1')
+      if (!taken) tellRefusal(answer)
+      else if (answer.t) state.counted = { ...asked, map: answer.t }
+    } finally {
+      if (asked === newest) Object.assign(state, { loading: false, failed: !taken })
+    }
+  }
+  void loadTjData()
+
+  return {
+    filter,
+    state,
+    loadTjData,
+    cards: computed(() => {
+      const map = state.counted?.map
+      return map ? (Object.keys(kinds) as KindCode[]).map(code => cardOf(code, map[code])) : []
+    }),
+    /** Opens the records behind a chart; for crossings, `type` "2" opens their ledger. */
+    gotoList: (code: KindCode, type?: '2') =>
+      goto(kinds[code].results.state, { jcTjSearchData: { ...state.counted?.searchData, ...(type && { type }) } }),
+  }
+}

@@ -1,0 +1,74 @@
+import { shallowReactive } from 'vue'
+import { type KindCode, kinds } from '@/domain/detection/kinds'
+import type { ResultKey } from '@/domain/detection/results'
+import { type Condition, listFilter } from '@/kit/filter/listFilter'
+import { dictItems, type Items } from '@/kit/form/dictionaries'
+import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { counted } from '@/kit/list/serverPage'
+import { detectDates, resultConditions, yearIn } from './conditions'
+import { statisticsPage } from './requests'
+
+export interface ResultListParams {
+  code: KindCode
+  /** The conditions that it begins with, as a filter holds them; with `type` "2" crossings are listed from their ledger. */
+  jcTjSearchData?: Record<string, string>
+}
+/** What is shown of a record of any kind; each kind has its own name for the day. */
+export interface ResultRow
+  extends
+    Partial<Record<ResultKey, string | number>>,
+    Partial<Record<'detectDate' | 'detectDateStr' | 'examineTime' | 'surveydate', string>> {
+  lineName?: string
+  towerNo?: string
+  kywName?: string
+}
+
+/** By its words, as each dictionary has codes of its own. */
+function toneOf(result = ''): RowLook['tone'] {
+  if (/不合格|危|严重|退出|Ⅲ/.test(result)) return 'bad'
+  if (/缺陷|一般|可控|跟踪/.test(result)) return 'warn'
+  if (/合格|正常|安全|继续/.test(result)) return 'good'
+}
+
+/** The records of one kind of detection, to be looked at only. */
+export function resultListCtrl({ code, jcTjSearchData: handed }: ResultListParams) {
+  const { name, results } = kinds[code]
+  const { dates = detectDates, fields } = results
+  const ledger = handed?.type === '2' ? results.ledger : undefined
+
+  const { beginDetectDate, endDetectDate } = { ...yearIn(detectDates), ...handed }
+  const start = { ...handed, [dates[0]]: beginDetectDate, [dates[1]]: endDetectDate }
+  const own = fields.map(([key, label, dict]): Condition => ({ key, label, dict, when: () => !!dict }))
+  // what was handed over and is no condition here goes out as it came
+  const passedOn = handed && { beginDetectDate, endDetectDate, type: handed.type }
+
+  const dictionaries = shallowReactive<Partial<Record<ResultKey, Items>>>({})
+  for (const [key, , dict] of fields) if (dict) void dictItems(dict).then(items => (dictionaries[key] = items))
+  const labelOf = (row: ResultRow, key: ResultKey) =>
+    dictionaries[key]?.find(item => String(item.value) === String(row[key]))?.label
+
+  return listScreen<ResultRow>({
+    title: ledger?.name ?? name,
+    filter: listFilter([...resultConditions(dates), ...own], { start, resetSearches: true }),
+    pages: ({ pageNo, conditions }) =>
+      statisticsPage(pageNo, {
+        method: results.method ?? 'post',
+        url: ledger?.url ?? results.url,
+        params: { ...passedOn, ...conditions },
+        timeout: 15_000,
+        success: results.success ?? '0',
+        paging: counted(8),
+      }),
+    row(row) {
+      const found = fields.map(([key]) => labelOf(row, key))
+      const day = (row.detectDate ?? row.detectDateStr ?? row.examineTime ?? row.surveydate)?.toString().slice(0, 10)
+      return {
+        title: `${row.lineName ?? ''} ${row.towerNo ?? ''}`,
+        right: found.at(-1),
+        tone: toneOf(found.at(-1)),
+        lines: [row.kywName, ...found.slice(0, -1), day && `检测日期：${day}`],
+      }
+    },
+  })
+}

@@ -1,0 +1,30 @@
+import { screen } from '@/core/screens'
+import type { KindCode } from '@/domain/detection/kinds'
+import { listState } from '@/kit/list/listState'
+
+const results = <Code extends KindCode>(code: Code) =>
+  listState(() => import('./resultList'), 'resultListCtrl', { code })
+
+export const screens = {
+  detectRwTj: screen(() => import('./detectRwTj.vue')),
+  yjzDetectRwTj: screen(() => import('./detectRwTj.vue')),
+  detectRwXlTj: screen(() => import('./detectRwXlTj.vue')),
+  detectRwTjList: listState(() => import('./detectRwTjList'), 'detectRwTjListCtrl'),
+
+  detectTj: screen(() => import('./detectTj.vue')),
+  detectCjgcList: results('CJGC'),
+  detectDtjcList: results('DTJC'),
+  detectZxjcList: results('ZXJC'),
+  detectKwjcList: results('JCJLMJKWJC'),
+  detectLzjcList: results('LZJC'),
+  detectXgjcList: results('XGJC'),
+  detectHwjcList: results('HWJC'),
+  detectJddzclList: results('GPJDDZCL'),
+  detectJkjcList: results('JKJC'),
+  detectYmjcList: results('YHMDJC'),
+  detectZsxjcList: results('ZSXJC'),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
+}

@@ -1,0 +1,168 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import type { KindCode } from '@/domain/detection/kinds'
+import { fill } from '@/kit/form/fields'
+import { no, yes } from '../../../../demo/answers'
+import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
+import { detectRwTjCtrl, doneShare } from './detectRwTj'
+import { detectRwTjListCtrl } from './detectRwTjList'
+import { detectRwXlTjCtrl } from './detectRwXlTj'
+import { detectTjCtrl } from './detectTj'
+import { presetOf } from './rateRows'
+import { resultListCtrl } from './resultList'
+
+const [sum, stations, items, lines] = ['Sum', 'Yjz', 'Xm', 'Xl'].map(
+  name => `GET /olvuXjKpiTask/get${name}Data${name === 'Sum' ? '' : 'List'}`,
+)
+const tasks = 'POST /olvuXjKpiTask/listForTj'
+const all = 'GET /olvuDetectionTj/getAllData'
+const [newYear, today] = ['2026-01-01', '2026-11-20']
+const year = { beginCreateDate: newYear, endCreateDate: today }
+beforeEach(() => {
+  vi.setSystemTime(`${today}T10:00:00`)
+  signIn('liuyang')
+})
+afterEach(() => void vi.useRealTimers())
+async function open<T>(controller: () => T) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+/** Answers the bounds of the picker that is open. */
+async function pickDay(day: string) {
+  await settled()
+  const { props, done } = feedback.popups.at(-1)!
+  done(day)
+  await settled()
+  return [props.min, props.max]
+}
+
+test.each([[0, 0, '0.00%'], [1, 2, '33.33%'], [2, 1, '66.67%']])('%i done and %i in progress are %s', (ywc, wwc, share) => {
+  expect(doneShare({ ywc, wwc })).toBe(share)
+})
+
+test('two stations are listed, one gives way to its kinds, and a refusal leads to neither', async () => {
+  const { list, loadRwTjData } = await open(detectRwTjCtrl)
+  expect([list.rows.map(one => one.subject), asked(items)]).toEqual([['station', 'station'], undefined])
+  answer(stations, () => no('无权查看', '0'))
+  await loadRwTjData()
+  expect([list.rows, question()!.text, asked(items)]).toEqual([[], '无权查看', undefined])
+  answer(stations, () => yes([{ deptId: 'o-1' }], '1'))
+  await loadRwTjData()
+  expect([list.rows[0].subject, asked(items)]).toEqual(['item', { ...year, userId: 'u-liuyang' }])
+})
+
+test('a period goes down to a station and its tasks, and is published only on the way', async () => {
+  const top = await open(detectRwTjCtrl)
+  void top.period.openEndDatePicker()
+  expect(await pickDay('2026-10-31')).toEqual([newYear, today])
+  const chosen = { ...year, endCreateDate: '2026-10-31' }
+  expect([asked(sum), asked(stations), context.jcRwEndCreateDate]).toMatchObject([chosen, chosen, undefined])
+
+  top.gotoYjzRwTj({ deptId: 'o-2', deptName: '二班' })
+  const station = await open(() => detectRwTjCtrl(shownScreen()!.params))
+  expect([station.title, context.jcRwBeginCreateDate, context.jcRwEndCreateDate]).toEqual(['二班巡视统计', newYear, ''])
+  expect([asked(sum), asked(items)]).toMatchObject([0, 1].map(() => ({ ...chosen, deptId: 'o-2' })))
+
+  station.gotoRwTjDetail({ rwTjDeptId: 'o-1', rwTjStatus: '1' })
+  const list = await open(() => detectRwTjListCtrl(shownScreen()!.params))
+  const unset = { voltageGrade: '', lineId: '', kpiId: '', pageNo: '1', pageSize: '8' }
+  expect(asked(tasks)).toEqual({ ...unset, ...chosen, deptId: 'o-2', status: '1' })
+  expect(list.filter!.summary()).toBe('二班 · 已完成 · 2026-01-01 · 2026-10-31')
+  list.filter!.reset()
+  await settled()
+  expect(asked(tasks)).toEqual({ ...unset, ...year, deptId: '', status: '' })
+})
+
+test('a refused sum leaves the last one, under its own period', async () => {
+  answer(sum, () => yes({ ywc: '1', wwc: '2' }, '1'))
+  const top = await open(detectRwTjCtrl)
+  answer(sum, () => no('统计失败'))
+  void top.period.openBeginDatePicker()
+  await pickDay('2026-06-01')
+  expect([top.sum.value, question()!.text]).toEqual([{ ywc: 1, wwc: 2, period: `${newYear} 至 ${today}` }, '统计失败'])
+})
+
+test('the lines are asked for with their filter from the first search on, and a reset forgets the period', async () => {
+  context.jcRwBeginCreateDate = '2026-05-01'
+  const { screen, gotoRwTjDetail } = await open(() => detectRwXlTjCtrl({ yjzRwItem: { deptId: 'o-1' } }))
+  const filter = screen.filter!
+  expect(asked(lines)).toEqual({ ...year, beginCreateDate: '2026-05-01', userId: 'u-liuyang', deptId: 'o-1' })
+  filter.form.lineIds = 'l-qd,l-ds'
+  await filter.search()
+  expect(asked(lines)).toMatchObject({ lineIds: 'l-qd,l-ds', voltageGrade: '', pageNo: '1', pageSize: '8' })
+
+  void fill(filter.conditions.at(-1)!, filter.form)
+  expect(await pickDay('2026-07-01')).toEqual(['2026-05-01', today])
+  gotoRwTjDetail(presetOf(screen.rows[0], 'line')!)
+  await open(() => detectRwTjListCtrl(shownScreen()!.params))
+  expect(asked(tasks)).toMatchObject({ lineId: 'l-qd', deptId: 'o-1', endCreateDate: '2026-07-01' })
+  filter.reset()
+  await settled()
+  expect(asked(lines)).toMatchObject(year)
+  expect(asked(lines)!.lineIds).toBeFalsy()
+})
+
+test('counts that come as text are added up, and stay when an answer has none', async () => {
+  answer(all, () => yes({ LZJC: { hgsl: '3', bhgsl: '2' }, YHMDJC: { zsl: 7 } }, '1'))
+  const { cards, loadTjData } = await open(detectTjCtrl)
+  for (const reply of [{ status: '1' }, no('统计失败', '0')]) {
+    answer(all, () => reply)
+    await loadTjData()
+  }
+  const middle = (code: string) => cards.value.find(card => card.code === code)!.chart.title
+  expect(['LZJC', 'YHMDJC', 'HWJC'].map(middle)).toMatchObject([{ text: '5' }, { text: '7' }, { text: '0' }])
+  expect(question()!.text).toBe('统计失败')
+})
+
+test("a list opens with the conditions of the charts, and what it makes of them is no other list's", async () => {
+  const { filter, gotoList } = await open(detectTjCtrl)
+  Object.assign(filter.form, { lineId: 'l-qd', beginDetectDate: '2026-03-01' })
+  await filter.search()
+  filter.reset()
+  expect(askedAll(all)).toHaveLength(2)
+  async function list(code: KindCode, type?: '2') {
+    gotoList(code, type)
+    return open(() => resultListCtrl({ ...shownScreen()!.params, code }))
+  }
+
+  const earthing = await list('GPJDDZCL')
+  const key = 'POST /olvuDetectionTj/jddzclList'
+  expect(asked(key)).toMatchObject({ lineId: 'l-qd', beginDetectDate: '2026-03-01', examineTimeStart: '2026-03-01' })
+  earthing.filter!.reset()
+  await settled()
+  expect(asked(key)).toMatchObject({ lineId: '', beginDetectDate: '2026-03-01', examineTimeStart: newYear })
+
+  expect((await list('JKJC', '2')).title).toBe('交跨台账')
+  expect(asked('GET /olvuDetectionJcky/getJckyDetailPage')).toMatchObject({ lineId: 'l-qd', type: '2' })
+})
+
+test.each<[KindCode, string, string[], string?]>([
+  ['CJGC', 'POST /olvuDetectionTj/cjgcList', ['result'], '安全'],
+  ['DTJC', 'POST /olvuDetectionTj/dtjcList', ['ifhg'], '合格'],
+  ['ZXJC', 'POST /olvuDetectionTj/zxjcList', ['ifhg'], '合格'],
+  ['JCJLMJKWJC', 'POST /olvuDetectionTj/kwjcList', ['ifhg'], '合格'],
+  ['LZJC', 'POST /olvuDetectionTj/lzjcList', ['ifhg'], '合格'],
+  ['XGJC', 'POST /olvuDetectionTj/xgjcList', ['conclusion'], '合格'],
+  ['HWJC', 'POST /olvuDetectionTj/hwjcList', ['conclusion'], '正常'],
+  ['GPJDDZCL', 'POST /olvuDetectionTj/jddzclList', ['gaugeflag'], '合格'],
+  ['JKJC', 'GET /olvuDetectionJcky/getJckyrecordDetailPage', ['ifhg'], '不合格'],
+  ['YHMDJC', 'POST /olvuDetectionTj/ymjcList', ['result'], undefined],
+  ['ZSXJC', 'POST /olvuDetectionTj/zsxjcList', ['result', 'yxjy'], '继续运行'],
+])('the list of %s asks %s for this year, and names its results', async (code, key, fields, result) => {
+  const screen = await open(() => resultListCtrl({ code }))
+  const [begin, end] = code === 'GPJDDZCL' ? ['examineTimeStart', 'examineTimeEnd'] : ['beginDetectDate', 'endDetectDate']
+  const unset = ['voltageGrade', 'lineId', 'officeId', 'kpiId', 'isNew', ...fields].map(name => [name, ''])
+  expect(asked(key)).toEqual({ ...Object.fromEntries(unset), [begin]: newYear, [end]: today, pageNo: '1', pageSize: '8' })
+  expect(screen.look(screen.rows[0]).right).toBe(result)
+})
+
+test('only the refusal of a first page is told', async () => {
+  const screen = await open(() => resultListCtrl({ code: 'LZJC' }))
+  answer('POST /olvuDetectionTj/lzjcList', () => no('系统繁忙'))
+  await screen.list.loadMore()
+  expect([screen.rows.length, question()]).toEqual([8, undefined])
+  await screen.pull()
+  expect([screen.rows, question()!.text]).toEqual([[], '系统繁忙'])
+})

@@ -1,0 +1,52 @@
+import { computed, shallowRef } from 'vue'
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { detectionResults } from './assumed'
+import { getTtshTower, photoAddress, type PlanTower, type SameTower, type StoredRecord } from './requests'
+
+/** The flag of another circuit says what this tower is to it: "1" the main one. */
+const isMainTo = ({ mainFlag }: SameTower) => String(mainFlag) === '1'
+const role = (main: boolean) => (main ? '(主)' : '(辅)')
+
+/** A supervision record that has been submitted. */
+export function jsjdDayPatrolDetailsCtrl({ item }: { item: PlanTower }) {
+  const record = shallowRef<StoredRecord>()
+  const others = shallowRef<SameTower[]>([])
+  const state = loadOnce(async () => {
+    const url = '/jsjdPlanDay/findJsjdDayEndPatrolDetail'
+    const { t } = await http<StoredRecord | undefined>({ method: 'get', url, params: { id: item.patrolRecordId } })
+    if (!t) return false
+    record.value = t
+    void getTtshTower(t).then(found => (others.value = found))
+  })
+
+  const facts = computed(() => {
+    const {
+      towerName = item.towerName,
+      detectionTime,
+      currentPosition,
+      detectionResult,
+      instructions,
+    } = record.value ?? {}
+    const last = others.value.at(-1)
+    return [
+      ['杆塔', `${towerName ?? ''}${last ? role(isMainTo(last)) : ''}`],
+      ['同塔杆塔', others.value.map(other => other.towerName + role(!isMainTo(other))).join('、')],
+      ['检测项目', item.projectName],
+      ['检测时间', detectionTime],
+      ['检测位置', currentPosition],
+      ['检测结果', detectionResults.find(one => one.value === String(detectionResult))?.label ?? detectionResult],
+      ['检测说明', instructions],
+    ] as const
+  })
+  const values = computed(() =>
+    asList(record.value?.parametRecordList).map(
+      one => [one.parameterName, one.parameterValueStr || one.parameterValue] as const,
+    ),
+  )
+  const pictures = computed(() =>
+    asList(record.value?.patrolFileList).map(({ filePath }) => ({ filepath: photoAddress(filePath) })),
+  )
+  return { state, facts, values, pictures }
+}

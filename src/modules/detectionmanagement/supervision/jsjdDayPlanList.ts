@@ -1,0 +1,70 @@
+import { context } from '@/core/context'
+import { toast } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { supervisionPlans } from '@/domain/local/supervision'
+import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { type DayPlan, isRegular, plansPage } from './requests'
+
+const colored = (plan: DayPlan) => ({ ...plan, orderColor: isRegular(plan) ? '#276569' : '#E99A15' })
+type Row = ReturnType<typeof colored>
+
+const row = ({ name, projectName, companyName, workDateStr, towerNumbers, yxsTowerNums }: DayPlan): RowLook => ({
+  title: name,
+  right: `${yxsTowerNums ?? 0}/${towerNumbers ?? 0}基`,
+  tone: Number(yxsTowerNums) >= Number(towerNumbers) ? 'good' : 'warn',
+  lines: [projectName && `检测项目：${projectName}`, workDateStr && `工作日期：${workDateStr}`, companyName],
+})
+
+/** The user's day plans of technical supervision. */
+export function jsjdDayPlanListCtrl() {
+  context.onclickType ??= '1'
+  return listScreen<Row>({
+    title: '技术监督',
+    empty: '暂无监督计划',
+    tabs: {
+      items: [
+        { code: '1', label: '待巡视' },
+        { code: '2', label: '已完成' },
+      ],
+      kept: 'onclickType',
+    },
+    async pages({ pageNo, tab }) {
+      const page = await plansPage(pageNo, tab)
+      return 'refused' in page ? page : { ...page, rows: page.rows.map(colored) }
+    },
+    key: plan => plan.id,
+    renewsOnReturn: true,
+    row,
+    open(item, tab) {
+      context.towerPatrolType = tab === '2' ? '2' : '1'
+      goto('jsjdDayTowerPatrol', { item })
+    },
+  })
+}
+
+async function loadDayTask() {
+  const kept = await supervisionPlans.all({ user_id: context.user.id })
+  return kept.map(plan =>
+    colored({
+      id: plan.id,
+      name: plan.name,
+      companyName: plan.dept_name,
+      workDateStr: plan.work_date,
+      towerNumbers: plan.tower_number,
+      yxsTowerNums: plan.yxs_tower_number,
+      planType: plan.work_type,
+      detectionType: plan.detection_type,
+      planTypeName: plan.work_name,
+      projectName: plan.project_name,
+    }),
+  )
+}
+/** Those that he has downloaded. They can only be looked at: a detection needs the server's word that he is there. */
+export const jsjdDayPlanListOfflineCtrl = () =>
+  listScreen<Row>({
+    title: '技术监督(离线)',
+    empty: '暂无已下载的监督计划',
+    pages: () => loadDayTask().catch((failure: Error) => (toast(failure.message), { refused: '读取失败' })),
+    row,
+  })

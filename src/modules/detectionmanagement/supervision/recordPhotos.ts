@@ -1,0 +1,35 @@
+import { context } from '@/core/context'
+import { alert, loading, toast } from '@/core/feedback'
+import { deleteFileByPath } from '@/core/helpers'
+import { http, ok } from '@/core/http'
+import { onPhone } from '@/kit/photos/destinations'
+import { type Photo, photoList } from '@/kit/photos/photoList'
+
+export const deleteFile = async ({ file }: Photo) => file && deleteFileByPath(file)
+
+/** The photos of a supervision record. New ones go up with a save, and leave the phone when the record has followed. */
+export function recordPhotos(recordId: () => string) {
+  const sending = onPhone<Photo>({
+    upload: {
+      url: '/jsjdPlanDay/upload',
+      accepted: 'unrefused',
+      fields: () => ({ patrolRecordId: recordId(), userId: context.user.id }),
+    },
+  })
+  const photos = photoList({ keep: true, to: all => ({ ...sending(all), removed: deleteFile, dropped: deleteFile }) })
+
+  async function deleteSavePhoto(photo: Photo) {
+    const params = { id: photo.id, filePath: photo.path }
+    const answer = await loading(() => http({ method: 'get', url: '/jsjdPlanDay/deletePic', params }))
+    if (ok(answer, '0')) await photos.drop(photo)
+    else void alert('巡视', '网络不稳定，请重新删除!')
+  }
+  const removeNew = photos.remove
+  photos.remove = async photo => {
+    if (photo.stored) await deleteSavePhoto(photo)
+    // the server names a photo only in a saved record: taken out here, it would stay there unseen
+    else if (photo.sent) toast('该照片已上传，请保存记录后再删除')
+    else await removeNew(photo)
+  }
+  return photos
+}

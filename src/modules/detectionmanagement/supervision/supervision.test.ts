@@ -1,0 +1,184 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { storeSupervisionPlan } from '@/domain/local/supervision'
+import { no, Reply, yes } from '../../../../demo/answers'
+import { answer, asked, askedAll, client, localFile, openScreen, question, settled, shownScreen, signIn, silence, toasts } from '../../../../test/client'
+import { jsjdDayPatrolDetailsCtrl } from './jsjdDayPatrolDetails'
+import { jsjdDayPatrolJianCeCtrl } from './jsjdDayPatrolJianCe'
+import { jsjdDayPlanListCtrl, jsjdDayPlanListOfflineCtrl } from './jsjdDayPlanList'
+import { jsjdDayTowerPatrolCtrl } from './jsjdDayTowerPatrol'
+import type { PlanTower } from './requests'
+
+const plans = 'GET /jsjdPlanDay/jsjdDayPlanList'
+const towers = 'POST /jsjdPlanDay/getJsjdTowerPatrolList'
+const upload = 'POST /jsjdPlanDay/upload'
+const save = 'POST /jsjdPlanDay/savePatrolRecord'
+beforeEach(() => void signIn('liwei'))
+async function open<T>(controller: () => T) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+const plan = { id: 'jd-2', projectName: '红外测温', planType: '2', towerNumbers: 8, yxsTowerNums: '3' }
+const towerList = () => open(() => jsjdDayTowerPatrolCtrl({ item: plan }))
+const rowsOf = (count: number, page: string) => Array.from({ length: count }, (_, at) => ({ id: `${page}-${at}` }))
+
+test('plans open on the tab that was chosen last, end after an empty page, and open their towers on that tab', async () => {
+  context.onclickType = '2'
+  answer(plans, ({ pageNo }) => yes(pageNo === '1' ? rowsOf(10, pageNo) : undefined, '1'))
+  const screen = await open(jsjdDayPlanListCtrl)
+  for (let turn = 0; turn < 3; turn++) await screen.list.loadMore()
+  expect(askedAll(plans).map(({ params }) => params)).toEqual(['1', '2'].map(pageNo => ({ pageNo, userId: 'u-liwei', status: '2' })))
+  await screen.open(screen.rows[0])
+  await towerList()
+  expect(asked(towers)).toMatchObject({ status: '2', planDayId: 'jd-2', planType: '2', pageNum: '10' })
+})
+
+test('without signal everybody sees his own plans only', async () => {
+  const nothing = { towers: [], parameters: [], values: [] }
+  await storeSupervisionPlan({ id: 'mine', planType: 1, companyName: '一班' }, nothing)
+  signIn('wangfang')
+  await storeSupervisionPlan({ id: 'hers' }, nothing)
+  signIn('liwei')
+  const screen = await open(jsjdDayPlanListOfflineCtrl)
+  await vi.waitFor(() => expect(screen.rows).toMatchObject([{ id: 'mine', companyName: '一班', orderColor: '#276569' }]))
+})
+
+test('each page of towers is asked for from where the user stands, and one without rows takes none away', async () => {
+  answer(towers, ({ currentPage }) => (currentPage === '1' ? yes(rowsOf(10, '1'), '1') : { status: '1' }))
+  const screen = await towerList()
+  client.fix = { ...client.fix, latitude: 36.7 }
+  await screen.list.loadMore()
+  expect(askedAll(towers).map(({ params }) => Number(params.latitudeBaidu))).toEqual([36.66, 36.7])
+  expect([screen.rows.length, screen.list.more, screen.list.failed]).toEqual([10, false, false])
+})
+
+test('only a tower within reach opens its form, whose submit moves the counts', async () => {
+  const screen = await towerList()
+  expect(screen.counts).toEqual({ 1: 5, 2: 3 })
+  await screen.open(screen.rows.at(-1)!)
+  expect([question()!.title, question()!.text, shownScreen()]).toEqual(['杆塔检测', expect.stringMatching(/^您距离杆塔/), undefined])
+  await screen.open(screen.rows[0])
+  expect(shownScreen()!.params.item).toMatchObject({ towerId: 'l-qd-001', projectName: '红外测温' })
+  shownScreen()!.params.answer(3)
+  await settled()
+  expect(screen.counts).toEqual({ 1: 2, 2: 6 })
+})
+
+/** The form of a tower as the list has it now. */
+async function formAt(towerId = 'l-qd-001') {
+  const item: PlanTower = (await towerList()).rows.find(row => row.towerId === towerId)!
+  const answered = vi.fn()
+  const { ctrl, leave } = openScreen(() => jsjdDayPatrolJianCeCtrl({ item, addr: '泉东路', answer: answered }))
+  await ctrl.state.again().catch(() => {})
+  const fill = (instructions = '正常') =>
+    Object.assign(ctrl.draft.form, { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '合格', instructions })
+  return { ...ctrl, photos: ctrl.draft.photos, answered, fill, leave }
+}
+const sent = () => askedAll(save).map(({ json }) => json.JsjdPatrolRecord)
+
+test('the first empty parameter is named, and a record needs words or a photo', async () => {
+  const { saveRecord, fill } = await formAt()
+  await saveRecord('1')
+  fill('')
+  await saveRecord('1')
+  expect(feedback.overlays.map(one => one.text)).toEqual(['实测值不可为空！', '检测说明和检测照片不可都为空！'])
+  expect(sent()).toEqual([])
+})
+
+test('there is no form without the parameters', async () => {
+  answer('GET /offLineJsjdDay/offLineTowers', () => no('计划不存在', '0'))
+  expect([(await formAt()).state.ready, question()!.text]).toEqual([false, '计划不存在'])
+})
+
+test('a saved record comes back with its values and photos, and is submitted for both circuits', async () => {
+  const first = await formAt('l-qd-005')
+  first.fill()
+  await first.photos.put(localFile('a.jpg'))
+  await first.saveRecord('1')
+  first.leave()
+  expect(first.answered).toHaveBeenCalledWith(0)
+  expect(sent()[0]).toMatchObject({ status: '1', jixuFlag: '', currentPosition: '泉东路', firstMonthId: 'jm-1' })
+  expect(sent()[0]).not.toHaveProperty('detectionResult')
+  expect([asked(upload), client.files.size]).toEqual([{ patrolRecordId: sent()[0].id, userId: 'u-liwei' }, 0])
+
+  const again = await formAt('l-qd-005')
+  expect(again.draft).toMatchObject({ resumed: false, form: { 'value_jd-2-1': '36.5', 'name_jd-2-2': '合格' } })
+  expect(again.photos.photos[0].preview).toMatch(/static\/upload\/jsjd\/n-/)
+  await again.saveRecord('2')
+  expect(sent()[1]).toMatchObject({ id: sent()[0].id, status: '2', jixuFlag: '1', ttshList: [{ towerId: 'l-tq-247' }] })
+  expect(again.answered).toHaveBeenCalledWith(2)
+
+  const { facts, values, pictures } = await open(() => jsjdDayPatrolDetailsCtrl({ item: { ...sent()[1], patrolRecordId: sent()[1].id } }))
+  expect(facts.value.slice(0, 2).map(([, text]) => text)).toEqual(['220kV泉东线005号杆塔(辅)', '500kV泰泉I线247号杆塔(主)'])
+  expect([values.value, pictures.value.length]).toEqual([[['实测值', '36.5'], ['结论', '合格']], 1])
+})
+
+test('a failed photo stops the save; what has gone up is not sent again, and stays with its record', async () => {
+  const { saveRecord, fill, photos, answered } = await formAt()
+  fill()
+  for (const name of ['a', 'b', 'c']) await photos.put(localFile(`${name}.jpg`))
+  const [uploading, saving] = [client.answers[upload], client.answers[save]]
+  answer(upload, (...asked) => (asked[2].files[0].name === 'b.jpg' ? silence() : uploading(...asked)))
+  await saveRecord('2')
+  expect([sent(), question()!.title]).toEqual([[], '上传图片'])
+
+  answer(upload, uploading)
+  answer(save, () => no('保存失败'))
+  await saveRecord('2')
+  expect([toasts().at(-1), client.files.size, answered.mock.calls]).toEqual(['保存失败!', 3, []])
+  answer(save, saving)
+  await saveRecord('2')
+  expect(askedAll(upload).map(({ files }) => files[0].name[0])).toEqual(['a', 'b', 'b', 'c'])
+  expect(new Set([...askedAll(upload).map(({ params }) => params.patrolRecordId), ...sent().map(one => one.id)]).size).toBe(1)
+  expect(answered).toHaveBeenCalledWith(1)
+})
+
+test('a record whose answer got lost is gone on with', async () => {
+  const { saveRecord, fill, answered } = await formAt()
+  fill()
+  const saving = client.answers[save]
+  answer(save, (...asked) => (saving(...asked), silence()))
+  await saveRecord('1')
+  expect([toasts(), feedback.overlays]).toEqual([['请求失败！'], []])
+  answer(save, saving)
+  await saveRecord('2')
+  expect(sent().map(one => one.jixuFlag)).toEqual(['', '1'])
+  expect(answered).toHaveBeenCalledWith(1)
+})
+
+test('what was begun at a tower waits there, and at no other', async () => {
+  const first = await formAt()
+  first.fill()
+  await first.photos.put(localFile('a.jpg'))
+  first.leave()
+  const [other, same] = [await formAt('l-qd-002'), await formAt()]
+  expect([other.draft.form.instructions, other.photos.photos]).toEqual(['', []])
+  expect([same.draft.form.instructions, same.photos.photos.length]).toEqual(['正常', 1])
+})
+
+test('a stored photo goes only when the server says so; a record that cannot be read keeps its id', async () => {
+  const first = await formAt()
+  first.fill()
+  await first.photos.put(localFile('a.jpg'))
+  await first.saveRecord('1')
+  first.leave()
+  await settled()
+  const { photos, leave } = await formAt()
+  const deleting = client.answers['GET /jsjdPlanDay/deletePic']
+  answer('GET /jsjdPlanDay/deletePic', () => ({ status: '1' }))
+  await photos.remove(photos.photos[0])
+  expect([question()!.text, photos.photos.length]).toEqual(['网络不稳定，请重新删除!', 1])
+  answer('GET /jsjdPlanDay/deletePic', deleting)
+  await photos.remove(photos.photos[0])
+  expect(photos.photos).toEqual([])
+  leave()
+
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
+  const unread = await formAt()
+  expect([unread.unread.value, unread.draft.form.instructions]).toEqual([true, ''])
+  unread.fill()
+  await unread.saveRecord('1')
+  expect(sent()[1]).toMatchObject({ id: sent()[0].id, jixuFlag: '1' })
+})

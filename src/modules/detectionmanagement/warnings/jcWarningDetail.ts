@@ -1,0 +1,104 @@
+import { ref } from 'vue'
+import { getNowDate } from '@/core/dates'
+import { alert, prompt } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
+import { stationItems } from '@/domain/pick/staff'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import type { HandedTask } from '../dispatch/xdDetectionTask'
+import { scopeOf, taskStates } from './assumed'
+import { ignoreYj, isOpen, type Warning, warningsPage } from './requests'
+
+export interface WarningParams {
+  yjLineId?: string
+  yjTowerNo?: string
+  /** "yyyy-MM", or empty for no month. */
+  jc_month: string
+}
+
+/** The one task that some warnings make; nothing when they are of several stations. */
+export function taskOf(warnings: Warning[], lineId = ''): HandedTask | undefined {
+  // warnings without a station may stand before the first that has one, but not behind it
+  const first = warnings.findIndex(one => one.deptId)
+  const deptId = warnings[first]?.deptId ?? ''
+  if (deptId && warnings.slice(first).some(one => one.deptId !== deptId)) return
+  const kinds = warnings.filter((one, at) => warnings.findIndex(other => other.xmCode === one.xmCode) === at)
+  const days = warnings.map(one => one.periodyear ?? '').sort()
+  return {
+    kpiId: kinds.map(one => one.xmCode).join(','),
+    kpiName: kinds.map(one => one.periodName).join(','),
+    deptId,
+    lineId,
+    towerIds: [...new Set(warnings.map(one => one.towerid))].join(','),
+    remarks: '由告警页面生成',
+    dispatcheDateStr: days.at(-1),
+  }
+}
+
+async function ignore(warnings: Warning[]) {
+  const reason = await prompt('请输入暂不处理的原因', '', { area: 100, ok: '保存', required: true })
+  if (!reason?.trim()) return false
+  void alert('提示', await ignoreYj(warnings, reason))
+  return true
+}
+
+function look(warning: Warning): RowLook {
+  const { lineName, towerNo, periodName, periodyear, ifGenerateTask } = warning
+  const late = !!periodyear && periodyear.length >= 10 && periodyear < getNowDate()
+  return {
+    title: `${lineName ?? ''} ${towerNo ?? ''}`,
+    right: taskStates.find(state => state.value === String(ifGenerateTask))?.label ?? '已处理',
+    tone: isOpen(warning) ? (late ? 'bad' : 'warn') : undefined,
+    lines: [periodName, periodyear && `到期日期：${periodyear}${late ? '（已超期）' : ''}`],
+  }
+}
+
+/** The detections that are due on one line. Those that are ticked are put off, or given out as one task. */
+export function jcWarningDetailCtrl({ yjLineId, yjTowerNo = '', jc_month }: WarningParams) {
+  const mayDispatch = ref(true)
+  function dispatch(warnings: Warning[]) {
+    const jcTaskItme = taskOf(warnings, yjLineId)
+    if (jcTaskItme) goto('xdDetectionTask', { item: null, jcTaskItme })
+    else void alert('提示', '请选择相同运检站的预警')
+  }
+
+  return listScreen<Warning>({
+    title: '检测预警',
+    empty: '暂无预警',
+    filter: listFilter(
+      [
+        { key: 'lineName', label: '线路名称', encode: 'uri' },
+        { key: 'periodName', label: '检测项目', encode: 'uri' },
+        { key: 'towerNo', label: '杆塔号', encode: 'escape' },
+        { key: 'ifGenerateTask', label: '任务状态', items: taskStates, encode: 'uri', sticky: true },
+        { key: 'deptId', label: '运检站', offers: stationItems },
+      ],
+      { start: { towerNo: yjTowerNo } },
+    ),
+    pages: ({ pageNo, conditions }) =>
+      warningsPage(pageNo, { ...conditions, ...scopeOf(yjLineId, jc_month) }, ({ flag }, rows) => {
+        if (pageNo === 1 && rows.length && String(flag) === '1') mayDispatch.value = false
+      }),
+    key: warning => warning.id,
+    renewsOnReturn: true,
+    row: look,
+    actions: warning => [
+      warning.xmCode === 'JKJC' && {
+        label: '交跨检测',
+        look: 'minor',
+        run: () => newCrossingRecord({ ...warning, towerId: warning.towerid }),
+      },
+    ],
+    ticks: {
+      key: warning => warning.id,
+      offered: isOpen,
+      none: () => alert('提示', '请选择未下达任务的预警'),
+      actions: chosen => [
+        { label: '暂不处理', run: () => ignore(chosen), after: 'reload' },
+        mayDispatch.value && { label: '下达任务', look: 'main', run: () => dispatch(chosen) },
+      ],
+    },
+  })
+}

@@ -1,0 +1,46 @@
+import { context } from '@/core/context'
+import { busy, toast } from '@/core/feedback'
+import { http, type Params } from '@/core/http'
+import { counted, type PageRequest, serverPage } from '@/kit/list/serverPage'
+
+/** One kind of detection that is due at one tower, or soon will be. */
+export interface Warning {
+  id: string
+  /** The kind's code, and its name. */
+  xmCode: string
+  periodName?: string
+  towerid: string
+  towerNo?: string
+  lineId?: string
+  lineName?: string
+  voltageGrade?: string
+  /** The station whose it is. */
+  deptId?: string
+  /** The day on which it is due. */
+  periodyear?: string
+  /** "0" while it can be ignored or dispatched. */
+  ifGenerateTask?: string | number
+  detectionId?: string
+}
+export const isOpen = (warning: Warning) => String(warning.ifGenerateTask) === '0'
+
+export const warningsPage = (pageNo: number, params: Params, took: PageRequest<Warning>['took']) =>
+  serverPage<Warning>(pageNo, {
+    method: 'post',
+    url: '/olvuDetectionWarn/listForOlvuDetectionWarn',
+    params,
+    timeout: 15_000,
+    success: '0',
+    paging: counted(8),
+    took,
+    refused: ({ flag = '' }) => pageNo === 1 && toast(flag, 'middle'),
+  })
+
+/** Answers what the server says to it, which has no status. */
+export async function ignoreYj(warnings: Warning[], reason: string) {
+  const params = { userId: context.user.id, chooseIds: warnings.map(one => one.id).join(','), reason }
+  const { t, flag } = await busy('处理中...', Infinity, () =>
+    http<string | undefined>({ method: 'post', url: '/olvuDetectionWarn/ignoreYj', params }),
+  )
+  return t ?? flag ?? ''
+}

@@ -1,0 +1,124 @@
+import { beforeEach, expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { no } from '../../../../demo/answers'
+import { taskRecords } from '../../../../demo/detectionmanagement/tasks'
+import { answer, asked, askedAll, client, openScreen, question, settled, shownScreen, signIn, tapQuestion, toasts } from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { xdDetectionTaskCtrl } from '../dispatch/xdDetectionTask'
+import { jcWarningDetailCtrl, taskOf } from './jcWarningDetail'
+import type { Warning } from './requests'
+
+const list = 'POST /olvuDetectionWarn/listForOlvuDetectionWarn'
+const ignore = 'POST /olvuDetectionWarn/ignoreYj'
+const save = 'POST /olvuDetectionWarn/saveTask'
+beforeEach(() => void signIn('wangfang'))
+async function open(yjTowerNo?: string) {
+  const { ctrl } = openScreen(() => jcWarningDetailCtrl({ yjLineId: 'l-qd', yjTowerNo, jc_month: '' }))
+  await settled()
+  return ctrl
+}
+const warning = (own: Partial<Warning>): Warning => ({ id: 'w', xmCode: 'LZJC', towerid: 't-1', ...own })
+
+test.each([
+  [['A', '', 'A'], undefined],
+  [['A', 'B'], undefined],
+  [['', 'A', 'A'], 'A'],
+  [['', ''], ''],
+])('warnings of the stations %j make a task of %j', (stations, deptId) => {
+  expect(taskOf(stations.map(deptId => warning({ deptId })))?.deptId).toBe(deptId)
+})
+
+test('a task names each kind and tower once, and is due with its latest warning', () => {
+  const warnings = [
+    warning({ xmCode: 'ZXJC', periodName: '走线', towerid: 't-2', periodyear: '2021-05-01' }),
+    warning({ periodName: '零值', periodyear: '2021-12-31' }),
+    warning({ periodName: '别名', periodyear: '2021-06-30' }),
+  ]
+  expect(taskOf(warnings)).toMatchObject({ kpiId: 'ZXJC,LZJC', kpiName: '走线,零值', towerIds: 't-2,t-1', dispatcheDateStr: '2021-12-31' })
+})
+
+test('the list begins with the tower; a task state goes only with a reset, which keeps the line', async () => {
+  const { filter, rows, pull } = await open('007')
+  expect(rows.map(row => row.towerNo)).toEqual(['007', '007'])
+  Object.assign(filter!.form, { periodName: '红外', towerNo: '7号', ifGenerateTask: '0', ifGenerateTaskLabel: '未下达' })
+  await filter!.search()
+  Object.assign(filter!.form, { ifGenerateTask: '', ifGenerateTaskLabel: '' })
+  await filter!.search()
+  expect(asked(list)).toMatchObject({ periodName: encodeURI('红外'), towerNo: '7%u53F7', ifGenerateTask: '0' })
+  expect(filter!.form.ifGenerateTaskLabel).toBe('未下达')
+  filter!.reset()
+  expect(askedAll(list)).toHaveLength(3)
+  await pull()
+  expect(asked(list)).toMatchObject({ lineId: 'l-qd', towerNo: '', ifGenerateTask: '' })
+})
+
+test('ignoring wants a reason, and leaves warnings that cannot be ticked', async () => {
+  const screen = await open('007')
+  await tapButton(screen.tickActions(), '暂不处理')
+  expect(question()!.text).toBe('请选择未下达任务的预警')
+  await tapQuestion('确定')
+
+  screen.ticks!.tapAll()
+  const ids = screen.rows.map(row => row.id).join(',')
+  await tapButton(screen.tickActions(), '暂不处理')
+  await tapQuestion('保存')
+  expect(question()!.title).toBe('请输入暂不处理的原因')
+  question()!.input = '  '
+  await tapQuestion('保存')
+  expect([question(), asked(ignore)]).toEqual([undefined, undefined])
+
+  await tapButton(screen.tickActions(), '暂不处理')
+  question()!.input = ' 线路停运'
+  await tapQuestion('保存')
+  expect(asked(ignore)).toEqual({ userId: 'u-wangfang', chooseIds: ids, reason: ' 线路停运' })
+  expect(question()!.text).toBe('操作成功')
+  expect(screen.rows.map(row => screen.ticks!.offers(row))).toEqual([false, false])
+})
+
+test('who may not dispatch never gets the button back; a refusal is told', async () => {
+  signIn('liwei')
+  const screen = await open()
+  answer(list, () => no('查询失败'))
+  await screen.restart()
+  expect([screen.rows, toasts(), labels(screen.tickActions())]).toEqual([[], ['查询失败'], ['暂不处理']])
+})
+
+async function dispatching() {
+  const screen = await open('007')
+  screen.ticks!.tapAll()
+  await tapButton(screen.tickActions(), '下达任务')
+  const { ctrl } = openScreen(() => xdDetectionTaskCtrl({ jcTaskItme: shownScreen()!.params.jcTaskItme }))
+  await settled()
+  ctrl.form.executors.push('u-liwei')
+  return { ...ctrl, due: screen.rows[1].periodyear }
+}
+
+test('ticked warnings go out as one task, also when the dictionary of kinds has not come', async () => {
+  answer('GET /user/getDictByType', () => no(''))
+  const { submit, towerList, due } = await dispatching()
+  expect(towerList.rows).toHaveLength(120)
+  await submit()
+  expect(askedAll(save)[0].json).toEqual({
+    kpiId: 'GPJDDZCL,DTJC',
+    periodCode: 'GPJDDZCL,DTJC',
+    kpiName: '接地电阻测量,登塔检测',
+    deptId: 'o-1',
+    executiverId: 'u-liwei',
+    executiverName: '李伟',
+    dispatcheDateStr: due,
+    lineId: 'l-qd',
+    towerIds: 'l-qd-007',
+    remarks: '由告警页面生成',
+  })
+  expect(taskRecords(client.world).filter(task => task.taskName === '由告警页面生成')).toHaveLength(2)
+  expect([shownScreen()!.name, feedback.overlays.at(-1)!.text]).toEqual(['index', '保存成功！'])
+})
+
+test('"0" is a refusal of a task, after which the form stays', async () => {
+  answer(save, () => ({ status: '0' }))
+  const { submit, form } = await dispatching()
+  form.kpiIds = ['ZXJC', 'LZJC']
+  await submit()
+  expect(askedAll(save)[0].json).toMatchObject({ periodCode: 'LZJC,ZXJC', kpiName: '零值检测,走线检测' })
+  expect([question()!.title, shownScreen()!.name]).toEqual(['保存失败，请重新提交！', 'xdDetectionTask'])
+})

@@ -22,7 +22,11 @@ const plans = [
 type Stored = StoredRecord & Pick<SentRecord, 'ttshList'>
 const records = part(world =>
   withShared.slice(0, 4).map((towerId): Stored => ({
-    id: `jr-${towerId}`, planDayId: 'jd-0', planType: '1', towerId, status: '2',
+    id: `jr-${towerId}`,
+    planDayId: 'jd-0',
+    planType: '1',
+    towerId,
+    status: '2',
     towerName: world.tower(towerId)!.towerName,
     detectionTime: `${daysAgo(7)} 10:30:00`,
     detectionResult: '1',

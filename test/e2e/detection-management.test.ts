@@ -27,17 +27,19 @@ test('a warning becomes a task, the task a record, and a manager finds both in t
 
   const leader = await atTower('wangfang', 'l-qd-004')
   await fromMenu(leader, '附近杆塔')
-  await leader.getByRole('button', { name: /此杆塔存在1项超期告警/ }).first().click()
+  await leader
+    .getByRole('button', { name: /此杆塔存在1项超期告警/ })
+    .first()
+    .click()
   await row(leader, 'jcWarningDetail', '220kV泉东线 004').filter({ hasText: '零值检测' }).click()
   await button(leader, '下达任务').click()
-  await leader.getByRole('button', { name: /^执行人/ }).click()
+  await leader.getByRole('button', { name: /执行人/ }).click()
   await button(leader, '李伟').click()
   await button(leader, '提交').click()
   await leader.getByText('保存成功！').first().waitFor()
 
   const lineman = await atTower('liwei', 'l-qd-004')
-  await lineman.getByText('菜单', { exact: true }).click()
-  await screen(lineman, 'indexForMore').getByRole('button', { name: '检测任务', exact: true }).last().click()
+  await fromMenu(lineman, '检测任务')
   await row(lineman, 'detectionTask', '由告警页面生成').getByRole('button', { name: '去检测' }).click()
   await choose(lineman, '管控人员', '王芳')
   await choose(lineman, '相别', 'B相')

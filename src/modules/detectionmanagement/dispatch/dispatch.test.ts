@@ -99,8 +99,9 @@ test('a form of several kinds begins with what is handed over, and sends them in
   const { form, submit } = openScreen(() => dispatchForm(kind, handed)).ctrl
   await settled()
   form.executors.push('u-zhaolei')
+  form.kpiIds.push('XGJC')
   await submit()
   expect(saved).toHaveBeenCalledWith(
-    expect.objectContaining({ ...handed, kpiId: 'LZJC,ZXJC', kpiName: 'lzjc,zxjc', executiverName: '赵磊' }),
+    expect.objectContaining({ ...handed, kpiId: 'LZJC,XGJC,ZXJC', kpiName: 'lzjc,xgjc,zxjc', executiverName: '赵磊' }),
   )
 })

@@ -38,7 +38,11 @@ async function pickDay(day: string) {
   return [props.min, props.max]
 }
 
-test.each([[0, 0, '0.00%'], [1, 2, '33.33%'], [2, 1, '66.67%']])('%i done and %i in progress are %s', (ywc, wwc, share) => {
+test.each([
+  [0, 0, '0.00%'],
+  [1, 2, '33.33%'],
+  [2, 1, '66.67%'],
+])('%i done and %i in progress are %s', (ywc, wwc, share) => {
   expect(doneShare({ ywc, wwc })).toBe(share)
 })
 
@@ -152,9 +156,16 @@ test.each<[KindCode, string, string[], string?]>([
   ['ZSXJC', 'POST /olvuDetectionTj/zsxjcList', ['result', 'yxjy'], '继续运行'],
 ])('the list of %s asks %s for this year, and names its results', async (code, key, fields, result) => {
   const screen = await open(() => resultListCtrl({ code }))
-  const [begin, end] = code === 'GPJDDZCL' ? ['examineTimeStart', 'examineTimeEnd'] : ['beginDetectDate', 'endDetectDate']
+  const [begin, end] =
+    code === 'GPJDDZCL' ? ['examineTimeStart', 'examineTimeEnd'] : ['beginDetectDate', 'endDetectDate']
   const unset = ['voltageGrade', 'lineId', 'officeId', 'kpiId', 'isNew', ...fields].map(name => [name, ''])
-  expect(asked(key)).toEqual({ ...Object.fromEntries(unset), [begin]: newYear, [end]: today, pageNo: '1', pageSize: '8' })
+  expect(asked(key)).toEqual({
+    ...Object.fromEntries(unset),
+    [begin]: newYear,
+    [end]: today,
+    pageNo: '1',
+    pageSize: '8',
+  })
   expect(screen.look(screen.rows[0]).right).toBe(result)
 })
 

@@ -115,7 +115,15 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     const { form } = draft
     const { planDayId, projectId, lineId, towerName, towerId, planType, firstMonthId } = item
     return {
-      id: recordId(), planDayId, projectId, lineId, towerName, towerId, planType, firstMonthId, status,
+      id: recordId(),
+      planDayId,
+      projectId,
+      lineId,
+      towerName,
+      towerId,
+      planType,
+      firstMonthId,
+      status,
       instructions: form.instructions,
       detectionResult: form.detectionResult || undefined,
       currentPosition: addr,

@@ -3,7 +3,20 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { storeSupervisionPlan } from '@/domain/local/supervision'
 import { no, Reply, yes } from '../../../../demo/answers'
-import { answer, asked, askedAll, client, localFile, openScreen, question, settled, shownScreen, signIn, silence, toasts } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  toasts,
+} from '../../../../test/client'
 import { jsjdDayPatrolDetailsCtrl } from './jsjdDayPatrolDetails'
 import { jsjdDayPatrolJianCeCtrl } from './jsjdDayPatrolJianCe'
 import { jsjdDayPlanListCtrl, jsjdDayPlanListOfflineCtrl } from './jsjdDayPlanList'
@@ -29,7 +42,9 @@ test('plans open on the tab that was chosen last, end after an empty page, and o
   answer(plans, ({ pageNo }) => yes(pageNo === '1' ? rowsOf(10, pageNo) : undefined, '1'))
   const screen = await open(jsjdDayPlanListCtrl)
   for (let turn = 0; turn < 3; turn++) await screen.list.loadMore()
-  expect(askedAll(plans).map(({ params }) => params)).toEqual(['1', '2'].map(pageNo => ({ pageNo, userId: 'u-liwei', status: '2' })))
+  expect(askedAll(plans).map(({ params }) => params)).toEqual(
+    ['1', '2'].map(pageNo => ({ pageNo, userId: 'u-liwei', status: '2' })),
+  )
   await screen.open(screen.rows[0])
   await towerList()
   expect(asked(towers)).toMatchObject({ status: '2', planDayId: 'jd-2', planType: '2', pageNum: '10' })
@@ -42,7 +57,9 @@ test('without signal everybody sees his own plans only', async () => {
   await storeSupervisionPlan({ id: 'hers' }, nothing)
   signIn('liwei')
   const screen = await open(jsjdDayPlanListOfflineCtrl)
-  await vi.waitFor(() => expect(screen.rows).toMatchObject([{ id: 'mine', companyName: '一班', orderColor: '#276569' }]))
+  await vi.waitFor(() =>
+    expect(screen.rows).toMatchObject([{ id: 'mine', companyName: '一班', orderColor: '#276569' }]),
+  )
 })
 
 test('each page of towers is asked for from where the user stands, and one without rows takes none away', async () => {
@@ -58,7 +75,11 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
   const screen = await towerList()
   expect(screen.counts).toEqual({ 1: 5, 2: 3 })
   await screen.open(screen.rows.at(-1)!)
-  expect([question()!.title, question()!.text, shownScreen()]).toEqual(['杆塔检测', expect.stringMatching(/^您距离杆塔/), undefined])
+  expect([question()!.title, question()!.text, shownScreen()]).toEqual([
+    '杆塔检测',
+    expect.stringMatching(/^您距离杆塔/),
+    undefined,
+  ])
   await screen.open(screen.rows[0])
   expect(shownScreen()!.params.item).toMatchObject({ towerId: 'l-qd-001', projectName: '红外测温' })
   shownScreen()!.params.answer(3)
@@ -110,9 +131,20 @@ test('a saved record comes back with its values and photos, and is submitted for
   expect(sent()[1]).toMatchObject({ id: sent()[0].id, status: '2', jixuFlag: '1', ttshList: [{ towerId: 'l-tq-247' }] })
   expect(again.answered).toHaveBeenCalledWith(2)
 
-  const { facts, values, pictures } = await open(() => jsjdDayPatrolDetailsCtrl({ item: { ...sent()[1], patrolRecordId: sent()[1].id } }))
-  expect(facts.value.slice(0, 2).map(([, text]) => text)).toEqual(['220kV泉东线005号杆塔(辅)', '500kV泰泉I线247号杆塔(主)'])
-  expect([values.value, pictures.value.length]).toEqual([[['实测值', '36.5'], ['结论', '合格']], 1])
+  const { facts, values, pictures } = await open(() =>
+    jsjdDayPatrolDetailsCtrl({ item: { ...sent()[1], patrolRecordId: sent()[1].id } }),
+  )
+  expect(facts.value.slice(0, 2).map(([, text]) => text)).toEqual([
+    '220kV泉东线005号杆塔(辅)',
+    '500kV泰泉I线247号杆塔(主)',
+  ])
+  expect([values.value, pictures.value.length]).toEqual([
+    [
+      ['实测值', '36.5'],
+      ['结论', '合格'],
+    ],
+    1,
+  ])
 })
 
 test('a failed photo stops the save; what has gone up is not sent again, and stays with its record', async () => {
@@ -131,7 +163,9 @@ test('a failed photo stops the save; what has gone up is not sent again, and sta
   answer(save, saving)
   await saveRecord('2')
   expect(askedAll(upload).map(({ files }) => files[0].name[0])).toEqual(['a', 'b', 'b', 'c'])
-  expect(new Set([...askedAll(upload).map(({ params }) => params.patrolRecordId), ...sent().map(one => one.id)]).size).toBe(1)
+  expect(
+    new Set([...askedAll(upload).map(({ params }) => params.patrolRecordId), ...sent().map(one => one.id)]).size,
+  ).toBe(1)
   expect(answered).toHaveBeenCalledWith(1)
 })
 

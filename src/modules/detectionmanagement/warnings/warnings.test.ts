@@ -2,7 +2,19 @@ import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { no } from '../../../../demo/answers'
 import { taskRecords } from '../../../../demo/detectionmanagement/tasks'
-import { answer, asked, askedAll, client, openScreen, question, settled, shownScreen, signIn, tapQuestion, toasts } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { xdDetectionTaskCtrl } from '../dispatch/xdDetectionTask'
 import { jcWarningDetailCtrl, taskOf } from './jcWarningDetail'
@@ -34,13 +46,23 @@ test('a task names each kind and tower once, and is due with its latest warning'
     warning({ periodName: '零值', periodyear: '2021-12-31' }),
     warning({ periodName: '别名', periodyear: '2021-06-30' }),
   ]
-  expect(taskOf(warnings)).toMatchObject({ kpiId: 'ZXJC,LZJC', kpiName: '走线,零值', towerIds: 't-2,t-1', dispatcheDateStr: '2021-12-31' })
+  expect(taskOf(warnings)).toMatchObject({
+    kpiId: 'ZXJC,LZJC',
+    kpiName: '走线,零值',
+    towerIds: 't-2,t-1',
+    dispatcheDateStr: '2021-12-31',
+  })
 })
 
 test('the list begins with the tower; a task state goes only with a reset, which keeps the line', async () => {
   const { filter, rows, pull } = await open('007')
   expect(rows.map(row => row.towerNo)).toEqual(['007', '007'])
-  Object.assign(filter!.form, { periodName: '红外', towerNo: '7号', ifGenerateTask: '0', ifGenerateTaskLabel: '未下达' })
+  Object.assign(filter!.form, {
+    periodName: '红外',
+    towerNo: '7号',
+    ifGenerateTask: '0',
+    ifGenerateTaskLabel: '未下达',
+  })
   await filter!.search()
   Object.assign(filter!.form, { ifGenerateTask: '', ifGenerateTaskLabel: '' })
   await filter!.search()

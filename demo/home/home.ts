@@ -116,7 +116,6 @@ export const answers: Answers = {
     const counts = Object.entries(toDoCounts).map(([name, count]) => [name, count(world, me)])
     return yes({ ...Object.fromEntries(counts), messageNum: unreadCount(world, userid) }, '1')
   },
-  'GET /backLogNew/findBackLogCount': (_params, world) => yes(pendingSignatures(world).length, '1'),
   'GET /gdglAlarmPatrol/getAlarmShenpiList': () => ({ status: '0' }),
   'GET /woderenwu/findRenwuForIndex': ({ userId }, world) => ({
     t:

@@ -1,6 +1,7 @@
 import type { WorkTask } from '@/modules/register/repairs/requests'
 import { type Answers, no, page, yes } from '../answers'
 import { addMenus } from '../menus'
+import { toDos } from '../uavorders/toDos'
 import { part, teams, type World } from '../world'
 import { asRow, keep, recordOf, records, statuses } from './store'
 
@@ -25,6 +26,12 @@ export const workTasks = part(world =>
 )
 const taskOf = (world: World, id: string) => workTasks(world).find(task => task.id === id)
 const asTask = ({ defectIds: _, ...task }: WorkTask & { defectIds: string[] }) => task
+toDos.workTaskList = (world, me) =>
+  me.office.id === teams.repair.id
+    ? workTasks(world)
+        .filter(task => task.taskStatus === '3')
+        .map(asTask)
+    : []
 const offices = (world: World): Record<string, { id: string; name: string }[]> => ({
   1: [world.people[0].company],
   2: [teams.section],
@@ -33,8 +40,6 @@ const offices = (world: World): Record<string, { id: string; name: string }[]> =
 const required = ['recordIds', 'companyId', 'workTeams', 'workUser', 'acceptUserId', 'workEndTimeStr']
 
 export const answers: Answers = {
-  'GET /backLogNew/findBackLogList': ({ userId }, world) =>
-    world.person(userId) ? yes({ workTaskList: workTasks(world).map(asTask) }, '1') : no('没有该用户', '0'),
   'GET /bemrDefectRecord/getWorkTask': ({ workTaskId }, world) => {
     const task = taskOf(world, workTaskId)
     return task ? yes(asTask(task), '1') : no('没有该任务', '0')

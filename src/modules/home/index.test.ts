@@ -33,6 +33,7 @@ const tower = (entry: Partial<NearbyTower> = {}) =>
 
 test('the home gathers what is around the user and what waits for him', async () => {
   const me = signIn('liwei')
+  answer('GET /backLogNew/findBackLogCount', () => ({ status: 1, t: 12 }))
   answer('POST /backLog/getDaiBanShuLiang', () => ({ status: 1, t: { dangerNum: 3, recordNum: '2' } }))
   const { ctrl } = openScreen(indexCtrl)
   await settled()

@@ -58,7 +58,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   }
   async function send() {
     const { sent } = form()
-    const made = sent && (await save.findSent?.(sent))
+    // at another tower it is another record, which must not take the place of that one
+    const made = sent && sent.towerId === record().towerId && (await save.findSent?.(sent))
     if (made) record().id = made
     form().sent = record().id ? undefined : copy(record())
     const answer = await httpBare<SaveAnswer>({ timeout: saveTimeout, ...save.request(record()) })

@@ -24,7 +24,7 @@ import { signaDetectCtrl } from './signaDetect'
 
 beforeEach(() => void signIn('liwei'))
 
-test('participants come in the order of the list, without the user, and long names are cut', async () => {
+test('participants come in the order of the list, without the user, and go with their station', async () => {
   const people = [
     ['u-liwei', '李伟'],
     ['a', '王芳'],
@@ -32,11 +32,11 @@ test('participants come in the order of the list, without the user, and long nam
     ['c', '欧阳明'],
   ].map(([id, empName]) => ({ id, empName }))
   answer('GET /olvuXjKpiTask/getUserListBydeptId', () => yes(people, '1'))
-  const record = reactive<Detection>({})
+  const record = reactive<Detection & { officeId: string }>({ officeId: 'o-1' })
   const { ctrl } = openScreen(() =>
     participants(
       () => record,
-      () => 'o-1',
+      () => record.officeId,
     ),
   )
   await settled()
@@ -47,8 +47,13 @@ test('participants come in the order of the list, without the user, and long nam
     ['a,b,c', '王芳、赵磊、欧...'],
     ['a,c', '王芳、欧阳明...'],
     ['c', '欧阳明'],
-    ['', '请选择(可为空)'],
+    ['', ''],
   ])
+
+  answer('GET /olvuXjKpiTask/getUserListBydeptId', () => no(''))
+  record.officeId = 'o-2'
+  await settled()
+  expect(ctrl.people.value).toEqual([])
 })
 
 test('a refused list of nearby towers opens no sheet', async () => {

@@ -14,7 +14,11 @@ export function participants<R extends Detection>(record: () => R, station: (rec
     const found = id ? await stationUsers(id) : []
     if (found && id === station(record())) people.value = found.filter(one => one.id !== context.user.id)
   }
-  watch(() => station(record()), load, { immediate: true })
+  function begin() {
+    people.value = []
+    return load()
+  }
+  watch(() => station(record()), begin, { immediate: true })
 
   return {
     people,
@@ -24,7 +28,7 @@ export function participants<R extends Detection>(record: () => R, station: (rec
     tap: (person: Member) => keep(people.value.filter(one => ticked.value.includes(one) !== (one === person))),
     text: computed(() => {
       const names = ticked.value.map(one => one.empName).join('、')
-      return names.length < 6 ? names || '请选择(可为空)' : `${names.slice(0, 7)}...`
+      return names.length < 6 ? names : `${names.slice(0, 7)}...`
     }),
   }
 }

@@ -1,4 +1,5 @@
-import { alert, confirm, loading } from '@/core/feedback'
+import { context } from '@/core/context'
+import { alert, choose, confirm, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { detectionPlaces, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
@@ -74,17 +75,19 @@ export function sameTower(labelKey: 'isTtshStr' | 'isTtshName') {
 }
 
 export const detectDate = must<StandardRecord>({ key: 'detectDate', label: '检测时间', date: {} })
-export const manager = (station = (record: StandardRecord) => record.officeId) =>
-  must(
-    personField<StandardRecord>({
-      key: 'managerId',
-      labelKey: 'managerName',
-      label: '管控人员',
-      title: '',
-      station,
-      nobody: '人员加载中或运检站下没人',
-    }),
-  )
+/** The station that the server has named, in either of its two ways; else the user's own. */
+export const stationOf = ({ officeId, office }: StandardRecord) =>
+  officeId || office?.id || (context.user.office?.id ?? context.user.deptId)
+export const manager = must(
+  personField<StandardRecord>({
+    key: 'managerId',
+    labelKey: 'managerName',
+    label: '管控人员',
+    title: '',
+    station: stationOf,
+    nobody: '人员加载中或运检站下没人',
+  }),
+)
 export const ifhg = must(coded('ifhg', '是否合格', 'IFHG'))
 
 /** The insulator models that are kept for a tower; when there are none the user is told, and nothing is offered. */
@@ -133,7 +136,10 @@ export const checkItems = (check: Check, items: [item: Item, name: string, sbTyp
         {
           key: remarks,
           label: '情况说明',
-          async choose() {
+          async choose(record) {
+            // the list of remarks takes at least one, so one that was chosen by mistake needs another way out
+            const way = record[remarks] ? await choose(name, [{ text: '重新选择' }, { text: '清空' }]) : 0
+            if (way !== 0) return way === 1 ? { [remarks]: '' } : undefined
             const text = await getMrRemark(name, check.remarkType, sbType)
             return text ? { [remarks]: text } : undefined
           },

@@ -24,7 +24,7 @@ export const settlement: StandardKind = {
   code: 'CJGC',
   list: 'olvuDetectionCjgcList',
   parts: () => [
-    { title: basics, fields: [...circuit.fields, detectDate, manager()] },
+    { title: basics, fields: [...circuit.fields, detectDate, manager] },
     {
       title: '观测内容',
       fields: [must(coded('result', '观测结果', 'GC_RESULT')), ...settlementValues],
@@ -42,7 +42,7 @@ export const climbing: StandardKind = {
   code: 'DTJC',
   list: 'olvuDetectionDtjcList',
   parts: () => [
-    { title: basics, fields: [...climbingCircuit.fields, detectDate, manager(record => record.office?.id), ifhg] },
+    { title: basics, fields: [...climbingCircuit.fields, detectDate, manager, ifhg] },
     ...checkItems({ question: '是否异常', dict: 'OLVU_ISNORMAL', remarkType: remarkTypes.climbing }, [
       ['jdzz', '接地装置', '04'],
       ['gt', '杆塔', '01'],
@@ -61,7 +61,7 @@ export const excavation: StandardKind = {
   code: 'JCJLMJKWJC',
   list: 'olvuDetectionKwjcList',
   parts: () => [
-    { title: basics, fields: [...circuit.fields, detectDate, manager()] },
+    { title: basics, fields: [...circuit.fields, detectDate, manager] },
     { title: '检测内容', fields: [ifhg, ...excavationValues], photo: 'imgUrl' },
   ],
   towerChosen: circuit.towerChosen,
@@ -74,7 +74,7 @@ export const zeroValue: StandardKind = {
   code: 'LZJC',
   list: 'olvuDetectionLzjcList',
   parts: () => [
-    { title: basics, fields: [...place(), detectDate, manager()] },
+    { title: basics, fields: [...place(), detectDate, manager] },
     {
       title: '检测内容',
       fields: [
@@ -110,16 +110,17 @@ export const saltDensity: StandardKind = {
       fields: [
         ...place({ tower: { empties: ['distance', 'startDate'], changed: getMrData } }),
         detectDate,
-        manager(),
+        manager,
         must({
           key: 'distance',
-          label: '所在污区统一爬距',
+          label: '统一爬距',
+          missing: '所在污区统一爬距必填',
           type: 'number',
           clean: cleanNumber(),
           unit: 'mm/kV',
           placeholder: '请输入',
         }),
-        must({ key: 'startDate', label: '积污起始年月', date: { kind: 'month' } }),
+        must({ key: 'startDate', label: '积污起始', missing: '积污起始年月必填', date: { kind: 'month' } }),
       ],
     },
     {
@@ -217,7 +218,7 @@ export const walking: StandardKind = {
   list: 'olvuDetectionZxjcList',
   formName: '走线检查',
   parts: () => [
-    { title: basics, fields: [...stretch(), detectDate, manager(), { ...ifhg, readonly: true }] },
+    { title: basics, fields: [...stretch(), detectDate, manager, { ...ifhg, readonly: true }] },
     ...checkItems(
       {
         question: '有无异常',

@@ -24,7 +24,7 @@ export interface StandardRecord
     AssumedValues {
   towerName?: string
   detectDate?: string
-  /** The station whose people the control person is one of; a tower-climbing check has it in `office`. */
+  /** The station whose people the control person is one of; a tower-climbing check has it in `office`, others may. */
   officeId?: string
   office?: { id?: string }
   managerId?: string

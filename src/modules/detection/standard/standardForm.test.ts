@@ -174,6 +174,39 @@ describe('saving', () => {
     expect(stored('LZJC').map(one => one.record.jyzNum)).toEqual(['3'])
   })
 
+  test.each([
+    ['has arrived, and the form has gone on to another tower', true, { towerId: 'l-qd-004' }],
+    ['has not arrived, and the tower has one of that day with another reading', false, {}],
+  ])('no record is overwritten when a save without an answer %s', async (_, arrives, change) => {
+    async function dig(depth: string) {
+      const form = await open('Kwjc', at('003'))
+      await form.choose('managerId', '王芳')
+      await form.choose('ifhg', '合格')
+      form.type({ depth })
+      await form.save()
+      return form
+    }
+    const key = 'POST /olvuDetectionKwjc/save'
+    const save = client.answers[key]
+    if (!arrives) (await dig('0.7')).leave()
+    answer(key, (...call) => (arrives && save(...call), silence()))
+    const form = await dig('0.9')
+    answer(key, save)
+    Object.assign(form.record, change)
+    await form.save()
+    const made = detectionsOf(client.world, 'JCJLMJKWJC').filter(one => !one.id.startsWith('jc-'))
+    expect(made).toHaveLength(2)
+  })
+
+  test("a change leaves the record with its own station, and offers that station's people", async () => {
+    const { officeId: _, ...record } = detectionsOf<StandardRecord>(client.world, 'LZJC')[0].record
+    answer('POST /olvuDetectionLzjc/form', () => yes({ ...record, office: { id: 'o-2' } }))
+    const form = await open('Lzjc', { id: 'jc-LZJC-0', show: '2' })
+    await form.choose('managerId', '赵磊')
+    await form.save()
+    expect(askedAll('POST /olvuDetectionLzjc/save')[0].json).not.toHaveProperty('officeId')
+  })
+
   test('a refusal keeps the form; its draft is not that of another tower', async () => {
     answer('POST /olvuDetectionLzjc/save', () => no(''))
     const form = await zeroValue('合格')
@@ -255,6 +288,8 @@ test('a walk fails while one part has an anomaly; remarks come in the order of t
     '02',
     '防振锤移位;间隔棒松脱;',
   ])
+  await form.choose('jjRemarks', '清空')
+  expect(form.record.jjRemarks).toBe('')
 })
 
 test('the class of hydrophobicity proposes the run suggestion, each time it is chosen', async () => {

@@ -71,7 +71,7 @@ function standardList(kind: StandardKind, page?: RecordList<Row>['page']) {
       title: `${row.lineName ?? ''} ${[row.towerNo, row.endTowerNo].filter(Boolean).join('~')}`,
       right: verdictOf(kind, row)?.text,
       tone: verdictOf(kind, row)?.tone,
-      lines: [kind.line?.(row), [row.detectDate?.slice(0, 10), row.managerName ?? row.userName].join(' ')],
+      lines: [kind.line?.(row), [row.detectDate?.slice(0, 10), row.managerName || row.userName].join(' ')],
     }),
     open: ({ id }) => enter({ id, show: '1' }),
     actions: ({ id }) => [isSbzr.value && { label: '修改', run: () => enter({ id, show: '2' }) }],

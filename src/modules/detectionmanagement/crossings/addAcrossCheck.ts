@@ -48,10 +48,10 @@ const fields: Field<NewPoint>[] = [
   text('unitTwo', '二级单位'),
 ]
 
-/** A point whose save got no answer is known again by its name. */
-async function findPoint({ fields: { name } }: Sent) {
+/** A point whose save got no answer is known again by name and span: two roads in one strain section are namesakes. */
+async function findPoint({ fields: { name, kydQz } }: Sent) {
   const found = await http<CrossingPoint[]>(searchFor(String(name)))
-  return asList(found.t).some(point => point.name === name) ? found : undefined
+  return asList(found.t).some(point => point.name === name && (point.kydQz ?? kydQz) === kydQz) ? found : undefined
 }
 
 /** Sets up a crossing point between two towers: of the line `item`, or of one that the user chooses. */
@@ -90,7 +90,10 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
       screeningId,
     })
     const post = () => http({ method: 'post', url: '/across/saveBasCTowerInfo', params })
-    return makeOnce<unknown>(draft.form, { name }, post, findPoint)
+    const towers = [...towerIds].sort().join()
+    // between other towers it is another point, whatever has become of the earlier one
+    if (draft.form.sent?.fields.towers !== towers) draft.form.sent = undefined
+    return makeOnce<unknown>(draft.form, { name, kydQz, towers }, post, findPoint)
   }
   const submit = once(async () => {
     const { form } = draft

@@ -131,6 +131,22 @@ test('a point whose answer got lost is not made twice, also after the form was l
   expect([askedAll(savePoint).length, shownScreen()?.name]).toEqual([1, 'acrossCheck'])
 })
 
+test.each([
+  ['a namesake in another span', false, { kydQz: '#040-#041' }],
+  ['the earlier one, when the form has gone on to other towers', true, { towerIds: ['l-qd-040', 'l-qd-041'] }],
+])('after a save without an answer a point is not taken for %s', async (_, arrives, change) => {
+  const good = client.answers[savePoint]
+  if (!arrives) await (await newPoint()).submit().then(settled)
+  answer(savePoint, (...request) => (arrives && good(...request), silence()))
+  const { draft, submit } = await newPoint()
+  if (!arrives) Object.assign(draft.form, change)
+  await expect(submit()).rejects.toThrow()
+  Object.assign(draft.form, change)
+  answer(savePoint, good)
+  await submit()
+  expect(askedAll(savePoint)).toHaveLength(arrives ? 2 : 3)
+})
+
 test('a check over a pond needs its photo; a refused one goes out again under the same id', async () => {
   await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
   const { fields, draft, submit } = await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))

@@ -198,6 +198,24 @@ test.each([
   expect(askedAll(key)).toHaveLength(1)
 })
 
+test('such a record gets the photo that it names, though the user checks in again or comes back later', async () => {
+  const good = client.answers[save]
+  answer(save, (...request) => (good(...request), silence()))
+  for (const goOn of [
+    (screen: KpiFormScreen) => screen.qiandao(),
+    () => open(() => thermometryCtrl({ item: 'JDCW' })),
+  ]) {
+    const screen = await inspection()
+    await expect(screen.submit()).rejects.toThrow()
+    await goOn(screen)
+    await vi.waitFor(() => expect(client.files.size).toBe(0))
+    expect(question()?.text).toMatch('已经保存')
+    await tapQuestion('确定')
+  }
+  expect(askedAll('POST /image/upload').map(seen => seen.files[0].name)).toEqual(['sign-1.jpg', 'sign-2.jpg'])
+  expect(askedAll(save).map(seen => seen.params.signPic)).toEqual(['sign-1.jpg', 'sign-2.jpg'])
+})
+
 test("a task's record carries labels and the task's own tower, also when the formulas cannot be had", async () => {
   answer('POST /olvuXjKpiTask/getItemFormulas', silence)
   const screen = await mission()

@@ -3,10 +3,9 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, loading, once } from '@/core/feedback'
 import { getTowerOwnerId } from '@/core/helpers'
-import { type Answer, http, ok, type Params } from '@/core/http'
+import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Field } from '@/kit/form/fields'
 import { wordsOf } from '@/kit/list/serverPage'
@@ -17,6 +16,11 @@ import { jsonData, kpiFields, type Values } from './kpiFields'
 import { fileName, signPhoto, signVoice, uploadFiles } from './kpiFiles'
 import { findItemTree, findListByDictType, type Kpi, type KpiItem, type KpiTree } from './requests'
 
+/** The check-in of a record that went out and got no answer. */
+export interface Sent {
+  signPic: string
+  signDateStr: string
+}
 const fresh = () => ({
   /** When and where the user has checked in. */
   signDateStr: '',
@@ -56,7 +60,7 @@ export interface KpiFormKind {
   /** What it sends besides what both do. */
   fields(form: Inspection): Params | Promise<Params>
   /** Whether the server has the record of an attempt that got no answer. */
-  arrived(sent: Params): Promise<boolean>
+  arrived(sent: Sent): Promise<boolean>
   /** Leaves the form. */
   done(): void
 }
@@ -110,6 +114,7 @@ export function kpiForm(kind: KpiFormKind) {
     tree.value = await findItemTree(kind.kpiCode)
     if (!tree.value?.olvuXjKpi) return false
     void kind.hints?.(tree.value.olvuXjKpi).then(found => Object.assign(hints, found))
+    void savedEarlier()
   })
 
   function filled(item: KpiItem): Partial<Field<Values>> {
@@ -137,12 +142,30 @@ export function kpiForm(kind: KpiFormKind) {
     { key: 'owner', label: '设备主人', readonly: true, when: form => !!form.owner },
   ]
 
+  function leave() {
+    draft.recordFiled()
+    void uploadFiles(draft.id)
+    kind.done()
+  }
+  /**
+   * Ends the form when the attempt that got no answer has made its record after all. That record names the photo that
+   * the draft has now, so this is asked before the photo can be replaced.
+   */
+  async function savedEarlier() {
+    await draft.ready()
+    const { sent } = draft.form
+    if (!sent || !(await busy('正在核对上次的提交...', Infinity, () => kind.arrived(sent)))) return false
+    if (!draft.filed) leave()
+    void alert('提示', '上次提交的记录已经保存，之后的修改不再提交。')
+    return true
+  }
+
   /** Time and place are those of the tap, whatever becomes of the photo. */
   async function qiandao() {
+    if (await savedEarlier()) return
     const { form } = draft
     form.signDateStr = getNowFormatDate()
     void getPosition().then(at => (form.addr = at.addr ?? ''))
-    await draft.ready()
     await draft.photos.take()
   }
 
@@ -165,21 +188,19 @@ export function kpiForm(kind: KpiFormKind) {
       recordStatus: '0',
       ...(await kind.fields(form)),
     }
-    const save = () => http({ method: 'post', url: kind.url, params })
-    return makeOnce(form, {}, save, async (): Promise<Answer | undefined> =>
-      (await kind.arrived(params)) ? { status: '1', t: undefined } : undefined,
-    )
+    form.sent = { signPic: params.signPic, signDateStr: form.signDateStr }
+    const answer = await http({ method: 'post', url: kind.url, params })
+    form.sent = undefined
+    return answer
   }
   const submit = once(async () => {
-    await draft.ready()
+    if (await savedEarlier()) return
     const kpi = tree.value!.olvuXjKpi
     const gap = lacking()
     if (gap) return void kind.tell(gap, kpi)
     const answer = await busy('上传记录中', Infinity, () => post(kpi))
     if (!ok(answer, '1')) return void alert(kpi.name, wordsOf(answer) || '保存失败，请重新提交！')
-    draft.recordFiled()
-    void uploadFiles(draft.id)
-    kind.done()
+    leave()
   })
 
   return {

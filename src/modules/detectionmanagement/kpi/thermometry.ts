@@ -1,9 +1,8 @@
 import { alert } from '@/core/feedback'
-import type { Params } from '@/core/http'
 import { getPosition } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import type { ListedKpi } from './assumed'
-import { type Inspection, kpiForm } from './kpiForm'
+import { type Inspection, kpiForm, type Sent } from './kpiForm'
 import { findRecords } from './requests'
 
 async function fields({ objIds, objNames, signDateStr, remarks }: Inspection) {
@@ -26,10 +25,10 @@ async function fields({ objIds, objNames, signDateStr, remarks }: Inspection) {
 }
 
 /** A record is known again by the name of its photo, among those of the month of its check-in. */
-async function isListed(code: string, { signPic, signDateStr }: Params) {
+async function isListed(code: string, { signPic, signDateStr }: Sent) {
   for (let page = 1; ; page++) {
-    const { rows, more } = await findRecords(code, String(signDateStr).slice(0, 7), page)
-    if (rows.some(record => record.signPic?.endsWith(String(signPic)))) return true
+    const { rows, more } = await findRecords(code, signDateStr.slice(0, 7), page)
+    if (rows.some(record => record.signPic?.endsWith(signPic))) return true
     if (!more) return false
   }
 }

@@ -22,7 +22,7 @@ const conclusion: Field<KpiRecord>[] = [
 /** One inspection: its check-in, and the values of its items. */
 export function xunjianDetailCtrl({ item, code }: DetailParams) {
   const record: KpiRecord = item
-  const task = 'kpiId' in item && 'towerId' in item ? item : undefined
+  const task = 'kpiId' in item && 'taskId' in item ? item : undefined
   const tree = shallowRef<KpiTree>()
   const values = reactive<Values>({})
 

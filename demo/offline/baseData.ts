@@ -19,6 +19,8 @@ const models = [
   ['220kV-jl-dh-zx', '220kV交流单回直线塔'],
   ['220kV-jl-dh-nz', '220kV交流单回耐张塔'],
   ['sh_tt_parts', '同塔另一回'],
+  ['220kV-jl-sh-zx', '220kV交流双回直线塔'],
+  ['220kV-jl-sh-nz', '220kV交流双回耐张塔'],
 ]
 
 /** What the companies have configured, and the lists that a phone keeps beside the dictionaries. */
@@ -34,6 +36,7 @@ export const baseData = part((world): Required<Omit<BaseData, 'dictList'>> => ({
     item('qiantui_langdao_show_time', '0'),
     item('xunshi_jixupaizhao', '1'),
     item('xunshi_show_pic', '1'),
+    item('uavXunShiTowerDistance', '2000'),
     item('YUNJIAN_DANGER_FLAG', '0'),
     item('olvu_xunshi_bf', '2'),
     { ...item('olvu_xunshi_zy', '1,-1'), dictType: 'patrol_unit' },

@@ -16,6 +16,8 @@ export interface Question {
   text: string
   /** One sentence that must not be missed, shown below the text. */
   emphasis?: string
+  /** The text goes on with a figure that runs while the question is open, and the words after it. */
+  running?: { figure: () => string; after: string }
   ok: string
   cancel?: string
   /** A question with an input: the text typed so far. */
@@ -95,14 +97,15 @@ export interface ConfirmOptions {
   ok?: string
   cancel?: string
   emphasis?: string
+  running?: Question['running']
   /** Closes the question from outside, as if cancelled. */
   signal?: AbortSignal
 }
 export function confirm(title: string, text: string, options: ConfirmOptions = {}) {
-  const { ok = '确定', cancel = '取消', emphasis, signal } = options
+  const { ok = '确定', cancel = '取消', emphasis, running, signal } = options
   return new Promise<boolean>(resolve => {
     const answer = (yes: boolean) => (remove(), resolve(yes))
-    const remove = put(feedback.questions, { title, text, emphasis, ok, cancel, answer })
+    const remove = put(feedback.questions, { title, text, emphasis, running, ok, cancel, answer })
     signal?.addEventListener('abort', () => answer(false))
   })
 }

@@ -1,5 +1,3 @@
-import type { OfPlan } from '@/domain/flight/dayPlan'
-
 /**
  * States that screens open already and nobody has built yet, with what they are given. Whoever builds one takes it out
  * of here; until then the user reads that it is not open yet.
@@ -17,12 +15,6 @@ export const planned = {
   // maintenance
   /** The day's record, with the summaries of the defects that were reported for it. */
   jxRecordStart: takes<{ item: object }>(),
-
-  // the towers of a flight plan
-  flightTour: takes<OfPlan>(),
-  provinceFlightTour: takes<OfPlan>(),
-  jxFlightTour_offline: takes<OfPlan>(),
-  uavProvincialPlanTower_offline: takes<OfPlan>(),
 }
 type Table = typeof planned
 declare module '@/core/screens' {

@@ -3,8 +3,10 @@ import { uavdb } from '@/core/database'
 import { getNowFormatDate } from '@/core/dates'
 import { request } from '@/core/http'
 import { utils } from '@/core/position'
+import { partnerId } from '@/domain/flight/circuits'
 import type { Machine } from '@/domain/flight/machine'
 import { fileUrl, flightPhotos, flightPoints, type FlightRow, flights, hasFile } from '@/domain/local/flights'
+import { planTowers } from '@/domain/local/plans'
 import { files } from '@/plugins/files'
 
 // What the flight app would write into the drone's database.
@@ -124,14 +126,33 @@ async function photograph(record: FlightRow, part: Part, at: number, onDrone: bo
   }
 }
 
+/** One route flies both circuits, and bears both their names: each tower of a downloaded plan gets its own record. */
+async function circuitsOf(entry: Entry, { config = {} }: Machine): Promise<Entry[]> {
+  if (!nameOf(entry).includes('\n') || !config.offlineFlag) return [entry]
+  const both = await planTowers.all({
+    day_task_id: entry.dayTaskId,
+    tower_id: [entry.towerId, partnerId(entry)],
+    user_id: context.user.id,
+  })
+  return both.map(({ id, tower_id, tower_name, tower_no, line_name, ttsh_ids }) => ({
+    ...entry,
+    dayTaskTowerId: id,
+    towerId: tower_id,
+    tower_name,
+    towerNo: tower_no,
+    line_name,
+    ttshIds: ttsh_ids,
+  }))
+}
+
 /** Flies the towers: a record for each, with a photo of each part that it has none of yet, and a track. */
 export async function logFlight(machine: Machine, flightType: '1' | '2', conduct: Conduct, paint: Painter) {
-  const entries = entriesOf(machine)
+  const structures = await Promise.all(entriesOf(machine).map(entry => circuitsOf(entry, machine)))
   const intime = getNowFormatDate()
-  for (const entry of entries) {
+  for (const entry of structures.flat()) {
     const old = await begun(entry)
     const record = old ?? newRecord(entry, machine, flightType, intime)
-    const unfinished = conduct.unfinished && entry === entries.at(-1)
+    const unfinished = conduct.unfinished && structures.at(-1)!.includes(entry)
     const taken = (await flightPhotos.all({ opid: record.id })).map(photo => photo.partcode)
     const due = partsOf(entry).filter(part => !taken.includes(part.value))
     const photos = []

@@ -15,6 +15,7 @@ import {
   flightParts,
   replaceDroneParts,
   replaceGeneral,
+  towerModels,
 } from './baseTables'
 
 /**
@@ -99,3 +100,5 @@ export const localDict = dictionaries(type => localDictItems(type, 'sort, rowid'
 export const localDefectTypes = async () => (isOurs() ? defectTypes.all() : [])
 /** The parts of a tower that can be photo units: the second level of the part library. */
 export const unitParts = async () => (isOurs() ? flightParts.all({ PART_LEVEL: '2' }) : [])
+/** The templates of what a drone photographs, one for each type of tower. */
+export const partTemplates = async () => (isOurs() ? towerModels.all() : [])

@@ -6,6 +6,9 @@ interface Circuit {
   ttshIds?: string
 }
 export const otherCircuits = ({ ttshIds }: Circuit) => (ttshIds ?? '').split(',').flatMap(id => id.trim() || [])
+/** The tower that shares this one's structure; some servers name the tower itself among its circuits. */
+export const partnerId = (tower: Circuit & { towerId?: string }) =>
+  otherCircuits(tower).find(id => id !== tower.towerId)
 
 /**
  * The rules by which the circuits of one structure are ticked together, for a list's `ticks`. `together` narrows them:

@@ -31,6 +31,11 @@ export const towerAddresses = () => ({
   jiaoyanUrl: `${context.serverUrl}/machine/jiaoyanTower`,
   updateTowerSide: `${context.serverUrl}/machine/updateTowerSide`,
 })
+/** Where it reads and saves the order of a tower's parts. */
+export const partAddresses = () => ({
+  findAllTowerParts: `${context.serverUrl}/towerParts/findAllTowerParts`,
+  saveTowerParts: `${context.serverUrl}/towerParts/saveTowerParts`,
+})
 
 /** Asks for the pilot's parameters and adds to their `config`; nothing, and a word, when the server has none. */
 export async function askMachine(where: Pick<Request, 'url' | 'server'>, config: Machine['config']) {

@@ -5,14 +5,16 @@ import { Unreadable, upload, UploadRefused } from '@/core/upload'
 export class CheckRefused extends Error {}
 
 /** Tells the cloud where a tower really stands, with its picture where the phone still has that. The picture stays. */
-export async function sendCheck(fields: Params, picUrl?: string) {
+export async function sendCheck(fields: Params, file?: string, signal?: AbortSignal) {
   try {
     const what = { server: 'cloud', url: '/base/app/uploadCheckTowerImage', accepted: 'unrefused' } as const
-    if (picUrl) return void (await upload({ ...what, file: picUrl, fields: { ...fields, picUrl } }))
+    if (file) return void (await upload({ ...what, file, fields, signal }))
   } catch (failure) {
     if (failure instanceof UploadRefused) throw new CheckRefused(failure.message)
     if (!(failure instanceof Unreadable)) throw failure
   }
-  const params = { ...fields, picUrl: '' }
-  if (!ok(await jxHttp({ method: 'post', url: '/base/app/saveCheckTowerData', params }), '0')) throw new CheckRefused()
+  // a check that names its picture must not name one that does not come
+  const params = { ...fields, picUrl: fields.picUrl && '' }
+  if (!ok(await jxHttp({ method: 'post', url: '/base/app/saveCheckTowerData', params, signal }), '0'))
+    throw new CheckRefused()
 }

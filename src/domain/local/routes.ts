@@ -115,6 +115,19 @@ export function insertRoute(day_task_id: string, route: Route) {
     routePoints.insertFrom(points, { id: 'id', ...pointMembers }, { ...ofRoute, ...whose }),
   ]
 }
+
+/** The route to fly for each of a plan's towers, by the tower's id in the plan. */
+export async function latestRoutes(day_task_id: string) {
+  const all = await routes.all({ day_task_id }, { order: 'upload_date_str, rowid' })
+  return new Map(all.map(route => [route.day_tower_id, route]))
+}
+/** A route's points in their order, under the names that they came with. */
+export async function pointListOf(flight_tower_id?: string) {
+  const points = await routePoints.all({ flight_tower_id }, { order: 'point_order, rowid' })
+  const members = Object.entries(pointMembers) as [keyof typeof pointMembers, string][]
+  return points.map(point => Object.fromEntries(members.map(([column, member]) => [member, point[column]])))
+}
+
 /** Those of some of the user's plans. */
 export function removeRoutes(planIds: string[]) {
   const theirs = { day_task_id: planIds, user_id: context.user.id }

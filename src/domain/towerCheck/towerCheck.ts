@@ -1,6 +1,6 @@
 import { alert, confirm, loading, once } from '@/core/feedback'
 import { checkPosition, noPositionText } from '@/core/helpers'
-import { getPosition, type Position } from '@/core/position'
+import { getPosition, type Position, utils } from '@/core/position'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { onScopeDispose, shallowReactive } from 'vue'
@@ -9,6 +9,13 @@ const title = '杆塔校验'
 
 /** The question that leads to a check. */
 export const confirmTowerCheck = () => confirm(title, '是否确定进入杆塔校验页面?', { ok: '是', cancel: '否' })
+
+/** Metres from a fix to where a plan has its tower, to a tenth; none where the plan has no position. */
+export function getDistance(at: Position, tower: { latitude_gps?: string; longitude_gps?: string }) {
+  if (!tower.latitude_gps || !tower.longitude_gps) return ''
+  const metres = utils.getGPSDisance(at.latitude, at.lontitude, tower.latitude_gps, tower.longitude_gps)
+  return (Math.round(metres * 10) / 10).toFixed(2)
+}
 
 export interface Measured {
   at: Position

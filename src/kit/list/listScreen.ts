@@ -146,6 +146,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     restart,
     pull() {
       untick()
+      void table.pulled?.()
       return list.refresh()
     },
     look: row => table.row?.(row, state.tab) ?? {},

@@ -16,6 +16,8 @@ export interface ListTable<R> {
   empty?: string
   /** The screens that open from here may change the rows: back here, they and the counts are asked for again. */
   renewsOnReturn?: boolean
+  /** What else a pull asks for, beside the rows. */
+  pulled?: () => unknown
 
   tabs?: Tabs<R>
   search?: Search<R>

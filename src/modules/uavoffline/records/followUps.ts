@@ -40,6 +40,7 @@ const fieldsOf = (check: TowerCheckRow) => ({
   checkUserName: check.check_user_name,
   towerShFlag: check.tower_sh_flag,
   towerShIds: check.tower_sh_ids,
+  picUrl: check.pic_url ?? '',
   offLineFlag: '1',
 })
 

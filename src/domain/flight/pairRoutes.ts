@@ -1,0 +1,50 @@
+import { alert, confirm } from '@/core/feedback'
+import { partnerId } from './circuits'
+
+interface Routed {
+  towerId?: string
+  tower_name?: string
+  ttshFlag?: string
+  ttshIds?: string
+  /** When its route was stored; a tower without it has none. */
+  uploadDateStr?: string
+}
+
+/**
+ * One entry for each structure, since one route flies both of its circuits; nothing when a structure has no route.
+ * A circuit is `unpaired` when its partner does not follow before the next shared structure.
+ */
+export function pairRoutes<T extends Routed>(chosen: readonly T[]) {
+  const entries: T[] = []
+  const unpaired: T[] = []
+  let opening: T | undefined
+  for (const tower of chosen) {
+    if (String(tower.ttshFlag) !== '1') {
+      if (!tower.uploadDateStr) return
+      entries.push(tower)
+    } else if (opening && tower.towerId === partnerId(opening)) {
+      const flown = [tower, opening].find(one => one.uploadDateStr)
+      if (!flown) return
+      entries.push({ ...flown, tower_name: `${tower.tower_name}\n${opening.tower_name}` })
+      opening = undefined
+    } else {
+      if (opening) unpaired.push(opening)
+      opening = tower
+    }
+  }
+  return { entries, unpaired: opening ? [...unpaired, opening] : unpaired }
+}
+
+const title = '温馨提示'
+export const sayNoRoute = () => void alert(title, '您所选的杆塔中有杆塔无航线!')
+
+/** What is flown on routes, once the pilot knows what is left out; nothing, and a word, when no flight is to start. */
+export async function routeEntries<T extends Routed>(chosen: readonly T[]) {
+  const paired = pairRoutes(chosen)
+  if (!paired) return sayNoRoute()
+  const { entries, unpaired } = paired
+  if (!unpaired.length) return entries
+  const text = `以下同塔多回杆塔未与另一回配对，不能自主飞行：\n${unpaired.map(tower => tower.tower_name).join('\n')}`
+  if (!entries.length) return void alert(title, text)
+  return (await confirm(title, text, { ok: '飞行其余杆塔' })) ? entries : undefined
+}

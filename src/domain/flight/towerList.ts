@@ -1,0 +1,103 @@
+import { alert, once, showToastTop } from '@/core/feedback'
+import { confirmTowerCheck } from '@/domain/towerCheck/towerCheck'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import type { Action, ListTable, ListTicks, RowLook, Tabs } from '@/kit/list/listTable'
+import { circuits } from './circuits'
+import { planTypeName } from './dayPlan'
+
+/** A tower of a day plan; the flight app gets it with all its other members. */
+export interface PlanTowerRow {
+  /** The entry's own id in the plan. */
+  id: string
+  towerId?: string
+  dayTaskId?: string
+  tower_name?: string
+  towerNo?: string
+  lineId?: string
+  line_name?: string
+  longitude_gps?: string
+  latitude_gps?: string
+  /** "1" one circuit of a shared structure. */
+  ttshFlag?: string
+  ttshIds?: string
+  /** How it has been flown so far: "2" on a route, else by hand. */
+  flightType?: string
+  uploadDateStr?: string
+}
+
+export const toPatrol = { code: '0', label: '待巡视' }
+export const unfinished = { code: '1', label: '未完成' }
+export const patrolled = { code: '2', label: '已巡视' }
+
+export const towerLook = ({ tower_name, line_name, ttshFlag, uploadDateStr }: PlanTowerRow): RowLook => ({
+  title: tower_name,
+  lines: [[line_name, String(ttshFlag) === '1' && '同塔多回', uploadDateStr && '有航线'].filter(Boolean).join(' · ')],
+})
+
+export const sayNoTower = () => void alert('温馨提示', '请选中需要巡视杆塔!')
+/** How these flights were begun, when they all were in one way; else nothing, and a word. */
+export function commonFlightType(begun: readonly { flightType?: string }[]) {
+  const [flightType, ...others] = new Set(begun.map(one => String(one.flightType || 1)))
+  return others.length ? void alert('继续巡视', '手动和自主不能同时巡视！') : flightType
+}
+
+/** A way to hand the ticked rows to the flight app; it says for itself that there are none. */
+export type Start<R> = readonly [label: string, run: (chosen: R[]) => Promise<unknown>]
+
+interface TowerListTable<R>
+  extends
+    Pick<ListTable<R>, 'pages' | 'key' | 'row' | 'empty' | 'pulled' | 'corner' | 'actions'>,
+    Pick<ListTicks<R>, 'offered' | 'refuse' | 'withoutAll'> {
+  type: string
+  tabs: Pick<Tabs<R>, 'items' | 'counts'>
+  /** Those of a tab, the main one last. */
+  starts: (tab: string) => Start<R>[]
+  /** Opens the check of a tower's position, in the editions that have one. */
+  check?: (tower: R) => void
+  /** A tap on a row of the patrolled tab, which lists records. */
+  openRecord?: (record: R) => void
+}
+
+/** The towers of one day plan, by how far they are, to be ticked and flown: with a network or without. */
+export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
+  const { key = row => row.id, offered, refuse, withoutAll, starts, check, openRecord } = table
+  const showsTowers = () => screen.tab !== patrolled.code
+  /** The flight app takes one flight at a time, whichever buttons are tapped. */
+  const launch = once((run: () => Promise<unknown>) => run())
+
+  const screen: ListScreen<R> = listScreen({
+    ...table,
+    title: planTypeName(table.type),
+    tabs: { ...table.tabs, showsZero: true },
+    key,
+    // a check may have moved a tower
+    renewsOnReturn: true,
+    open: row => (showsTowers() ? screen.ticks!.tap(row) : openRecord?.(row)),
+    actions: (row, tab) => [
+      check &&
+        tab === toPatrol.code && { label: '杆塔校验', run: async () => (await confirmTowerCheck()) && check(row) },
+      ...(table.actions?.(row, tab) ?? []),
+    ],
+    ticks: {
+      key,
+      order: 'tap',
+      ...circuits<R>(
+        () => screen,
+        tower => tower.towerId,
+        showsTowers,
+      ),
+      offered,
+      refuse,
+      tell: showToastTop,
+      withoutAll,
+      actions: (chosen, tab) =>
+        starts(tab).map(([label, run], at, all): Action => ({
+          label,
+          look: at === all.length - 1 ? 'main' : 'minor',
+          run: () => launch(() => run(chosen)),
+        })),
+    },
+  })
+  for (const { code } of table.tabs.items) screen.counts[code] = 0
+  return screen
+}

@@ -1,0 +1,197 @@
+import { describe, expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { qavdb, uavdb } from '@/core/database'
+import { setting } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { flightParts, towerModels } from '@/domain/baseData/baseTables'
+import { flights } from '@/domain/local/flights'
+import { dayTasks, planTowers } from '@/domain/local/plans'
+import { insertRoute } from '@/domain/local/routes'
+import { towerChecks } from '@/domain/local/towerChecks'
+import { logFlight } from '@/standins/flightLog'
+import {
+  client,
+  openScreen,
+  question,
+  sheet,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { download } from '../../../../test/downloads'
+import { handed, putFlights, reply } from '../../../../test/flights'
+import { configure, north } from '../../../../test/offlineVisits'
+import { listed, planOf, qd, start, tick, towerIds } from '../../../../test/planTowers'
+import { offlineTourCtrl } from './offlineTour'
+import { towerTypeKey } from './partModel'
+import { uavProvinceJiaYanTowerOfflineCtrl } from './uavProvinceJiaYanTower_offline'
+
+const pair = ['l-qd-005', 'l-tq-247']
+/** Downloads a plan whose towers stand so many metres north of the phone, and cuts the network. */
+async function downloaded(kind: 'city' | 'province', metres: Record<string, number>, config = {}) {
+  signIn(kind === 'city' ? 'chenfei' : 'gaolin')
+  if (kind === 'province') context.provincial = '1'
+  planOf('dp-8', Object.keys(metres))
+  for (const [id, away] of Object.entries(metres))
+    Object.assign(client.world.tower(id)!, { latitudeGps: String(north(away)), longitudeGps: '117.05', towerProp: '1' })
+  await Promise.all([configure(config), download.droneParameters(), download.dayPlan('dp-8')])
+  client.network = 'none'
+  // over an offline screen a position is had without the server
+  goto('jxFlightTour_offline', { item: { id: 'dp-8' }, type: '3' })
+  return () =>
+    listed(openScreen(() => offlineTourCtrl({ item: { id: 'dp-8', typeStr: '特巡' }, type: '3', kind })).ctrl)
+}
+const open = async (...plan: Parameters<typeof downloaded>) => (await downloaded(...plan))()
+const near = (...ids: string[]) => Object.fromEntries(ids.map((id, at) => [id, 100 + at]))
+/** The flight app writes what it has flown. */
+function flies(unfinished = false) {
+  const conduct = { unfinished, leftOnDrone: false, withoutPart: false }
+  for (const [command, flightType] of [
+    ['22', '1'],
+    ['33', '2'],
+  ] as const)
+    client.script[command] = (text: string) => logFlight(JSON.parse(text), flightType, conduct, async () => new Blob())
+}
+const plan = () => dayTasks.one({ id: 'dp-8' })
+
+test.each([
+  ['800kV', '1', '2', false, '±800kV-zl-sh-nz'],
+  ['510kV', '0', '1', false, '220kV-zl-dh-zx'],
+  ['±800kV', '1', '2', true, '±800kV-zl-sh-nz'],
+  ['±800kV', '1', '2', false, '220kV-jl-sh-nz'],
+  ['750kV', '0', '1', true, '750kV-jl-dh-zx'],
+])(
+  'the template of %s (shared %s, structure %s, poles read %s) is %s',
+  (voltageGrade, ttshFlag, towerProp, poles, key) => {
+    expect(towerTypeKey({ voltageGrade, ttshFlag, towerProp }, ['±800kV-zl-sh-nz', '750kV-jl-dh-zx'], poles)).toBe(key)
+  },
+)
+
+describe('the list', () => {
+  test('finds the near towers however far along the line, and pages all of them in their order', async () => {
+    const line = qd(...Array.from({ length: 12 }, (_, at) => 10 + at))
+    const metres = { ...Object.fromEntries(line.map(id => [id, 9000])), 'l-qd-020': 2500, 'l-qd-021': 40 }
+    const screen = await open('province', metres, { uavXunShiTowerDistance: '2000' })
+    expect(screen.rows.map(row => [row.towerId, row.distance])).toEqual([
+      ['l-qd-021', '50米内'],
+      ['l-qd-020', '5公里内'],
+    ])
+    tick(screen, 'l-qd-020')
+    expect([screen.counts, screen.ticks!.chosen, toasts()]).toEqual([
+      { 0: 2, 1: 0 },
+      [],
+      ['您距离该杆塔超过限制距离,不能选择!'],
+    ])
+
+    void screen.corner()!.tap()
+    expect(sheet()).toEqual(['3公里以内', '5公里以内', '10公里以内', '15公里以内', '全部'])
+    await tapSheet('全部')
+    expect((await listed(screen)).rows).toHaveLength(10)
+    await screen.list.loadMore()
+    tick(screen, 'l-qd-020')
+    expect([towerIds(screen.rows), screen.counts[0], screen.ticks!.chosen.length]).toEqual([line, 12, 1])
+  })
+
+  test('follows the flights by hand that it has not seen end, in the user’s own copy of the plan', async () => {
+    const show = await downloaded('city', near(...qd(1, 2, 3, 4)), { uavXunShiTowerDistance: '10' })
+    await qavdb.transaction([
+      planTowers.insert({ id: 'p-l-qd-001', day_task_id: 'dp-8', user_id: 'other', status: '0' }),
+    ])
+    const of = (order: number) => ({ id: `f${order}`, dayTaskTowerId: `p-${qd(order)}`, spare_tab1: '1' })
+    await putFlights(of(1), { ...of(2), opstatus: '1' }, { ...of(2), id: 'later' }, { ...of(3), spare_tab1: '0' })
+    const screen = await show()
+    expect([towerIds(screen.rows), screen.counts]).toEqual([qd(3, 4), { 0: 2, 1: 1 }])
+    expect(await plan()).toMatchObject({ c_tower_num: 1, status: '0' })
+    expect(await planTowers.one({ user_id: 'other' })).toMatchObject({ status: '0' })
+    expect([screen.rows[0].isExceed, screen.actions(screen.rows[0])]).toEqual([undefined, []])
+  })
+})
+
+describe('a launch', () => {
+  test('by hand carries the templates’ parts for both circuits, and the last tower finishes the plan', async () => {
+    const screen = await open('city', near('l-qd-001', ...pair))
+    await uavdb.transaction([
+      flightParts.update({ ID: '4' }, { PART_NAME: ' 左相' }),
+      flightParts.update({ ID: '3' }, { PART_NAME: '塔左' }),
+    ])
+    flies()
+    tick(screen, 'l-tq-247', 'l-qd-001')
+    await start(screen, '手动飞行')
+    const machine = handed('22')!
+    expect(machine).toMatchObject({
+      type: 2,
+      config: { offlineFlag: 1, major: '3', patrolTypeStatus: '3', optype: '3' },
+    })
+    expect(towerIds(machine.towers)).toEqual(['l-tq-247', 'l-qd-005', 'l-qd-001'])
+    const [shared, , single] = machine.towers as { opParts: { types?: string }[]; opParts_tt?: object[] }[]
+    expect(shared.opParts.map(part => part.types ?? '-').join('')).toBe('---112')
+    expect([shared.opParts_tt!.length, single.opParts_tt]).toEqual([6, undefined])
+    expect(single.opParts[4]).toEqual({ value: '5', label: '左侧地线挂点', sort: 5 })
+    expect(setting('machineParams_uav')!.config!.offlineFlag).toBeUndefined()
+    expect([screen.rows, await plan()]).toMatchObject([[], { c_tower_num: 3, status: '2' }])
+  })
+
+  test.each(['220kV-jl-sh-zx', 'sh_tt_parts'])('without the template %s nothing is flown', async TOWER_TYPE => {
+    const screen = await open('province', near('l-qd-001', ...pair))
+    await uavdb.transaction([towerModels.remove({ TOWER_TYPE })])
+    tick(screen, 'l-qd-001', 'l-qd-005')
+    await start(screen, '手动飞行')
+    expect([question()!.text, handed('22')]).toEqual([expect.stringContaining(TOWER_TYPE), undefined])
+  })
+
+  test('on routes takes the latest one, and goes on as it was begun', async () => {
+    const show = await downloaded('province', near('l-qd-001', ...pair))
+    const pointList = [2, 1].map(pointOrder => ({ pointOrder, partRuleName: `新${pointOrder}` }))
+    await qavdb.transaction(insertRoute('dp-8', { dayTowerId: 'p-l-tq-247', uploadDateStr: '2025-01-01', pointList }))
+    const screen = await show()
+    flies(true)
+    tick(screen, 'l-qd-005')
+    await start(screen, '自主飞行')
+    expect(handed('33')!.towers).toMatchObject([{ towerId: 'l-tq-247', pointList: pointList.toReversed() }])
+    tick(screen, 'l-qd-001')
+    await start(screen, '手动飞行')
+
+    await screen.show('1')
+    tick(screen, 'l-qd-001', 'l-qd-005')
+    await start(screen, '继续巡视')
+    expect(question()!.text).toBe('手动和自主不能同时巡视！')
+    await tapQuestion('确定')
+    flies()
+    tick(screen, 'l-qd-001')
+    await start(screen, '继续巡视')
+    expect([towerIds(screen.rows), (await plan())!.c_tower_num, await flights.count()]).toEqual([qd(1), 2, 3])
+  })
+})
+
+describe('a check of a tower’s position', () => {
+  async function measured() {
+    const screen = await open('province', near('l-qd-001', ...pair))
+    await Promise.all([screen.actions(screen.rows[1])[0].tap(), reply('是')])
+    const check = openScreen(() => uavProvinceJiaYanTowerOfflineCtrl({ item: shownScreen()!.params.item })).ctrl
+    await check.getDingWei()
+    return { screen, check }
+  }
+
+  test('waits on the phone, and moves both circuits', async () => {
+    const { screen, check } = await measured()
+    await check.submitTower()
+    expect(await towerChecks.all()).toMatchObject([
+      { tower_id: 'l-qd-005', latitude_gps: String(north(101)), now_latitude_gps: '36.66', distance: '101.00' },
+    ])
+    await screen.list.renew()
+    expect(screen.rows.map(row => `${row.towerId} ${Math.round(row.distanceNum!)}`)).toEqual([
+      'l-qd-005 0',
+      'l-tq-247 0',
+      'l-qd-001 100',
+    ])
+  })
+
+  test('is not queued when its tower cannot be moved', async () => {
+    const { check } = await measured()
+    await qavdb.run(`CREATE TRIGGER stuck BEFORE UPDATE ON WH_TASK_DAY_TOWERS BEGIN SELECT RAISE(ABORT, 'stuck'); END`)
+    await check.submitTower()
+    expect([toasts(), await towerChecks.count()]).toEqual([[expect.stringMatching(/^SELECT error: .*stuck/)], 0])
+  })
+})

@@ -1,0 +1,84 @@
+import { ref } from 'vue'
+import { pick } from '@/core/feedback'
+import { getPosition, utils } from '@/core/position'
+import { goto } from '@/core/screens'
+import type { OfPlan } from '@/domain/flight/dayPlan'
+import { type Start, toPatrol, towerList, towerLook, unfinished } from '@/domain/flight/towerList'
+import { distanceBand } from '@/domain/local/towers'
+import type { ListScreen } from '@/kit/list/listScreen'
+import { uavXunShiTowerDistance } from './assumed'
+import { editions } from './editions'
+import { launches } from './launch'
+import { afterFlight, type OfflineTower, readTowers, updateTowerStatus } from './planProgress'
+
+const everywhere = Infinity
+const rangeOf = (metres: number) => (metres === everywhere ? '全部' : `${metres / 1000}公里以内`)
+
+/** The towers within so many metres of the phone, the nearest first. */
+async function queryDistance(towers: OfflineTower[], within: number, limit: number) {
+  const { latitude, lontitude } = await getPosition()
+  const measured = towers.map(tower => {
+    const distanceNum = utils.getGPSDisance(latitude, lontitude, tower.latitude_gps ?? 0, tower.longitude_gps ?? 0)
+    const isExceed = distanceNum >= limit ? ('1' as const) : undefined
+    return { ...tower, distanceNum, distance: distanceBand(distanceNum, ''), isExceed }
+  })
+  return measured.filter(tower => tower.distanceNum <= within).sort((a, b) => a.distanceNum - b.distanceNum)
+}
+
+/** A downloaded day plan: its towers that are still to be flown. */
+export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typeof editions }) {
+  const edition = editions[kind]
+  const tabs = [toPatrol, unfinished]
+  const towerDistance = ref(3000)
+  const { uavFlay, uavAutoFlay, jiXuXunShi } = launches(edition, type, async chosen => {
+    await afterFlight(item.id, chosen)
+    await screen.restart()
+  })
+
+  async function loadDayTaskTowers(within: number): Promise<OfflineTower[]> {
+    await updateTowerStatus(item.id)
+    const towers = await readTowers(item, edition.withRoutes)
+    if (within === everywhere) return towers
+    return queryDistance(towers, within, edition.withLimit ? await uavXunShiTowerDistance() : Infinity)
+  }
+  /** What the first page has found, of any status: the counts and the further pages are cut from the same. */
+  let found: Promise<OfflineTower[]>
+  const inTab = async (tab: string) => (await found).filter(tower => tower.status === tab)
+
+  async function showSetting() {
+    const chosen = await pick('杆塔距离', [...edition.distances.map(km => km * 1000), everywhere], rangeOf)
+    if (chosen) towerDistance.value = chosen
+    return chosen
+  }
+  function starts(tab: string): Start<OfflineTower>[] {
+    if (!edition.withRoutes) return [['手动飞行', uavFlay]]
+    if (tab === unfinished.code) return [['继续巡视', jiXuXunShi]]
+    return [
+      ['自主飞行', uavAutoFlay],
+      ['手动飞行', uavFlay],
+    ]
+  }
+
+  const screen: ListScreen<OfflineTower> = towerList<OfflineTower>({
+    type,
+    tabs: {
+      items: tabs,
+      counts: async () =>
+        Object.fromEntries(await Promise.all(tabs.map(async ({ code }) => [code, (await inTab(code)).length]))),
+    },
+    async pages({ pageNo, tab }) {
+      if (pageNo === 1) found = loadDayTaskTowers(towerDistance.value)
+      const towers = await inTab(tab)
+      const end = pageNo * edition.pageSize
+      return { rows: towers.slice(end - edition.pageSize, end), more: end < towers.length }
+    },
+    empty: '所选距离内暂无杆塔',
+    row: tower => ({ ...towerLook(tower), right: tower.distance, tone: tower.isExceed && 'bad' }),
+    refuse: tower => tower.isExceed && '您距离该杆塔超过限制距离,不能选择!',
+    withoutAll: true,
+    starts,
+    check: edition.withCheck ? tower => goto('uavProvinceJiaYanTower_offline', { item: tower }) : undefined,
+    corner: () => ({ label: rangeOf(towerDistance.value), run: showSetting, after: 'reload' }),
+  })
+  return screen
+}

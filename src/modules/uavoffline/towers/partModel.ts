@@ -1,0 +1,53 @@
+import { alert } from '@/core/feedback'
+import { partTemplates } from '@/domain/baseData/baseData'
+import { flightParts, modelParts } from '@/domain/baseData/baseTables'
+import type { OfflineTower } from './planProgress'
+
+// Without a network a tower's parts come from the template of its type.
+
+const poles: Record<string, string | undefined> = { '510kV': '±500kV', '800kV': '±800kV', '1100kV': '±1100kV' }
+/** The template of a shared structure's other circuit. */
+const partnerKey = 'sh_tt_parts'
+
+type Typed = Pick<OfflineTower, 'voltageGrade' | 'ttshFlag' | 'towerProp'>
+/** Voltage, current, circuits and structure, as "750kV-jl-dh-zx"; a type that has no template is flown like 220 kV. */
+export function towerTypeKey(tower: Typed, templates: readonly (string | undefined)[], readsPoles = false) {
+  const { voltageGrade = '', ttshFlag, towerProp } = tower
+  const direct = poles[voltageGrade] ?? (readsPoles && Object.values(poles).includes(voltageGrade) && voltageGrade)
+  const kind = [direct ? 'zl' : 'jl', ttshFlag === '1' ? 'sh' : 'dh', towerProp === '2' ? 'nz' : 'zx'].join('-')
+  const own = `${direct || voltageGrade}-${kind}`
+  return templates.includes(own) ? own : `220kV-${kind}`
+}
+
+async function selectParts(key: string) {
+  const model = (await partTemplates()).find(one => one.TOWER_TYPE === key)
+  const parts = await modelParts.all({ TOWER_TYPE_ID: model?.ID }, { order: 'PART_SORT, rowid' })
+  const library = await flightParts.all({ ID: parts.map(part => part.INSPECT_RULE_ID) })
+  return parts.map(({ INSPECT_RULE_ID: value, PART_SORT: sort }) => ({
+    value,
+    label: library.find(part => part.ID === value)?.PART_NAME,
+    sort,
+  }))
+}
+const sides: Record<string, string | undefined> = { 左: '1', 右: '2' }
+const withSide = <Part extends { label?: string }>(part: Part) => ({
+  ...part,
+  types: sides[(part.label ?? '').replace(' ', '').charAt(0)],
+})
+
+/** The towers, each with its parts; nothing, and a word, when one of them has no template. */
+export async function getSelectTowers(chosen: OfflineTower[], readsPoles?: boolean) {
+  const templates = (await partTemplates()).map(model => model.TOWER_TYPE)
+  const towers = []
+  for (const tower of chosen) {
+    const key = towerTypeKey(tower, templates, readsPoles)
+    const opParts = await selectParts(key)
+    const opParts_tt = tower.ttshFlag === '1' ? await selectParts(partnerKey) : undefined
+    if (!opParts.length || opParts_tt?.length === 0) {
+      const lacking = opParts.length ? partnerKey : key
+      return void alert('温馨提示', `${tower.tower_name}缺少部件模板(${lacking})，请联网后在“数据中心”更新基础数据`)
+    }
+    towers.push(opParts_tt ? { ...tower, opParts: opParts.map(withSide), opParts_tt } : { ...tower, opParts })
+  }
+  return towers
+}

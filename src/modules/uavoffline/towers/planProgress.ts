@@ -1,0 +1,97 @@
+import { context } from '@/core/context'
+import { DatabaseFailed, qavdb } from '@/core/database'
+import { showToastTop } from '@/core/feedback'
+import type { PlanTowerRow } from '@/domain/flight/towerList'
+import { type FlightRow, flights, isFinished } from '@/domain/local/flights'
+import { dayTasks, planTowers } from '@/domain/local/plans'
+import { latestRoutes } from '@/domain/local/routes'
+
+// The towers of a downloaded plan, and how they follow the flights that are made of them.
+
+export interface OfflineTower extends PlanTowerRow {
+  dayTaskTowerId: string
+  status?: string
+  orderNum?: number
+  /** "2" a tension tower. */
+  towerProp?: string
+  towerPropStr?: string
+  voltageGrade?: string
+  patrolTypeName?: string
+  /** Its latest route. */
+  flightTowerId?: string
+  /** From the phone, in words and in metres; `isExceed` "1" is too far to be flown. */
+  distance?: string
+  distanceNum?: number
+  isExceed?: '1'
+}
+
+/** Two pilots may each have a copy of one plan on the phone. */
+const towersOf = (day_task_id: string) => ({ day_task_id, user_id: context.user.id })
+
+/** All towers of the plan, in their order along the line. */
+export async function readTowers(plan: { id: string; typeStr?: string }, withRoutes?: boolean) {
+  const routes = withRoutes ? await latestRoutes(plan.id) : undefined
+  const rows = await planTowers.all(towersOf(plan.id), { order: 'CAST(order_num AS integer), rowid' })
+  return rows.map((row): OfflineTower => ({
+    id: row.id,
+    dayTaskTowerId: row.id,
+    towerId: row.tower_id,
+    status: row.status,
+    dayTaskId: row.day_task_id,
+    longitude_gps: row.longitude_gps,
+    latitude_gps: row.latitude_gps,
+    ttshFlag: row.ttsh_flag || '0',
+    ttshIds: row.ttsh_ids,
+    line_name: row.line_name,
+    lineId: row.line_id,
+    towerNo: row.tower_no,
+    tower_name: row.tower_name,
+    orderNum: row.order_num,
+    towerProp: row.towerProp,
+    towerPropStr: row.towerPropStr,
+    voltageGrade: row.voltageGrade,
+    patrolTypeName: plan.typeStr,
+    uploadDateStr: routes?.get(row.id)?.upload_date_str,
+    flightTowerId: routes?.get(row.id)?.id,
+  }))
+}
+
+/** Gives each tower the status that its first record stands for, and the plan its count, all at once. */
+async function follow(planId: string, records: FlightRow[], statusBy: (record: FlightRow) => string | undefined) {
+  const towers = await planTowers.all(towersOf(planId))
+  const flown = towers.flatMap(tower => {
+    const record = records.find(one => one.dayTaskTowerId === tower.id)
+    const status = record && statusBy(record)
+    return status ? [Object.assign(tower, { status })] : []
+  })
+  if (!flown.length) return
+  const mine = { id: planId, user_id: context.user.id }
+  const c_tower_num = towers.filter(tower => tower.status === '2').length
+  const finished = c_tower_num >= Number((await dayTasks.one(mine))?.plan_tower_num)
+  await qavdb.transaction([
+    ...flown.map(({ id, status }) => planTowers.update({ ...towersOf(planId), id }, { status })),
+    ...(c_tower_num ? [dayTasks.update(mine, { c_tower_num, ...(finished && { status: '2' }) })] : []),
+  ])
+}
+/** The list is worth showing also with the statuses that it had. */
+function tell(failure: unknown) {
+  if (!(failure instanceof DatabaseFailed)) throw failure
+  showToastTop(`SELECT error: ${failure.message}`)
+}
+
+/** Before each load: the flights by hand, also those during which the client has been closed. */
+export async function updateTowerStatus(planId: string) {
+  try {
+    const open = (await planTowers.all(towersOf(planId))).filter(({ status }) => status && status !== '2')
+    const records = await flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType: '1', spare_tab1: '1' })
+    await follow(planId, records, ({ opstatus }) => ['1', '2'].find(status => status === String(opstatus)))
+  } catch (failure) {
+    tell(failure)
+  }
+}
+/** After a flight of any kind over these towers. */
+export const afterFlight = (dayTaskId: string, towers: OfflineTower[]) =>
+  flights
+    .all({ dayTaskId, dayTaskTowerId: towers.map(({ id }) => id) })
+    .then(records => follow(dayTaskId, records, record => (isFinished(record) ? '2' : '1')))
+    .catch(tell)

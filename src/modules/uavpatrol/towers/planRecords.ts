@@ -1,0 +1,82 @@
+import { context } from '@/core/context'
+import { uavdb } from '@/core/database'
+import { alert, busy, confirm, loading, showToastTop } from '@/core/feedback'
+import { http, ok, RequestFailed } from '@/core/http'
+import { type FlightRecord, flightPhotos, flights, flownOffline, isAutonomous, myFlights } from '@/domain/local/flights'
+import { wordsOf } from '@/kit/list/serverPage'
+import type { Edition } from './editions'
+import type { FlownEntry, TourRow } from './requests'
+
+// A plan's flights on the phone, and how they are brought into line with the server.
+
+/** The user's finished flights that the server has not had, the newest first. Those made offline go another way. */
+export async function waitingRecords(dayTaskId: string) {
+  const finished = await myFlights({ dayTaskId, opstatus: '2', upload_flag: null })
+  return finished.filter(record => !flownOffline(record)).reverse()
+}
+/** One route flies both circuits of a structure. */
+export const towersFlown = (records: FlightRecord[]) =>
+  records.reduce((sum, record) => sum + (isAutonomous(record) && String(record.ttshFlag) === '1' ? 2 : 1), 0)
+
+export const recordRow = (record: FlightRecord): TourRow => ({
+  id: record.id,
+  opid: record.id,
+  opType: '2',
+  towerId: record.opobjid,
+  tower_name: record.opobjname,
+  intime: record.intime,
+  outtime: record.outtime,
+  uavType: record.uav_type,
+  ttshFlag: record.ttshFlag,
+  longitude_gps: record.in_jd_gps,
+  latitude_gps: record.in_wd_gps,
+  dayTaskTowerId: record.dayTaskTowerId,
+  line_name: record.line_name,
+  towerNo: record.tower_no,
+  opusername: record.opusername,
+  uavRecordType: record.flightType,
+  needXiazaiFlag: record.photos.noFull > 0,
+})
+
+/** Declares a tower done whose flight on a route has broken off. True when it is. */
+export async function showUpdate({ server, plans }: Edition, { id, dayTaskId, towerId }: TourRow) {
+  if (!(await confirm('记录更新', '是否将该记录更新完成?', { ok: '是', cancel: '否' }))) return false
+  const params = { id, status: 2, flightType: 2, dayTaskId }
+  const answer = await loading(() => http({ method: 'post', server, url: `${plans}/updateTaskDayTower`, params }))
+  if (!ok(answer, '0')) return void showToastTop(wordsOf(answer) || '更新失败')
+  const its = { opuserid: context.user.id, dayTaskTowerId: id, opobjid: towerId }
+  await uavdb.transaction([flights.update(its, { opstatus: '2' })])
+  showToastTop('更新成功!')
+  return true
+}
+
+/** Shows the server all flights of the plan, whoever flew them, and finishes those that it counts. True when it has. */
+export async function checkUpdate({ server, plans }: Edition, dayTaskId: string) {
+  if (!(await confirm('检测更新', '是否确定检测更新当前任务下杆塔巡视存在异常情况?'))) return false
+  return busy('正在加载中,请稍后。。。', 60_000, async () => {
+    const opflightFileArr = await flownEntries(dayTaskId)
+    if (!opflightFileArr.length) return void showToastTop('暂未发现有巡视记录')
+    const json = { dayTaskId, opflightFileArr }
+    const answer = await http({ method: 'post', server, url: `${plans}/flightAllTaskTower`, json, quiet: true }).catch(
+      failure => {
+        if (!(failure instanceof RequestFailed)) throw failure
+      },
+    )
+    if (typeof answer !== 'object') return void alert('更新失败', '更新失败，请稍后尝试重新点击')
+    if (String(answer.res) !== '1') return void showToastTop(wordsOf(answer) || '没有记录被更新')
+    // a list or one text, with or without quotes
+    const dayTaskTowerId = String(answer.t ?? '').match(/[^,'"\s]+/g) ?? []
+    await uavdb.transaction([flights.update({ dayTaskTowerId }, { opstatus: '2' })])
+    showToastTop('更新成功')
+    return true
+  })
+}
+async function flownEntries(dayTaskId: string) {
+  const entries: FlownEntry[] = []
+  for (const { id: opid, opobjid, opstatus, flightType, dayTaskTowerId } of await flights.all({ dayTaskId })) {
+    const yxsNums = await flightPhotos.count({ opid })
+    if (yxsNums)
+      entries.push({ towerId: opobjid, yxsNums, status: opstatus, dayTaskId, flightType, id: dayTaskTowerId })
+  }
+  return entries
+}

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest'
+import { no } from '../../../../demo/answers'
+import { answer, client, openScreen, question, settled, signIn, silence, toasts } from '../../../../test/client'
+import { cameras } from '../../../../test/offlineVisits'
+import { provinceJiaYanTowerCtrl } from './provinceJiaYanTower'
+
+const item = { id: 'p', towerId: 'l-qd-001', line_name: '泉东线', latitude_gps: '31', longitude_gps: '117' }
+async function measured(withPhoto = false, latitude = 31, longitude = 117.01) {
+  signIn('gaolin')
+  cameras()
+  client.fix = { ...client.fix, latitude, longitude }
+  const check = openScreen(() => provinceJiaYanTowerCtrl({ item })).ctrl
+  await check.getDingWei()
+  if (withPhoto) await check.photos.take()
+  return check
+}
+
+test.each([
+  [31, 117.01, '954.20'],
+  [31.001, 117, '111.30'],
+  [31, 117, '0.00'],
+])('%s, %s is %s m away', async (latitude, longitude, distance) => {
+  expect((await measured(false, latitude, longitude)).state.distance).toBe(distance)
+})
+
+test.each([
+  [false, 'saveCheckTowerData', '杆塔校验成功!'],
+  [true, 'uploadCheckTowerImage', '杆塔校验成功'],
+])('goes in one request, and the phone keeps nothing (photo: %s)', async (withPhoto, name, said) => {
+  await (await measured(withPhoto)).submitTower()
+  await settled()
+  const sent = client.requests.filter(seen => seen.server === 'cloud')
+  expect(sent.map(seen => seen.key)).toEqual([`POST /base/app/${name}`])
+  expect(sent[0].params).toEqual({
+    towerId: 'l-qd-001',
+    lineName: '泉东线',
+    longitudeGps: '117',
+    latitudeGps: '31',
+    nowLongitudeGps: '117.01',
+    nowLatitudeGps: '31',
+    checkUser: 'u-gaolin',
+    createBy: 'u-gaolin',
+    checkUserName: '高琳',
+    distance: '954.20',
+  })
+  expect([toasts(), client.files.size]).toEqual([[said], 0])
+})
+
+test.each([
+  ['refused', () => no('校验失败'), '杆塔校验失败!'],
+  ['lost', silence, '网络不稳定，请重新上传!'],
+])('a check that is %s stays with its photo', async (_case, handler, said) => {
+  answer('POST /base/app/uploadCheckTowerImage', handler)
+  const check = await measured(true)
+  await check.submitTower()
+  expect([question()?.text ?? toasts()[0], check.photos.photos.length, client.files.size]).toEqual([said, 1, 1])
+})

@@ -1,0 +1,43 @@
+import type { PlanTowerRow } from '@/domain/flight/towerList'
+
+/** A row of a plan's list: a tower, or on the patrolled tab a flight's record. */
+export interface TourRow extends PlanTowerRow {
+  opid?: string
+  /** "1" a record that the server has whole, "2" one on the phone. */
+  opType?: string
+  dayTaskTowerId?: string
+  opobjname?: string
+  intime?: string
+  outtime?: string
+  opusername?: string
+  uavType?: string
+  /** "1" flown by hand, "2" on a route. */
+  uavRecordType?: string
+  /** A photo of it is still on the drone. */
+  needXiazaiFlag?: boolean
+}
+
+/** How many towers are to be patrolled, unfinished, and patrolled. */
+export type StatusNums = Partial<Record<'dxsNums' | 'wwcNums' | 'yxsNums', number | string>>
+export type PlanProgress = Partial<Record<'unTowerNum' | 'doneTowerNum' | 'towerNum', number | string>>
+
+export interface TowerParts {
+  towerId: string
+  towerPartsList?: object[]
+  /** Those of the other circuit. */
+  ttshOpParts?: object[]
+}
+export interface TowerRoute {
+  towerId: string
+  pointList?: object[]
+}
+
+/** A flight on the phone, for the server to judge: `id` is its tower's in the plan, `yxsNums` how many photos it has. */
+export interface FlownEntry {
+  id?: string
+  towerId?: string
+  dayTaskId?: string
+  yxsNums: number
+  status?: string
+  flightType?: string
+}

@@ -16,6 +16,7 @@ export const placeConditions = (unit: string): Condition[] => [
   {
     key: 'recordLine',
     label: '线路',
+    empties: ['recordTower', 'recordTowerLabel'],
     offers: form => ask('get', '/danger/getLineByOffice', { deptId: form[unit] }, 'id', 'lineName'),
   },
   {

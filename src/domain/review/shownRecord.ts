@@ -5,6 +5,7 @@ import { getRoleList } from '@/core/helpers'
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { DangerRecord, Flow } from '@/domain/danger/dangerRecord'
+import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { TwinTower } from './facts'
 import { optionGroups } from './optionGroups'
@@ -53,6 +54,7 @@ export function shownRecord(
     ttsh: undefined as TwinTower | undefined,
   })
   const texts = reactive<Texts>({ opinion: '', leftoverProblem: '', leftoverDate: undefined })
+  const attempt: { sent?: Sent } = {}
   const groups = optionGroups(kind.members)
   const files = recordFiles({
     record: () => state.record,
@@ -112,6 +114,7 @@ export function shownRecord(
   /** Nothing of an earlier decision reaches the next. */
   function begin() {
     Object.assign(texts, { opinion: '', leftoverProblem: '', leftoverDate: undefined })
+    attempt.sent = undefined
     groups.clear()
     files.show(state.record)
     begun?.(state.record)
@@ -123,6 +126,11 @@ export function shownRecord(
     loading.ready = true
   }
 
+  /** A step whose answer got lost has been taken when the record stands at another: sent again, it would decide that. */
+  async function movedOn() {
+    const now = await kind.load(state.record.id)
+    if (now?.id && kind.step(now) !== kind.step(state.record)) return { status: '0', t: now }
+  }
   /** Nothing more is decided about this record here. */
   function close() {
     open.value = false
@@ -145,7 +153,8 @@ export function shownRecord(
     /** Sends a decision, and answers whether the server took it; one that it did not leaves everything as it was. */
     async sendStep(url: string, fields: Params) {
       const params = { id: state.record.id, current: context.user.id, ...fields }
-      const answer = await busy('正在保存，请稍后...', 60_000, () => http<DangerRecord>({ method: 'get', url, params }))
+      const send = () => http<DangerRecord>({ method: 'get', url, params })
+      const answer = await busy('正在保存，请稍后...', 60_000, () => makeOnce(attempt, {}, send, movedOn))
       if (!ok(answer, '0')) return void showToastTop(answer.flag || '保存失败，请重试!')
       showToastTop('保存成功！')
       state.record = { ...state.record, ...answer.t }

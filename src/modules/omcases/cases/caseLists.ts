@@ -62,7 +62,7 @@ export function dangerManageCtrl() {
       { key: 'recordUnitId', label: '单位', offers: async () => asChoices(await officesBelow()) },
       { key: 'taskDefinitionKey', label: '当前环节', offers: () => stateItems('/olvuHiddenDangerYJ/findDangerStatue') },
       { key: 'dangerRange', label: '隐患级别', dict: 'defect_danger_range' },
-      { ...line, empties: ['recordTower', 'recordTowerLabel'] },
+      line,
       tower,
       { key: 'firstDateStr', label: '时间', date: {} },
       { key: 'endDateStr', label: '至', date: {} },

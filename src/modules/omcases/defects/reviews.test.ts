@@ -6,6 +6,7 @@ import {
   answer,
   asked,
   askedAll,
+  client,
   localFile,
   openScreen,
   question,
@@ -13,6 +14,7 @@ import {
   sheet,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   tapSheet,
   toasts,
@@ -65,6 +67,17 @@ test.each([
   ['sjkxq', { throughXQ: '2' }, '1', '2'],
 ])('%s with %o on a record of grade %s takes branch %s', (key, chosen, dangerRange, flag) => {
   expect(workflowSteps[key]!.flag!(chosen, { id: 'a', dangerRange })).toBe(flag)
+})
+
+test('a step whose answer got lost is not sent again to decide the next one', async () => {
+  const ctrl = await review('sunhao', '002')
+  const served = client.answers[update]
+  answer(update, (...call) => (served(...call), silence()))
+  choose(ctrl, '2')
+  ctrl.texts.opinion = '退回'
+  await tap(ctrl.hideBottom, '取消', '确定')
+  await tap(ctrl.hideBottom, '取消', '确定')
+  expect([askedAll(update).length, toasts().at(-1), ctrl.state.isShow]).toEqual([1, '保存成功！', false])
 })
 
 test('the technician answers everything and may correct the report; a refusal keeps it all', async () => {

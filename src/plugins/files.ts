@@ -46,6 +46,8 @@ export const files: FileStore = {
     throw new PhoneFault('手机存储空间不足，文件未保存，请清理后重试!')
   },
   async read(address) {
+    // a shell would answer an empty address with the client's own page
+    if (!address) throw new Error('no file')
     if (/^(blob|data|https?):/.test(address)) return (await fetch(address)).blob()
     if (Capacitor.isNativePlatform()) {
       const served = await fetch(Capacitor.convertFileSrc(address))

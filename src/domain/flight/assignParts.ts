@@ -5,7 +5,7 @@ import { confirm, notice, once, pick, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { flightPhotos, type FlightRecord, needsDownload, type PhotoRow } from '@/domain/local/flights'
+import { flightPhotos, type FlightRecord, needsDownload, type PhotoRow, postAgain } from '@/domain/local/flights'
 import { pagedList } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flight } from '@/plugins/flight'
@@ -69,7 +69,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     if (uploaded()) return
     if (!offline && String(photo?.save_flag) === '1') return showToastTop('当前选中图片已上传，不能进行操作!')
     if (!photo) return showToastTop('请先选中图片!')
-    await uavdb.transaction([flightPhotos.update({ id: photo.id }, { partcode, partname })])
+    await uavdb.transaction([flightPhotos.update({ id: photo.id }, { partcode, partname }), postAgain(record.id)])
     state.changed.add(photo.id)
     rows.value = rows.value.map(row => (row.id === photo.id ? { ...row, partcode, partname } : row))
   })
@@ -77,7 +77,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   async function deleteImages(id = state.selected) {
     if (!id) return showToastTop('请先选中图片!')
     if (!(await confirm('删除图片', '是否将该图片删除?', { ok: '是', cancel: '否' }))) return
-    await uavdb.transaction([flightPhotos.remove({ id })])
+    await uavdb.transaction([flightPhotos.remove({ id }), postAgain(record.id)])
     if (state.selected === id) state.selected = ''
     await loadData()
     showToastTop('删除成功!')

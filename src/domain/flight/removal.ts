@@ -1,11 +1,11 @@
 import { uavdb } from '@/core/database'
-import { confirm } from '@/core/feedback'
+import { confirm, loading } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { fileUrl, flightPhotos, type FlightRow, hasFile, projectStatus, removeFlights } from '@/domain/local/flights'
 
-/** Which files of a photo go with its record. */
+/** Which files of a photo go with its record. One that lacks the first of them keeps the other. */
 export type Files = readonly ('filepath' | 'smallfile')[]
-export const bothFiles: Files = ['filepath', 'smallfile']
+export const bothFiles: Files = ['smallfile', 'filepath']
 export const thumbnails: Files = ['smallfile']
 
 /** Takes records from the phone. Their rows go first: one that stayed without its files would pass for unsent. */
@@ -13,8 +13,10 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
   const ids = records.map(record => record.id)
   const photos = files.length ? await flightPhotos.all({ opid: ids }) : []
   await removeFlights(ids)
-  for (const path of photos.flatMap(photo => files.map(which => photo[which])))
-    if (hasFile(path)) await deleteFileByPath(fileUrl(path))
+  const paths = photos.filter(photo => hasFile(photo[files[0]])).flatMap(photo => files.map(which => photo[which]))
+  await loading(async () => {
+    for (const path of paths.filter(hasFile)) await deleteFileByPath(fileUrl(path))
+  })
 }
 
 /** After a data upload the records go, and the pilot says whether their pictures do. */

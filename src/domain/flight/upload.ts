@@ -13,11 +13,12 @@ import {
   hasFile,
   isAutonomous,
   type PhotoRow,
+  postAgain,
   removeDangers,
   trackOf,
 } from '@/domain/local/flights'
 import { reportTransfer } from '@/domain/offlineUpload/errorReport'
-import { happened } from '@/kit/upload/attempts'
+import { forget, happened, note } from '@/kit/upload/attempts'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { type NamedPhoto, postAccepted, postArrived, recordPost } from './assumed'
@@ -55,6 +56,9 @@ export async function pictureBase() {
 }
 /** After this upload the record leaves the phone: a route's record does not wait for a second one. */
 export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || isAutonomous(record)
+/** Whether an upload of this kind has nothing more to bring of a photo. Of a route's record both bring the full one. */
+const hasGone = ({ save_flag }: PhotoRow, record: FlightRow, kind: UploadKind) =>
+  isAutonomous(record) ? !!save_flag : String(save_flag) === String(kind)
 const named = ({ id, refilename, partcode, partname, taketime }: Partial<PhotoRow> & { id: string }): NamedPhoto[] =>
   refilename ? [{ id, imgName: refilename, partCode: partcode, partname, takeTime: taketime }] : []
 
@@ -66,6 +70,8 @@ const named = ({ id, refilename, partcode, partname, taketime }: Partial<PhotoRo
 export function flightUploader(edition: UploadEdition) {
   /** The server's folder, which each reply names for the next photo. */
   let fileFolder = ''
+  /** The record whose photos lie in it. */
+  let folderOf = ''
   let isQTupload = false
 
   async function goOnWithout() {
@@ -132,12 +138,12 @@ export function flightUploader(edition: UploadEdition) {
         const reply = answer as { imgName?: string; fileFolder?: string }
         partCodeArrs.push(photo.partcode)
         fileFolder = reply.fileFolder ?? ''
-        const untold = String(photo.save_flag) !== String(kind)
+        folderOf = record.id
+        const refilename = reply.imgName ?? photo.refilename
         await uavdb.transaction([
-          flightPhotos.update({ id: photo.id }, { refilename: reply.imgName, save_flag: kind }),
-          flightDangerFiles.update({ opfileId: photo.id }, { refilename: reply.imgName }),
-          // the server has not been told of this one: the record must go again
-          ...(untold ? [flights.update({ id: record.id, upload_flag: '2' }, { upload_flag: '1' })] : []),
+          flightPhotos.update({ id: photo.id }, { refilename, save_flag: kind }),
+          flightDangerFiles.update({ opfileId: photo.id }, { refilename }),
+          ...(hasGone(photo, record, kind) ? [] : [postAgain(record.id)]),
         ])
       },
       failed: (trouble, failure) => failed(photo, file, base, trouble, failure),
@@ -162,22 +168,28 @@ export function flightUploader(edition: UploadEdition) {
     const photos = (await flightPhotos.all({ opid: record.id })).flatMap(named)
     const points = await trackOf(record.id)
     const cloud = edition.cloud()
+    const uploadType = final ? 2 : 1
+    const folder = folderOf === record.id ? fileFolder : ''
+
+    // That the server has the record proves this post only while no other one of it has set out: one with the
+    // thumbnails, say, or from before a defect was entered.
+    const id = [record.id, uploadType, record.opstatus, photos.length, ...carries].join('/')
+    const [some, several] = [`${record.id}/some`, `${record.id}/several`]
+    if ((await happened(some, 'unanswered')) && !(await happened(id, 'unanswered'))) await note([several], 'unanswered')
+
     return run.post({
-      // the post with the thumbnails is not the one with the full photos
-      id: `${record.id}/${final ? 2 : 1}`,
-      carries,
-      request: recordPost(cloud, { ...record, uploadType: final ? 2 : 1, fileFolder, photos, points, dangers }),
+      id,
+      carries: [some],
+      request: recordPost(cloud, { ...record, uploadType, fileFolder: folder, photos, points, dangers }),
       accepted: postAccepted,
-      // that the server has the record says nothing of a second post, or of a defect that was entered since
-      async lookUp() {
-        const travelled = await Promise.all(carries.map(id => happened(id, 'unanswered')))
-        return !upload_flag && travelled.every(Boolean) && postArrived(cloud, record.id)
-      },
-      strikeOff: () =>
-        uavdb.transaction([
-          flights.update({ id: record.id }, { upload_flag: final ? '2' : '1' }),
+      lookUp: async () => !upload_flag && !(await happened(several, 'unanswered')) && postArrived(cloud, record.id),
+      async strikeOff() {
+        await uavdb.transaction([
+          flights.update({ id: record.id }, { upload_flag: uploadType }),
           ...removeDangers(carries),
-        ]),
+        ])
+        await forget([some, several], ['unanswered'])
+      },
       failed(trouble) {
         if (trouble === 'refused') void alert('记录上传', '上传出错了，请联系管理员？')
         return 'stop'
@@ -190,12 +202,14 @@ export function flightUploader(edition: UploadEdition) {
     if (!record) return true
     const final = isFinal(record, how.kind)
     const due = await photosToSend(record, how)
-    const next = due.findIndex(({ photo }) => String(photo.save_flag) !== String(how.kind))
+    const next = due.findIndex(({ photo }) => !hasGone(photo, record, how.kind))
     async function settled() {
       const flag = (await flights.one({ id }))?.upload_flag
       return (final ? String(flag) === '2' : !!flag) && !(await dangersToSend(record!, final)).length
     }
-    if (next < 0 && (await settled())) return true
+    // thumbnails must not take the place of the full photos
+    const needless = next < 0 || (!final && String(record.upload_flag) === '2')
+    if (needless && (await settled())) return true
     // the last one that went goes again, and its reply names the folder
     const from = Math.max(0, (next < 0 ? due.length : next) - 1)
     if (!(await run.files('图片数据', photoSteps(record, due, how), from))) return false

@@ -32,6 +32,8 @@ export const flights = table(
   { ...theirs, indexes: [['id'], ['opuserid'], ['dayTaskId']] },
 )
 export type FlightRow = RowOf<typeof flights>
+/** For a change to a record that the server may have already: it is not to leave the phone before it has gone again. */
+export const postAgain = (id: string) => flights.update({ id, upload_flag: '2' }, { upload_flag: '1' })
 
 export const flightPhotos = table(
   'olvu_flight_opfile',
@@ -128,16 +130,17 @@ export const needsDownload = ({ photos }: FlightRecord) => photos.noFull + photo
 export const trackOf = (opid: string) => uavdb.all<object>('SELECT * FROM olvu_flight_dwjl WHERE OPID = ?', [opid])
 
 /**
- * The user's defects that go up with a record: those entered from its photos, and those of its tower whose own record
- * has been deleted since.
+ * The user's defects that go up with a record: those entered from its photos, and those of its tower whose own photos
+ * have been deleted since, whichever circuit they were put to.
  */
 export const dangersOf = ({ id, opobjid }: FlightRow) => {
   const shown = `SELECT 1 FROM olvu_flight_dangerFile copy JOIN olvu_flight_opfile photo ON photo.ID = copy.opfileId
     WHERE copy.opid = olvu_flight_danger.id`
+  const ofTower = 'recordTower = ? OR id IN (SELECT opid FROM olvu_flight_dangerFile WHERE opobjid = ?)'
   return flightDangers.select(
-    `WHERE recordUserId = ? AND (EXISTS (${shown} AND photo.OPID = ?) OR recordTower = ? AND NOT EXISTS (${shown}))
+    `WHERE recordUserId = ? AND (EXISTS (${shown} AND photo.OPID = ?) OR (${ofTower}) AND NOT EXISTS (${shown}))
       ORDER BY rowid`,
-    [context.user.id, id, opobjid],
+    [context.user.id, id, opobjid, opobjid],
   )
 }
 /** Writes a defect together with copies of the rows of its photos. */

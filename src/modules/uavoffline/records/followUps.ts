@@ -19,7 +19,7 @@ export async function uploadTowerParts() {
       showToastTop('部件顺序未上传，已保留在手机中')
       return false
     }
-    await uavdb.transaction([partOrders.remove({ tower_id, tower_sort_list, user_id })])
+    await uavdb.transaction([partOrders.remove({ tower_id, tower_sort_list: tower_sort_list ?? null, user_id })])
   }
   return true
 }

@@ -90,7 +90,9 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     }
   }
   async function jixuXiazai(chosen: FlightRecord[]) {
-    const machine = (await confirmDownload(chosen.some(needsDownload))) && storedMachine({ offlineFlag: 1 })
+    // the kept parameters may name the kind of an earlier flight
+    const config = { offlineFlag: 1, patrolTypeStatus: undefined }
+    const machine = (await confirmDownload(chosen.some(needsDownload))) && storedMachine(config)
     if (!machine) return
     const entries = await downloadEntries(await Promise.all(chosen.map(towerEntry)))
     await fly('continueDownload', { ...machine, type: 2, ops: entries, towers: entries })

@@ -76,6 +76,10 @@ test('a route flies the tapped circuit alone, a flight by hand both', async () =
   tick(screen, 0, 1, 2, 1)
   await tapButton(screen.tickActions(), '更新航线')
   expect(handed('188DF')).toMatchObject({ towers: [towers[2], towers[1]], user: { id: 'u-chenfei' } })
+  // the tap of an earlier choice is forgotten
+  tick(screen, 0)
+  await tapButton(screen.tickActions(), '自主飞行')
+  expect(handed('33')!.towers).toEqual([towers[0]])
 
   await screen.show('2')
   tick(screen, 2, 1)

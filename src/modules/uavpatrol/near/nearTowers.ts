@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { context } from '@/core/context'
 import { notice } from '@/core/feedback'
 import { getPosition } from '@/core/position'
@@ -144,10 +145,13 @@ export function autoPointFlightCtrl({ item: major = '1' }: { item?: string }) {
     },
     source: tab => (tab === '1' ? { url: '/autoFlight/getPointFlightTower', major: '3' } : { url: byHand, major: '1' }),
     starts: tab => (tab === '1' ? onRoutes : manual),
-    tapped({ id }, ticked) {
-      const stillTicked = screen.ticks!.chosen.map(tower => tower.id)
-      tapped = [...tapped.filter(one => one !== id && stillTicked.includes(one)), ...(ticked ? [id] : [])]
-    },
+    tapped: ({ id }, ticked) => ticked && tapped.push(id),
   })
+  // a tap counts as long as its tick stands
+  watch(
+    () => screen.ticks!.chosen,
+    chosen => (tapped = tapped.filter(id => chosen.some(tower => tower.id === id))),
+    { flush: 'sync' },
+  )
   return screen
 }

@@ -88,6 +88,8 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
       http<{ partCode: string }[]>({ method: 'get', url: '/autoFlight/ttshPartList', params }),
     )
     choice.ttshPartTmp = asList(t).map(part => String(part.partCode))
+    const hidden = all.value.filter(part => !parts.value.includes(part))
+    for (const photo of hidden.flatMap(part => part.images)) ticked.delete(photo.id)
   }
   function dangerReport() {
     if (shared && !choice.circuit) {
@@ -136,7 +138,7 @@ export function patrolFinishDetailCtrl({ patrolDetailItem: item, province }: Fin
     Object.assign(head, { opobjname, intime, outtime })
     parts.value = [...new Set(rows.map(row => row.typeId))].map(typeId => {
       const its = rows.filter(row => row.typeId === typeId)
-      const address = ({ currentUrl = '', filepath }: SentPhoto) => (province ? filepath : currentUrl + filepath)
+      const address = ({ currentUrl, filepath }: SentPhoto) => (province ? filepath : (currentUrl ?? '') + filepath)
       const images = its.map(row => ({ id: row.id, thumbnail: address(row) }))
       return { partcode: typeId, partname: its[0].partname ?? typeId, images }
     })

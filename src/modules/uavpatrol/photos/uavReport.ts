@@ -81,7 +81,7 @@ export function uavReportCtrl({ towerId, towerName, item, flightType }: ReportPa
       required: true,
       missing: '请选择缺陷等级...',
     },
-    { key: 'recordRemarks', label: '风险描述', type: 'area', required: true, missing: '请填写风险描述...' },
+    { key: 'recordRemarks', label: '风险描述', type: 'area', required: true },
   ]
 
   const next = once(async () => {
@@ -89,7 +89,9 @@ export function uavReportCtrl({ towerId, towerName, item, flightType }: ReportPa
     const lacking = (['sblx', 'sdsb', 'sbbj'] as const).map(
       (level, at) => [showType >= at + 2 && !chosen[`${level}_value`], `请选择${labels[level]}...`] as const,
     )
-    if (!passes([...lacking, ...gaps(fields, form)], 'notice')) return
+    // any description will do, also one of blanks
+    const described = [!form.recordRemarks, '请填写风险描述...'] as const
+    if (!passes([...lacking, ...gaps(fields.slice(0, -1), form), described], 'notice')) return
     const classified = levels.flatMap(level => [
       [level, chosen[`${level}_value`]],
       [`${level}str`, chosen[`${level}_value_str`] ?? ''],

@@ -3,7 +3,14 @@ import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { saveSetting } from '@/core/locals'
 import type { RecordList } from '@/domain/flight/recordList'
-import { flightDangerFiles, flightDangers, flightPhotos, flights, projectStatus } from '@/domain/local/flights'
+import {
+  addFlightDanger,
+  flightDangerFiles,
+  flightDangers,
+  flightPhotos,
+  flights,
+  projectStatus,
+} from '@/domain/local/flights'
 import { fill } from '@/kit/form/fields'
 import { no, Reply } from '../../../../demo/answers'
 import { answers as server, sentFlights, terminatedPlans } from '../../../../demo/flights/records'
@@ -199,6 +206,37 @@ describe('an upload that is cut', () => {
       expect(await flightDangers.count()).toBe(0)
     },
   )
+  test.each([
+    ['a defect is entered', '记录上传', '1'],
+    ['the full photos follow', '数据上传', '2'],
+  ])('does not take an earlier post for one that got lost after %s', async (_, second, uploadType) => {
+    const screen = await city({ id: 'a' })
+    tick(screen, 'a')
+    answer(post, (...call) => (server[post](...call), silence()))
+    await tap(screen, '记录上传', '确定')
+    await enterDanger('defect', 'a-0')
+    await uavdb.transaction([flightDangerFiles.update({}, { refilename: 'sent.jpg' })])
+    answer(post, silence)
+    await tap(screen, second, '确定')
+    answer(post, server[post])
+    await tap(screen, second, '确定')
+    expect(sentFlights(client.world)[0]).toMatchObject({ uploadType: +uploadType, dangers: [{ id: 'defect' }] })
+  })
+  test.each([
+    ['1', '数据上传', '记录上传'],
+    ['2', '记录上传', '数据上传'],
+  ])('leaves a flight of type %s that "%s" has brought alone in "%s"', async (flightType, first, second) => {
+    const screen = await city({ id: 'a', flightType }, { id: 'b', tower: 2, parts: [] })
+    answer(post, (...call) => (call[2].json.id === 'b' ? silence() : server[post](...call)))
+    tick(screen, 'a', 'b')
+    await tap(screen, first, '确定')
+    // a record without photos does not name the folder of the one before
+    expect(askedAll(post).map(({ json }) => json.fileFolder)).toEqual(['uav/l-qd-001', ''])
+    client.requests = []
+    tick(screen, 'b')
+    await tap(screen, second, '确定')
+    expect([question()?.text, askedAll(planPhoto), askedAll(post)]).toEqual([expect.stringContaining('成功'), [], []])
+  })
   test('resumes with the last photo that went, as the first of its run, and reports the failure', async () => {
     const screen = await city({ id: 'a', parts: ['1', '2', '3', '4'] })
     answer(planPhoto, (...call) => (call[0].fileName === 'a-2.jpg' ? new Reply(502) : server[planPhoto](...call)))
@@ -264,6 +302,13 @@ describe('the flights of the day plans', () => {
     await tap(screen, '数据上传', '确定', '是')
     expect([await flightsLeft(), client.files.size, await projectStatus.count()]).toEqual([[], 3, 0])
   })
+  test('a photo without a thumbnail keeps its file', async () => {
+    const screen = await province({ id: 'a' })
+    await uavdb.transaction([flightPhotos.update({ id: 'a-0' }, { smallfile: 'trevofile' })])
+    tick(screen, 'a')
+    await tap(screen, '数据上传', '确定', '是')
+    expect([...client.files.keys()]).toEqual(['file:///data/a-0.jpg', 'file:///data/a-0-small.jpg'])
+  })
   test('the server for pictures learns who sends, and not his session', async () => {
     const screen = await city({ id: 'a', parts: ['1'] })
     client.world.settings.uav_img_upload_ip = { value: 'http://pictures.test/qav' }
@@ -324,6 +369,24 @@ describe('the flights on routes', () => {
     screen.list.ticks!.tapAll()
     await tap(screen, '数据上传', '确定', '是')
     expect([await flightsLeft(), client.files.size, sentFlights(client.world)[0].id]).toEqual([[], 3, 'a'])
+  })
+  test("a defect that was put to the other circuit goes with the tower's next flight when its own is deleted", async () => {
+    const screen = await onRoutes({ id: 'a' }, { id: 'again' })
+    const danger = { id: 'defect', recordUserId: 'u-chenfei', recordTower: 'l-qd-002' }
+    await addFlightDanger(danger, ['a-0'])
+    await tap(screen, ['删除', 'a'], '确定')
+    tick(screen, 'again')
+    await tap(screen, '数据上传', '确定', '否')
+    expect(sentFlights(client.world)[0].dangers).toMatchObject([danger])
+  })
+  test('one that is marked finished after the server has had it goes again', async () => {
+    const screen = await onRoutes({ id: 'a', opstatus: '1', parts: [], upload_flag: '2' })
+    await screen.list.show('1')
+    await tap(screen, ['更新为已完成', 'a'], '确定')
+    await screen.list.show('2')
+    tick(screen, 'a')
+    await tap(screen, '数据上传', '确定', '否')
+    expect(sentFlights(client.world)[0]).toMatchObject({ id: 'a', opstatus: '2' })
   })
   test('they go on with their own records, and not without a route', async () => {
     const screen = await onRoutes(...pair)

@@ -8,7 +8,7 @@ import { fetchMachine, fly, towerAddresses } from '@/domain/flight/machine'
 import { type RecordList, recordList, sum } from '@/domain/flight/recordList'
 import { deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader } from '@/domain/flight/upload'
-import { type FlightRecord, flights, isFinished, myFlights } from '@/domain/local/flights'
+import { type FlightRecord, flights, isFinished, myFlights, postAgain } from '@/domain/local/flights'
 import { wordsOf } from '@/kit/list/serverPage'
 import type { RoutedTower } from '../requests'
 import { cityUpload } from './patrolRecordList'
@@ -41,7 +41,7 @@ async function continuation(chosen: FlightRecord[], major: string) {
 
 /** The pilot's flights on routes. `item` is the kind of patrol with which one goes on. */
 export function uavAutoFlightRecordCtrl({ item: major = '1' }: { item?: string }) {
-  const upload = flightUploader({ ...cityUpload, cancelTitle: '继续巡视' })
+  const upload = flightUploader({ ...cityUpload, reportsErrors: false, cancelTitle: '继续巡视' })
   async function uploadDatas_new(chosen: FlightRecord[]) {
     const run = await beginUpload(chosen, 2, true)
     if (!run) return
@@ -57,7 +57,7 @@ export function uavAutoFlightRecordCtrl({ item: major = '1' }: { item?: string }
   }
   async function updateAction({ id }: FlightRecord) {
     if (!(await confirm(title, '确认要将此记录更新为已完成？'))) return
-    await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])
+    await uavdb.transaction([flights.update({ id }, { opstatus: '2' }), postAgain(id)])
     await screen.whenFinished()
     showToastTop('更新成功')
   }

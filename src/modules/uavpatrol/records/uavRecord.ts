@@ -5,7 +5,7 @@ import { goto } from '@/core/screens'
 import { askMachine, confirmDownload, fly, towerAddresses } from '@/domain/flight/machine'
 import { tourPartsFor } from '@/domain/flight/parts'
 import { type RecordList, recordList, sum } from '@/domain/flight/recordList'
-import { bothFiles, deleteUploaded } from '@/domain/flight/removal'
+import { deleteUploaded } from '@/domain/flight/removal'
 import { flightUploader, type UploadKind } from '@/domain/flight/upload'
 import { type FlightRecord, isFinished, myFlights, needsDownload } from '@/domain/local/flights'
 import type { OfferedTower } from '../requests'
@@ -66,7 +66,7 @@ export function uavRecordCtrl() {
     const run = await beginUpload(chosen, kind, false)
     if (!run) return
     if (!(await upload(chosen, run))) return screen.list.list.renew()
-    if (kind === 2) await deleteUploaded(chosen, bothFiles)
+    if (kind === 2) await deleteUploaded(chosen, ['filepath', 'smallfile'])
     else void alert('记录上传', '巡视记录上传成功')
     await screen.whenFinished()
   }

@@ -217,6 +217,16 @@ test('a failed acceptance goes back to retrofit, and names no method', async () 
   expect(asked(gzsave)).not.toHaveProperty('stantanceStates')
 })
 
+test('readings that were left in a retrofit are kept for it, and not for its next round', async () => {
+  const retrofit = (more?: Earthing) =>
+    openForm(() => gzDetectionClresistanceCtrl({ item: { ...failed('1'), type: '1', ...more } }))
+  const first = await retrofit()
+  first.type({ gaugeda: '4' })
+  await settled()
+  expect((await retrofit()).verdict()?.text).toBe('合格')
+  expect((await retrofit({ type: '3', gaugeda2: '12.00' })).verdict()?.text).toBe('请填写接地电阻值！')
+})
+
 test('the list names dates only when they are set, and a deletion resets its search', async () => {
   signIn('wangfang')
   const { ctrl } = openScreen(clresistanceListCtrl)

@@ -47,12 +47,13 @@ function anew(item: Earthing): Earthing {
 }
 
 function followUp(step: FollowUp, item: Earthing) {
-  const { name, list } = steps[step]
+  const { name, list, form } = steps[step]
   const retrofit = step === '2'
   const before = { label: '改造后', unit: 'Ω', text: (_: Earthing, point: Point) => item[`gauged${point}2`] }
   return detectionForm<Earthing>({
     title: `接地电阻${name}`,
-    draft: `${steps[step].form}_${item.id}`,
+    // a tower can come to the same step again: what was measured in an earlier round must not pass it in this one
+    draft: [form, item.id, item.type, ...allPoints.map(point => item[`gauged${point}2`])].join('_'),
     load: () => anew(item),
     parts: [
       {
@@ -64,7 +65,7 @@ function followUp(step: FollowUp, item: Earthing) {
         title: name,
         fields: [
           ...(retrofit ? [{ ...fields.method, required: true }] : []),
-          { ...fields.design, readonly: !!ohms(item.design) },
+          { ...fields.design, readonly: !!ohms(item.design)?.gt(0) },
           fields.jjxs,
           ...fields.pointFields({ extra: retrofit ? undefined : before }),
         ],

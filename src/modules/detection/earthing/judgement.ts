@@ -52,8 +52,10 @@ export type Judgement = { gaugeflag: '0' | '1'; lacks?: undefined } | { gaugefla
 export function judge(readings: Readings): Judgement {
   const measured = judgedPoints(readings.towerType).filter(point => isMeasured(readings, point))
   const unreadable = measured.find(point => !ohms(readings[`gauged${point}`]))
-  if (!measured.length)
-    return { lacks: points(readings.towerType).length ? '请填写接地电阻值！' : '请选择杆塔结构类型！' }
+  const own = points(readings.towerType)
+  if (!own.length) return { lacks: '请选择杆塔结构类型！' }
+  // what is left from another type can fail a tower, but not pass it
+  if (!own.some(point => measured.includes(point))) return { lacks: '请填写接地电阻值！' }
   if (unreadable) return { lacks: `接地电阻值${unreadable.toUpperCase()}不是有效的数字！` }
   if (!isCoefficient(readings.jjxs)) return { lacks: '季节系数应在1.4到1.8之间！' }
   if (!ohms(readings.design)) return { lacks: readings.design ? '设计电阻值不是有效的数字！' : '请填写设计电阻值！' }

@@ -116,7 +116,6 @@ export function addDetectionClresistanceCtrl({ jdItem }: { jdItem?: TowerPrefill
       return [
         [!record.personId, '请先选择负责人！'],
         [!record.towerId, '请选择杆塔！'],
-        [!record.towerType, '请选择杆塔结构类型！'],
         [!!lacks, lacks],
       ]
     },

@@ -12,15 +12,12 @@ extendWorld(({ dictionaries }) => {
   Object.assign(dictionaries, {
     JC_RESULT: dict('1:正常', '2:一般缺陷', '3:严重缺陷', '4:危急缺陷'),
     xray_result: dict('1:合格', '2:不合格'),
-    jc_size_side: dict('1:小号侧', '2:大号侧'),
-    jc_detect_part: dict('1:耐张线夹', '2:引流板', '3:接续管', '4:复合绝缘子'),
-    jc_sub_conductor: dict('1:1号', '2:2号', '3:3号', '4:4号'),
   })
 })
 
 type Stored = Spot & Record<'id' | 'towerId' | 'officeId' | 'detectDateStr', string>
 const heat = (detectTemp: number, conclusion: string) => ({
-  detectPart: '1',
+  detectPart: '耐张线夹',
   environmentTemp: '20',
   normalTemperature: '24',
   detectTemp: String(detectTemp),
@@ -81,7 +78,7 @@ function answersOf({
         officeId: 'o-1',
         implementationUnit: '输电运检室',
       }
-      const where = { towerId: `l-qd-0${32 + at * 7}`, sizeSide: '2', phase: '01' }
+      const where = { towerId: `l-qd-0${32 + at * 7}`, sizeSide: '大号侧', phase: '01' }
       return asDetection({ id: `${code}-${at}`, detectDateStr: daysAgo(2 + at * 6), ...who, ...where, ...found })
     }),
   )

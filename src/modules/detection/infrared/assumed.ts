@@ -1,7 +1,31 @@
+import { type Dictionary, dictItems } from '@/kit/form/dictionaries'
+
+/**
+ * A dictionary whose name is a guess. On a server that has none of that name the work goes on with these choices, which
+ * are saved in words: a guessed code might mean the other side there.
+ */
+const orInWords =
+  (type: string, ...words: string[]): Dictionary =>
+  async () => {
+    const items = await dictItems(type)
+    return items?.length ? items : words.map(word => ({ value: word, label: word }))
+  }
+
 /** The dictionaries that say where on a tower a spot lies. */
 export const spotDictionaries = {
-  sizeSide: 'jc_size_side',
+  sizeSide: orInWords('jc_size_side', '小号侧', '大号侧'),
+  // as the other kinds of detection name their phases
   phase: 'OLVU_PHASE',
-  detectPart: 'jc_detect_part',
-  subConductor: 'jc_sub_conductor',
+  detectPart: orInWords(
+    'jc_detect_part',
+    '耐张线夹',
+    '引流板',
+    '接续管',
+    '并沟线夹',
+    '导线',
+    '绝缘子',
+    '避雷器',
+    '其他',
+  ),
+  subConductor: orInWords('jc_sub_conductor', ...'12345678'),
 }

@@ -1,6 +1,16 @@
 import { beforeEach, expect, test } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
-import { answer, asked, openScreen, question, settled, sheet, shownScreen, signIn } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  client,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+} from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { choose, notices, openForm } from '../../../../test/standardForms'
 import { firstFailure } from '@/kit/form/checks'
@@ -82,6 +92,14 @@ test.each<[SpotKind, Spot, string]>([
   [xRay, { subConductor: '' }, '请选择子导线号'],
 ])('case %# is refused', (kind, changes, text) => {
   expect(firstFailure(kind.checks({ ...tower, ...spot, ...heat, ...changes }))).toBe(text)
+})
+
+test('a spot is placed by the codes of a server that has them, and else in words', async () => {
+  client.world.dictionaries.jc_size_side = [{ value: '02', label: '大号侧' }]
+  const form = await openForm(() => addInfraredCtrl({}))
+  await form.choose('sizeSide', '大号侧')
+  await form.choose('detectPart', '引流板')
+  expect(form.record).toMatchObject({ sizeSide: '02', detectPart: '引流板' })
 })
 
 test('a temperature is capped at 100, and a text is cut between two characters', async () => {

@@ -30,7 +30,7 @@ const latestOf = (world: World, id: string) => records(world).find(record => rec
 /** An entry with the values of its latest record. */
 function measuredEntry(world: World, id: string) {
   const [entry, latest] = [entryOf(world, id), latestOf(world, id)]
-  return entry && { ...(latest && namedRecord(world, latest)), ...namedEntry(world, entry), jckyid: id }
+  return entry && { ...(latest && namedRecord(world, latest)), remarks: '', ...namedEntry(world, entry), jckyid: id }
 }
 
 export const answers: Answers = {

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { openState } from '../browserPhone'
+import { backHome } from '../browserPhone'
 import { fromMenu, login, openPhone } from './browser'
 
 const on = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
@@ -59,7 +59,8 @@ test('a failed earthing is signed and filed as a problem, retrofitted by a crew,
   await measureAgain(await phoneOf('zhouqiang', '接地改造'), '改造')
   await measureAgain(await phoneOf('sunhao', '接地验收'), '验收')
 
-  await openState(liwei, 'clresistanceList')
+  await backHome(liwei)
+  await fromMenu(liwei, '接地电阻')
   await liwei.getByRole('button', { name: /泉东线 003.*已验收/ }).click()
   const detail = on(liwei, 'addDetectionClresistanceReadonly')
   await detail.getByAltText('签名').waitFor()
@@ -92,13 +93,20 @@ test('a crossing is entered and measured; a manager finds it in the ledger of it
   await tap(sunhao, '保存')
   await sunhao.getByText('净空距离12.3m').waitFor()
 
-  const liuyang = await openPhone()
-  await login(liuyang, 'liuyang')
-  await openState(liuyang, 'taiZhangList')
+  const liuyang = await phoneOf('liuyang', '线路台账')
   await liuyang.getByRole('button', { name: '110kV东山线' }).first().click()
   await tap(liuyang, '交跨')
   await liuyang.getByText('京沪高铁').click()
   await liuyang.getByText('净空距离12.3m').waitFor()
-  await openState(liuyang, 'jckyrecordList', { jk_item_detail: { towerId: 'l-ds-007' } })
-  await on(liuyang, 'jckyrecordList').getByText('净空距离12.3m').waitFor()
+
+  const again = await phoneOf('liuyang', '运检站')
+  await on(again, 'deptList').getByText('输电运维二班').click()
+  await on(again, 'deptTzTj')
+    .getByRole('button', { name: /^杆塔 \d/ })
+    .click()
+  await on(again, 'towerTzList').getByText('110kV东山线007号杆塔').click()
+  await tap(again, '展开')
+  await again.getByRole('tab', { name: '交跨' }).click()
+  await on(again, 'towerTzTj').locator('#crossings').getByRole('button', { name: '更多' }).click()
+  await on(again, 'jckyrecordList').getByText('净空距离12.3m').waitFor()
 })

@@ -49,13 +49,15 @@ export function staffConditions(team: string, person: string, label: string, own
   }
   return [{ ...station, ...own }, member]
 }
-const choice = (key: string, label: string, ...items: [value: string, label: string][]): Condition => ({
+export const sameTowerCondition = (key: string): Condition => ({
   key,
-  label,
-  items: items.map(([value, text]) => ({ value, label: text })),
+  label: '同塔双回',
+  items: [
+    { value: '1', label: '是' },
+    { value: '0', label: '否' },
+  ],
 })
-export const sameTowerCondition = (key: string) => choice(key, '同塔双回', ['1', '是'], ['0', '否'])
-export const resultCondition = choice('ifhg', '检测结果', ['1', '合格'], ['0', '不合格'])
+export const resultCondition: Condition = { key: 'ifhg', label: '检测结果', dict: 'JCGL_KYW_IFHG' }
 export const dateConditions: Condition[] = [
   { key: 'qstartTime', label: '开始日期', date: {} },
   { key: 'qendTime', label: '结束日期', date: {} },

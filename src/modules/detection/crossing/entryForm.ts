@@ -1,6 +1,6 @@
 import { alert, loading, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import type { Field } from '@/kit/form/fields'
+import { type Field, textOf } from '@/kit/form/fields'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { circuitMembers } from '../frame/circuitFields'
 import { detectionForm } from '../frame/detectionForm'
@@ -29,6 +29,10 @@ const checkedTower = (title: string): Partial<Field<CrossingForm>> => ({
 const creation: Field<CrossingForm>[] = [
   { key: 'createUserName', label: '登记人', readonly: true },
   { key: 'createDate', label: '登记日期', readonly: true },
+]
+const surveyed: Field<CrossingForm>[] = [
+  { key: 'surveyuserName', label: '测量负责人' },
+  { key: 'surveydate', label: '测量日期' },
 ]
 const crossed = { title: '跨越物', fields: [...fields.crossedObject, fields.remarks] }
 
@@ -98,20 +102,24 @@ export const modifyJckyTaiZhangCtrl = ({ item }: { item: string }) =>
 
 /** The entry with a clearance that was measured there; that one is changed on its own form. */
 export function jckyTaiZhangDetailCtrl({ item }: { item: string }) {
-  const survey: Field<CrossingForm>[] = [
-    ...fields.readings,
-    { key: 'surveyuserName', label: '测量负责人' },
-    { key: 'surveydate', label: '测量日期' },
-  ]
+  // as the server has it now: a draft of the entry may be older than its last measurement
+  let stored: CrossingForm | undefined
+  const survey = [...fields.readings, ...surveyed].map(({ key, labelKey = key, label, unit }): Field<CrossingForm> => ({
+    key,
+    label,
+    unit,
+    placeholder: '',
+    computed: () => textOf(stored?.[labelKey]),
+  }))
   const place = fields.place(true, { title: '杆号选择', empties: circuitMembers })
   return entryForm({
     title: '交跨台账详情',
     draft: `jckyTaiZhangDetail_${item}`,
-    load: () => storedEntry(item),
+    load: async () => (stored = await storedEntry(item)),
     parts: [
       { title: '杆塔', fields: [...place, { ...fields.station, readonly: true }, ...creation] },
       crossed,
-      { title: '测量', fields: survey.map(field => ({ ...field, readonly: true })) },
+      { title: '测量', fields: survey },
     ],
     nearby: {
       label: tower => tower.towerNo ?? '',

@@ -48,12 +48,16 @@ const lowVoltages = ['0.4kV', '10kV', '35kV', '380V', '220V']
 const needsTheirTower = ({ kywTypeName, kywLevelName = '' }: CrossingForm) =>
   kywTypeName === '电力线路' && !lowVoltages.includes(kywLevelName)
 
+/** The server has given its verdict for these heights over this object, and for no others. */
+const verdict = ['ifhg', 'ifhgName'] as const
+
 const level: CrossingField = {
   key: 'kywLevel',
   labelKey: 'kywLevelName',
   label: '跨越等级',
   required: true,
   offers: record => levelsOf(record.kywType),
+  empties: verdict,
 }
 export const crossedObject: CrossingField[] = [
   {
@@ -62,7 +66,7 @@ export const crossedObject: CrossingField[] = [
     label: '跨越物类型',
     required: true,
     dict: crossingDict('JCGL_KYW_TYPE'),
-    empties: ['kywLevel', 'kywLevelName'],
+    empties: ['kywLevel', 'kywLevelName', ...verdict],
     changed: record => void fill(level, record),
   },
   level,
@@ -112,8 +116,7 @@ const height = {
   type: 'number',
   unit: 'm',
   required: true,
-  // the stored verdict was one of other heights
-  empties: ['ifhg', 'ifhgName'],
+  empties: verdict,
   changed(record) {
     const found = clearance(record)
     if (!found.bad) record.jkjj = found.jkjj

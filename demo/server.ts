@@ -99,7 +99,9 @@ export async function handle(came: Came, world: World, answers?: Record<Server, 
   if (path === '/installation.json') {
     // the demo has no terrain, imagery or point cloud for the globe
     const globe = { overview: [117, 36], tower: [117.05, 36.66], label: '220kV泉东线001#' }
-    const settings = { fileServerUrl: origin, vpnUrlArray: ['vpn1.demo', 'vpn2.demo'], vpnPassword: 'demo', globe }
+    const vpn = { vpnUrlArray: ['vpn1.demo', 'vpn2.demo'], vpnPassword: 'demo' }
+    const weather = { url: `${origin}/weather`, appid: '12345678', appsecret: 'demo1234' }
+    const settings = { fileServerUrl: origin, ...vpn, globe, weather }
     return new Reply(200, JSON.stringify(settings), types['.json'])
   }
   if (path.startsWith('/static/menu/'))

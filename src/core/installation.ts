@@ -26,6 +26,8 @@ export interface Installation {
   satelliteMapUrl?: string
   /** What the globe page shows. */
   globe?: GlobeSettings
+  /** The outside service that gives the weather at the start of a day's maintenance. */
+  weather?: { url: string; appid: string; appsecret: string }
 }
 type Degrees = [longitude: number, latitude: number]
 export interface GlobeSettings {
@@ -60,8 +62,8 @@ export function installation(): Promise<Installation> {
 }
 function keep(settings: Installation) {
   try {
-    // the password is of no use without a network, and is not left lying about
-    locals.setObject('installation', { ...settings, vpnPassword: '' })
+    // the secrets are of no use without a network, and are not left lying about
+    locals.setObject('installation', { ...settings, vpnPassword: '', weather: undefined })
   } catch {
     // a full phone works with what it has just read
   }

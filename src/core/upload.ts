@@ -68,6 +68,8 @@ export interface Upload {
   mime?: string
   /** Name the server is told; else the last part of the file's address. */
   name?: string
+  /** The form's field for the file, when it is not "file". */
+  field?: string
   fields?: Params
   /** For a server that does not get the session's. */
   headers?: Record<string, string>
@@ -80,7 +82,7 @@ export interface Upload {
   mend?: (answer: string) => string
 }
 
-/** Sends one local file as a multipart form, field "file". The file itself stays where it is. */
+/** Sends one local file as a multipart form. The file itself stays where it is. */
 export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   // taken before the file is read: by then somebody else may be logged in, on another server
   const url = /^https?:/.test(what.url) ? what.url : baseOf(what.server) + what.url
@@ -91,7 +93,7 @@ export async function upload<T = UploadAnswer>(what: Upload): Promise<T> {
   const body = new FormData()
   for (const [name, value] of formPairs(what.fields)) body.append(name, value)
   const name = what.name ?? what.file.split('/').pop()!
-  body.append('file', new File([content], name, { type: what.mime ?? 'image/jpeg' }))
+  body.append(what.field ?? 'file', new File([content], name, { type: what.mime ?? 'image/jpeg' }))
   const { timeout = 120_000, onProgress, signal } = what
   const got = await transports.web({ method: 'post', url, headers, body, timeout, onProgress, signal })
   if (what.mend) got.text = what.mend(got.text)

@@ -37,6 +37,8 @@ function takeOver(old: `draft_${string}`, key: `draft_${string}`) {
   locals.setObject(key, kept as Kept<object>)
   locals.remove(old)
 }
+/** True while the user has a draft of that name on the phone. */
+export const hasDraft = (name: string) => !!locals.getObject(`draft_${account()}_${name}`).id
 /** Stands for a photo whose picture is on the server alone. */
 const sentPicture = `data:image/svg+xml,${encodeURIComponent(
   '<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 100 100"><rect width="100" height="100" fill="#e3eef8"/><text x="50" y="56" text-anchor="middle" font-size="18" fill="#0b4f8a">已上传</text></svg>',

@@ -4,7 +4,11 @@ import { change, type Field, type Member, rowsOf } from './fields'
 export interface Rows<Row> {
   fields: readonly Field<Row>[]
   /** What an added row holds. */
-  fresh(): Row
+  fresh?(): Row
+  /** In place of `fresh`: the button adds in a way of its own, from a picker mostly. */
+  add?(): unknown
+  /** Asked before a row is taken away, where the usual words do not fit. */
+  question?: readonly [title: string, text: string]
   /** So many rows cannot be taken away. */
   least?: number
 }
@@ -22,14 +26,17 @@ type ListField<R> = {
  */
 export function repeated<R>(given: ListField<R>): Field<R> {
   // the type of a row was checked above; the rest of the form need not know it
-  const { fields, fresh, least, ...field } = given as unknown as Field<R> & Rows<Record<string, unknown>>
-  return { ...field, rows: { fields, fresh, least } }
+  const { fields, fresh, add, question, least, ...field } = given as unknown as Field<R> & Rows<Record<string, unknown>>
+  return { ...field, rows: { fields, fresh, add, question, least } }
 }
 
-export const addRow = <R extends object>(field: Field<R>, record: R) =>
-  change(field, record, { [field.key]: [...rowsOf(field, record), field.rows!.fresh()] })
+export function addRow<R extends object>(field: Field<R>, record: R) {
+  const { add, fresh } = field.rows!
+  return add ? add() : change(field, record, { [field.key]: [...rowsOf(field, record), fresh?.() ?? {}] })
+}
 
 export async function removeRow<R extends object>(field: Field<R>, record: R, row: object) {
-  if (!(await confirm('提示', `确定删除这条${field.label}吗？`))) return
+  const [title, text] = field.rows!.question ?? ['提示', `确定删除这条${field.label}吗？`]
+  if (!(await confirm(title, text))) return
   change(field, record, { [field.key]: rowsOf(field, record).filter(other => other !== row) })
 }

@@ -225,7 +225,7 @@ export const toMember =
 
 export interface PhoneOptions<T> {
   /** Where they go when the list is sent; without it the screen writes them into rows of its own. */
-  upload?: Target<T>
+  upload?: Target<T> & Pick<Upload, 'field'>
   /** Deletes the row of one that is stored; its file then goes too. Without it both stay as they are. */
   remove?: Remove
 }

@@ -22,6 +22,8 @@ export interface Photo extends Attachment {
   source?: 'camera' | 'gallery' | 'document' | 'server'
   /** The slot that it fills. */
   slot?: string
+  /** The part of its form that it belongs to; see `photoGroup`. */
+  group?: string
   /** The picture of a clip that is on the server. */
   poster?: string
 }
@@ -38,6 +40,8 @@ export interface PhotoOptions {
   camera?: 'bridge' | 'dangerOptions' | 'options' | Size
   /** False where only fresh photos count; a size in place of the plain gallery's usual one. */
   gallery?: false | Size
+  /** What is said when the gallery gives no picture. */
+  notPicked?: string
   /** The user's own documents are added in place of photos. */
   documents?: boolean
   /** Asked before a photo is added; it tells the user what the watermark still lacks. */
@@ -91,6 +95,7 @@ export function photoList(options: PhotoOptions) {
       ? busy('正在加载,请稍后...', 4800, () => choosePhoto(mark))
       : pickPicture(gallery || {}).catch(failed))
     if (file) return put(file, { source: 'gallery', slot })
+    if (options.notPicked) showToastTop(options.notPicked)
   }
   async function pickDocument(slot?: string) {
     const file = await chooseFile()

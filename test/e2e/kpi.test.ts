@@ -35,6 +35,11 @@ test("a KPI task is dispatched, done, amended, and stands in the month's list", 
   const lineman = await openPhone()
   await login(lineman, 'zhaolei')
   await lineman.getByText('菜单', { exact: true }).click()
+  // his detections stay in the list, without a button
+  async function nothingToDo() {
+    await shown(lineman).getByRole('tab', { name: '进行中', selected: true }).waitFor()
+    await shown(lineman).getByText('东山线复测').waitFor({ state: 'hidden' })
+  }
   await tap(lineman, /巡检任务$/, '执行', /拍照签到/)
   await shutter(lineman).click()
   await lineman.getByAltText('签到照片').waitFor()
@@ -42,17 +47,17 @@ test("a KPI task is dispatched, done, amended, and stands in the month's list", 
   await field(lineman, '耐张线夹 A相').fill('41.5')
   await choose(lineman, '结论', '不合格')
   await tap(lineman, '提交')
-  await shown(lineman).getByText('暂无记录').waitFor()
+  await nothingToDo()
   await expect.poll(() => uploaded('xjpz')).toBe(true)
 
   await lineman.getByRole('tab', { name: '已完成' }).click()
-  await shown(lineman).getByText('不合格').waitFor()
+  await shown(lineman).getByText('不合格').first().waitFor()
   await tap(lineman, '修改')
   await expect.poll(() => field(lineman, 'A相').inputValue()).toBe('41.5')
   await field(lineman, 'A相').fill('14.5')
   await choose(lineman, '结论', '合格')
   await tap(lineman, '提交')
-  await shown(lineman).getByText('暂无记录').waitFor()
+  await nothingToDo()
 
   await fromMenu(leader, '巡检项目')
   await shown(leader).getByRole('button', { name: '查看记录', exact: true }).first().click()

@@ -44,10 +44,10 @@ export const photosFirst =
       return saveTaskDayConfirm(plan, { id: uploaded.confirmId, ...said })
     })
 
-/** The size in which the cloud gets a photo. */
+/** The size in which the cloud gets a photo: a wide one loses 50 pixels more of its height, where it has them. */
 export function sentSize([width, height]: Pixels): Pixels {
   if (width <= height) return height > 900 ? [(width * 900) / height, 900] : [width, height]
-  return width > 550 ? [width / 4, height / 4 - (height > 400 ? 50 : 0)] : [width, height]
+  return width > 550 ? [width / 4, height / 4 - (height > 200 ? 50 : 0)] : [width, height]
 }
 
 /** The cloud takes all in one post. */

@@ -1,0 +1,150 @@
+import { expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import type { FlightPlan } from '@/domain/flight/dayPlan'
+import type { ListButton } from '@/kit/list/listScreen'
+import { files } from '@/plugins/files'
+import { phone } from '@/plugins/phone'
+import { answer, asked, askedAll, client, openScreen, question, settled, sheet, shownScreen, signIn, silence, tapQuestion, tapSheet, toasts } from '../../../../test/client'
+import { type PlanList, planListCtrl } from './planList'
+
+const cloud = '/plantask/app/flightTaskDay'
+const urls: Record<PlanList, string> = {
+  flightPlan: 'GET /flightTaskDay/flightTaskDayList',
+  fixedWingPatrol: 'GET /fixedWing/fixedWingDayList',
+  provinceFlightPlan: `GET ${cloud}/flightTaskDayList`,
+  provinceFixFlightPlan: `GET ${cloud}/flightTaskDayList`,
+}
+async function open(list: PlanList, ...plans: Partial<FlightPlan>[]) {
+  const province = list.startsWith('province')
+  signIn(province ? 'gaolin' : 'chenfei')
+  context.provincial = province ? '1' : '0'
+  if (plans.length) answer(urls[list], () => ({ status: '1', t: plans }))
+  const screen = openScreen(() => planListCtrl({ list })).ctrl
+  await settled()
+  return screen
+}
+async function tap(buttons: ListButton[], label: string, reply?: string) {
+  void buttons.find(button => button.label === label)!.tap()
+  await settled()
+  if (reply) await tapQuestion(reply)
+}
+
+const offline = { status: '1', smsStatus: '1', planTowerNums: '10' }
+const [away, unapproved] = ['该计划正在离线巡视中...', '该计划暂未审批，请联系审批人员!']
+test.each<[PlanList, Partial<FlightPlan>, string | undefined]>([
+  ['flightPlan', { status: '0' }, 'planDayConfirm'],
+  ['flightPlan', { status: 1, cTowerNums: 0, planTowerNums: 8 }, 'flightTour'],
+  ['flightPlan', { ...offline, cTowerNums: '9' }, away],
+  ['flightPlan', { ...offline, cTowerNums: '10' }, 'flightTour'],
+  ['flightPlan', { status: '10' }, unapproved],
+  ['flightPlan', { status: '5' }, undefined],
+  ['fixedWingPatrol', { status: '0' }, 'fixedWingConfirm'],
+  ['provinceFlightPlan', { status: '0' }, 'provincePlanDayConfirm'],
+  ['provinceFlightPlan', { status: '1', taskstatus: 2 }, 'provinceFlightTour'],
+  ['provinceFlightPlan', { ...offline, cTowerNums: 5 }, away],
+  ['provinceFixFlightPlan', { status: '0' }, 'provinceFixPlanDayConfirm'],
+  ['provinceFixFlightPlan', { ...offline, cTowerNums: 5 }, 'provinceFixPlanDayRecord'],
+  ['provinceFixFlightPlan', { status: '10', taskstatus: '2' }, undefined],
+])('in %s a tap on %o brings %s', async (list, plan, brought) => {
+  const screen = await open(list, plan)
+  void screen.open(screen.rows[0])
+  await settled()
+  expect(shownScreen()?.name ?? question()?.text).toBe(brought)
+})
+
+test('the days count on all tabs but the first; the tab outlives the list, and the other type is a tap away', async () => {
+  const screen = await open('flightPlan')
+  const first = { pageNo: '1', planType: '2', taskstatus: '0', current: 'u-chenfei', firstDateStr: '', endDateStr: '' }
+  expect([asked(urls.flightPlan), screen.filter]).toEqual([first, undefined])
+  await screen.show('2')
+  const days = { firstDateStr: '2024-05-01', endDateStr: '2024-05-09' }
+  Object.assign(screen.filter!.form, days)
+  await screen.filter!.search()
+  await screen.show('1')
+  expect(asked(urls.flightPlan)).toEqual({ ...first, ...days, taskstatus: '1' })
+  expect((await open('fixedWingPatrol')).tab).toBe('1')
+  await screen.show('0')
+  expect(asked(urls.flightPlan)).toEqual(first)
+  await screen.corner()!.tap()
+  await screen.open(screen.rows[0])
+  expect(shownScreen()!.params).toMatchObject({ item: { id: 'dp-9' }, type: '3' })
+})
+
+test('ten plans may have more behind them; the cloud is asked on a provincial deployment only', async () => {
+  const screen = await open('provinceFixFlightPlan', ...Array.from({ length: 10 }, (_, id) => ({ id: `${id}` })))
+  await screen.list.loadMore()
+  expect([asked(urls.provinceFixFlightPlan)!.pageNo, screen.rows.length, screen.badge('0')]).toEqual(['2', 20, '10'])
+  context.provincial = '0'
+  await screen.restart()
+  expect([askedAll(urls.provinceFixFlightPlan).length, screen.rows]).toEqual([2, []])
+})
+
+test.each<[PlanList, string, object]>([
+  ['flightPlan', 'POST /flightTaskDay/saveTaskDayConfirm', { id: expect.any(String), dayTaskId: 'dp-8', status: '1' }],
+  ['fixedWingPatrol', 'POST /flightTaskDay/saveTaskDayConfirm', { id: expect.any(String), dayTaskId: 'wing-1', status: '1' }],
+  ['provinceFlightPlan', `POST ${cloud}/uploadTaskDayConfirm`, { dayId: 'dp-10', status: 1 }],
+])('%s applies for an offline flight, once', async (list, url, own) => {
+  const screen = await open(list)
+  const apply = (reply: string) => tap(screen.actions(screen.rows[0]), '离线飞行', reply)
+  await apply('否')
+  await apply('是')
+  expect([toasts(), screen.look(screen.rows[0]).right]).toEqual([['申请离线飞行成功!'], '离线巡视中'])
+  await apply('是')
+  expect(feedback.overlays.at(-1)!.text).toBe('不可重复申请！')
+  expect(askedAll(url).map(({ json, params }) => json ?? params)).toEqual([
+    { submitUser: context.user.id, lineSection: screen.rows[0].name, ...own },
+  ])
+})
+
+test('an application that the cloud refuses, or does not answer, says so', async () => {
+  const screen = await open('provinceFlightPlan')
+  for (const reply of [() => ({ status: '1' }), silence]) {
+    answer(`POST ${cloud}/uploadTaskDayConfirm`, reply)
+    await tap(screen.actions(screen.rows[0]), '离线飞行', '是')
+  }
+  expect([toasts(), question()?.text]).toEqual([['申请离线飞行失败!'], '申请失败，请稍后尝试重新上传'])
+})
+
+test.each([
+  ['0', '空域终结成功!', 2],
+  ['2', '空域未批准,无法终结!', 2],
+  ['3', '不是运检班组长角色,无法终结!', 2],
+  ['1', '空域终结失败!', 1],
+])('a termination answered %s says %s', async (status, said, loads) => {
+  const plan = { id: 'p', status: '1', airspaceApplyType: '4' }
+  const screen = await open('provinceFlightPlan', plan)
+  answer(`POST ${cloud}/handChangeTaskStatus`, () => ({ status }))
+  await tap(screen.actions(screen.rows[0]), '空域终结', '是')
+  expect(asked(`POST ${cloud}/handChangeTaskStatus`)).toEqual(plan)
+  expect([toasts(), askedAll(urls.provinceFlightPlan).length]).toEqual([[said], loads])
+})
+
+test('a route is exported under the name of its file, not of its folder; one without an address is not', async () => {
+  const publish = vi.spyOn(files, 'publish').mockResolvedValue()
+  const screen = await open('provinceFixFlightPlan')
+  const url = 'GET /autoflight/app/towerParts/getExportRouteList'
+  await tap(screen.actions(screen.rows[0]), '导出航线')
+  expect(asked(url)).toEqual({ lineId: 'l-qd', startOrderNum: '1', endOrderNum: '8' })
+  await tapSheet('001-008通道航线(翔鹰V20)')
+  await tapQuestion('是')
+  await vi.waitFor(() => expect(publish).toHaveBeenCalledWith('l-qd-001-008.kml', expect.anything()))
+  await settled()
+
+  answer(url, () => ({ t: [{ pathName: '甲' }, { pathName: '乙', outUrl: 'http://demo.test/static/gone.kml' }] }))
+  await tap(screen.actions(screen.rows[0]), '导出航线')
+  await tapSheet('甲()')
+  expect([toasts().at(-1), question(), sheet()]).toEqual(['航线下载地址缺失!', undefined, undefined])
+  await tap(screen.actions(screen.rows[0]), '导出航线')
+  await tapSheet('乙()')
+  await tapQuestion('是')
+  expect([feedback.overlays.at(-1)?.text, publish.mock.calls.length]).toEqual(['下载失败', 1])
+})
+
+test('the contact is dialled where there is one', async () => {
+  const screen = await open('provinceFixFlightPlan')
+  await tap(screen.buttons(), '联系电话')
+  delete client.world.settings.flight_plan_phone
+  await tap(screen.buttons(), '联系电话')
+  expect([vi.mocked(phone.dial).mock.calls, toasts()]).toEqual([[['0531-55550186']], ['该电话暂未设置...']])
+})

@@ -28,7 +28,10 @@ test.each([
   const screen = await open(province)
   expect([screen.title, screen.rows.map(plan => plan.id)]).toEqual(['正常巡视', ['dp-8', 'bare']])
   await screen.open(screen.rows[0])
-  expect(shownScreen()).toMatchObject({ name, params: { type: '2', item: { id: 'dp-8', typeStr: '精细化巡视', planTowerNums: 6 } } })
+  expect(shownScreen()).toMatchObject({
+    name,
+    params: { type: '2', item: { id: 'dp-8', typeStr: '精细化巡视', planTowerNums: 6 } },
+  })
 })
 
 test.each(['取消', '确定'])("without the drone's parameters no plan is listed, and %s leads back", async button => {

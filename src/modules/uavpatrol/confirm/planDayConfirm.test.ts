@@ -2,7 +2,20 @@ import { expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { fill } from '@/kit/form/fields'
 import { files } from '@/plugins/files'
-import { answer, asked, askedAll, client, localFile, openScreen, question, settled, shownScreen, signIn, silence, toasts } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  toasts,
+} from '../../../../test/client'
 import type { PlanList } from '../plans/planList'
 import { planDayConfirmCtrl } from './planDayConfirm'
 import { loadDevice } from './requests'
@@ -40,7 +53,10 @@ async function filled(list: PlanList, id?: string) {
   return form
 }
 async function choose({ fields, draft }: Form, key: keyof Site, choice: unknown) {
-  const filling = fill(fields.find(field => field.key === key)!, draft.form.site)
+  const filling = fill(
+    fields.find(field => field.key === key)!,
+    draft.form.site,
+  )
   const { props, done } = feedback.popups.at(-1)!
   done(choice)
   await filling
@@ -74,11 +90,22 @@ test('a city gets the photos under their names, then the record under the same i
   const form = await filled('flightPlan')
   await form.draft.photos.add(slots[0])
   expect([notice(), client.native.length]).toEqual(['飞行设备已经拍摄完成!', 3])
-  expect(JSON.parse(client.native[0][2][1] as string)).toEqual({ flagTopLeftText: '飞行设备', flagTopRightText: '', flagBottomText: '', fontSize: 38 })
+  expect(JSON.parse(client.native[0][2][1] as string)).toEqual({
+    flagTopLeftText: '飞行设备',
+    flagTopRightText: '',
+    flagBottomText: '',
+    fontSize: 38,
+  })
   await Promise.all([form.save(), form.save()])
   expect(notice()).toBe('不可重复提交,请稍后！')
   const { id, ...record } = asked(cityUrl)!
-  expect(record).toEqual({ ...sky, otherProblems: '无', submitUser: 'u-chenfei', dayTaskId: 'dp-8', lineSection: '区段' })
+  expect(record).toEqual({
+    ...sky,
+    otherProblems: '无',
+    submitUser: 'u-chenfei',
+    dayTaskId: 'dp-8',
+    lineSection: '区段',
+  })
   expect(askedAll(photoUrl).map(({ files, params }) => [files[0].name, params])).toEqual(
     slots.map(slot => [slot, { taskDayId: 'dp-8', userName: '陈飞', confirmId: id }]),
   )
@@ -128,9 +155,17 @@ test('a fixed wing has several weathers, its devices and its place, and no other
   await settled()
   await form.save()
   expect(asked(cityUrl)).toEqual({
-    id: expect.any(String), submitUser: 'u-chenfei', dayTaskId: 'wing-1', lineSection: '区段',
-    weather: '多云;晴天;', windScale: '2级;', isAffectFlight: '否', flyDevice: '弹射架-01,弹射架-02',
-    flyPlace: expect.stringMatching(/./), lontitude: '117.05', latitude: '36.7',
+    id: expect.any(String),
+    submitUser: 'u-chenfei',
+    dayTaskId: 'wing-1',
+    lineSection: '区段',
+    weather: '多云;晴天;',
+    windScale: '2级;',
+    isAffectFlight: '否',
+    flyDevice: '弹射架-01,弹射架-02',
+    flyPlace: expect.stringMatching(/./),
+    lontitude: '117.05',
+    latitude: '36.7',
   })
   expect(shownScreen()?.name).toBe('fixedWingPatrol')
 })
@@ -154,8 +189,14 @@ test('the cloud gets all in one post, which can be repeated when it got lost', a
   client.network = 'wifi'
   await form.save()
   expect(askedAll(cloudUrl)[1].json).toEqual({
-    ...sky, isApplyAirspace: '空域申请', otherProblems: '无', dayId: 'wing-3', lineSection: '区段',
-    submitUser: 'u-chenfei', createBy: 'u-chenfei', submitUserName: '陈飞',
+    ...sky,
+    isApplyAirspace: '空域申请',
+    otherProblems: '无',
+    dayId: 'wing-3',
+    lineSection: '区段',
+    submitUser: 'u-chenfei',
+    createBy: 'u-chenfei',
+    submitUserName: '陈飞',
     submitTime: expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/),
     confirmFiles: slots.map(fileName => ({ fileName, fileBase64: `data:image/jpeg;base64,${fileName}` })),
   })
@@ -166,7 +207,11 @@ test('a photo that cannot be read is named, and nothing is sent', async () => {
   const form = await filled('provinceFlightPlan')
   client.files.delete(form.draft.photos.photos[1].file)
   await form.save()
-  expect([toasts(), askedAll(cloudUrl), feedback.overlays]).toEqual([['起降场地：照片已无法读取，请删除后重拍'], [], []])
+  expect([toasts(), askedAll(cloudUrl), feedback.overlays]).toEqual([
+    ['起降场地：照片已无法读取，请删除后重拍'],
+    [],
+    [],
+  ])
 })
 
 test.each([

@@ -4,13 +4,30 @@ import { feedback } from '@/core/feedback'
 import { fill } from '@/kit/form/fields'
 import { wingRecords } from '../../../../demo/flights/fixedWing'
 import { tapChoice } from '../../../../test/choices'
-import { answer, asked, askedAll, client, openScreen, question, settled, shownScreen, signIn, silence, tapQuestion } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+} from '../../../../test/client'
 import { provinceFixPlanDayRecordCtrl } from './provinceFixPlanDayRecord'
 import { provinceFixPlanDayRecordAddCtrl } from './provinceFixPlanDayRecordAdd'
 import { provinceFixPlanDayRecordDetailCtrl } from './provinceFixPlanDayRecordDetail'
 
 const post = 'POST /plantask/app/patrolRecord/uploadRecord'
-const typed = { intimeStr: '2024-05-11 09:00:00', outTimeStr: '2024-05-11 09:00:00', flyDistance: '三公里', inXxdz: '村口' }
+const typed = {
+  intimeStr: '2024-05-11 09:00:00',
+  outTimeStr: '2024-05-11 09:00:00',
+  flyDistance: '三公里',
+  inXxdz: '村口',
+}
 beforeEach(() => {
   signIn('gaolin')
   context.provincial = '1'
@@ -23,12 +40,18 @@ async function open(id = 'wing-3') {
 }
 type Form = Awaited<ReturnType<typeof open>>
 async function tapField({ fields, draft }: Form, label: string) {
-  void fill(fields.find(field => field.label === label)!, draft.form)
+  void fill(
+    fields.find(field => field.label === label)!,
+    draft.form,
+  )
   await settled()
 }
 async function filled() {
   const form = await open()
-  for (const [label, at] of [['起始杆塔', '002'], ['结束杆塔', '005']]) {
+  for (const [label, at] of [
+    ['起始杆塔', '002'],
+    ['结束杆塔', '005'],
+  ]) {
     await tapField(form, label)
     await tapChoice(client.world.tower(`l-qd-${at}`)!.towerName)
   }
@@ -52,7 +75,16 @@ test('the rules are tried in their order', async () => {
   answer('GET /plantask/app/patrolRecord/selectWorkNames', () => ({}))
   const form = await open()
   const said = []
-  for (const given of [{}, { startTowerId: 'a' }, { endTowerId: 'b' }, { intimeStr: '2' }, { outTimeStr: '1' }, { outTimeStr: '2' }, { flyDistance: '1' }, { inXxdz: '1' }]) {
+  for (const given of [
+    {},
+    { startTowerId: 'a' },
+    { endTowerId: 'b' },
+    { intimeStr: '2' },
+    { outTimeStr: '1' },
+    { outTimeStr: '2' },
+    { flyDistance: '1' },
+    { inXxdz: '1' },
+  ]) {
     Object.assign(form.draft.form, given)
     await form.submit()
     said.push(feedback.overlays.at(-1)!.text)
@@ -66,19 +98,42 @@ test('a flight goes up with its section, operators and models, and is found in t
   const form = await filled()
   expect(form.draft.form.uavUserName).toBe('高琳')
   await tickFound(form, '作业人员', '陈')
-  expect(asked('POST /base/app/treeData/getEmpList')).toEqual({ pageNo: '1', pageSize: '12', userName: '%E9%99%88', workUserId: 'u-w' })
+  expect(asked('POST /base/app/treeData/getEmpList')).toEqual({
+    pageNo: '1',
+    pageSize: '12',
+    userName: '%E9%99%88',
+    workUserId: 'u-w',
+  })
   await tickFound(form, '无人机型号', '云雀')
   await submit(form)
   expect(askedAll(post).map(seen => seen.json)).toEqual([
-    { ...typed, startTowerId: 'l-qd-002', endTowerId: 'l-qd-005', towerSection: '002-005', uavUserName: '陈飞', uavType: '云雀M4,云雀M6', remark: '', dayTaskId: 'wing-3', createBy: 'u-gaolin', opuserName: '高琳' },
+    {
+      ...typed,
+      startTowerId: 'l-qd-002',
+      endTowerId: 'l-qd-005',
+      towerSection: '002-005',
+      uavUserName: '陈飞',
+      uavType: '云雀M4,云雀M6',
+      remark: '',
+      dayTaskId: 'wing-3',
+      createBy: 'u-gaolin',
+      opuserName: '高琳',
+    },
   ])
   expect([question()?.text, shownScreen()?.name]).toEqual(['保存成功', 'provinceFixPlanDayRecord'])
   expect((await open()).draft.resumed).toBe(false)
 
   const list = openScreen(() => provinceFixPlanDayRecordCtrl({ item: { id: 'wing-3' } })).ctrl
   await settled()
-  expect(asked('GET /plantask/app/patrolRecord/list')).toEqual({ opuserid: 'u-gaolin', currentPage: '1', tourCategory: '2', dayTaskId: 'wing-3' })
-  const [found, gone] = [list.rows[0], { id: 'gone' }].map(item => openScreen(() => provinceFixPlanDayRecordDetailCtrl({ item })).ctrl)
+  expect(asked('GET /plantask/app/patrolRecord/list')).toEqual({
+    opuserid: 'u-gaolin',
+    currentPage: '1',
+    tourCategory: '2',
+    dayTaskId: 'wing-3',
+  })
+  const [found, gone] = [list.rows[0], { id: 'gone' }].map(
+    item => openScreen(() => provinceFixPlanDayRecordDetailCtrl({ item })).ctrl,
+  )
   await settled()
   expect([list.rows.length, found.facts()[0], gone.state.refused]).toEqual([1, ['杆塔区段', '002-005'], true])
 })
@@ -100,5 +155,8 @@ test.each([true, false])('after a lost answer the cloud has the flight once (it 
   expect([feedback.overlays, shownScreen()]).toEqual([[], undefined])
   answer(post, real)
   await submit(form)
-  expect([question()?.text, wingRecords(client.world).filter(one => one.dayTaskId === 'wing-3').length]).toEqual(['保存成功', 1])
+  expect([question()?.text, wingRecords(client.world).filter(one => one.dayTaskId === 'wing-3').length]).toEqual([
+    '保存成功',
+    1,
+  ])
 })

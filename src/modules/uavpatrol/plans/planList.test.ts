@@ -5,7 +5,23 @@ import type { FlightPlan } from '@/domain/flight/dayPlan'
 import type { ListButton } from '@/kit/list/listScreen'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
-import { answer, asked, askedAll, client, openScreen, question, settled, sheet, shownScreen, signIn, silence, tapQuestion, tapSheet, toasts } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { type PlanList, planListCtrl } from './planList'
 
 const cloud = '/plantask/app/flightTaskDay'
@@ -25,8 +41,7 @@ async function open(list: PlanList, ...plans: Partial<FlightPlan>[]) {
   return screen
 }
 async function tap(buttons: ListButton[], label: string, reply?: string) {
-  void buttons.find(button => button.label === label)!.tap()
-  await settled()
+  await tapButton(buttons, label)
   if (reply) await tapQuestion(reply)
 }
 
@@ -82,7 +97,11 @@ test('ten plans may have more behind them; the cloud is asked on a provincial de
 
 test.each<[PlanList, string, object]>([
   ['flightPlan', 'POST /flightTaskDay/saveTaskDayConfirm', { id: expect.any(String), dayTaskId: 'dp-8', status: '1' }],
-  ['fixedWingPatrol', 'POST /flightTaskDay/saveTaskDayConfirm', { id: expect.any(String), dayTaskId: 'wing-1', status: '1' }],
+  [
+    'fixedWingPatrol',
+    'POST /flightTaskDay/saveTaskDayConfirm',
+    { id: expect.any(String), dayTaskId: 'wing-1', status: '1' },
+  ],
   ['provinceFlightPlan', `POST ${cloud}/uploadTaskDayConfirm`, { dayId: 'dp-10', status: 1 }],
 ])('%s applies for an offline flight, once', async (list, url, own) => {
   const screen = await open(list)

@@ -139,7 +139,12 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     empty: '暂无计划',
     row: plan => ({ ...planLook(plan), ...standing(plan) }),
     open: gotoDetail,
-    actions: edition.actions,
+    actions: plan => [
+      ...edition.actions(plan),
+      // else the offline flight would look like the next step
+      String(plan.status) === '0' &&
+        !edition.closed?.(plan) && { label: '环境确认', look: 'main', run: () => gotoDetail(plan) },
+    ],
     buttons: () => [edition.button],
     renewsOnReturn: true,
   })

@@ -22,6 +22,7 @@ const menuGroups = (om?: boolean) =>
 /** Groups that take one of these roles. */
 const onlyFor: Record<string, string[]> = {
   无人机: ['UAV_USER_FLAG'],
+  检修: ['jxy', 'yjzjsy'],
   全市统计: ['yjzjsy', 'yjzmanager'],
   全省统计: ['zrsh'],
   省级问题登记: ['zrsh'],

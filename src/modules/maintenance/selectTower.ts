@@ -1,0 +1,26 @@
+import { loading } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { linesInService } from '@/domain/pick/lineTower'
+import { pickMany, pickOne } from '@/kit/pick/pickRows'
+
+interface TowerChoice {
+  checkType: 'checkbox' | 'radio'
+  /** The towers chosen so far, joined by commas. */
+  ids?: string
+  /** The line, and its name. */
+  parentIds: string
+  parentNames?: string
+}
+
+/** Lets the user choose one or several towers of a line. Ids and numbers are joined by commas, in the same order. */
+export async function selectTower({ checkType, ids = '', parentIds, parentNames }: TowerChoice) {
+  const rows = await loading(() => linesInService.towers(parentIds))
+  const options = {
+    title: parentNames || '选择杆塔',
+    rows,
+    label: (tower: DictItem) => tower.label,
+    chosen: ids.split(',').flatMap(id => rows.find(tower => tower.value === id) ?? []),
+  }
+  const towers = checkType === 'radio' ? await pickOne(options).then(one => one && [one]) : await pickMany(options)
+  return towers && { ids: towers.map(one => one.value).join(','), names: towers.map(one => one.label).join(',') }
+}

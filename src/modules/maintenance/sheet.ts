@@ -1,0 +1,51 @@
+import { getNowFormatDate, readDate } from '@/core/dates'
+import { http } from '@/core/http'
+
+/** A work task sheet (`gzrwd`): one job of a maintenance team. Records name it by `rwdId`. */
+export interface Sheet {
+  id: string
+  /** Its step, from "010" to "100". */
+  workStatus: string
+  /** What it is called. */
+  workMode?: string
+  equipName?: string
+  unintName?: string
+  ticketCode?: string
+  planStartDate?: Time
+  planEndDate?: Time
+  /** User ids: the work leader, the group leader, the technician. */
+  ticketManagerId?: string
+  groupLeder?: string
+  technicianUser?: string
+  /** The members: their ids joined by ",", their names by "；". */
+  ids?: string
+  names?: string
+  /** When its work ticket was signed: for safety, the permit, the end. */
+  lSignDateAq?: Time
+  lSignDateXk?: Time
+  lSignDateZj?: Time
+}
+export type Time = string | number
+
+/** A time of the server as "yyyy-MM-dd HH:mm:ss"; an empty text for none. */
+export const timeText = (time?: Time) => (time && readDate(time) ? getNowFormatDate(time) : String(time ?? ''))
+export const hasEnded = (sheet?: Pick<Sheet, 'workStatus'>) => Number(sheet?.workStatus) === 100
+
+export async function getGzrwdDetail(id: string): Promise<Sheet | undefined> {
+  const url = '/jxWorkTask/getGzrwdDetail'
+  return (await http<Sheet | null>({ method: 'post', url, params: { id }, timeout: 15_000 })).t ?? undefined
+}
+
+/** A record of a sheet that is not finished, or not even begun. */
+export interface WorkText {
+  /** Its kind, from "01" to "15". */
+  pageType: string
+  id: string
+  rwdId: string
+  /** Of a control card. */
+  ticketManagerId?: string
+  groupLederId?: string
+  technicianUser?: string
+  /** Of a security line: the state that opens it. */
+  form?: string
+}

@@ -12,15 +12,28 @@ export interface Signing extends Answers<string> {
   caption?: string
   /** What is said when nothing is drawn: a toast of these words, or something of the caller's own. */
   empty?: string | (() => unknown)
+  /** It is written along the phone's long side, and turned upright afterwards. */
+  turned?: boolean
   /** Sends the picture and answers its path. When it answers nothing, it has said why, and the drawing stays. */
   store?(dataUrl: string): Promise<string | undefined>
 }
 
-export function signing({ empty = '请先签名', store = async dataUrl => dataUrl, answer = back }: Signing) {
+/** A picture turned clockwise by a quarter: its left edge becomes the top. */
+async function turn(dataUrl: string) {
+  const picture = Object.assign(new Image(), { src: dataUrl })
+  await picture.decode()
+  const canvas = Object.assign(document.createElement('canvas'), { width: picture.height, height: picture.width })
+  const pen = canvas.getContext('2d')!
+  pen.setTransform(0, 1, -1, 0, canvas.width, 0)
+  pen.drawImage(picture, 0, 0)
+  return canvas.toDataURL('image/png')
+}
+
+export function signing({ empty = '请先签名', turned, store = async dataUrl => dataUrl, answer = back }: Signing) {
   const image = ref('')
   const save = once(async () => {
     if (!image.value) return void (typeof empty === 'string' ? showToastTop(empty) : empty())
-    const signed = await store(image.value)
+    const signed = await store(turned ? await turn(image.value) : image.value)
     if (signed !== undefined) answer(signed)
   })
   return { image, save }

@@ -1,0 +1,41 @@
+import type { Params } from '@/core/http'
+import { pickOne } from '@/kit/pick/pickRows'
+import { cloudPage } from './cloud'
+
+/** A group's sheet as the cards pick it. */
+export interface GroupTaskChoice {
+  groupTaskId: string
+  ticketCode: string
+  serialNumber: string
+  jxType?: string
+  riskLevel?: string
+  riskLevelName?: string
+  workLeader?: string
+  workLeaderName?: string
+  teamLeader?: string
+  teamLeaderName?: string
+  taskTeamName?: string
+  /** The members' names. */
+  taskMembers?: string
+  taskMembersNum?: number | string
+  lineId?: string
+  lineName?: string
+  deptId?: string
+  jxDeptName?: string
+  startTime?: string
+  endTime?: string
+  proInfoId?: string
+}
+export const sheetCode = (sheet: { ticketCode: string; serialNumber: string }) =>
+  `${sheet.ticketCode}-${sheet.serialNumber}`
+
+/** Lets the user choose the sheet that a card belongs to; `params` makes the request's own members of what he has typed. */
+export const pickGroupTask = (params: (search: string) => Params, placeholder?: string) =>
+  pickOne<GroupTaskChoice>({
+    title: '选择工作任务',
+    placeholder,
+    pages: (pageNum, search) => cloudPage('dgwGroupTaskList', { ...params(search), pageNum, pageSize: 20 }),
+    label: sheetCode,
+    note: task => [task.lineName, task.taskTeamName].filter(Boolean).join(' · '),
+    idOf: task => task.groupTaskId,
+  })

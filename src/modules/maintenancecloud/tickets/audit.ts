@@ -1,0 +1,149 @@
+import { computed, reactive, type Ref, shallowRef } from 'vue'
+import { getNowFormatDate } from '@/core/dates'
+import { busy, once, showToastTop } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { ask, back } from '@/core/screens'
+import type { Field } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
+import { cloudRead, cloudSave, isMe, uploadLost } from '../cloud'
+import type { MemberRow } from './requests'
+
+interface Signed {
+  image: string
+  time: string
+}
+/** A paper with what has been entered on the phone. Nothing of it outlives the screen. */
+export interface Audited<P> {
+  paper: P
+  /** By the paper's member that the signature will fill. */
+  signs: Partial<Record<keyof P, Signed>>
+  members: MemberRow[]
+  form: Record<string, string>
+}
+export interface AuditStep<P> {
+  name: string
+  /** The paper's status while it waits for this step. */
+  status: string
+  /** Whose it is: his name or role, and his id where the paper has it. */
+  whose: (paper: P) => readonly [who: string, id?: string]
+  /** The signatures that are taken in it. */
+  slots?: readonly (keyof P)[]
+  /** The crew signs in it. */
+  members?: boolean
+  fields?: readonly Field<Record<string, string>>[]
+  /** What it lacks before it can be saved. */
+  gap?: (now: Audited<P>) => string | false | undefined
+  /** Asks the cloud whether it may be; false when not, and the user has been told. */
+  may?: (paper: P) => Promise<boolean>
+  /** What its save sends beside the paper's own; or its own way, which answers true when it is done. */
+  body?: (now: Audited<P>) => object
+  run?: (paper: P) => Promise<boolean>
+}
+/** A kind of paper that is moved on by signatures. */
+export interface AuditKind<P> {
+  detail: string
+  save: string
+  /** While it runs, and when it has ended. */
+  titles: readonly [string, string]
+  statusOf: (paper: P) => string
+  ended: string
+  /** Its signatures: what each is called, and what its page is. */
+  slots: Partial<Record<keyof P, readonly [label: string, title: string]>>
+  /** The crew signs after this one, and is told so. */
+  leader: readonly [slot: keyof P, refusal: string]
+  steps: readonly AuditStep<P>[]
+  /** The steps that are offered at a status that none of them names. */
+  otherwise?: (status: string) => readonly AuditStep<P>[]
+  facts: (paper: P) => (readonly [string, unknown])[]
+  fresh: (paper: P) => Record<string, string>
+  /** What every save sends. */
+  head: (paper: P) => object
+}
+const submitting = '正在提交,请稍后...'
+
+export const signedMembers = ({ members }: Pick<Audited<unknown>, 'members'>) => members.filter(one => one.sign64Url)
+
+/** A ticket or a group's sheet: how it stands, and the step that it waits for. `AuditPage.vue` draws it. */
+export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind<P>, id: string) {
+  const paper = shallowRef() as Ref<P | undefined>
+  const entered = reactive({ signs: {}, members: [], form: {} }) as Omit<Audited<P>, 'paper'>
+  const state = loadOnce(async () => {
+    const found = await cloudRead<P>(kind.detail, { id })
+    if (!found) return false
+    Object.assign(entered, { members: asList(found.teamUsersList), form: kind.fresh(found) })
+    paper.value = found
+  })
+  guardUnsaved(() => entered, state)
+
+  const status = computed(() => (paper.value ? String(kind.statusOf(paper.value)) : ''))
+  const ended = computed(() => status.value === kind.ended)
+  const offered = computed(() => {
+    const named = kind.steps.filter(step => step.status === status.value)
+    return named.length || ended.value ? named : (kind.otherwise?.(status.value) ?? [])
+  })
+  const steps = computed((): PaperStep[] => {
+    const whose = kind.steps.map(step => step.whose(paper.value!))
+    const at = ended.value ? whose.length : kind.steps.indexOf(offered.value[0])
+    const named = kind.steps.map(({ name }, place) => ({ name, who: whose[place][0] }))
+    return stepsAt(named, at, isMe(whose[at]?.[1]))
+  })
+
+  /** The signatures that the paper has, and those that its step takes. */
+  const slots = computed(() =>
+    (Object.keys(kind.slots) as (keyof P)[]).flatMap(key => {
+      const open = offered.value.some(step => step.slots?.includes(key))
+      const given = entered.signs[key]
+      const image = given?.image ?? (paper.value?.[key] as string | null | undefined) ?? undefined
+      return open || image ? { key, label: kind.slots[key]![0], image, time: given?.time, open, given: !!given } : []
+    }),
+  )
+  async function take(title: string): Promise<Signed | undefined> {
+    const image = await ask('gzpSignUser', { title })
+    return image ? { image, time: getNowFormatDate() } : undefined
+  }
+  async function signUser(key: keyof P) {
+    entered.signs[key] = (await take(kind.slots[key]![1])) ?? entered.signs[key]
+  }
+  async function signMember(member: MemberRow) {
+    const [leader, refusal] = kind.leader
+    if (!entered.signs[leader] && !paper.value?.[leader]) return showToastTop(refusal)
+    const signed = await take('小组成员签名')
+    if (signed) Object.assign(member, { sign64Url: signed.image, signDateStr: signed.time })
+  }
+
+  const attempt = {}
+  /** The cloud has taken a step when the paper stands at another. */
+  async function arrived() {
+    const now = await cloudRead<P>(kind.detail, { id })
+    return !!now && String(kind.statusOf(now)) !== status.value
+  }
+  async function saveSign(step: AuditStep<P>, now: Audited<P>) {
+    if (step.may && !(await busy(submitting, 10_000, () => step.may!(now.paper)))) return false
+    const body = { ...kind.head(now.paper), ...step.body?.(now) }
+    return cloudSave(kind.save, body, { busy: submitting, deed: '保存', lost: uploadLost, attempt, arrived })
+  }
+  const save = once(async (step: AuditStep<P>) => {
+    const now = { ...entered, paper: paper.value! }
+    const gap = step.gap?.(now)
+    if (gap) return showToastTop(gap)
+    if (await (step.run ? step.run(now.paper) : saveSign(step, now))) back()
+  })
+
+  return {
+    title: computed(() => kind.titles[Number(ended.value)]),
+    state,
+    steps,
+    facts: computed(() => (paper.value ? kind.facts(paper.value) : [])),
+    offered,
+    entered,
+    slots,
+    signUser,
+    closeSignUser: (key: keyof P) => void delete entered.signs[key],
+    signMember,
+    closeTeamUser: (member: MemberRow) => void Object.assign(member, { sign64Url: null, signDateStr: null }),
+    save,
+  }
+}
+export type Audit<P extends { teamUsersList?: MemberRow[] }> = ReturnType<typeof audit<P>>

@@ -1,0 +1,65 @@
+import { context } from '@/core/context'
+import { goto, onShown } from '@/core/screens'
+import type { RowLook } from '@/kit/list/listTable'
+import type { Shown } from '../assumed'
+import { sheetCode } from '../groupTasks'
+import { paperList } from '../paperList'
+import type { AuditKind } from './audit'
+import type { GroupTask, Ticket } from './requests'
+import { sheetKind } from './sheetKind'
+import { jxTypeOf, kindNames, ticketKind } from './ticketKinds'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tabs of the tickets, and of the groups' sheets. */
+    appStatus?: string
+    groupAppStatus?: string
+  }
+}
+
+function look<P extends Shown>(kind: AuditKind<P>, paper: P, title: string, what?: string): RowLook {
+  const status = String(kind.statusOf(paper))
+  const step = kind.steps.find(one => one.status === status)
+  const ended = status === kind.ended
+  return {
+    title,
+    right: ended ? '已完成' : step ? `待${step.name}` : status === '0' ? '待提交' : '',
+    tone: ended ? 'good' : 'warn',
+    lines: [
+      [what, paper.lineName].filter(Boolean).join(' · '),
+      paper.workContent,
+      !!paper.workLeaderName && `工作负责人：${paper.workLeaderName}`,
+    ],
+  }
+}
+const audits = { 1: 'gzpsh', 3: 'twoTicketSh', 2: 'threeTicketSh' } as const
+
+export const wospListsCtrl = ({ title }: { title: string }) =>
+  paperList<Ticket>({
+    title,
+    list: 'oneTicketList',
+    counts: 'oneTicketStatus',
+    envelope: 'status',
+    tab: 'appStatus',
+    kept: 'appStatus',
+    row: ticket => look(ticketKind(jxTypeOf(ticket)), ticket, ticket.ticketCode, kindNames[jxTypeOf(ticket)]),
+    open: item => goto(audits[jxTypeOf(item)], { item }),
+    actions: item => [
+      String(item.ticketStatus) === '1' && { label: '签发', look: 'main', run: () => goto('gzpqf', { item }) },
+    ],
+  })
+
+export function JxGroupTaskListCtrl() {
+  const forget = () => void (context.permitMode = undefined)
+  forget()
+  onShown(forget)
+  return paperList<GroupTask>({
+    title: '工作任务单',
+    list: 'groupTaskList',
+    counts: 'groupTaskStatus',
+    tab: 'appStatus',
+    kept: 'groupAppStatus',
+    row: sheet => look(sheetKind, sheet, sheetCode(sheet), sheet.taskTeamName),
+    open: item => goto('groupTaskSh', { item }),
+  })
+}

@@ -23,10 +23,13 @@ export const wingRecords = part((): WingRecord[] => [
     opuserName: '高琳',
   },
 ])
-const models = ['翔鹰V20', '翔鹰V35', '云雀M4', '云雀M6'].map((name, index) => ({ id: `model-${index + 1}`, name }))
+export const models = ['翔鹰V20', '翔鹰V35', '云雀M4', '云雀M6'].map((name, index) => ({
+  id: `model-${index + 1}`,
+  name,
+}))
 
 /** The page in `t`, and the count of all beside it. */
-function counted(rows: object[], pageNo: string, pageSize: string | number) {
+export function counted(rows: object[], pageNo: string, pageSize: string | number) {
   const { list, count } = page(rows, pageNo, pageSize).t
   return { status: '1', t: list, count }
 }

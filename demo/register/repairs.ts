@@ -1,11 +1,8 @@
 import type { WorkTask } from '@/modules/register/repairs/requests'
 import { type Answers, no, page, yes } from '../answers'
-import { addMenus } from '../menus'
 import { toDos } from '../uavorders/toDos'
 import { part, teams, type World } from '../world'
 import { asRow, keep, recordOf, records, statuses } from './store'
-
-addMenus('问题登记', 861, ['消缺任务', 'wkRepairTaskList'])
 
 /** One task for the first accepted defects of each line; "3" waits for its repair, "4" for the evaluation after it. */
 export const workTasks = part(world =>

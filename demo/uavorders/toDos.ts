@@ -26,8 +26,11 @@ const listed =
 
 export const answers: Answers = {
   'GET /backLogNew/findBackLogList': listed(toDos),
-  'GET /backLogNew/findBackLogCount': ({ userId }, world) =>
-    yes(recordOf(toDos, world, world.person(userId)!).backLogNum, '1'),
+  'GET /backLogNew/findBackLogCount': ({ userId }, world) => {
+    const me = world.person(userId)!
+    const record = me.companyId === 'c-sd' ? recordOf(cloudToDos, world, me) : recordOf(toDos, world, me)
+    return yes(record.backLogNum, '1')
+  },
 }
 export const cloudAnswers: Answers = {
   'GET /plantask/app/backLogNew/findBackLogList': listed(cloudToDos),

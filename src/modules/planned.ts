@@ -6,11 +6,15 @@ const takes = <Params extends object = { item?: never }>() => undefined as unkno
 
 export const planned = {
   // to-dos and tasks
-  backLog: takes(),
   daiBanForDunShou: takes(),
   daiBanForDunShouUpgrades: takes(),
-  dshwjlistDangerRecord: takes(),
   woderenwuForTower: takes<{ item: object }>(),
+
+  // what the to-do hub opens, each with its row
+  shenheAlarmOrder: takes<{ item: { id: string; orderLevel?: string | number } }>(),
+  wjsh: takes<{ wjItem: { id: string; status?: string | number } }>(),
+  jjbPlanLogSignature: takes<{ item: { id: string } }>(),
+  jjbPlanLogIpdSignature: takes<{ item: { id: string } }>(),
 
   // maintenance
   /** The day's record, with the summaries of the defects that were reported for it. */

@@ -15,8 +15,8 @@ async function photograph(page: Page) {
 test('a crew ticks and photographs the defects of a work task, and saves the repair; the task leaves the list', async () => {
   const page = await openPhone()
   await login(page, 'zhouqiang')
-  await fromMenu(page, '消缺任务')
-  const task = screenOf(page, 'wkRepairTaskList').locator('.row', { hasText: '500kV泰泉I线消缺' })
+  await page.getByText('审批', { exact: true }).click()
+  const task = screenOf(page, 'dshwjlistDangerRecord').locator('.row', { hasText: '500kV泰泉I线消缺' })
   await task.click()
   const rows = screenOf(page, 'wkRepairDefectList').locator('.row')
   await rows.nth(0).click()

@@ -101,6 +101,8 @@ export const kindName = (type: unknown) => kinds[String(type)] ?? '风险'
  * them twice. Half a character, as a cut-off emoji leaves it, has no encoding and is replaced.
  */
 export const uriText = (text?: string | null) => encodeURI((text ?? '').replace(/\p{Surrogate}/gu, '\uFFFD'))
+/** The same, with the signs that have a meaning in an address encoded too. */
+export const componentText = (text = '') => encodeURIComponent(decodeURI(uriText(text)))
 
 /** Most requests that write a danger record have no known success code: they are taken, unless refused in words. */
 export function taken(answer: unknown) {

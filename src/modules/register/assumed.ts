@@ -21,8 +21,6 @@ export const eliminated: DictItem[] = [
   { value: '1', label: '是' },
   { value: '0', label: '否' },
 ]
-/** The member of the to-do record that holds the work tasks. */
-export const workTaskList = 'workTaskList'
 /** What a work task is shown by, where it comes. */
 export interface AssumedTaskMembers {
   taskName?: string

@@ -22,3 +22,54 @@ export interface AssumedToDoMembers {
   createName?: string
   createDate?: string
 }
+
+/** The order's list and save on the cloud, named as on the main server. */
+export const cloudList = '/plantask/app/uavPlanWorkTicketwh/findgzrwdList'
+export const cloudSave = '/plantask/app/uavPlanWorkTicketwh/save'
+/** The dictionary of the nature of a drone's work. */
+export const natureOfWork = 'UAV_WORK_NATURE'
+
+/** The decisions on month plans and their changes in the city, as the province has them. */
+export const planPassed = '1'
+export const planReturned = '2'
+/** Only "02", which returns a city order, is known. */
+export const orderPassed = '01'
+export const permitModes = [
+  { value: '1', label: '电话许可' },
+  { value: '2', label: '当面许可' },
+]
+/** The reasons for which a pilot cancels an airspace, in their order. */
+export const airspaceRefusals = [
+  { value: '2', label: '不批准：空域管制' },
+  { value: '3', label: '不批准：天气原因' },
+  { value: '4', label: '不批准：其他原因' },
+]
+
+// ---- shown where they come ----
+
+export interface AssumedOrderMembers {
+  lineName?: string
+  locationName?: string
+  ticketMembersName?: string
+  createName?: string
+  createDate?: string
+  reviewUserName?: string
+  permitUserName?: string
+  permitTime?: string
+  permitMode?: string
+}
+export interface AssumedReviewRecord {
+  reviewUserName?: string
+  reviewResultsName?: string
+  auditOpinion?: string
+  createDate?: string
+}
+export interface AssumedPlanMembers {
+  planName?: string
+  lineSection?: string
+  remarks?: string
+  changeDescription?: string
+  changeUserName?: string
+  /** The pictures of a city's airspace application. */
+  files?: { filePath: string }[]
+}

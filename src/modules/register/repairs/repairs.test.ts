@@ -19,7 +19,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
-import { wkRepairDefectListCtrl, wkRepairTaskListCtrl } from './lists'
+import { wkRepairDefectListCtrl } from './wkRepairDefectList'
 import { repairFields } from './repairFields'
 import { type RepairParams, wkRepairCtrl } from './wkRepair'
 
@@ -36,7 +36,7 @@ const told = () => feedback.overlays.at(-1)?.text
 
 async function defectList() {
   signIn('zhouqiang')
-  goto('wkRepairTaskList')
+  goto('dshwjlistDangerRecord')
   goto('wkRepairDefectList', { item })
   const { ctrl } = openScreen(() => wkRepairDefectListCtrl({ item }))
   await settled()
@@ -124,10 +124,7 @@ test('a refusal is told and frees the button; a photo that failed follows the re
     remarks: '%E6%8D%A2%20A&B+1',
   })
   expect(asked(upload)).toEqual({ opid: defect.id, groupid: 'c-jn', lineName, towerNo, fileType: '2' })
-  expect([outbox.entries, shownScreen()?.name]).toEqual([[], 'wkRepairTaskList'])
-  const tasks = openScreen(wkRepairTaskListCtrl).ctrl
-  await settled()
-  expect(tasks.rows.map(({ id }) => id)).not.toContain(item.id)
+  expect([outbox.entries, shownScreen()?.name]).toEqual([[], 'dshwjlistDangerRecord'])
 })
 
 test.each([

@@ -1,10 +1,8 @@
 import { screen } from '@/core/screens'
 import { listState } from '@/kit/list/listState'
 
-const lists = () => import('./lists')
 export const screens = {
-  wkRepairTaskList: listState(lists, 'wkRepairTaskListCtrl'),
-  wkRepairDefectList: listState(lists, 'wkRepairDefectListCtrl'),
+  wkRepairDefectList: listState(() => import('./wkRepairDefectList'), 'wkRepairDefectListCtrl'),
   wkRepair: screen(() => import('./wkRepair.vue')),
 }
 type Table = typeof screens

@@ -1,0 +1,182 @@
+import { expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+  toasts,
+} from '../../../../test/client'
+import { auditCtrl, type AuditParams } from './audit'
+import type { Paper } from './paper'
+
+async function open(kind: AuditParams['kind'], item: Paper) {
+  signIn('liuyang')
+  goto(kind.startsWith('city') ? 'dshwjlistDangerRecord' : 'backLog')
+  goto('newYearDetail', { item })
+  const { ctrl } = openScreen(() => auditCtrl({ kind, item }))
+  await settled()
+  const decide = (choice: string, auditOpinion = '') => (
+    Object.assign(ctrl.form, { choice, auditOpinion }),
+    ctrl.submit()
+  )
+  return { ...ctrl, decide }
+}
+const posts = () => client.requests.filter(({ key }) => key.startsWith('POST'))
+const me = 'u-liuyang'
+const auditOpinion = 'a%20%26b'
+const day = expect.stringMatching(/^\d{4}-/)
+
+test.each<[AuditParams['kind'], Paper, string, string, object]>([
+  [
+    'cityAirspace',
+    { id: 'airspace-1', status: '7' },
+    '2',
+    'tjUavPlanReview',
+    { id: 'airspace-1', reviewFlag: '2', auditOpinion: 'a &b', status: '7' },
+  ],
+  [
+    'cityOrder',
+    { id: 'order-1', status: '01' },
+    '02',
+    'tjUavPlanWorkTicketReview',
+    { id: 'order-1', reviewResults: '02', auditOpinion: 'a &b', status: '01' },
+  ],
+  [
+    'airspace',
+    { planId: 'Day-1' },
+    '3',
+    'dayPlanReviewSubmit',
+    { id: 'Day-1', reviewFlag: '2', airspaceRefuseReason: '2', auditOpinion, status: '1', createBy: me },
+  ],
+  [
+    'airspace',
+    { planId: 'Day-1' },
+    '1',
+    'dayPlanReviewSubmit',
+    { id: 'Day-1', reviewFlag: '1', airspaceRefuseReason: '4', auditOpinion, status: '1', createBy: me },
+  ],
+  [
+    'year',
+    { planId: 'Year-1' },
+    '1',
+    'planYearAudit',
+    { id: 'Year-1', reviewFlag: '1', auditOpinion, status: '1', createBy: me },
+  ],
+  [
+    'month',
+    { planId: 'Month-1' },
+    '2',
+    'planMonthAudit',
+    { id: 'Month-1', reviewFlag: '2', auditOpinion, status: '1', auditUser: me },
+  ],
+  [
+    'week',
+    { planId: 'Week-1' },
+    '1',
+    'planWeekAudit',
+    { planTaskId: 'Week-1', reviewResults: '1', auditOpinion, createBy: me },
+  ],
+  [
+    'order',
+    { planId: 'cloud-order-1' },
+    '2',
+    'planWorkTaskAudit',
+    { planTaskId: 'cloud-order-1', reviewResults: '2', reviewFlag: '2', auditOpinion, createBy: me },
+  ],
+  [
+    'order',
+    { planId: 'cloud-order-3' },
+    '1',
+    'planWorkTaskAudit',
+    { planTaskId: 'cloud-order-3', reviewResults: '1', permitMode: '1', createBy: me },
+  ],
+  [
+    'yearChange',
+    { planId: 'YearPlanChange-1', createBy: 'u-x' },
+    '1',
+    'planYearPlanChangeAudit',
+    {
+      id: 'YearPlanChange-1',
+      reviewResults: '1',
+      auditOpinion,
+      createBy: 'u-x',
+      reviewUser: me,
+      status: '1',
+      changeStartDateStr: day,
+      changeEndDateStr: day,
+      yearId: 'year-now',
+    },
+  ],
+  [
+    'monthChange',
+    { planId: 'MonthPlanChange-1' },
+    '2',
+    'planMonthPlanChangeAudit',
+    {
+      planTaskId: 'MonthPlanChange-1',
+      reviewResults: '2',
+      reviewFlag: '2',
+      auditOpinion,
+      createBy: me,
+      status: '1',
+      planType: '2',
+    },
+  ],
+  [
+    'orderChange',
+    { planId: 'change-cloud-order-6' },
+    '1',
+    'planWorkTaskChangeAudit',
+    { id: 'change-cloud-order-6', reviewResults: '1', auditOpinion, createBy: me, updateBy: me, currentPeople: me },
+  ],
+])('%s of %o decided by %s goes to %s', async (kind, item, choice, name, sent) => {
+  await (await open(kind, item)).decide(choice, 'a &b')
+  const city = kind.startsWith('city')
+  expect(asked(`POST ${city ? '/mouthPlanReview' : '/plantask/app/backLogNew'}/${name}`)).toEqual(sent)
+  expect([toasts(), shownScreen()?.name]).toEqual([['审核成功'], city ? 'dshwjlistDangerRecord' : 'backLog'])
+})
+
+test.each<[AuditParams['kind'], Paper, string, string]>([
+  ['year', { planId: 'Year-1' }, '', '请选择审核结果！'],
+  ['year', { planId: 'Year-1' }, '2', '请输入审核意见！'],
+  ['airspace', { planId: 'Day-1' }, '4', '请输入审核意见！'],
+  ['cityAirspace', { id: 'airspace-1' }, '2', '请输入审核意见！'],
+  ['cityOrder', { id: 'order-1' }, '02', '请输入审核意见！'],
+])('%s of %o with the choice "%s" and no opinion says %s', async (kind, item, choice, told) => {
+  await (await open(kind, item)).decide(choice)
+  expect([feedback.overlays.at(-1)?.text, posts()]).toEqual([told, []])
+})
+
+test('a plan change of the city is a batch of one', async () => {
+  const item = { id: 'change-2', status: '1' }
+  await (await open('cityChange', item)).decide('2')
+  expect(askedAll('POST /mouthPlanReview/plChangeMouthReview')[0].json).toEqual({
+    whChangeList: [item],
+    reviewResults: '2',
+  })
+})
+
+test('an order that waits for its permit cannot be returned', async () => {
+  const { fields } = await open('order', { planId: 'cloud-order-3' })
+  expect(fields.value[0].items?.map(({ value }) => value)).toEqual(['1'])
+})
+
+test('a refused decision stays as it was, and says why; a blank is an opinion', async () => {
+  const { decide, form } = await open('week', { planId: 'Week-1' })
+  answer('POST /plantask/app/backLogNew/planWeekAudit', () => ({ status: '1', flag: '无权审核' }))
+  await decide('2', ' ')
+  expect([toasts(), shownScreen()?.name, form.choice]).toEqual([['无权审核'], 'newYearDetail', '2'])
+})
+
+test('without its detail only an airspace is decided, by its entry', async () => {
+  await (await open('month', { planId: 'gone', id: 'entry' })).decide('1')
+  expect(posts()).toEqual([])
+  await (await open('airspace', { planId: 'gone', id: 'entry', status: '2' })).decide('1')
+  expect(posts()).toMatchObject([{ params: { id: 'entry', status: '2' } }])
+})

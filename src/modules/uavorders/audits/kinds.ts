@@ -1,0 +1,201 @@
+import type { DictItem } from '@/core/helpers'
+import { type Answer, http, jxHttp, ok, type Params } from '@/core/http'
+import { componentText } from '@/domain/danger/dangerRecord'
+import { airspaceRefusals, orderPassed } from '../assumed'
+import { decidePlans, decisionsOn, monthPlans, planChanges, type PlanReview } from '../hub/planReviews'
+import type { ToDo } from '../hub/requests'
+import type { Paper } from './paper'
+
+export interface Decision {
+  /** The row of the to-do list. */
+  entry: Paper
+  detail: Paper
+  choice: string
+  auditOpinion: string
+  permitMode: string
+  /** The reviewer's id. */
+  user: string
+}
+export interface Audit {
+  title: string
+  list: 'dshwjlistDangerRecord' | 'backLog'
+  /** Without it the entry itself is shown. */
+  loadData?(entry: Paper): Promise<Paper | undefined>
+  /** An airspace: it has pictures in place of texts, and the entry is enough to decide it. */
+  airspace?: boolean
+  /** An order, which has steps of its own. */
+  order?: boolean
+  choices(detail: Paper): readonly DictItem[]
+  /** Which choices want an opinion; without it the request takes none. */
+  returns?(choice: string): boolean
+  /** It is permitted now, not reviewed: that takes a mode, and no opinion. */
+  permits?(detail: Paper): boolean
+  send(decision: Decision): Promise<Answer>
+}
+
+const passOrReturn = (passed: string, returned: string) => [
+  { value: passed, label: '通过' },
+  { value: returned, label: '退回' },
+]
+const found = ({ t, ...answer }: Answer<Paper | null>, success: string) => (ok(answer, success) && t) || undefined
+
+const cityPost = (name: string, params: Params) => http({ method: 'post', url: `/mouthPlanReview/${name}`, params })
+/** The server decides plans in batches only: this is a batch of one. */
+const cityPlan = (title: string, review: PlanReview): Audit => ({
+  title,
+  list: 'dshwjlistDangerRecord',
+  choices: entry => decisionsOn(review, entry),
+  send: ({ entry, choice }) => decidePlans(review, [entry as ToDo], choice),
+})
+
+const family = '/plantask/app/backLogNew'
+/** On the cloud: the detail's request with the name of its id, the decision's request, and what that is sent. */
+const cloud = (title: string, [detail, id, save]: string[], params: (decision: Decision) => Params): Audit => ({
+  title,
+  list: 'backLog',
+  loadData: async entry =>
+    found(await jxHttp<Paper>({ method: 'get', url: `${family}/${detail}`, params: { [id]: entry.planId } }), '0'),
+  choices: () => passOrReturn('1', '2'),
+  returns: choice => choice === '2',
+  send: decision =>
+    jxHttp({
+      method: 'post',
+      url: `${family}/${save}`,
+      params: params({ ...decision, auditOpinion: componentText(decision.auditOpinion) }),
+    }),
+})
+const awaitsPermit = (order: Paper) => order.status === '03'
+
+export const audits = {
+  cityAirspace: {
+    title: '空域申请审核',
+    list: 'dshwjlistDangerRecord',
+    airspace: true,
+    async loadData({ id: dayTaskId }) {
+      const url = '/mouthPlanReview/findAppUavPlanReviewDetail'
+      return found(await http<Paper>({ method: 'get', url, params: { dayTaskId } }), '1')
+    },
+    choices: () => passOrReturn('1', '2'),
+    returns: choice => choice !== '1',
+    send: ({ entry: { id, status }, choice, auditOpinion }) =>
+      cityPost('tjUavPlanReview', { id, reviewFlag: choice, auditOpinion, status }),
+  },
+  cityOrder: {
+    title: '工作任务单审核',
+    list: 'dshwjlistDangerRecord',
+    order: true,
+    choices: () => passOrReturn(orderPassed, '02'),
+    returns: choice => choice === '02',
+    send: ({ entry: { id, status }, choice, auditOpinion }) =>
+      cityPost('tjUavPlanWorkTicketReview', { id, reviewResults: choice, auditOpinion, status }),
+  },
+  cityMonth: cityPlan('计划审核', monthPlans),
+  cityChange: cityPlan('计划变更审核', planChanges),
+
+  airspace: {
+    ...cloud(
+      '空域审批',
+      ['getDayDetail', 'dayTaskId', 'dayPlanReviewSubmit'],
+      ({ detail, choice, auditOpinion, user }) => ({
+        id: detail.id,
+        reviewFlag: choice === '1' ? 1 : 2,
+        auditOpinion,
+        status: detail.status,
+        airspaceRefuseReason: choice === '1' ? 4 : Number(choice) - 1,
+        createBy: user,
+      }),
+    ),
+    airspace: true,
+    choices: () => [{ value: '1', label: '通过' }, ...airspaceRefusals],
+    returns: choice => choice !== '1',
+  },
+  year: cloud(
+    '年计划审核',
+    ['getYearDetail', 'yearTaskId', 'planYearAudit'],
+    ({ detail, choice, auditOpinion, user }) => ({
+      id: detail.id,
+      reviewFlag: choice,
+      auditOpinion,
+      status: detail.status,
+      createBy: user,
+    }),
+  ),
+  month: cloud(
+    '月计划审核',
+    ['getMonthDetail', 'monthTaskId', 'planMonthAudit'],
+    ({ detail, choice, auditOpinion, user }) => ({
+      id: detail.id,
+      reviewFlag: choice,
+      auditOpinion,
+      status: detail.status,
+      auditUser: user,
+    }),
+  ),
+  week: cloud(
+    '周计划审核',
+    ['getWeekDetail', 'weekTaskId', 'planWeekAudit'],
+    ({ detail, choice, auditOpinion, user }) => ({
+      planTaskId: detail.id,
+      reviewResults: choice,
+      auditOpinion,
+      createBy: user,
+    }),
+  ),
+  order: {
+    ...cloud(
+      '工作任务单审核',
+      ['getWorkTaskDetail', 'workTaskId', 'planWorkTaskAudit'],
+      ({ detail, choice, auditOpinion, permitMode, user }) => ({
+        planTaskId: detail.id,
+        ...(awaitsPermit(detail)
+          ? { reviewResults: '1', permitMode }
+          : { reviewResults: choice, reviewFlag: choice, auditOpinion }),
+        createBy: user,
+      }),
+    ),
+    order: true,
+    permits: awaitsPermit,
+    // the permit's request cannot say no
+    choices: order => (awaitsPermit(order) ? [{ value: '1', label: '许可' }] : passOrReturn('1', '2')),
+  },
+  yearChange: cloud(
+    '年计划变更审核',
+    ['getYearPlanChangeDetail', 'yearPlanChangeDetailId', 'planYearPlanChangeAudit'],
+    ({ entry, detail, choice, auditOpinion, user }) => ({
+      id: detail.id,
+      reviewResults: choice,
+      auditOpinion,
+      createBy: entry.createBy,
+      reviewUser: user,
+      status: detail.status,
+      changeStartDateStr: detail.changeStartDate,
+      changeEndDateStr: detail.changeEndDate,
+      yearId: detail.yearId,
+    }),
+  ),
+  monthChange: cloud(
+    '月计划变更审核',
+    ['getMonthPlanChangeDetail', 'monthPlanChangeDetailId', 'planMonthPlanChangeAudit'],
+    ({ detail, choice, auditOpinion, user }) => ({
+      planTaskId: detail.id,
+      reviewResults: choice,
+      auditOpinion,
+      createBy: user,
+      status: detail.status,
+      planType: detail.planType,
+      reviewFlag: choice,
+    }),
+  ),
+  orderChange: cloud(
+    '工作任务单变更审核',
+    ['getWorkTaskChangeDetail', 'workTaskChangeDetailId', 'planWorkTaskChangeAudit'],
+    ({ detail, choice, auditOpinion, user }) => ({
+      id: detail.id,
+      reviewResults: choice,
+      auditOpinion,
+      createBy: user,
+      updateBy: user,
+      currentPeople: user,
+    }),
+  ),
+} satisfies Record<string, Audit>

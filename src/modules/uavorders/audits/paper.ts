@@ -1,0 +1,51 @@
+import type { AssumedPlanMembers, AssumedToDoMembers } from '../assumed'
+import { basicFacts, crewFacts, type Fact, type Order, orderTexts } from '../orders/order'
+
+/** What the pilot has confirmed on site. */
+export interface DayConfirm {
+  lineSection?: string
+  weather?: string
+  windScale?: string
+  isAffectFlight?: string
+  isApplyAirspace?: string
+  otherProblems?: string
+  submitUserName?: string
+  submitTime?: string
+  confirmFiles?: { filePath: string }[]
+}
+/** What is decided: a plan, an application, an order or a change of one; as a to-do has it, or its detail. */
+export interface Paper extends Partial<Order>, AssumedPlanMembers, AssumedToDoMembers {
+  planId?: string
+  createBy?: string
+  planType?: string
+  yearId?: string
+  changeStartDate?: string
+  changeEndDate?: string
+  xsglPlanDayConfirm?: DayConfirm
+}
+
+export const paperFacts = (paper: Paper): Fact[] => [
+  ['名称', paper.title || paper.planName || paper.taskName],
+  ...basicFacts(paper),
+  ['区段', paper.lineSection],
+  ...crewFacts(paper),
+  ['变更后开始', paper.changeStartDate],
+  ['变更后结束', paper.changeEndDate],
+  ['变更说明', paper.changeDescription],
+  ['提交人', paper.changeUserName || paper.createName],
+  ['提交时间', paper.createDate],
+]
+export const paperTexts = (paper: Paper): Fact[] => [
+  ...orderTexts.map(([key, label]): Fact => [label, paper[key]]),
+  ['备注', paper.remarks],
+]
+export const confirmFacts = (said: DayConfirm): Fact[] => [
+  ['区段', said.lineSection],
+  ['现场天气', said.weather],
+  ['现场风力', said.windScale],
+  ['影响飞行', said.isAffectFlight],
+  ['申请空域', said.isApplyAirspace],
+  ['其他问题', said.otherProblems],
+  ['确认人', said.submitUserName],
+  ['确认时间', said.submitTime],
+]

@@ -1,0 +1,134 @@
+import { expect, test, vi } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { goto, leave, stack } from '@/core/screens'
+import { plans } from '../../../../demo/uavorders/audits'
+import {
+  answer,
+  askedAll,
+  client,
+  openScreen,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  silence,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import type { Waiting } from './categories'
+import { hubCtrl, type HubParams } from './hub'
+import { monthPlans, planChanges } from './planReviews'
+
+const list = 'GET /backLogNew/findBackLogList'
+const alarms = 'GET /gdglAlarmPatrol/getAlarmShenpiList'
+const batch = 'POST /mouthPlanReview/plMouthReview'
+
+async function hub(edition: HubParams['edition'] = 'city') {
+  goto('index')
+  goto(edition === 'city' ? 'dshwjlistDangerRecord' : 'backLog')
+  const opened = openScreen(() => hubCtrl({ edition }), stack.at(-1)!.life)
+  await settled()
+  const { sections } = opened.ctrl
+  const shown = () => sections.value.map(({ category }) => category.label)
+  const rows = (label: string) => sections.value.find(({ category }) => category.label === label)!.rows
+  return { ...opened, shown, rows }
+}
+async function tickedPlans(...places: number[]) {
+  signIn('sunhao')
+  const opened = await hub()
+  opened.ctrl.choseSelect(3)
+  for (const at of places) opened.ctrl.checktXunshiTower(monthPlans, opened.rows('计划审核')[at])
+  return opened
+}
+
+test('a category is kept over a review, and forgotten on the way back; new alarms stand above any', async () => {
+  signIn('sunhao')
+  const { ctrl, shown, show } = await hub()
+  expect(shown()).toEqual(expect.arrayContaining(['计划审核', '计划变更', '空域申请', '工作任务单']))
+  void ctrl.toggleSelect()
+  expect(sheet()).toHaveLength(9)
+  await tapSheet('空域申请')
+  expect([shown(), context.shTypeIndex]).toEqual([['空域申请'], 6])
+
+  answer(alarms, () => ({ status: '1', t: [{ id: 'a', orderLevel: 3 }] }))
+  show()
+  await settled()
+  expect(shown()).toEqual(['告警巡视', '空域申请'])
+  ctrl.choseSelect(6)
+  expect(shown()).toEqual(['空域申请'])
+  await leave()
+  expect(context.shTypeIndex).toBe(8)
+})
+
+test.each([
+  ['wjList', 390, 'wjsh', 'wjItem'],
+  ['workTaskList', 390, 'wkRepairDefectList', 'item'],
+  ['monthPlanList', 390, 'mouthPlanReviewList', 'item'],
+  ['changeRecordList', 390, 'changeMouthPlanReviewList', 'item'],
+  ['jjbPlanLogList', 499, 'jjbPlanLogSignature', 'item'],
+  ['jjbPlanLogList', 500, 'jjbPlanLogIpdSignature', 'item'],
+  ['uavPlanList', 390, 'uavPlanReviewList', 'item'],
+  ['uavPlanWorkTicketList', 390, 'uavPlanWorkTicketReviewList', 'item'],
+])('a row of %s, %i wide, opens %s whole', async (name, clientWidth, state, param) => {
+  vi.stubGlobal('document', { documentElement: { clientWidth, clientHeight: 800 } })
+  const row = { id: 'x', taskStatus: 3, more: 'kept' }
+  signIn('sunhao')
+  answer(list, () => ({ status: '1', t: { [name]: [row] } }))
+  const [{ category, rows }] = (await hub()).ctrl.sections.value
+  category.open(rows[0])
+  expect(shownScreen()).toMatchObject({ name: state, params: { [param]: row } })
+  expect(category.opens?.({ taskStatus: '2' } as Waiting)).toBe(name === 'workTaskList' ? false : undefined)
+})
+
+test('a batch sends the ticked rows that are still listed, in the order of ticking', async () => {
+  await tickedPlans(2, 1, 0)
+  const [first, , third] = plans(client.world).month
+  plans(client.world).month = [first, third]
+  const { ctrl, rows } = await hub()
+  await ctrl.reviewNext(planChanges, '1')
+  expect(feedback.overlays.at(-1)?.text).toBe('请选择变更计划')
+  await ctrl.reviewNext(monthPlans, '1')
+  expect(askedAll(batch).map(({ json }) => json)).toEqual([{ whTaskMonths: [third, first], reviewFlag: '1' }])
+  expect([toasts(), context.checkPlan]).toEqual([['审核成功'], []])
+  ctrl.choseSelect(8)
+  expect(() => rows('计划审核')).toThrow()
+})
+
+test.each([
+  ['refused drops the ticks', () => ({ status: '1', flag: '无权审核' }), '无权审核', 0],
+  ['not answered keeps them', silence, '请求失败！', 1],
+])('a batch that is %s', async (_what, reply, told, left) => {
+  const { ctrl } = await tickedPlans(0)
+  answer(batch, reply)
+  await ctrl.reviewNext(monthPlans, '1')
+  expect([toasts(), ctrl.ticked(monthPlans).length, askedAll(list).length]).toEqual([[told], left, 1])
+})
+
+test('plans that wait to be published are not returned', async () => {
+  plans(client.world).month[0].status = 8
+  const { ctrl } = await tickedPlans()
+  expect([monthPlans, planChanges].map(one => ctrl.decisions(one).map(({ label }) => label))).toEqual([
+    ['发布'],
+    ['通过', '退回'],
+  ])
+})
+
+test('the province asks the cloud, and has neither alarms nor batches', async () => {
+  signIn('gaolin')
+  context.provincial = '1'
+  const { ctrl } = await hub('province')
+  const opened = ctrl.sections.value.map(({ category, rows }) => (category.open(rows[0]), shownScreen()!.name))
+  expect(opened).toEqual([
+    'newYearDetail',
+    'newMonthDetail',
+    'newWeekDetail',
+    'newWorkTaskDetail',
+    'newDayDetail',
+    'newMonthPlanChangeDetail',
+    'newWorkTaskChangeDetail',
+    'newYearPlanChangeDetail',
+  ])
+  expect(client.requests.map(({ key }) => key)).toEqual(['GET /plantask/app/backLogNew/findBackLogList'])
+  expect(ctrl.categories.filter(({ batch }) => batch)).toEqual([])
+})

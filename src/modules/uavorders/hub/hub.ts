@@ -1,0 +1,110 @@
+import { computed, ref } from 'vue'
+import { context } from '@/core/context'
+import { busy, choose, notice, once, toast } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { beforeLeaving, onShown } from '@/core/screens'
+import type { RowLook } from '@/kit/list/listTable'
+import { pagedList } from '@/kit/list/pagedList'
+import { type Category, type Hub, hubs, titleOf, type Waiting } from './categories'
+import { decidePlans, decisionsOn, type PlanReview } from './planReviews'
+import { getOrderAlarm } from './requests'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The category that the to-do hub shows. */
+    shTypeIndex?: number
+  }
+}
+const all = 8
+
+export interface HubParams {
+  edition: keyof typeof hubs
+}
+export interface Section {
+  category: Category
+  rows: Waiting[]
+}
+
+/** All that waits for the user's review or signature, in the city or in the province. */
+export function hubCtrl({ edition }: HubParams) {
+  const { load, categories }: Hub = hubs[edition]
+  context.shTypeIndex ??= all
+  const chosen = computed((): Category | undefined => categories[context.shTypeIndex ?? all])
+
+  const toDos = pagedList<Section>(async () => {
+    const lists = ((await load()).t ?? {}) as Partial<Record<Category['list'], Waiting[]>>
+    return categories.map(category => ({ category, rows: asList(lists[category.list]) }))
+  })
+  /** Alarms that have just arrived stand above whatever category is shown, until the user chooses one. */
+  const alarmed = ref(false)
+  const alarmCategory = categories.find(({ list }) => list === 'alarmLists')
+  const alarms = pagedList(async () => (alarmCategory ? ((await getOrderAlarm()) as Waiting[]) : []), {
+    renewed: rows => (alarmed.value = rows.length > 0),
+  })
+  const doRefresh = async () => void (await Promise.all([toDos.refresh(), alarms.refresh()]))
+  onShown(() => void doRefresh())
+
+  const rowsOf = ({ list }: Pick<Category, 'list'>) =>
+    list === 'alarmLists' ? alarms.rows : (toDos.rows.find(({ category }) => category.list === list)?.rows ?? [])
+  const sections = computed(() =>
+    categories
+      .filter(one => !chosen.value || one === chosen.value || (one === alarmCategory && alarmed.value))
+      .map((category): Section => ({ category, rows: rowsOf(category) }))
+      .filter(({ rows }) => rows.length),
+  )
+
+  function choseSelect(index: number) {
+    context.shTypeIndex = index
+    alarmed.value = false
+  }
+  async function toggleSelect() {
+    const buttons = [...categories.map(({ label }) => ({ text: label })), { text: '全部' }]
+    const index = await choose('待办任务', buttons)
+    if (index !== undefined) choseSelect(index)
+  }
+  beforeLeaving(() => {
+    context.shTypeIndex = all
+    return true
+  })
+
+  /** The ticked rows as they are listed now: one that has been decided since is not sent again. */
+  const ticked = (batch: PlanReview) =>
+    asList(context[batch.ticked]).flatMap(({ id }) => rowsOf(batch).find(row => row.id === id) ?? [])
+  const isTicked = (batch: PlanReview, row: Waiting) => ticked(batch).some(({ id }) => id === row.id)
+  function checktXunshiTower(batch: PlanReview, row: Waiting) {
+    const others = ticked(batch).filter(({ id }) => id !== row.id)
+    context[batch.ticked] = isTicked(batch, row) ? others : [...others, row]
+  }
+  const reviewNext = once(async (batch: PlanReview, decision: string) => {
+    const rows = ticked(batch)
+    if (!rows.length) return void notice(batch.none)
+    const answer = await busy('加载中...', Infinity, () => decidePlans(batch, rows, decision, true)).catch(() => {})
+    if (answer === undefined) return toast('请求失败！', 'bottom')
+    context[batch.ticked] = []
+    toast(answer.flag || (ok(answer, '0') ? '审核成功' : '审核失败'), 'bottom')
+    if (ok(answer, '0')) await toDos.refresh()
+  })
+
+  return {
+    categories,
+    chosen,
+    toDos,
+    alarms,
+    sections,
+    doRefresh,
+    choseSelect,
+    toggleSelect,
+    ticked,
+    isTicked,
+    checktXunshiTower,
+    reviewNext,
+    /** The first of the list says whether these plans are being reviewed or published. */
+    decisions: (batch: PlanReview) => decisionsOn(batch, rowsOf(batch)[0]),
+    look: (category: Category, row: Waiting): RowLook => ({
+      title: titleOf(row) || category.label,
+      lines: [row.workContent, [row.createName, row.createDate].filter(Boolean).join('  ')],
+      ...category.look?.(row),
+    }),
+  }
+}

@@ -1,0 +1,24 @@
+import { goto } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { editions, type OfEdition, onCloud, type Order, planned, statusNames } from './order'
+import { orderRequests } from './requests'
+
+/** The orders by their status. A tab is remembered by its place, which the lists of flight plans share. */
+export function gzrwdlistCtrl(params: OfEdition) {
+  const { add, detail } = editions[params.edition]
+  const statuses = ['01', '03', '04', '05', ...(onCloud(params) ? ['06'] : [])]
+  return listScreen<Order>({
+    title: '工作任务单',
+    tabs: { kept: 'jhStatus', items: statuses.map((status, at) => ({ code: String(at), label: statusNames[status] })) },
+    pages: ({ tab, pageNo }) => orderRequests(params).list(statuses[Number(tab)], pageNo),
+    row: order => ({
+      title: order.lineName || '工作任务单',
+      right: statusNames[order.status ?? ''],
+      lines: [order.workContent, [order.ticketTeamName, order.workLeaderName].join(' ').trim(), planned(order)],
+    }),
+    open: ({ id, status }) => goto(detail, { id, status: String(status) }),
+    buttons: () => [{ label: '新建任务单', look: 'main', run: () => goto(add) }],
+    back: () => goto('index'),
+    renewsOnReturn: true,
+  })
+}

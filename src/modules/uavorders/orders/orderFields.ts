@@ -1,0 +1,120 @@
+import type { Field } from '@/kit/form/fields'
+import { type PickOptions, pickMany, pickOne } from '@/kit/pick/pickRows'
+import { natureOfWork } from '../assumed'
+import { type OrderForm, orderTexts, say } from './order'
+import type { Named, OrderRequests, Person } from './requests'
+
+export const emptyOrder = (): OrderForm => ({
+  ticketStation: '',
+  ticketStationName: '',
+  planStartDate: '',
+  planEndDate: '',
+  workLeader: '',
+  workLeaderName: '',
+  ticketTeam: '',
+  ticketTeamName: '',
+  location: '',
+  locationName: '',
+  ticketMembers: '',
+  ticketMembersName: '',
+  model: '',
+  modelName: '',
+  lineId: '',
+  lineName: '',
+  workContent: '',
+  fxxjAqcs: '',
+  securityPolicy: '',
+  otherSecurity: '',
+})
+
+type OrderField = Field<OrderForm>
+const chosen = (key: keyof OrderForm, label: string, how: Partial<OrderField>): OrderField => ({
+  key,
+  label,
+  required: true,
+  placeholder: '请选择(必填)',
+  missing: `请选择${label}！`,
+  ...how,
+})
+
+/** A field of several people or models; the picker opens with the earlier ticks. */
+function several<R extends { id: string }>(
+  [key, labelKey]: [keyof OrderForm, keyof OrderForm],
+  rowOf: (id: string, name: string) => R,
+  picker: PickOptions<R>,
+) {
+  async function choose(form: OrderForm) {
+    const names = form[labelKey].split(',')
+    const earlier = form[key] ? form[key].split(',').map((id, at) => rowOf(id, names[at])) : []
+    const rows = await pickMany({ ...picker, idOf: row => String(row.id), chosen: earlier, least: false })
+    return rows && { [key]: rows.map(row => row.id).join(','), [labelKey]: rows.map(picker.label).join(',') }
+  }
+  return chosen(key, picker.title, { labelKey, choose })
+}
+
+/** The parts of the form; the save asks for what is missing in this order. */
+export function orderSections(server: OrderRequests) {
+  const people = { pages: server.loadEmps, label: (one: Person) => one.empName, placeholder: '请输入姓名' }
+  const basics = [
+    chosen('ticketStation', '运维单位', {
+      labelKey: 'ticketStationName',
+      title: '公司名称',
+      offers: async () => (await server.companies())?.map(({ id, name }) => ({ value: id, label: name })),
+      empties: ['ticketTeam', 'ticketTeamName', 'lineId', 'lineName'],
+    }),
+    chosen('planStartDate', '开始时间', { date: {} }),
+    chosen('planEndDate', '结束时间', { date: {} }),
+    chosen('workLeader', '工作负责人', {
+      labelKey: 'workLeaderName',
+      async choose() {
+        const leader = await pickOne({ title: '工作负责人', ...people })
+        return leader && { workLeader: leader.id, workLeaderName: leader.empName }
+      },
+    }),
+    chosen('ticketTeam', '工作班组', {
+      labelKey: 'ticketTeamName',
+      title: '选择班组',
+      async offers({ ticketStation }) {
+        if (!ticketStation) return say('请选择运维单位！')
+        const teams = await server.teams(ticketStation)
+        return teams?.length ? teams.map(({ gsid, gsmc }) => ({ value: gsid, label: gsmc })) : say('没有发现工作班组！')
+      },
+    }),
+    chosen('location', '作业性质', {
+      labelKey: 'locationName',
+      async offers() {
+        const items = await server.dictionary(natureOfWork)
+        return items?.length ? items : say('没有作业性质可选，请联系管理员！')
+      },
+    }),
+  ]
+  const crew = [
+    several(['ticketMembers', 'ticketMembersName'], (id, empName) => ({ id, empName }), {
+      title: '工作班成员',
+      ...people,
+    }),
+    several<Named>(['model', 'modelName'], (id, name) => ({ id, name }), {
+      title: '无人机型号',
+      pages: server.loadwrjxhs,
+      label: model => model.name,
+    }),
+    chosen('lineId', '工作范围', {
+      labelKey: 'lineName',
+      title: '选择工作范围',
+      async offers({ ticketStation }) {
+        if (!ticketStation) return say('请选择运维单位！')
+        return (await server.scopes(ticketStation))?.map(({ lineId, lineName }) => ({ value: lineId, label: lineName }))
+      },
+    }),
+  ]
+  const texts = orderTexts.map(([key, label]) => {
+    const field: OrderField = { key, label, type: 'area', required: true, missing: `请输入${label}！` }
+    return { title: label, fields: [field] }
+  })
+  return [{ title: '基本信息', fields: basics }, { title: '人员、设备和范围', fields: crew }, ...texts].map(
+    section => ({
+      ...section,
+      folded: false,
+    }),
+  )
+}

@@ -1,0 +1,96 @@
+import type { DictItem } from '@/core/helpers'
+import { http, httpBare, jxHttp, type Params } from '@/core/http'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
+import { type AssumedReviewRecord, cloudList, cloudSave } from '../assumed'
+import { type OfEdition, onCloud, type Order } from './order'
+
+const main = '/uavPlanWorkTicketwh'
+const cloud = '/plantask/app/uavPlanWorkTicketwh'
+const tree = '/base/app/treeData'
+
+export interface Named {
+  id: string
+  name: string
+}
+export interface Person {
+  id: string
+  empName: string
+}
+export interface MonthTower {
+  towerId: string
+  towerName: string
+}
+
+/** Each request has a path on the main server and one on the cloud. */
+export function orderRequests(edition: OfEdition) {
+  const at = (onMain: string, other: string) =>
+    onCloud(edition) ? ({ server: 'cloud', url: other } as const) : { url: onMain }
+  async function rows<R>(onMain: string, other: string, params: Params) {
+    const { t } = await http<R[]>({ method: 'get', ...at(onMain, other), params })
+    return Array.isArray(t) ? t : undefined
+  }
+  return {
+    list: (appcxty: string, pageNo: number) =>
+      serverPage<Order>(pageNo, {
+        method: 'get',
+        ...at(`${main}/findgzrwdList`, cloudList),
+        params: { appcxty },
+        success: null,
+        paging: whileFull(10, { names: ['currentPage'] }),
+      }),
+    order: (id: string, status: string) =>
+      rows<Order>(`${main}/findgzrwdbyId`, `${cloud}/findgzrwdbyId`, { id, status }),
+    reviews: (id: string, status: string) =>
+      rows<AssumedReviewRecord>(`${main}/findapprwdshjlId`, `${cloud}/findAuditList`, { id, status }),
+
+    companies: () => rows<Named>('/acceptancePlan/getOffice', `${tree}/getOffice`, { type: '1' }),
+    teams: (ticketStation: string) =>
+      rows<{ gsid: string; gsmc: string }>(`${main}/getgs`, `${tree}/getgs`, { ticketStation }),
+    scopes: (ywdw: string) =>
+      rows<{ lineId: string; lineName: string }>(`${main}/getgzfw`, `${tree}/getgzfw`, { ywdw }),
+    dictionary: (dictType: string) =>
+      rows<DictItem>('/olvuLineResistance/getDictByType', `${tree}/getDictByType`, { dictType }),
+    loadEmps: (pageNo: number, search: string) =>
+      serverPage<Person>(pageNo, {
+        method: 'post',
+        ...at('/acceptancePlan/getEmpList', `${tree}/getEmpList`),
+        params: { userName: uriText(search) },
+        success: '1',
+        paging: counted(12),
+      }),
+    loadwrjxhs: (pageNo: number, search: string) =>
+      serverPage<Named>(pageNo, {
+        method: 'post',
+        ...at(`${main}/getwrjxh`, `${tree}/getwrjxh`),
+        params: { xlName: uriText(search) },
+        success: pageNo === 1 ? null : '1',
+        paging: counted(12),
+      }),
+    save: (params: Params) => http({ method: 'post', ...at(`${main}/save`, cloudSave), params }),
+
+    signSave: (json: object) =>
+      http<string | null>({
+        method: 'post',
+        ...at('/flowSign/signSave', `${cloud}/signSave`),
+        json,
+        timeout: 60_000,
+        quiet: true,
+      }),
+    /** Answers a bare "1" when the order has ended. */
+    end: async (params: Params) =>
+      String(await httpBare({ method: 'get', ...at(`${main}/appgzrwdzj`, `${cloud}/appgzrwdzj`), params })),
+  }
+}
+export type OrderRequests = ReturnType<typeof orderRequests>
+
+export const monthTowers = (order: Order, pageNo: number, search: string) =>
+  serverPage<MonthTower>(pageNo, {
+    method: 'get',
+    server: 'cloud',
+    url: `${cloud}/getMonthTowerForWorkTask`,
+    params: { monthId: order.monthPlanId, workTaskId: order.id, userName: uriText(search) || undefined },
+    success: '1',
+    paging: counted(12),
+  })
+export const changeWorkTask = (params: Params) => jxHttp({ method: 'post', url: `${cloud}/changeWorkTask`, params })

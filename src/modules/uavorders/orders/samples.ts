@@ -1,0 +1,16 @@
+import type { Samples } from '../../../../test/samples'
+import type { screens } from './screens'
+
+const dates = { planStartDate: '2026-12-24', planEndDate: '2026-12-28' }
+const item = { id: 'cloud-order-4', status: '04', monthPlanId: 'month-l-qd', workContent: '精细化巡视', ...dates }
+export const samples: Samples<typeof screens> = {
+  gzrwdlistDangerRecord: { as: 'xuming' },
+  gzrwdAdd: { as: 'xuming' },
+  gzrwdDetail: { as: 'xuming', params: { id: 'order-5', status: '05' } },
+  gzrwdzj: { as: 'xuming', params: { id: 'order-4', status: '04' } },
+  provinceGzrwdlistDangerRecord: { as: 'gaolin' },
+  provinceGzrwdAdd: { as: 'gaolin' },
+  provinceGzrwdDetail: { as: 'gaolin', params: { id: item.id, status: '04' } },
+  provinceGzrwdzj: { as: 'gaolin', params: { id: item.id, status: '04', ...dates } },
+  provinceChangeWorkTask: { as: 'gaolin', params: { item, changeType: 2 } },
+}

@@ -87,3 +87,14 @@ export async function showCode(page: Page, text: string) {
   await (await choosing).setFiles({ name: 'code.png', mimeType: 'image/png', buffer: await toBuffer(text) })
   await page.getByText('扫一扫', { exact: true }).waitFor({ state: 'detached' })
 }
+
+/** Draws on the pad of the signature screen that opens, and confirms it. */
+export async function signOnPad(page: Page, confirm = '确定') {
+  const pad = page.getByLabel('签名区域').filter({ visible: true })
+  await pad.hover({ position: { x: 60, y: 60 } })
+  await page.mouse.down()
+  await pad.hover({ position: { x: 200, y: 120 } })
+  await page.mouse.up()
+  await page.getByRole('button', { name: confirm, exact: true }).last().click()
+  await pad.waitFor({ state: 'detached' })
+}

@@ -156,7 +156,7 @@ const steps = {
     permit: { fields: [permitMode] },
     end: {
       fields: [
-        text('finishJdxSplit', '已拆接地线编号'),
+        text('finishJdxSplit', '接地线编号'),
         { ...text('finishSplitNums', '接地线组数'), type: 'digit' },
         chosen('finishWay', '终结方式', finishWays),
         text('specialGuardian', '专责监护人'),
@@ -209,7 +209,8 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     ['类型', kindNames[jxType]],
     ['线路', ticket.lineName],
     ['工作内容', ticket.workContent],
-    ['计划时间', [ticket.startTime, ticket.endTime].filter(Boolean).join(' 至 ')],
+    ['计划开始', ticket.startTime],
+    ['计划结束', ticket.endTime],
   ],
   fresh: ticket => ({
     permitMode: context.permitMode ?? '1',

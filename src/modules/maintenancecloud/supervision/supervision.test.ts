@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import { groupTaskChoices } from '../../../../demo/maintenancecloud/papers'
+import { supervisionCards } from '../../../../demo/maintenancecloud/supervision'
+import {
+  answer,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { dgDwAddRecordCtrl, dgDwShenHeDetailCtrl } from './cards'
+
+const save = 'POST /overhaul/api/overhaul/saveDgwRecord'
+const item = { dictLabel: '停电检修', dictValue: '1' }
+async function opened<C>(who: string, controller: () => C) {
+  signIn(who)
+  goto('dgDwJdkList')
+  goto('dgDwAddRecord', { item })
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+const newCard = () => opened('liuyang', () => dgDwAddRecordCtrl({ item }))
+async function sign(ctrl: { signUser(): unknown }) {
+  void ctrl.signUser()
+  await settled()
+  shownScreen()!.params.answer('data:image/png;base64,a')
+  await settled()
+}
+
+test('the result follows the ticks', async () => {
+  const ctrl = await newCard()
+  const items = ctrl.card.dgwProjectList!.flatMap(project => project.jdContentList!)
+  const result = () => `${ctrl.card.checkResultName} ${items.map(one => one.checkResult).join('')}`
+  ctrl.changeContent(items[1])
+  expect(result()).toBe('部分合格 0100')
+  ctrl.changeAll()
+  expect(result()).toBe('合格 1111')
+  ctrl.changeContent(items[0])
+  expect([result(), ctrl.card.checkedAll]).toEqual(['部分合格 0111', false])
+  ctrl.changeContent(items[0])
+  ctrl.changeAll()
+  expect(result()).toBe('不合格 0000')
+})
+
+test('a card needs its task and its signature, and a lost answer does not make two', async () => {
+  const ctrl = await newCard()
+  await ctrl.saveRecord()
+  void ctrl.chooseWorkTask()
+  await settled()
+  feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[0]])
+  await settled()
+  await ctrl.saveRecord()
+  expect(toasts()).toEqual(['请选择工作任务!', '请签名之后进行保存!'])
+
+  await sign(ctrl)
+  const cloud = client.cloudAnswers[save]
+  answer(save, (...request) => (cloud(...request), silence()))
+  await ctrl.saveRecord()
+  await tapQuestion(question()!.ok)
+  await ctrl.saveRecord()
+  expect(askedAll(save)).toHaveLength(1)
+  expect(shownScreen()?.name).toBe('dgDwJdkList')
+  expect(supervisionCards(client.world)[0]).toMatchObject({ groupTaskName: 'JX2026001-1', workTeamUserNums: 2 })
+})
+
+test("the checker's signature does not stand in for the work leader's", async () => {
+  const ctrl = await opened('wujun', () => dgDwShenHeDetailCtrl({ item: { id: 'jdk-1' }, signing: true }))
+  await ctrl.saveRecord()
+  expect([toasts(), askedAll(save)]).toEqual([['请签名之后进行保存!'], []])
+  await sign(ctrl)
+  await ctrl.saveRecord()
+  expect(askedAll(save)[0].json).toMatchObject({ id: 'jdk-1', jdStatus: '2', jdkNumber: 'JDK001' })
+})

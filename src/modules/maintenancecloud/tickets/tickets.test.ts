@@ -1,0 +1,191 @@
+import { describe, expect, test } from 'vitest'
+import { done, groupTasks, refused, tickets } from '../../../../demo/maintenancecloud/papers'
+import {
+  answer,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { goto } from '@/core/screens'
+import { whoseTurn } from '@/kit/paper/paperSteps'
+import type { Audit } from './audit'
+import { wospListsCtrl } from './lists'
+import type { Ticket } from './requests'
+import { jxGroupTaskShCtrl } from './sheetKind'
+import { GzpqfCtrl, jxTypeOf, ticketAuditCtrl } from './ticketKinds'
+
+const path = (name: string) => `POST /overhaul/api/overhaul/${name}`
+const posted = (name = 'saveOneTicketSign') => askedAll(path(name)).map(seen => seen.json)
+const picture = (who: string) => `data:image/png;base64,${who}`
+const ticket = (at: number) => tickets(client.world)[at - 1]
+
+async function opened<C>(who: string, controller: () => C) {
+  signIn(who)
+  goto('wospLists')
+  goto('gzpsh', { item: ticket(1) })
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+const openTicket = (who: string, item: Ticket) => opened(who, () => ticketAuditCtrl({ item, jxType: jxTypeOf(item) }))
+async function sign(begin: () => unknown, who: string) {
+  void begin()
+  await settled()
+  shownScreen()!.params.answer(picture(who))
+  await settled()
+}
+async function save<P extends object>(ctrl: Audit<P>, at = 0) {
+  await ctrl.save(ctrl.offered.value[at])
+  await settled()
+}
+
+test.each([
+  [1, 'gzpsh'],
+  [2, 'twoTicketSh'],
+  [3, 'threeTicketSh'],
+])('ticket %i opens as %s', async (at, state) => {
+  const list = await opened('wujun', () => wospListsCtrl({ title: '检修工作票' }))
+  list.table.open!(ticket(at), '1')
+  expect(shownScreen()?.name).toBe(state)
+})
+
+test.each([
+  ['is taken', undefined, '签名成功!', picture('a')],
+  ['is refused', () => refused('签发失败'), '签名失败', undefined],
+  ['gets no answer', silence, '签名失败', undefined],
+])("the issuer's signature %s", async (_what, cloud, said, kept) => {
+  const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
+  if (cloud) answer(path('saveSignaturePicApp'), cloud)
+  void ctrl.save(ctrl.offered.value[0])
+  await settled()
+  expect(await shownScreen()!.params.store(picture('a'))).toBe(kept)
+  expect(toasts()).toEqual([said])
+  expect(posted('saveSignaturePicApp')).toEqual([
+    { ticketCode: 'JX2026001', ticketId: 'ticket-1', userId: 'cg-sunhao', base64Str: picture('a'), ticketStatus: '1' },
+  ])
+})
+
+describe('accepting a ticket', () => {
+  test('the crew signs after the leader, and only who has signed is sent', async () => {
+    const ctrl = await openTicket('wujun', ticket(2))
+    await ctrl.signMember(ctrl.entered.members[0])
+    await save(ctrl)
+    expect(toasts()).toContain('工作负责人暂未进行签名!')
+    expect(posted()).toEqual([])
+
+    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+    for (const member of ctrl.entered.members) await sign(() => ctrl.signMember(member), member.id)
+    ctrl.closeTeamUser(ctrl.entered.members[0])
+    await save(ctrl)
+    expect(posted()[0]).toMatchObject({
+      ticketStatus: '2',
+      jxType: '3',
+      kvdUserId: 'u-wujun',
+      kpWorkLeaderSign: picture('leader'),
+      teamUsersList: [{ userName: '马林', sign64Url: picture('ticket-2-u-malin') }],
+    })
+    expect(ticket(2).ticketStatus).toBe('21')
+  })
+
+  test('a refusal keeps the signature, and another ticket has none of it', async () => {
+    const ctrl = await openTicket('wujun', ticket(2))
+    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+    answer(path('saveOneTicketSign'), () => refused('票已作废'))
+    await save(ctrl)
+    expect(toasts()).toEqual(['保存失败!票已作废'])
+    expect(shownScreen()?.name).toBe('gzpsh')
+    expect(ctrl.slots.value[0].image).toBe(picture('leader'))
+
+    ticket(1).ticketStatus = '2'
+    const other = await openTicket('wujun', ticket(1))
+    expect(other.slots.value.map(slot => slot.image)).toEqual([undefined])
+  })
+
+  test.each([
+    ['has arrived', true, 1],
+    ['has not', false, 2],
+  ])('a step without an answer that %s', async (_what, arrives, posts) => {
+    const ctrl = await openTicket('wujun', ticket(2))
+    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+    const cloud = client.cloudAnswers[path('saveOneTicketSign')]
+    answer(path('saveOneTicketSign'), (...request) => (arrives && cloud(...request), silence()))
+    await save(ctrl)
+    expect(question()?.title).toBe('上传失败')
+    await tapQuestion(question()!.ok)
+
+    answer(path('saveOneTicketSign'), cloud)
+    await save(ctrl)
+    expect([posted().length, ticket(2).ticketStatus, toasts()]).toEqual([posts, '21', ['保存成功!']])
+  })
+})
+
+describe('ending a ticket', () => {
+  test.each([
+    [() => refused('2张'), '该工作票下2张小组任务单暂未终结!'],
+    [() => refused('1组', '2'), '该工作票下1组接地线还未安装拆除!'],
+    [() => refused('', '9'), '该工作票暂不能终结!'],
+  ])('waits for its sheets and earth wires: %#', async (cloud, text) => {
+    const ctrl = await openTicket('wujun', ticket(4))
+    answer(path('checkOneTicketFinish'), cloud)
+    await save(ctrl)
+    expect([question()?.text, posted()]).toEqual([text, []])
+  })
+
+  test('of the second kind needs both times', async () => {
+    Object.assign(ticket(2), { ticketStatus: '4', actualStartTime: '2026-12-01 08:05:00' })
+    const ctrl = await openTicket('wujun', ticket(2))
+    await save(ctrl)
+    expect(toasts()).toEqual(['请选择工作结束时间!'])
+    ctrl.entered.form.actualEndTimeStr = '2026-12-01 16:00'
+    await save(ctrl)
+    expect(posted()).toMatchObject([{ actualStartTimeStr: '2026-12-01 08:05', actualEndTimeStr: '2026-12-01 16:00' }])
+
+    const ended = await openTicket('wujun', ticket(2))
+    expect([ended.title.value, ended.offered.value, whoseTurn(ended.steps.value)]).toEqual(['工作票详情', [], '已完成'])
+  })
+})
+
+describe("a group's sheet", () => {
+  const openSheet = (who: string) => opened(who, () => jxGroupTaskShCtrl({ item: { id: 'sheet-1' } }))
+
+  test('goes from its issue to its end', async () => {
+    let ctrl = await openSheet('wujun')
+    await save(ctrl)
+    expect(toasts()).toEqual(['工作负责人暂未进行签名!'])
+    await sign(() => ctrl.signUser('qfWorkLeaderSign'), 'issue')
+    await save(ctrl)
+
+    ctrl = await openSheet('zhouqiang')
+    await sign(() => ctrl.signUser('teamLeaderSign'), 'team')
+    await save(ctrl)
+
+    ctrl = await openSheet('malin')
+    await save(ctrl)
+    expect(toasts()).toContain('班组成员暂未进行签名!')
+    for (const member of ctrl.entered.members) await sign(() => ctrl.signMember(member), 'member')
+    await save(ctrl)
+
+    for (const who of ['wujun', 'zhouqiang']) await save(await openSheet(who))
+    expect(posted('saveGroupTaskSign').map(({ taskStatus, userId }) => `${taskStatus} ${userId}`)).toEqual([
+      '1 cg-wujun',
+      '2 cg-zhouqiang',
+      '21 cg-zhouqiang',
+      '3 cg-wujun',
+      '4 cg-zhouqiang',
+    ])
+    expect(groupTasks(client.world)[0]).toMatchObject({ taskStatus: '5', teamLeaderSign: picture('team') })
+  })
+
+  test('at a status that the client does not know, it can still be permitted and ended', async () => {
+    answer(path('groupTaskDetail'), () => done({ ...groupTasks(client.world)[0], taskStatus: '31' }))
+    const ctrl = await openSheet('wujun')
+    expect(ctrl.offered.value.map(step => step.name)).toEqual(['许可', '终结'])
+  })
+})

@@ -49,7 +49,7 @@ test('a leader makes an order; it is reviewed and permitted from the hub; he end
     ['工作范围', '110kV东山线'],
   ]) {
     await form.getByText(label).click()
-    const offered = leader.locator('.van-popup').getByRole('button', { name: choice })
+    const offered = leader.locator('button:visible', { hasText: choice })
     await offered.click()
     if (several) await tap(leader, /^确定/)
     await offered.waitFor({ state: 'hidden' })

@@ -10,8 +10,9 @@ import { partnerCircuit } from '../frame/circuitFields'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
+import { firstRows } from '../frame/lostSave'
 import type { NearTower } from '../frame/nearby'
-import { freeText, listedLike } from '../frame/wire'
+import { freeText } from '../frame/wire'
 import { saveAcross } from './assumed'
 import { acrossLines } from './requests'
 
@@ -134,12 +135,8 @@ export function addAcrossCtrl({ item, type }: AcrossParams) {
       request: saveAcross,
       success: null,
       done: '保存成功！',
-      findSent: sent =>
-        listedLike('/detect/findAcrossesPage', { sortType: '1', lineId: sent.lineId }, sent, [
-          'kyXTowerId',
-          'kyDTowerId',
-          'acrossName',
-        ]),
+      listed: ({ lineId }) => firstRows('/detect/findAcrossesPage', { sortType: '1', lineId }),
+      subject: ['kyXTowerId', 'kyDTowerId', 'acrossName'],
     },
     leave: () => returnTo('accrossList'),
   })

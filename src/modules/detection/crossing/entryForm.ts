@@ -6,9 +6,18 @@ import { circuitMembers } from '../frame/circuitFields'
 import { detectionForm } from '../frame/detectionForm'
 import type { FormTable } from '../frame/formTable'
 import { checkCircuit } from '../frame/sameTower'
-import { listedLike } from '../frame/wire'
 import * as fields from './fields'
-import { asForm, circuitParams, type CrossingForm, crossingParams, failed, getEntry, towersOfLine } from './requests'
+import {
+  asForm,
+  circuitParams,
+  type CrossingForm,
+  crossingParams,
+  failed,
+  getEntry,
+  listedCrossings,
+  subject,
+  towersOfLine,
+} from './requests'
 
 /** A tower with what the server says of its circuits; nothing when it is refused, which leaves the form as it is. */
 async function checked(tower: CrossingForm) {
@@ -55,13 +64,8 @@ const entryForm = (own: Own & Partial<Pick<FormTable<CrossingForm>, 'checks'>>, 
         params: { ...crossingParams(record), ...sends?.(record), ylzd3: '3' },
       }),
       success: '1',
-      findSent: sent =>
-        listedLike('/olvuDetectionJcky/list', { sortType: '1', towerId: sent.towerId }, sent, [
-          'kywType',
-          'kywLevel',
-          'kywName',
-          'kywGth',
-        ]),
+      listed: ({ towerId }) => listedCrossings('list', { sortType: '1', towerId }),
+      subject,
     },
     leave: () => returnTo('jcgljiaokuataizhang'),
     ...own,

@@ -9,11 +9,10 @@ import { circuitMembers } from '../frame/circuitFields'
 import { detectionForm } from '../frame/detectionForm'
 import type { FormTable, Part } from '../frame/formTable'
 import { checkCircuit, checkTower } from '../frame/sameTower'
-import { listedLike } from '../frame/wire'
 import { saveRecord } from './assumed'
 import { clearance } from './clearance'
 import * as fields from './fields'
-import { asForm, type CrossingForm, failed, getNewRecord, getRecord } from './requests'
+import { asForm, type CrossingForm, failed, getNewRecord, getRecord, listedCrossings, subject } from './requests'
 
 const partsAt = (place: Field<CrossingForm>[]): Part<CrossingForm>[] => [
   { title: '杆塔', fields: place },
@@ -56,10 +55,10 @@ const usual = {
     request: saveRecord,
     success: null,
     done: '保存成功！',
-    findSent(sent) {
-      const conditions = { jckyid: sent.jckyid || null, towerId: sent.towerId, deptId: sent.deptId }
-      return listedLike('/olvuDetectionJcky/listRecode', conditions, sent, ['surveydate', 'surveyuser'])
-    },
+    listed: ({ jckyid, towerId, deptId }) => listedCrossings('listRecode', { jckyid: jckyid || null, towerId, deptId }),
+    subject,
+    // a first measurement has also entered its crossing in the ledger
+    ids: ['id', 'jckyid'],
   },
 } satisfies Partial<FormTable<CrossingForm>>
 

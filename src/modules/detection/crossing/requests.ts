@@ -5,6 +5,7 @@ import type { Measurement } from '@/domain/crossings/records'
 import { askTowers } from '@/domain/pick/lineTower'
 import { dictionaries } from '@/kit/form/dictionaries'
 import type { Detection, SaveAnswer } from '../frame/formTable'
+import { firstRows } from '../frame/lostSave'
 import { membersOf } from '../frame/wire'
 
 /** An entry or a clearance record as its form holds it: the station, which is answered as `office`, stands flat. */
@@ -42,6 +43,11 @@ export const failed = {
   xmCode: 'JKJC',
   when: (_: unknown, { flag, params1 }: SaveAnswer) => String(flag) === '0' && String(params1) !== '1',
 } as const
+
+/** One tower may cross several things. */
+export const subject = ['towerId', 'kywType', 'kywName', 'kywGth'] as const
+export const listedCrossings = async (list: 'list' | 'listRecode', conditions: Params) =>
+  (await firstRows<Measurement>(`/olvuDetectionJcky/${list}`, conditions)).map(asForm)
 
 export const acrossLines = '/bas/chooseLineCompany'
 

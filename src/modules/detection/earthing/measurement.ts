@@ -9,9 +9,9 @@ import { circuitFields, circuitMembers } from '../frame/circuitFields'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
+import { firstRows } from '../frame/lostSave'
 import { type NearTower, placeOf } from '../frame/nearby'
 import { checkCircuit, checkTower } from '../frame/sameTower'
-import { listedLike } from '../frame/wire'
 import { saveMeasurement } from './assumed'
 import * as fields from './fields'
 import { judge } from './judgement'
@@ -126,8 +126,7 @@ export function addDetectionClresistanceCtrl({ jdItem }: { jdItem?: TowerPrefill
       request: saveMeasurement,
       success: answer => !!answer.t,
       done: '保存成功！',
-      findSent: sent =>
-        listedLike(`${family}/list`, { type: '1', sortType: '1', towerId: sent.towerId }, sent, ['examineTime']),
+      listed: ({ towerId }) => firstRows(`${family}/list`, { type: '1', sortType: '1', towerId }),
     },
     failed: {
       xmCode: 'GPJDDZCL',

@@ -7,6 +7,7 @@ import { passes } from '@/kit/form/checks'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Detection, FormTable, Save, SaveAnswer } from './formTable'
+import { idsOfSent } from './lostSave'
 import { nearbyTowers } from './nearby'
 import { participants } from './participants'
 import { photoSlot, slotPhotos } from './photoSlots'
@@ -29,7 +30,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   let loaded = {} as R
   const draft = recordDraft({
     name,
-    /** `sent` went out as a new record and got no answer. */
+    /** `sent` went out as a new record and got no answer; it has its `id` once it has been found. */
     fresh: () => ({ record: copy(loaded), sent: undefined as R | undefined }),
     photos: () => slotPhotos(() => record()),
   })
@@ -58,12 +59,13 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   }
   async function send() {
     const { sent } = form()
-    // at another tower it is another record, which must not take the place of that one
-    const made = sent && sent.towerId === record().towerId && (await save.findSent?.(sent))
-    if (made) record().id = made
-    form().sent = record().id ? undefined : copy(record())
-    const answer = await httpBare<SaveAnswer>({ timeout: saveTimeout, ...save.request(record()) })
-    // the record of an earlier attempt has been looked for above
+    const ids = sent && (await idsOfSent(table, sent, record()))
+    // they join the form only with a good answer: until then it may still go on to another tower
+    const going = { ...copy(record()), ...ids }
+    form().sent = record().id ? undefined : going
+    const answer = await httpBare<SaveAnswer>({ timeout: saveTimeout, ...save.request(going) })
+    if (isSaved(answer, save.success)) Object.assign(record(), ids)
+    else if (ids) return answer
     form().sent = undefined
     return answer
   }

@@ -75,6 +75,10 @@ export interface Save<R> {
   done?: string
   /** Tells a refusal; without it an alert gives the server's words. */
   refused?(answer: SaveAnswer): unknown
-  /** The id of the record that a save has made whose answer got lost; nothing when the server has none like it. */
-  findSent?(sent: R): Promise<string | undefined>
+  /** The stored records among which one would be whose answer got lost; it is known by the form's fields. */
+  listed?(sent: R): Promise<R[]>
+  /** The members that say what is measured, when the tower alone does not. */
+  subject?: readonly Member<R>[]
+  /** Those that the server fills when it makes a record, when not `id` alone. */
+  ids?: readonly Member<R>[]
 }

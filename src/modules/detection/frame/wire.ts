@@ -1,7 +1,4 @@
 import { notice } from '@/core/feedback'
-import { http, type Params } from '@/core/http'
-import { asList } from '@/core/locals'
-import { carries } from '@/kit/draft/makeOnce'
 import { type Field, type Member, textOf } from '@/kit/form/fields'
 
 // For the kinds that are saved as form fields, not as one JSON record.
@@ -20,10 +17,3 @@ export const freeText = <R>(field: Field<R>, most: number): Field<R> => ({
     return text.slice(0, most).replace(/[\ud800-\udbff]$/, '')
   },
 })
-
-/** For `findSent`: the id of the row of a list that has these members as they were sent. */
-export async function listedLike<R>(url: string, conditions: Params, sent: R, keys: readonly Member<R>[]) {
-  const params = { ...conditions, pageNo: 1, pageSize: 50 }
-  const { t } = await http<{ list?: { id: string }[] } | undefined>({ method: 'post', url, params })
-  return asList(t?.list).find(row => carries(row, membersOf(sent, keys), ...keys))?.id
-}

@@ -10,8 +10,9 @@ import { partnerCircuit } from '../frame/circuitFields'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
+import { firstRows } from '../frame/lostSave'
 import { placeOf } from '../frame/nearby'
-import { freeText, listedLike, membersOf } from '../frame/wire'
+import { freeText, membersOf } from '../frame/wire'
 import { spotDictionaries } from './assumed'
 import { infrared, lengths, type Spot, type SpotKind, twiceEncoded, xRay } from './kinds'
 
@@ -104,13 +105,14 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
       }),
       success: '1',
       refused: () => alert('提示', '保失败请联系管理员'),
-      findSent: sent =>
-        listedLike(
-          `/detect/find${kind.family}sPage`,
-          { sortType: '1', towerId: sent.towerId, [kind.people]: me, startDateStr: sent.begunOn },
-          sent,
-          ['sizeSide', 'phase', 'detectPart', 'subConductor', 'detectTemp', 'conclusion'],
-        ),
+      listed: ({ towerId, begunOn }) =>
+        firstRows(`/detect/find${kind.family}sPage`, {
+          sortType: '1',
+          towerId,
+          [kind.people]: me,
+          startDateStr: begunOn,
+        }),
+      subject: ['towerId', 'sizeSide', 'phase', 'detectPart', 'subConductor'],
     },
     failed: { xmCode: kind.code, when: (record, { params }) => String(params) !== '1' && kind.failed(record) },
     leave: () => returnTo(kind.list),

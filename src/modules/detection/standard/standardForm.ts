@@ -1,30 +1,15 @@
 import { getNowDate } from '@/core/dates'
 import { alert, confirm } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
-import { asList } from '@/core/locals'
 import { back, returnTo } from '@/core/screens'
 import { type Entry, standardKinds, type TowerPrefill } from '@/domain/detection/kinds'
-import { change, type Field, gaps, rowsOf, valueOf } from '@/kit/form/fields'
+import { change, gaps } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
+import { firstRows } from '../frame/lostSave'
 import { placeOf } from '../frame/nearby'
 import { stationOf } from './fields'
 import * as kinds from './kinds'
 import { type StandardKind, type StandardRecord, verdictOf } from './records'
-
-/** A value as it is compared: a server may add a time to a date, and zeros to a number. */
-function plain<R>(field: Field<R>, record: R) {
-  const value = valueOf(field, record)
-  return field.date ? value.slice(0, 10) : value && (Number.isNaN(Number(value)) ? value : Number(value))
-}
-/** Whether a listed record is the one that was sent: in all that is required, and in whatever else the list has. */
-function isSame<R>(fields: readonly Field<R>[], listed: R, sent: R): boolean {
-  return fields.every(field => {
-    if (!field.required && listed[field.key] === undefined) return true
-    if (!field.rows) return plain(field, listed) === plain(field, sent)
-    const [theirs, ours] = [rowsOf(field, listed), rowsOf(field, sent)]
-    return theirs.length === ours.length && theirs.every((row, at) => isSame(field.rows!.fields, row, ours[at]))
-  })
-}
 
 function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
   const { name, family, request } = standardKinds[kind.code]
@@ -50,19 +35,12 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
     if (prefill.towerId) await kind.towerChosen?.(record).catch(unlessTold)
     return record
   }
-  async function findSent(sent: StandardRecord) {
+  function listed(sent: StandardRecord) {
     const { lineName = '', towerNo = '', detectDate = '' } = sent
     const beginDetectDate = detectDate.slice(0, 10)
     const place = { lineName: encodeURI(lineName), towerNo: escape(towerNo) }
-    const params = { pageNo: 1, pageSize: 50, orderBy: kind.orderBy[0], ...place, beginDetectDate }
-    const { t } = await http<{ list?: StandardRecord[] } | undefined>({
-      method: 'post',
-      url: `/olvuDetection${family}/list`,
-      params,
-    })
-    // a second detection of that day at that tower may differ in nothing but its readings and photos
-    const photos = parts.flatMap(({ photo }) => (photo ? { key: photo, label: '' } : []))
-    return asList(t?.list).find(row => isSame([...fields, ...photos], row, sent))?.id
+    const conditions = { orderBy: kind.orderBy[0], ...place, beginDetectDate }
+    return firstRows<StandardRecord>(`/olvuDetection${family}/list`, conditions)
   }
 
   const tower = fields.find(field => field.key === 'towerId')!
@@ -84,7 +62,7 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
       success: '0',
       done: '保存成功！',
       refused: () => alert('保存失败，请重新提交！', ''),
-      findSent,
+      listed,
     },
     failed: { xmCode: kind.code, when: (record, answer) => String(answer.params) !== '1' && !!kind.failed?.(record) },
     leave: kind.goesBack ? back : toList,

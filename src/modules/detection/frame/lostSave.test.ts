@@ -1,0 +1,130 @@
+import { beforeEach, describe, expect, test } from 'vitest'
+import { crossings, mainCrossings, records } from '../../../../demo/ledger/crossings'
+import { detectionsOf } from '../../../../demo/detection/store'
+import { closeChoices } from '../../../../test/choices'
+import { answer, client, settled, sheet, shownScreen, signIn, silence } from '../../../../test/client'
+import { openForm } from '../../../../test/standardForms'
+import { addAcrossCtrl } from '../crossing/addAcross'
+import { addJckyTaiZhangCtrl } from '../crossing/entryForm'
+import { addJckyTaiZhangRecodeCtrl } from '../crossing/recordForm'
+import { addDetectionClresistanceCtrl } from '../earthing/measurement'
+import { addInfraredCtrl, addXRryCtrl } from '../infrared/spotForm'
+import type { DetectionForm } from './detectionForm'
+import type { Detection } from './formTable'
+
+beforeEach(() => void signIn('liwei'))
+
+const tower = { voltageGrade: '220', lineId: 'l-qd', towerId: 'l-qd-003' }
+const spot = { ...tower, sizeSide: '1', phase: '01', implementationUnit: '一班', conclusion: '1' }
+const crossed = { ...tower, kywType: '4', kywLevel: '41', kywName: '小清河', kywMethod: '1', jckyStatus: '1' }
+const heat = { environmentTemp: '20', normalTemperature: '30', detectTemp: '31', radiationCoefficient: '0.9' }
+const survey = { ddjl: '20', bkywgd: '2', jkjj: '18', surveyuser: 'u-wangfang', surveydate: '2026-12-01 09:00:00' }
+
+interface Kind {
+  controller(): DetectionForm<Detection>
+  url: string
+  stored(): object[]
+  entered: object
+  /** Another value of the same thing, and another thing that is measured. */
+  value: object
+  subject: object
+}
+const kinds: Record<string, Kind> = {
+  earthing: {
+    controller: () => addDetectionClresistanceCtrl({}),
+    url: '/olvuDetectionClresistance/save',
+    stored: () => detectionsOf(client.world, 'GPJDDZCL'),
+    entered: {
+      ...tower,
+      towerType: '1',
+      design: '10',
+      gaugeda: '5',
+      personId: 'u-wangfang',
+      examineTime: '2026-12-01 09:00:00',
+    },
+    value: { gaugeda: '4' },
+    subject: { towerId: 'l-qd-004' },
+  },
+  entry: {
+    controller: addJckyTaiZhangCtrl,
+    url: '/olvuDetectionJcky/save',
+    stored: () => crossings(client.world),
+    entered: crossed,
+    value: { kywMethod: '2' },
+    subject: { kywName: '大沙河' },
+  },
+  clearance: {
+    controller: () => addJckyTaiZhangRecodeCtrl({}),
+    url: '/olvuDetectionJcky/saveRecode',
+    stored: () => records(client.world),
+    entered: { ...crossed, ...survey },
+    value: { ddjl: '21', jkjj: '19' },
+    subject: { kywName: '大沙河' },
+  },
+  'main crossing': {
+    controller: () => addAcrossCtrl({}).form,
+    url: '/detect/saveAcross',
+    stored: () => mainCrossings(client.world),
+    entered: { lineId: 'l-qd', kyXTowerId: 'l-qd-003', kyDTowerId: 'l-qd-004', acrossName: '京沪高铁' },
+    value: { milestone: 'K12' },
+    subject: { kyXTowerId: 'l-qd-008', kyDTowerId: 'l-qd-009' },
+  },
+  infrared: {
+    controller: () => addInfraredCtrl({}),
+    url: '/detect/saveInfrared',
+    stored: () => detectionsOf(client.world, 'HWJC'),
+    entered: { ...spot, ...heat, detectPart: '导线' },
+    value: { environmentTemp: '12' },
+    subject: { phase: '02' },
+  },
+  'X-ray': {
+    controller: () => addXRryCtrl({}),
+    url: '/detect/saveXRay',
+    stored: () => detectionsOf(client.world, 'XGJC'),
+    entered: { ...spot, subConductor: '1' },
+    value: { abnormalDescription: '漏压一处' },
+    subject: { subConductor: '2' },
+  },
+}
+
+type Fate = 'answered' | 'unanswered' | 'not arrived'
+/** Saves one form again and again, each time with some values changed; answers how many records that has made. */
+async function made(kind: Kind, ...saves: [Fate, change?: object][]) {
+  const key = `POST ${kind.url}`
+  const [real, before] = [client.answers[key], kind.stored().length]
+  const form = await openForm(kind.controller)
+  Object.assign(form.record, kind.entered)
+  for (const [fate, change] of saves) {
+    answer(key, (...call) =>
+      fate === 'answered' ? real(...call) : (fate === 'unanswered' && real(...call), silence()),
+    )
+    Object.assign(form.record, change)
+    await form.save()
+    if (shownScreen()?.name === 'signaDetectCtrl') shownScreen()!.params.answer('/upload/sign/1.png')
+    await settled()
+  }
+  if (sheet()) await closeChoices()
+  form.leave()
+  await settled()
+  return kind.stored().length - before
+}
+
+describe.each(Object.entries(kinds))('%s', (_, kind) => {
+  test('a save without signal does not take an earlier record for its own', async () => {
+    expect(await made(kind, ['answered'])).toBe(1)
+    expect(await made(kind, ['not arrived', kind.value], ['answered'])).toBe(1)
+  })
+
+  test('one that has arrived is corrected, however many attempts that takes', async () => {
+    expect(await made(kind, ['unanswered'], ['not arrived', kind.value], ['answered'])).toBe(1)
+  })
+
+  test('one that has arrived stays when the form goes on to something else', async () => {
+    expect(await made(kind, ['unanswered'], ['not arrived'], ['answered', kind.subject])).toBe(2)
+  })
+})
+
+test('a first clearance that is saved again enters its crossing in the ledger once', async () => {
+  const ledger = { ...kinds.clearance, stored: kinds.entry.stored }
+  expect(await made(ledger, ['unanswered'], ['answered'])).toBe(1)
+})

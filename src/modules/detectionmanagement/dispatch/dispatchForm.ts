@@ -69,8 +69,12 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
   const teams = askedAhead(async () => asList(await stationItems()))
   const lines = askedAhead(getLineList)
   const userList = pagedList<DictItem>(async () => (form.deptId ? getUserList(form.deptId) : []))
-  const towerList = pagedList<DictItem>(async () => (form.lineId ? kind.towers(form.lineId) : []), {
-    renewed: towers => form.lineId && !towers.length && void notice('该线路下没有杆塔！'),
+  const towerList = pagedList<DictItem>(async () => {
+    const { lineId } = form
+    const towers = lineId ? await kind.towers(lineId) : []
+    // a refusal does not say that the line has none
+    if (lineId && lineId === form.lineId && towers?.length === 0) void notice('该线路下没有杆塔！')
+    return towers
   })
   function changeByOffice() {
     form.executors = []

@@ -24,8 +24,12 @@ import {
   type StoredRecord,
 } from './requests'
 
-/** It answers how many towers of the plan it has finished: none by a save. */
-export interface JianCeParams extends Answers<number> {
+export interface Recorded {
+  patrolRecordId: string
+  /** How many towers of the plan it has finished: none by a save. */
+  finished: number
+}
+export interface JianCeParams extends Answers<Recorded> {
   item: PlanTower
   /** Where the user stood when he was let in. */
   addr?: string
@@ -162,7 +166,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     await Promise.all(photos.photos.map(deleteFile))
     showToastTop('保存成功!')
     void playVoice('此次巡视已完成！')
-    answer?.(type === '2' ? 1 + ttshList.value.length : 0)
+    answer?.({ patrolRecordId: recordId(), finished: type === '2' ? 1 + ttshList.value.length : 0 })
   })
 
   return { state, draft, fields, ttshList, detectionTime, unread, saveRecord }

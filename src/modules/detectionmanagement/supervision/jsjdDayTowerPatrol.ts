@@ -6,6 +6,7 @@ import { ask, goto } from '@/core/screens'
 import { gotoDefectReport } from '@/domain/towers/nearby'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
+import type { Recorded } from './jsjdDayPatrolJianCe'
 import { checkDistance, type DayPlan, isRegular, type PlanTower, towersPage } from './requests'
 
 const colored = (tower: PlanTower) => ({ ...tower, orderColor: isRegular(tower) ? '#3b9bae' : '#E99A15' })
@@ -25,8 +26,14 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     const at = await getPosition()
     const answer = await checkDistance(tower.id, at)
     if (!ok(answer, '0')) return void alert('杆塔检测', answer.flag ?? '')
-    void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(count)
+    void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(made => made && take(tower, made))
   })
+  /** Renewing the rows needs a fix and signal; a row that knew nothing of its record until then would begin a second. */
+  function take(tower: PlanTower, { patrolRecordId, finished }: Recorded) {
+    if (finished) screen.list.remove(row => row.id === tower.id)
+    else Object.assign(screen.rows.find(row => row.id === tower.id) ?? {}, { status: '1', patrolRecordId })
+    count(finished)
+  }
   const gotoDetails = (tower: PlanTower) => goto('jsjdDayPatrolDetails', { item: ofPlan(tower) })
   const open = (tower: PlanTower, tab: string) => (tab === '2' ? gotoDetails(tower) : gotoJianCe(tower))
 

@@ -82,9 +82,21 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
   ])
   await screen.open(screen.rows[0])
   expect(shownScreen()!.params.item).toMatchObject({ towerId: 'l-qd-001', projectName: '红外测温' })
-  shownScreen()!.params.answer(3)
+  shownScreen()!.params.answer({ patrolRecordId: 'r1', finished: 3 })
   await settled()
   expect(screen.counts).toEqual({ 1: 2, 2: 6 })
+})
+
+test('a tower goes on with its record also while the list could not be renewed', async () => {
+  const screen = await towerList()
+  answer(towers, silence)
+  for (const finished of [0, 1]) {
+    await screen.open(screen.rows[0])
+    if (finished) expect(shownScreen()!.params.item).toMatchObject({ status: '1', patrolRecordId: 'r1' })
+    shownScreen()!.params.answer({ patrolRecordId: 'r1', finished })
+    await settled()
+  }
+  expect(screen.rows.map(row => row.towerId)).not.toContain('l-qd-001')
 })
 
 /** The form of a tower as the list has it now. */
@@ -119,7 +131,7 @@ test('a saved record comes back with its values and photos, and is submitted for
   await first.photos.put(localFile('a.jpg'))
   await first.saveRecord('1')
   first.leave()
-  expect(first.answered).toHaveBeenCalledWith(0)
+  expect(first.answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 0 })
   expect(sent()[0]).toMatchObject({ status: '1', jixuFlag: '', currentPosition: '泉东路', firstMonthId: 'jm-1' })
   expect(sent()[0]).not.toHaveProperty('detectionResult')
   expect([asked(upload), client.files.size]).toEqual([{ patrolRecordId: sent()[0].id, userId: 'u-liwei' }, 0])
@@ -129,7 +141,7 @@ test('a saved record comes back with its values and photos, and is submitted for
   expect(again.photos.photos[0].preview).toMatch(/static\/upload\/jsjd\/n-/)
   await again.saveRecord('2')
   expect(sent()[1]).toMatchObject({ id: sent()[0].id, status: '2', jixuFlag: '1', ttshList: [{ towerId: 'l-tq-247' }] })
-  expect(again.answered).toHaveBeenCalledWith(2)
+  expect(again.answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 2 })
 
   const { facts, values, pictures } = await open(() =>
     jsjdDayPatrolDetailsCtrl({ item: { ...sent()[1], patrolRecordId: sent()[1].id } }),
@@ -166,7 +178,7 @@ test('a failed photo stops the save; what has gone up is not sent again, and sta
   expect(
     new Set([...askedAll(upload).map(({ params }) => params.patrolRecordId), ...sent().map(one => one.id)]).size,
   ).toBe(1)
-  expect(answered).toHaveBeenCalledWith(1)
+  expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
 })
 
 test('a record whose answer got lost is gone on with', async () => {
@@ -179,7 +191,7 @@ test('a record whose answer got lost is gone on with', async () => {
   answer(save, saving)
   await saveRecord('2')
   expect(sent().map(one => one.jixuFlag)).toEqual(['', '1'])
-  expect(answered).toHaveBeenCalledWith(1)
+  expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
 })
 
 test('what was begun at a tower waits there, and at no other', async () => {

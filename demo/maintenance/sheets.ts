@@ -66,6 +66,13 @@ export const membersOf = (world: World, sheet: StoredSheet) => sheet.ids.split('
 /** A sheet as the server sends it. */
 export const sentSheet = ({ station: _s, lineIds: _l, created: _c, ...sheet }: StoredSheet) => sheet
 
+/** Whether a list's search finds it. The section sees the sheets of all its teams. */
+export const found = (sheet: StoredSheet, { station, startCreateStr, endCreateStr }: Record<string, string>) =>
+  (!station || [sheet.station, teams.section.id].includes(station)) &&
+  sheet.created >= (startCreateStr ?? '') &&
+  (!endCreateStr || sheet.created <= endCreateStr)
+export const conditions = () => yes({ unitList: Object.values(teams).map(({ id, name }) => ({ id, name })) })
+
 /** Each kind of record says here which of a sheet's are not finished. */
 export const openTexts: ((world: World, sheet: StoredSheet) => WorkText[])[] = []
 

@@ -1,0 +1,70 @@
+import { http, type Params } from '@/core/http'
+import type { StoredFile } from '@/kit/record/storedFiles'
+
+/** What no server is known to speak of task sheets and their cards; `docs/servers.md` lists the same. */
+
+const post = <T>(url: string, json: object) => http<T>({ method: 'post', url, json, timeout: 60_000 })
+
+// ---- signatures
+
+/** Stores a signature for the record and place that the request names. */
+export const saveSign = (json: object) => post('/jxgl/saveSign', json)
+/** Puts a new picture in place of a stored one. */
+export const replaceSign = (json: object) => post('/jxgl/updateSign', json)
+
+// ---- sheets
+
+/** What the detail of a sheet brings for its page alone. */
+export interface SheetPictures {
+  signList?: { id: string; workStatus: string; personName?: string; signPath?: string }[]
+  picList?: StoredFile[]
+}
+/** What the server calls the kinds of record that can be corrected. */
+export const businessTables = {
+  sheet: 'work_task_list',
+  signature: 'work_task_sign',
+  card: 'work_job_control_card',
+} as const
+/** The choices of a list's search. */
+export interface Conditions {
+  unitList?: { id: string; name: string }[]
+}
+
+// ---- cards
+
+/** A danger point of a control card, with its safety measures. */
+export interface DangerPoint {
+  id: string
+  content?: string
+  contents?: { id: string; content?: string; workJobOperationRecord?: { oflag?: string } | null }[]
+}
+export const getZykzkDanger = (params: Params) =>
+  http<{ danger?: DangerPoint[] }>({ method: 'post', url: '/jxWorkTask/getZykzkDanger', params, timeout: 5000 })
+
+/** Both saves carry a `uuid` of the phone's: one that is repeated after a lost answer makes no second record. */
+export const xlsbkSave = (json: object) => post<{ msg?: string }>('/jxWorkTask/xlsbkSave', json)
+export const aqjdSave = (json: object) => post<{ msg?: string }>('/jxWorkTask/aqjdSave', json)
+/** An entry of a line card's `wlist`: the signature of one who was on the tower. */
+export interface TowerSign {
+  signPath?: string
+}
+/** Where a briefing carries its three signatures. */
+export type BriefingSigns = Partial<Record<`${'jdr' | 'jsjdr' | 'fzr'}SignPath`, string>>
+
+// ---- what waits for the user
+
+export interface TodoWords {
+  taskName?: string
+}
+/**
+ * The three selections of control cards. The server puts them into its SQL as they come, so they are fixed here, and
+ * an id that is more than a plain word gives none.
+ */
+export const cardSelections = {
+  review: (userId: string) =>
+    /^[\w-]+$/.test(userId)
+      ? `a.reviewer_sign_path is null and a.editor_sign_path is not null and w.ticket_manager_id = '${userId}'`
+      : undefined,
+  editor: () => 'a.editor_sign_path is null',
+  either: () => '(a.editor_sign_path is null or a.reviewer_sign_path is null)',
+}

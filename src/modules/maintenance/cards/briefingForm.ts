@@ -1,0 +1,86 @@
+import { asList } from '@/core/locals'
+import type { Field } from '@/kit/form/fields'
+import { repeated } from '@/kit/form/repeated'
+import type { Briefing, BriefingTick, CardNumber, CheckAnswer, Division } from './requests'
+
+export interface BriefingForm {
+  id: string
+  rwdId: string
+  lineName: string
+  /** The control cards that it covers, and the one of the sheet's that the briefer went by. */
+  cards: CardNumber[]
+  kzkId: string
+  divisions: Division[]
+  safeFlag: string
+  teFlag: string
+  /** The names of the ticked boxes, joined by commas. */
+  ticks: string
+  /** By the id of the check item. */
+  answers: Record<string, Omit<CheckAnswer, 'textId'>>
+}
+
+const yesOrNo = [
+  { value: '01', label: '是' },
+  { value: '02', label: '否' },
+]
+const boxes: { value: BriefingTick; label: string }[] = [
+  { value: 'gzpFlag1', label: '工作票：工作任务' },
+  { value: 'gzpFlag2', label: '工作票：停电范围' },
+  { value: 'gzpFlag3', label: '工作票：安全措施' },
+  { value: 'rwdFlag1', label: '任务单：工作地点' },
+  { value: 'rwdFlag2', label: '任务单：人员分工' },
+  { value: 'rwdFlag3', label: '任务单：安全措施' },
+]
+const noDivision = () => ({ workContent: '', workUser: '' })
+
+export const divisionFields = [
+  repeated<BriefingForm>({
+    key: 'divisions',
+    label: '分工',
+    fields: [
+      { key: 'workContent', label: '工作内容' },
+      { key: 'workUser', label: '人员' },
+    ],
+    fresh: noDivision,
+    least: 1,
+  }),
+]
+export const toldFields: Field<BriefingForm>[] = [
+  { key: 'safeFlag', label: '安全措施已交底', type: 'radio', items: yesOrNo },
+  { key: 'teFlag', label: '技术措施已交底', type: 'radio', items: yesOrNo },
+  { key: 'ticks', label: '已宣读的内容', type: 'ticks', items: boxes },
+]
+export const checkFields = (label: string): Field<BriefingForm['answers'][string]>[] => [
+  { key: 'oflag', label, type: 'radio', items: yesOrNo },
+  { key: 'remarks', label: '备注' },
+]
+
+export function formOf({ id, rwdId, workSafeDeliveryRecord: record = {}, ...briefing }: Briefing): BriefingForm {
+  const divisions = asList(briefing.workPersonDivisionArr)
+  const answers = asList(briefing.safeData?.workJobOperationRecordList)
+  return {
+    id,
+    rwdId,
+    lineName: record.lineName ?? '',
+    cards: asList(briefing.jCodeList),
+    kzkId: record.kzkId ?? '',
+    divisions: divisions.length ? divisions : [noDivision()],
+    safeFlag: record.safeFlag ?? '',
+    teFlag: record.teFlag ?? '',
+    ticks: boxes.flatMap(({ value }) => (record[value] === '01' ? value : [])).join(','),
+    answers: Object.fromEntries(answers.map(({ textId, oflag, remarks }) => [textId, { oflag, remarks }])),
+  }
+}
+
+/** What a save and a signature both carry. */
+export function collected({ divisions, safeFlag, teFlag, ticks }: BriefingForm) {
+  const rows = divisions
+    .map(({ workContent, workUser }, at) => ({ workType: '02', workNo: String(at + 1), workContent, workUser }))
+    .filter(row => row.workContent)
+  return {
+    ...(rows[0]?.workUser && { workPersonDivisionArr: rows }),
+    ...(safeFlag && { safeFlag }),
+    ...(teFlag && { teFlag }),
+    ...Object.fromEntries(ticks.split(',').flatMap(name => (name ? [[name, '01']] : []))),
+  }
+}

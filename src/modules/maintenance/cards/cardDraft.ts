@@ -1,0 +1,37 @@
+import { alert, busy } from '@/core/feedback'
+import type { Answer } from '@/core/http'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import type { PhotoListOf } from '@/kit/photos/photoList'
+import { accepted } from '../answers'
+
+const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
+
+/**
+ * The draft of a card that stays open after its save, since it is signed then. Until the card has an id the draft is
+ * that of its sheet's new card; from then on it holds what has been changed since the last save.
+ */
+export function cardDraft<F extends { id: string; rwdId: string }>(kind: string, blank: F, photos?: () => PhotoListOf) {
+  let stored = blank
+  const name = () => (stored.id ? `${kind}_${stored.id}` : `${kind}_new_${stored.rwdId}`)
+  const draft = recordDraft<F>({ name: name(), fresh: () => copy(stored), photos })
+
+  return Object.assign(draft, {
+    /** What the server has is what the form starts from, unless an earlier visit has left more. */
+    startFrom(record: Partial<F>) {
+      stored = { ...stored, ...record }
+      draft.open(name())
+    },
+    /** True when the server has it; the form then holds its id. */
+    async save(send: (uuid: string) => Promise<Answer<{ msg?: string }>>) {
+      const answer = await busy('保存中...', 60_000, () => send(draft.id))
+      if (!accepted(answer)) return false
+      const id = answer.t?.msg
+      void alert('提示', id ? '保存成功!' : '服务器未返回记录编号，请重新保存!')
+      if (!id) return false
+      stored = { ...copy(draft.form as F), id }
+      await draft.discard()
+      draft.open(name())
+      return true
+    },
+  })
+}

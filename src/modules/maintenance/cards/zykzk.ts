@@ -1,0 +1,67 @@
+import { context } from '@/core/context'
+import { alert, confirm, loading } from '@/core/feedback'
+import { http } from '@/core/http'
+import { gotoDetail } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { accepted } from '../answers'
+import { heldRoles, rolesOf } from '../roles'
+import { unitSearch } from '../unitSearch'
+import { type ControlCard, getZykzkData } from './requests'
+
+/** The control cards of one sheet; those of a sheet that has ended can only be read. */
+export function ZykzkCtrl({ item, ended }: { item: string | { id: string }; ended?: boolean }) {
+  const rwdId = typeof item === 'string' ? item : item.id
+  const userId = context.user.id
+  const roles = heldRoles(rolesOf())
+  const search = unitSearch({ url: '/jxWorkTask/getZykzkCondition', params: { rwdId }, timeout: 5000 })
+
+  /** Only applies for it: the technician reopens the card. */
+  async function startAgain({ id }: ControlCard) {
+    const { t } = await loading(() => getZykzkData({ idValue: id, workTaskId: rwdId }))
+    if (!t?.jobcordAcceptanceList?.length) return alert('提示', '该控制卡没有验收完成，请先进行验收再进行重开申请!')
+    if (!(await confirm('提示信息', '是否重开控制卡?'))) return
+    const params = { id, currentUserId: userId }
+    const answer = await loading(() => http({ method: 'post', url: '/jxWorkTask/startAgain', params, timeout: 15_000 }))
+    if (!accepted(answer)) return
+    void alert('提示', '申请成功，技术员可以进行重开!')
+    return true
+  }
+
+  return listScreen<ControlCard>({
+    title: '班组作业控制卡',
+    tabs: {
+      items: [
+        { code: '01', label: '未完成' },
+        { code: '02', label: '已完成' },
+      ],
+      first: ended ? '02' : '01',
+    },
+    filter: search.filter,
+    pages: ({ pageNo, tab, conditions }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/jxWorkTask/getZykzkListPage',
+        params: { ...search.params(conditions), rwdId, statusFlag: tab },
+        timeout: pageNo === 1 ? 5000 : 15_000,
+        success: '0',
+        paging: counted(5, { first: 0 }),
+      }),
+    key: card => card.id,
+    renewsOnReturn: true,
+    row: card => ({
+      title: card.jobCode ?? '作业控制卡',
+      lines: [card.groupLederId === userId && '我是小组负责人'],
+    }),
+    open: card => gotoDetail(ended ? 'zykzkCheck' : 'zykzkDetails', { ...card, rwdId }),
+    actions: (card, tab) => [
+      !ended &&
+        tab === '02' &&
+        (card.groupLederId === userId || roles.has('gzrwdfzr')) && {
+          label: '申请重开',
+          run: () => startAgain(card),
+          after: 'reload',
+        },
+    ],
+  })
+}

@@ -1,0 +1,26 @@
+import { loading, openPopup, toast } from '@/core/feedback'
+import { type Answer, ok } from '@/core/http'
+import type { businessTables } from './assumed'
+
+/** One field of one record. Kind and field are the code's own words, never something that was typed. */
+export type Business = {
+  businessTable: (typeof businessTables)[keyof typeof businessTables]
+  businessId: string
+  businessField: 'equipName' | 'wRemarks' | 'jobCode' | 'signPath'
+  businessContent: string
+}
+
+/** Lets the user put a stored text right; true when the server has the new one. */
+export async function correctText(text: Business, max: number, send: (text: Business) => Promise<Answer>) {
+  if (!text.businessContent) return false
+  const props = { title: '内容修改', text: text.businessContent, max, emptyToo: true }
+  const typed = await openPopup<string>(() => import('@/domain/review/DescriptionSheet.vue'), props)
+  if (typed === undefined || typed === text.businessContent) return false
+  if (!typed.trim()) {
+    toast('内容不能为空！', 'bottom')
+    return false
+  }
+  const answer = await loading(() => send({ ...text, businessContent: typed }))
+  toast(answer.flag ?? '', 'bottom')
+  return ok(answer, '0')
+}

@@ -1,0 +1,40 @@
+import { goto } from '@/core/screens'
+
+/** One signature that a record waits for. */
+export interface SignRequest {
+  id: string
+  /** A sheet's step, a control card, a briefing, a line card. */
+  pushType: 'workSign' | 'cardSign' | 'safeSign' | 'lineSign'
+  /** What the signature is called. */
+  content: string
+  /** The record's number or line, where the signer has not come from the record itself. */
+  label?: string
+  workStatus?: string
+  currentUserName?: string
+  /** Which of the record's signatures it is. */
+  currentSignType?: string
+}
+/** The same of a work ticket. */
+export interface TicketMess {
+  ticketId: string
+  lineName?: string
+  ticketCode?: string
+  signPersonType: string
+}
+
+export const signRecord = (item: SignRequest) => goto('jxgl', { item, signType: '2' })
+
+/** The signatures of a work ticket: at which status each is due, and where it then stands. */
+export const ticketSigns = [
+  { status: '07', path: 'ticketIssuePicPath1', content: '工作票签发', signPersonType: '1' },
+  { status: '08', path: 'ticketAuditPicPath', content: '工作票审核', signPersonType: '2' },
+  { status: '09', path: 'ticketPermitAuditPicPath', content: '工作票许可审核', signPersonType: '3' },
+  { status: '11', path: 'ticketIssuePicPath2', content: '工作票负责人签名', signPersonType: '4' },
+] as const
+
+/** The signatures of a briefing, in their order. */
+export const briefingSigns = [
+  { slot: 'jdr', currentSignType: '01', content: '交底人签名' },
+  { slot: 'jsjdr', currentSignType: '02', content: '接受交底人签名' },
+  { slot: 'fzr', currentSignType: '03', content: '负责人签名' },
+] as const

@@ -1,0 +1,33 @@
+import { shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { gotoDetail } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { getGzrwdDetail, hasEnded, type Sheet } from '../sheet'
+import { countOf } from './requests'
+
+/** The way to each kind of record that is kept while a sheet's work is done. */
+export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
+  const sheet = shallowRef<Sheet>()
+  const state = loadOnce(async () => !!(sheet.value = await getGzrwdDetail(rwdId)))
+  const ended = () => hasEnded(sheet.value)
+  const wires = { userId: context.user.id, rwdId }
+
+  const tiles = [
+    { label: '安全交底', icon: 'volume-o', open: () => gotoDetail('aqjdRecordAdd', rwdId) },
+    { label: '线路识别卡', icon: 'eye-o', open: () => gotoDetail('xlsbkAdd', rwdId) },
+    { label: '作业控制卡', icon: 'todo-list-o', open: () => gotoDetail(ended() ? 'zykzkEnd' : 'zykzk', rwdId) },
+    { label: '接地线', icon: 'link-o', open: () => gotoDetail('workJdxList', { ...wires, gpsType: '3' }) },
+    {
+      label: '智能保安线',
+      icon: 'shield-o',
+      open: () => gotoDetail('workJdxList', { ...wires, gpsType: '4', ...(ended() && { notAddFlag: 0 }) }),
+    },
+    { label: '防雷安装记录', icon: 'orders-o', open: () => gotoDetail('workLightningList', { rwdId }) },
+    { label: '新增防雷安装', icon: 'add-o', open: () => gotoDetail('workLightningDetail', { rwdId }) },
+    { label: '附属设施拆除', icon: 'revoke', open: () => gotoDetail('workDeviceDemolitionAdd', { rwdId }) },
+    { label: '附属设施安装', icon: 'setting-o', open: () => gotoDetail('workDeviceInstallAdd', { rwdId }) },
+    { label: 'X光扫描', icon: 'scan', open: () => gotoDetail('lineXRayScanningAdd', { rwdId }) },
+  ]
+  const memberCount = () => sheet.value && (countOf(sheet.value.ids) || countOf(sheet.value.names, '；'))
+  return { state, sheet, tiles, memberCount }
+}

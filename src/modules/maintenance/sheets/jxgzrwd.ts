@@ -1,0 +1,88 @@
+import { context } from '@/core/context'
+import { alert, loading, toast } from '@/core/feedback'
+import { http } from '@/core/http'
+import { gotoDetail } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { whoseTurn } from '@/kit/paper/paperSteps'
+import { heldRoles, rolesOf } from '../roles'
+import { hasEnded, type Sheet, timeText } from '../sheet'
+import { leads, paperSteps } from '../steps'
+import { unitSearch } from '../unitSearch'
+
+async function startWork({ id, lSignDateXk }: Sheet) {
+  if (!lSignDateXk) return alert('提示', '工作票中未进行许可，请联系调度室!')
+  await loading(() => http({ method: 'post', url: '/jxWorkTask/sgSaveData', params: { rwdId: id }, timeout: 5000 }))
+  gotoDetail('jxgkRecords', id)
+}
+async function deleteRwd({ id }: Sheet) {
+  const url = '/jxWorkTask/deleteRwd'
+  const { flag } = await loading(() => http({ method: 'post', url, params: { id }, timeout: 15_000 }))
+  toast(flag ?? '', 'bottom')
+  return true
+}
+
+/** The work task sheets of the user's unit. */
+export function JxGzrwdCtrl() {
+  const { id: userId, office } = context.user
+  const roles = heldRoles(rolesOf())
+  const search = unitSearch({ url: '/jxWorkTask/getGzrwdListCondition', timeout: 15_000 })
+  const isTechnician = (sheet: Sheet) =>
+    sheet.technicianUser === userId || (roles.has('yjzjsy') && !!office && sheet.unintName === office.name)
+
+  return listScreen<Sheet>({
+    title: '工作任务单列表',
+    tabs: {
+      items: [
+        { code: '2', label: '未完成' },
+        { code: '1', label: '已完成' },
+      ],
+    },
+    filter: search.filter,
+    pages: ({ pageNo, tab, conditions }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/jxWorkTask/getGzrwdList',
+        params: { ...search.params(conditions), userId, statusFlag: tab, isFinish: tab },
+        timeout: 15_000,
+        success: '0',
+        paging: counted(5, { first: 0 }),
+      }),
+    key: sheet => sheet.id,
+    renewsOnReturn: true,
+    row(sheet) {
+      const steps = paperSteps(sheet)
+      return {
+        title: sheet.workMode,
+        right: whoseTurn(steps),
+        tone: hasEnded(sheet) ? 'good' : steps.some(step => step.mine) ? 'warn' : undefined,
+        lines: [
+          sheet.equipName,
+          sheet.unintName,
+          !!sheet.planStartDate && `计划开始：${timeText(sheet.planStartDate)}`,
+        ],
+      }
+    },
+    open: ({ id }) => gotoDetail('jxgzrwdAdd', { id }),
+    actions(sheet) {
+      const ended = hasEnded(sheet)
+      const manages = leads(sheet, 'gzrwdfzr') || isTechnician(sheet)
+      return [
+        (manages || leads(sheet, 'xzfzr')) && {
+          label: ended ? '管控记录' : '开工',
+          look: 'main',
+          run: () => startWork(sheet),
+        },
+        { label: '控制卡', run: () => gotoDetail(ended ? 'zykzkEnd' : 'zykzk', sheet) },
+        manages &&
+          !ended && {
+            label: '删除',
+            look: 'danger',
+            confirm: ['删除', '确定删除该任务单吗？'],
+            run: () => deleteRwd(sheet),
+            after: 'reload',
+          },
+      ]
+    },
+  })
+}

@@ -1,0 +1,121 @@
+import { reactive, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { alert, choose, confirm, loading, once, toast } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { gotoDetail, onShown } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { toRecord } from '@/kit/photos/destinations'
+import { photoList } from '@/kit/photos/photoList'
+import { addressOf } from '@/kit/record/storedFiles'
+import { accepted } from '../answers'
+import { businessTables } from '../assumed'
+import { correctText } from '../correction'
+import { signRecord } from '../requests/signRequest'
+import { getRwdRoleFlag } from '../roles'
+import { beyond, leads, requestOf, type Step } from '../steps'
+import { completion } from './completion'
+import { askUser, type SheetDetail } from './requests'
+
+/** What the work leader chooses at two of the steps: by phone ("01"), or in person ("02"). */
+export const modes = [
+  { key: 'licenseMode', step: '030', title: '许可方式', texts: ['电话许可', '当面许可'] },
+  { key: 'endType', step: '080', title: '终结方式', texts: ['电话终结', '当面终结'] },
+] as const
+type Mode = (typeof modes)[number]
+const modeCodes = ['01', '02']
+
+export const correctable = [
+  { key: 'equipName', label: '设备名称', max: 100 },
+  { key: 'wRemarks', label: '备注', max: 200 },
+] as const
+
+const say = (text: string) => toast(text, 'bottom')
+/** Who has to sign in a place that is not the user's. */
+function reminder(sheet: SheetDetail, { role, code }: Step) {
+  if (role === 'gzrwdfzr') return '此处应由工作负责人签名，请致电联系！'
+  return beyond(sheet, code) === 0 ? '此处应由任务单小组负责人签名，请致电联系！' : '还没有到这一步！'
+}
+
+/** One work task sheet, on its way from the first signature to the last. */
+export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
+  const sheet = shallowRef<SheetDetail>()
+  const current = () => sheet.value!
+  const ending = completion(current)
+
+  // ---- photos
+  const photos = photoList({
+    camera: { targetWidth: 640, targetHeight: 1139, quality: 50 },
+    gallery: false,
+    to: toRecord({
+      url: '/Image/upload',
+      accepted: 'body',
+      when: 'now',
+      owner: () => `rwdJtz-${id}`,
+      fields: () => ({ type: 'rwdJtz', rwdId: id }),
+    }),
+    taken() {
+      say('拍照上传成功！')
+      void reload()
+    },
+    notSent: () => void alert('上传图片', '网络不稳定，请重新上传!'),
+  })
+  void photos.restore()
+
+  async function reload() {
+    const { t } = await askUser<SheetDetail | null>('/User/getGzrwdDetail', { id }, 15_000)
+    if (!t) return false
+    sheet.value = t
+    if (!t.picList) return
+    // those that have gone up are among the server's now
+    photos.photos = photos.photos.filter(photo => !photo.sent)
+    await photos.showStored(t.picList.map(picture => ({ preview: addressOf(picture) })))
+  }
+  const state = loadOnce(reload)
+  onShown(() => {
+    void reload()
+    if (ending.texts) void ending.loadTexts()
+  })
+
+  // ---- permit mode and end type
+  const chosen = reactive({ licenseMode: '', endType: '' })
+  const modeText = ({ key, texts }: Mode) => texts[modeCodes.indexOf(chosen[key] || (current()[key] ?? ''))]
+  const chooseMode = once(async ({ key, step, title, texts }: Mode) => {
+    const roles = await loading(getRwdRoleFlag)
+    if (!roles) return
+    if (!roles.includes('gzrwdfzr') || !leads(current(), 'gzrwdfzr')) return say('此处应由工作负责人操作！')
+    const past = beyond(current(), step)
+    if (past !== 0) return say(past > 0 ? `已选择过${title}` : '还没有到这一步')
+    const buttons = texts.map(text => ({ text }))
+    const at = await choose(title, buttons, '取消')
+    if (at === undefined) return
+    const params = { id, currentUserId: context.user.id, ...chosen, [key]: modeCodes[at] }
+    if (accepted(await loading(() => askUser('/User/saveGzrwdList', params)))) chosen[key] = modeCodes[at]
+  })
+
+  // ---- signatures
+  const signatures = (step: Step) => asList(current().signList).filter(one => one.workStatus === step.code)
+  /** A place is gone once it is signed; the user's own comes when it is his turn. */
+  function hasPlace(step: Step) {
+    const past = beyond(current(), step.code)
+    return past === 0 || (past < 0 && !leads(current(), step.role))
+  }
+  const sign = once(async (step: Step) => {
+    if (beyond(current(), step.code) !== 0 || !leads(current(), step.role)) return say(reminder(current(), step))
+    const request = await loading(() => requestOf(current()))
+    if (request) signRecord(request)
+    else say('没有待签字的小组成员')
+  })
+  async function signAnew({ id: businessId, signPath: businessContent = '' }: { id: string; signPath?: string }) {
+    if (!(await confirm('提示', '确定修改签名照片?'))) return
+    const businessTable = businessTables.signature
+    gotoDetail('updateSign', { businessTable, businessId, businessField: 'signPath', businessContent })
+  }
+
+  async function correct({ key, max }: (typeof correctable)[number]) {
+    const businessContent = current()[key] ?? ''
+    const text = { businessTable: businessTables.sheet, businessId: id, businessField: key, businessContent }
+    if (await correctText(text, max, params => askUser('/User/updateBusiness', params))) await reload()
+  }
+
+  return { state, sheet, photos, ending, modeText, chooseMode, signatures, hasPlace, sign, signAnew, correct }
+}

@@ -1,0 +1,38 @@
+import { encodeParams, http, type Params } from '@/core/http'
+import type { SheetPictures } from '../assumed'
+import { type Sheet, type Time, timeText } from '../sheet'
+
+/** A sheet as its own screen gets it. */
+export interface SheetDetail extends Sheet, SheetPictures {
+  /** All its grounding wires are mounted, and all removed. */
+  isguazai?: boolean
+  ischaichu?: boolean
+  /** Its control card is accepted, its briefing and its line card are finished. */
+  kzkIsYanShou?: boolean
+  aqjdIsFinish?: boolean
+  xlsbkIsFinish?: boolean
+  licenseMode?: string
+  endType?: string
+  finishTime?: Time
+  wRemarks?: string
+}
+
+/** This family is posted to, and reads its parameters from the address. */
+export const askUser = <T>(name: `/User/${string}`, params: Params, timeout = 5000) =>
+  http<T>({ method: 'post', url: `${name}?${encodeParams(params)}`, timeout })
+
+export const countOf = (joined = '', between = ',') => (joined ? joined.split(between).length : 0)
+
+/** What both screens of a sheet say of it. */
+export const sheetFacts = (sheet: Sheet) =>
+  [
+    ['任务单', sheet.workMode],
+    ['工作票编号', sheet.ticketCode],
+    ['单位', sheet.unintName],
+    ['设备名称', sheet.equipName],
+    ['计划开始', timeText(sheet.planStartDate)],
+    ['计划结束', timeText(sheet.planEndDate)],
+    ['工作票签名', timeText(sheet.lSignDateAq)],
+    ['工作票许可', timeText(sheet.lSignDateXk)],
+    ['工作票终结', timeText(sheet.lSignDateZj)],
+  ] as const

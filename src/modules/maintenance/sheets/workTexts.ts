@@ -1,0 +1,39 @@
+import { loading } from '@/core/feedback'
+import { ok, RequestFailed } from '@/core/http'
+import { gotoDetail, gotoNamed } from '@/core/screens'
+import type { WorkText } from '../sheet'
+import { askUser } from './requests'
+
+async function openCard({ id, rwdId, ticketManagerId, groupLederId, technicianUser }: WorkText) {
+  let card = { id, rwdId, ticketManagerId, groupLederId, technicianUser }
+  try {
+    const answer = await loading(() => askUser<typeof card>('/User/getZykzkListMessage', { rwdId, id }))
+    if (ok(answer, '0') && answer.t) card = answer.t
+  } catch (failure) {
+    // the card's screen can do with what the work text knows
+    if (!(failure instanceof RequestFailed)) throw failure
+  }
+  gotoDetail('zykzkDetails', card)
+}
+
+/** The kinds of unfinished record, by `pageType`. Those that open nothing have no screen on the phone. */
+export const textKinds: Record<string, { name: string; open?: (text: WorkText) => unknown } | undefined> = {
+  '01': { name: '作业控制卡', open: openCard },
+  '02': { name: '安全交底', open: ({ id }) => gotoDetail('aqjdRecordDetail', { id }) },
+  '03': { name: '安全交底（未填写）', open: ({ rwdId }) => gotoDetail('aqjdRecordAdd', rwdId) },
+  '04': { name: '线路识别卡', open: text => gotoDetail('xlsbkDetail', text) },
+  '05': { name: '线路识别卡（未填写）', open: ({ rwdId }) => gotoDetail('xlsbkAdd', rwdId) },
+  '06': {
+    name: '智能保安线',
+    open: ({ id, rwdId, form = '' }) => gotoNamed(form, { item: { id, rwdId, gpsType: '4' } }),
+  },
+  '07': { name: '走线检查异常记录' },
+  '08': { name: 'X光扫描记录', open: ({ id }) => gotoDetail('lineXRayScanningOneXiangqing', { id }) },
+  '09': { name: '附属设施拆除记录', open: ({ id }) => gotoDetail('workDeviceDemolitionOneXiangqing', { id }) },
+  '10': { name: '附属设施安装记录', open: ({ id }) => gotoDetail('workDeviceInstallOneXiangqing', { id }) },
+  '11': { name: '防雷设施安装记录', open: ({ id }) => gotoDetail('workLightningDetail', { id }) },
+  '12': { name: '绝缘子清扫记录' },
+  '13': { name: '零值检测记录' },
+  '14': { name: '盐密取样记录' },
+  '15': { name: 'PRTV喷涂记录' },
+}

@@ -1,0 +1,57 @@
+import { context } from '@/core/context'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { stepsAt } from '@/kit/paper/paperSteps'
+import type { SheetPictures } from './assumed'
+import type { SignRequest } from './requests/signRequest'
+import type { Sheet } from './sheet'
+
+export const leaders = {
+  gzrwdfzr: { member: 'ticketManagerId', title: '工作负责人' },
+  xzfzr: { member: 'groupLeder', title: '小组负责人' },
+} as const
+export interface Step {
+  code: string
+  name: string
+  /** Whose it is. The members sign on their group leader's phone. */
+  role: keyof typeof leaders
+  /** What its signature is called; the work itself has none. */
+  content?: string
+}
+/** The steps of a sheet in their order; after the last it has ended. It is the server that moves it on. */
+export const steps: readonly Step[] = [
+  { code: '010', name: '签发', role: 'gzrwdfzr', content: '工作任务单签发人签名' },
+  { code: '020', name: '接收', role: 'xzfzr', content: '小组负责人签名' },
+  { code: '030', name: '许可', role: 'gzrwdfzr', content: '许可方式签名' },
+  { code: '040', name: '确认许可', role: 'xzfzr', content: '许可通过签字' },
+  { code: '050', name: '成员签字', role: 'xzfzr', content: '小组成员签字' },
+  { code: '070', name: '作业', role: 'gzrwdfzr' },
+  { code: '080', name: '终结', role: 'gzrwdfzr', content: '许可人终结签字' },
+  { code: '090', name: '确认终结', role: 'xzfzr', content: '小组负责人终结签字' },
+]
+export const membersStep = '050'
+
+/** Below 0 while the sheet has not come to that step, 0 while it stands there. */
+export const beyond = (sheet: Sheet, code: string) => Number(sheet.workStatus) - Number(code)
+export const leads = (sheet: Sheet, role: Step['role']) => sheet[leaders[role].member] === context.user.id
+
+export function paperSteps(sheet: Sheet & SheetPictures) {
+  const at = steps.filter(step => beyond(sheet, step.code) > 0).length
+  const named = steps.map(({ code, name, role }) => {
+    if (code === membersStep) return { name }
+    return { name, who: asList(sheet.signList).find(one => one.workStatus === code)?.personName ?? leaders[role].title }
+  })
+  return stepsAt(named, at, at < steps.length && leads(sheet, steps[at].role))
+}
+
+/** What the user has to sign on a sheet now; nothing when it is not his turn, or no member is left. */
+export async function requestOf(sheet: Sheet): Promise<SignRequest | undefined> {
+  const step = steps.find(one => beyond(sheet, one.code) === 0)
+  if (!step?.content || !leads(sheet, step.role)) return
+  const request = { id: sheet.id, pushType: 'workSign', workStatus: step.code, content: step.content } as const
+  if (step.code !== membersStep) return request
+  const params = { rwdId: sheet.id }
+  const left = await http<{ personName: string }[]>({ method: 'post', url: '/jxgl/getWorkXz', params, timeout: 5000 })
+  const [next] = ok(left, '0') ? asList(left.t) : []
+  return next && { ...request, currentUserName: next.personName, content: `小组成员${next.personName}签字` }
+}

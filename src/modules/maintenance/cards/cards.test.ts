@@ -1,0 +1,197 @@
+import { describe, expect, it } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { no, yes } from '../../../../demo/answers'
+import { briefings, controlCards, lineCards } from '../../../../demo/maintenance/sheetCards'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { briefingSigns } from '../requests/signRequest'
+import { AqjdRecordAddCtrl } from './aqjdRecordAdd'
+import { XlsbkAddCtrl } from './xlsbkAdd'
+import { ZykzkCtrl } from './zykzk'
+import { ZykzkDetailsCtrl } from './zykzkDetails'
+
+async function opened<T>(who: string, ctrl: () => T) {
+  signIn(who)
+  const screen = openScreen(ctrl)
+  await settled()
+  return screen.ctrl
+}
+const sent = (key: string) => askedAll(key).at(-1)?.json
+
+describe('a control card', () => {
+  const item = { id: 'kzk-rwd-work', rwdId: 'rwd-work' }
+  const card = (who: string) => opened(who, () => ZykzkDetailsCtrl({ item }))
+  const stored = () => controlCards(client.world).find(one => one.id === item.id)!
+  const save = 'POST /jxWorkTask/zykzkSave'
+
+  it.each([
+    [['xzfzr'], [], false],
+    [['yjzjsy'], [], true],
+    [[], [], true],
+    [['xzfzr'], ['d0-0'], true],
+    [['xzfzr', 'yjzjsy'], ['d0-0'], false],
+  ])('for %o, with %o ticked, is locked: %s', async (roles, ticked, locked) => {
+    answer('POST /jxgl/getIsSignRole', () => yes(roles.map(enname => ({ enname }))))
+    stored().ticked = ticked
+    expect((await card('malin')).dangers.locked()).toBe(locked)
+  })
+
+  it('saves ticks in the order of the table, and only rows that are filled', async () => {
+    const ctrl = await card('zhouqiang')
+    const [first, second] = ctrl.dangers.points
+    ctrl.dangers.changeCheckbox(second, true)
+    ctrl.dangers.choiceCheckbox(second, 'd1-0', false)
+    ctrl.dangers.choiceCheckbox(first, 'd0-1', true)
+    ctrl.addOperation()
+    ctrl.addAcceptance()
+    ctrl.addAcceptance()
+    const accepted = { acceptanceRange: '021号', acceptanceStaff: '周强', acceptanceRecord: '合格' }
+    Object.assign(ctrl.form.acceptances[0], accepted, { acceptanceStaff: '' })
+    Object.assign(ctrl.form.acceptances[1], accepted)
+    await ctrl.save()
+    expect(sent(save)).toMatchObject({
+      ids: ['d0', 'd0-1', 'd1', 'd1-1'],
+      workKeyOperationSchedule: [{ jobcId: item.id, sort: '1' }],
+      workJobcordAcceptanceRecord: [{ jobcId: item.id, jobNo: '2', ...accepted }],
+    })
+  })
+
+  it.each([
+    [silence, '保存签名失败!'],
+    [() => no('已归档'), '已归档'],
+  ])('does not take a failed save for a good one', async (handler, text) => {
+    answer(save, handler)
+    await (await card('zhouqiang')).save()
+    expect([toasts(), question()]).toEqual([[text], undefined])
+  })
+
+  it('is not saved without its danger table, which would lose its ticks', async () => {
+    answer('POST /jxWorkTask/getZykzkDanger', silence)
+    await (await card('zhouqiang')).save()
+    expect(sent(save)).toBeUndefined()
+  })
+
+  it('is audited with an opinion only', async () => {
+    const ctrl = await card('wujun')
+    void ctrl.submitFuc('02')
+    await tapQuestion('确定')
+    expect(stored().audit).toBeUndefined()
+    ctrl.form.remarks = '措施不全'
+    await ctrl.submitFuc('02')
+    expect([stored().audit, toasts()]).toEqual([{ subType: '02', remarks: '措施不全' }, ['已驳回']])
+  })
+
+  it('is put forward for reopening once it is accepted', async () => {
+    stored().acceptances = [{ jobNo: '1', acceptanceRange: 'a', acceptanceStaff: 'b', acceptanceRecord: 'c' }]
+    const list = await opened('zhouqiang', () => ZykzkCtrl({ item: { id: 'rwd-work' } }))
+    await list.show('02')
+    await tapButton(list.actions(list.rows[0]), '申请重开')
+    await tapQuestion('确定')
+    expect(question()?.text).toBe('申请成功，技术员可以进行重开!')
+    await tapQuestion('确定')
+    stored().acceptances = []
+    await tapButton(list.actions(list.rows[0]), '申请重开')
+    expect(question()?.text).toContain('没有验收完成')
+    expect(askedAll('POST /jxWorkTask/startAgain')).toHaveLength(1)
+  })
+})
+
+describe('a line card', () => {
+  const save = 'POST /jxWorkTask/xlsbkSave'
+  const fresh = (rwdId = 'rwd-new') => opened('zhouqiang', () => XlsbkAddCtrl({ item: rwdId }))
+
+  it('is saved before it is signed, and only once when the answer gets lost', async () => {
+    const ctrl = await fresh()
+    ctrl.draft.form.idFlag = '01'
+    for (const kind of ['kind-3', 'kind-2', 'kind-1', 'kind-2']) ctrl.tickKind(kind)
+    await ctrl.draft.photos.put(localFile('a.jpg'), { slot: 'jxPicPath' })
+    const real = client.answers[save]
+    answer(save, (...call) => (real(...call), silence()))
+    await ctrl.save().catch(() => {})
+    answer(save, real)
+
+    void ctrl.sign('01')
+    await tapQuestion('确定')
+    const cards = lineCards(client.world).filter(card => card.rwdId === 'rwd-new')
+    const jxPicPath = expect.stringContaining('/work/')
+    expect(cards).toMatchObject([{ runRodNum: '220kV泉东线012号', workLineType: 'kind-3,kind-1', jxPicPath }])
+    expect(shownScreen()).toBeUndefined()
+    await ctrl.sign('02')
+    expect(shownScreen()!.params).toMatchObject({ signType: '2', item: { id: cards[0].id, currentSignType: '02' } })
+    expect((await fresh()).draft).toMatchObject({ resumed: false, form: { id: '', kinds: [], jxPicPath: '' } })
+  })
+
+  it('keeps what was begun for its own sheet', async () => {
+    ;(await fresh()).draft.form.runRodNum = '13'
+    await settled()
+    expect((await fresh('rwd-work')).draft.resumed).toBe(false)
+    expect((await fresh()).draft.form.runRodNum).toBe('13')
+  })
+
+  it('that is stored keeps its kinds, and its photo when the next one fails', async () => {
+    const ctrl = await opened('malin', () => XlsbkAddCtrl({ item: { id: 'sbk-rwd-work', rwdId: 'rwd-work' } }))
+    await ctrl.save()
+    expect(sent(save)).toMatchObject({ id: 'sbk-rwd-work', workLineType: 'kind-1' })
+    answer('POST /JxImage/upload', () => '')
+    await ctrl.draft.photos.put(localFile('a.jpg'), { slot: 'uploadPath' })
+    expect([question()?.text, ctrl.draft.form.uploadPath]).toEqual(['网络不稳定，请重新上传!', 'img/photo.jpg'])
+    void ctrl.sign('02')
+    expect(question()?.text).toBe('此处应由小组负责人填写，请致电联系!')
+  })
+})
+
+describe('a briefing', () => {
+  const save = 'POST /jxWorkTask/aqjdSave'
+
+  it('names its cards, drops no division in silence, and is signed under its new id', async () => {
+    const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: 'rwd-new' }))
+    for (let visit = 0; visit < 2; visit++) {
+      void ctrl.chooseBzbh()
+      await settled()
+      expect(feedback.popups[0].props.chosen).toHaveLength(visit)
+      feedback.popups[0].done(feedback.popups[0].props.rows)
+      await settled()
+    }
+    expect(askedAll('POST /jxWorkTask/findCheckData')).toHaveLength(2)
+
+    const divisions = [
+      { workContent: '', workUser: '马林' },
+      { workContent: '登塔', workUser: '' },
+    ]
+    Object.assign(ctrl.draft.form, { divisions, ticks: 'rwdFlag2' })
+    await ctrl.save('2')
+    expect([toasts(), sent(save)]).toEqual([['请输入第一项分工的人员！'], undefined])
+    ctrl.draft.form.divisions[1].workUser = '李伟'
+    await ctrl.save('2')
+    const values = { rwdFlag2: '01', workPersonDivisionArr: [{ workType: '02', workNo: '2', workUser: '李伟' }] }
+    expect(sent(save)).toMatchObject({ ...values, isCheckBzbhId: 'kzk-rwd-new', lineName: '220kV泉东线012号' })
+    expect(asked('POST /jxWorkTask/getAqjdDetail')).toBeUndefined()
+
+    await ctrl.doSignature(briefingSigns[1])
+    const { id } = briefings(client.world).at(-1)!
+    expect(shownScreen()!.params.item).toMatchObject({ ...values, id, pushType: 'safeSign', currentSignType: '02' })
+  })
+
+  it('gives each stored answer to its own item', async () => {
+    briefings(client.world)[0].workJobOperationRecordList = [{ textId: 'check-3', oflag: '02', remarks: '补讲' }]
+    const { draft } = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    expect(draft.form.answers).toMatchObject({
+      'check-1': { oflag: '', remarks: '' },
+      'check-3': { oflag: '02', remarks: '补讲' },
+    })
+  })
+})

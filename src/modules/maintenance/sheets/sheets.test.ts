@@ -1,0 +1,203 @@
+import { describe, expect, it } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { no, page, yes } from '../../../../demo/answers'
+import { sheetOf, type StoredSheet } from '../../../../demo/maintenance/sheets'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { steps } from '../steps'
+import { JxgkRecordsCtrl } from './jxgkRecords'
+import { JxGzrwdCtrl } from './jxgzrwd'
+import { correctable, GzrwdAddCtrl, modes } from './jxgzrwdAdd'
+import { textKinds } from './workTexts'
+
+async function opened<T>(ctrl: () => T) {
+  const screen = openScreen(ctrl)
+  await settled()
+  return screen.ctrl
+}
+const list = 'POST /jxWorkTask/getGzrwdList'
+const save = 'POST /User/saveGzrwdList'
+
+describe('the list', () => {
+  it('asks for page 0, then 2, and keeps a search across pages and tabs', async () => {
+    signIn('wujun')
+    const rows = Array.from({ length: 7 }, (_, id) => ({ id, workStatus: '010' }))
+    answer(list, ({ pageNo, pageSize }) => page(rows, pageNo, pageSize))
+    const ctrl = await opened(JxGzrwdCtrl)
+    const first = { userId: 'u-wujun', station: 'o-4', statusFlag: '2', isFinish: '2', pageNo: '0', pageSize: '5' }
+    expect(asked(list)).toEqual(first)
+
+    ctrl.filter!.form.startCreateStr = '2026-01-02 00:00:00'
+    await ctrl.filter!.search()
+    await ctrl.show('1')
+    await ctrl.list.loadMore()
+    const search = { startCreateStr: '2026-01-02 00:00:00', endCreateStr: '' }
+    expect(asked(list)).toEqual({ ...first, ...search, statusFlag: '1', isFinish: '1', pageNo: '2' })
+  })
+
+  it('lets the administrator choose the unit', async () => {
+    signIn('wujun')
+    context.user.id = '1'
+    const ctrl = await opened(JxGzrwdCtrl)
+    expect(asked(list)).not.toHaveProperty('station')
+    ctrl.filter!.form.groupUnit = 'o-2'
+    await ctrl.filter!.search()
+    expect(asked(list)).toMatchObject({ station: 'o-2' })
+  })
+
+  it('decides the rights for each row, starts only what is permitted, and deletes after a question', async () => {
+    signIn('wujun')
+    sheetOf(client.world, 'rwd-new')!.ticketManagerId = 'u-other'
+    const ctrl = await opened(JxGzrwdCtrl)
+    const [others, working, early] = ctrl.rows
+    expect(labels(ctrl.actions(others))).toEqual(['控制卡'])
+
+    await tapButton(ctrl.actions(early), '开工')
+    expect(question()?.text).toBe('工作票中未进行许可，请联系调度室!')
+    expect(asked('POST /jxWorkTask/sgSaveData')).toBeUndefined()
+    await tapQuestion('确定')
+    await tapButton(ctrl.actions(working), '开工')
+    expect(shownScreen()).toMatchObject({ name: 'jxgkRecords', params: { item: 'rwd-work' } })
+
+    await tapButton(ctrl.actions(early), '删除')
+    await tapQuestion('确定')
+    await settled()
+    expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work'])
+  })
+})
+
+describe('a sheet', () => {
+  function detail(who: string, stored: Partial<StoredSheet> = {}) {
+    signIn(who)
+    Object.assign(sheetOf(client.world, 'rwd-work')!, stored)
+    return opened(() => GzrwdAddCtrl({ item: { id: 'rwd-work' } }))
+  }
+  const finished = { kzkIsYanShou: true, aqjdIsFinish: true, xlsbkIsFinish: true }
+  const sends = (more: object) =>
+    answer('POST /User/getGzrwdDetail', (_, world) => yes({ ...sheetOf(world, 'rwd-work'), ...more }))
+
+  it.each([
+    ['wujun', { workStatus: '020' }, '还没有到这一步'],
+    ['wujun', { workStatus: '040' }, '已选择过许可方式'],
+    ['wujun', { workStatus: '030', ticketManagerId: 'u-other' }, '此处应由工作负责人操作！'],
+    ['zhouqiang', { workStatus: '030' }, '此处应由工作负责人操作！'],
+    ['liwei', { workStatus: '030' }, '该角色无法签名!'],
+  ])('does not let %s choose the permit mode at %o', async (who, stored, text) => {
+    await (await detail(who, stored)).chooseMode(modes[0])
+    expect([toasts(), sheet()]).toEqual([[text], undefined])
+  })
+
+  it('sends a choice in the address, and does not show one that was refused', async () => {
+    const ctrl = await detail('wujun', { workStatus: '080' })
+    answer(save, () => no('已锁定'))
+    void ctrl.chooseMode(modes[1])
+    await settled()
+    await tapSheet('当面终结')
+    expect(askedAll(save)).toMatchObject([{ body: '', params: { licenseMode: '', endType: '02' } }])
+    expect([toasts(), ctrl.modeText(modes[1])]).toEqual([['已锁定'], undefined])
+  })
+
+  it.each([
+    ['wujun', {}, '该任务单所属作业文本尚未完成,请致电小组负责人!'],
+    ['zhouqiang', finished, '完工时间由工作负责人填写,请致电汇报!'],
+    ['malin', finished, '暂无操作权限!'],
+  ])('answers the completion request of %s', async (who, flags, text) => {
+    sends(flags)
+    const { ending } = await detail(who)
+    void ending.request()
+    expect([question()?.text, ending.entry]).toEqual([text, undefined])
+  })
+
+  it('lists the open records to the group leader; a card opens even when its request fails', async () => {
+    const { ending } = await detail('zhouqiang')
+    await ending.request()
+    expect(ending.texts!.map(text => text.pageType)).toEqual(['01', '02', '04'])
+    answer('POST /User/getZykzkListMessage', silence)
+    await textKinds['01']!.open!(ending.texts![0])
+    expect(shownScreen()).toMatchObject({ name: 'zykzkDetails', params: { item: { id: 'kzk-rwd-work' } } })
+  })
+
+  it.each([
+    [false, false, '您还有接地线未挂载且存在接地线未拆除，确认继续保存?'],
+    [true, false, '您还有接地线未拆除，确认继续保存?'],
+    [false, true, '您还有接地线未挂载，确认继续保存?'],
+    [true, true, '保存成功!'],
+  ])(
+    'takes no end time of the future, and asks about wires (mounted %s, removed %s)',
+    async (isguazai, ischaichu, text) => {
+      sends(finished)
+      const { ending } = await detail('wujun', { isguazai, ischaichu })
+      await ending.request()
+      ending.entry!.finishTime = '2999-01-01 08:00'
+      await ending.save()
+      expect(toasts()).toEqual(['终结时间不可迟于当前系统时间！'])
+
+      ending.entry!.finishTime = '2020-01-01 08:00'
+      void ending.save()
+      await settled()
+      expect(question()?.text).toBe(text)
+      expect(askedAll(save)).toHaveLength(isguazai && ischaichu ? 1 : 0)
+      await tapQuestion('确定')
+      expect(asked(save)).toMatchObject({ finishTimeStr: '2020-01-01 08:00:00', wRemarks: '' })
+    },
+  )
+
+  it.each([
+    ['malin', '040', '040', '此处应由任务单小组负责人签名，请致电联系！'],
+    ['malin', '030', '040', '还没有到这一步！'],
+    ['zhouqiang', '080', '080', '此处应由工作负责人签名，请致电联系！'],
+  ])('reminds %s at %s whose place %s is', async (who, workStatus, place, text) => {
+    await (await detail(who, { workStatus })).sign(steps.find(step => step.code === place)!)
+    expect([toasts(), shownScreen()]).toEqual([[text], undefined])
+  })
+
+  it('corrects a text only when there is a new one', async () => {
+    const ctrl = await detail('malin')
+    for (const typed of [ctrl.sheet.value!.equipName, '', '泰泉I线']) {
+      const correcting = ctrl.correct(correctable[0])
+      feedback.popups[0].done(typed)
+      await correcting
+    }
+    expect(askedAll('POST /User/updateBusiness')).toHaveLength(1)
+    expect([toasts(), ctrl.sheet.value!.equipName]).toEqual([['内容不能为空！', '修改成功'], '泰泉I线'])
+  })
+
+  it('shows a photo once, when it has gone up', async () => {
+    const { photos } = await detail('malin')
+    await photos.put(localFile('a.jpg'))
+    await settled()
+    expect(asked('POST /Image/upload')).toEqual({ type: 'rwdJtz', rwdId: 'rwd-work' })
+    expect(photos.photos).toMatchObject([{ stored: true }])
+  })
+})
+
+it('closes security lines and control cards of a sheet that has ended', async () => {
+  signIn('zhouqiang')
+  sheetOf(client.world, 'rwd-ended')!.ids = ''
+  const ctrl = await opened(() => JxgkRecordsCtrl({ item: 'rwd-ended' }))
+  function tap(label: string) {
+    ctrl.tiles.find(tile => tile.label === label)!.open()
+    return shownScreen()!
+  }
+  const wires = { userId: 'u-zhouqiang', rwdId: 'rwd-ended' }
+  expect(tap('接地线').params.item).toEqual({ ...wires, gpsType: '3' })
+  expect(tap('智能保安线').params.item).toEqual({ ...wires, gpsType: '4', notAddFlag: 0 })
+  expect([tap('作业控制卡').name, ctrl.memberCount()]).toEqual(['zykzkEnd', 3])
+})

@@ -33,7 +33,7 @@ test('each floor uses only those below it, and one feature never another', () =>
 test('the core names no screen but those of the login, and the homes', () => {
   const allowed = /^(modifyPassword|index|indexForShengji|offlineIndex)$/
   // in the core these are plain words
-  const words = /^(face|position)$/
+  const words = /^(face|message|position)$/
   const names = new Set(
     [planned, ...tables].flatMap(Object.keys).filter(name => !allowed.test(name) && !words.test(name)),
   )

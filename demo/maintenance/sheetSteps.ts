@@ -2,7 +2,7 @@ import type { Ticket } from '@/modules/maintenance/requests/message'
 import { getNowFormatDate } from '../../src/core/dates'
 import { type Answers, no, page, yes } from '../answers'
 import { addMenus } from '../menus'
-import { pictureTypes } from '../session/uploads'
+import { keepUpload } from '../session/uploads'
 import { part, type Person, type World } from '../world'
 import { briefings, controlCards, lineCards, noTicks, openCards, sentCard } from './sheetCards'
 import { conditions, dayAt, found, membersOf, openTexts, sentSheet, sheetOf, sheets, type StoredSheet } from './sheets'
@@ -32,10 +32,6 @@ function stillToSign(world: World, sheet: StoredSheet, step = sheet.workStatus) 
   return signersOf(world, sheet, step).filter(one => !given.some(sign => sign.personName === one.empName))
 }
 const photos = part(() => [] as { rwdId: string; filepath: string }[])
-pictureTypes.rwdJtz = (filepath, { rwdId }, world) => {
-  photos(world).push({ rwdId, filepath })
-  return filepath
-}
 
 // ---- the ticket of the sheet that is not permitted yet
 
@@ -145,6 +141,11 @@ export const answers: Answers = {
       signList: signsOf(world, sheet),
       picList: photos(world).filter(photo => photo.rwdId === id),
     })
+  },
+  'POST /Image/upload'({ type, rwdId }, world, call) {
+    if (type !== 'rwdJtz' || !sheetOf(world, rwdId)) return ''
+    photos(world).push({ rwdId, filepath: keepUpload(world, call, type) })
+    return world.newId()
   },
   'POST /User/getWwcZywb'({ id }, world) {
     const sheet = sheetOf(world, id)

@@ -96,7 +96,7 @@ describe('a sheet', () => {
   it.each([
     ['wujun', { workStatus: '020' }, '还没有到这一步'],
     ['wujun', { workStatus: '040' }, '已选择过许可方式'],
-    ['wujun', { workStatus: '030', ticketManagerId: 'u-other' }, '此处应由工作负责人操作！'],
+    ['wujun', { workStatus: '030', ticketManagerId: 'u-malin' }, '此处应由工作负责人操作！'],
     ['zhouqiang', { workStatus: '030' }, '此处应由工作负责人操作！'],
     ['liwei', { workStatus: '030' }, '该角色无法签名!'],
   ])('does not let %s choose the permit mode at %o', async (who, stored, text) => {

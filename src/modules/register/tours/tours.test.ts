@@ -138,3 +138,20 @@ test('a document is fetched once, under its bare name; only pictures have a prev
   expect(await tap('告知书.PDF', '下载并打开')).toEqual([])
   expect(files.open).toHaveBeenNthCalledWith(2, expect.stringContaining('告知书.PDF'), 'application/pdf')
 })
+
+test('other findings on the draft of a visit that has arrived unanswered are a visit of their own', async () => {
+  const first = await form()
+  const takeRecord = client.answers[record]
+  Object.assign(first.draft.form, filled)
+  answer(record, (...call) => (takeRecord(...call), silence()))
+  await first.save().catch(() => {})
+  first.leave()
+
+  answer(record, takeRecord)
+  const next = await form(item, ['gone.jpg'])
+  next.draft.form.isEliminate = '1'
+  await next.save()
+  const [earlier, later] = askedAll(record).map(({ params }) => params)
+  expect(later).toMatchObject({ isEliminate: '1', id: asked(upload)!.controlId })
+  expect(later.id).not.toBe(earlier.id)
+})

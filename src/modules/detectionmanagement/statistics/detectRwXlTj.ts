@@ -14,12 +14,13 @@ export function detectRwXlTjCtrl({ yjzRwItem }: { yjzRwItem?: Station } = {}) {
   let searched = false
   const filter = listFilter(
     [grade, { ...severalLines(), sticky: true }, ...periodConditions('beginCreateDate', 'endCreateDate')],
-    { start: { beginCreateDate: begin, endCreateDate: end }, resetSearches: true, search: () => (searched = true) },
+    { start: { beginCreateDate: begin, endCreateDate: end }, resetSearches: true },
   )
   const screen = listScreen<RateRow>({
     title: `${yjzRwItem?.deptName ?? ''}线路任务统计`,
     empty: '暂无检测任务',
-    filter,
+    // only a search names a page: a reset without one shows all lines, as the opening does
+    filter: { ...filter, search: () => ((searched = true), filter.search()) },
     pages: ({ conditions: { voltageGrade, lineIds, ...range } }) =>
       statisticsPage(1, {
         method: 'get',

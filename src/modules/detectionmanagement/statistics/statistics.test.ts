@@ -93,6 +93,10 @@ test('the lines are asked for with their filter from the first search on, and a 
   const { screen, gotoRwTjDetail } = await open(() => detectRwXlTjCtrl({ yjzRwItem: { deptId: 'o-1' } }))
   const filter = screen.filter!
   expect(asked(lines)).toEqual({ ...year, beginCreateDate: '2026-05-01', userId: 'u-liuyang', deptId: 'o-1' })
+  filter.reset()
+  await settled()
+  expect(asked(lines)).not.toHaveProperty('pageSize')
+  filter.form.beginCreateDate = '2026-05-01'
   filter.form.lineIds = 'l-qd,l-ds'
   await filter.search()
   expect(asked(lines)).toMatchObject({ lineIds: 'l-qd,l-ds', voltageGrade: '', pageNo: '1', pageSize: '8' })

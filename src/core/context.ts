@@ -48,6 +48,7 @@ export interface Context {
   currentAddress: string
   /** How many risks a patrol screen shows per tower. */
   setting_dangernum: number
+  /** Whether the phone has a network, from the start on. */
   internetStatus?: boolean
   /** True from the start until a server has answered: while it is, offline mode may be offered. */
   serverFlag: boolean

@@ -249,6 +249,15 @@ test('a new position reaches the screen that follows the user', async () => {
   expect([follow.mock.calls.length, question()]).toEqual([1, undefined])
 })
 
+test.each([
+  ['none', false],
+  ['2g', true],
+])('a client that starts on the network "%s" knows it before any change', async (network, internetStatus) => {
+  client.network = network
+  await restart()
+  expect(context.internetStatus).toBe(internetStatus)
+})
+
 test('the network comes and goes', async () => {
   await restart()
   const close = vi.fn()

@@ -64,6 +64,8 @@ export async function start() {
     receiveNotificationInAndroidCallback: async data => (await ready(), context.receiveNotification?.(data)),
   })
   phone.onResume(resumed)
+  // the phone tells of changes only, and not of a network that was gone before the start
+  context.internetStatus = phone.networkType() !== 'none'
   phone.onNetwork(online => (online ? networkBack() : networkGone()))
   setGuard(guardScreens)
   // who started without a network has the usual photo settings, and offline mode has those of the last time

@@ -16,7 +16,7 @@ import {
 } from '@/domain/local/flights'
 import { planTowers } from '@/domain/local/plans'
 import { flight } from '@/plugins/flight'
-import { givenUp, phone } from '@/plugins/phone'
+import { givenUp } from '@/plugins/phone'
 import { checksWaiting, uploadTowerCheckData, uploadTowerParts } from './followUps'
 import { deleteFinishPlanTask, reopenTower } from './planState'
 
@@ -104,8 +104,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     await leavePhone([record])
     await screen.whenFinished()
     showToastTop('删除成功！')
-    // a client that has started without a network has not seen it go
-    if (context.internetStatus === false || phone.networkType() === 'none') return
+    if (context.internetStatus === false) return
     await uploadTowerCheckData().finally(screen.list.list.renew)
   }
   async function clearInvalidImg() {

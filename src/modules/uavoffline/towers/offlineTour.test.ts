@@ -107,6 +107,15 @@ describe('the list', () => {
     expect(await planTowers.one({ user_id: 'other' })).toMatchObject({ status: '0' })
     expect([screen.rows[0].isExceed, screen.actions(screen.rows[0])]).toEqual([undefined, []])
   })
+
+  test('does not offer a tower again whose route was flown while the client was closed', async () => {
+    const show = await downloaded('province', near(...qd(1, 2, 3), ...pair))
+    const of = (order: number) => ({ id: `f${order}`, dayTaskTowerId: `p-${qd(order)}`, spare_tab1: '1' })
+    const brokenOff = { ...of(2), id: 'route', flightType: '2', opstatus: '1' }
+    await putFlights({ ...of(1), flightType: '2' }, brokenOff, of(2), { ...of(5), flightType: '2' })
+    const screen = await show()
+    expect([towerIds(screen.rows), screen.counts]).toEqual([[...qd(3), ...pair], { 0: 3, 1: 0 }])
+  })
 })
 
 describe('a launch', () => {

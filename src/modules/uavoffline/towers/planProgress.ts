@@ -79,11 +79,15 @@ function tell(failure: unknown) {
   showToastTop(`SELECT error: ${failure.message}`)
 }
 
-/** Before each load: the flights by hand, also those during which the client has been closed. */
+/** Before each load, for flights during which the client has been closed. One by hand counts before one on a route. */
 export async function updateTowerStatus(planId: string) {
   try {
     const open = (await planTowers.all(towersOf(planId))).filter(({ status }) => status && status !== '2')
-    const records = await flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType: '1', spare_tab1: '1' })
+    const flown = (flightType: string, towers: typeof open) =>
+      flights.all({ dayTaskTowerId: towers.map(({ id }) => id), flightType, spare_tab1: '1' })
+    // a pair that is to fly its route again may still have the record of one circuit, and must stay a pair
+    const single = open.filter(tower => tower.ttsh_flag !== '1')
+    const records = [...(await flown('1', open)), ...(await flown('2', single))]
     await follow(planId, records, ({ opstatus }) => ['1', '2'].find(status => status === String(opstatus)))
   } catch (failure) {
     tell(failure)

@@ -94,6 +94,17 @@ test('the rules are tried in their order', async () => {
   )
 })
 
+test('a tower that is being chosen when the names of the operators come is not lost', async () => {
+  let arrive = (_answer: object) => {}
+  answer('GET /plantask/app/patrolRecord/selectWorkNames', () => new Promise(resolve => (arrive = resolve)))
+  const form = await open()
+  await tapField(form, '起始杆塔')
+  arrive({ t: '高琳' })
+  await settled()
+  await tapChoice(client.world.tower('l-qd-002')!.towerName)
+  expect(form.draft.form).toMatchObject({ startTowerId: 'l-qd-002', uavUserName: '高琳' })
+})
+
 test('a flight goes up with its section, operators and models, and is found in the list and its detail', async () => {
   const form = await filled()
   expect(form.draft.form.uavUserName).toBe('高琳')

@@ -62,11 +62,13 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
   let workNames = ''
   const draft = recordDraft({ name: `fixRecord_${plan.id}`, fresh: () => blank(workNames) })
   void selectWorkNames(plan).then(names => {
-    // an untouched form begins anew with them, and so leaves no draft behind
-    const untouched = JSON.stringify(draft.form) === JSON.stringify(blank(''))
+    const { form } = draft
     workNames = names
-    if (untouched) draft.renew()
-    else draft.form.uavUserName ||= names
+    // an untouched form begins anew with them, and so leaves no draft behind
+    if (JSON.stringify(form) === JSON.stringify(blank(''))) draft.renew()
+    form.uavUserName ||= names
+    // a picker that is open by now writes into the form that it was opened on
+    draft.form = form
   })
 
   const tower = (end: 'start' | 'end', label: string): Field<Form> => ({

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { confirmations } from '../../demo/flights/plans'
-import { terminatedPlans, towerChecks } from '../../demo/flights/records'
+import { sentFlights, terminatedPlans, towerChecks } from '../../demo/flights/records'
 import { openState } from '../browserPhone'
 import { demoWorld, login, openPhone, shutter } from './browser'
 
@@ -33,7 +33,7 @@ async function describeSite(page: Page) {
   }
 }
 
-test('a provincial plan is confirmed on site, checked, flown and terminated, and then stands under patrolled', async () => {
+test('a provincial plan is confirmed on site, checked, flown and terminated; its records go up to the cloud', async () => {
   const page = await fromMenu('省级机巡计划')
   const plan = rows(page, 'provinceFlightPlan')
   await tap(page, '环境确认')
@@ -69,6 +69,14 @@ test('a provincial plan is confirmed on site, checked, flown and terminated, and
   await page.getByRole('tab', { name: '已巡视' }).click()
   await plan.getByText('已巡 4/4 基').waitFor()
   expect(terminatedPlans(demoWorld()).has('dp-10')).toBe(true)
+
+  await page.getByLabel('返回').last().click()
+  await tap(page, /省级飞行记录/)
+  await rows(page, 'provincePatrolRecordList').nth(3).waitFor()
+  await page.getByText('全选').click()
+  for (const name of ['数据上传', '确定', '是']) await tap(page, name)
+  await page.getByText('暂无记录').waitFor()
+  expect(sentFlights(demoWorld()).filter(record => record.dayTaskId === 'dp-10')).toHaveLength(4)
 }, 120_000)
 
 test("a fixed wing's plan is confirmed, its route exported, and a flight written down and read", async () => {

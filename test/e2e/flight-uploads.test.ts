@@ -48,9 +48,14 @@ async function restart(page: Page) {
 }
 async function goOnlineAndUpload(page: Page, records: number, menuPage?: string) {
   await restart(page)
-  await page.context().setOffline(false)
   if (menuPage) await top(page).getByText(menuPage, { exact: true }).click()
   await tap(page, /机巡上传/)
+  // started without a network, the client has not seen it go
+  await tap(page, '数据上传')
+  await page.getByText('网络连接已经断开,无法上传!').waitFor()
+  await reply(page, '确定')
+  await page.context().setOffline(false)
+  await page.getByText('网络连接已经恢复!').waitFor()
   await uploadAll(page, records)
   await page.getByText('数据上传成功！').waitFor({ timeout: 60_000 })
   await reply(page, '确定')

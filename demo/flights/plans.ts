@@ -101,7 +101,8 @@ export const answers: Answers = {
 
 export const cloudAnswers: Answers = {
   'GET /plantask/app/flightTaskDay/flightTaskDayList': plans(
-    (plan, { taskstatus, tourCategory }, own) => isFixedWing(plan) === (tourCategory === '2') && own === taskstatus,
+    (plan, { taskstatus, tourCategory }, own) =>
+      (!tourCategory || isFixedWing(plan) === (tourCategory === '2')) && own === taskstatus,
   ),
   'POST /plantask/app/flightTaskDay/uploadTaskDayConfirm'(_params, world, { json }) {
     const { confirmFiles = [], ...said } = json ?? {}

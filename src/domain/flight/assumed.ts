@@ -4,6 +4,9 @@ import type { FlightDanger, FlightRow } from '@/domain/local/flights'
 
 // No server is known to speak these: see docs/servers.md.
 
+/** The cloud lists the plans of both kinds of drone at one address; taken to tell them apart as it does their records. */
+export const tourCategory = { rotor: '1', fixedWing: '2' }
+
 /** The main server's addresses for the photos of a flight, taken to end as the cloud's do. */
 export const uploadWay = (routeRecord: boolean) => (routeRecord ? 'uploadImages' : 'handUploadImages')
 

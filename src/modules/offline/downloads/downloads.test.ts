@@ -201,6 +201,8 @@ describe('day plans', () => {
     expect(await routes.count()).toBe(0)
     context.provincial = '1'
     const flights = await open(() => xunshiPlanOfflineCtrl({ item: '2' }), '2')
+    // his fixed wings' plans lie at the same address
+    expect(flights.rows).toMatchObject([{ offer: { id: 'dp-10' } }])
     await fetchRow(flights, 0, '确认重新下载数据吗?')
     await fetchRow(flights, 0, '确认重新下载数据吗?')
     expect(asked('GET /plantask/app/offLine/offLineTowers')).toEqual({

@@ -3,6 +3,7 @@ import { DatabaseFailed } from '@/core/database'
 import { showToastTop } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { isFull } from '@/core/start'
+import { tourCategory } from '@/domain/flight/assumed'
 import { clearDayPlans, downloadedPlans, type SentPlan } from '@/domain/local/planDownloads'
 import { type DayTask, type PatrolKind, planTowers, planTypes } from '@/domain/local/plans'
 import { routePoints, routes } from '@/domain/local/routes'
@@ -57,12 +58,14 @@ const footPlans = (pageNo: number) =>
 
 /** The server lists one plan type and one state at a time: not begun ("0"), or unfinished ("1"). */
 async function flightPlans(pageNo: number) {
+  // a fixed wing's flights are written down by hand, with a network
+  const category = isProvincial() ? { tourCategory: tourCategory.rotor } : {}
   const ask = (planType: string, taskstatus: string) =>
     serverPage<OfferedPlan>(pageNo, {
       method: 'get',
       server: 'edition',
       url: isProvincial() ? '/plantask/app/flightTaskDay/flightTaskDayList' : '/flightTaskDay/flightTaskDayList',
-      params: { planType, taskstatus, current: context.user.id },
+      params: { planType, taskstatus, current: context.user.id, ...category },
       success: '1',
       paging: whileFull(10, { names: ['pageNo'] }),
     }).then(page =>

@@ -40,7 +40,8 @@ const terminations: Record<string, string | undefined> = {
 async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   if (!(await agrees('空域终结', '是否空域终结?'))) return
   const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
-  const answer = await applying(() => jxHttp({ method: 'post', url, params: { id, status, airspaceApplyType } }))
+  const params = { id, status, airspaceApplyType }
+  const answer = await applying(() => jxHttp({ method: 'post', url, params, headers: { Accept: '*' } }))
   const known = terminations[String(answer.status)]
   showToastTop(known ?? '空域终结失败!')
   return !!known

@@ -86,6 +86,13 @@ test('the days count on all tabs but the first; the tab outlives the list, and t
   expect(shownScreen()!.params).toMatchObject({ item: { id: 'dp-9' }, type: '3' })
 })
 
+test('the count of one type of plans does not stand over the empty list of the other', async () => {
+  const screen = await open('provinceFixFlightPlan')
+  expect(screen.badge('0')).toBe('2')
+  await screen.corner()!.tap()
+  expect([screen.rows, screen.badge('0')]).toEqual([[], ''])
+})
+
 test('ten plans may have more behind them; the cloud is asked on a provincial deployment only', async () => {
   const screen = await open('provinceFixFlightPlan', ...Array.from({ length: 10 }, (_, id) => ({ id: `${id}` })))
   await screen.list.loadMore()

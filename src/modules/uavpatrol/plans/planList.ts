@@ -3,12 +3,12 @@ import { context, isProvincial } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
 import type { Request } from '@/core/http'
 import { goto, type StateTaking } from '@/core/screens'
+import { tourCategory } from '@/domain/flight/assumed'
 import { type FlightPlan, type OfPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
 import { listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions, RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
-import { tourCategory } from './assumed'
 import { airspaceEnd, callPhone, offlineInCity, offlineInProvince, routeExport } from './planActions'
 
 declare module '@/core/context' {
@@ -28,6 +28,8 @@ interface Edition {
   /** Where a plan is confirmed on site, and what it leads to afterwards. */
   confirm: StateTaking<OfPlan>
   fly(opened: OfPlan): unknown
+  /** The button that leads there. */
+  flyLabel?: string
   /** A tap on such a plan does nothing. */
   closed?(plan: FlightPlan): boolean
   actions(plan: FlightPlan): Actions
@@ -50,6 +52,7 @@ const editions: Record<PlanList, Edition> = {
     tabs: threeTabs,
     confirm: 'planDayConfirm',
     fly: towersIn('flightTour'),
+    flyLabel: '巡视杆塔',
     actions: plan => [offlineInCity(plan)],
   },
   fixedWingPatrol: {
@@ -67,6 +70,7 @@ const editions: Record<PlanList, Edition> = {
     tabs: threeTabs,
     confirm: 'provincePlanDayConfirm',
     fly: towersIn('provinceFlightTour'),
+    flyLabel: '巡视杆塔',
     actions: plan => [offlineInProvince(plan), airspaceEnd(plan)],
   },
   provinceFixFlightPlan: {
@@ -76,6 +80,7 @@ const editions: Record<PlanList, Edition> = {
     counted: true,
     confirm: 'provinceFixPlanDayConfirm',
     fly: ({ item }) => goto('provinceFixPlanDayRecord', { item }),
+    flyLabel: '飞行记录',
     closed: plan => String(plan.taskstatus) === '2',
     actions: plan => [routeExport(plan), airspaceEnd(plan)],
     button: { label: '联系电话', icon: 'phone-o', run: callPhone },
@@ -106,10 +111,23 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     if (status === '10') return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }
 
-  return listScreen<FlightPlan>({
+  /** Without it the offline flight would look like the next step. */
+  function nextStep(plan: FlightPlan): Action | undefined {
+    const label = { 0: '环境确认', 1: edition.flyLabel }[String(plan.status)]
+    if (!label || edition.closed?.(plan) || flownOffline(plan)) return
+    return { label, look: 'main', run: () => gotoDetail(plan) }
+  }
+  function changeType() {
+    type.value = otherType()
+    // an empty list brings no count of its own
+    delete screen.counts[0]
+    return screen.restart()
+  }
+
+  const screen: ListScreen<FlightPlan> = listScreen({
     title: () => `${edition.title}(${planTypeName(type.value).slice(0, 2)})`,
     // a menu names no type, and so the list itself leads to the other one
-    corner: () => ({ label: planTypeName(otherType()), run: () => (type.value = otherType()), after: 'reload' }),
+    corner: () => ({ label: planTypeName(otherType()), run: changeType }),
     tabs: {
       items: edition.tabs.map((label, code) => ({ label, code: String(code) })),
       kept: 'jhStatus',
@@ -139,13 +157,9 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     empty: '暂无计划',
     row: plan => ({ ...planLook(plan), ...standing(plan) }),
     open: gotoDetail,
-    actions: plan => [
-      ...edition.actions(plan),
-      // else the offline flight would look like the next step
-      String(plan.status) === '0' &&
-        !edition.closed?.(plan) && { label: '环境确认', look: 'main', run: () => gotoDetail(plan) },
-    ],
+    actions: plan => [...edition.actions(plan), nextStep(plan)],
     buttons: () => [edition.button],
     renewsOnReturn: true,
   })
+  return screen
 }

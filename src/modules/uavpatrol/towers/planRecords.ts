@@ -57,11 +57,17 @@ export async function checkUpdate({ server, plans }: Edition, dayTaskId: string)
     const opflightFileArr = await flownEntries(dayTaskId)
     if (!opflightFileArr.length) return void showToastTop('暂未发现有巡视记录')
     const json = { dayTaskId, opflightFileArr }
-    const answer = await http({ method: 'post', server, url: `${plans}/flightAllTaskTower`, json, quiet: true }).catch(
-      failure => {
-        if (!(failure instanceof RequestFailed)) throw failure
-      },
-    )
+    const url = `${plans}/flightAllTaskTower`
+    const answer = await http({
+      method: 'post',
+      server,
+      url,
+      contentType: 'application/json',
+      json,
+      quiet: true,
+    }).catch(failure => {
+      if (!(failure instanceof RequestFailed)) throw failure
+    })
     if (typeof answer !== 'object') return void alert('更新失败', '更新失败，请稍后尝试重新点击')
     if (String(answer.res) !== '1') return void showToastTop(wordsOf(answer) || '没有记录被更新')
     // a list or one text, with or without quotes

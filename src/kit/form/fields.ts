@@ -69,6 +69,8 @@ export interface Field<R> {
   when?: (record: R) => boolean
   /** What is wrong with the value it has now; shown in red below it. */
   fault?: (record: R) => string | undefined
+  /** Its value is written in the colour of a warning. */
+  warns?: (record: R) => boolean
   /** Members that hang on this one: another value empties them. */
   empties?: readonly Member<R>[]
   /** Runs after the user has filled it, also with the value it had. */
@@ -80,6 +82,8 @@ export interface Step {
   by: number
   min?: number
   max?: number
+  /** It goes down only from above this number, and then by a whole step. */
+  downFrom?: number
   /** It cannot be typed: the buttons alone change it. */
   only?: boolean
 }

@@ -21,7 +21,12 @@ export const cleanNumber =
   }
 
 /** The number one step up (1) or down (-1), within its bounds. */
-export function stepped(text: string, { by, min = -Infinity, max = Infinity }: Step, direction: 1 | -1) {
+export function stepped(
+  text: string,
+  { by, min = -Infinity, max = Infinity, downFrom = -Infinity }: Step,
+  direction: 1 | -1,
+) {
+  if (direction < 0 && Number(text) <= downFrom) return text
   const decimals = String(by).split('.')[1]?.length ?? 0
   const next = Math.min(max, Math.max(min, (Number(text) || 0) + direction * by))
   return next.toFixed(decimals)

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, confirm } from '@/core/feedback'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import type { ListTable } from '@/kit/list/listTable'
+import type { ListTable, ListTicks } from '@/kit/list/listTable'
 
 export interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key'> {
   /** The number of records stands behind it. */
@@ -9,17 +9,21 @@ export interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks'
   key: (row: R) => string
   /** Said when nothing is ticked. */
   noneTicked: string
+  /** Which rows can be ticked, when not all; and who wants to know of a tick. */
+  ticks?: Pick<ListTicks<R>, 'offered' | 'tapped'>
+  /** Asked before they go up, when there is more to say than usual. */
+  question?: (chosen: R[]) => string | false
   /** True when the ticks have served; else those that are left stay, for the next attempt. */
   upload(chosen: R[]): Promise<boolean>
 }
 
 const title = '数据上传'
 /** A list of records that wait on the phone: the user ticks some, and they go up in that order. */
-export function uploadList<R>({ noneTicked, upload, ...table }: UploadListTable<R>) {
+export function uploadList<R>({ noneTicked, question, upload, ...table }: UploadListTable<R>) {
   async function uploadDatas_new(chosen: R[]) {
     if (context.internetStatus === false) return alert('网络异常', '网络连接已经断开,无法上传!')
     if (!chosen.length) return alert(title, noneTicked)
-    if (!(await confirm(title, '确定进行上传吗？'))) return
+    if (!(await confirm(title, question?.(chosen) || '确定进行上传吗？'))) return
     try {
       if (await upload(chosen)) screen.ticks!.clear()
     } finally {
@@ -30,6 +34,7 @@ export function uploadList<R>({ noneTicked, upload, ...table }: UploadListTable<
     ...table,
     title: () => (screen.rows.length ? `${table.title}(${screen.rows.length})` : table.title),
     ticks: {
+      ...table.ticks,
       key: table.key,
       order: 'tap',
       untickAll: '取消',

@@ -6,7 +6,7 @@ import type { AcrossTower, MainCrossing, SpanSide } from '@/domain/crossings/rec
 import { placeFields } from '@/domain/pick/lineTower'
 import { personField, stationItems } from '@/domain/pick/staff'
 import { change, type Field, gaps } from '@/kit/form/fields'
-import { partnerCircuit } from '../frame/circuitFields'
+import { partnerCircuit } from '@/domain/detection/circuitFields'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'

@@ -2,10 +2,10 @@ import { alert, loading, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { type Field, textOf } from '@/kit/form/fields'
 import { pickAmong } from '@/kit/pick/pickRows'
-import { circuitMembers } from '../frame/circuitFields'
+import { circuitMembers } from '@/domain/detection/circuitFields'
 import { detectionForm } from '../frame/detectionForm'
 import type { FormTable } from '../frame/formTable'
-import { checkCircuit } from '../frame/sameTower'
+import { checkCircuit } from '@/domain/detection/sameTower'
 import * as fields from './fields'
 import {
   asForm,

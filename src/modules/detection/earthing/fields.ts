@@ -1,5 +1,5 @@
 import type { Field } from '@/kit/form/fields'
-import { circuitFields } from '../frame/circuitFields'
+import { circuitFields } from '@/domain/detection/circuitFields'
 import type { Verdict } from '../frame/formTable'
 import {
   allPoints,

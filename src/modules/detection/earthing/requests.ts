@@ -4,7 +4,7 @@ import { http, httpBare } from '@/core/http'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { textOf } from '@/kit/form/fields'
 import type { Detection } from '../frame/formTable'
-import type { Circuit } from '../frame/sameTower'
+import type { Circuit } from '@/domain/detection/sameTower'
 import { membersOf } from '../frame/wire'
 import { allPoints, corrected, judge, type Point, type Readings } from './judgement'
 

@@ -7,7 +7,7 @@ import { personField } from '@/domain/pick/staff'
 import type { Field } from '@/kit/form/fields'
 import { pickMany } from '@/kit/pick/pickRows'
 import type { Part } from '../frame/formTable'
-import { checkTower } from '../frame/sameTower'
+import { checkTower } from '@/domain/detection/sameTower'
 import type { Item, Key, StandardRecord } from './records'
 
 export type StandardField = Field<StandardRecord>

@@ -84,12 +84,17 @@ export function attachmentPlace({
 }
 
 const downloading = '正在下载,请稍候...'
-export async function fetchThenOpen(fetching: () => Promise<string>, mime: string, cannotOpen: () => unknown) {
+export async function fetchThenOpen(
+  fetching: () => Promise<string>,
+  mime: string,
+  cannotOpen: () => unknown,
+  failedMs = 3000,
+) {
   let path: string
   try {
     path = await busy(downloading, 600_000, fetching)
   } catch {
-    return notice('下载失败', 3000)
+    return notice('下载失败', failedMs)
   }
   await files.open(path, mime).catch(cannotOpen)
 }

@@ -14,6 +14,8 @@ export interface Signing extends Answers<string> {
   empty?: string | (() => unknown)
   /** It is written along the phone's long side, and turned upright afterwards. */
   turned?: boolean
+  /** Told when the pad is cleared, for an opener that then takes an earlier signature back. */
+  cleared?(): void
   /** Sends the picture and answers its path. When it answers nothing, it has said why, and the drawing stays. */
   store?(dataUrl: string): Promise<string | undefined>
 }

@@ -106,8 +106,10 @@ export async function handle(came: Came, world: World, answers?: Record<Server, 
   }
   if (path.startsWith('/static/menu/'))
     return new Reply(200, menuPicture(decodeURIComponent(url.search.slice(1))), types['.svg'])
-  if (path.startsWith('/static/')) {
-    const file = world.uploads.get(path.slice('/static'.length))
+  // the signatures of drone tickets lie under the main server's own address
+  const stored = /^\/static(\/.*)/.exec(path) ?? /^\/qav[^/]*\/app(\/userfiles\/.*)/.exec(path)
+  if (stored) {
+    const file = world.uploads.get(stored[1])
     return file ? new Reply(200, file.content, file.type) : new Reply(404)
   }
   return respond(

@@ -12,7 +12,6 @@ export const planned = {
 
   // what the to-do hub opens, each with its row
   shenheAlarmOrder: takes<{ item: { id: string; orderLevel?: string | number } }>(),
-  wjsh: takes<{ wjItem: { id: string; status?: string | number } }>(),
   jjbPlanLogSignature: takes<{ item: { id: string } }>(),
   jjbPlanLogIpdSignature: takes<{ item: { id: string } }>(),
 

@@ -1,0 +1,93 @@
+import { expect, test } from 'vitest'
+import { no } from '../../../../demo/answers'
+import { documents } from '../../../../demo/uavorders/documents'
+import {
+  answer,
+  asked,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapSheet,
+} from '../../../../test/client'
+import { feedback } from '@/core/feedback'
+import { fill, isReadonly, visible } from '@/kit/form/fields'
+import { files } from '@/plugins/files'
+import { wjcyxjxlCtrl } from './lists'
+import { openDocument } from './requests'
+import { wjshCtrl } from './wjsh'
+
+async function review(login: string, id: string, status: string) {
+  signIn(login)
+  const { ctrl } = openScreen(() => wjshCtrl({ wjItem: { id, status } }))
+  await settled()
+  async function choose(field: number, text: string) {
+    void fill(ctrl.fields[field], ctrl.form)
+    await settled()
+    await tapSheet(text)
+  }
+  return { ...ctrl, choose, asksReviewer: () => visible(ctrl.fields, ctrl.form).includes(ctrl.fields[1]) }
+}
+
+test('the new lines are searched by their encoded name, and lead to their files', async () => {
+  signIn()
+  const { ctrl } = openScreen(() => wjcyxjxlCtrl({ type: '2' }))
+  ctrl.text = '泉北'
+  await ctrl.restart()
+  expect(asked('GET /Wjcy/findxjxlList')).toEqual({
+    sjlx: '2',
+    linename: encodeURI('泉北'),
+    pageNo: '1',
+    pageSize: '10',
+  })
+  await ctrl.open(ctrl.rows[0])
+  expect(shownScreen()).toMatchObject({ name: 'wjlist', params: { item: { id: 'new-line-1' }, type: '2' } })
+})
+
+test('a passed document goes to the next reviewer with its next users; one that has not passed goes to none', async () => {
+  const first = await review('sunhao', 'document-1', '2')
+  await first.choose(1, '刘洋')
+  await first.choose(0, '不通过')
+  expect(first.asksReviewer()).toBe(false)
+  const works = client.answers['POST /Wjcy/savewjsh']
+  answer('POST /Wjcy/savewjsh', () => no('保存失败'))
+  await first.save()
+  expect([question()!.text, shownScreen(), asked('POST /Wjcy/savewjsh')!.appssrid]).toEqual([
+    '保存失败',
+    undefined,
+    undefined,
+  ])
+
+  answer('POST /Wjcy/savewjsh', works)
+  await first.choose(0, '通过')
+  void fill(first.fields[2], first.form)
+  const { props, done } = feedback.popups[0]
+  done((await props.pages(1, '李')).rows)
+  await settled()
+  expect(asked('POST /Wjcy/getSysList')).toMatchObject({ userName: encodeURI('李'), pageSize: '12' })
+  await first.save()
+  expect(shownScreen()!.name).toBe('dshwjlistDangerRecord')
+  expect(documents(client.world)[0].reviewer).toBe('u-liuyang')
+
+  const last = await review('liuyang', 'document-1', '5')
+  expect(last.form).toMatchObject({ teamMember: 'u-liwei', teamMemberNames: '李伟' })
+  expect(isReadonly(last.fields[2], last.form)).toBe(true)
+  expect(last.folds.value.map(fold => fold.records.map(record => record.userName))).toEqual([['孙浩'], ['吴军']])
+  await last.choose(0, '通过')
+  expect(last.asksReviewer()).toBe(false)
+})
+
+test('a document is fetched once, and another of the same name does not open in its place', async () => {
+  signIn()
+  const one = { fileName: '方案.pdf', filePath: '/file/基础施工图.pdf' }
+  await openDocument(one)
+  client.network = 'none'
+  await openDocument(one)
+  expect(files.open).toHaveBeenLastCalledWith(expect.stringMatching(/Download\/.*方案.pdf$/), 'application/pdf')
+  void openDocument({ ...one, filePath: '/file/铁塔总图.pdf' })
+  await settled()
+  expect(feedback.overlays.map(overlay => overlay.text)).toEqual(['下载失败'])
+  expect(files.open).toHaveBeenCalledTimes(2)
+})

@@ -1,0 +1,46 @@
+import { context } from '@/core/context'
+import { fetchThenOpen, localCopy } from '@/core/downloads'
+import { notice } from '@/core/feedback'
+import { http, type Params } from '@/core/http'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import type { AssumedDocument, AssumedDocumentRecord, AssumedNewLine } from './assumed'
+
+/** A construction document of a new line. */
+export interface DocumentInfo extends AssumedDocument {
+  /** Who is to have it next, where that is settled: ids and names, each joined by commas. */
+  nextUserId?: string
+  nextUserName?: string
+}
+export interface DocumentRecord extends AssumedDocumentRecord {
+  /** What was done; "方案签名" is a signature. */
+  czlx?: string
+}
+export interface Reviewer {
+  appssrid: string
+  appssrname: string
+}
+export interface SysUser {
+  id: string
+  name: string
+}
+
+/** These answers have no status to go by: what counts is that they bring something. */
+export const brought = async <T>(url: string, params: Params) =>
+  (await http<T | null>({ method: 'get', url, params })).t || undefined
+
+export function newLinesPage(pageNo: number, sjlx: string, text: string) {
+  const request = { method: 'get', url: '/Wjcy/findxjxlList', params: { sjlx, linename: uriText(text) } } as const
+  return serverPage<AssumedNewLine>(pageNo, { ...request, success: null, paging: counted(10) })
+}
+export function usersPage(pageNo: number, text: string) {
+  const request = { method: 'post', url: '/Wjcy/getSysList', params: { userName: uriText(text), isAll: '1' } } as const
+  return serverPage<SysUser>(pageNo, { ...request, success: '1', paging: counted(12) })
+}
+
+/** Opens a document in the phone's viewer; it is fetched the first time only. */
+export function openDocument({ filePath, fileName }: AssumedDocument) {
+  if (!filePath) return notice('没有文件')
+  const fetching = () => localCopy(context.serverStaticUrl + filePath, 'Download', fileName || undefined)
+  return fetchThenOpen(fetching, 'application/pdf', () => notice('打开失败'), 500)
+}

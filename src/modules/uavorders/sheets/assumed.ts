@@ -1,0 +1,18 @@
+/** What no server is known to speak; `docs/servers.md` lists it. */
+
+/** How the lines of one job ticket are asked for, beside the page and the search. */
+export const ofJob = (jobCode: string) => ({ jobCode })
+export const linesAPage = 12
+
+/** Shown where they come. */
+export interface AssumedNames {
+  jobCode?: string
+  lineName?: string
+  towerNo?: string
+  workContent?: string
+}
+export interface AssumedDailyPlan extends AssumedNames {
+  planName?: string
+  planDate?: string
+  workLeaderName?: string
+}

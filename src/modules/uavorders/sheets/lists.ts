@@ -1,0 +1,55 @@
+import { toast } from '@/core/feedback'
+import { goto, gotoDetail } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import type { AssumedDailyPlan } from './assumed'
+import { ownPage, type SheetRow, sheetsPage } from './requests'
+
+const edit = (sheet: SheetRow) => gotoDetail('recordSheetForm', sheet)
+const remove = ({ id }: SheetRow) =>
+  sendAndTell({
+    method: 'post',
+    url: '/uav/deleteRecordSheet',
+    params: { id },
+    wait: '删除中...',
+    success: '0',
+    done: '删除成功！',
+    refused: '删除失败！',
+    told: text => toast(text, 'middle'),
+  })
+
+export const recordSheetListCtrl = () =>
+  listScreen<SheetRow>({
+    title: '记录单列表',
+    pages: ({ pageNo }) => sheetsPage(pageNo),
+    row: sheet => ({
+      title: sheet.recordCode || '记录单',
+      right: sheet.inspectDateStr ?? sheet.inspectDate,
+      lines: [sheet.jobCode && `任务单：${sheet.jobCode}`, sheet.lineName, sheet.flights && `架次：${sheet.flights}`],
+    }),
+    open: edit,
+    actions: sheet => [
+      { label: '编辑', run: () => edit(sheet) },
+      {
+        label: '删除',
+        look: 'danger',
+        confirm: ['系统提示', '确定要删除该记录单吗?'],
+        run: () => remove(sheet),
+        after: 'reload',
+      },
+    ],
+    buttons: () => [{ label: '新增记录单', look: 'main', run: () => goto('recordSheetForm') }],
+    renewsOnReturn: true,
+  })
+
+/** Daily plans are only read on the phone. */
+export const DailyPlanCtrl = () =>
+  listScreen<AssumedDailyPlan>({
+    title: '日计划列表',
+    pages: ({ pageNo }) => ownPage('/uav/uavDailyList', pageNo),
+    row: plan => ({
+      title: plan.planName ?? plan.lineName ?? '日计划',
+      right: plan.planDate,
+      lines: [plan.workContent, plan.workLeaderName && `负责人：${plan.workLeaderName}`],
+    }),
+  })

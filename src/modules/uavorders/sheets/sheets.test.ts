@@ -1,0 +1,164 @@
+import { expect, test } from 'vitest'
+import { no } from '../../../../demo/answers'
+import { recordSheets } from '../../../../demo/uavorders/sheets'
+import { tickets } from '../../../../demo/uavorders/tickets'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { feedback } from '@/core/feedback'
+import { type Field, fill } from '@/kit/form/fields'
+import { recordSheetListCtrl } from './lists'
+import { recordSheetFormCtrl } from './recordSheetForm'
+import type { Sheet, SheetRow } from './requests'
+import { towerChoice } from './towerChoice'
+
+const save = 'POST /uav/saveRecordSheet'
+async function openForm(item?: SheetRow) {
+  signIn('chenfei')
+  const { ctrl, leave } = openScreen(() => recordSheetFormCtrl({ item }))
+  await settled()
+  return { ...ctrl, leave }
+}
+const jobCodeOf = (node: string) => tickets(client.world).find(({ id }) => id === `ticket-3-${node}`)!.jobCode!
+async function openChoice(sheet: Sheet, jobCode: string) {
+  const { ctrl } = openScreen(() => towerChoice({ sheet, jobCode }))
+  await settled()
+  return ctrl
+}
+
+test('towers of several lines are kept in the order of their ticks, and the last tick names the line', async () => {
+  const sheet = (await openForm()).draft.form
+  const choice = await openChoice(sheet, jobCodeOf('audit0'))
+  expect(sheet).toMatchObject({ planJobId: 'ticket-3-audit0', workWriter: 'u-xuming', workLicensorsName: '孙浩' })
+  const [a, b] = choice.lines.rows
+  await choice.getLineTower(a)
+  expect(asked('POST /uav/recordLineTowerList')).toEqual({
+    pageNo: '1',
+    pageSize: '12',
+    lineId: 'l-tq',
+    towerNo: '',
+    startOrderNum: '1',
+    endOrderNum: '30',
+  })
+  choice.selectOne(choice.towers.rows[3], true)
+  choice.selectAll(true)
+  expect([sheet.checkTowerIds.length, sheet.checkTowerIds[0]]).toEqual([12, 'l-tq-001'])
+
+  await choice.getLineTower(b)
+  choice.selectOne(choice.towers.rows[0], true)
+  await choice.getLineTower(a)
+  choice.selectAll(false)
+  expect(sheet).toMatchObject({ lineId: 'l-qd', checkTowerIds: ['l-qd-001'], checkLineIds: ['l-qd_l-qd-001'] })
+  expect([a, b].map(choice.isMarked)).toEqual([false, true])
+
+  await openChoice(sheet, 'without lines')
+  expect(sheet).toMatchObject({ planJobId: 'ticket-3-audit0', checkTowerIds: ['l-qd-001'] })
+  await openChoice(sheet, jobCodeOf('sign'))
+  expect(sheet).toMatchObject({ planJobId: 'ticket-3-sign', checkTowerIds: [], checkLineIds: [] })
+})
+
+test('a job is found by its number, letter case as typed, and the towers are summed up', async () => {
+  const { draft, sections } = await openForm()
+  void fill((sections[0].fields as Field<Sheet>[])[1], draft.form)
+  const { props, done } = feedback.popups[0]
+  expect((await props.pages(1, 'rw')).rows).toEqual([])
+  done((await props.pages(1, '-002')).rows)
+  await settled()
+  expect(feedback.popups[0].props.jobCode).toBe(jobCodeOf('sign'))
+  draft.form.checkTowerIds.push('a', 'b')
+  feedback.popups[0].done(true)
+  await settled()
+  expect(draft.form.lineName).toBe('已选择2个杆塔')
+})
+
+test('a refused sheet keeps its photo and signature; the next sheet has neither', async () => {
+  const form = await openForm()
+  await form.draft.photos.put(localFile('a.jpg'))
+  expect(asked('POST /uav/image/upload')).toEqual({ type: 'common', fileType: '1', dirFile: 'recordsheet' })
+  Object.assign(form.signatures.value, { signPath: '/s.png', signName: 's.png' })
+  const works = client.answers[save]
+  answer(save, () => no(''))
+  await form.sumbit()
+  expect(toasts()).toEqual(['保存失败！'])
+  form.leave()
+
+  answer(save, works)
+  await (await openForm()).sumbit()
+  expect(asked(save)).toMatchObject({
+    id: '',
+    recordCode: expect.stringMatching(/^JL/),
+    taskHand: 'u-chenfei',
+    arrRecordPics: expect.stringMatching(/^\/upload\/recordsheet\/[^,]*$/),
+    'uavRecordIssue.issueType': '01',
+    'uavRecordIssue.picPath': '/s.png',
+    'uavRecordIssue.picName': 's.png',
+  })
+  expect([toasts().at(-1), shownScreen()!.name]).toEqual(['保存成功！', 'recordSheetList'])
+  await settled()
+  const next = await openForm()
+  expect([next.signatures.value.signPath, next.draft.form.arrRecordPics, next.draft.resumed]).toEqual(['', [], false])
+})
+
+test('a photo that has not arrived holds the save back', async () => {
+  const form = await openForm()
+  answer('POST /uav/image/upload', silence)
+  void form.draft.photos.put(localFile('a.jpg'))
+  await settled()
+  expect(question()).toMatchObject({ title: '上传图片', text: '网络不稳定，请重新上传!' })
+  await form.sumbit()
+  expect(askedAll(save)).toEqual([])
+})
+
+test('a sheet whose answer got lost is not made twice', async () => {
+  const form = await openForm()
+  const works = client.answers[save]
+  answer(save, (...call) => (works(...call), silence()))
+  await form.sumbit().catch(() => {})
+  answer(save, works)
+  form.draft.form.flights = '3'
+  await form.sumbit()
+  expect(recordSheets(client.world).map(sheet => sheet.flights)).toEqual(['3', '2'])
+})
+
+test('an edited sheet keeps its number, towers and pictures, and a new photo joins them', async () => {
+  const item = { ...recordSheets(client.world)[0], arrRecordPics: '/old/1.jpg,/old/2.jpg' }
+  const form = await openForm(item)
+  expect(form.draft.resumed).toBe(false)
+  await form.draft.photos.drop(form.draft.photos.photos[0])
+  await form.draft.photos.put(localFile('a.jpg'))
+  await form.sumbit()
+  expect(askedAll('POST /uav/getRecordCode')).toEqual([])
+  expect(asked(save)).toMatchObject({
+    id: 'sheet-1',
+    recordCode: item.recordCode,
+    checkTowers: 'l-tq-001,l-tq-002',
+    checkLineTowers: 'l-tq_l-tq-001,l-tq_l-tq-002',
+    arrRecordPics: expect.stringMatching(/^\/old\/2.jpg,[^,]*a.jpg$/),
+  })
+})
+
+test('a sheet is deleted after a question', async () => {
+  signIn('chenfei')
+  const { ctrl } = openScreen(recordSheetListCtrl)
+  await settled()
+  expect(asked('POST /uav/recordSheetList')).toEqual({ pageNo: '1', pageSize: '5', taskHand: 'u-chenfei' })
+  for (const row of [{ id: 'gone' }, ctrl.rows[0]]) {
+    await tapButton(ctrl.actions(row), '删除')
+    expect(question()).toMatchObject({ title: '系统提示', text: '确定要删除该记录单吗?' })
+    await tapQuestion('确定')
+  }
+  expect([toasts(), ctrl.rows]).toEqual([['删除失败！', '删除成功！'], []])
+})

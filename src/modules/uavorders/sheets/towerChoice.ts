@@ -1,0 +1,67 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { pagedList } from '@/kit/list/pagedList'
+import { whenTyped } from '@/kit/list/whenTyped'
+import { type JobLine, jobLinesPage, type LineTower, type Sheet, towersPage } from './requests'
+
+export interface ChoiceFor {
+  sheet: Sheet
+  jobCode: string
+}
+
+/** The lines of a job ticket, and the towers of the one that is opened. Each tick goes into the sheet at once. */
+export function towerChoice({ sheet, jobCode }: ChoiceFor) {
+  const search = reactive({ lineName: '', towerNo: '' })
+  const line = shallowRef<JobLine>()
+  const lines = pagedList(pageNo => jobLinesPage(pageNo, jobCode, search.lineName), { renewed: takeJob })
+  const towers = pagedList(pageNo => towersPage(pageNo, line.value!, search.towerNo), { start: false })
+  whenTyped(() => search.lineName, lines.restart)
+  whenTyped(
+    () => search.towerNo,
+    () => line.value && towers.restart(),
+  )
+
+  /** It is the job's first line that says which job it is, who leads it and who permits it. */
+  function takeJob([first]: JobLine[]) {
+    if (!first) return
+    // the towers of another job were not flown for this one
+    if (sheet.jobCode && sheet.jobCode !== jobCode)
+      Object.assign(sheet, { checkTowerIds: [], checkLineIds: [], lineId: '', lineName: '' })
+    Object.assign(sheet, {
+      jobCode,
+      planJobId: first.jobId,
+      workWriter: first.workLeader ?? '',
+      workWriterName: first.workLeaderName ?? '',
+      workLicensors: first.permitUser ?? '',
+      workLicensorsName: first.permitUserName ?? '',
+    })
+  }
+
+  const isChosen = (tower: LineTower) => sheet.checkTowerIds.includes(tower.towerId)
+  function selectOne({ towerId, lineId }: LineTower, ticked: boolean) {
+    const key = `${lineId}_${towerId}`
+    sheet.checkTowerIds = sheet.checkTowerIds.filter(id => id !== towerId)
+    sheet.checkLineIds = sheet.checkLineIds.filter(other => other !== key)
+    if (!ticked) return
+    sheet.lineId = lineId
+    sheet.checkTowerIds.push(towerId)
+    sheet.checkLineIds.push(key)
+  }
+
+  return {
+    search,
+    lines,
+    line,
+    towers,
+    isChosen,
+    isMarked: ({ lineId }: JobLine) => sheet.checkLineIds.some(key => key.startsWith(`${lineId}_`)),
+    allChosen: computed(() => towers.rows.length > 0 && towers.rows.every(isChosen)),
+    checkTowerNums: computed(() => sheet.checkTowerIds.length),
+    allTowerNums: computed(() => towers.rows.length),
+    getLineTower(opened: JobLine) {
+      line.value = opened
+      return towers.restart()
+    },
+    selectOne,
+    selectAll: (ticked: boolean) => towers.rows.forEach(tower => selectOne(tower, ticked)),
+  }
+}

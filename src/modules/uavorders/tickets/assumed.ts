@@ -1,0 +1,34 @@
+/** What no server is known to speak; `docs/servers.md` lists it. */
+
+/** The `actFlag` of a refusal; only "yes" is known. */
+export const refusedFlag = 'no'
+
+/** One decision on a ticket, under the names that it was posted with. */
+export interface AssumedIssue {
+  actTaskDefKey?: string
+  userName?: string
+  actComment?: string
+  createDate?: string
+}
+/** What a ticket and its row show, as far as they have it. Nothing depends on any of it. */
+export interface AssumedTicketMembers {
+  ticketCode?: string
+  jobCode?: string
+  lineName?: string
+  workContent?: string
+  workLeaderName?: string
+  planStartDate?: string
+  planEndDate?: string
+  safetyMeasures?: string
+  /** The oldest first. */
+  issueList?: AssumedIssue[]
+  // what earlier nodes have posted
+  premitMode?: string
+  permitUser?: string
+  permitTimeStr?: string
+  specialGuardian?: string
+  guardianContent?: string
+  otherMatters?: string
+  teamMembers?: string
+  remarks?: string
+}

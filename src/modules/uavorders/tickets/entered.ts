@@ -1,0 +1,49 @@
+import { context } from '@/core/context'
+import { getNowFormatDate } from '@/core/dates'
+import type { DictItem } from '@/core/helpers'
+import { pickDate } from '@/kit/dates/pickDate'
+import type { Field } from '@/kit/form/fields'
+import type { Entered, Key, Kind } from './kinds'
+
+export const labels: Record<Key, string> = {
+  actComment: '审核意见',
+  premitMode: '许可方式',
+  permitUser: '许可人',
+  permitTimeStr: '许可时间',
+  actualStartStr: '实际开始时间',
+  finishTimeStr: '结束时间',
+  reportDateStr: '汇报日期',
+  reportMethod: '汇报方式',
+  systemState: '巡检系统状况',
+  specialGuardian: '专责监护人',
+  guardianContent: '监护内容',
+  otherMatters: '其他事项',
+  teamMembers: '小组成员',
+  remarks: '备注',
+}
+export const nothingEntered = () => Object.fromEntries(Object.keys(labels).map(key => [key, ''])) as Record<Key, string>
+export const presetOf = (key: Key) => (key === 'permitUser' ? context.user.empName : getNowFormatDate())
+
+/** How each is filled; `mayPick` is asked before a day is. */
+export function fieldOf(key: Key, kind: Kind, modes: DictItem[], mayPick: () => Promise<boolean>): Field<Entered> {
+  const field = { key, label: labels[key] }
+  async function choose(entered: Entered) {
+    if (!(await mayPick())) return
+    const day = await pickDate({ title: field.label, value: entered[key], min: '2016-02-01', max: '2038-11-30' })
+    return day ? { [key]: day } : undefined
+  }
+  switch (key) {
+    case 'premitMode':
+      return { ...field, type: 'radio', items: modes, readonly: !modes.length }
+    case 'permitTimeStr':
+    case 'actualStartStr':
+      return { ...field, readonly: true }
+    case 'finishTimeStr':
+    case 'reportDateStr':
+      return { ...field, choose, readonly: kind.fixedTimes }
+    case 'guardianContent':
+      return { ...field, placeholder: '监护的人员、地点及具体工作' }
+    default:
+      return field
+  }
+}

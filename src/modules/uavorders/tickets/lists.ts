@@ -1,0 +1,66 @@
+import { toast } from '@/core/feedback'
+import { gotoDetail } from '@/core/screens'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import type { AssumedTicketMembers } from './assumed'
+import { kinds, type WorkType } from './kinds'
+import { type TicketRow, waitingForMe } from './requests'
+
+const states = { 1: 'ticketDetail', 2: 'workOrderDetail', 3: 'jobTicketDetail' } as const
+
+const period = (one: AssumedTicketMembers) => [one.planStartDate, one.planEndDate].filter(Boolean).join(' 至 ')
+export const ticketFacts = (ticket: AssumedTicketMembers) =>
+  [
+    ['编号', ticket.ticketCode ?? ticket.jobCode],
+    ['线路', ticket.lineName],
+    ['工作内容', ticket.workContent],
+    ['工作负责人', ticket.workLeaderName],
+    ['计划时间', period(ticket)],
+  ] as const
+
+function look(row: TicketRow, type?: WorkType): RowLook {
+  const kind = type && kinds[type]
+  const step = kind?.nodes[row.actTaskDefKey ?? '']?.name
+  return {
+    title: [kind?.name, row.ticketCode ?? row.jobCode].join(' ').trim(),
+    right: step && `待${step}`,
+    tone: 'warn',
+    lines: [row.workContent ?? row.lineName, row.workLeaderName && `负责人：${row.workLeaderName}`, period(row)],
+  }
+}
+/** What the three lists share; `typeOf` says as which kind a row opens. */
+const ticketRows = (typeOf: (row: TicketRow) => WorkType | undefined) => ({
+  row: (row: TicketRow) => look(row, typeOf(row)),
+  open(row: TicketRow) {
+    const type = typeOf(row)
+    if (type) gotoDetail(states[type], row)
+  },
+  renewsOnReturn: true,
+})
+const asked = (url: string) => ({ method: 'post', url, params: waitingForMe(), success: '0' }) as const
+
+export const allWorkTicketListCtrl = () =>
+  listScreen<TicketRow>({
+    title: '待我审核',
+    pages: ({ pageNo }) => serverPage(pageNo, { ...asked('/uav/findAllWorkList'), paging: counted(6) }),
+    ...ticketRows(row => ([1, 2, 3] as const).find(type => type === Number(row.workType))),
+  })
+
+/** A list that comes in one piece. When a later load is refused, its rows stay. */
+function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkType) {
+  const screen: ListScreen<TicketRow> = listScreen({
+    title,
+    async pages() {
+      const page = await serverPage<TicketRow>(1, asked(url))
+      if (!('refused' in page) || !screen.rows.length) return page
+      toast(page.refused || '暂无记录')
+      return screen.rows
+    },
+    ...ticketRows(typeOf),
+  })
+  return screen
+}
+export const ticketListCtrl = () =>
+  wholeList('待我审核', '/uav/ticketList', row => (Number(row.workType) === 2 ? 2 : 1))
+export const jobTicketListCtrl = () => wholeList('任务单列表', '/uav/jobTicketList', () => 3)

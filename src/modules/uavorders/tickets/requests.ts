@@ -1,0 +1,33 @@
+import { context } from '@/core/context'
+import type { DictItem } from '@/core/helpers'
+import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { AssumedTicketMembers } from './assumed'
+
+export interface TicketRow extends AssumedTicketMembers {
+  id: string
+  /** "1" a work ticket, "2" a work order, "3" a job ticket. */
+  workType?: string | number
+  actTaskDefKey?: string
+}
+/** A ticket of any of the three kinds, with the task of its workflow that waits for the user. */
+export interface Ticket extends AssumedTicketMembers {
+  id: string
+  actTaskId: string
+  procInsId: string
+  /** The node that it stands at. */
+  actTaskDefKey: string
+}
+
+export const post = <T>(url: string, params?: Params) => http<T>({ method: 'post', url, params })
+
+export const waitingForMe = () => ({ type: '1', currUser: context.user.loginName, currUserId: context.user.id })
+
+export async function permitModes() {
+  const answer = await post<DictItem[]>('/uav/persionList')
+  return ok(answer, '0') ? asList(answer.t) : []
+}
+
+/** Answers the stored picture's path and its file name, joined by a comma. */
+export const signaturePicApp = (base64Str: string) =>
+  http<string>({ method: 'post', url: '/uav/signaturePicApp', json: { base64Str, loginName: context.user.loginName } })

@@ -1,0 +1,222 @@
+import { beforeEach, expect, test } from 'vitest'
+import { no, yes } from '../../../../demo/answers'
+import { tickets } from '../../../../demo/uavorders/tickets'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { forgetUser } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { fill } from '@/kit/form/fields'
+import { type Signing, signing } from '@/kit/signature/signing'
+import type { WorkType } from './kinds'
+import { allWorkTicketListCtrl, jobTicketListCtrl, ticketListCtrl } from './lists'
+import { ticketDetailCtrl } from './ticketDetail'
+
+beforeEach(forgetUser)
+const audit = 'POST /uav/ticketAudit'
+async function open(workType: WorkType, node: string) {
+  const item = { id: `ticket-${workType}-${node}` }
+  goto('allWorkTicketList')
+  goto('ticketDetail', { item })
+  const { ctrl } = openScreen(() => ticketDetailCtrl({ workType, item }))
+  await settled()
+  return ctrl
+}
+const pad = () => shownScreen()!.params as Signing
+async function draw(image = 'data:image/png;base64,AAAA') {
+  const screen = signing(pad())
+  screen.image.value = image
+  await screen.save()
+  await settled()
+}
+async function signed(opens: () => unknown) {
+  void opens()
+  await draw()
+}
+
+test.each([
+  [allWorkTicketListCtrl, ['ticketDetail', 'workOrderDetail', 'jobTicketDetail', undefined]],
+  [ticketListCtrl, ['ticketDetail', 'workOrderDetail', 'ticketDetail', 'ticketDetail']],
+  [jobTicketListCtrl, Array(4).fill('jobTicketDetail')],
+])('%o opens its rows by their kind', async (list, states) => {
+  signIn('xuming')
+  const { ctrl } = openScreen(list)
+  await settled()
+  expect(client.requests[0].params).toMatchObject({ type: '1', currUser: 'xuming', currUserId: 'u-xuming' })
+  for (const [at, state] of states.entries()) {
+    goto('ticketList')
+    await ctrl.open({ id: 'x', workType: String(at + 1) })
+    expect(shownScreen()!.name).toBe(state ?? 'ticketList')
+  }
+})
+
+test('all that waits comes six at a time; a refused pull of a whole list leaves its rows', async () => {
+  signIn('xuming')
+  const all = openScreen(allWorkTicketListCtrl).ctrl
+  const some = openScreen(ticketListCtrl).ctrl
+  await settled()
+  expect(all.rows).toHaveLength(6)
+  await all.list.loadMore()
+  expect([all.rows.length, all.list.more]).toEqual([7, false])
+  answer('POST /uav/ticketList', () => no(''))
+  await some.pull()
+  expect([some.rows.length, toasts()]).toEqual([5, ['暂无记录']])
+})
+
+test.each([
+  // kind, node, sections, blocks (* has the opinion), refuse, what is filled of itself
+  [1, 'sign', 0, '', false, ''],
+  [1, 'audit0', 0, '审核*', true, ''],
+  [1, 'permit', 2, '许可*', true, 'permitUser permitTimeStr'],
+  [1, 'persion', 2, '许可*', false, 'permitUser permitTimeStr'],
+  [1, 'final2', 4, '终结*', false, 'finishTimeStr reportDateStr'],
+  [2, 'edit', 0, '审核*', true, 'permitUser'],
+  [2, 'persion', 1, '许可*', true, 'permitUser permitTimeStr'],
+  [2, 'final', 2, '终结*', false, 'permitUser actualStartStr finishTimeStr reportDateStr'],
+  [3, 'permit', 0, '许可', false, 'permitUser permitTimeStr finishTimeStr'],
+  [3, 'persion', 2, '许可审核*', true, 'permitUser permitTimeStr finishTimeStr'],
+] as const)('kind %i at %s', async (kind, node, ...shape) => {
+  signIn('xuming')
+  const ctrl = await open(kind, node)
+  expect([
+    ctrl.sections.value.length,
+    ctrl.blocks.value.map(block => block.title + (block.opinion ? '*' : '')).join(''),
+    !!ctrl.node.value.refuses,
+    Object.entries(ctrl.entered)
+      .flatMap(([key, value]) => (value ? key : []))
+      .join(' '),
+  ]).toEqual(shape)
+})
+
+test('a work ticket goes out with every field and both members, and waits for the next role', async () => {
+  signIn('xuming')
+  const ctrl = await open(1, 'sign')
+  void ctrl.decide(true)
+  expect(question()).toMatchObject({ title: '系统提示', text: '你还没有签名,是否进行电子签名?', cancel: '否' })
+  await tapQuestion('是')
+  await draw()
+  expect(toasts()).toEqual(['签名成功！'])
+  expect(askedAll('POST /uav/signaturePicApp')[0].json).toEqual({
+    base64Str: 'data:image/png;base64,AAAA',
+    loginName: 'xuming',
+  })
+  const { signPath, signName, crew } = ctrl.signatures.value
+  for (let member = 0; member < 3; member++) await signed(ctrl.addMember)
+  ctrl.removeMember(0)
+  expect(asked(audit)).toBeUndefined()
+
+  await ctrl.decide(true)
+  const blank = 'premitMode permitUser permitTimeStr finishTimeStr reportDateStr reportMethod systemState'
+  expect(asked(audit)).toEqual({
+    ...Object.fromEntries(`${blank} specialGuardian guardianContent otherMatters`.split(' ').map(key => [key, ''])),
+    id: 'ticket-1-sign',
+    actTaskId: 'task-1-sign',
+    actProcInsld: 'process-1-sign',
+    actTaskDefKey: 'sign',
+    membersSign: `${crew[0]},${crew[1]}`,
+    actFlag: 'yes',
+    loginName: 'xuming',
+    'actTicketIssue.ticketId': 'ticket-1-sign',
+    'actTicketIssue.userName': '徐明',
+    'actTicketIssue.picPath': signPath,
+    'actTicketIssue.picName': signName,
+  })
+  expect(signPath).toBe(`/userfiles/sign/${signName}`)
+  expect([toasts().at(-1), shownScreen()!.name]).toEqual(['审核成功！', 'allWorkTicketList'])
+  expect(tickets(client.world)[0].actTaskDefKey).toBe('audit0')
+})
+
+test('a job ticket names its own members, and sends an empty opinion when the leader confirms', async () => {
+  signIn('xuming')
+  tickets(client.world).find(({ id }) => id === 'ticket-3-sign')!.remarks = '签发人的备注'
+  const ctrl = await open(3, 'sign')
+  await signed(ctrl.sign)
+  await signed(ctrl.addMember)
+  const { crew } = ctrl.signatures.value
+  await ctrl.decide(true)
+  expect(asked('POST /uav/jobTicketAudit')).toMatchObject({
+    actComment: '',
+    groupMembersArr: crew[0],
+    permitUser: '徐明',
+    remarks: '签发人的备注',
+    'actJobTicketIssue.jobId': 'ticket-3-sign',
+  })
+  expect(toasts()).toContain('审核成功！')
+})
+
+test.each([
+  [1, 'audit0', 1],
+  [2, 'edit', 0],
+  [3, 'audit0', 0],
+] as const)('kind %i refused without a signature', async (kind, node, sent) => {
+  signIn('liuyang')
+  void (await open(kind, node)).decide(false)
+  await settled()
+  expect(client.requests.filter(({ params }) => params.actFlag === 'no')).toHaveLength(sent)
+  expect(feedback.questions).toHaveLength(1 - sent)
+})
+
+test('signatures survive a refusal, reach no other ticket, and end with the session', async () => {
+  signIn('xuming')
+  const ctrl = await open(1, 'sign')
+  await signed(ctrl.sign)
+  await signed(ctrl.addMember)
+  answer(audit, () => no('流程已挂起'))
+  await ctrl.decide(true)
+  expect([toasts().at(-1), shownScreen()!.name]).toEqual(['审核失败！流程已挂起', 'ticketDetail'])
+
+  const none = { signPath: '', signName: '', crew: [] }
+  expect((await open(1, 'sign')).signatures.value).toMatchObject({
+    signPath: expect.stringMatching(/png/),
+    crew: { length: 1 },
+  })
+  expect((await open(1, 'final')).signatures.value).toEqual(none)
+  forgetUser()
+  signIn('sunhao')
+  expect((await open(1, 'sign')).signatures.value).toEqual(none)
+})
+
+test('the pad: empty it stays, refused it hands nothing back, and only the user himself clears his signature', async () => {
+  signIn('xuming')
+  const ctrl = await open(1, 'sign')
+  answer('POST /uav/signaturePicApp', () => yes('/a/b.png,b.png'))
+  await signed(ctrl.sign)
+  void ctrl.sign()
+  await draw('')
+  expect([question()!.text, shownScreen()!.name]).toEqual(['签名不可为空！', 'ticketSign'])
+  answer('POST /uav/signaturePicApp', () => no(''))
+  await draw()
+  expect([question()!.title, shownScreen()!.name]).toEqual(['保存签名失败！', 'ticketDetail'])
+  void ctrl.addMember()
+  pad().cleared?.()
+  expect(ctrl.signatures.value).toMatchObject({ signPath: '/a/b.png', signName: 'b.png' })
+  void ctrl.sign()
+  pad().cleared!()
+  expect(ctrl.signatures.value).toMatchObject({ signPath: '', signName: '' })
+})
+
+test('a day is picked after "否" too, and each picker keeps its own', async () => {
+  signIn('xuming')
+  const ctrl = await open(1, 'final')
+  const [finish, report] = ctrl.blocks.value[0].fields
+  const before = ctrl.entered.finishTimeStr
+  void fill(report, ctrl.entered)
+  expect(question()).toMatchObject({ title: '温馨提示', text: '请先进行电子签名!' })
+  await tapQuestion('否')
+  feedback.popups[0].done('2026-05-05')
+  void fill(finish, ctrl.entered)
+  await tapQuestion('否')
+  expect(ctrl.entered.reportDateStr).toBe('2026-05-05')
+  expect(feedback.popups[0].props).toMatchObject({ value: before, min: '2016-02-01' })
+})

@@ -16,8 +16,6 @@ export const planned = {
   jjbPlanLogIpdSignature: takes<{ item: { id: string } }>(),
 
   // maintenance
-  /** The day's record, with the summaries of the defects that were reported for it. */
-  jxRecordStart: takes<{ item: object }>(),
   // the control records of a work task sheet
   workJdxList: takes<{ item: { userId: string; rwdId: string; gpsType: '3' | '4'; notAddFlag?: 0 } }>(),
   workJdxForm: takes<{ item: { id?: string; rwdId: string; gpsType: '3' | '4' } }>(),

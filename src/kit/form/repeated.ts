@@ -11,6 +11,8 @@ export interface Rows<Row> {
   question?: readonly [title: string, text: string]
   /** So many rows cannot be taken away. */
   least?: number
+  /** The rows are given: they are filled in, and none is added or taken away. */
+  fixed?: boolean
 }
 /** For each member that is a list, the field that fills it. */
 type ListField<R> = {
@@ -26,8 +28,9 @@ type ListField<R> = {
  */
 export function repeated<R>(given: ListField<R>): Field<R> {
   // the type of a row was checked above; the rest of the form need not know it
-  const { fields, fresh, add, question, least, ...field } = given as unknown as Field<R> & Rows<Record<string, unknown>>
-  return { ...field, rows: { fields, fresh, add, question, least } }
+  const { fields, fresh, add, question, least, fixed, ...field } = given as unknown as Field<R> &
+    Rows<Record<string, unknown>>
+  return { ...field, rows: { fields, fresh, add, question, least, fixed } }
 }
 
 export function addRow<R extends object>(field: Field<R>, record: R) {

@@ -3,10 +3,11 @@ import type { Params } from '@/core/http'
 
 /** A day's record of a maintenance crew, which opens the defect report for what is found during the work. */
 export interface MaintenanceRecord {
+  id: string
   foundWay: '4'
   /** Its line, as the register knows it. */
   kvdLineId?: string
-  groupTaskId?: string
+  groupTaskId: string
   jxRecordId?: string
   teamUserId?: string
   /** "3": the defects were eliminated on the spot. */

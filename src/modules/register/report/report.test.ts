@@ -308,7 +308,7 @@ test("a flight's photo that was marked does not come a second time, until the fo
 
 test('a defect found during maintenance carries its record, which gets it back with the tower noted', async () => {
   const ids = { groupTaskId: 'g-1', jxRecordId: 'r-1', teamUserId: 't-1' }
-  const item: MaintenanceRecord = { foundWay: '4', kvdLineId: 'l-ds', defectStatus: '3', ...ids }
+  const item: MaintenanceRecord = { id: 'r-1', foundWay: '4', kvdLineId: 'l-ds', defectStatus: '3', ...ids }
   const { entry, next } = await open('defectReport', { item })
   await pickTower(entry, '012')
   await complete(entry)
@@ -331,7 +331,7 @@ test.each([
   ['12#共1项。', '15#', '12#,15#共2项。'],
   ['12#,13#,', '14', '12#,13#,14#共3项。'],
 ])('the summary %s takes tower %s', (addUnDefects, towerNo, summary) => {
-  const record: MaintenanceRecord = { foundWay: '4', addUnDefects }
+  const record: MaintenanceRecord = { id: 'r-1', groupTaskId: 'g-1', foundWay: '4', addUnDefects }
   noteTower(record, towerNo)
   expect(record.addUnDefects).toBe(summary)
 })

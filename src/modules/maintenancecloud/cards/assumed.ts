@@ -1,0 +1,13 @@
+// No server is known to speak these: see docs/servers.md.
+
+/** The list of safety cards, named like that of the training cards. */
+export const safetyList = { list: 'workSafetyCardList', counts: 'workSafetyCardNumber', tab: 'workSafetyCardStatus' }
+
+/** What is typed into a training point. */
+export interface PointTexts {
+  trainingContent?: string
+}
+/** What a task's work content says. */
+export interface WorkContent {
+  workContent?: string
+}

@@ -1,0 +1,98 @@
+import type { PointTexts, WorkContent } from './assumed'
+
+export interface Person {
+  userId: string
+  userName?: string
+}
+/** A trainee or a worker; `sign64Url` was drawn on this phone, `signUrl` lies on the server. */
+export interface Signer extends Person {
+  sign64Url?: string
+  signUrl?: string
+}
+export interface Team {
+  bzCyTeamId: string
+  teamName: string
+}
+export interface Measure {
+  id: string
+  riskTypeName?: string
+  safetyMeasure?: string
+}
+export interface TrainingPoint extends PointTexts {
+  sortOrder?: number
+  checkWay?: string
+}
+export interface Risk {
+  safetyType: string
+  /** The measure's id. */
+  safetyId: string
+  safetyName?: string
+  keepMeasures?: string
+  personChargeId?: string
+  personChargeName?: string
+  groupTeamList?: Team[]
+  shiftGroup?: string
+}
+export interface Division extends WorkContent {
+  safetyType?: string
+  workTeamNames?: string
+  workUserIds?: string
+  workUserNames?: string
+  startTime?: string
+  endTime?: string
+  startTimeStr?: string
+  endTimeStr?: string
+}
+export interface TaskPeople {
+  teamUserList?: Signer[]
+  teamNameList?: Team[]
+  workContentList?: WorkContent[]
+}
+
+interface TrainingMembers {
+  trainingCardNumber?: string
+  groupTaskCode?: string
+  trainingTeam?: string
+  trainingLeader?: string
+  trainingLeaderName?: string
+  auditUserId?: string
+  auditUserName?: string
+  trainingUserNames?: string
+  trainingUserList?: Signer[]
+  trainingContentList?: TrainingPoint[]
+  dictWayList?: { dictLabel: string }[]
+}
+export type RiskList =
+  'riskAnalysisList' | 'otherTeamList' | 'dangerRiskList' | 'crossFitRiskList' | 'gapTransferRiskList'
+interface SafetyMembers extends Partial<Record<RiskList, Risk[]>> {
+  safetyCardNumber?: string
+  /** "1" a single team, "2" several. */
+  safetyType?: string
+  jxType?: string
+  workName?: string
+  workTicketNumber?: string
+  workLeader?: string
+  workLeaderName?: string
+  teamLeader?: string
+  teamLeaderName?: string
+  workTeam?: string
+  startTime?: string
+  endTime?: string
+  safetyUserList?: Signer[]
+  personnelDivisionList?: Division[]
+  teamLeader64Sign?: string
+  workLeader64Sign?: string
+  workLeaderSignDate?: string
+}
+/** A training card or a work safety control card: each has the members of its kind. */
+export interface Card extends TrainingMembers, SafetyMembers {
+  id?: string
+  status?: string
+  groupTaskId?: string
+  deptId?: string
+  deptName?: string
+  lineId?: string
+  lineName?: string
+  writeDate?: string
+  auditUser64Sign?: string
+}

@@ -1,0 +1,98 @@
+import { context } from '@/core/context'
+import { goto, gotoDetail } from '@/core/screens'
+import type { RowLook } from '@/kit/list/listTable'
+import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
+import { cloudRead, isMe } from '../cloud'
+import { paperList } from '../paperList'
+import { safetyList } from './assumed'
+import type { Card } from './card'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tabs of the two lists of cards. */
+    trainingCardStatus?: string
+    workSafetyCardStatus?: string
+  }
+}
+
+export const lists = {
+  trainingList: { list: 'trainingCardList', counts: 'trainingCardNumber', tab: 'trainingCardStatus' },
+  workSafetyList: safetyList,
+}
+/** The id of the card of that number, among the latest of each tab. */
+export async function idOfNumber(state: keyof typeof lists, number?: string) {
+  const { list, tab } = lists[state]
+  for (const code of ['1', '2', '3']) {
+    const params = { [tab]: code, kvdUserId: context.user.id, pageNum: 1, pageSize: 10 }
+    const cards = await cloudRead<Card[]>(list, params, 'status')
+    const found = cards?.find(card => number && number === (card.trainingCardNumber ?? card.safetyCardNumber))
+    if (found) return found.id
+  }
+}
+
+export function trainingSteps(card: Card) {
+  const at = Number(card.status ?? 1) - 1
+  const steps = [
+    { name: '培训签名', who: card.trainingLeaderName },
+    { name: '负责人签名', who: card.auditUserName },
+  ]
+  return stepsAt(steps, at, isMe([card.trainingLeader, card.auditUserId][at]))
+}
+
+const isSeveral = (card: Card) => String(card.safetyType) === '2'
+/** A single team hands its card in as "3"; that of several stays "1", and cannot be saved unsigned. The work leader's save makes it "2". */
+function safetyStep(card: Card) {
+  const status = String(card.status ?? '1')
+  if (status === '1') return card.id && isSeveral(card) ? 1 : 0
+  return status === '2' ? 2 : 1
+}
+export function safetySteps(card: Card) {
+  const at = safetyStep(card)
+  const steps = [
+    { name: '班组签名', who: card.teamLeaderName },
+    { name: '负责人签名', who: card.workLeaderName },
+  ]
+  return stepsAt(steps, at, isMe([card.teamLeader, card.workLeader][at]))
+}
+
+const look = (number: string | undefined, steps: PaperStep[], ...lines: (string | undefined)[]): RowLook => ({
+  title: number,
+  right: whoseTurn(steps),
+  tone: steps.some(step => step.mine) ? 'warn' : steps.at(-1)!.state === 'done' ? 'good' : undefined,
+  lines,
+})
+const common = { envelope: 'status', labels: ['班组签名', '负责人签名', '已完成'] } as const
+
+export const trainingListCtrl = () =>
+  paperList<Card>({
+    ...common,
+    ...lists.trainingList,
+    title: '检修现场培训卡',
+    kept: 'trainingCardStatus',
+    row: card => look(card.trainingCardNumber, trainingSteps(card), card.lineName, card.trainingTeam, card.writeDate),
+    open: card => gotoDetail(String(card.status) === '3' ? 'trainingDetail' : 'trainingForm', card),
+    buttons: () => [{ label: '新建培训卡', look: 'main', icon: 'plus', run: () => goto('trainingForm') }],
+  })
+
+function safetyState(card: Card) {
+  const open = String(card.status) === '1'
+  if (!isSeveral(card)) return open ? 'workSafetyForm' : 'workSafetyDetail'
+  // the teams may change theirs until the work leader has signed it
+  return open && isMe(card.teamLeader) && !isMe(card.workLeader) ? 'workSafetyMoreForm' : 'workSafetyMoreDetail'
+}
+export const workSafetyListCtrl = () =>
+  paperList<Card>({
+    ...common,
+    ...lists.workSafetyList,
+    title: '作业安全控制卡',
+    kept: 'workSafetyCardStatus',
+    row(card) {
+      const team = [isSeveral(card) ? '多班组' : '单班组', card.workTeam].join(' ')
+      return look(card.safetyCardNumber, safetySteps(card), card.workName, team, card.writeDate)
+    },
+    open: card => gotoDetail(safetyState(card), card),
+    buttons: () => [
+      { label: '单班组卡', look: 'main', icon: 'plus', run: () => goto('workSafetyForm') },
+      { label: '多班组卡', look: 'main', icon: 'plus', run: () => goto('workSafetyMoreForm') },
+    ],
+  })

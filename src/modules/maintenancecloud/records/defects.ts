@@ -1,0 +1,76 @@
+import { loading, showToastTop } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import type { Field } from '@/kit/form/fields'
+import { repeated } from '@/kit/form/repeated'
+import { photoGroup } from '@/kit/photos/photoGroup'
+import type { PhotoListOf } from '@/kit/photos/photoList'
+import { pickOne } from '@/kit/pick/pickRows'
+import { base64Str } from '@/plugins/camera'
+import type { DayRecord, Defect, DefectRow } from './record'
+import { defectTowerList } from './requests'
+
+const fields: Field<DefectRow>[] = [
+  { key: 'towerNo', label: '杆塔号', readonly: true },
+  { key: 'defectContent', label: '缺陷内容', readonly: true },
+  { key: 'foundUserName', label: '发现人', readonly: true },
+]
+
+function rowOf(record: DayRecord, defect: Defect, plan: boolean): DefectRow {
+  const { id: recordId, groupTaskId, lineId, lineName } = record
+  const { id, towerNo, towerId, towerType, defectContent, defectClassName, defectLevels } = defect
+  const { foundUser, foundUserName, foundDate, foundDateStr, recordType } = defect
+  return {
+    ...(plan ? { foundDate, foundUser } : { foundDate: null, foundDateStr, xqFileList: [] }),
+    lineId,
+    lineName,
+    recordId,
+    groupTaskId,
+    id,
+    towerNo,
+    towerId,
+    towerType,
+    defectContent,
+    defectClassName,
+    defectLevels,
+    foundUserName,
+    recordType,
+  }
+}
+
+/** The line's open defects that were eliminated today, with their pictures, and those that are planned. */
+export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
+  const pictures = ({ id }: Pick<DefectRow, 'id'>) => photoGroup(photos, `defect ${id}`)
+
+  async function add(plan: boolean) {
+    const open = asList(await loading(() => defectTowerList(record())))
+    const taken = [...asList(record().defectRecordList), ...(plan ? asList(record().planDefectRecordList) : [])]
+    const rows = open.filter(({ id }) => !taken.some(row => row.id === id))
+    if (!rows.length) return showToastTop('当前暂无需要消除杆塔')
+    const defect = await pickOne({
+      title: '缺陷消除',
+      placeholder: '输入杆塔号查找',
+      rows,
+      label: one => one.towerNo ?? '',
+      note: one => one.defectContent,
+    })
+    if (!defect) return showToastTop('需要选择杆塔')
+    const key = plan ? 'planDefectRecordList' : 'defectRecordList'
+    record()[key] = [...asList(record()[key]), rowOf(record(), defect, plan)]
+  }
+
+  /** The pictures travel inside the record. They are read only now: a draft has no room for them. */
+  async function withPictures(row: DefectRow): Promise<DefectRow> {
+    const xqFileList = [...asList(row.xqFileList)]
+    for (const { file } of pictures(row).photos) {
+      xqFileList.push({ base64Image: `data:image/jpeg;base64,${await base64Str(file)}`, fileType: '2', picFile: file })
+    }
+    return { ...row, xqFileList }
+  }
+
+  return {
+    today: repeated<DayRecord>({ key: 'defectRecordList', label: '消除缺陷', fields, add: () => add(false) }),
+    plan: repeated<DayRecord>({ key: 'planDefectRecordList', label: '计划消缺', fields, add: () => add(true) }),
+    pictures,
+    asSent: () => Promise.all(asList(record().defectRecordList).map(withPictures)),
+  }
+}

@@ -1,0 +1,168 @@
+import { loading, once, openPopup, showToastTop } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { goto, returnTo } from '@/core/screens'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
+import { repeated } from '@/kit/form/repeated'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { pickMany } from '@/kit/pick/pickRows'
+import { leftOpen } from './assumed'
+import { defectFields } from './defects'
+import { pictureGroups, recordPhotos } from './pictures'
+import {
+  confirmFinish,
+  type DayRecord,
+  draftName,
+  filledLists,
+  type LineTower,
+  type PersonField,
+  personFields,
+  statuses,
+  type WireRecord,
+} from './record'
+import { jdxRecordList, recordTaskDetail, recordTeamUser, saveRecordTask } from './requests'
+import { named, sectionFields } from './sections'
+import { isAmong } from './towers'
+import { wireFacts } from './wires'
+
+const text = (key: keyof DayRecord, label: string): Field<DayRecord> => ({ key, label, type: 'area' })
+const submitting = '正在提交中,请稍后。。。'
+
+/** Fills in a day's record and finishes it. Until then all of it lies on the phone, as a draft. */
+export function jxRecordStartCtrl(item: DayRecord) {
+  /** The record as the server has it, which the draft begins with. */
+  const stored = { ...item }
+  const record = (): DayRecord => draft.form
+  const draft = recordDraft({
+    name: draftName(item),
+    fresh: (): DayRecord => JSON.parse(JSON.stringify(stored)),
+    photos: () => recordPhotos(item, item.companyName, record),
+  })
+
+  async function loadDetail() {
+    Object.assign(stored, filledLists(await recordTaskDetail(item), 'sectionList', 'towerList', 'defectRecordList'))
+    stored.sectionList &&= stored.sectionList.map(named)
+  }
+  /** The whole crew is named wherever the record names nobody yet. */
+  async function loadCrew(into: DayRecord) {
+    const crew = await recordTeamUser(item)
+    if (!crew) return
+    into.workTeamUserList = crew.map(({ groupTaskId, userId, userName }) => ({ groupTaskId, userId, userName }))
+    for (const key of personFields) into[key] ??= crew.map(one => one.userName).join('、')
+  }
+  // the crew writes on also where there is no signal
+  const state = loadOnce(async () => {
+    await Promise.allSettled([loadDetail(), loadCrew(stored)])
+    draft.open(draftName(item))
+  })
+
+  async function pickCrew(least?: false) {
+    if (!record().workTeamUserList?.length) await loading(() => loadCrew(record()))
+    const rows = asList(record().workTeamUserList)
+    return pickMany({ title: '人员选择', rows, label: one => one.userName, empty: '暂无班组成员', least })
+  }
+  const persons = (key: PersonField, label: string): Field<DayRecord> => ({
+    key,
+    label,
+    async choose() {
+      const chosen = await pickCrew(false)
+      return chosen && { [key]: chosen.map(one => one.userName).join('、') }
+    },
+  })
+
+  const towersKey = (plan: boolean) => (plan ? 'planTowerList' : 'towerList')
+  const towers = {
+    of: (plan: boolean) => asList(record()[towersKey(plan)]),
+    async add(plan: boolean) {
+      if (plan && !record().towerList?.length) return showToastTop('请先选择检修完成情况中杆塔登检')
+      const ticked = await openPopup<LineTower[]>(() => import('./TowerPanel.vue'), { record: record(), plan })
+      const added = asList(ticked).filter(tower => !isAmong(towers.of(plan), tower))
+      if (added.length) record()[towersKey(plan)] = [...towers.of(plan), ...added]
+    },
+    remove(plan: boolean, tower: LineTower) {
+      record()[towersKey(plan)] = towers.of(plan).filter(other => other !== tower)
+    },
+  }
+
+  async function addWires() {
+    const wires = asList(await loading(() => jdxRecordList(item)))
+    const added = await openPopup<WireRecord[]>(() => import('./WirePanel.vue'), { record: record(), wires, pickCrew })
+    if (added?.length) record().jdxRecordList = [...asList(record().jdxRecordList), ...added]
+  }
+  const wires = repeated<DayRecord>({
+    key: 'jdxRecordList',
+    label: '接地线',
+    fields: [
+      { key: 'jdxName', label: '名称', readonly: true },
+      { key: 'jdxStatus', label: '操作', computed: wireFacts },
+    ],
+    add: addWires,
+  })
+
+  const sections = sectionFields(record)
+  const defects = defectFields(record, draft.photos)
+  const pictures = pictureGroups(draft.photos, record, '温馨提示')
+  const summary = (key: 'addRemoveDefects' | 'addUnDefects', label: string): Field<DayRecord> => ({
+    key,
+    label,
+    computed: now => now[key] || '无',
+  })
+  const fields = {
+    head: [
+      text('recordName', '记录名称'),
+      { key: 'weather', label: '天气' },
+      { key: 'temperature', label: '气温' },
+      { key: 'wind', label: '风力' },
+    ],
+    work: [
+      text('planWork', '计划工作'),
+      text('finishWork', '完成工作'),
+      text('remainingWork', '剩余工作'),
+      text('addProblems', '存在问题'),
+    ],
+    walked: [persons('towerCheckUser', '登检人员'), sections.today, persons('sectionCheckUser', '走线人员')],
+    eliminated: [persons('defectXcUser', '消缺人员')],
+    // the wires are those of the record's project
+    wires: item.proInfoId ? [wires] : [],
+    newEliminated: [summary('addRemoveDefects', '已消除'), persons('addXqDefectsUser', '消除人员')],
+    newOpen: [summary('addUnDefects', '未消除'), persons('addUnDefectsUser', '发现人员')],
+    plan: [
+      persons('planTowerCheckUser', '登检人员'),
+      sections.plan,
+      persons('planSectionCheckUser', '走线人员'),
+      defects.plan,
+      persons('planDefectXcUser', '消缺人员'),
+    ],
+  } satisfies Record<string, Field<DayRecord>[]>
+
+  /** The report gets the living record, and writes the towers of what it has saved into its summaries. */
+  function reportDefect(eliminated: boolean) {
+    const found = {
+      foundWay: '4',
+      defectStatus: eliminated ? '3' : leftOpen,
+      dangerType: '1',
+      jxRecordId: item.id,
+    } as const
+    goto('defectReport', { item: Object.assign(record(), found) })
+  }
+
+  const finish = once(async () => {
+    if (!passes(gaps([sections.today, sections.plan], record()), 'toast') || !(await confirmFinish())) return
+    await draft.ready()
+    const defectRecordList = await loading(defects.asSent)
+    if (!(await pictures.upload(submitting))) return
+    const whole = {
+      ...record(),
+      recordStatus: statuses.finished,
+      defectRecordList,
+      recordPicTypeList: pictures.asSent(),
+    }
+    if (!(await saveRecordTask(whole, '完工', submitting))) return
+    draft.recordFiled()
+    void draft.photos.discard()
+    returnTo('jxRecordTask')
+  })
+
+  return { state, draft, fields, towers, defects, pictures, reportDefect, finish }
+}

@@ -1,0 +1,84 @@
+import { busy, confirm, openPopup, showToastTop } from '@/core/feedback'
+import { getPosition } from '@/core/position'
+import { gotoDetail } from '@/core/screens'
+import { hasDraft } from '@/kit/draft/recordDraft'
+import type { Actions, RowLook } from '@/kit/list/listTable'
+import { paperList } from '../paperList'
+import { confirmFinish, type DayRecord, draftName, nameOf, stageOf, statuses } from './record'
+import { saveRecordTask, updateRecordTask } from './requests'
+import { weatherAt } from './weather'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of the daily maintenance records. */
+    recordStatus?: string
+  }
+}
+
+const isToday = ({ someDateFlag }: DayRecord) => String(someDateFlag) === '1'
+
+async function start(record: DayRecord) {
+  if ((record.someDateFlag ?? '') !== '' && !isToday(record)) return showToastTop('暂未到开工日期，不能进行开工!')
+  if (!(await confirm('开工提示', '是否确定开工?'))) return
+  const begun = await busy('正在获取位置和天气...', 60_000, async () => {
+    const at = await getPosition()
+    const place = { longitude: at.lontitude, latitude: at.latitude, locateAddress: at.addr }
+    return {
+      id: record.id,
+      recordStatus: statuses.started,
+      recordName: nameOf(record),
+      ...place,
+      ...(await weatherAt(at)),
+    }
+  })
+  if (await saveRecordTask(begun, '开工', '正在提交中,请稍后...')) Object.assign(record, begun)
+}
+async function finish(record: DayRecord) {
+  const unsent = hasDraft(draftName(record)) ? '“填写记录”中的内容还没有提交，从这里完工不会带上它们。' : undefined
+  return (await confirmFinish(unsent)) && updateRecordTask(record, { recordStatus: statuses.finished })
+}
+const cancel = (record: DayRecord) =>
+  updateRecordTask(record, { recordStatus: statuses.cancelled, cancelType: '1', remarks: '手动取消' })
+
+function actions(record: DayRecord): Actions {
+  const stage = stageOf(record)
+  if (stage === 'finished' || stage === 'cancelled') return []
+  const work: Actions =
+    stage === 'waiting'
+      ? [{ label: '开工', look: isToday(record) ? 'main' : undefined, run: () => start(record) }]
+      : [
+          { label: '填写记录', look: 'main', run: () => gotoDetail('jxRecordStart', record) },
+          { label: '检修图片', run: () => openPopup(() => import('./PicturePanel.vue'), { record }) },
+          { label: '记录仪', run: () => openPopup(() => import('./RecorderPanel.vue'), { record }) },
+          { label: '完工', look: 'minor', run: () => finish(record), after: 'reload' },
+        ]
+  const question = ['取消提示', '是否确定取消当前记录?'] as const
+  return [...work, { label: '取消记录', look: 'danger', confirm: question, run: () => cancel(record), after: 'reload' }]
+}
+
+const looks: Record<ReturnType<typeof stageOf>, RowLook> = {
+  waiting: { right: '待开工' },
+  started: { right: '已开工', tone: 'warn' },
+  finished: { right: '已完工', tone: 'good' },
+  cancelled: { right: '已取消' },
+}
+const row = (record: DayRecord): RowLook => ({
+  title: record.recordName || nameOf(record),
+  ...(stageOf(record) === 'waiting' && isToday(record)
+    ? { right: '今日可开工', tone: 'good' }
+    : looks[stageOf(record)]),
+  lines: [record.jxDeptName, [record.weather, record.temperature, record.wind].join(' ').trim(), record.locateAddress],
+})
+
+export const jxRecordTaskCtrl = () =>
+  paperList<DayRecord>({
+    title: '每日检修记录',
+    list: 'recordTaskList',
+    counts: 'recordTaskStatus',
+    tab: 'appRecordStatus',
+    kept: 'recordStatus',
+    labels: ['待开工', '进行中', '已结束'],
+    row,
+    actions,
+    open: record => gotoDetail('jxRecordDetail', record),
+  })

@@ -1,0 +1,60 @@
+import { confirm, once, showToastTop } from '@/core/feedback'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Field } from '@/kit/form/fields'
+import { scanText } from '@/kit/scan/scanText'
+import { pictureGroups, recordPhotos } from './pictures'
+import type { DayRecord, Recorder } from './record'
+import { saveRecording } from './requests'
+
+const submitting = '正在提交中,请稍后...'
+const nothingAdded = () => showToastTop('未检测到添加数据')
+
+/** Pictures that are added to a record from the list; they attach to it on the server, and nothing else is saved. */
+export function picturePanel(record: DayRecord, done: () => void) {
+  const holder = (): Pick<DayRecord, 'recordPicTypeList'> => draft.form
+  const draft = recordDraft({
+    name: `jxRecordPictures_${record.id}`,
+    fresh: (): Pick<DayRecord, 'recordPicTypeList'> => ({}),
+    photos: () => recordPhotos(record, record.jxDeptName, holder),
+  })
+  const pictures = pictureGroups(draft.photos, holder, '删除提示')
+  const submit = once(async () => {
+    await draft.ready()
+    if (!pictures.queue().length) return nothingAdded()
+    if (!(await pictures.upload(submitting))) return
+    draft.recordFiled()
+    showToastTop('上传成功')
+    done()
+  })
+  return { draft, pictures, submit }
+}
+
+export const recorderFields: Field<Recorder>[] = [
+  { key: 'recordingName', label: '设备名称' },
+  { key: 'recordingCode', label: '设备编号', placeholder: '输入编号或扫码' },
+]
+
+/** The recorders and ball cameras that are used on site. */
+export function recorderPanel({ id: recordId, groupTaskId }: DayRecord, done: () => void) {
+  const draft = recordDraft({ name: `jxRecorders_${recordId}`, fresh: () => ({ rows: [] as Recorder[] }) })
+  const submit = once(async () => {
+    const recordingList = draft.form.rows.filter(row => row.recordingName && row.recordingCode)
+    if (!recordingList.length) return nothingAdded()
+    if (!(await saveRecording({ groupTaskId, recordingList }, submitting))) return
+    draft.recordFiled()
+    done()
+  })
+  return {
+    draft,
+    submit,
+    add: () => void draft.form.rows.push({ deviceType: '2', recordId, groupTaskId }),
+    async remove(row: Recorder) {
+      if (!(await confirm('删除提示', '是否确定删除当前内容?'))) return
+      draft.form.rows = draft.form.rows.filter(other => other !== row)
+    },
+    async scan(row: Recorder) {
+      const code = await scanText()
+      if (code) row.recordingCode = code
+    },
+  }
+}

@@ -1,0 +1,67 @@
+import { alert, busy, choose, confirm, showToastTop } from '@/core/feedback'
+import { type Destination, isFresh, onPhone } from '@/kit/photos/destinations'
+import { photoGroup } from '@/kit/photos/photoGroup'
+import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { cloudPath } from '../cloud'
+import { pictureTypes } from './assumed'
+import type { DayRecord, PictureGroup } from './record'
+
+type Holder = () => Pick<DayRecord, 'recordPicTypeList'>
+const groupsOf = (holder: Holder) => holder().recordPicTypeList ?? []
+const within = (photos: Photo[], { picType }: PictureGroup) => photos.filter(photo => photo.group === picType)
+
+/** The photos of a record. Those of a picture type go up as files, group by group; any others stay on the phone. */
+export function recordPhotos(record: DayRecord, companyName: string | undefined, holder: Holder) {
+  const { id: recordId, groupTaskId, lineName } = record
+  function to(all: () => Photo[]): Destination<Photo> {
+    function fields(photo: Photo) {
+      const group = groupsOf(holder).find(({ picType }) => picType === photo.group)!
+      const { picType, picTypeName } = group
+      const picNumber = within(all(), group).length
+      return { companyName, lineName, groupTaskId, recordId, picType, picTypeName, picNumber }
+    }
+    const where = cloudPath('uploadJxRecordPic')
+    const queue = () => groupsOf(holder).flatMap(group => within(all(), group))
+    return onPhone<Photo>({ upload: { ...where, field: 'picFile', accepted: 'unrefused', fields } })(queue)
+  }
+  return photoList({ to, notPicked: '选择出现异常情况' })
+}
+
+/** The pictures by type, of the list's panel or of the form; `asks` is the title of the question before a deletion. */
+export function pictureGroups(photos: PhotoListOf, holder: Holder, asks: string) {
+  const groups = () => groupsOf(holder)
+  const pictures = (group: PictureGroup) => photoGroup(photos, group.picType)
+  const queue = () => groups().flatMap(group => within(photos.photos, group))
+  return {
+    groups,
+    pictures,
+    queue,
+    async add() {
+      const type = pictureTypes[(await choose('选择图片类型', pictureTypes, '离开')) ?? -1]
+      if (!type) return
+      if (groups().some(({ picType }) => picType === type.value)) return showToastTop('该类型已被选中')
+      holder().recordPicTypeList = [...groups(), { picType: type.value, picTypeName: type.text }]
+    },
+    async remove(group: PictureGroup) {
+      if (!(await confirm(asks, '是否确定删除当前类型内容?'))) return
+      for (const photo of within(photos.photos, group)) await photos.drop(photo)
+      holder().recordPicTypeList = groups().filter(other => other !== group)
+    },
+    /** True when all are on the server. After a failure only the rest is sent again. */
+    async upload(text: string) {
+      if (!queue().some(isFresh)) return true
+      const giveUp = new AbortController()
+      const send = () => photos.send({ signal: giveUp.signal })
+      const left = await busy(text, 600_000, send, () => giveUp.abort())
+      if (left && !giveUp.signal.aborted) void alert('上传图片', `还有${left}张图片未上传。${photos.why()}`)
+      return !left
+    },
+    /** As they are posted with the record. */
+    asSent: () =>
+      groups().map(group => ({
+        ...group,
+        recordPicFileList: within(photos.photos, group).map(({ file }) => ({ picPath: file })),
+      })),
+  }
+}
+export type PictureGroups = ReturnType<typeof pictureGroups>

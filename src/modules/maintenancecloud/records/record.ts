@@ -1,0 +1,158 @@
+import { confirm } from '@/core/feedback'
+import { asList } from '@/core/locals'
+
+/** `towerNo` is what the crew reads, `orderNum` the tower's place along the line. */
+export interface LineTower {
+  towerId: string
+  towerNo?: string
+  orderNum: string | number
+}
+interface OnLine {
+  lineId?: string
+  lineName?: string
+}
+/** A stretch of the line. Its ends' `…No` are order numbers, their `…Name` the towers' numbers. */
+export interface Section extends OnLine {
+  recordId?: string
+  /** "1": it has been walked. */
+  sectionStatus?: string
+  startTowerId?: string
+  startTowerNo?: string | number
+  startTowerName?: string
+  endTowerId?: string
+  endTowerNo?: string | number
+  endTowerName?: string
+  /** The spans between its ends. */
+  towerNums?: number
+}
+export interface Defect {
+  id: string
+  towerNo?: string
+  towerId?: string
+  towerType?: string
+  defectContent?: string
+  defectClassName?: string
+  defectLevels?: string
+  foundUser?: string
+  foundUserName?: string
+  foundDate?: string | null
+  foundDateStr?: string
+  recordType?: string
+}
+export interface DefectRow extends Defect, OnLine {
+  recordId?: string
+  groupTaskId?: string
+  xqFileList?: { base64Image?: string; fileType?: string; picFile?: string }[]
+}
+export interface Wire {
+  id?: string
+  towerId: string
+  jdxName?: string
+  /** Which of the two operations it waits for. */
+  jdxStatus: string
+}
+export interface WireRecord extends Wire {
+  jxRecordId?: string
+  proInfoId?: string
+  oneTicketId?: string
+  groupTaskId?: string
+  jdxUserId?: string
+  jdxUserName?: string
+  jdxPlace?: string
+  jdxDateTimeStr?: string
+}
+export interface TeamUser {
+  groupTaskId?: string
+  userId: string
+  userName: string
+}
+export interface PictureGroup {
+  picType: string
+  picTypeName: string
+  /** `picPath` on the phone, `filePath` on the server. */
+  recordPicFileList?: { picPath?: string; filePath?: string }[]
+}
+export interface Recorder {
+  deviceType: string
+  recordId: string
+  groupTaskId: string
+  recordingName?: string
+  recordingCode?: string
+}
+
+export const personFields = [
+  'towerCheckUser',
+  'sectionCheckUser',
+  'defectXcUser',
+  'planTowerCheckUser',
+  'planSectionCheckUser',
+  'planDefectXcUser',
+  'addXqDefectsUser',
+  'addUnDefectsUser',
+] as const
+export type PersonField = (typeof personFields)[number]
+
+/** One working day of a crew. The cloud makes the record; the phone starts, fills and finishes it. */
+export interface DayRecord extends OnLine, Partial<Record<PersonField, string | null>> {
+  id: string
+  groupTaskId: string
+  recordStatus?: string
+  /** "1" on the day that it is planned for. */
+  someDateFlag?: string
+  jxType?: string
+  teamUserCompanyName?: string
+  lineSection?: string
+  jxDeptName?: string
+  companyName?: string
+  proInfoId?: string
+  oneTicketId?: string
+  kvdLineId?: string
+  teamUserId?: string
+
+  recordName?: string
+  weather?: string
+  temperature?: string
+  wind?: string
+  locateAddress?: string
+  longitude?: string | number
+  latitude?: string | number
+
+  addProblems?: string
+  planWork?: string
+  finishWork?: string
+  remainingWork?: string
+  addRemoveDefects?: string
+  addUnDefects?: string
+  workTeamUserList?: TeamUser[]
+  towerList?: LineTower[]
+  sectionList?: Section[]
+  defectRecordList?: DefectRow[]
+  planTowerList?: LineTower[]
+  planSectionList?: Section[]
+  planDefectRecordList?: DefectRow[]
+  jdxRecordList?: WireRecord[]
+  recordPicTypeList?: PictureGroup[]
+  /** What stands before the paths of the stored pictures. */
+  currentUrl?: string
+}
+
+export const statuses = { started: '2', finished: '3', cancelled: '4' }
+/** The value of a record that has not been started is the server's own. */
+export const stageOf = ({ recordStatus }: DayRecord) =>
+  (['started', 'finished', 'cancelled'] as const).find(stage => statuses[stage] === String(recordStatus)) ?? 'waiting'
+
+const kinds: Record<string, string> = { 2: '带电检修', 3: '常规检修' }
+export const kindName = ({ jxType = '' }: DayRecord) => kinds[jxType] ?? '停电检修'
+export const nameOf = (record: DayRecord) =>
+  [record.teamUserCompanyName, record.lineName, record.lineSection, kindName(record)].join('')
+export const draftName = ({ id }: DayRecord) => `jxRecord_${id}`
+
+/** Those of the named lists that the detail has rows of; an empty one replaces nothing. */
+export const filledLists = (detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) =>
+  Object.fromEntries(names.filter(name => asList<unknown>(detail?.[name]).length).map(name => [name, detail![name]]))
+
+export const confirmFinish = (emphasis?: string) =>
+  confirm('完工提示', '本日检修工作已经全部完成，', {
+    running: { figure: () => '提交后不可修改', after: '，请确认是否提交？' },
+    emphasis,
+  })

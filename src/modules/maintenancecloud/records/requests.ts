@@ -1,0 +1,31 @@
+import { loading, showToastTop } from '@/core/feedback'
+import type { Params } from '@/core/http'
+import { wordsOf } from '@/kit/list/serverPage'
+import { cloudAsk, cloudPage, cloudRead, cloudSave, succeeded } from '../cloud'
+import type { DayRecord, Defect, LineTower, Recorder, Section, TeamUser, Wire } from './record'
+
+export const recordTaskDetail = ({ id, groupTaskId }: DayRecord) =>
+  cloudRead<Partial<DayRecord>>('recordTaskDetail', { id, groupTaskId })
+export const recordTeamUser = ({ groupTaskId }: DayRecord) => cloudRead<TeamUser[]>('recordTeamUser', { groupTaskId })
+export const defectTowerList = ({ groupTaskId, lineId }: DayRecord) =>
+  cloudRead<Defect[]>('defectTowerList', { groupTaskId, lineId })
+export const jdxRecordList = ({ proInfoId }: DayRecord) => cloudRead<Wire[]>('jdxRecordList', { proInfoId })
+export const zxJcTowerList = ({ groupTaskId, lineId }: DayRecord) =>
+  cloudRead<LineTower[]>('zxJcTowerList', { groupTaskId, lineId })
+export const recordSectionList = ({ groupTaskId }: DayRecord) =>
+  cloudRead<Section[]>('recordSectionList', { groupTaskId })
+export const recordCheckTower = (pageNum: number, { groupTaskId, lineId }: DayRecord, range: Params) =>
+  cloudPage<LineTower>('recordCheckTower', { groupTaskId, lineId, ...range, pageFlag: '2', pageNum, pageSize: 12 })
+
+const saving = { user: 'header', lost: ['失败', '失败，请稍后尝试重新尝试'] } as const
+export const saveRecordTask = (record: Partial<DayRecord>, deed: '开工' | '完工', busy: string) =>
+  cloudSave('saveRecordTask', record, { ...saving, deed, busy })
+export const saveRecording = (body: { groupTaskId: string; recordingList: Recorder[] }, busy: string) =>
+  cloudSave('saveRecording', body, { ...saving, deed: '保存', busy })
+
+/** Finishes or cancels a record as it stands on the server. */
+export async function updateRecordTask({ id, groupTaskId }: DayRecord, change: Params) {
+  const answer = await loading(() => cloudAsk('updateRecordTask', { id, groupTaskId, ...change }))
+  showToastTop(succeeded(answer) ? '操作成功' : `操作失败!${wordsOf(answer) || wordsOf(answer.DTS)}`)
+  return succeeded(answer)
+}

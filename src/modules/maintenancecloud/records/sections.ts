@@ -1,0 +1,107 @@
+import { loading, showToastTop } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import type { Field } from '@/kit/form/fields'
+import { repeated } from '@/kit/form/repeated'
+import { pickOne } from '@/kit/pick/pickRows'
+import type { DayRecord, LineTower, Section } from './record'
+import { recordSectionList, zxJcTowerList } from './requests'
+import { towerName } from './towers'
+
+/** The towers at which a further section can end: those that the walked ones have not used up. All, if none is left. */
+export function freeTowers(towers: LineTower[], sections: readonly Section[]) {
+  const walked = sections
+    .filter(section => String(section.sectionStatus) === '1')
+    .map(({ startTowerNo, endTowerNo }) => [Number(startTowerNo), Number(endTowerNo)])
+  const free = towers.filter(({ orderNum }, at) => {
+    const order = Number(orderNum)
+    const starts = walked.some(([start]) => start === order)
+    const inside = walked.some(([start, end]) => start < order && order < end)
+    return !inside && !(starts && (at === 0 || walked.some(([, end]) => end === order)))
+  })
+  return free.length ? free : towers
+}
+
+/** The spans between two towers, whichever of them comes first. */
+export function spansBetween(towers: readonly LineTower[], ...ends: unknown[]) {
+  const [from, to] = ends.map(Number).sort((a, b) => a - b)
+  return towers.filter(({ orderNum }) => from <= Number(orderNum) && Number(orderNum) <= to).length - 1
+}
+
+/** The stored ends are order numbers without names. */
+export const named = (section: Section): Section => ({
+  ...section,
+  startTowerName: section.startTowerName ?? `${section.startTowerNo}#`,
+  endTowerName: section.endTowerName ?? `${section.endTowerNo}#`,
+})
+
+type End = 'start' | 'end'
+const asEnd = (end: End, tower?: LineTower): Section => ({
+  [`${end}TowerId`]: tower?.towerId,
+  [`${end}TowerNo`]: tower?.orderNum,
+  [`${end}TowerName`]: tower?.towerNo,
+})
+
+/** The sections that were walked today and those of the plan, as two fields of the record. */
+export function sectionFields(record: () => DayRecord) {
+  let towers: LineTower[] = []
+  let completed: Section[] = []
+
+  async function load() {
+    const line = await zxJcTowerList(record())
+    towers = asList(line)
+    const answered = line && (await recordSectionList(record()))
+    if (answered) completed = answered.map(named)
+  }
+  /** What the server knows of this record stands among today's, once. */
+  function takeOwn() {
+    const today = asList(record().sectionList)
+    const listed = (one: Section) =>
+      today.some(row => row.startTowerId === one.startTowerId && row.endTowerId === one.endTowerId)
+    const missing = completed.filter(one => one.recordId === record().id && !listed(one))
+    if (missing.length) record().sectionList = [...today, ...missing]
+  }
+
+  async function add(plan: boolean) {
+    if (plan && !record().sectionList?.length) return showToastTop('请先选择检修完成情况中走线检查')
+    await loading(load)
+    takeOwn()
+    const key = plan ? 'planSectionList' : 'sectionList'
+    const { lineId, lineName } = record()
+    record()[key] = [...asList(record()[key]), { lineId, lineName }]
+  }
+
+  async function chooseEnd(row: Section, end: End, plan: boolean): Promise<Section | undefined> {
+    // a row that was begun at an earlier visit
+    if (!towers.length) await loading(load)
+    const today = plan ? asList(record().sectionList).map(one => ({ ...one, sectionStatus: '1' })) : []
+    const rows = end === 'start' ? towers : freeTowers(towers, [...completed, ...today])
+    const tower = await pickOne({ title: '区段选择', rows, label: towerName, placeholder: '输入杆塔号查找' })
+    if (!tower) return
+    const { startTowerNo: from, endTowerNo: to } = { ...row, ...asEnd(end, tower) }
+    if ((from ?? '') === '' || (to ?? '') === '') return asEnd(end, tower)
+    if (Number(from) !== Number(to)) return { ...asEnd(end, tower), towerNums: spansBetween(towers, from, to) }
+    showToastTop('所选区段不合规')
+    return { ...asEnd('start'), ...asEnd('end'), towerNums: undefined }
+  }
+
+  function field(plan: boolean) {
+    const endField = (end: End, label: string): Field<Section> => ({
+      key: `${end}TowerName`,
+      label,
+      required: true,
+      missing: `需要选择${label}内容`,
+      choose: row => chooseEnd(row, end, plan),
+    })
+    return repeated<DayRecord>({
+      key: plan ? 'planSectionList' : 'sectionList',
+      label: plan ? '计划区段' : '走线区段',
+      fields: [
+        endField('start', '起始杆塔'),
+        endField('end', '结束杆塔'),
+        { key: 'towerNums', label: '档数', readonly: true },
+      ],
+      add: () => add(plan),
+    })
+  }
+  return { today: field(false), plan: field(true) }
+}

@@ -1,0 +1,30 @@
+import { reactive } from 'vue'
+import { showToastTop } from '@/core/feedback'
+import { pagedList } from '@/kit/list/pagedList'
+import { ticks } from '@/kit/ticks/ticks'
+import type { DayRecord, LineTower } from './record'
+import { recordCheckTower } from './requests'
+
+export const towerName = ({ towerNo, orderNum }: LineTower) => towerNo ?? `${orderNum}#`
+export const isAmong = (towers: readonly LineTower[] | undefined, { towerId }: LineTower) =>
+  !!towers?.some(tower => tower.towerId === towerId)
+
+/** The towers that can be climbed, searched by a range of numbers; a plan leaves out those of today. */
+export function towerPanel(record: DayRecord, plan: boolean) {
+  const range = reactive({ startTowerNo: '', endTowerNo: '' })
+  /** Further pages go on with what was searched for, whatever has been typed since. */
+  let searched = { ...range }
+  const list = pagedList(pageNo => recordCheckTower(pageNo, record, searched))
+  const shown = () => list.rows.filter(tower => !plan || !isAmong(record.towerList, tower))
+  const ticked = ticks(shown, { key: tower => tower.towerId, allIsSwitch: true })
+
+  async function search() {
+    const { startTowerNo, endTowerNo } = range
+    if (startTowerNo && endTowerNo && Number(startTowerNo) > Number(endTowerNo))
+      return showToastTop('结束杆塔必须大于等于起始杆塔')
+    searched = { ...range }
+    ticked.clear()
+    await list.restart()
+  }
+  return { range, list, shown, ticked, search, tickAll: () => void (shown().length && ticked.tapAll()) }
+}

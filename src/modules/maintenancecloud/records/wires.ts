@@ -1,0 +1,66 @@
+import { reactive } from 'vue'
+import { choose, showToastTop } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
+import { ticks } from '@/kit/ticks/ticks'
+import { wireOperations } from './assumed'
+import type { DayRecord, TeamUser, Wire, WireRecord } from './record'
+
+export interface WireChoice {
+  record: DayRecord
+  /** All grounding wires of the project. */
+  wires: Wire[]
+  pickCrew(): Promise<TeamUser[] | undefined>
+}
+interface Entry {
+  operation?: string
+  jdxUserId?: string
+  jdxUserName?: string
+  jdxPlace: string
+  jdxDateTime?: string
+}
+
+export const operationOf = ({ jdxStatus }: Pick<Wire, 'jdxStatus'>) =>
+  wireOperations.find(({ value }) => value === String(jdxStatus))?.text ?? ''
+export const wireFacts = (wire: WireRecord) =>
+  [operationOf(wire), wire.jdxUserName, wire.jdxDateTimeStr, wire.jdxPlace].filter(Boolean).join('，')
+
+/** Records who has hung or removed which wires, where and when. */
+export function wirePanel({ record, wires, pickCrew }: WireChoice, done: (added: WireRecord[]) => void) {
+  const entry = reactive<Entry>({ jdxPlace: '' })
+  const listed = () => wires.filter(wire => operationOf(wire) === entry.operation)
+  const ticked = ticks(listed, { key: wire => wires.indexOf(wire) })
+
+  async function chooseOperation() {
+    const operation = wireOperations[(await choose('选择操作类型', wireOperations, '离开')) ?? -1]?.text
+    if (!operation) return
+    ticked.clear()
+    if (!wires.length) return void showToastTop('暂未发现数据')
+    if (!wires.some(wire => operationOf(wire) === operation)) showToastTop(`接地线${operation}已完成了`)
+    return { operation }
+  }
+  async function choosePersons() {
+    const crew = await pickCrew()
+    if (!crew) return
+    return { jdxUserId: crew.map(one => one.userId).join(','), jdxUserName: crew.map(one => one.userName).join('、') }
+  }
+  const fields: Field<Entry>[] = [
+    { key: 'operation', label: '操作类型', required: true, choose: chooseOperation },
+    { key: 'jdxUserId', labelKey: 'jdxUserName', label: '操作人', required: true, choose: choosePersons },
+    { key: 'jdxDateTime', label: '操作时间', required: true, date: { kind: 'minute' } },
+    { key: 'jdxPlace', label: '位置' },
+  ]
+
+  function confirm() {
+    if (!passes([...gaps(fields, entry), [!ticked.chosen.length, '请选择接地线！']], 'toast')) return
+    const { id: jxRecordId, proInfoId, oneTicketId, groupTaskId } = record
+    const { jdxUserId, jdxUserName, jdxPlace, jdxDateTime: jdxDateTimeStr } = entry
+    const common = { jxRecordId, proInfoId, oneTicketId, groupTaskId, jdxUserId, jdxUserName, jdxPlace, jdxDateTimeStr }
+    const recorded = (wire: Wire) =>
+      asList(record.jdxRecordList).some(one => one.towerId === wire.towerId && one.jdxStatus === wire.jdxStatus)
+    for (const wire of ticked.chosen.filter(recorded)) showToastTop(`${wire.jdxName}选过了!`)
+    done(ticked.chosen.filter(wire => !recorded(wire)).map(wire => ({ ...wire, ...common, id: '' })))
+  }
+  return { entry, fields, listed, ticked, confirm }
+}

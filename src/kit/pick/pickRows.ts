@@ -11,6 +11,8 @@ export interface PickOptions<R> {
   /** What stands in the search field, and in place of rows, where the usual words do not fit. */
   placeholder?: string
   empty?: string
+  /** For a server that cannot search: there is no search field. */
+  withoutSearch?: boolean
   label: (row: R) => string
   /** A second line. */
   note?: (row: R) => string | undefined

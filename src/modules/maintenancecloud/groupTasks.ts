@@ -34,6 +34,7 @@ export const pickGroupTask = (params: (search: string) => Params, placeholder?: 
   pickOne<GroupTaskChoice>({
     title: '选择工作任务',
     placeholder,
+    withoutSearch: !placeholder,
     pages: (pageNum, search) => cloudPage('dgwGroupTaskList', { ...params(search), pageNum, pageSize: 20 }),
     label: sheetCode,
     note: task => [task.lineName, task.taskTeamName].filter(Boolean).join(' · '),

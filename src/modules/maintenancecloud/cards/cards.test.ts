@@ -1,0 +1,227 @@
+import { beforeEach, expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { type Field, fill } from '@/kit/form/fields'
+import { addRow, removeRow } from '@/kit/form/repeated'
+import { trainingCards } from '../../../../demo/maintenancecloud/cards'
+import { choices, closeChoices, tapChoice } from '../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import type { Card } from './card'
+import type { CardScreen } from './cardScreen'
+import { workSafetyListCtrl } from './lists'
+import { workSafetyDetailCtrl, workSafetyFormCtrl, workSafetyMoreFormCtrl } from './safety'
+import { trainingFormCtrl } from './training'
+
+const key = (name: string) => `POST /overhaul/api/overhaul/${name}`
+const posted = (name = 'saveWorkSafetyCard'): Card => askedAll(key(name)).at(-1)?.json
+const image = 'data:image/png;base64,QQ=='
+async function tap(run: () => unknown) {
+  void run()
+  await settled()
+}
+async function open<T>(ctrl: () => T) {
+  const screen = openScreen(ctrl)
+  await settled()
+  return screen.ctrl
+}
+/** Takes rows from the first page of the picker that is open, beside those that it has ticked. */
+async function take(...places: number[]) {
+  const { props, done } = feedback.popups.at(-1)!
+  const { rows } = await props.pages(1, '')
+  done([...(props.chosen ?? []), ...places.map(at => rows[at])])
+  await settled()
+}
+async function chooseTask(screen: CardScreen, at = 1) {
+  await tap(screen.chooseTask)
+  await take(at)
+}
+/** Answers the title that was signed under. */
+async function signs(run: () => unknown) {
+  await tap(run)
+  const { title, answer: hand } = shownScreen()!.params
+  await tap(() => hand(image))
+  return title
+}
+const signSlot = (screen: CardScreen) => signs(() => screen.sign(screen.kind.slots(screen.card).at(-1)!))
+const rowField = (screen: CardScreen, list: number, at: number) =>
+  screen.kind.rows[list].rows!.fields.at(at) as Field<object>
+
+beforeEach(() => {
+  signIn('zhouqiang')
+  goto('trainingList')
+})
+
+test('a training card names its gaps in order, and numbers its points anew after a removal', async () => {
+  const screen = await open(() => trainingFormCtrl({}))
+  const [points] = screen.kind.rows
+  await screen.save({ label: '', status: '3' })
+  await screen.save({ label: '', status: '1' })
+  await chooseTask(screen)
+  await screen.save({ label: '', status: '1' })
+  expect(toasts()).toEqual(['请先进行签名!', '请选择工作任务!', '请选择培训内容!'])
+
+  for (let count = 0; count < 3; count++) addRow(points, screen.card)
+  await tap(() => removeRow(points, screen.card, screen.card.trainingContentList![0]))
+  await tapQuestion('确定')
+  await tap(() => fill(rowField(screen, 0, 1), screen.card.trainingContentList![1]))
+  await tapChoice('现场操作')
+  expect(await signs(() => screen.signAs(screen.card.trainingUserList![1]))).toBe('培训人签名')
+  await screen.save({ label: '', status: '2' })
+  expect(posted('saveTrainingCard')).toMatchObject({
+    status: '2',
+    kvdUserId: 'u-zhouqiang',
+    trainingCardNumber: 'PX004',
+    groupTaskCode: 'JX2026004',
+    auditUserName: '吴军',
+    trainingContentList: [{ sortOrder: 1 }, { sortOrder: 2, checkWay: '现场操作' }],
+    trainingUserList: [{ userName: '周强' }, { sign64Url: image }],
+  })
+})
+
+test('no signature goes with another task, even when its trainees cannot be had; the points stay', async () => {
+  const screen = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))
+  await signs(() => screen.signAs(screen.card.trainingUserList![0]))
+  await signSlot(screen)
+  answer(key('trainingUser'), silence)
+  const choosing = screen.chooseTask().catch(() => {})
+  await settled()
+  await take(0)
+  await choosing
+  expect(JSON.stringify(screen.card)).not.toContain(image)
+  expect(screen.card.trainingContentList).toHaveLength(1)
+})
+
+test('a refused save leaves the card at its step with its signatures; at "2" only the person in charge signs', async () => {
+  trainingCards(client.world)[0].status = '2'
+  const screen = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))
+  await screen.signAs(screen.card.trainingUserList![0])
+  expect(shownScreen()?.name).toBe('trainingList')
+  expect(await signSlot(screen)).toBe('负责人签名')
+  answer(key('saveTrainingCard'), () => ({ status: '1' }))
+  await screen.save(screen.kind.saves(screen.card)[0])
+  expect(posted('saveTrainingCard').status).toBe('3')
+  expect(toasts()).toEqual(['保存失败!'])
+  expect(screen.card).toMatchObject({ status: '2', auditUser64Sign: image })
+})
+
+test('a new card whose answer got lost is changed by the next save, not made again', async () => {
+  const screen = await open(() => trainingFormCtrl({}))
+  await chooseTask(screen)
+  addRow(screen.kind.rows[0], screen.card)
+  const save = client.cloudAnswers[key('saveTrainingCard')]
+  answer(key('saveTrainingCard'), (...all) => (save(...all), silence()))
+  await screen.save({ label: '', status: '1' })
+  expect(question()?.title).toBe('上传失败')
+  answer(key('saveTrainingCard'), save)
+  await screen.save({ label: '', status: '2' })
+  expect(trainingCards(client.world).filter(card => card.trainingCardNumber === 'PX004')).toMatchObject([{ status: '2' }])
+})
+
+test("a single team's card takes its people from the task, and its risks from the task's catalogue", async () => {
+  const screen = await open(() => workSafetyFormCtrl({}))
+  const [own, others] = screen.kind.rows
+  await addRow(own, screen.card)
+  await screen.sign(screen.kind.slots(screen.card)[0])
+  expect(toasts()).toEqual(['请先选择工作任务!', '请先选择作业任务!'])
+
+  await chooseTask(screen)
+  expect(asked(key('workSafetyUser'))).toEqual({ groupTaskId: 'sheet-2', proInfoId: 'project-1' })
+  await tap(() => addRow(own, screen.card))
+  await take(0)
+  await tap(() => fill(rowField(screen, 0, -1), screen.card.riskAnalysisList![0]))
+  expect(choices()).toEqual(['周强', '马林'])
+  await tapChoice('马林')
+  await tap(() => addRow(own, screen.card))
+  await take(1)
+  await tap(() => addRow(others, screen.card))
+  await take(0)
+  await tap(() => fill(rowField(screen, 1, -1), screen.card.otherTeamList![0]))
+  await tapChoice('检修二组')
+  expect(await signSlot(screen)).toBe('分工作票负责人签名')
+  await screen.save(screen.kind.saves(screen.card)[1])
+  expect(posted()).toMatchObject({
+    status: '3',
+    safetyType: '1',
+    safetyCardNumber: 'JX2026004004',
+    auditUser64Sign: image,
+    teamLeader64Sign: image,
+    riskAnalysisList: [
+      { safetyId: 'measure-1', safetyName: '高处坠落', personChargeName: '马林' },
+      { safetyId: 'measure-2', personChargeName: '周强' },
+    ],
+    otherTeamList: [{ shiftGroup: '检修二组', groupTeamList: [{ bzCyTeamId: 'bz-2' }] }],
+    personnelDivisionList: [{ workUserNames: '周强,马林', safetyType: '1' }, {}],
+  })
+  expect(posted().otherTeamList![0]).not.toHaveProperty('personChargeId')
+})
+
+test('several teams: a team that has a row is not offered until one is removed, and times go as texts', async () => {
+  const screen = await open(() => workSafetyMoreFormCtrl({}))
+  const division = screen.kind.rows[3]
+  const rows = () => screen.card.personnelDivisionList!
+  const [submit] = screen.kind.saves(screen.card)
+  await screen.save(submit)
+  await chooseTask(screen)
+  await screen.save(submit)
+  expect(toasts()).toEqual(['请选择工作任务!', '请先进行签名!'])
+
+  const chooseTeam = (at: number) => tap(() => fill(rowField(screen, 3, 0), rows()[at]))
+  addRow(division, screen.card)
+  await chooseTeam(0)
+  await tapChoice('检修一组')
+  addRow(division, screen.card)
+  await chooseTeam(1)
+  expect(choices()).toEqual(['检修二组', '带电作业组'])
+  await closeChoices()
+  await tap(() => removeRow(division, screen.card, rows()[1]))
+  await tapQuestion('确定')
+  await chooseTeam(0)
+  expect(choices()).toHaveLength(3)
+  await closeChoices()
+
+  rows()[0].startTime = '2026-12-26 08:00'
+  await signSlot(screen)
+  await screen.save(submit)
+  const sent = { workUserNames: '周强', safetyType: '2', startTime: '', startTimeStr: '2026-12-26 08:00' }
+  expect(posted()).toMatchObject({ status: '1', safetyType: '2', personnelDivisionList: [sent] })
+  expect(rows()[0].startTime).toBe('2026-12-26 08:00')
+})
+
+test("the work leader's save carries his signature alone", async () => {
+  signIn('wujun')
+  const screen = await open(() => workSafetyDetailCtrl({ item: { id: 'safety-3' } }))
+  const [save] = screen.kind.saves(screen.card)
+  await screen.save(save)
+  expect(toasts()).toEqual(['请先进行签名!'])
+  await signSlot(screen)
+  await screen.save(save)
+  const signed = { workLeader64Sign: image, workLeaderSignDate: expect.stringMatching(/^[\d-]{10} [\d:]{8}$/) }
+  expect(posted()).toEqual({ id: 'safety-3', status: '2', kvdUserId: 'u-wujun', ...signed })
+  expect(shownScreen()?.name).toBe('workSafetyList')
+})
+
+test.each([
+  ['zhouqiang', '1', 0, 'workSafetyForm'],
+  ['zhouqiang', '2', 0, 'workSafetyMoreForm'],
+  ['wujun', '2', 0, 'workSafetyMoreDetail'],
+  ['wujun', '2', 1, 'workSafetyDetail'],
+])('%s opens on tab %s the card %i in %s', async (who, tab, at, state) => {
+  signIn(who)
+  const list = await open(workSafetyListCtrl)
+  await list.show(tab)
+  await list.open(list.rows[at])
+  expect(shownScreen()?.name).toBe(state)
+})

@@ -1,0 +1,314 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { setInstallation } from '@/core/installation'
+import { addRow } from '@/kit/form/repeated'
+import { type Field, fill } from '@/kit/form/fields'
+import { dayRecords, recorders } from '../../../../demo/maintenancecloud/records'
+import { choices, tapChoice } from '../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  origin,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { jxRecordStartCtrl } from './jxRecordStart'
+import { jxRecordTaskCtrl } from './jxRecordTask'
+import { picturePanel, recorderPanel } from './panels'
+import type { PictureGroups } from './pictures'
+import { type DayRecord, nameOf, type Section, type WireRecord } from './record'
+import { freeTowers, spansBetween } from './sections'
+import { towerPanel } from './towers'
+import { wirePanel } from './wires'
+
+const key = (name: string) => `POST /overhaul/api/overhaul/${name}`
+const day = (id: string) => ({ ...dayRecords(client.world).find(one => one.id === id)! })
+const posted = (): DayRecord => askedAll(key('saveRecordTask')).at(-1)?.json
+async function tap(run: () => unknown) {
+  void run()
+  await settled()
+}
+async function open<T>(ctrl: () => T) {
+  const screen = openScreen(ctrl)
+  await settled()
+  return screen
+}
+const popup = () => vi.waitFor(() => feedback.popups.at(-1) ?? Promise.reject(new Error('no popup')))
+let shots = 0
+async function shoot(list: { add(): unknown }) {
+  client.script.takePhoto = localFile(`${++shots}.jpg`)
+  await tap(list.add)
+  await tapSheet('相机')
+}
+async function photograph(pictures: PictureGroups, type: string, count: number) {
+  await tap(pictures.add)
+  await tapSheet(type)
+  const group = pictures.groups().find(one => one.picTypeName === type)!
+  for (let at = 0; at < count; at++) await shoot(pictures.pictures(group))
+}
+const weather = { url: `${origin}/weather`, appid: '12345678', appsecret: 'abcd1234' }
+
+beforeEach(() => void signIn('zhouqiang'))
+
+// ---- the list ----
+
+async function start(at = 0) {
+  const { ctrl } = await open(jxRecordTaskCtrl)
+  await tapButton(ctrl.actions(ctrl.rows[at]), '开工')
+  if (question()) await tapQuestion('确定')
+  await vi.waitFor(() => expect(feedback.overlays).toEqual([]))
+  return ctrl
+}
+
+test("today's record starts with place and weather, which is asked for without the session", async () => {
+  setInstallation({ weather })
+  const fetched = vi.spyOn(globalThis, 'fetch')
+  const list = await start()
+  const [address, how] = fetched.mock.calls[0]
+  expect(decodeURI(String(address))).toBe(`${origin}/weather/free/day?appid=12345678&appsecret=abcd1234&unescape=1&city=历山`)
+  expect(how?.headers).toBeUndefined()
+  expect(posted()).toEqual({
+    id: 'day-3',
+    recordStatus: '2',
+    recordName: '泉城供电公司220kV泉东线009-016号停电检修',
+    longitude: '117.05',
+    latitude: '36.66',
+    locateAddress: expect.stringContaining('历山区'),
+    weather: '晴',
+    temperature: '-2℃~8℃',
+    wind: '西北风2级',
+  })
+  expect(askedAll(key('saveRecordTask'))[0].headers.kvduserid).toBe('u-zhouqiang')
+  expect(labels(list.actions(list.rows[0]))).toContain('填写记录')
+  expect(askedAll(key('recordTaskList'))).toHaveLength(1)
+})
+
+test.each([
+  ['is not set', undefined, silence],
+  ['has none', weather, () => ({ errcode: 100 })],
+  ['answers nonsense', weather, () => '<html>'],
+])('when the weather service %s the work starts all the same', async (_, setting, reply) => {
+  setInstallation({ weather: setting })
+  answer('GET /weather/free/day', reply)
+  await start()
+  expect(toasts()).toContain('开工成功!')
+  expect(posted()).not.toHaveProperty('weather')
+})
+
+test("another day's record is not started", async () => {
+  await start(1)
+  expect(toasts()).toEqual(['暂未到开工日期，不能进行开工!'])
+  expect(posted()).toBeUndefined()
+})
+
+test.each([
+  ['2', '东线带电检修'],
+  ['3', '东线常规检修'],
+  [undefined, '东线停电检修'],
+])('the kind %s names a record %s', (jxType, name) => {
+  expect(nameOf({ id: '', groupTaskId: '', lineName: '东线', jxType })).toBe(name)
+})
+
+test('a cancelled record leaves its tab; a refusal is said', async () => {
+  const { ctrl } = await open(jxRecordTaskCtrl)
+  async function cancel() {
+    await tapButton(ctrl.actions(ctrl.rows[0]), '取消记录')
+    await tapQuestion('确定')
+  }
+  await cancel()
+  const sent = { id: 'day-3', groupTaskId: 'sheet-3', recordStatus: '4', cancelType: '1', remarks: '手动取消' }
+  expect(asked(key('updateRecordTask'))).toEqual(sent)
+  expect([ctrl.rows.length, ctrl.badge('3')]).toEqual([1, '2'])
+  answer(key('updateRecordTask'), () => ({ RT_F: '1' }))
+  await cancel()
+  expect(toasts()).toEqual(['操作成功', '操作失败!'])
+})
+
+test('pictures go up group by group; after a failure only the rest is sent', async () => {
+  const done = vi.fn()
+  const { pictures, submit } = (await open(() => picturePanel(day('day-2'), done))).ctrl
+  await photograph(pictures, '班前会', 0)
+  await submit()
+  await photograph(pictures, '其他', 1)
+  await photograph(pictures, '班前会', 3)
+  expect(toasts()).toEqual(['未检测到添加数据', '该类型已被选中'])
+
+  const upload = client.cloudAnswers[key('uploadJxRecordPic')]
+  let count = 0
+  answer(key('uploadJxRecordPic'), (...all) => (++count === 2 ? silence() : upload(...all)))
+  await submit()
+  expect(question()?.text).toContain('还有3张图片未上传')
+  expect(done).not.toHaveBeenCalled()
+  await submit()
+  const sent = askedAll(key('uploadJxRecordPic'))
+  expect(sent.map(({ params }) => params.picType + params.picNumber)).toEqual(['13', '13', '13', '13', '51'])
+  expect(sent[0].params).toMatchObject({ companyName: '输电检修班', recordId: 'day-2', picTypeName: '班前会' })
+  expect(toasts()).toContain('上传成功')
+})
+
+test('a recorder is saved when it has both name and code', async () => {
+  const { draft, add, scan, submit } = (await open(() => recorderPanel(day('day-2'), () => {}))).ctrl
+  add()
+  add()
+  for (const row of draft.form.rows) row.recordingName = '记录仪'
+  await submit()
+  expect(toasts()).toEqual(['未检测到添加数据'])
+  client.script['BarcodeScanner scan'] = { text: 'JLY,7' }
+  await scan(draft.form.rows[1])
+  await submit()
+  expect(recorders(client.world)).toEqual([
+    { deviceType: '2', recordId: 'day-2', groupTaskId: 'sheet-3', recordingName: '记录仪', recordingCode: 'JLY,7' },
+  ])
+})
+
+// ---- the form ----
+
+const form = (item = day('day-2')) => open(() => jxRecordStartCtrl(item))
+async function finish(ctrl: { finish(): unknown }) {
+  await tap(ctrl.finish)
+  await tapQuestion('确定')
+  await vi.waitFor(() => expect(feedback.overlays).toEqual([]))
+  await settled()
+}
+
+test('the crew is named where the record names nobody, and that alone makes no draft', async () => {
+  const first = await form({ ...day('day-2'), towerCheckUser: '' })
+  expect(first.ctrl.draft.form).toMatchObject({ towerCheckUser: '', sectionCheckUser: '周强、马林' })
+  first.leave()
+  expect((await form()).ctrl.draft.resumed).toBe(false)
+})
+
+test('what is entered outlives a failed finish and a restart, and reaches no other record', async () => {
+  const first = await form()
+  const { draft, defects, pictures } = first.ctrl
+  draft.form.finishWork = '更换绝缘子'
+  await photograph(pictures, '作业过程', 1)
+  await tap(() => addRow(defects.today, draft.form))
+  const [towerNo] = choices()!
+  await tapChoice(towerNo)
+  await shoot(defects.pictures(draft.form.defectRecordList![0]))
+  client.script.base64Str = '{"fileDecode":"QUJD"}'
+  const save = client.cloudAnswers[key('saveRecordTask')]
+  answer(key('saveRecordTask'), silence)
+  await finish(first.ctrl)
+  expect(question()?.text).toBe('失败，请稍后尝试重新尝试')
+  first.leave()
+
+  expect((await form(day('day-3'))).ctrl.draft.form.finishWork).toBeUndefined()
+  answer(key('saveRecordTask'), save)
+  const second = await form()
+  await finish(second.ctrl)
+  expect(posted()).toMatchObject({
+    recordStatus: '3',
+    finishWork: '更换绝缘子',
+    defectRecordList: [{ towerNo, xqFileList: [{ base64Image: 'data:image/jpeg;base64,QUJD', fileType: '2' }] }],
+    recordPicTypeList: [{ picType: '3', picTypeName: '作业过程' }],
+  })
+  expect(askedAll(key('uploadJxRecordPic')).map(({ params }) => params.companyName)).toEqual(['泉城供电公司'])
+  expect(shownScreen()?.name).toBe('jxRecordTask')
+  second.leave()
+  expect((await form()).ctrl.draft.resumed).toBe(false)
+})
+
+test("a defect is taken once, and today's is not offered for the plan", async () => {
+  const DTS = ['a', 'b'].map(id => ({ id, towerNo: '12', foundUser: 'u', foundDateStr: '昨天' }))
+  answer(key('defectTowerList'), () => ({ RT_F: '0', DTS }))
+  const { draft, defects } = (await form()).ctrl
+  for (const field of [defects.today, defects.plan]) {
+    await tap(() => addRow(field, draft.form))
+    await tapChoice('12')
+  }
+  await addRow(defects.plan, draft.form)
+  expect(toasts()).toEqual(['当前暂无需要消除杆塔'])
+  expect(draft.form.defectRecordList).toMatchObject([{ id: 'a', recordId: 'day-2', foundDateStr: '昨天' }])
+  expect(draft.form.planDefectRecordList).toMatchObject([{ id: 'b', foundUser: 'u' }])
+})
+
+test("the plan's towers and sections wait for today's", async () => {
+  const { draft, towers, fields } = (await form()).ctrl
+  await towers.add(true)
+  await addRow(fields.plan[1], draft.form)
+  expect(toasts()).toEqual(['请先选择检修完成情况中杆塔登检', '请先选择检修完成情况中走线检查'])
+  expect(feedback.popups).toEqual([])
+})
+
+test("the plan's panel leaves out today's towers and pages on; a reversed range is not searched", async () => {
+  const { list, shown, range, search, tickAll, ticked } = (await open(() => towerPanel(day('day-1'), true))).ctrl
+  expect([shown().length, list.more]).toEqual([8, true])
+  Object.assign(range, { startTowerNo: '10', endTowerNo: '9' })
+  await search()
+  expect(toasts()).toEqual(['结束杆塔必须大于等于起始杆塔'])
+  range.endTowerNo = '10'
+  await search()
+  tickAll()
+  expect(ticked.chosen.map(tower => tower.towerNo)).toEqual(['010'])
+  expect(asked(key('recordCheckTower'))).toMatchObject({ pageFlag: '2', pageNum: '1', pageSize: '12' })
+})
+
+test("a section counts its spans, needs two different ends, and the record's own come once", async () => {
+  answer(key('recordTaskDetail'), () => ({ RT_F: '1' }))
+  const { ctrl } = await form({ ...day('day-1'), sectionList: undefined })
+  const field = ctrl.fields.walked[1]
+  const [from, to] = field.rows!.fields as Field<Section>[]
+  await addRow(field, ctrl.draft.form)
+  await addRow(field, ctrl.draft.form)
+  const [own, first, second] = ctrl.draft.form.sectionList!
+  expect([own.startTowerName, own.endTowerName, ctrl.draft.form.sectionList!.length]).toEqual(['1#', '4#', 3])
+  for (const [row, ...ends] of [[first, '009', '005'] as const, [second, '007', '007'] as const]) {
+    for (const [at, end] of [from, to].entries()) {
+      await tap(() => fill(end, row))
+      await tapChoice(ends[at])
+    }
+  }
+  expect(first).toMatchObject({ startTowerId: 'l-qd-009', startTowerNo: 9, endTowerName: '005', towerNums: 4 })
+  await ctrl.finish()
+  expect(toasts()).toEqual(['所选区段不合规', '需要选择起始杆塔内容'])
+})
+
+const line = (from: number, to: number) =>
+  Array.from({ length: to - from + 1 }, (_, at) => ({ towerId: '', orderNum: String(from + at) }))
+test.each([
+  [8, 22, ['10-20'], [8, 9, 10, 20, 21, 22]],
+  [10, 21, ['10-20'], [20, 21]],
+  [1, 6, ['2-4', '4-6'], [1, 2, 6]],
+  [11, 12, ['10-20'], [11, 12]],
+])('of the towers %i to %i the sections %s leave %s', (from, to, walked, left) => {
+  const sections = walked.map(one => one.split('-')).map(([startTowerNo, endTowerNo]) => ({ startTowerNo, endTowerNo }))
+  const done = sections.map(one => ({ ...one, sectionStatus: '1' }))
+  expect(freeTowers(line(from, to), done).map(tower => Number(tower.orderNum))).toEqual(left)
+  expect(freeTowers(line(from, to), sections)).toHaveLength(to - from + 1)
+})
+test('spans are counted by the towers that are there', () => {
+  expect(spansBetween([...line(8, 9), ...line(11, 12)], '8', '12')).toBe(3)
+})
+
+test('a wire needs its person and time, and is recorded once for each state', async () => {
+  const { ctrl } = await form()
+  ctrl.draft.form.jdxRecordList = [{ towerId: 'l-qd-009', jdxStatus: '1' }]
+  await tap(() => addRow(ctrl.fields.wires[0], ctrl.draft.form))
+  const { props, done } = await popup()
+  const panel = wirePanel(props as Parameters<typeof wirePanel>[0], (added: WireRecord[]) => done(added))
+  await tap(() => fill(panel.fields[0], panel.entry))
+  await tapSheet('装设')
+  panel.ticked.tapAll()
+  panel.confirm()
+  await tap(() => fill(panel.fields[1], panel.entry))
+  await tapChoice('马林')
+  panel.entry.jdxDateTime = '2026-12-26 08:30'
+  await tap(panel.confirm)
+  expect(toasts()).toEqual(['请选择操作人！', '009号塔接地线选过了!'])
+  expect(ctrl.draft.form.jdxRecordList.slice(1)).toMatchObject([
+    { id: '', towerId: 'l-qd-016', jxRecordId: 'day-2', jdxUserName: '马林', jdxDateTimeStr: '2026-12-26 08:30' },
+  ])
+})

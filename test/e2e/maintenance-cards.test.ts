@@ -64,7 +64,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   await tap(page, '马林')
   await tap(sheet(page), '确定(1)')
   await field(sheet(page), '操作时间').click()
-  await tap(page.locator('.van-picker').first(), '确')
+  await tap(page.locator('.date-sheet'), '确')
   await tap(sheet(page), '009号塔接地线')
   await tap(sheet(page), '确定(1)')
   await tap(form, '添加图片类型')
@@ -73,7 +73,21 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
 
   await tap(form, '添加未消除的缺陷')
   const report = screenOf(page, 'defectReport')
-  REPORT
+  await report.getByText('选择杆塔', { exact: true }).click()
+  await tap(sheet(page), '010')
+  const classes = {
+    部件类型: '杆塔',
+    部件种类: '角钢塔',
+    缺陷部位: '塔身',
+    缺陷类别: '锈蚀',
+    缺陷分类: '镀锌层脱落，出现锈坑',
+  }
+  for (const [level, choice] of Object.entries(classes)) {
+    await field(report, level).click()
+    await tap(page.locator('.sheet'), choice)
+  }
+  await report.getByPlaceholder('请输入缺陷内容').fill('检修中发现塔身锈蚀')
+  await photograph(page, report)
   await tap(report, '提交')
   await tap(page.getByRole('alertdialog'), '取消')
   await report.waitFor({ state: 'detached' })
@@ -85,10 +99,12 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   await row.click()
   const detail = screenOf(page, 'jxRecordDetail')
   for (const text of ['009、010', '009至012', '010#共1项。', '装设，马林']) await detail.getByText(text).waitFor()
-  await expect.poll(() => detail.locator('.picture-grid img').evaluate((img: HTMLImageElement) => img.naturalWidth)).toBeGreaterThan(0)
+  await expect
+    .poll(() => detail.locator('.picture-grid img').evaluate((img: HTMLImageElement) => img.naturalWidth))
+    .toBeGreaterThan(0)
 
   const reviewer = await phoneOf('wangfang', '登记缺陷审核')
-  await rowWith(screenOf(reviewer, 'defectShList'), '检修中发现螺栓缺失').waitFor()
+  await rowWith(screenOf(reviewer, 'defectShList'), '检修中发现塔身锈蚀').waitFor()
 }, 240_000)
 
 test('a team signs a training card and a safety card; the work leader finds both and signs', async () => {

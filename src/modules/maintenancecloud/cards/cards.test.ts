@@ -127,7 +127,9 @@ test('a new card whose answer got lost is changed by the next save, not made aga
   expect(question()?.title).toBe('上传失败')
   answer(key('saveTrainingCard'), save)
   await screen.save({ label: '', status: '2' })
-  expect(trainingCards(client.world).filter(card => card.trainingCardNumber === 'PX004')).toMatchObject([{ status: '2' }])
+  expect(trainingCards(client.world).filter(card => card.trainingCardNumber === 'PX004')).toMatchObject([
+    { status: '2' },
+  ])
 })
 
 test("a single team's card takes its people from the task, and its risks from the task's catalogue", async () => {

@@ -76,7 +76,9 @@ test("today's record starts with place and weather, which is asked for without t
   const fetched = vi.spyOn(globalThis, 'fetch')
   const list = await start()
   const [address, how] = fetched.mock.calls[0]
-  expect(decodeURI(String(address))).toBe(`${origin}/weather/free/day?appid=12345678&appsecret=abcd1234&unescape=1&city=历山`)
+  expect(decodeURI(String(address))).toBe(
+    `${origin}/weather/free/day?appid=12345678&appsecret=abcd1234&unescape=1&city=历山`,
+  )
   expect(how?.headers).toBeUndefined()
   expect(posted()).toEqual({
     id: 'day-3',

@@ -36,7 +36,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   const list = screenOf(page, 'jxRecordTask')
   const row = rowWith(list, '009-016号')
   await tap(row, '开工')
-  await tap(page, '确定')
+  await tap(page.getByRole('alertdialog'), '确定')
   await row.getByText('晴 -2℃~8℃ 西北风2级').waitFor()
 
   await tap(row, '记录仪')
@@ -59,16 +59,16 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   }
   await tap(form, '添加接地线')
   await field(sheet(page), '操作类型').click()
-  await tap(page, '装设')
+  await tap(page.locator('.sheet'), '装设')
   await field(sheet(page), '操作人').click()
-  await tap(page, '马林')
+  await tap(sheet(page), /^马林/)
   await tap(sheet(page), '确定(1)')
   await field(sheet(page), '操作时间').click()
   await tap(page.locator('.date-sheet'), '确')
   await tap(sheet(page), '009号塔接地线')
   await tap(sheet(page), '确定(1)')
   await tap(form, '添加图片类型')
-  await tap(page, '作业过程')
+  await tap(page.locator('.sheet'), '作业过程')
   await photograph(page, form)
 
   await tap(form, '添加未消除的缺陷')
@@ -86,7 +86,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
     await field(report, level).click()
     await tap(page.locator('.sheet'), choice)
   }
-  await report.getByPlaceholder('请输入缺陷内容').fill('检修中发现塔身锈蚀')
+  await report.getByPlaceholder('请输入缺陷内容').fill('220kV泉东线010检修中发现塔身锈蚀')
   await photograph(page, report)
   await tap(report, '提交')
   await tap(page.getByRole('alertdialog'), '取消')

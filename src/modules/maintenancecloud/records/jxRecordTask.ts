@@ -49,7 +49,7 @@ function actions(record: DayRecord): Actions {
       : [
           { label: '填写记录', look: 'main', run: () => gotoDetail('jxRecordStart', record) },
           { label: '检修图片', run: () => openPopup(() => import('./PicturePanel.vue'), { record }) },
-          { label: '记录仪', run: () => openPopup(() => import('./RecorderPanel.vue'), { record }) },
+          { label: '记录仪/布控球', run: () => openPopup(() => import('./RecorderPanel.vue'), { record }) },
           { label: '完工', look: 'minor', run: () => finish(record), after: 'reload' },
         ]
   const question = ['取消提示', '是否确定取消当前记录?'] as const

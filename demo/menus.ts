@@ -28,6 +28,7 @@ const onlyFor: Record<string, string[]> = {
   省级问题登记: ['zrsh'],
   省级机巡: ['zrsh'],
   检修票卡: ['jxy', 'yjzjsy', 'yjzmanager'],
+  线路验收: ['xsy', 'yjzzr', 'yjzjsy'],
   无人机作业: ['wrjfs', 'yjzjsy', 'yjzmanager'],
 }
 

@@ -31,10 +31,12 @@ export interface VoiceOptions {
   single?: boolean
   /** What is said of a note that did not go up, in place of the reason. */
   notSent?: string
+  /** Notes by speech input are drawn as long as the others. */
+  wideBars?: boolean
 }
 
 /** The voice notes of one form: spoken with recognition, or recorded while a button is held. */
-export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSent }: VoiceOptions) {
+export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSent, wideBars }: VoiceOptions) {
   const { all, destination, join, shared } = attachmentList(to, '语音')
   const talk = holdToTalk((file, ms) => add(file, ms, 'hold'), {
     longest: 24,
@@ -45,7 +47,7 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
     const seconds = Math.floor(ms / 1000)
     const preview = await files.preview(file)
     if (single && all.value.length) await shared.drop(all.value[0])
-    const note = join({ file, seconds, ms, width: barWidth(seconds, by), preview })
+    const note = join({ file, seconds, ms, width: barWidth(seconds, wideBars ? 'hold' : by), preview })
     if (!(await destination.added(note))) toast(notSent ?? destination.why(), 'bottom')
   }
 

@@ -1,0 +1,74 @@
+import type { Flow } from '@/domain/danger/dangerRecord'
+import type { StoredFile } from '@/kit/record/storedFiles'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The user's acceptance group on the line that he works at: its type and name, and the stage of the acceptance. */
+    teamType?: string
+    panelName?: string
+    ysStage?: string
+  }
+}
+
+/** A tower of a new line. */
+export interface YsTower {
+  id: string
+  lineId?: string
+  lineName?: string
+  towerNo?: string
+}
+/** The same as the list of a task has it. */
+export type TaskTower = Omit<YsTower, 'id'> & { towerId?: string; id?: string }
+export const towerText = (tower?: Omit<YsTower, 'id'>) => `${tower?.lineName ?? ''}${tower?.towerNo ?? ''}`
+
+/** Part type, part kind, defect parts, defect locations, point and category. Each has its label under `…str`. */
+export const levels = ['sbbj', 'sdsb', 'fxlx', 'fxbx', 'sdss', 'qxlb'] as const
+export type Level = (typeof levels)[number]
+/** Of `fxlx` and `fxbx` there may be several, joined by commas in the order of their ticks. */
+export type Classification = Record<Level | `${Level}str`, string>
+
+export interface YsFlow extends Flow {
+  /** "danger_ys_fuhe" is a re-check. */
+  typeName?: string
+  audiogzList?: StoredFile[]
+  gzpzList?: StoredFile[]
+}
+/** A defect that was found while a new line is accepted. */
+export interface YsDefect extends Partial<Classification> {
+  id: string
+  recordTower?: string
+  recordLine?: string
+  lineName?: string
+  towerNo?: string
+  /** The standard description; it begins with line and tower. */
+  recordFinishRemarks?: string
+  /** The number of the tower's member. */
+  dangerArea?: string
+  defectType?: string
+  defectTypeStr?: string
+  /** The group that reported it: its type and name, and the stage. */
+  majorType?: string
+  graveRemarks?: string
+  dateSilp?: string
+  recordUserName?: string
+  startTimeStr?: string
+  isSending?: string
+  isPotential?: string
+  /** "0" while it is only saved. */
+  onFinish?: string
+  /** "3" needs no photo. */
+  acceptFlag?: string
+  /** The kind of the measurement that raised it. */
+  guage?: string
+  task?: { id?: string; name?: string; procInstId?: string }
+  taskDefinitionKey?: string
+  fxsbList?: StoredFile[]
+  whAudioRecorderList?: StoredFile[]
+  ysFlowList?: YsFlow[]
+}
+
+/** The description as lists show it: without line and tower. */
+export function showRemarks(defect: Pick<YsDefect, 'recordFinishRemarks' | 'lineName' | 'towerNo'>) {
+  const text = defect.recordFinishRemarks ?? ''
+  return text.slice(text.includes(')') ? text.indexOf(')') + 1 : towerText(defect).length)
+}

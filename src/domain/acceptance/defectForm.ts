@@ -1,0 +1,157 @@
+import { shallowRef, watch } from 'vue'
+import { loading, toast } from '@/core/feedback'
+import type { Check } from '@/kit/form/checks'
+import type { Dictionary } from '@/kit/form/dictionaries'
+import type { Field } from '@/kit/form/fields'
+import { pickMany } from '@/kit/pick/pickRows'
+import { type Classification, type Level, levels, towerText, type YsDefect, type YsTower } from './defect'
+
+// The form of an acceptance defect, for its report, its change and its review, with or without a network.
+
+export interface DefectForm<Tower extends YsTower = YsTower> extends Classification {
+  tower?: Tower
+  towerText: string
+  dangerArea: string
+  recordFinishRemarks: string
+  defectType: string
+  defectTypeStr: string
+}
+export interface Entry {
+  id: string
+  name: string
+}
+/** What hangs under a part kind. */
+export type ThirdLevel = Record<'defectiveParts' | 'defectLocation' | 'defectCategory', readonly Entry[]>
+/** The library of parts, on a server or on the phone. What cannot be had is nothing, and the user has been told. */
+export interface Library {
+  types(): Promise<readonly Entry[] | undefined>
+  kinds(typeId: string): Promise<readonly Entry[] | undefined>
+  third(kindId: string): Promise<ThirdLevel | undefined>
+  points: Dictionary
+  defectTypes: Dictionary
+}
+
+/** The form of a stored defect, or an empty one. */
+export function defectForm<Tower extends YsTower>(defect: Omit<YsDefect, 'id'> = {}, tower?: Tower): DefectForm<Tower> {
+  const texts = ['dangerArea', 'recordFinishRemarks', 'defectType', 'defectTypeStr'] as const
+  const members = [...levels.flatMap(level => [level, `${level}str`] as const), ...texts]
+  const form = Object.fromEntries(members.map(member => [member, String(defect[member] ?? '')]))
+  return { ...form, tower, towerText: towerText(tower) } as DefectForm<Tower>
+}
+export const split = (joined: string) => joined.split(',').filter(Boolean)
+/** A defect of the tower's steel needs the number of the member. */
+export const dangerAreaFlag = (form: DefectForm) => split(form.fxbxstr).includes('塔材')
+/** Part kinds of which a string has several, so that the point matters. */
+const isJQ = (form: DefectForm) => ['U型挂环', '直角挂板', '耳轴挂板', '屏蔽环', '复合绝缘子'].includes(form.sdsbstr)
+
+/** The standard description. */
+export function describe(form: DefectForm) {
+  const kind = form.sdsbstr
+  const [parts, locations, category] = [form.fxlxstr, form.fxbxstr, form.qxlbstr].map(text =>
+    text === kind ? '' : text,
+  )
+  const pieces = ['金具', '绝缘子'].includes(form.sbbjstr)
+    ? [parts, locations, form.sdssstr, kind, category]
+    : [parts, kind, locations, form.dangerArea && `[${form.dangerArea}]`, category]
+  return towerText(form.tower) + pieces.join('')
+}
+export const setRecordFinishRemarks = (form: DefectForm) => void (form.recordFinishRemarks = describe(form))
+
+export function takeTower<Tower extends YsTower>(form: DefectForm<Tower>, tower: Tower) {
+  Object.assign(form, { tower, towerText: towerText(tower) })
+  setRecordFinishRemarks(form)
+}
+
+export const noTower = (form: DefectForm): Check => [!form.tower, '请选择杆塔！']
+/** What a defect needs to be submitted, but for its photos. */
+export function defectGaps(form: DefectForm, descriptionFirst = false): Check[] {
+  const number: Check = [dangerAreaFlag(form) && !form.dangerArea.trim(), '请填写塔材编号！']
+  const description: Check = [!form.recordFinishRemarks.trim(), '请填写缺陷标准描述！']
+  return [
+    noTower(form),
+    [!form.sbbj, '请选择部件类型！'],
+    [!form.sdsb, '请选择部件种类！'],
+    ...(descriptionFirst ? [description, number] : [number, description]),
+  ]
+}
+
+const offers = (entries?: readonly Entry[]) => entries?.map(({ id: value, name: label }) => ({ value, label }))
+/** Rows to choose from; where there is none, the user is told so instead. */
+function some<T>(rows: readonly T[] | undefined, none: string) {
+  if (rows?.length === 0) toast(none, 'bottom')
+  return rows?.length ? rows : undefined
+}
+/** A choice of a level takes away all that lies below it. */
+const emptying =
+  (...below: Level[]) =>
+  (form: DefectForm) => {
+    for (const level of below) Object.assign(form, { [level]: '', [`${level}str`]: '' })
+    form.dangerArea = ''
+    setRecordFinishRemarks(form)
+  }
+
+/** The fields below the tower. `form` answers the one that is shown, whose part kind decides what is offered. */
+export function defectFields(library: Library, form: () => DefectForm): Field<DefectForm>[] {
+  const third = shallowRef<ThirdLevel & { of: string }>()
+  const known = () => (third.value?.of === form().sdsb ? third.value : undefined)
+  async function initFQ(parentId: string) {
+    const lists = parentId ? await library.third(parentId) : undefined
+    if (lists && parentId === form().sdsb) third.value = { ...lists, of: parentId }
+  }
+  watch(() => form().sdsb, initFQ, { immediate: true })
+  /** Lists that did not come with the part kind are asked for again at a tap. */
+  async function entries(list: keyof ThirdLevel) {
+    if (!known()) await initFQ(form().sdsb)
+    return known()?.[list]
+  }
+  const level = (key: Level, label: string) =>
+    ({ key, label, labelKey: `${key}str`, changed: setRecordFinishRemarks }) as const
+  const ofKind = (key: Level, label: string, list: keyof ThirdLevel): Field<DefectForm> => ({
+    ...level(key, label),
+    when: one => !!one[key] || (!!one.sdsb && known()?.[list].length !== 0),
+  })
+  const several = (key: Level, title: string, list: keyof ThirdLevel): Field<DefectForm> => ({
+    ...ofKind(key, title, list),
+    async choose(one) {
+      const rows = await loading(() => entries(list))
+      if (!rows) return
+      const chosen = split(one[key]).flatMap(id => rows.find(row => String(row.id) === id) ?? [])
+      const ticked = await pickMany({ title, rows, chosen, label: row => row.name, least: false })
+      return ticked && { [key]: ticked.map(row => row.id).join(), [`${key}str`]: ticked.map(row => row.name).join() }
+    },
+  })
+
+  return [
+    {
+      ...level('sbbj', '部件类型'),
+      required: true,
+      offers: async () => some(offers(await library.types()), '该选项没值!'),
+      changed: emptying('sdsb', 'fxlx', 'fxbx', 'sdss', 'qxlb'),
+    },
+    {
+      ...level('sdsb', '部件种类'),
+      required: true,
+      offers: async ({ sbbj }) => some(sbbj ? offers(await library.kinds(sbbj)) : [], '该选项没值!'),
+      changed: emptying('fxlx', 'fxbx', 'sdss', 'qxlb'),
+    },
+    several('fxlx', '缺陷部位', 'defectiveParts'),
+    { ...several('fxbx', '缺陷位置', 'defectLocation'), empties: ['dangerArea'] },
+    { key: 'dangerArea', label: '塔材编号', required: true, when: dangerAreaFlag, changed: setRecordFinishRemarks },
+    {
+      ...level('sdss', '具体点位'),
+      when: one => isJQ(one) || !!one.sdss,
+      offers: async () => some((await library.points()) ?? [], '暂无数据!'),
+    },
+    {
+      ...ofKind('qxlb', '缺陷类别', 'defectCategory'),
+      offers: async () => some(offers(await entries('defectCategory')), ''),
+    },
+    {
+      key: 'defectType',
+      label: '缺陷性质',
+      labelKey: 'defectTypeStr',
+      offers: async () => some((await library.defectTypes()) ?? [], '暂无数据!'),
+    },
+    { key: 'recordFinishRemarks', label: '缺陷标准描述', type: 'area', required: true },
+  ]
+}

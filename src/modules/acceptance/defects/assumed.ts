@@ -1,0 +1,35 @@
+import { http, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { taken } from '@/domain/danger/dangerRecord'
+
+// No server is known to speak these: see docs/servers.md.
+
+async function entries(url: string, params?: Params) {
+  const answer = await http<{ id: string; name?: string; typeName?: string }[]>({ method: 'get', url, params })
+  if (taken(answer)) return asList(answer.t).map(({ id, name, typeName }) => ({ id, name: typeName ?? name ?? '' }))
+}
+export const partTypes = () => entries('/lineReYs/findPartTypeList')
+export const partKinds = (id: string) => entries('/lineReYs/findDifferentPartsList', { id })
+
+/** Stores a defect without submitting it. */
+export const saveOnly = '/lineReYs/saveDangerous'
+
+export const decisions = [
+  { value: 'yes', label: '通过' },
+  { value: 'no', label: '核销' },
+]
+export const recheckResults = [
+  { value: 'yes', label: '已消缺' },
+  { value: 'no', label: '未消缺' },
+]
+export const isSending = [
+  { value: '1', label: '是' },
+  { value: '0', label: '否' },
+]
+export const isPotential = [
+  { value: '0', label: '缺陷' },
+  { value: '1', label: '隐患' },
+]
+
+/** A day's defects, whatever the server calls them: its first list. */
+export const defectsOfDay = <Defect>(day: object) => asList(Object.values(day).find(Array.isArray) as Defect[])

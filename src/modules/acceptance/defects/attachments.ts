@@ -1,0 +1,67 @@
+import { context } from '@/core/context'
+import type { Params } from '@/core/http'
+import type { YsTower } from '@/domain/acceptance/defect'
+import { remover } from '@/domain/danger/attachments'
+import { toRecord } from '@/kit/photos/destinations'
+import { photoList, type PhotoOptions } from '@/kit/photos/photoList'
+import { voiceNotes } from '@/kit/voice/voiceNotes'
+
+export interface Attached extends Pick<PhotoOptions, 'mark' | 'mayAdd'> {
+  /** The defect, where it is there already; else it will have the draft's id. */
+  recordId?: string
+  tower: () => Omit<YsTower, 'id'> | undefined
+  /** They belong to one re-check of it, which is known by the draft's id. */
+  recheck?: boolean
+}
+
+/** For a `recordDraft`: photos that go up just before their defect or step, and voice notes that go at once. */
+export function ysAttachments({ recordId, tower, recheck, ...options }: Attached) {
+  const listed = (id: string) => () => {
+    const params: Params = { current: context.user.id, id }
+    return { method: 'get', url: '/lineReYs/dangerYsRecordDetail', params } as const
+  }
+  return {
+    photos: (draftId: () => string) =>
+      photoList({
+        ...options,
+        to: toRecord({
+          owner: draftId,
+          when: 'later',
+          url: '/photoUpload/upload',
+          fields: () => ({
+            type: recheck ? 'xlys_gzpz' : 'xlys_fxsb',
+            userid: context.user.id,
+            opid: recordId ?? draftId(),
+            groupid: context.user.office?.id,
+            tableid: recheck ? draftId() : undefined,
+            lineName: tower()?.lineName,
+            towerNo: tower()?.towerNo,
+            imageId: '',
+          }),
+          listed: recordId ? listed(recordId) : undefined,
+          remove: remover('/danger/deletePicNew'),
+        }),
+      }),
+    voices: (draftId: () => string) =>
+      voiceNotes({
+        notSent: '网络不稳定，请重新录音!',
+        wideBars: true,
+        to: toRecord({
+          // not the photos' owner: a save waits for those alone
+          owner: () => `${draftId()}-voice`,
+          when: 'now',
+          url: '/user/audioRecorderUpload',
+          accepted: 'status0',
+          fields: note => ({
+            userid: context.user.id,
+            type: '2',
+            fileType: recheck ? '2' : '1',
+            recordId: recordId ?? draftId(),
+            trackingId: recheck ? draftId() : '',
+            voiceLength: note.seconds,
+          }),
+          remove: remover('/danger/deleteVideo'),
+        }),
+      }),
+  }
+}

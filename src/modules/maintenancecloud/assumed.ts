@@ -1,18 +1,19 @@
 // No server is known to speak these: see docs/servers.md.
 
 /** The counts of a list's three tabs, whatever the cloud calls them: its first three numbers. */
-export function tabCounts(counts: object = {}) {
-  const numbers = Object.values(counts).filter(value => /^\d+$/.test(String(value)))
+export function tabCounts(counts?: object | null) {
+  const numbers = Object.values(counts ?? {}).filter(value => /^\d+$/.test(String(value)))
   return Object.fromEntries(numbers.slice(0, 3).map((count, at) => [at + 1, Number(count)]))
 }
 
+/** In the order in which a work task sheet numbers them. */
 export const permitModes = [
-  { value: '1', label: '当面许可' },
-  { value: '2', label: '电话许可' },
+  { value: '1', label: '电话许可' },
+  { value: '2', label: '当面许可' },
 ]
 export const finishWays = [
-  { value: '1', label: '当面报告' },
-  { value: '2', label: '电话报告' },
+  { value: '1', label: '电话终结' },
+  { value: '2', label: '当面终结' },
 ]
 /** The statuses at which a group's sheet waits for its permit, and for its end. */
 export const sheetStatus = { permit: '3', end: '4' }

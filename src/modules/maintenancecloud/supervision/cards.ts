@@ -97,6 +97,8 @@ export function dgDwAddRecordCtrl({ item }: { item: CardType }) {
     if (!succeeded(answer)) return false
     Object.assign(card, { dgwProjectList: asList(answer.DTS), jdkNumber: answer.jdkNumber })
     for (const one of items()) Object.assign(one, { workTicket: '0', checked: false })
+    // a list that comes late has not been passed by the switch
+    if (card.checkedAll && items().length) judge(false)
   })
   async function locate() {
     const { lontitude: longitude, latitude, addr: workingPlace } = await getPosition()
@@ -111,12 +113,15 @@ export function dgDwAddRecordCtrl({ item }: { item: CardType }) {
   }
 
   const attempt = {}
+  /** Two checkers who begin a card at the same time may be given one number. */
+  const isThis = ({ jdkNumber, dwCheckUserName = card.dwCheckUserName }: Card) =>
+    !!jdkNumber && jdkNumber === card.jdkNumber && dwCheckUserName === card.dwCheckUserName
   /** The cloud may file it under any tab. */
   async function arrived() {
     for (const dgwAppStatus of ['1', '2', '3']) {
       const params = { dgwAppStatus, kvdUserId: context.user.id, pageNum: 1, pageSize: 10 }
       const cards = asList(await cloudRead<Card[]>('dgDwRecordList', params))
-      if (cards.some(one => one.jdkNumber && one.jdkNumber === card.jdkNumber)) return true
+      if (cards.some(isThis)) return true
     }
     return false
   }

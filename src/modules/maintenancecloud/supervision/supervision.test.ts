@@ -51,6 +51,18 @@ test('the result follows the ticks', async () => {
   expect(result()).toBe('不合格 0000')
 })
 
+test('a checklist that comes after the switch was turned on has not been passed', async () => {
+  const key = 'POST /overhaul/api/overhaul/gdwJdProjectList'
+  const cloud = client.cloudAnswers[key]
+  answer(key, () => ({ RT_F: '1' }))
+  const ctrl = await newCard()
+  ctrl.changeAll()
+  expect(ctrl.card.checkResultName).toBe('合格')
+  answer(key, cloud)
+  await ctrl.checklist.again()
+  expect([ctrl.card.checkResultName, ctrl.card.checkedAll]).toEqual(['不合格', false])
+})
+
 test('a card needs its task and its signature, and a lost answer does not make two', async () => {
   const ctrl = await newCard()
   await ctrl.saveRecord()

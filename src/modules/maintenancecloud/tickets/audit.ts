@@ -1,6 +1,6 @@
 import { computed, reactive, type Ref, shallowRef } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
-import { busy, once, showToastTop } from '@/core/feedback'
+import { alert, busy, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { ask, back } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
@@ -90,6 +90,12 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     return stepsAt(named, at, isMe(whose[at]?.[1]))
   })
 
+  /** What the step has a field for is not said twice. */
+  const facts = computed(() => {
+    const asked = offered.value.flatMap(step => step.fields ?? []).map(field => field.label)
+    return paper.value ? kind.facts(paper.value).filter(([label]) => !asked.includes(label)) : []
+  })
+
   /** The signatures that the paper has, and those that its step takes. */
   const slots = computed(() =>
     (Object.keys(kind.slots) as (keyof P)[]).flatMap(key => {
@@ -113,13 +119,28 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     if (signed) Object.assign(member, { sign64Url: signed.image, signDateStr: signed.time })
   }
 
-  const attempt = {}
+  const attempt = { unanswered: false }
+  /** What had been entered when the step was sent last. */
+  let sent = ''
   /** The cloud has taken a step when the paper stands at another. */
-  async function arrived() {
+  async function movedOn() {
     const now = await cloudRead<P>(kind.detail, { id })
-    return !!now && String(kind.statusOf(now)) !== status.value
+    return now && String(kind.statusOf(now)) !== status.value ? now : undefined
+  }
+  const arrived = async () => !!(await movedOn())
+  /** A step that arrived without what has been entered since: the paper is shown as it stands, and the entries stay. */
+  async function caughtUp() {
+    const now = await busy(submitting, 10_000, movedOn)
+    attempt.unanswered = false
+    if (!now) return false
+    paper.value = now
+    void alert('温馨提示', '上次提交已经保存，不含之后的签名和修改，请核对。')
+    return true
   }
   async function saveSign(step: AuditStep<P>, now: Audited<P>) {
+    const entries = JSON.stringify(entered)
+    if (attempt.unanswered && entries !== sent && (await caughtUp())) return false
+    sent = entries
     if (step.may && !(await busy(submitting, 10_000, () => step.may!(now.paper)))) return false
     const body = { ...kind.head(now.paper), ...step.body?.(now) }
     return cloudSave(kind.save, body, { busy: submitting, deed: '保存', lost: uploadLost, attempt, arrived })
@@ -135,7 +156,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     title: computed(() => kind.titles[Number(ended.value)]),
     state,
     steps,
-    facts: computed(() => (paper.value ? kind.facts(paper.value) : [])),
+    facts,
     offered,
     entered,
     slots,

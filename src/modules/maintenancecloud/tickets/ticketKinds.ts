@@ -211,6 +211,12 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     ['工作内容', ticket.workContent],
     ['计划开始', ticket.startTime],
     ['计划结束', ticket.endTime],
+    ['工作开始时间', minute(ticket.actualStartTime)],
+    ['工作结束时间', minute(ticket.actualEndTime)],
+    ['断路器说明', ticket.jxDlqMs],
+    ['专责监护人', ticket.specialGuardian],
+    ['接地线编号', ticket.finishJdxSplit],
+    ['接地线组数', ticket.finishSplitNums],
   ],
   fresh: ticket => ({
     permitMode: context.permitMode ?? '1',

@@ -124,6 +124,26 @@ describe('accepting a ticket', () => {
     await save(ctrl)
     expect([posted().length, ticket(2).ticketStatus, toasts()]).toEqual([posts, '21', ['保存成功!']])
   })
+
+  test('a signature given after a lost answer does not pass for saved', async () => {
+    const ctrl = await openTicket('wujun', ticket(2))
+    await sign(() => ctrl.signUser('kpWorkLeaderSign'), 'leader')
+    const cloud = client.cloudAnswers[path('saveOneTicketSign')]
+    answer(path('saveOneTicketSign'), (...request) => (cloud(...request), silence()))
+    await save(ctrl)
+    await tapQuestion(question()!.ok)
+
+    answer(path('saveOneTicketSign'), cloud)
+    await sign(() => ctrl.signMember(ctrl.entered.members[0]), 'member')
+    await save(ctrl)
+    expect(toasts()).not.toContain('保存成功!')
+    expect(posted()).toHaveLength(1)
+
+    await tapQuestion('确定')
+    await save(ctrl)
+    expect(posted()[1]).toMatchObject({ ticketStatus: '21', teamUsersList: [{ sign64Url: picture('member') }] })
+    expect(toasts()).toContain('保存成功!')
+  })
 })
 
 describe('ending a ticket', () => {
@@ -149,6 +169,7 @@ describe('ending a ticket', () => {
 
     const ended = await openTicket('wujun', ticket(2))
     expect([ended.title.value, ended.offered.value, whoseTurn(ended.steps.value)]).toEqual(['工作票详情', [], '已完成'])
+    expect(ended.facts.value).toContainEqual(['工作结束时间', '2026-12-01 16:00'])
   })
 })
 

@@ -14,9 +14,8 @@ async function confirmDate(page: Page) {
   await page.locator('.date-sheet .van-picker__confirm').click()
   await page.locator('.date-sheet').waitFor({ state: 'detached' })
 }
-/** Opens the row with that text from the to-do hub, and passes it. */
+/** Opens the row with that text in the to-do hub, and passes it. */
 async function pass(page: Page, hub: string, text: string, category?: string) {
-  await page.getByText('审批', { exact: true }).click()
   if (category) {
     await tap(page, /^类别/)
     await tap(page, category)
@@ -64,7 +63,7 @@ test('a leader makes an order; it is reviewed and permitted from the hub; he end
 
   for (const name of ['sunhao', 'liuyang']) {
     const page = await phoneOf(name)
-    await page.evaluate(() => (window as any).goto('index'))
+    await page.getByText('审批', { exact: true }).click()
     await pass(page, 'dshwjlistDangerRecord', '雪后工作任务')
     await page.close()
   }
@@ -86,7 +85,6 @@ test('a leader makes an order; it is reviewed and permitted from the hub; he end
 test('a provincial leader asks for a delay; the reviewer decides it; a second change is refused', async () => {
   const order = orderOf(demoWorld(), true, 'cloud-order-4')!
   const leader = await phoneOf('gaolin')
-  await leader.evaluate(() => (window as any).goto('index'))
   await fromMenu(leader, '省级任务单')
   const row = screenOf(leader, 'provinceGzrwdlistDangerRecord').locator('.row', { hasText: order.lineName })
   await leader.getByRole('tab', { name: '待终结' }).click()
@@ -103,8 +101,14 @@ test('a provincial leader asks for a delay; the reviewer decides it; a second ch
   expect(order.change?.planEndDate).toBe(order.planEndDate)
 
   const reviewer = await phoneOf('liuyang', '岱东省电力公司')
-  await reviewer.evaluate(() => (window as any).goto('index'))
+  // from his next start on a manager's home is his board
+  await reviewer.reload()
+  const board = screenOf(reviewer, 'indexForDishi')
+  await board.getByText('我的', { exact: true }).click()
+  await reviewer.getByText('我的待办').click()
   await pass(reviewer, 'backLog', order.lineName!, '工作任务单变更审核')
+  await screenOf(reviewer, 'backLog').locator('.screen-back').click()
+  await board.waitFor()
 
   await leader.getByRole('tab', { name: '待终结' }).click()
   await row.filter({ hasText: '待终结' }).click()

@@ -30,8 +30,8 @@ async function hub(edition: HubParams['edition'] = 'city') {
   const opened = openScreen(() => hubCtrl({ edition }), stack.at(-1)!.life)
   await settled()
   const { sections } = opened.ctrl
-  const shown = () => sections.value.map(({ category }) => category.label)
-  const rows = (label: string) => sections.value.find(({ category }) => category.label === label)!.rows
+  const shown = () => sections.value.map(({ category }) => category?.label)
+  const rows = (label: string) => sections.value.find(({ category }) => category?.label === label)!.rows
   return { ...opened, shown, rows }
 }
 async function tickedPlans(...places: number[]) {
@@ -75,10 +75,27 @@ test.each([
   const row = { id: 'x', taskStatus: 3, more: 'kept' }
   signIn('sunhao')
   answer(list, () => ({ status: '1', t: { [name]: [row] } }))
-  const [{ category, rows }] = (await hub()).ctrl.sections.value
-  category.open(rows[0])
+  const { ctrl } = await hub()
+  const [{ category, rows }] = ctrl.sections.value
+  await ctrl.look(category, rows[0]).onClick!()
   expect(shownScreen()).toMatchObject({ name: state, params: { [param]: row } })
-  expect(category.opens?.({ taskStatus: '2' } as Waiting)).toBe(name === 'workTaskList' ? false : undefined)
+  expect(!ctrl.look(category, { taskStatus: '2' } as Waiting).onClick).toBe(name === 'workTaskList')
+})
+
+test('a list of an unknown name is shown, and opens as what the user says it is', async () => {
+  signIn('sunhao')
+  const row = { id: 'x' }
+  answer(list, () => ({ status: '1', t: { backLogNum: 1, wjList: [], kysqList: [row] } }))
+  const { ctrl } = await hub()
+  expect(ctrl.sections.value).toEqual([{ rows: [row] }])
+  ctrl.choseSelect(1)
+  expect(ctrl.sections.value).toEqual([])
+  ctrl.choseSelect(6)
+  const [{ category, rows }] = ctrl.sections.value
+  void ctrl.look(category, rows[0]).onClick!()
+  expect(sheet()).toEqual(['交接班日志', '空域申请', '工作任务单'])
+  await tapSheet('空域申请')
+  expect(shownScreen()).toMatchObject({ name: 'uavPlanReviewList', params: { item: row } })
 })
 
 test('a batch sends the ticked rows that are still listed, in the order of ticking', async () => {
@@ -118,7 +135,7 @@ test('the province asks the cloud, and has neither alarms nor batches', async ()
   signIn('gaolin')
   context.provincial = '1'
   const { ctrl } = await hub('province')
-  const opened = ctrl.sections.value.map(({ category, rows }) => (category.open(rows[0]), shownScreen()!.name))
+  const opened = ctrl.sections.value.map(({ category, rows }) => (category!.open(rows[0]), shownScreen()!.name))
   expect(opened).toEqual([
     'newYearDetail',
     'newMonthDetail',

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { context } from '@/core/context'
-import { busy, choose, notice, once, toast } from '@/core/feedback'
+import { busy, choose, notice, once, pick, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { beforeLeaving, onShown } from '@/core/screens'
@@ -17,12 +17,15 @@ declare module '@/core/context' {
   }
 }
 const all = 8
+export const unknown = '其他待办'
+const notOnPhone = '手机端暂不能办理'
 
 export interface HubParams {
   edition: keyof typeof hubs
 }
 export interface Section {
-  category: Category
+  /** None for a list whose name the client does not know. */
+  category?: Category
   rows: Waiting[]
 }
 
@@ -32,10 +35,11 @@ export function hubCtrl({ edition }: HubParams) {
   context.shTypeIndex ??= all
   const chosen = computed((): Category | undefined => categories[context.shTypeIndex ?? all])
 
-  const toDos = pagedList<Section>(async () => {
-    const lists = ((await load()).t ?? {}) as Partial<Record<Category['list'], Waiting[]>>
-    return categories.map(category => ({ category, rows: asList(lists[category.list]) }))
-  })
+  const toDos = pagedList<Section>(async () =>
+    Object.entries((await load()).t ?? {})
+      .filter(([, rows]) => Array.isArray(rows))
+      .map(([name, rows]) => ({ category: categories.find(({ list }) => list === name), rows })),
+  )
   /** Alarms that have just arrived stand above whatever category is shown, until the user chooses one. */
   const alarmed = ref(false)
   const alarmCategory = categories.find(({ list }) => list === 'alarmLists')
@@ -46,13 +50,26 @@ export function hubCtrl({ edition }: HubParams) {
   onShown(() => void doRefresh())
 
   const rowsOf = ({ list }: Pick<Category, 'list'>) =>
-    list === 'alarmLists' ? alarms.rows : (toDos.rows.find(({ category }) => category.list === list)?.rows ?? [])
-  const sections = computed(() =>
-    categories
+    list === 'alarmLists' ? alarms.rows : (toDos.rows.find(({ category }) => category?.list === list)?.rows ?? [])
+  /** Most names of the record's lists are assumed: a list of another name may be any of those that are missing. */
+  const missing = computed(() =>
+    categories.filter(one => one !== alarmCategory && !toDos.rows.some(({ category }) => category?.list === one.list)),
+  )
+  const sections = computed(() => {
+    const known = categories
       .filter(one => !chosen.value || one === chosen.value || (one === alarmCategory && alarmed.value))
       .map((category): Section => ({ category, rows: rowsOf(category) }))
-      .filter(({ rows }) => rows.length),
-  )
+    const others = !chosen.value || missing.value.includes(chosen.value) ? toDos.rows.filter(one => !one.category) : []
+    return [...known, ...others].filter(({ rows }) => rows.length)
+  })
+
+  /** The categories that the row may be opened as; the city's plans always come under their own names. */
+  const waysOf = (category: Category | undefined, row: Waiting) =>
+    (category ? [category] : missing.value.filter(one => !one.batch)).filter(one => one.opens?.(row) ?? true)
+  async function open(category: Category | undefined, row: Waiting) {
+    const way = category ?? (await pick('这是哪一类待办？', waysOf(category, row), ({ label }) => label))
+    way?.open(row)
+  }
 
   function choseSelect(index: number) {
     context.shTypeIndex = index
@@ -101,10 +118,15 @@ export function hubCtrl({ edition }: HubParams) {
     reviewNext,
     /** The first of the list says whether these plans are being reviewed or published. */
     decisions: (batch: PlanReview) => decisionsOn(batch, rowsOf(batch)[0]),
-    look: (category: Category, row: Waiting): RowLook => ({
-      title: titleOf(row) || category.label,
-      lines: [row.workContent, [row.createName, row.createDate].filter(Boolean).join('  ')],
-      ...category.look?.(row),
-    }),
+    /** What `Row.vue` takes. */
+    look(category: Category | undefined, row: Waiting): RowLook & { onClick?: () => Promise<void> } {
+      const opens = waysOf(category, row).length > 0
+      return {
+        title: titleOf(row) || category?.label || unknown,
+        lines: [row.workContent, [row.createName, row.createDate].filter(Boolean).join('  '), !opens && notOnPhone],
+        onClick: opens ? () => open(category, row) : undefined,
+        ...category?.look?.(row),
+      }
+    },
   }
 }

@@ -58,7 +58,13 @@ export function gzrwdAddCtrl(params: OfEdition) {
     )
     if (!passes(gaps, say) || !(await confirm('温馨提示', '确定提交吗?'))) return
     const fields = paramsOf(form)
-    const answer = await busy('保存中！', Infinity, () => makeOnce(form, fields, () => server.save(fields), find))
+    const earlier = form.sent?.fields
+    let made = false
+    const make = () => ((made = true), server.save(fields))
+    const answer = await busy('保存中！', Infinity, () => makeOnce(form, fields, make, find))
+    // the order that was found is not the one in the form
+    if (earlier && !made && !carries(earlier, fields, ...Object.keys(fields)))
+      return void alert('温馨提示', '上次提交的任务单已经保存，不含之后的修改。再次提交将另建一张任务单。')
     if (onCloud(params) ? refusedInWords(answer) : !ok(answer, '1'))
       return void alert('温馨提示', '保存失败，请重新提交！')
     draft.renew()

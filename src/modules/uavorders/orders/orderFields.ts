@@ -1,5 +1,6 @@
+import { loading, prompt } from '@/core/feedback'
 import type { Field } from '@/kit/form/fields'
-import { type PickOptions, pickMany, pickOne } from '@/kit/pick/pickRows'
+import { type PickOptions, pickAmong, pickMany, pickOne } from '@/kit/pick/pickRows'
 import { natureOfWork } from '../assumed'
 import { type OrderForm, orderTexts, say } from './order'
 import type { Named, OrderRequests, Person } from './requests'
@@ -52,6 +53,17 @@ function several<R extends { id: string }>(
   return chosen(key, picker.title, { labelKey, choose })
 }
 
+/** The dictionary's name is assumed: where the server has none of that name, the nature is typed. */
+async function chooseNature(server: OrderRequests, { location }: OrderForm) {
+  const items = await loading(() => server.dictionary(natureOfWork))
+  if (items?.length) {
+    const item = await pickAmong('作业性质', items, ({ label }) => label)
+    return item && { location: item.value, locationName: item.label }
+  }
+  const typed = await prompt('作业性质', '服务器没有提供可选项，请直接填写', { value: location, required: true })
+  return typed ? { location: typed, locationName: typed } : undefined
+}
+
 /** The parts of the form; the save asks for what is missing in this order. */
 export function orderSections(server: OrderRequests) {
   const people = { pages: server.loadEmps, label: (one: Person) => one.empName, placeholder: '请输入姓名' }
@@ -80,13 +92,7 @@ export function orderSections(server: OrderRequests) {
         return teams?.length ? teams.map(({ gsid, gsmc }) => ({ value: gsid, label: gsmc })) : say('没有发现工作班组！')
       },
     }),
-    chosen('location', '作业性质', {
-      labelKey: 'locationName',
-      async offers() {
-        const items = await server.dictionary(natureOfWork)
-        return items?.length ? items : say('没有作业性质可选，请联系管理员！')
-      },
-    }),
+    chosen('location', '作业性质', { labelKey: 'locationName', choose: form => chooseNature(server, form) }),
   ]
   const crew = [
     several(['ticketMembers', 'ticketMembersName'], (id, empName) => ({ id, empName }), {

@@ -127,6 +127,37 @@ test('a refused order is kept; one whose answer got lost is not made twice', asy
   expect([askedAll(`POST ${main}/save`).length, shownScreen()?.name]).toEqual([2, 'gzrwdlistDangerRecord'])
 })
 
+test('an order written over one whose answer got lost does not pass for saved', async () => {
+  const { draft, submit } = await form()
+  Object.assign(draft.form, filled)
+  const save = client.answers[`POST ${main}/save`]
+  answer(`POST ${main}/save`, (...sent) => (save(...sent), silence()))
+  await confirmed(submit)
+  answer(`POST ${main}/save`, save)
+  draft.form.fxxjAqcs = '丙'
+  await confirmed(submit)
+  expect([question()?.text, shownScreen()?.name]).toEqual([expect.stringContaining('不含之后的修改'), 'index'])
+  await tapQuestion('确定')
+  await confirmed(submit)
+  expect(askedAll(`POST ${main}/save`).map(({ params }) => params.fxxjAqcs)).toEqual(['甲', '丙'])
+})
+
+test('without its dictionary the nature of the work is typed', async () => {
+  const { draft, tap } = await form()
+  answer('GET /olvuLineResistance/getDictByType', () => ({ t: [] }))
+  await tap('location')
+  question()!.input = '巡检'
+  await tapQuestion('确定')
+  expect(draft.form.location).toBe('巡检')
+})
+
+test("the cloud's further pages of models need no status", async () => {
+  const { tap } = await form('province', '1')
+  answer('POST /base/app/treeData/getwrjxh', () => ({ t: [{ id: 'm', name: 'M' }], count: 13 }))
+  await tap('model')
+  expect(await feedback.popups.at(-1)!.props.pages(2, '')).toEqual({ rows: [{ id: 'm', name: 'M' }], more: false })
+})
+
 test.each<[Edition, string, string]>([
   ['city', '1', `GET ${main}/getgs`],
   ['province', '', `GET ${main}/getgs`],

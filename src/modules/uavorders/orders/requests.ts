@@ -64,7 +64,8 @@ export function orderRequests(edition: OfEdition) {
         method: 'post',
         ...at(`${main}/getwrjxh`, `${tree}/getwrjxh`),
         params: { xlName: uriText(search) },
-        success: pageNo === 1 ? null : '1',
+        // the cloud's answer has no status
+        success: pageNo === 1 || onCloud(edition) ? null : '1',
         paging: counted(12),
       }),
     save: (params: Params) => http({ method: 'post', ...at(`${main}/save`, cloudSave), params }),

@@ -112,6 +112,9 @@ export async function handle(came: Came, world: World, answers?: Record<Server, 
     const file = world.uploads.get(stored[1])
     return file ? new Reply(200, file.content, file.type) : new Reply(404)
   }
+  // the maintenance records fetch their pictures from the main server itself
+  const picture = world.uploads.get(/^\/qav(?:-yj)?(?:\/app)?(\/.*)/.exec(path)?.[1] ?? '')
+  if (picture) return new Reply(200, picture.content, picture.type)
   return respond(
     {
       method: came.method,

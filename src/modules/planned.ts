@@ -14,19 +14,6 @@ export const planned = {
   shenheAlarmOrder: takes<{ item: { id: string; orderLevel?: string | number } }>(),
   jjbPlanLogSignature: takes<{ item: { id: string } }>(),
   jjbPlanLogIpdSignature: takes<{ item: { id: string } }>(),
-
-  // maintenance
-  // the control records of a work task sheet
-  workJdxList: takes<{ item: { userId: string; rwdId: string; gpsType: '3' | '4'; notAddFlag?: 0 } }>(),
-  workJdxForm: takes<{ item: { id?: string; rwdId: string; gpsType: '3' | '4' } }>(),
-  workLightningList: takes<{ item: { rwdId: string } }>(),
-  workLightningDetail: takes<{ item: { id?: string; rwdId?: string } }>(),
-  workDeviceDemolitionAdd: takes<{ item: { rwdId: string } }>(),
-  workDeviceInstallAdd: takes<{ item: { rwdId: string } }>(),
-  lineXRayScanningAdd: takes<{ item: { rwdId: string } }>(),
-  workDeviceDemolitionOneXiangqing: takes<{ item: { id: string } }>(),
-  workDeviceInstallOneXiangqing: takes<{ item: { id: string } }>(),
-  lineXRayScanningOneXiangqing: takes<{ item: { id: string } }>(),
 }
 type Table = typeof planned
 declare module '@/core/screens' {

@@ -11,6 +11,10 @@ export interface CameraOptions {
   shuiying: string | number
   /** True takes the picture from the gallery instead of the camera. */
   gallery?: boolean
+  /** The phone's album gets a copy. */
+  saveToPhotoAlbum?: boolean
+  /** The picture is turned as the phone was held. */
+  correctOrientation?: boolean
 }
 /** The three texts that are burnt into a photo. */
 export interface Watermark {

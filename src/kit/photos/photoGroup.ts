@@ -6,8 +6,5 @@ export const photoGroup = (list: PhotoListOf, group: string): PhotoListOf =>
   reactive({
     ...toRefs(list),
     photos: computed(() => list.photos.filter(photo => photo.group === group)),
-    async add() {
-      const photo = await list.add()
-      return photo ? Object.assign(photo, { group }) : undefined
-    },
+    add: () => list.add(undefined, group),
   })

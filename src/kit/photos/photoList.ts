@@ -27,7 +27,7 @@ export interface Photo extends Attachment {
   /** The picture of a clip that is on the server. */
   poster?: string
 }
-type Size = Pick<CameraOptions, 'targetWidth' | 'targetHeight' | 'quality'>
+type Size = Omit<CameraOptions, 'shuiying' | 'gallery'>
 /** Lines to stand below, with time and user above them; or the texts themselves, of which those not given are blank. */
 type Mark = string[] | Partial<Watermark>
 
@@ -42,6 +42,8 @@ export interface PhotoOptions {
   gallery?: false | Size
   /** What is said when the gallery gives no picture. */
   notPicked?: string
+  /** The title of the alert when the gallery fails. */
+  galleryFailed?: string
   /** The user's own documents are added in place of photos. */
   documents?: boolean
   /** Asked before a photo is added; it tells the user what the watermark still lacks. */
@@ -69,7 +71,7 @@ const blank: Watermark = { flagTopLeftText: '', flagTopRightText: '', flagBottom
 
 /** The photos, clips or documents of one form: taken, shown, sent, sent again when it failed, and deleted. */
 export function photoList(options: PhotoOptions) {
-  const { camera = 'bridge', gallery, slots, max } = options
+  const { camera = 'bridge', gallery, galleryFailed = '上传图片', slots, max } = options
   const { all, destination, join, shared } = attachmentList(options.to, options.name ?? '图片')
   const inSlot = (slot?: string) => all.value.find(photo => photo.slot === slot)
 
@@ -84,22 +86,22 @@ export function photoList(options: PhotoOptions) {
     const mark = await markOf(slot)
     return camera === 'bridge' ? takePhoto(mark) : takePicture(cameraOptions(camera), mark)
   })
-  async function take(slot?: string) {
+  async function take(slot?: string, group?: string) {
     const file = await shoot(slot)
-    if (file) return put(file, { source: 'camera', slot })
+    if (file) return put(file, { source: 'camera', slot, group })
   }
-  async function pick(slot?: string) {
+  async function pick(slot?: string, group?: string) {
     const mark = await markOf(slot)
-    const failed = (failure: unknown) => givenUp(failure) ?? void alert('上传图片', '网络不稳定，请重新上传!')
+    const failed = (failure: unknown) => givenUp(failure) ?? void alert(galleryFailed, '网络不稳定，请重新上传!')
     const file = await (camera === 'bridge'
       ? busy('正在加载,请稍后...', 4800, () => choosePhoto(mark))
       : pickPicture(gallery || {}).catch(failed))
-    if (file) return put(file, { source: 'gallery', slot })
+    if (file) return put(file, { source: 'gallery', slot, group })
     if (options.notPicked) showToastTop(options.notPicked)
   }
-  async function pickDocument(slot?: string) {
+  async function pickDocument(slot?: string, group?: string) {
     const file = await chooseFile()
-    if (file) return put(file, { source: 'document', slot, keep: true })
+    if (file) return put(file, { source: 'document', slot, group, keep: true })
   }
   /** Adds a file that lies on the phone. One that does not go up at once stays, and is shown as failed. */
   async function put(file: string, more: Partial<Photo> = {}) {
@@ -121,12 +123,12 @@ export function photoList(options: PhotoOptions) {
     lacking: () => slots?.find(slot => !inSlot(slot)),
     caption: (photo: Photo) => photo.slot ?? options.caption?.(all.value.indexOf(photo)),
     /** Asks for camera or gallery, and adds what comes back. */
-    async add(slot?: string) {
+    async add(slot?: string, group?: string) {
       if (options.mayAdd && !options.mayAdd(slot)) return
       if (max && all.value.length >= max) return showToastTop(`最多${max}张图片`)
-      if (options.documents) return pickDocument(slot)
+      if (options.documents) return pickDocument(slot, group)
       const way = gallery === false ? 0 : await choose('图片选择', [{ text: '相机' }, { text: '图库' }])
-      if (way !== undefined) return way === 0 ? take(slot) : pick(slot)
+      if (way !== undefined) return way === 0 ? take(slot, group) : pick(slot, group)
     },
     take,
     pick,

@@ -18,6 +18,8 @@ export interface Signing extends Answers<string> {
   cleared?(): void
   /** Sends the picture and answers its path. When it answers nothing, it has said why, and the drawing stays. */
   store?(dataUrl: string): Promise<string | undefined>
+  /** Asked after each signature: true when a further person is to sign, for whom the pad is wiped. */
+  another?(): boolean
 }
 
 /** A picture turned clockwise by a quarter: its left edge becomes the top. */
@@ -31,12 +33,15 @@ async function turn(dataUrl: string) {
   return canvas.toDataURL('image/png')
 }
 
-export function signing({ empty = '请先签名', turned, store = async dataUrl => dataUrl, answer = back }: Signing) {
+export function signing(how: Omit<Signing, 'title' | 'caption'>) {
+  const { empty = '请先签名', turned, store = async dataUrl => dataUrl, another, answer = back } = how
   const image = ref('')
   const save = once(async () => {
     if (!image.value) return void (typeof empty === 'string' ? showToastTop(empty) : empty())
     const signed = await store(turned ? await turn(image.value) : image.value)
-    if (signed !== undefined) answer(signed)
+    if (signed === undefined) return
+    if (another?.()) image.value = ''
+    else answer(signed)
   })
   return { image, save }
 }

@@ -1,0 +1,18 @@
+import { http } from '@/core/http'
+
+// What no real server is known to speak; docs/servers.md lists it.
+
+/** Takes the log as the form got it, with `status` "0" to keep it or "1" to submit it. */
+export const saveJjbPlanLog = (json: object) =>
+  http({ method: 'post', url: '/jjbPlanLog/saveJjbPlanLog', json, timeout: 30_000 })
+
+/** A row of the lists that are mere notes, and the text of a dispatch or a trip. */
+export interface Note {
+  content?: string
+}
+export interface AssumedLogMembers {
+  /** Who has written it. */
+  createName?: string
+  /** Of the detail: the pictures of the signatures. */
+  signList?: { name?: string; filePath: string }[]
+}

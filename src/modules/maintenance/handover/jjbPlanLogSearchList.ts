@@ -1,0 +1,61 @@
+import { alert, busy, confirm, loading, notice, showToastTop } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { checkAdd, dutyDay, type LogRow } from './requests'
+
+/** Logs are written on tablets only. */
+function isTablet() {
+  const { clientWidth, clientHeight } = document.documentElement
+  return clientWidth >= 520 && clientHeight >= 790
+}
+const submitted = (row: LogRow) => String(row.status) === '1'
+
+function goToDetail(row: LogRow) {
+  const item = { ...row, flag: true }
+  if (!isTablet()) return goto('jjbPlanLogSignature', { item })
+  const editable = String(row.editFlag) === '1' && String(row.status) === '0'
+  goto(editable ? 'jjbPlanLogAdd' : 'jjbPlanLogIpdSignature', { item })
+}
+
+async function goToAdd() {
+  const answer = await loading(checkAdd)
+  if (!ok(answer, '1') || answer.flag != null) await confirm('提示信息', answer.flag ?? '', { ok: '确认' })
+  else if (isTablet()) goto('jjbPlanLogAdd', { dutyDateStr: answer.params })
+  else await alert('温馨提示', '该设备不支持交接班添加，请使用pad登录!')
+}
+
+async function jjbPlanLogReback(row: LogRow) {
+  if (!(await confirm('撤回', '是否撤回该交接班日志?', { ok: '是', cancel: '否' }))) return
+  if (!submitted(row)) return notice('不可重复撤回！')
+  const what = { method: 'post', url: '/jjbPlanLog/jjbPlanLogReback', params: { id: row.id, status: 0 } } as const
+  const done = ok(await busy('撤回中...', 10_000, () => http(what)), '0')
+  showToastTop(done ? '申请撤回日志成功!' : '申请撤回日志失败!')
+  return done
+}
+
+export const jjbPlanLogSearchListCtrl = () =>
+  listScreen<LogRow>({
+    title: '交接班日志',
+    search: { placeholder: '请输入工作内容' },
+    pages: ({ pageNo, text }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: '/jjbPlanLog/findJjbPlanLogList',
+        params: { workContents: text },
+        success: null,
+        paging: counted(4, { names: ['currentPage', 'pageNum'] }),
+      }),
+    renewsOnReturn: true,
+    row: row => ({
+      title: `${dutyDay(row)} 交接班日志`,
+      right: submitted(row) ? '已提交' : String(row.status) === '0' ? '未提交' : undefined,
+      tone: submitted(row) ? 'good' : 'warn',
+      lines: [row.createName && `交班人：${row.createName}`],
+    }),
+    open: goToDetail,
+    actions: row => [{ label: '撤回', look: 'minor', run: () => jjbPlanLogReback(row), after: 'reload' }],
+    buttons: () => [{ label: '新增', look: 'main', run: goToAdd }],
+    back: () => goto('index'),
+  })

@@ -1,0 +1,95 @@
+import { http, httpBare, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { type Time, timeText } from '../sheet'
+import type { AssumedLogMembers, Note } from './assumed'
+
+export interface Work {
+  workTime?: string
+  workContent?: string
+  remarks?: string
+  /** In place of those three, of special work. */
+  workSpecial?: string
+  /** "0" is not completed. */
+  workCompletion?: string
+  /** "1" was carried over from the day. */
+  status?: string
+  /** The day ("1") or the next ("2"), then routine ("1"), temporary ("2") or special ("3"): "2-1". */
+  workType?: string
+  /** The duty task that it was taken from. */
+  workInfoId?: string
+  nextWorkInfoId?: string
+}
+export interface Dispatch extends Note {
+  schedulingType?: string
+  schedulingDateStStr?: string
+  schedulingDateEdStr?: string
+}
+export interface Trip extends Note {
+  lineId?: string
+  lineName?: string
+  towerSt?: string
+  towerNoSt?: string
+  towerEnd?: string
+  towerNoEnd?: string
+}
+/** A shift hand-over log as a list has it. */
+export interface LogRow extends AssumedLogMembers {
+  id?: string
+  /** "0" saved or withdrawn, "1" submitted. */
+  status?: string | number
+  /** "1": the user may edit it. */
+  editFlag?: string | number
+  dutyDate?: Time
+}
+export interface Log extends LogRow {
+  nextDutyDateStr?: string
+  workInfo01List?: Work[]
+  workInfo02List?: Work[]
+  workInfo03List?: Work[]
+  nextWorkInfo01List?: Work[]
+  nextWorkInfo02List?: Work[]
+  nextWorkInfo03List?: Work[]
+  secondSchedulingList?: Dispatch[]
+  riskControlList?: Note[]
+  keepElecList?: Note[]
+  materialOpList?: Note[]
+  materialTripList?: Trip[]
+}
+export interface DutyTask {
+  id: string
+  taskTime?: string
+  workContent?: string
+}
+
+export const dutyDay = (log: LogRow) => timeText(log.dutyDate).slice(0, 10)
+
+const get = <T>(name: string, params?: Params) => http<T>({ method: 'get', url: `/jjbPlanLog/${name}`, params })
+export const jjbAppForm = (dutyDateStr: string, id: string) => get<Log | null>('jjbAppForm', { dutyDateStr, id })
+export const findPlanLogDetail = (id?: string) => get<Log | null>('findPlanLogDetail', { id })
+export const savePlanLogSig = (params: Params) => get<string | null>('savePlanLogSig', params)
+/** `params` is the duty date of the new log. */
+export const checkAdd = () =>
+  httpBare<{ status?: string; flag?: string | null; params?: string }>({ method: 'get', url: '/jjbPlanLog/checkAdd' })
+
+// The server decodes the search texts of the three pickers twice. Where it refuses, they have nothing to offer.
+
+export async function chooseLSWork(dutyDateStr: string | undefined, search: string) {
+  const params = { dutyDateStr, workContent: encodeURI(search) }
+  const answer = await httpBare<{ workDutyList?: DutyTask[] }>({
+    method: 'post',
+    url: '/jjbPlanLog/chooseLSWork',
+    params,
+  })
+  return { rows: ok(answer, '1') ? asList(answer.workDutyList) : [], more: false }
+}
+async function pickerPage<R>(name: string, pageNo: number, params: Params) {
+  const url = `/jjbPlanLog/${name}`
+  const page = await serverPage<R>(pageNo, { method: 'post', url, params, success: '1', paging: counted(12) })
+  return 'refused' in page && pageNo === 1 ? undefined : page
+}
+const searched = (text: string) => encodeURI(text) || undefined
+export const linePages = (pageNo: number, search: string) =>
+  pickerPage<{ lineId: string; lineName: string }>('changeLineByDyAndCpm', pageNo, { lineName: searched(search) })
+export const towerPages = (lineId: string) => (pageNo: number, search: string) =>
+  pickerPage<{ towerId: string; towerNo: string }>('changeTowerByLine', pageNo, { lineId, towerNo: searched(search) })

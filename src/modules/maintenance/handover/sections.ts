@@ -1,0 +1,145 @@
+import { getNowFormatDate } from '@/core/dates'
+import { alert } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import type { Field } from '@/kit/form/fields'
+import { repeated } from '@/kit/form/repeated'
+import { pickMany, pickOne } from '@/kit/pick/pickRows'
+import type { Note } from './assumed'
+import { chooseLSWork, type Dispatch, dutyDay, linePages, type Log, towerPages, type Trip, type Work } from './requests'
+
+/** The day's three kinds of work, and where the next day gets what was not completed. */
+const carried = {
+  workInfo01List: { to: 'nextWorkInfo01List', workType: '2-1' },
+  workInfo02List: { to: 'nextWorkInfo02List', workType: '2-2' },
+  workInfo03List: { to: 'nextWorkInfo03List', workType: '2-3' },
+} as const
+type DayList = keyof typeof carried
+
+/** A log with its ticks as the form holds them: anything but "0" is completed. */
+export function withTicks(log: Log): Log {
+  const ticked = (row: Work) => ({ ...row, workCompletion: String(row.workCompletion) === '0' ? '0' : '1' })
+  const lists = (Object.keys(carried) as DayList[]).map(key => [key, asList(log[key]).map(ticked)])
+  return { ...log, ...Object.fromEntries(lists) }
+}
+
+/** Unfinished work goes over to the next day, once. Only routine work is taken back when it is ticked again. */
+function pushChangeByWorkInfo(log: Log, from: DayList, row: Work) {
+  const { to, workType } = carried[from]
+  const { workTime, workContent, remarks, workSpecial } = row
+  const copy: Work = from === 'workInfo03List' ? { workSpecial } : { workTime, workContent, remarks }
+  const isCopy = (other: Work) =>
+    other.status === '1' && (Object.keys(copy) as (keyof Work)[]).every(key => (other[key] ?? '') === (copy[key] ?? ''))
+  const next = asList(log[to])
+  if (row.workCompletion === '0' && !next.some(isCopy)) log[to] = [...next, { ...copy, status: '1', workType }]
+  if (row.workCompletion === '1' && from === 'workInfo01List') log[to] = next.filter(other => !isCopy(other))
+}
+
+/** Takes temporary work from the duty tasks of the day, or of the next. */
+async function addLSWork(log: Log, day: 1 | 2) {
+  const tasks = await pickMany({
+    title: '选择临时工作',
+    placeholder: '请输入工作内容',
+    pages: (_, search) => chooseLSWork(day === 1 ? dutyDay(log) : log.nextDutyDateStr, search),
+    idOf: task => task.id,
+    label: task => task.workContent ?? '',
+    note: task => task.taskTime,
+    least: false,
+  })
+  const rows = asList(tasks).map(({ id, taskTime: workTime, workContent }): Work => {
+    const taken = day === 1 ? { workInfoId: id } : { nextWorkInfoId: id }
+    return { workTime, workContent, ...taken, workType: `${day}-2`, status: '0', workCompletion: '1' }
+  })
+  const key = day === 1 ? 'workInfo02List' : 'nextWorkInfo02List'
+  log[key] = [...asList(log[key]), ...rows]
+}
+
+const work: Field<Work>[] = [
+  { key: 'workTime', label: '工作时间' },
+  { key: 'workContent', label: '工作内容', type: 'area' },
+  { key: 'remarks', label: '备注' },
+]
+const special: Field<Work>[] = [{ key: 'workSpecial', label: '工作内容', type: 'area' }]
+const note = { key: 'content', label: '内容', type: 'area' } as const satisfies Field<Note>
+const dispatch: Field<Dispatch>[] = [
+  { key: 'schedulingDateStStr', label: '开始时间', date: { kind: 'minute' } },
+  { key: 'schedulingDateEdStr', label: '结束时间', date: { kind: 'minute' } },
+  note,
+]
+function addSecondScheduling(): Dispatch {
+  const now = getNowFormatDate().slice(0, 16)
+  return { schedulingType: '1', schedulingDateStStr: now, schedulingDateEdStr: now }
+}
+
+const tower = (key: 'towerSt' | 'towerEnd', labelKey: 'towerNoSt' | 'towerNoEnd', label: string): Field<Trip> => ({
+  key,
+  labelKey,
+  label,
+  async choose({ lineId }) {
+    if (!lineId) return void alert('请先选择该线路名称！', '')
+    const pages = towerPages(lineId)
+    const chosen = await pickOne({ title: label, placeholder: '请输入杆塔号', pages, label: one => one.towerNo })
+    return chosen && { [key]: chosen.towerId, [labelKey]: chosen.towerNo }
+  },
+})
+const trip: Field<Trip>[] = [
+  {
+    key: 'lineId',
+    labelKey: 'lineName',
+    label: '线路名称',
+    empties: ['towerSt', 'towerNoSt', 'towerEnd', 'towerNoEnd'],
+    async choose() {
+      const search = { title: '线路名称', placeholder: '请输入线路名称' }
+      const line = await pickOne({ ...search, pages: linePages, label: one => one.lineName })
+      return line && { lineId: line.lineId, lineName: line.lineName }
+    },
+  },
+  tower('towerSt', 'towerNoSt', '起始杆塔'),
+  tower('towerEnd', 'towerNoEnd', '终止杆塔'),
+  note,
+]
+
+/** The eleven lists of a log, each a part of its form and of its detail. */
+export function sectionsOf(log: () => Log) {
+  const done = (from: DayList): Field<Work> => ({
+    key: 'workCompletion',
+    label: '已完成',
+    type: 'switch',
+    changed: row => pushChangeByWorkInfo(log(), from, row),
+  })
+  const fresh = (workType: string) => (): Work => ({ workType, status: '0', workCompletion: '1' })
+  const routine = { label: '常规工作', least: Infinity }
+  const section = (title: string, list: Parameters<typeof repeated<Log>>[0]) => ({ title, field: repeated<Log>(list) })
+  return [
+    section('当日常规工作', {
+      key: 'workInfo01List',
+      ...routine,
+      fields: [...work, done('workInfo01List')],
+      fresh: fresh('1-1'),
+    }),
+    section('当日临时工作', {
+      key: 'workInfo02List',
+      label: '临时工作',
+      fields: [...work, done('workInfo02List')],
+      add: () => addLSWork(log(), 1),
+    }),
+    section('当日特殊工作', {
+      key: 'workInfo03List',
+      label: '特殊工作',
+      fields: [...special, done('workInfo03List')],
+      fresh: fresh('1-3'),
+    }),
+    section('次日常规工作', { key: 'nextWorkInfo01List', ...routine, fields: work, fresh: fresh('2-1') }),
+    section('次日临时工作', {
+      key: 'nextWorkInfo02List',
+      label: '临时工作',
+      fields: work,
+      add: () => addLSWork(log(), 2),
+    }),
+    section('次日特殊工作', { key: 'nextWorkInfo03List', label: '特殊工作', fields: special, fresh: fresh('2-3') }),
+    section('二级调度', { key: 'secondSchedulingList', label: '调度', fields: dispatch, fresh: addSecondScheduling }),
+    section('便携式在线监测风险管控点', { key: 'riskControlList', label: '管控点', fields: [note] }),
+    section('重要保电', { key: 'keepElecList', label: '保电事项', fields: [note] }),
+    section('监控大厅设备运行情况及其他事项', { key: 'materialOpList', label: '事项', fields: [note] }),
+    section('设备跳闸', { key: 'materialTripList', label: '跳闸', fields: trip }),
+  ]
+}

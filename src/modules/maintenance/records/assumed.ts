@@ -1,0 +1,19 @@
+// What no real server is known to speak; docs/servers.md lists it.
+
+/** The save of an X-ray record, named like those of the accessory records. */
+export const saveLineXRayScanning = '/jxWorkTask/saveLineXRayScanning'
+
+export interface AssumedRecordMembers {
+  /** Of an X-ray record. */
+  scanLocation?: string
+  scanResult?: string
+  scanDate?: string | number
+  /** The leader's signature, listed like those of the members; where it does not come, theirs imply it. */
+  leaderSignList?: { name: string }[]
+}
+
+/** The photo groups of a lightning protection record. */
+export const lightningGroups = [
+  { code: '01', label: '安装前照片' },
+  { code: '02', label: '安装后照片' },
+]

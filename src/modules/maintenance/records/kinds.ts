@@ -1,0 +1,192 @@
+import { context } from '@/core/context'
+import { readDate } from '@/core/dates'
+import { type Answer, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { format } from '@/kit/dates/format'
+import { type Field, textOf } from '@/kit/form/fields'
+import { stepsAt } from '@/kit/paper/paperSteps'
+import { timeText } from '../sheet'
+import { lightningGroups, saveLineXRayScanning } from './assumed'
+import { type ControlRecord, post, postRecord, type RecordItem } from './requests'
+
+export type SigningState =
+  | 'workLightningDetail'
+  | 'workDeviceDemolitionOneXiangqing'
+  | 'workDeviceInstallOneXiangqing'
+  | 'lineXRayScanningOneXiangqing'
+type Key = keyof ControlRecord
+
+/** All in which the four kinds of control record differ. */
+export interface Kind {
+  title: string
+  /** In the order of their checks; all are required. */
+  fields: Field<ControlRecord>[]
+  photos?: {
+    photoCode: string
+    /** `lacking` is the alert for a group that must have a photo. */
+    groups: { code: string; label: string; lacking?: [title: string, text: string] }[]
+    /** A photo can be taken off the record again. */
+    removable?: boolean
+  }
+  /** The record to be filled, and the one to be signed; nothing when the server has none. */
+  toFill(item: RecordItem): Promise<ControlRecord | undefined>
+  toSign(item: RecordItem): Promise<ControlRecord | undefined>
+  /** Sends what was entered, given the record as it came. */
+  save(entered: ControlRecord, loaded: ControlRecord, item: RecordItem): Promise<Answer<{ id?: string } | null>>
+  saved(answer: Answer<{ id?: string } | null>): boolean
+  /** The alert after a save; a kind without one is signed on the screen on which it is filled. */
+  done?: string
+  signType: string
+  signedOn: SigningState
+  signatures: 'groupSignList' | 'operatorSignList'
+}
+
+const text = (key: Key, label: string, type?: 'area'): Field<ControlRecord> => ({ key, label, type, required: true })
+const time = (key: Key, label: string): Field<ControlRecord> => ({ ...text(key, label), date: { kind: 'second' } })
+const tower = text('runRodNum', '运行杆塔')
+const deviceType = text('deviceType', '设施类别')
+const deviceName = text('deviceName', '设施名称')
+const checkDate = time('checkDate', '检查时间')
+const installed = [tower, deviceType, text('installLocation', '安装位置'), deviceName, text('installNum', '安装数量')]
+
+async function getLightningRecord({ id = '', rwdId = '' }: RecordItem) {
+  const answer = await post('getLightningRecord', { id, rwdId })
+  return (ok(answer, '0') && answer.t) || undefined
+}
+const lightning: Kind = {
+  title: '防雷设施安装管控记录',
+  fields: [time('workDate', '工作日期'), ...installed],
+  photos: { photoCode: '01', groups: lightningGroups },
+  toFill: getLightningRecord,
+  toSign: getLightningRecord,
+  save(entered, loaded) {
+    const workDate = readDate(entered.workDate)
+    const json = { ...loaded, ...entered, workDate: workDate && format(workDate, 'yyyy-MM-dd hh:mm:ss') }
+    return postRecord('/jxWorkTask/saveWorkLightningRecord', json)
+  },
+  saved: answer => ok(answer, '0'),
+  signType: '01',
+  signedOn: 'workLightningDetail',
+  signatures: 'groupSignList',
+}
+
+interface Accessory extends Pick<Kind, 'title' | 'fields' | 'photos' | 'done' | 'signType' | 'signedOn'> {
+  /** The request for a new record's task data, after which that for a stored one is named. */
+  name: string
+  saveUrl: string
+  /** The task data is the new record itself, with its id; else it only says who may fill and sign. */
+  prepared?: boolean
+}
+const serversOwn = ['leader', 'operator', 'workTaskList', 'createDate', 'updateDate']
+
+function accessory({ name, saveUrl, prepared, ...own }: Accessory): Kind {
+  const times = own.fields.filter(field => field.date).map(field => field.key)
+  return {
+    ...own,
+    async toFill({ id, rwdId }) {
+      const task = (await post(name, { id: prepared ? '' : undefined, leaderId: context.user.id, rwdId })).t
+      if (!task) return
+      const record = id ? (await post(`${name}RecordSelectOne`, { id })).t : prepared ? task : {}
+      return record ? { ...record, editFlag: task.editFlag, groupList: task.groupList } : undefined
+    },
+    toSign: async ({ id }) => (await post(`${name}RecordSelectOne`, { leaderId: context.user.id, id })).t ?? undefined,
+    save(entered, loaded, item) {
+      const record = { ...((prepared || item.id) && loaded), ...entered }
+      const dropped = [...times, ...serversOwn]
+      return postRecord(saveUrl, {
+        ...Object.fromEntries(Object.entries(record).filter(([key]) => !dropped.includes(key))),
+        ...Object.fromEntries(times.map(key => [`${key}Str`, timeText(textOf(entered[key]))])),
+        rwdId: item.rwdId,
+        leaderId: context.user.id,
+      })
+    },
+    // these saves are known to succeed with either code, and never without the id
+    saved: answer => (ok(answer, '0') || ok(answer, '1')) && !!answer.t?.id,
+    signatures: 'operatorSignList',
+  }
+}
+
+export const kinds = {
+  lightning,
+  removal: accessory({
+    title: '附属设施拆除记录',
+    name: 'workDeviceDemolition',
+    saveUrl: '/jxWorkTask/saveWorkDeviceDemolition',
+    fields: [
+      tower,
+      deviceType,
+      text('demolitionLocation', '拆除位置'),
+      deviceName,
+      text('demolitionNum', '拆除数量'),
+      time('demolitionDate', '拆除时间'),
+      checkDate,
+    ],
+    done: '设施拆除成功',
+    signType: '05',
+    signedOn: 'workDeviceDemolitionOneXiangqing',
+  }),
+  installation: accessory({
+    title: '附属设施安装记录',
+    name: 'workDeviceInstall',
+    saveUrl: '/jxWorkTask/saveWorkDeviceInstall',
+    prepared: true,
+    fields: [...installed, time('installDate', '安装时间'), checkDate],
+    photos: {
+      photoCode: '05',
+      removable: true,
+      groups: [
+        { code: '09', label: '安装前照片', lacking: ['请选择设备安装前照片', '请选择上传安装前照片'] },
+        { code: '10', label: '安装后照片', lacking: ['请选择设备安装后照片', '请选择上传安装后照片'] },
+      ],
+    },
+    done: '设施安装成功',
+    signType: '06',
+    signedOn: 'workDeviceInstallOneXiangqing',
+  }),
+  xRay: accessory({
+    title: 'X光扫描管控记录',
+    name: 'lineXRayScanning',
+    saveUrl: saveLineXRayScanning,
+    fields: [
+      tower,
+      text('scanLocation', '扫描部位'),
+      text('scanResult', '扫描结果', 'area'),
+      time('scanDate', '扫描时间'),
+      checkDate,
+    ],
+    done: '扫描记录保存成功',
+    signType: '07',
+    signedOn: 'lineXRayScanningOneXiangqing',
+  }),
+}
+export type KindName = keyof typeof kinds
+
+/** The alert for the first thing that a record lacks. */
+export function firstGap({ fields, photos }: Kind, record: ControlRecord): [title: string, text: string] | undefined {
+  const empty = fields.find(({ key }) => !textOf(record[key]).trim())
+  if (empty) return [`请输入${empty.label}`, `${empty.label}不可为空`]
+  return photos?.groups.find(({ code, lacking }) => lacking && !record.workAttachmentPhotos?.[code]?.length)?.lacking
+}
+
+/** The members who have still to sign, in the group's order. A signature carries a name, and no id. */
+export function pendingMembers({ signatures }: Kind, record: ControlRecord) {
+  const signed = asList(record[signatures]).map(({ name }) => name)
+  return asList(record.groupList).filter(({ personName }) => !signed.includes(personName))
+}
+
+export function recordSteps(kind: Kind, record: ControlRecord, saved: boolean, mine: boolean) {
+  const pending = pendingMembers(kind, record)
+  const members = asList(record.groupList)
+  const leaderSigned = record.leaderSignList ? record.leaderSignList.length > 0 : pending.length < members.length
+  const done = [saved, leaderSigned, ...members.map(member => !pending.includes(member))]
+  const steps = [
+    { name: '填写记录' },
+    { name: '负责人签名', who: record.leaderSignList?.[0]?.name },
+    ...members.map(member => ({ name: '签名', who: member.personName })),
+  ]
+  const at = done.includes(false) ? done.indexOf(false) : steps.length
+  // nothing keeps them to the order
+  return stepsAt(steps, at, mine && at < 2).map((step, place) =>
+    done[place] ? { ...step, state: 'done' as const } : step,
+  )
+}

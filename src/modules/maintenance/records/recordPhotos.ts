@@ -1,0 +1,64 @@
+import { shallowReactive } from 'vue'
+import { context } from '@/core/context'
+import { alert, toast } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { passes } from '@/kit/form/checks'
+import { toMember, type To } from '@/kit/photos/destinations'
+import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { post, type RecordPhoto } from './requests'
+
+interface Filing {
+  /** The sheet, the record, and the code of its kind. */
+  under(): { rwdId?: string; aqId?: string; photoCode?: string }
+  filed(group: string, photo: RecordPhoto): void
+}
+
+/**
+ * The photos of a control record that are on their way. Each is uploaded, and then filed under the record by a second
+ * request; until both have succeeded it stays here, and can be sent again.
+ */
+export function recordPhotos({ under, filed }: Filing) {
+  const filing = shallowReactive(new Map<Photo, Promise<boolean>>())
+  async function savePhotoData(photo: Photo) {
+    const params = { ...under(), photoType: photo.group, photoPath: photo.path, 'createBy.id': context.user.id }
+    const answer = await post<RecordPhoto | null>('savePhotoData', params).catch(() => undefined)
+    if (!ok(answer, '0') || !answer?.t) return false
+    if (list.photos.includes(photo)) filed(photo.group!, answer.t)
+    await list.drop(photo)
+    toast('上传成功', 'bottom')
+    return true
+  }
+
+  const to: To<Photo> = all => {
+    const fields = () => ({ type: 'common', dirFile: 'work' })
+    const upload = toMember<Photo>({ url: '/JxImage/upload', fields, set() {} })(all)
+    const file = async (photo: Photo) => (!!photo.path || (await upload.added(photo))) && savePhotoData(photo)
+    function added(photo: Photo) {
+      if (!filing.has(photo))
+        filing.set(
+          photo,
+          file(photo).finally(() => filing.delete(photo)),
+        )
+      return filing.get(photo)!
+    }
+    return {
+      ...upload,
+      added,
+      state: photo => (filing.has(photo) ? 'sending' : 'failed'),
+      async send() {
+        for (const photo of all()) if (!(await added(photo))) break
+        return all().length
+      },
+      why: network => (all().some(photo => photo.path) ? '照片未能存入记录，请重新上传!' : upload.why(network)),
+    }
+  }
+  const list: PhotoListOf = photoList({
+    to,
+    camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },
+    gallery: { quality: 80, targetWidth: 600, targetHeight: 800 },
+    galleryFailed: '上传文件',
+    mayAdd: () => passes([[!under().aqId, '请先保存后上传照片']], 'bottom'),
+    notSent: () => void alert('上传图片', list.why()),
+  })
+  return list
+}

@@ -1,0 +1,52 @@
+import { context } from '@/core/context'
+import { http, type Params } from '@/core/http'
+import type { Sheet, Time } from '../sheet'
+import type { AssumedRecordMembers } from './assumed'
+
+export interface Member {
+  personName: string
+}
+export interface RecordPhoto {
+  id: string
+  photoName?: string
+  photoPath: string
+}
+/** A control record of a task sheet: lightning protection, an accessory removed or installed, an X-ray scan. */
+export interface ControlRecord extends AssumedRecordMembers {
+  id?: string
+  rwdId?: string
+  rwd?: Pick<Sheet, 'id' | 'groupLeder'>
+  /** The server's word on whether the user may fill and sign it. */
+  editFlag?: boolean
+  /** None on a sheet with a single task. */
+  groupList?: Member[]
+  /** The members' signatures: of a lightning protection record, and of the others. */
+  groupSignList?: { name: string }[]
+  operatorSignList?: { name: string }[]
+  /** By the code of their group. */
+  workAttachmentPhotos?: Record<string, RecordPhoto[] | undefined>
+
+  workDate?: Time
+  runRodNum?: string
+  deviceType?: string
+  deviceName?: string
+  installLocation?: string
+  installNum?: string
+  installDate?: Time
+  demolitionLocation?: string
+  demolitionNum?: string
+  demolitionDate?: Time
+  checkDate?: Time
+}
+export interface RecordItem {
+  /** None for a new record. */
+  id?: string
+  rwdId?: string
+}
+
+export const post = <T = ControlRecord | null>(name: string, params: Params) =>
+  http<T>({ method: 'post', url: `/jxWorkTask/${name}`, params, timeout: 5000 })
+export const postRecord = (url: string, json: object) =>
+  http<Pick<ControlRecord, 'id'> | null>({ method: 'post', url, json, contentType: 'application/json', timeout: 5000 })
+
+export const photoAddress = ({ photoPath }: RecordPhoto) => context.serverUrl.replace('App', '') + photoPath

@@ -1,0 +1,40 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { gotoDetail } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
+import { deleteRecord } from '../deleteRecord'
+import { timeText } from '../sheet'
+import type { ControlRecord } from './requests'
+
+export function workLightningListCtrl({ item }: { item: { rwdId: string } }) {
+  /** The user leads the sheet's group. Only a row tells; without any, the record's own screen does. */
+  const editFlag = ref<boolean>()
+  return listScreen<ControlRecord>({
+    title: '防雷设施安装管控记录列表',
+    pages: ({ pageNo }) =>
+      serverPage<ControlRecord>(pageNo, {
+        method: 'post',
+        url: '/jxWorkTask/getLightningList',
+        params: { rwdId: item.rwdId },
+        timeout: 5000,
+        success: '0',
+        took(_, [first]) {
+          if (first) editFlag.value ||= first.rwd?.groupLeder === context.user.id
+        },
+      }),
+    renewsOnReturn: true,
+    row: record => ({
+      title: record.deviceName || '防雷设施安装',
+      lines: [record.runRodNum && `运行杆塔：${record.runRodNum}`, `工作日期：${timeText(record.workDate)}`],
+    }),
+    open: ({ id, rwdId }) => gotoDetail('workLightningDetail', { id, rwdId }),
+    actions: ({ id, rwdId }) => [
+      { label: '查看', run: () => gotoDetail('selectworkLightningDetail', { id, rwdId }) },
+      editFlag.value && deleteRecord('/jxWorkTask/deleteLightning', id),
+    ],
+    buttons: () => [
+      editFlag.value !== false && { label: '新增', look: 'main', run: () => gotoDetail('workLightningDetail', item) },
+    ],
+  })
+}

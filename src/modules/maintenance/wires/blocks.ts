@@ -1,0 +1,74 @@
+import type { Check } from '@/kit/form/checks'
+import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
+import { isSecurityLine, type Wire } from './requests'
+
+/** The two halves of a record, by the state in which each is filled: their words, and their members. */
+export const blocks = {
+  2: {
+    verb: '安装',
+    person: 'installPerson',
+    content: 'installContent',
+    reported: 'azDate',
+    photo: 'picPath',
+    sign: 'azSign',
+    time: 'insrallDate',
+    cycle: 'mountTime',
+    opType: 1,
+    noPhoto: '请先上传挂载照片！',
+    noTime: '未获取安装日期，请检查设备是否挂设成功！',
+  },
+  3: {
+    verb: '拆除',
+    person: 'demolitionPerson',
+    content: 'demolitionContent',
+    reported: 'ccDate',
+    photo: 'downPicPath',
+    sign: 'ccSign',
+    time: 'demolitionDate',
+    cycle: 'disMountTime',
+    opType: 2,
+    noPhoto: '请先上传拆除照片！',
+    noTime: '未获取拆除时间，请先拆除设备！',
+  },
+} as const
+export type BlockCode = '2' | '3'
+/** The half that a record is at: until it is mounted, the first. */
+export const blockOf = (wire: Wire): BlockCode => (wire.mountStatus === '3' ? '3' : '2')
+
+export const kindName = (wire: Pick<Wire, 'gpsType'>) => (isSecurityLine(wire) ? '智能保安线' : '接地线')
+
+/** Why the mount cannot be filled yet; nothing when it can, or has been. */
+export function mountHint(wire: Wire) {
+  if (wire.mountStatus === '2' || wire.mountStatus === '3') return
+  if (!wire.mountStatus && !wire.groundwireNo) return `请先选择${kindName(wire)}！`
+  return wire.insrallDate ? '请检查设备是否拆除！' : '请检查设备是否挂载！'
+}
+
+export function wireGaps(wire: Wire): Check[] {
+  const hint = mountHint(wire)
+  if (hint) return [[true, hint]]
+  const { verb, person, photo, content, reported, sign, time, noPhoto, noTime } = blocks[blockOf(wire)]
+  const mounting = wire.mountStatus === '2'
+  const grounding = !isSecurityLine(wire)
+  return [
+    [mounting && !wire.groundwireLocation, '请先选择挂载杆塔！'],
+    [mounting && !wire.groundwireNo, grounding ? '请先选择接地线！' : '请先选择保安线！'],
+    [mounting && !String(wire.phase ?? ''), '请先选择极相！'],
+    [!wire[person], `请先填写${verb}（检查）人！`],
+    [grounding && !wire[photo], noPhoto],
+    [grounding && !wire[content], `请先填写${verb}（检查）汇报方式！`],
+    [grounding && !wire[reported], `请先填写${verb}（检查）汇报时间！`],
+    [!wire[sign], '签名不能为空！'],
+    [!wire[time], noTime],
+  ]
+}
+
+/** How a record stands on the server. */
+export function wireSteps(wire: Wire, mine = false): PaperStep[] {
+  const at = wire.ccSign ? 2 : wire.mountStatus === '3' || wire.azSign ? 1 : 0
+  const steps = [
+    { name: '挂载', who: wire.installPerson },
+    { name: '拆除', who: wire.demolitionPerson },
+  ]
+  return stepsAt(steps, at, mine)
+}

@@ -1,0 +1,120 @@
+import { context } from '@/core/context'
+import type { DictItem } from '@/core/helpers'
+import { http, type Params } from '@/core/http'
+import { type Time, timeText } from '../sheet'
+
+/** "3" a grounding wire, "4" a smart security line. */
+export type GpsType = '3' | '4'
+/** A wire that is mounted on towers for a task sheet, and removed when the work is done. */
+export interface Wire {
+  id?: string
+  rwdId?: string
+  gpsType?: string
+  /** "1" cannot be mounted, "2" ready to mount, "3" ready to remove; none while no device is chosen. */
+  mountStatus?: string
+  /** 1: the mount time is that of its photo; 2: the removal time is. */
+  opType?: number
+  /** The device's own kind; "1" and "2" send no packets. */
+  actualGpsType?: string
+  /** The device's code. */
+  groundwireNo?: string
+  /** The ids of its towers, twice, and their names; joined by commas. */
+  groundwireLocation?: string
+  towerId?: string
+  groundwireLocationName?: string
+  lineId?: string
+  lineName?: string
+  /** The lines of the sheet, joined by commas. */
+  rwdLineIds?: string
+  rwdLineNames?: string
+  jdxRecId?: string
+  phase?: string
+  phaseName?: string
+
+  installPerson?: string
+  installContent?: string
+  azDate?: Time
+  picPath?: string
+  azSign?: string
+  insrallDate?: Time
+
+  demolitionPerson?: string
+  demolitionContent?: string
+  ccDate?: Time
+  downPicPath?: string
+  ccSign?: string
+  demolitionDate?: Time
+}
+export interface Device {
+  jdxCode: string
+  towerId?: string
+  towerName?: string
+  lineId?: string
+  gpsType?: string
+}
+/** One time that a device was mounted, by its own packets. */
+export interface Cycle {
+  mountTime?: Time
+  disMountTime?: Time
+}
+export interface WireForm {
+  workTaskListGroundwire?: Wire
+  phaseList?: DictItem[]
+  /** The user's stored signature. */
+  signPath?: string
+  jdxList?: Device[]
+  newestPacketHisList?: Cycle[]
+}
+/** What the form is opened with. */
+export interface WireItem {
+  /** None for a new record. */
+  id?: string
+  rwdId: string
+  gpsType: GpsType
+  /** "0" is read-only. */
+  isReadOnly?: string
+  /** "2": the message that leads here has been dealt with. */
+  receiveStatus?: string
+}
+
+export const isSecurityLine = ({ gpsType }: Pick<Wire, 'gpsType'>) => String(gpsType) === '4'
+export const sendsPackets = ({ actualGpsType }: Wire) => !['1', '2'].includes(String(actualGpsType))
+/** A picture's path as a wire keeps it, and the address of such a path. */
+export const wirePath = (path: string) => `/${context.serverName}${path}`
+export const wirePicture = (path?: string) => (path ? new URL(context.serverUrl).origin + path : '')
+
+const post = <T>(name: string, params: Params, quiet = false) =>
+  http<T | null>({ method: 'post', url: `/jxWorkTask/${name}`, params, timeout: 15_000, quiet })
+const part = (wire: Wire, ...keys: (keyof Wire)[]): Params => Object.fromEntries(keys.map(key => [key, wire[key]]))
+const place = ['groundwireNo', 'groundwireLocation', 'groundwireLocationName', 'lineId', 'lineName', 'towerId'] as const
+const opened = ({ id, rwdId, gpsType }: WireItem) => ({ userId: context.user.id, id, rwdId, gpsType })
+
+export const workJdxForm = (item: WireItem) => post<WireForm>('workJdxForm', opened(item))
+export const findNewestPacketHisList = (jdxCode: string) => post<Cycle[]>('findNewestPacketHisList', { jdxCode })
+
+/** The record of that device on those towers: the one that is mounted now, else a new one. */
+export const getWorkJdxByTowerJdxRwd = (item: WireItem, wire: Wire) =>
+  post<Wire>(
+    'getWorkJdxByTowerJdxRwd',
+    { ...opened(item), ...part(wire, ...place, 'rwdLineIds', 'rwdLineNames') },
+    true,
+  )
+
+/** Stands in for the packet that a device has not sent: 1 mounted, 0 removed. */
+export const simulateSendGpsPacket = (json: { jdxCode?: string; mountStatus: 0 | 1 }) =>
+  http<Wire | null>({ method: 'post', url: '/jxWorkTask/simulateSendGpsPacket', json, quiet: true })
+
+export function saveFields(wire: Wire): Params {
+  const mounting = wire.mountStatus === '2'
+  const report = mounting
+    ? { azDate: timeText(wire.azDate), ...part(wire, 'picPath', 'installContent') }
+    : { ccDate: timeText(wire.ccDate), ...part(wire, 'downPicPath', 'demolitionContent') }
+  return {
+    userId: context.user.id,
+    ...part(wire, 'id', 'rwdId', 'jdxRecId', 'gpsType', 'mountStatus', 'opType', ...place, 'phase'),
+    ...part(wire, 'installPerson', 'demolitionPerson', 'azSign', 'ccSign'),
+    ...(mounting ? { insrallDate: timeText(wire.insrallDate) } : { demolitionDate: timeText(wire.demolitionDate) }),
+    ...(!isSecurityLine(wire) && report),
+  }
+}
+export const workJdxSave = (fields: Params) => post<Wire>('workJdxSave', fields)

@@ -1,0 +1,38 @@
+import { context } from '@/core/context'
+import { alert, busy } from '@/core/feedback'
+import { toMember } from '@/kit/photos/destinations'
+import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { wirePath } from './requests'
+
+/**
+ * Holds a block's photo only while it is on its way: one that has arrived is handed over by its path, so the block
+ * keeps its previous photo until then.
+ */
+export function wirePhotos({ taken, arrived }: { taken(): void; arrived(path: string): void }) {
+  const { quality, targetWidth, targetHeight } = context.photo.options
+  const upload = toMember<Photo>({
+    url: '/JxImage/upload',
+    fields: () => ({ type: 'common', dirFile: 'jdxImg' }),
+    set([photo]) {
+      if (!photo) return
+      arrived(wirePath(photo.path))
+      list.clear()
+    },
+  })
+  const list: PhotoListOf = photoList({
+    camera: { quality, targetWidth, targetHeight, saveToPhotoAlbum: true, correctOrientation: true },
+    gallery: { targetWidth: 600, targetHeight: 800, quality: 80 },
+    galleryFailed: '上传文件',
+    single: true,
+    to(all) {
+      const destination = upload(all)
+      function added(photo: Photo) {
+        taken()
+        return busy('正在上传数据，请稍等...', 120_000, () => destination.added(photo))
+      }
+      return { ...destination, added }
+    },
+    notSent: () => void alert('图片上传', list.why()),
+  })
+  return list
+}

@@ -1,0 +1,149 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { getNowFormatDate } from '@/core/dates'
+import { confirm, loading, toast } from '@/core/feedback'
+import { type Answer, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import type { Sent } from '@/kit/draft/makeOnce'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { type BlockCode, blockOf, blocks } from './blocks'
+import {
+  type Cycle,
+  findNewestPacketHisList,
+  getWorkJdxByTowerJdxRwd,
+  isSecurityLine,
+  sendsPackets,
+  simulateSendGpsPacket,
+  type Wire,
+  type WireForm,
+  type WireItem,
+  workJdxForm,
+} from './requests'
+import { wirePhotos } from './wirePhotos'
+
+interface Entries {
+  /** What the chosen device was looked up by; it is looked up again after each load. */
+  device?: Wire
+  /** What the user has entered, and for which half of the record. */
+  entered: Wire
+  block?: BlockCode
+  sent?: Sent
+}
+
+/** The record of the wire form: what the server says of it, and laid over that what the user has entered. */
+export function wireRecord(item: WireItem) {
+  const readOnly = item.isReadOnly === '0'
+  const stored = shallowRef<Wire>({ gpsType: item.gpsType })
+  const offered = shallowRef<WireForm>({})
+  /** By the code of the device, so that none is offered the times of another. */
+  const cycles = reactive<Record<string, Cycle[] | undefined>>({})
+  /** The server could not be asked about the device: nothing is saved until it has been. */
+  const unsure = shallowRef(false)
+
+  const draft = recordDraft<Entries>({
+    name: `workJdxForm_${item.id ?? `${item.rwdId}_${item.gpsType}`}`,
+    fresh: () => ({ entered: {} }),
+    photos: () => wirePhotos({ taken: () => enter({}), arrived: photoArrived }),
+  })
+  const wire = computed((): Wire => ({ ...stored.value, ...(!readOnly && draft.form.entered) }))
+  function enter(values: Wire): void {
+    draft.form.block = blockOf(stored.value)
+    Object.assign(draft.form.entered, values)
+  }
+  function photoArrived(path: string): void {
+    const { photo, time, opType } = blocks[blockOf(stored.value)]
+    enter({ [photo]: path, ...(Number(stored.value.opType) === opType && { [time]: getNowFormatDate() }) })
+  }
+  function forgetEntries() {
+    void draft.photos.discard()
+    Object.assign(draft.form, { entered: {}, block: undefined })
+  }
+
+  function show(record: Wire) {
+    stored.value = {
+      rwdId: item.rwdId,
+      gpsType: item.gpsType,
+      ...record,
+      mountStatus: String(record.mountStatus ?? ''),
+    }
+    unsure.value = false
+    if (readOnly) return
+    // the mount has been saved meanwhile: its photo and signature must not pass for the removal's
+    if (draft.form.block && draft.form.block !== blockOf(stored.value)) forgetEntries()
+    if (stored.value.mountStatus === '3') testRemoval()
+  }
+  /** A grounding wire whose device has not reported its removal takes the time of the photo. */
+  function testRemoval() {
+    if (!sendsPackets(stored.value) || stored.value.demolitionDate) return
+    if (!wire.value.demolitionDate) toast('请检查设备是否拆除！', 'bottom')
+    if (!isSecurityLine(item)) stored.value = { ...stored.value, opType: 2 }
+  }
+
+  /** Waits for an answer about the device, and tells a refusal; nothing when none came. */
+  async function aboutDevice(ask: () => Promise<Answer<Wire | null>>) {
+    const answer = await loading(ask).catch(() => undefined)
+    if (!answer) unsure.value = true
+    if (!ok(answer, '0')) toast(answer?.flag || '数据异常，安装或拆除！', 'bottom')
+    return answer
+  }
+  async function loadCycles(jdxCode: string) {
+    const answer = await findNewestPacketHisList(jdxCode)
+    cycles[jdxCode] = ok(answer, '0') ? (answer.t ?? undefined) : []
+    if (!ok(answer, '0')) toast('获取历史挂载失败！', 'bottom')
+  }
+  async function lookUp(device: Wire) {
+    if (isSecurityLine(item)) void loadCycles(device.groundwireNo!)
+    return (await aboutDevice(() => getWorkJdxByTowerJdxRwd(item, device)))?.t
+  }
+
+  async function load() {
+    const answer = await workJdxForm(item)
+    if (!ok(answer, '0') || !answer.t) {
+      void confirm('提示信息', answer.flag ?? '').then(() => goto('index'))
+      return false
+    }
+    const { workTaskListGroundwire: loaded, newestPacketHisList } = (offered.value = answer.t)
+    if (loaded?.groundwireNo) cycles[loaded.groundwireNo] = newestPacketHisList
+    const device = readOnly ? undefined : draft.form.device
+    if (!device) return show(loaded ?? {})
+    const found = await lookUp(device)
+    if (found) return show(found)
+    // the entries stay for the next attempt
+    unsure.value = true
+    if (!stored.value.groundwireNo) stored.value = { ...device, mountStatus: '' }
+  }
+
+  return {
+    readOnly,
+    draft,
+    stored,
+    offered,
+    unsure,
+    wire,
+    enter,
+    load,
+    testRemoval,
+    cycles: () => cycles[wire.value.groundwireNo ?? ''],
+    lines() {
+      const { rwdLineIds, rwdLineNames } = offered.value.workTaskListGroundwire ?? {}
+      const names = rwdLineNames?.split(',') ?? []
+      const lines = asList(rwdLineIds?.split(',')).map((lineId, at) => ({ lineId, lineName: names[at] }))
+      return lines.filter(line => line.lineId)
+    },
+    /** The server's record of that device replaces the form's, and with it what was entered for another. */
+    async useDevice(chosen: Wire) {
+      const device = { ...wire.value, ...chosen }
+      const found = await lookUp(device)
+      if (!found) return
+      if (chosen.groundwireNo !== wire.value.groundwireNo) forgetEntries()
+      draft.form.device = device
+      show(found)
+    },
+    async sendPacket(mountStatus: 0 | 1) {
+      const answer = await aboutDevice(() => simulateSendGpsPacket({ jdxCode: wire.value.groundwireNo, mountStatus }))
+      if (!ok(answer, '0')) return void (answer?.t && show(answer.t))
+      delete draft.form.entered[mountStatus ? 'insrallDate' : 'demolitionDate']
+      await loading(load)
+    },
+  }
+}

@@ -1,0 +1,76 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { alert, toast } from '@/core/feedback'
+import { gotoDetail } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Action } from '@/kit/list/listTable'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { askedAhead } from '@/kit/load/askedAhead'
+import { deleteRecord } from '../deleteRecord'
+import { getRoleByRwd } from '../roles'
+import { timeText } from '../sheet'
+import { kindName } from './blocks'
+import { type GpsType, isSecurityLine, type Wire } from './requests'
+
+export interface WireListItem {
+  userId?: string
+  rwdId: string
+  gpsType: GpsType
+  /** 0: nothing may be added. */
+  notAddFlag?: 0 | '0'
+  /** "0": nothing may be changed. */
+  isReadOnly?: string
+}
+
+/** The next mount of that device relies on the record of its removal. */
+const keptRemoval: Action = {
+  label: '删除',
+  look: 'danger',
+  run: () => alert('删除', '接地线已经拆除成功，不给删除！'),
+}
+
+/** The grounding wires or the security lines of one task sheet. Its group leader keeps them; others read. */
+export function workJdxListCtrl({ item }: { item: WireListItem }) {
+  const { rwdId, gpsType } = item
+  const mayChange = ref(false)
+  const roleKnown = askedAhead(async () => {
+    mayChange.value = (await getRoleByRwd(rwdId)).includes('xzfzr') && item.isReadOnly !== '0'
+  })
+  const add: Action = { label: '新增', look: 'main', run: () => gotoDetail('workJdxForm', { rwdId, gpsType }) }
+
+  return listScreen<Wire>({
+    title: `${kindName(item)}列表`,
+    pages: ({ pageNo }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/jxWorkTask/workJdxList',
+        params: { userId: context.user.id, rwdId, gpsType },
+        timeout: 15_000,
+        success: '0',
+        paging: counted(15),
+        refused: ({ flag = '' }) => toast(flag, 'bottom'),
+      }),
+    renewsOnReturn: true,
+    row: wire => ({
+      title: wire.groundwireNo,
+      right: wire.ccSign ? '已拆除' : wire.demolitionDate ? '待填写拆除' : '未拆除',
+      tone: wire.ccSign ? 'good' : 'warn',
+      lines: [
+        [wire.lineName, wire.groundwireLocationName, wire.phaseName].filter(Boolean).join(' '),
+        !!wire.insrallDate && `安装：${timeText(wire.insrallDate)} ${wire.installPerson ?? ''}`,
+        !!wire.demolitionDate && `拆除：${timeText(wire.demolitionDate)} ${wire.demolitionPerson ?? ''}`,
+      ],
+    }),
+    async open(wire) {
+      await roleKnown().catch(() => {})
+      // a removal time comes from the device; only its signature ends the record
+      const isReadOnly = mayChange.value && !wire.ccSign ? '1' : '0'
+      gotoDetail('workJdxForm', { id: wire.id, rwdId, gpsType, isReadOnly })
+    },
+    actions: wire => [
+      mayChange.value &&
+        (!isSecurityLine(wire) && wire.demolitionDate ? keptRemoval : deleteRecord('/jxWorkTask/deleteJdx', wire.id)),
+    ],
+    buttons: () => [mayChange.value && String(item.notAddFlag) !== '0' && add],
+  })
+}

@@ -12,8 +12,6 @@ export const planned = {
 
   // what the to-do hub opens, each with its row
   shenheAlarmOrder: takes<{ item: { id: string; orderLevel?: string | number } }>(),
-  jjbPlanLogSignature: takes<{ item: { id: string } }>(),
-  jjbPlanLogIpdSignature: takes<{ item: { id: string } }>(),
 }
 type Table = typeof planned
 declare module '@/core/screens' {

@@ -92,6 +92,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     loaded.value = { ...loaded.value, ...record.value, id }
     draft.renew()
     item.value = { id }
+    draft.open(draftName())
     return id
   }
   const save = once(async () => {

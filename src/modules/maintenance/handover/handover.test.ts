@@ -1,0 +1,153 @@
+import { expect, test, vi } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { enter, fill, rowsOf } from '@/kit/form/fields'
+import { addRow } from '@/kit/form/repeated'
+import { no } from '../../../../demo/answers'
+import { logs } from '../../../../demo/maintenance/handover'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { jjbPlanLogAddCtrl } from './jjbPlanLogAdd'
+import { jjbPlanLogSearchListCtrl } from './jjbPlanLogSearchList'
+import { jjbPlanLogSignatureCtrl, type LogSignatureParams } from './jjbPlanLogSignature'
+import type { Log } from './requests'
+
+const save = 'POST /jjbPlanLog/saveJjbPlanLog'
+async function list(width: number, height: number) {
+  vi.spyOn(document.documentElement, 'clientWidth', 'get').mockReturnValue(width)
+  vi.spyOn(document.documentElement, 'clientHeight', 'get').mockReturnValue(height)
+  signIn('sunhao')
+  const { ctrl } = openScreen(jjbPlanLogSearchListCtrl)
+  await settled()
+  return ctrl
+}
+async function form() {
+  signIn('sunhao')
+  const { ctrl, leave } = openScreen(() => jjbPlanLogAddCtrl({ dutyDateStr: '2030-01-05' }))
+  await settled()
+  const listed = (key: keyof Log) => ctrl.sections.find(({ field }) => field.key === key)!.field
+  const cell = (key: keyof Log, member: string) =>
+    [listed(key).rows!.fields.find(one => one.key === member)!, rowsOf(listed(key), ctrl.draft.form)[0]] as const
+  return { ...ctrl, leave, cell, add: (key: keyof Log) => void addRow(listed(key), ctrl.draft.form) }
+}
+/** Searches the open picker, and takes the first row found. */
+async function take(search: string) {
+  await settled()
+  const { props, done } = feedback.popups.at(-1)!
+  done((await props.pages(1, search)).rows.slice(0, 1))
+  await settled()
+}
+
+test.each([
+  [520, 790, '0', 'jjbPlanLogAdd'],
+  [520, 790, '1', 'jjbPlanLogIpdSignature'],
+  [519, 790, '0', 'jjbPlanLogSignature'],
+  [520, 789, '0', 'jjbPlanLogSignature'],
+])('at %i by %i his own log of status %s opens %s', async (width, height, status, name) => {
+  const ctrl = await list(width, height)
+  await ctrl.open({ ...ctrl.rows[0], status })
+  expect(shownScreen()).toMatchObject({ name, params: { item: { id: 'log-1', flag: true } } })
+})
+
+test('the list comes by fours, adds nothing on a phone, and withdraws a log once', async () => {
+  const ctrl = await list(390, 844)
+  await ctrl.list.loadMore()
+  expect(asked('GET /jjbPlanLog/findJjbPlanLogList')).toEqual({ workContents: '', currentPage: '2', pageNum: '4' })
+  expect([ctrl.rows.length, ctrl.list.more]).toEqual([6, false])
+  await tapButton(ctrl.buttons(), '新增')
+  expect(question()?.text).toBe('该设备不支持交接班添加，请使用pad登录!')
+  for (let turn = 0; turn < 2; turn++) {
+    await tapButton(ctrl.actions(ctrl.rows[0]), '撤回')
+    await tapQuestion('是')
+  }
+  expect(askedAll('POST /jjbPlanLog/jjbPlanLogReback').map(seen => seen.params)).toEqual([{ id: 'log-1', status: '0' }])
+  expect(feedback.overlays.at(-1)?.text).toBe('不可重复撤回！')
+})
+
+test('unfinished work is carried over once, and only routine work is taken back', async () => {
+  const { draft, add, cell } = await form()
+  add('workInfo02List')
+  await take('测距')
+  expect(asked('POST /jjbPlanLog/chooseLSWork')).toEqual({ dutyDateStr: '2030-01-05', workContent: encodeURI('测距') })
+  for (const key of ['workInfo01List', 'workInfo02List'] as const) enter(...cell(key, 'workCompletion'), '0')
+  expect(draft.form.nextWorkInfo01List).toMatchObject([{ status: '0' }, { status: '1', workType: '2-1' }])
+  for (const key of ['workInfo01List', 'workInfo02List'] as const)
+    for (const tick of '101') enter(...cell(key, 'workCompletion'), tick)
+  expect(draft.form.nextWorkInfo01List).toMatchObject([{ status: '0' }])
+  expect(draft.form.nextWorkInfo02List).toMatchObject([
+    { workContent: '核对东山线故障测距', status: '1', workType: '2-2' },
+  ])
+})
+
+test("a trip's tower needs its line, and goes with it", async () => {
+  const { draft, add, cell } = await form()
+  add('materialTripList')
+  await fill(...cell('materialTripList', 'towerSt'))
+  expect(question()?.title).toBe('请先选择该线路名称！')
+  for (const [member, search] of [
+    ['lineId', '东山'],
+    ['towerSt', '012'],
+  ]) {
+    void fill(...cell('materialTripList', member))
+    await take(search)
+  }
+  expect(draft.form.materialTripList).toMatchObject([{ lineId: 'l-ds', towerSt: 'l-ds-012', towerNoSt: '012' }])
+  void fill(...cell('materialTripList', 'lineId'))
+  await take('泰泉')
+  expect(draft.form.materialTripList).toMatchObject([{ lineId: 'l-tq', towerSt: '', towerNoSt: '' }])
+})
+
+test('a refused log stays on the tablet; it goes out without its empty rows', async () => {
+  const first = await form()
+  first.add('keepElecList')
+  first.add('keepElecList')
+  enter(...first.cell('keepElecList', 'content'), '医院保电')
+  const real = client.answers[save]
+  answer(save, () => no('保存失败'))
+  await first.save('1')
+  first.leave()
+  answer(save, real)
+  await (await form()).save('1')
+  expect(logs(client.world)[0]).toMatchObject({ status: '1', keepElecList: [{ content: '医院保电' }] })
+  expect((await form()).draft.resumed).toBe(false)
+})
+
+async function signaturePage(more: Partial<LogSignatureParams> = {}) {
+  signIn('hejing')
+  const { ctrl } = openScreen(() => jjbPlanLogSignatureCtrl({ tablet: false, item: { id: 'log-1' }, ...more }))
+  await settled()
+  ctrl.image.value = 'data:image/png;base64,AA'
+  return ctrl
+}
+test.each([
+  ['POST /jjbPlanLog/signSave', silence, '保存签名失败'],
+  ['POST /jjbPlanLog/signSave', () => no(''), '保存签名失败!'],
+  ['GET /jjbPlanLog/savePlanLogSig', () => no('', '0'), '保存签名失败!'],
+  ['GET /jjbPlanLog/savePlanLogSig', silence, '网络超时，请稍后再试!'],
+])('after a failure of %s the signature can be sent again', async (key, reply, text) => {
+  const ctrl = await signaturePage()
+  const real = client.answers[key]
+  answer(key, reply)
+  await ctrl.saveSignature().catch(() => {})
+  expect([question()?.text ?? toasts()[0], feedback.overlays]).toEqual([text, []])
+  answer(key, real)
+  await ctrl.saveSignature()
+  expect([shownScreen()?.name, question()?.text]).toEqual(['dshwjlistDangerRecord', '交接班已完成'])
+})
+
+test('a tablet that is told so ends at the home, without a message', async () => {
+  await (await signaturePage({ tablet: true, item: { id: 'log-1', tiaozhuanflag: true } })).saveSignature()
+  expect([shownScreen()?.name, question()]).toEqual(['index', undefined])
+})

@@ -1,0 +1,221 @@
+import { expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { signing } from '@/kit/signature/signing'
+import { no, yes } from '../../../../demo/answers'
+import { controlRecords } from '../../../../demo/maintenance/controlRecords'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { controlRecordCtrl, type RecordParams } from './controlRecord'
+import { workLightningListCtrl } from './workLightningList'
+import { workSignCtrl, type WorkSignParams } from './workSign'
+
+const item = { rwdId: 'rwd-work' }
+const when = '2024-06-01 09:30:00'
+const installed = { runRodNum: '021', deviceType: '防鸟', installLocation: '横担', deviceName: '鸟刺', installNum: '6' }
+const signSave = 'POST /jxWorkTask/workSignaSave'
+const bodies = (key: string) => askedAll(key).map(seen => seen.json)
+
+async function shown() {
+  const { ctrl, ...screen } = openScreen(() => controlRecordCtrl(shownScreen()!.params as RecordParams))
+  await settled()
+  async function photograph(group: string) {
+    client.script['Camera takePicture'] = localFile(`${client.world.newId()}.jpg`)
+    await ctrl.draft.photos.take(undefined, group)
+  }
+  return { ...ctrl, ...screen, photograph }
+}
+function pad() {
+  const { image, save } = openScreen(() => signing(workSignCtrl(shownScreen()!.params as WorkSignParams))).ctrl
+  function sign() {
+    image.value = 'data:image/png;base64,AA'
+    return save()
+  }
+  return { image, sign }
+}
+async function installation() {
+  signIn('zhouqiang')
+  goto('workDeviceInstallAdd', { item })
+  const form = await shown()
+  Object.assign(form.draft.form, installed, { installDate: when, checkDate: when })
+  return form
+}
+
+test('an installation is checked in order, sent with the photos that are left, and opened for signing', async () => {
+  const form = await installation()
+  form.draft.form.deviceType = '  '
+  await form.save()
+  expect(question()).toMatchObject({ title: '请输入设施类别', text: '设施类别不可为空' })
+  form.draft.form.deviceType = '防鸟'
+  for (const group of ['09', '09', '09']) await form.photograph(group)
+  await form.save()
+  expect(question()?.title).toBe('请选择设备安装后照片')
+  await form.photograph('10')
+  const { id } = form.draft.form
+  expect(asked('POST /jxWorkTask/savePhotoData')).toMatchObject({
+    ...item,
+    aqId: id,
+    photoType: '10',
+    photoCode: '05',
+    'createBy.id': 'u-zhouqiang',
+  })
+  const [first, second, third] = form.photosOf('09')
+  void form.removePhoto('09', second)
+  await tapQuestion('确认')
+  await form.save()
+
+  const [body] = bodies('POST /jxWorkTask/saveWorkDeviceInstall')
+  expect(body).toMatchObject({
+    id,
+    leaderId: 'u-zhouqiang',
+    installDateStr: when,
+    workAttachmentPhotos: { '09': [first, third] },
+  })
+  expect(body).not.toHaveProperty('installDate')
+  expect(shownScreen()).toMatchObject({ name: 'workDeviceInstallOneXiangqing', params: { item: { id } } })
+  goto('workDeviceInstallAdd', { item })
+  expect((await shown()).photosOf('09')).toEqual([])
+})
+
+test('a draft keeps the id under which its photos were filed', async () => {
+  const form = await installation()
+  await form.photograph('09')
+  await settled()
+  form.leave()
+  const again = await shown()
+  expect(again.record.value).toMatchObject({ id: form.draft.form.id, deviceName: '鸟刺' })
+  expect(again.photosOf('09')).toHaveLength(1)
+})
+
+test('a photo that was not filed is said so, holds up the save, and is filed later without a second upload', async () => {
+  const form = await installation()
+  const key = 'POST /jxWorkTask/savePhotoData'
+  const real = client.answers[key]
+  answer(key, () => no(''))
+  await form.photograph('09')
+  expect(question()?.text).toBe('照片未能存入记录，请重新上传!')
+  expect(toasts()).toEqual([])
+  answer(key, real)
+  await form.save()
+  expect(form.photosOf('09')).toHaveLength(1)
+  expect(askedAll('POST /JxImage/upload')).toHaveLength(1)
+})
+
+test.each([
+  [yes({ id: 'r' }, '1'), 'workDeviceDemolitionOneXiangqing'],
+  [yes({ id: 'r' }), 'workDeviceDemolitionOneXiangqing'],
+  [no('不能保存', '1'), 'workDeviceDemolitionAdd'],
+])('a removal answered %o ends on %s', async (reply, state) => {
+  signIn('zhouqiang')
+  goto('workDeviceDemolitionAdd', { item })
+  const form = await shown()
+  const texts = {
+    runRodNum: '021',
+    deviceType: '防鸟',
+    demolitionLocation: '横担',
+    deviceName: '鸟刺',
+    demolitionNum: '2',
+  }
+  Object.assign(form.draft.form, texts, { demolitionDate: when, checkDate: when })
+  answer('POST /jxWorkTask/saveWorkDeviceDemolition', () => reply)
+  await form.save()
+  expect(bodies('POST /jxWorkTask/saveWorkDeviceDemolition')).toEqual([
+    { ...texts, ...item, leaderId: 'u-zhouqiang', demolitionDateStr: when, checkDateStr: when },
+  ])
+  expect(shownScreen()?.name).toBe(state)
+})
+
+test.each(['workLightningDetail', 'lineXRayScanningAdd'] as const)('%s is locked for a member', async state => {
+  signIn('malin')
+  goto(state, { item })
+  const form = await shown()
+  expect(question()?.text).toBe('此处应由小组负责人操作,请致电联系!')
+  expect(form.editable.value).toBe(false)
+  await form.groupSign()
+  expect(shownScreen()?.name).toBe(state)
+})
+
+test('the members who have not signed do so in turn; a failure keeps the signer and his drawing', async () => {
+  signIn('zhouqiang')
+  controlRecords(client.world)
+    .find(({ kind }) => kind === 'xRay')!
+    .signs.splice(2)
+  goto('lineXRayScanningOneXiangqing', { item: { id: 'xRay-1' } })
+  const detail = await shown()
+  await detail.groupSign()
+  const { image, sign } = pad()
+  const real = client.answers[signSave]
+  for (const reply of [silence, () => no('')]) {
+    answer(signSave, reply)
+    await sign()
+  }
+  expect(toasts()).toEqual(['保存签名失败', '保存签名失败!'])
+  expect(image.value).not.toBe('')
+  answer(signSave, real)
+  await sign()
+  expect([question()?.text, image.value]).toEqual(['当前签名人李伟', ''])
+  await sign()
+  expect(bodies(signSave).map(body => body.name)).toEqual(['赵磊', '赵磊', '赵磊', '李伟'])
+  expect(bodies(signSave)[3]).toMatchObject({ ...item, woekId: 'xRay-1', signType: '07', signRole: '02' })
+  expect(shownScreen()?.name).toBe('lineXRayScanningOneXiangqing')
+  detail.show()
+  await settled()
+  await detail.groupSign()
+  expect(question()?.text).toBe('签名已完成!')
+})
+
+test('a lightning record is saved before it is signed, and loaded by its id afterwards', async () => {
+  signIn('zhouqiang')
+  goto('workLightningDetail', { item })
+  const form = await shown()
+  expect(asked('POST /jxWorkTask/getLightningRecord')).toEqual({ id: '', ...item })
+  Object.assign(form.draft.form, installed, { workDate: when })
+  const key = 'POST /jxWorkTask/saveWorkLightningRecord'
+  const real = client.answers[key]
+  for (const [reply, state] of [
+    [() => no('不能保存'), 'workLightningDetail'],
+    [real, 'workSign'],
+  ] as const) {
+    answer(key, reply)
+    void form.leaderSign()
+    await tapQuestion('确定')
+    expect(shownScreen()?.name).toBe(state)
+  }
+  await pad().sign()
+  form.show()
+  await settled()
+  expect(asked('POST /jxWorkTask/getLightningRecord')).toEqual({ id: bodies(signSave)[0].woekId, rwdId: '' })
+  expect([form.editable.value, form.record.value.workDate]).toEqual([false, when])
+})
+
+test("a message's signature goes out with the record's id alone", async () => {
+  signIn('zhouqiang')
+  goto('workSign', { item: 'lightning-1', messageId: 'm' })
+  await pad().sign()
+  expect(bodies(signSave)).toEqual([{ id: 'lightning-1', base64Str: 'data:image/png;base64,AA' }])
+  expect([feedback.questions, toasts()]).toEqual([[], ['保存成功!']])
+})
+
+test('a refused deletion leaves the lightning list as it is', async () => {
+  signIn('zhouqiang')
+  const { ctrl } = openScreen(() => workLightningListCtrl({ item }))
+  await settled()
+  answer('POST /jxWorkTask/deleteLightning', () => no(''))
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect([question()?.title, ctrl.rows.length]).toEqual(['保存失败，请重新提交！', 1])
+})

@@ -56,7 +56,10 @@ export const lineYsDangerShListCtrl = () =>
         : defectPage('dangerYsList', 1, { pageSize: 10, pageNo: 1, ...ofStep('1') }, undefined, '1'),
     row: defectLook,
     open: (item, tab) => goto(tab === '2' ? 'lineYsDetail' : 'lineYsShenhe', { item }),
-    actions: item => [{ label: '标记', look: 'minor', run: () => saveTop(item), after: 'reload' }],
+    actions: (item, tab) => [
+      { label: '标记', look: 'minor', run: () => saveTop(item), after: 'reload' },
+      tab !== '2' && { label: '审核', look: 'main', run: () => goto('lineYsShenhe', { item }) },
+    ],
     renewsOnReturn: true,
   })
 

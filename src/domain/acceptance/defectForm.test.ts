@@ -1,0 +1,24 @@
+import { expect, test } from 'vitest'
+import { showRemarks } from './defect'
+import { defectForm, describe } from './defectForm'
+
+const tower = { id: 't', lineName: '泉新线', towerNo: '012' }
+const all = { sdsbstr: '种', fxlxstr: '部', fxbxstr: '位1,位2', sdssstr: '点', qxlbstr: '类' }
+
+test.each([
+  ['an insulator has its point, and no number', { ...all, sbbjstr: '绝缘子', dangerArea: '7' }, '部位1,位2点种类'],
+  ['a fitting too', { ...all, sbbjstr: '金具' }, '部位1,位2点种类'],
+  ['steel has its number, and no point', { ...all, sbbjstr: '杆塔', dangerArea: '7' }, '部种位1,位2[7]类'],
+  ['what repeats the kind is left out', { ...all, sbbjstr: '杆塔', fxlxstr: '种', qxlbstr: '种' }, '种位1,位2'],
+  ['but not one of several', { ...all, sbbjstr: '杆塔', fxbxstr: '种,位' }, '部种种,位类'],
+])('the description: %s', (_what, defect, text) => {
+  expect(describe(defectForm(defect, tower))).toBe(`泉新线012${text}`)
+})
+
+test.each([
+  ['L1#12(导线)断股', '断股'],
+  ['L1#12导线断股', '导线断股'],
+  [undefined, ''],
+])('%s is listed as %s', (recordFinishRemarks, text) => {
+  expect(showRemarks({ lineName: 'L1', towerNo: '#12', recordFinishRemarks })).toBe(text)
+})

@@ -1,0 +1,64 @@
+import type { Page } from 'playwright-core'
+import { test } from 'vitest'
+import { fromMenu, login, openPhone, shutter } from './browser'
+
+const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true })
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+async function at(who: string, entry: string) {
+  const page = await openPhone()
+  await login(page, who)
+  await fromMenu(page, entry)
+  return page
+}
+async function choose(page: Page, label: string, text: string) {
+  await page.getByLabel(label).last().click()
+  await tap(page, text)
+}
+async function photograph(page: Page) {
+  await button(page, '添加照片').click()
+  await tap(page, '相机')
+  await shutter(page).click()
+  await button(page, '删除图片').first().waitFor()
+}
+const defect = /220kV泉新线002.*横担螺栓缺失/
+
+test('a defect of a new line is saved, submitted, reviewed and found eliminated', async () => {
+  const liwei = await at('liwei', '验收缺陷上报')
+  await tap(liwei, '附近杆塔')
+  await tap(liwei, '220kV泉新线002')
+  await choose(liwei, '部件类型', '杆塔')
+  await choose(liwei, '部件种类', '横担')
+  await choose(liwei, '缺陷位置', '螺栓')
+  await button(liwei, /^确定/).click()
+  await photograph(liwei)
+  // nothing of it is lost to a restart
+  await liwei.reload()
+  await fromMenu(liwei, '验收缺陷上报')
+  await liwei.getByText('已恢复上次未提交的内容').waitFor()
+  await tap(liwei, '保存')
+  await button(liwei, /220kV泉新线002.*未提交/).click()
+  await tap(liwei, '修改')
+  await choose(liwei, '缺陷类别', '缺失')
+  await tap(liwei, '提交')
+  await button(liwei, /002.*缺陷审核.*横担螺栓缺失/).waitFor()
+
+  const sunhao = await at('sunhao', '验收缺陷审核')
+  await button(sunhao, defect).click()
+  await sunhao.locator('.picture-grid img').waitFor()
+  for (const answer of ['是', '缺陷', '通过']) await tap(sunhao, answer)
+  await tap(sunhao, '提交审核')
+  await sunhao.getByText('审核成功!').waitFor()
+
+  const wangfang = await at('wangfang', '验收缺陷复检')
+  await button(wangfang, defect).click()
+  await tap(wangfang, '已消缺')
+  await wangfang.getByLabel('复检意见').fill('已补装')
+  await photograph(wangfang)
+  await tap(wangfang, '提交复检')
+  await wangfang.getByText('操作成功!').waitFor()
+  await wangfang.getByRole('tab', { name: '已消缺' }).click()
+  await button(wangfang, defect).click()
+  const rechecks = wangfang.locator('[data-screen=lineYsDetail] [data-section=复检记录]')
+  await rechecks.getByText('已补装').waitFor()
+  await rechecks.locator('img').waitFor()
+})

@@ -11,6 +11,7 @@ import {
   clearCache,
   currentPath,
   every,
+  goHome,
   gotoNamed as goto,
   later,
   needLoginView,
@@ -29,6 +30,7 @@ const page = () => Promise.reject(new Error('not drawn'))
 const table = () =>
   replaceTable({
     index: screen(page, {}, { root: true }),
+    indexForDishi: screen(page, {}, { root: true }),
     login: screen(page, {}, { root: true, open: true }),
     DaoxianList: screen(page, { kind: 'conductor' }),
     DaoxianForm: screen(page),
@@ -87,6 +89,18 @@ test('the guard may forbid every change, also the way back', () => {
   goto('DaoxianForm')
   back()
   expect(names()).toEqual(['index', 'DaoxianList'])
+})
+
+test.each([
+  ['indexForDishi', 'indexForDishi'],
+  ['index', 'index'],
+  ['DaoxianList', 'index'],
+])('the way home from above %s leads to %s', (lowest, home) => {
+  table()
+  goto(lowest)
+  goto('DaoxianForm')
+  goHome()
+  expect(names()).toEqual([home])
 })
 
 test('backToState skips what lies between', () => {

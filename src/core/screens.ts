@@ -216,6 +216,11 @@ const returning = (open: typeof gotoNamed) => (name: string, params?: ScreenPara
 export const backToState = returning(gotoNamed) as Opens
 /** The way back to a certain screen: to where it lies below, or in place of the shown one. */
 export const returnTo = returning(switchToNamed) as Opens
+/** Opens anew the home that the user came from: a manager's is his board. */
+export function goHome() {
+  const [lowest] = stack
+  gotoNamed(lowest?.state.root && lowest.name.startsWith('index') ? lowest.name : 'index')
+}
 /** Shows the screen at that place of the stack, and closes those above it. */
 export function backTo(index: number) {
   if (index >= stack.length - 1 || !guard(stack[index].name)) return

@@ -1,5 +1,5 @@
 import type { Params } from '@/core/http'
-import { goto, type StateName } from '@/core/screens'
+import { goHome, goto, type StateName } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
@@ -50,7 +50,7 @@ export function dangerListCtrl(kind: DangerList, here: StateName, given: DangerL
       ...batchTicks,
       actions: records => [{ label: '批量审核', look: 'main', run: () => batchShenhe(batch, records) }],
     },
-    back: kind.toHome ? () => goto('index') : undefined,
+    back: kind.toHome ? goHome : undefined,
   })
   const { list } = screen
   const expectChange = renewOnReturn(list)

@@ -2,7 +2,7 @@ import { computed, ref } from 'vue'
 import { context } from '@/core/context'
 import { busy, confirm } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
-import { goto, type StateName } from '@/core/screens'
+import { goHome, goto, type StateName } from '@/core/screens'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Counts } from '@/kit/list/listTable'
@@ -120,7 +120,7 @@ export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, 
         },
       ],
     },
-    back: () => goto('index'),
+    back: goHome,
   })
   const expectChange = renewOnReturn(screen.list)
 

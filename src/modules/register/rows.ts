@@ -14,8 +14,11 @@ export const gradeName = (what: What, row: RegisterRow) =>
   gradesOf[what].find(({ value }) => value === gradeOf(what, row))?.label
 export const contentOf = (what: What, row: RegisterRow) =>
   what === 'defect' ? row.defectContent : row.hazardDescription
-/** The text without the line and tower that it is taken to begin with. */
-export const showContent = (what: What, row: RegisterRow) => contentOf(what, row)?.slice(towerText(row).length)
+/** The text without the line and tower, where it begins with them. */
+export function showContent(what: What, row: RegisterRow) {
+  const [content, tower] = [contentOf(what, row), towerText(row)]
+  return content?.startsWith(tower) ? content.slice(tower.length) : content
+}
 
 export const correctable = (row: RegisterRow) => ['0', '4'].includes(String(row.defectStatus))
 

@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { busy, notice, once } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goHome } from '@/core/screens'
 import { stationItems, stationUsers } from '@/domain/pick/staff'
 import { passes } from '@/kit/form/checks'
 import type { Dictionary } from '@/kit/form/dictionaries'
@@ -124,7 +124,7 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
       ],
       'notice',
     )
-    if (complete && (await busy('提交中！', Infinity, () => kind.save(made)))) goto('index')
+    if (complete && (await busy('提交中！', Infinity, () => kind.save(made)))) goHome()
   })
 
   return { kind, form, who, where, kpiList, userList, towerList, submit }

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { type DictItem, pickDict } from '@/core/helpers'
 import { http, httpBare, ok } from '@/core/http'
-import { back, goto } from '@/core/screens'
+import { back, goHome } from '@/core/screens'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { cleanNumber } from '@/kit/form/numbers'
@@ -51,7 +51,7 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
     const answer = await http<FormAnswer | null>(what)
     if (!ok(answer, '0')) {
       await confirm('提示信息', answer.flag ?? '')
-      goto('index')
+      goHome()
       return false
     }
     answered = answer.t ?? {}

@@ -1,6 +1,6 @@
 import { alert, busy, confirm, loading, notice, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { goto } from '@/core/screens'
+import { goHome, goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { checkAdd, dutyDay, type LogRow } from './requests'
@@ -57,5 +57,5 @@ export const jjbPlanLogSearchListCtrl = () =>
     open: goToDetail,
     actions: row => [{ label: '撤回', look: 'minor', run: () => jjbPlanLogReback(row), after: 'reload' }],
     buttons: () => [{ label: '新增', look: 'main', run: goToAdd }],
-    back: () => goto('index'),
+    back: goHome,
   })

@@ -3,7 +3,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { confirm, loading, toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goHome } from '@/core/screens'
 import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type BlockCode, blockOf, blocks } from './blocks'
@@ -99,7 +99,7 @@ export function wireRecord(item: WireItem) {
   async function load() {
     const answer = await workJdxForm(item)
     if (!ok(answer, '0') || !answer.t) {
-      void confirm('提示信息', answer.flag ?? '').then(() => goto('index'))
+      void confirm('提示信息', answer.flag ?? '').then(goHome)
       return false
     }
     const { workTaskListGroundwire: loaded, newestPacketHisList } = (offered.value = answer.t)

@@ -5,7 +5,7 @@ import { busy, notice, once } from '@/core/feedback'
 import { http, type Params, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
-import { goto, switchTo } from '@/core/screens'
+import { goHome, switchTo } from '@/core/screens'
 import { askLines, placeFields } from '@/domain/pick/lineTower'
 import { teamItems } from '@/domain/pick/staff'
 import type { Tower } from '@/domain/towers/records'
@@ -167,7 +167,7 @@ export function basCTowerAreaForm2Ctrl() {
         ...(await centre(form)),
       })
     },
-    saved: () => goto('index'),
+    saved: goHome,
   })
 }
 

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { ok, type Params } from '@/core/http'
-import { goto } from '@/core/screens'
+import { goHome, goto } from '@/core/screens'
 import { gradeMark } from '@/domain/danger/grades'
 import { rememberRows } from '@/domain/danger/listTies'
 import { placeConditions, stateItems } from '@/domain/danger/reviewConditions'
@@ -119,7 +119,7 @@ export function recordDaiBanSJCtrl() {
     },
     row: row => ({ ...caseRow(row), ...(!isCase(row) && { right: gradeMark(row.dangerRange, '0')?.text }) }),
     open: row => (isCase(row) ? gotoDetail(row) : goto('recordShenHeDetailYJ', { item: row.id })),
-    back: () => goto('index'),
+    back: goHome,
   })
   publishRemover(7, ({ id, dangerRecordType: tab = '' }) => {
     screen.list.remove(row => row.id === id)

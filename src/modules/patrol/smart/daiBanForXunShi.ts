@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { reported } from '@/domain/danger/events'
 import { getPosition, type Position } from '@/core/position'
-import { goto, gotoDetail, onShown } from '@/core/screens'
+import { goHome, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
@@ -113,6 +113,6 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
     },
     gotoDefectsList: (row: ToDoRow) => openTowerRisks(row.id, false),
     gotoDangerDetails: danger,
-    gotoIndex: () => goto('index'),
+    gotoIndex: goHome,
   }
 }

@@ -1,4 +1,4 @@
-import { backTo, goto } from '@/core/screens'
+import { goHome, goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { editions, type OfEdition, onCloud, type Order, planned, statusNames } from './order'
 import { orderRequests } from './requests'
@@ -18,7 +18,7 @@ export function gzrwdlistCtrl(params: OfEdition) {
     }),
     open: ({ id, status }) => goto(detail, { id, status: String(status) }),
     buttons: () => [{ label: '新建任务单', look: 'main', run: () => goto(add) }],
-    back: () => backTo(0),
+    back: goHome,
     renewsOnReturn: true,
   })
 }

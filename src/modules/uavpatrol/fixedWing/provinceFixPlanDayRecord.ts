@@ -1,4 +1,4 @@
-import { goto } from '@/core/screens'
+import { goHome, goto } from '@/core/screens'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
 import { listScreen } from '@/kit/list/listScreen'
 import { recordsPage, type WingRecord } from './requests'
@@ -7,7 +7,7 @@ import { recordsPage, type WingRecord } from './requests'
 export const provinceFixPlanDayRecordCtrl = ({ item: plan }: { item: FlightPlan }) =>
   listScreen<WingRecord>({
     title: '固定翼飞行记录',
-    corner: () => ({ label: '首页', run: () => goto('index') }),
+    corner: () => ({ label: '首页', run: goHome }),
     pages: ({ pageNo }) => recordsPage(plan, pageNo),
     row: ({ towerSection, flyDistance, intimeStr, outTimeStr, uavUserName }) => ({
       title: `杆塔区段 ${towerSection ?? ''}`,

@@ -1,0 +1,75 @@
+import { confirm, loading, once, toast } from '@/core/feedback'
+import type { Check } from '@/kit/form/checks'
+import type { Field } from '@/kit/form/fields'
+import { type MaterialGroup, materialsOf, pickMaterials, type TreeMaterial } from './tree'
+
+/** One material of an application, with the quantity that is applied for. */
+export interface MaterialLine {
+  mId: string
+  infoName: string
+  specification?: string
+  materialDw?: string
+  rNum?: number | string
+}
+
+interface LineRules {
+  /** The form's own list, which is changed in place. */
+  lines: () => MaterialLine[]
+  /** Asked each time the picker opens; nothing opens none, and has said why. */
+  tree: () => Promise<readonly MaterialGroup[] | undefined> | readonly MaterialGroup[] | undefined
+  /** Only materials that have stock get a line. */
+  inStockOnly?: boolean
+  /** Runs when the picker is confirmed, and when a line has been removed. */
+  changed?: () => unknown
+}
+
+/** How the lines of an application come from the tree of materials, and go again. `MaterialLines.vue` draws them. */
+export function materialLines({ lines, tree, inStockOnly, changed }: LineRules) {
+  const has = (id: string) => lines().some(line => line.mId === id)
+  function drop(id: string) {
+    if (has(id)) lines().splice(0, Infinity, ...lines().filter(line => line.mId !== id))
+  }
+  function add({ id, materialName, specification, materialDw, kcNum }: TreeMaterial) {
+    if (inStockOnly && String(kcNum) === '0') toast(`${materialName}没有库存，未添加`, 'bottom')
+    else lines().push({ mId: id, infoName: materialName, specification, materialDw, rNum: 0 })
+  }
+  return {
+    /** A line whose material is not in this tree stays as it is. */
+    pick: once(async () => {
+      const groups = await loading(async () => tree())
+      const ids = lines().map(line => line.mId)
+      const ticked = groups && (await pickMaterials(groups, ids))
+      if (!ticked) return
+      for (const material of materialsOf(groups)) {
+        if (!ticked.some(one => one.id === material.id)) drop(material.id)
+        else if (!has(material.id)) add(material)
+      }
+      await changed?.()
+    }),
+    async remove(line: MaterialLine) {
+      const position = lines().findIndex(one => one.mId === line.mId) + 1
+      if (!(await confirm('提示', `您要移除第${position}个物资，确认继续？`))) return
+      drop(line.mId)
+      await changed?.()
+    },
+  }
+}
+
+/** The quantity of a line, as its applicant types it. */
+export const quantityField = <L extends MaterialLine>(line: L): Field<L> => ({
+  key: 'rNum',
+  label: '申请数量',
+  type: 'digit',
+  required: true,
+  unit: line.materialDw,
+  step: { by: 1, min: 0 },
+})
+
+/** There are lines, and each asks for at least one; the first that does not, or asks for more than `most`, is told. */
+export const lineChecks = (lines: readonly MaterialLine[], most = Infinity): Check[] => [
+  [!lines.length, '请选择物资！'],
+  ...lines.flatMap(({ rNum }): Check[] => [
+    [!(Number(rNum) >= 1), '请填写申请数量！'],
+    [Number(rNum) > most, `申请数量需小于${most}！`],
+  ]),
+]

@@ -61,7 +61,7 @@ test('a home and the login end whatever lay below them; on the lowest screen the
   back()
   expect(names()).toEqual(['index'])
   expect(pressBack()).toBe(false)
-  expect(needLoginView()).toEqual(['index', 'DaoxianList', 'DaoxianForm'])
+  expect(needLoginView()).toEqual(['index', 'indexForDishi', 'DaoxianList', 'DaoxianForm'])
 })
 
 test('a sheet does not outlive its screen: one that a message or an ended session opens is not covered by it', async () => {

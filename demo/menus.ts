@@ -23,6 +23,7 @@ const menuGroups = (om?: boolean) =>
 const onlyFor: Record<string, string[]> = {
   无人机: ['UAV_USER_FLAG'],
   检修: ['jxy', 'yjzjsy'],
+  验收测量: ['xsy', 'yjzzr', 'yjzjsy'],
   全市统计: ['yjzjsy', 'yjzmanager'],
   全省统计: ['zrsh'],
   省级问题登记: ['zrsh'],

@@ -147,7 +147,7 @@ const routes: [id: string, name: string, grade: string, team: string, count: num
 ]
 const digits = (value: number) => value.toFixed(6)
 
-export function makeLine([id, name, voltageGrade, officeId, count, from, to]: (typeof routes)[number]): Line {
+function makeLine([id, name, voltageGrade, officeId, count, from, to]: (typeof routes)[number]): Line {
   const towers = Array.from({ length: count }, (_, index): Tower => {
     const share = index / (count - 1)
     // lines swing around hills and villages

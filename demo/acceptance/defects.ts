@@ -4,8 +4,8 @@ import { addMenus } from '../menus'
 import { now } from '../patrol/patrol'
 import { filesOf, recordFiles } from '../risk/dangers'
 import { keepUpload } from '../session/uploads'
-import { labelOf, metres, part, type World } from '../world'
-import { acceptanceGroup, newLine, newTower, newTowers } from './newLine'
+import { labelOf, part, type World } from '../world'
+import { acceptanceGroup, newLines, newTower, newTowers } from './newLine'
 
 addMenus(
   '线路验收',
@@ -49,7 +49,7 @@ function note(
 
 /** Files a defect at a tower of the new line; a failed measurement raises one too. */
 export function addYsDefect(world: World, given: Omit<StoredDefect, 'flows'>, all = ysDefects(world)) {
-  const { lineId: recordLine, lineName, towerNo } = newTower(given.recordTower) ?? {}
+  const { lineId: recordLine, lineName, towerNo } = newTower(world, given.recordTower) ?? {}
   const group = { majorType: acceptanceGroup.panelType, graveRemarks: acceptanceGroup.lName }
   const defect: StoredDefect = { ...group, startTimeStr: now(), ...given, recordLine, lineName, towerNo, flows: [] }
   if (defect.stage !== 'saved') note(world, defect, defect.recordUserId, '缺陷上报')
@@ -60,7 +60,7 @@ export const ysDefects = part((world): StoredDefect[] => {
   const all: StoredDefect[] = []
   const body = { sbbj: 'pt1', sbbjstr: '杆塔', sdsb: 'pt1k1', sdsbstr: '塔身', fxbx: 'pt1k1l2', fxbxstr: '螺栓' }
   for (const [at, stage] of (['saved', '1', '2', '4'] as const).entries()) {
-    const [id, tower, leg] = [`ys-${at + 1}`, newTowers[at], `${'ABCD'[at]}腿`]
+    const [id, tower, leg] = [`ys-${at + 1}`, newTowers(world)[at], `${'ABCD'[at]}腿`]
     const what = { ...body, fxlx: `pt1k1p${at + 1}`, fxlxstr: leg, qxlb: 'pt1k1c3', qxlbstr: '松动', defectType: '1' }
     const recordFinishRemarks = `${tower.lineName}${tower.towerNo}${leg}塔身螺栓松动`
     const defect = addYsDefect(
@@ -113,12 +113,12 @@ const said = (params: Record<string, string>, encoded = /^(\w{4}str|recordFinish
   )
 function save(params: Record<string, string>, world: World, stage: Stage, encoded?: RegExp) {
   const { id, recordUserId, recordTower } = params
-  if (!id || find(world, id) || !newTower(recordTower) || !world.person(recordUserId)) return no('缺陷保存失败', '1')
+  if (!id || find(world, id) || !newTower(world, recordTower) || !world.person(recordUserId)) return no('缺陷保存失败', '1')
   addYsDefect(world, { ...said(params, encoded), id, recordUserId, stage })
   return yes()
 }
-function change(defect: StoredDefect, params: Record<string, string>) {
-  const { lineName, towerNo } = newTower(params.recordTower) ?? {}
+function change(world: World, defect: StoredDefect, params: Record<string, string>) {
+  const { lineName, towerNo } = newTower(world, params.recordTower) ?? {}
   return lineName && Object.assign(defect, said(params), { lineName, towerNo })
 }
 
@@ -144,20 +144,13 @@ const count =
   (params, world) => ({ t: rows(params, world).length })
 
 export const answers: Answers = {
-  'POST /acceptancePlan/getTeamTypeByUser'({ userId, lineId }) {
+  'POST /acceptancePlan/getTeamTypeByUser'({ userId, lineId }, world) {
     const { members, ...group } = acceptanceGroup
-    return lineId === newLine.id && members.includes(userId) ? yes(group, '1') : { status: '0' }
+    return newLines(world).some(line => line.id === lineId) && members.includes(userId) ? yes(group, '1') : { status: '0' }
   },
-  'GET /sys/chooseTowerByDistance': replacing(
-    ({ lineStatus, latitudeBaidu, longitudeBaidu }, _world, _call, replaced) => {
-      if (lineStatus !== '3') return replaced()
-      const away = ({ wdgps, jdgps }: (typeof newTowers)[0]) => metres(+wdgps, +jdgps, +latitudeBaidu, +longitudeBaidu)
-      return yes(newTowers.filter(tower => away(tower) < 2000).toSorted((a, b) => away(a) - away(b)))
-    },
-  ),
-  'POST /lineReYs/getTowerList': ({ towerNo = '', pageNo, pageSize }) =>
+  'POST /lineReYs/getTowerList': ({ towerNo = '', pageNo, pageSize }, world) =>
     page(
-      newTowers.filter(tower => tower.towerNo.includes(decodeURI(towerNo))),
+      newTowers(world).filter(tower => tower.towerNo.includes(decodeURI(towerNo))),
       pageNo,
       pageSize,
       '1',
@@ -178,7 +171,7 @@ export const answers: Answers = {
   'POST /lineReYs/updateDangerous'(params, world) {
     const defect = find(world, params.id)
     if (!defect || !['saved', '1'].includes(defect.stage)) return no('该缺陷已审核，不能修改', '1')
-    if ((taskOf(defect)?.task.id ?? '') !== params['task.id'] || !change(defect, params)) return no('修改失败', '1')
+    if ((taskOf(defect)?.task.id ?? '') !== params['task.id'] || !change(world, defect, params)) return no('修改失败', '1')
     if (defect.stage === 'saved') note(world, Object.assign(defect, { stage: '1' }), params.current, '缺陷上报')
     return yes()
   },
@@ -194,7 +187,7 @@ export const answers: Answers = {
     const step = defect && waitsFor(defect)
     if (!step || !waitsOn(defect, step, current) || taskOf(defect)?.task.id !== params['task.id'] || !flag)
       return no('该任务已被处理，提交失败')
-    if (step === '1' && !change(defect, params)) return no('提交失败')
+    if (step === '1' && !change(world, defect, params)) return no('提交失败')
     note(world, defect, current, step === '1' ? '缺陷审核' : '缺陷复检', {
       remark,
       tableid,
@@ -218,9 +211,11 @@ export const answers: Answers = {
     const [ycount, wcount] = ['1', '2'].map(finshType => rechecked({ ...params, finshType }, world).length)
     return { t: { ycount, wcount } }
   },
-  'GET /lineReYs/getDangerLines': () => yes([{ id: newLine.id, lineName: newLine.name }], '1'),
-  'GET /lineReYs/getTowerByLine': ({ recordLine }) =>
-    recordLine === newLine.id ? yes(newTowers, '1') : { status: '0' },
+  'GET /lineReYs/getDangerLines': (_, world) => yes(newLines(world).map(({ id, name }) => ({ id, lineName: name })), '1'),
+  'GET /lineReYs/getTowerByLine': ({ recordLine }, world) => {
+ const towers = newTowers(world).filter(tower => tower.lineId === recordLine)
+ return towers.length ? yes(towers, '1') : { status: '0' }
+},
   'GET /lineReYs/findYsDangerForDay'({ recordType, recordTower, firstDateStr, endDateStr, majorType }, world) {
     const days = new Map<string, YsDefect[]>()
     for (const defect of ofGroup(world, majorType)) {

@@ -31,7 +31,7 @@ extendWorld(({ dictionaries, towers }) => {
     inspectcyclemajor: dict('30:每月', '60:每两月', '180:每半年'),
     STATUS: dict('1:在运', '0:停运', '2:未投运'),
     ASSET_PROP: dict('1:省(直辖市、自治区)公司', '2:国家电网公司', '3:用户'),
-    JCGL_YES_NO: dict('1:是', '0:否'),
+    JCGL_YES_NO: dict('1:是', '2:否'),
   })
 })
 
@@ -127,7 +127,7 @@ export const towerDetails = (orders: number) => ({
   managerOrg: '1',
   assetProp: '1',
   zcxz: '省(直辖市、自治区)公司',
-  dsjTower: { pmsId: `PMS${String(orders).padStart(5, '0')}`, sbState: '在运', tyTime: '2009-06-18', isTgjs: '0' },
+  dsjTower: { pmsId: `PMS${String(orders).padStart(5, '0')}`, sbState: '在运', tyTime: '2009-06-18', isTgjs: '2' },
 })
 type LedgerTower = Tower & ReturnType<typeof towerDetails>
 const towersOf = (world: World, lineId: string) =>

@@ -126,7 +126,7 @@ const planTowers =
   }
 
 /** The first spans of each line carry three rods, and so four stretches. */
-const spanLines = (world: World) =>
+export const spanLines = (world: World) =>
   world.lines.map(({ id: lineId, name: lineName, voltageGrade, towers }) => ({
     lineId,
     lineName,

@@ -20,12 +20,12 @@ async function photograph(page: Page) {
   await shutter(page).click()
   await button(page, '删除图片').first().waitFor()
 }
-const defect = /220kV泉新线002.*横担螺栓缺失/
+const defect = /110kV东山线002.*横担螺栓缺失/
 
 test('a defect of a new line is saved, submitted, reviewed and found eliminated', async () => {
   const liwei = await at('liwei', '验收缺陷上报')
   await tap(liwei, '附近杆塔')
-  await tap(liwei, '220kV泉新线002')
+  await tap(liwei, '110kV东山线002')
   await choose(liwei, '部件类型', '杆塔')
   await choose(liwei, '部件种类', '横担')
   await choose(liwei, '缺陷位置', '螺栓')
@@ -36,7 +36,7 @@ test('a defect of a new line is saved, submitted, reviewed and found eliminated'
   await fromMenu(liwei, '验收缺陷上报')
   await liwei.getByText('已恢复上次未提交的内容').waitFor()
   await tap(liwei, '保存')
-  await button(liwei, /220kV泉新线002.*未提交/).click()
+  await button(liwei, /110kV东山线002.*未提交/).click()
   await tap(liwei, '修改')
   await choose(liwei, '缺陷类别', '缺失')
   await tap(liwei, '提交')

@@ -129,6 +129,10 @@ export function shownText<R>(field: Field<R>, record: R, items = field.items) {
   return chosenValues(field, record).map(named).join('、')
 }
 
+/** These members of a record as texts; one that it lacks is empty. */
+export const membersOf = <R>(record: R, keys: readonly Member<R>[], encode = (text: string) => text) =>
+  Object.fromEntries(keys.map(key => [key, encode(textOf(record[key]))]))
+
 /** The record as it is sent: with the values that its fields compute. */
 export function withComputed<R extends object>(fields: readonly Field<R>[], record: R): R {
   const computed = visible(fields, record).filter(field => field.computed)

@@ -7,6 +7,7 @@ import { haveBaseData } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { myDangers } from '@/domain/local/dangers'
 import { ordersToUpload } from '@/domain/local/faults'
+import { measurementsWaiting } from '@/domain/local/measurements'
 import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/planDownloads'
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
@@ -126,7 +127,11 @@ export async function refreshTasks({ quiet = false } = {}) {
 
 /** True when records that the user has made without signal still wait for their upload. */
 export async function offlineDataFlag() {
-  const counts = [await visits.count(unsentVisits()), await spotRecords.count({ account: account() })]
+  const counts = [
+    await visits.count(unsentVisits()),
+    await spotRecords.count({ account: account() }),
+    await measurementsWaiting(),
+  ]
   return [...counts, (await myDangers()).length, (await ordersToUpload()).length].some(Boolean)
 }
 

@@ -70,7 +70,7 @@ async function choose({ fields, form }: DefectEditor, label: string, ...texts: s
 }
 async function chooseTower(editor: DefectEditor, towerNo: string) {
   await run(editor.chooseTower())
-  await tapChoice(`220kV泉新线${towerNo}`)
+  await tapChoice(`110kV东山线${towerNo}`)
 }
 async function shoot(photos: PhotoListOf) {
   await run(photos.add())
@@ -113,9 +113,9 @@ describe('the report', () => {
 
     const sent = client.requests.filter(({ key }) => [photoUpload, submit].includes(key))
     expect(sent.map(({ params }) => params.opid ?? params.id)).toEqual([id, id])
-    expect(sent[0].params).toMatchObject({ type: 'xlys_fxsb', lineName: '220kV泉新线', towerNo: '002' })
+    expect(sent[0].params).toMatchObject({ type: 'xlys_fxsb', lineName: '110kV东山线', towerNo: '002' })
     expect(stored(id)).toMatchObject({
-      recordFinishRemarks: '220kV泉新线002C腿,A腿塔身塔材[105]变形',
+      recordFinishRemarks: '110kV东山线002C腿,A腿塔身塔材[105]变形',
       fxlx: 'pt1k1p3,pt1k1p1',
       fxlxstr: 'C腿,A腿',
       graveRemarks: '验收一组',
@@ -132,7 +132,7 @@ describe('the report', () => {
     await choose(editor, '缺陷位置', '塔材', '螺栓')
     expect(draft.form.dangerArea).toBe('')
     await choose(editor, '部件类型', '金具')
-    expect(draft.form).toMatchObject({ sdsb: '', fxbx: '', fxbxstr: '', recordFinishRemarks: '220kV泉新线002' })
+    expect(draft.form).toMatchObject({ sdsb: '', fxbx: '', fxbxstr: '', recordFinishRemarks: '110kV东山线002' })
     const keys = () => visible(editor.fields, draft.form).map(field => field.key)
     await choose(editor, '部件种类', '防振锤')
     expect(keys()).toEqual(['sbbj', 'sdsb', 'fxlx', 'qxlb', 'defectType', 'recordFinishRemarks'])
@@ -185,7 +185,7 @@ describe('the report', () => {
     draft.form.recordFinishRemarks += added
     await next('2')
     expect([askedAll(submit).length, askedAll(photoUpload).length]).toEqual([posts, 1])
-    expect(stored(id).recordFinishRemarks).toBe(`220kV泉新线002塔身${added}`)
+    expect(stored(id).recordFinishRemarks).toBe(`110kV东山线002塔身${added}`)
   })
 
   test('a group that did not answer at the choice of the tower is asked for again', async () => {
@@ -197,7 +197,7 @@ describe('the report', () => {
   test("at a task's tower it is that task's, and has nothing of a report that was begun elsewhere", async () => {
     ;(await filled()).leave()
     Object.assign(context, { teamType: '7', panelName: '基础组', ysStage: '1' })
-    const { id: towerId, lineId, lineName, towerNo } = newTowers[8]
+    const { id: towerId, lineId, lineName, towerNo } = newTowers(client.world)[8]
     const { draft, next } = await filled({ myRTowerItem: { towerId, lineId, lineName, towerNo } })
     expect(draft.photos.photos).toHaveLength(1)
     await next('2')
@@ -269,7 +269,7 @@ describe('the review', () => {
     await choose(editor, '缺陷类别', '缺失')
     await tjshSave()
     expect(asked(step)).toMatchObject({ 'task.id': 'ys-2-task1', 'task.name': '缺陷审核', recordUserId: 'u-sunhao' })
-    expect(stored('ys-2')).toMatchObject({ stage: '2', recordFinishRemarks: '220kV泉新线002B腿塔身螺栓缺失' })
+    expect(stored('ys-2')).toMatchObject({ stage: '2', recordFinishRemarks: '110kV东山线002B腿塔身螺栓缺失' })
     expect([said(), shownScreen()?.name]).toEqual(['审核成功!', 'lineYsDangerRe'])
   })
 
@@ -317,7 +317,7 @@ describe('the re-check', () => {
     await tjshSave()
 
     const mark = client.native.find(([, , [type]]) => type === 'takePhoto')![2][1]
-    expect(JSON.stringify(mark)).toContain('220kV泉新线003<br/>C腿塔身螺栓松动')
+    expect(JSON.stringify(mark)).toContain('110kV东山线003<br/>C腿塔身螺栓松动')
     const { tableid } = asked(step)!
     expect(asked(step)).toMatchObject({ 'act.flag': 'no', 'act.comment': '仍松动', 'task.id': 'ys-3-task2' })
     expect(asked(photoUpload)).toMatchObject({ type: 'xlys_gzpz', opid: 'ys-3', tableid })
@@ -345,9 +345,9 @@ describe('the re-check', () => {
 
 test('the records keep their filter from tab to tab', async () => {
   const list = await opened('sunhao', ysDangerRecordCtrl)
-  Object.assign(list.filter!.form, { recordLine: 'l-new', recordTower: 'l-new-004' })
+  Object.assign(list.filter!.form, { recordLine: 'l-ds', recordTower: 'l-ds-004' })
   await list.filter!.search()
   await list.show('4')
-  expect(asked('GET /lineReYs/findYsDangerForDay')).toMatchObject({ recordType: '4', recordTower: 'l-new-004' })
+  expect(asked('GET /lineReYs/findYsDangerForDay')).toMatchObject({ recordType: '4', recordTower: 'l-ds-004' })
   expect(list.rows).toMatchObject([{ list: [{ id: 'ys-4' }] }])
 })

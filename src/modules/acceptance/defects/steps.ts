@@ -4,6 +4,7 @@ import { asList } from '@/core/locals'
 import { back, returnTo } from '@/core/screens'
 import { towerText, type YsDefect } from '@/domain/acceptance/defect'
 import { defectGaps, noTower } from '@/domain/acceptance/defectForm'
+import { lastMeasurement, measureAgain } from '@/domain/measure/kinds'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
@@ -13,7 +14,6 @@ import { barWidth } from '@/kit/voice/voiceNotes'
 import { decisions, isPotential, isSending, recheckResults } from './assumed'
 import { type Attached, ysAttachments } from './attachments'
 import { defectEditor, formOf } from './editor'
-import { measurementsOf, openMeasurement } from './measurements'
 import { defectDetail, defectParams, nextDel, pendingRow, shenheYsDanger, type Step, updateDangerous } from './requests'
 
 // What is done to a defect that the server has: its change, its review and its re-check.
@@ -165,7 +165,7 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     back()
   })
   /** The latest measurement of the kind that raised the defect. */
-  const latest = () => measurementsOf(defect.value).findLast(one => one.kind === String(defect.value.guage))
+  const latest = () => lastMeasurement(defect.value)
   return {
     defect,
     draft,
@@ -174,6 +174,6 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     tjshSave,
     fanyi: async () => void (draft.form.comment += await draft.voices.speak('')),
     mayMeasure: () => !!latest(),
-    fjNext: () => openMeasurement(latest()!, '4', type),
+    fjNext: () => measureAgain(defect.value, type),
   }
 }

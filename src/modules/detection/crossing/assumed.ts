@@ -1,6 +1,6 @@
 import type { Request } from '@/core/http'
 import type { MainCrossing } from '@/domain/crossings/records'
-import { membersOf } from '../frame/wire'
+import { membersOf } from '@/kit/form/fields'
 import { circuitParams, type CrossingForm, crossingParams } from './requests'
 
 /** Saves a clearance record; without `jckyid` the ledger has no entry for it yet. */

@@ -4,9 +4,9 @@ import { asList } from '@/core/locals'
 import type { Measurement } from '@/domain/crossings/records'
 import { askTowers } from '@/domain/pick/lineTower'
 import { dictionaries } from '@/kit/form/dictionaries'
+import { membersOf } from '@/kit/form/fields'
 import type { Detection, SaveAnswer } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
-import { membersOf } from '../frame/wire'
 
 /** An entry or a clearance record as its form holds it: the station, which is answered as `office`, stands flat. */
 export interface CrossingForm extends Omit<Measurement, 'id'>, Detection {

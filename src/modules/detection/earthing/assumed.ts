@@ -1,5 +1,5 @@
 import type { Request } from '@/core/http'
-import { membersOf } from '../frame/wire'
+import { membersOf } from '@/kit/form/fields'
 import { type Earthing, family, measured } from './requests'
 
 /** Saves a signed first measurement, and answers its id in `t`. */

@@ -2,10 +2,9 @@ import { toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, httpBare } from '@/core/http'
 import { dictionaries } from '@/kit/form/dictionaries'
-import { textOf } from '@/kit/form/fields'
+import { membersOf, textOf } from '@/kit/form/fields'
 import type { Detection } from '../frame/formTable'
 import type { Circuit } from '@/domain/detection/sameTower'
-import { membersOf } from '../frame/wire'
 import { allPoints, corrected, judge, type Point, type Readings } from './judgement'
 
 /** The corrected readings; and the third row of a point, which is only shown. */

@@ -1,11 +1,7 @@
 import { notice } from '@/core/feedback'
-import { type Field, type Member, textOf } from '@/kit/form/fields'
+import type { Field } from '@/kit/form/fields'
 
 // For the kinds that are saved as form fields, not as one JSON record.
-
-/** These members of a record as texts; one that it lacks is empty. */
-export const membersOf = <R>(record: R, keys: readonly Member<R>[], encode = (text: string) => text) =>
-  Object.fromEntries(keys.map(key => [key, encode(textOf(record[key]))]))
 
 /** A text that is cut while it is typed, at the length that the server stores. */
 export const freeText = <R>(field: Field<R>, most: number): Field<R> => ({

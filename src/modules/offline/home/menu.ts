@@ -84,6 +84,9 @@ const sections = [
       entry('历史记录', 'underway-o', ['foot'], 'lishijilu_offline'),
       entry('随手拍记录', 'photo-o', city, 'suiShouPai_offline'),
       entry('风险记录', 'orders-o', city, 'defectsList_offline'),
+      entry('接地电阻测量', 'edit', ['acceptance'], 'ysResistanceRecord_Offline'),
+      entry('杆塔倾斜测量', 'edit', ['acceptance'], 'offline_towerSlantList'),
+      entry('次档距测量', 'edit', ['acceptance'], 'offline_timeSpanList'),
     ],
   },
   {

@@ -1,0 +1,84 @@
+import { account, context } from '@/core/context'
+import { qavdb } from '@/core/database'
+import { getNowFormatDate } from '@/core/dates'
+import { utils } from '@/core/position'
+import { table } from '@/core/tables'
+import { spans } from './spans'
+import { towers } from './towers'
+
+// The measurements of a new line that were taken without signal. A row stays until the server has it.
+
+const tableNames: string[] = []
+/** A table of one kind: its columns are texts, as they were typed, and each row is somebody's. */
+function measurementTable<const Column extends string>(name: string, columns: readonly Column[]) {
+  tableNames.push(name)
+  const texts = Object.fromEntries(columns.map(column => [column, 'text'])) as Record<Column, 'text'>
+  const owned = { id: 'id', user_id: 'text', account: 'text' } as const
+  return table(name, { ...owned, ...texts }, { indexes: [['id'], ['account']] })
+}
+/** What finds the user's own rows. */
+export const mine = () => ({ account: account() })
+/** What every new row gets. */
+export const stamps = (create_date = getNowFormatDate()) => ({
+  id: utils.getUUID(),
+  ...mine(),
+  user_id: context.user.id,
+  dept_id: context.user.deptId,
+  create_date,
+})
+export const newestFirst = (column = 'create_date') => ({ order: `${column} DESC, rowid DESC` })
+
+export function measurementsWaiting() {
+  const counts = tableNames.map(name => `(SELECT count(1) FROM ${name} WHERE account = ?)`)
+  return qavdb.count(
+    `SELECT ${counts.join(' + ')}`,
+    counts.map(() => account()),
+  )
+}
+
+// prettier-ignore
+export const resistances = measurementTable('olvu_detection_clresistance', [
+  'voltage_grade', 'line_name', 'tower_id', 'tower_name', 'tower_no', 'office_id', 'design', 'examine_time', 'tower_type',
+  'gaugeda', 'gaugedb', 'gaugedc', 'gaugedd', 'gaugeflag', 'gaugeflagStr', 'gaugeda2', 'gaugedb2', 'gaugedc2', 'gaugedd2',
+  'jjxs', 'remarks',
+])
+
+// prettier-ignore
+export const slants = measurementTable('olvu_tower_slant', [
+  'line_id', 'tower_id', 'fornt_offset', 'lateral_offset', 'total_offset', 'lr_direction', 'size_direction',
+  'offset_rate', 'is_pour', 'result', 'create_date', 'remarks', 'dept_id',
+])
+
+// prettier-ignore
+/** A row for each stretch of a span; those of one measurement have the same span and time. */
+export const spanReals = measurementTable('olvu_time_span_record_real', [
+  'time_span_id', 's_distance', 's_name', 'result', 'remarks', 'dept_id', 'create_date',
+])
+
+// ---- what the forms choose from ---------------------------------------------------------------------------------
+
+/** The lines under acceptance among the user's towers; with a grade, those of that voltage. */
+export const newLines = (voltageGrade?: string) =>
+  qavdb.all<{ lineId: string; lineName: string }>(
+    `SELECT DISTINCT line_id AS lineId, line_name AS lineName FROM ${towers.name}
+      WHERE user_id = ? AND line_status = '3' ${voltageGrade ? 'AND voltage_grade = ?' : ''} ORDER BY line_name`,
+    [context.user.id, ...(voltageGrade ? [voltageGrade] : [])],
+  )
+// a tower may have come with several groups
+export const towersOfLine = (lineId: string) =>
+  towers.select('WHERE user_id = ? AND line_id = ? GROUP BY id ORDER BY tower_no', [context.user.id, lineId])
+
+/** Anybody's towers whose coordinates, cut to so many characters, are these. */
+export const towersBeginning = (longitude: string, latitude: string, lengths: readonly [number, number]) =>
+  towers.select(
+    `WHERE substr(longitude_gps, 1, ?) = substr(?, 1, ?) AND substr(latitude_gps, 1, ?) = substr(?, 1, ?)
+      GROUP BY id ORDER BY line_name, tower_no`,
+    [lengths[0], longitude, lengths[0], lengths[1], latitude, lengths[1]],
+  )
+
+export const linesOfSpans = () =>
+  qavdb.all<{ lineId: string; lineName: string }>(
+    `SELECT line_id AS lineId, line_name AS lineName FROM ${spans.name}
+      WHERE user_id = ? GROUP BY line_id ORDER BY line_name`,
+    [context.user.id],
+  )

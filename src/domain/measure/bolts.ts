@@ -1,0 +1,15 @@
+import { exact } from '@/kit/form/decimals'
+import { type Measurement, reading, verdicts } from './measurement'
+
+export interface BoltRate extends Measurement {
+  /** Of a tower's bolts, so many in a hundred are tight. */
+  boltrate?: string
+}
+
+export function judgeBolts({ boltrate }: BoltRate) {
+  // a value that was rubbed out counts as none tight; one that was never typed says nothing
+  const rate = exact(boltrate === '' ? 0 : boltrate)
+  return rate && verdicts().of(rate.gte(97))
+}
+
+export const boltFields = [reading<BoltRate>({ key: 'boltrate', label: '螺栓紧固率', unit: '%' }, 3, 2)]

@@ -1,0 +1,67 @@
+import type { Circuit } from '@/domain/detection/sameTower'
+import type { Check } from '@/kit/form/checks'
+import { exact, fixed } from '@/kit/form/decimals'
+import type { Field } from '@/kit/form/fields'
+import { type Measurement, type Part, reading, verdicts } from './measurement'
+
+export const legs = ['a', 'b', 'c', 'd'] as const
+export type Leg = (typeof legs)[number]
+
+/** Ohms at each leg; the members that end in 2 are the rows of the converted values. */
+export interface Earthing extends Measurement, Partial<Circuit & Record<`gauged${Leg}` | `gauged${Leg}2`, string>> {
+  towerType?: string
+  towerTypeStr?: string
+  design?: string
+  /** The season's coefficient, which raises a reading to what it may be in the driest month. */
+  jjxs?: string
+}
+export const earthingVerdicts = verdicts('0', '1')
+
+export function converted(earthing: Earthing, leg: Leg) {
+  const [measured, coefficient] = [exact(earthing[`gauged${leg}`]), exact(earthing.jjxs)]
+  return measured && coefficient ? fixed(measured.times(coefficient), 3) : ''
+}
+/** Nothing while it cannot be told. No earthing is perfect: zero says that something was not connected. */
+function legPasses(earthing: Earthing, leg: Leg) {
+  const [value, design] = [exact(converted(earthing, leg)), exact(earthing.design)]
+  return value && design && value.gt(0) && value.lte(design)
+}
+export function judgeEarthing(earthing: Earthing) {
+  const results = legs.map(leg => legPasses(earthing, leg))
+  return results.includes(undefined) ? undefined : earthingVerdicts.of(results.every(Boolean))
+}
+
+/** The readings with all that follows from them, as both editions keep them. */
+export function earthingValues(earthing: Earthing) {
+  const { design, jjxs } = earthing
+  const ofLegs = legs.flatMap(leg => [
+    [`gauged${leg}`, earthing[`gauged${leg}`]],
+    [`gauged${leg}2`, converted(earthing, leg)],
+  ])
+  return { design, jjxs, ...(Object.fromEntries(ofLegs) as Record<string, string>) }
+}
+
+const measuredAt = (leg: Leg) => {
+  const label = `接地电阻值${leg.toUpperCase()}`
+  return reading<Earthing>({ key: `gauged${leg}`, label, unit: 'Ω', missing: `请填写${label}！` })
+}
+const convertedAt = (leg: Leg): Field<Earthing> => ({
+  key: `gauged${leg}2`,
+  label: `换算值${leg.toUpperCase()}`,
+  unit: 'Ω',
+  computed: earthing => converted(earthing, leg),
+  warns: earthing => legPasses(earthing, leg) === false,
+})
+export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [
+  {
+    title: '设计参数',
+    fields: [
+      towerType,
+      reading({ key: 'design', label: '设计值', unit: 'Ω', missing: '请填写设计值（Ω）！' }),
+      { key: 'jjxs', label: '季节系数', step: { by: 0.05, downFrom: 0, only: true } },
+    ],
+  },
+  { title: '实测值', fields: legs.map(measuredAt) },
+  { title: '换算值', fields: legs.map(convertedAt) },
+]
+export const earthingChecks = (earthing: Earthing): Check[] => [[!judgeEarthing(earthing), '请填写有效的数字！']]

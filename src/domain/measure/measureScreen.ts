@@ -1,0 +1,28 @@
+import type { recordDraft } from '@/kit/draft/recordDraft'
+import { type Check, passes } from '@/kit/form/checks'
+import { gaps, visible } from '@/kit/form/fields'
+import type { Loading } from '@/kit/load/loadOnce'
+import type { Part, Verdict } from './measurement'
+import { refuse } from './places'
+
+/** What `MeasurePage.vue` draws: a form of either edition, or without `submit` a record that is only shown. */
+export interface MeasureScreen<R> {
+  title: string
+  loading?: Loading
+  readonly record: R
+  parts(): Part<R>[]
+  /** Left out by a kind that is not judged; it answers nothing while the readings do not tell. */
+  verdict?(): Verdict | undefined
+  draft?: Pick<ReturnType<typeof recordDraft>, 'resumed' | 'discard'>
+  chooseNearTower?(): unknown
+  /** The button beside the title. */
+  corner?: { label: string; run(): unknown }
+  submit?(): Promise<unknown>
+}
+
+/** Ends the typing, and tells the first thing that is lacking: a required field, in their order, then of `more`. */
+export function isComplete<R>(parts: Part<R>[], record: R, more?: (record: R) => readonly Check[]) {
+  const fields = parts.flatMap(part => (part.readonly ? [] : part.fields))
+  for (const field of visible(fields, record)) field.left?.(record)
+  return passes([...gaps(fields, record), ...(more?.(record) ?? [])], refuse)
+}

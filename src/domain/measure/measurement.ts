@@ -1,0 +1,76 @@
+import type { Field, Member } from '@/kit/form/fields'
+
+// What the measurements of a new line's acceptance have in common, with signal and without. Each kind has a file here
+// with its fields and its judgement, which ask nobody; an edition adds its `Source` and its save.
+
+/** A measurement as its form holds it: what was chosen and typed, and nothing that follows from it. */
+export interface Measurement {
+  id?: string
+  voltageGrade?: string
+  lineId?: string
+  lineName?: string
+  /** The tower; in the kinds that measure a span, the span and the numbers of its ends. */
+  towerId?: string
+  towerNo?: string
+  examiner?: string
+  examinerName?: string
+  /** When the form was first opened, to the second. */
+  inspectionDate?: string
+  remarks?: string
+  /** The defect that it checks again. */
+  dangerId?: string
+}
+
+/** Each kind has codes of its own. A `bad` one has failed, and raises a defect. */
+export interface Verdict {
+  code: string
+  text: string
+  tone: 'good' | 'warn' | 'bad'
+}
+/** The two verdicts under a kind's codes, which are "1" and "2" in most. */
+export function verdicts(passed = '1', failed = '2') {
+  const pass: Verdict = { code: passed, text: '合格', tone: 'good' }
+  const fail: Verdict = { code: failed, text: '不合格', tone: 'bad' }
+  return {
+    of: (passes: boolean) => (passes ? pass : fail),
+    /** Of a stored record; servers send codes as numbers too. */
+    byCode: (code: unknown) => [pass, fail].find(one => one.code === String(code)),
+  }
+}
+export const hasFailed = (verdict?: Verdict) => verdict?.tone === 'bad'
+
+/** A titled part of a form or a detail. */
+export interface Part<R> {
+  title: string
+  fields: readonly Field<R>[]
+  readonly?: boolean
+  /** Given, the part can be folded. */
+  folded?: boolean
+}
+
+/** A row that is only shown. */
+export const shown = <R>(key: Member<R>, label: string, unit?: string): Field<R> => ({
+  key,
+  label,
+  unit,
+  readonly: true,
+})
+export const remarks: Field<Measurement> = { key: 'remarks', label: '备注', type: 'area' }
+
+/** Leaves so many digits on either side of the first point, and drops what follows a second. */
+export const trimmed = (whole: number, decimals: number) => (text: string) => {
+  const [before, after] = text.replace(/[^\d.]/g, '').split('.')
+  return before.slice(0, whole) + (after === undefined ? '' : `.${after.slice(0, decimals)}`)
+}
+/** A number that is read off an instrument. A point at its end stays while it is typed: a decimal may follow. */
+export const reading = <R extends object>(field: Field<R>, whole = 9, decimals = 3): Field<R> => ({
+  type: 'number',
+  required: true,
+  placeholder: '请输入',
+  clean: trimmed(whole, decimals),
+  left(record) {
+    const text = String(record[field.key])
+    if (text.endsWith('.')) Object.assign(record, { [field.key]: text.slice(0, -1) })
+  },
+  ...field,
+})

@@ -1,0 +1,107 @@
+import { notice } from '@/core/feedback'
+import type { Dictionary } from '@/kit/form/dictionaries'
+import type { Field, Member, Offer } from '@/kit/form/fields'
+import type { Measurement } from './measurement'
+
+export interface Line {
+  lineId: string
+  lineName?: string
+  voltageGrade?: string
+}
+export interface Tower {
+  id: string
+  towerNo?: string
+}
+/** A span with spacer rods, on which the fittings are measured too. */
+export interface Span {
+  id: string
+  /** The id of the tower at which it begins. */
+  startTower?: string
+  startTowerNo?: string
+  endTowerNo?: string
+  startTowerType?: string
+  endTowerType?: string
+  rodsNumbers?: string | number
+}
+/** A stretch between two rods: its number, and the length it was designed for. */
+export interface SubSpan {
+  sName?: string
+  sDistance?: string
+}
+
+/** Where a form's choices come from: the server, or the tables on the phone. Each knows more of its towers and spans. */
+export interface Source<T extends Tower = Tower, S extends Span = Span> {
+  dict(type: string): Dictionary
+  /** The lines under acceptance; with a grade, those of that voltage. */
+  lines(voltageGrade?: string): Promise<Line[]>
+  towers(lineId: string): Promise<T[]>
+  /** The lines that have spans with rods. */
+  spanLines(): Promise<Line[]>
+  spans(lineId: string): Promise<S[]>
+  subSpans(spanId: string): Promise<SubSpan[]>
+}
+
+/** A short refusal over the form, for as long as all of these forms show it. */
+export const refuse = (text: string) => void notice(text, 1100)
+
+/** Another line empties the tower or span, and what `hanging` names. */
+export const lineField = <R extends Measurement>(
+  lines: (record: R) => Promise<Line[] | undefined>,
+  hanging: readonly Member<R>[] = [],
+): Field<R> => ({
+  key: 'lineId',
+  labelKey: 'lineName',
+  label: '线路名称',
+  required: true,
+  empties: ['towerId', 'towerNo', ...hanging],
+  offers: async record =>
+    (await lines(record))?.map(({ lineId, lineName = '', voltageGrade }) => ({
+      value: lineId,
+      label: lineName,
+      also: (voltageGrade ? { voltageGrade } : {}) as Partial<R>,
+    })),
+})
+/** The same field for the forms in which also the line that was chosen before empties what hangs on it. */
+export const alwaysEmptying = <R extends object>(field: Field<R>): Field<R> => ({
+  ...field,
+  changed(record) {
+    for (const key of field.empties ?? []) Object.assign(record, { [key]: Array.isArray(record[key]) ? [] : '' })
+    field.changed?.(record)
+  },
+})
+
+const onLine =
+  <R extends Measurement>(offers: (lineId: string) => Promise<Offer<R>[]>) =>
+  async ({ lineId }: R) =>
+    lineId ? offers(lineId) : refuse('请先选线路！')
+
+/** `also` says what a chosen tower brings into the record beside its id and number. */
+export const towerField = <R extends Measurement, T extends Tower>(
+  source: Pick<Source<T>, 'towers'>,
+  also?: (tower: T) => Partial<R>,
+): Field<R> => ({
+  key: 'towerId',
+  labelKey: 'towerNo',
+  label: '杆塔编号',
+  required: true,
+  missing: '请选择杆塔！',
+  offers: onLine(async lineId =>
+    (await source.towers(lineId)).map(tower => ({ value: tower.id, label: tower.towerNo ?? '', also: also?.(tower) })),
+  ),
+})
+
+export const spanName = (span: Pick<Span, 'startTowerNo' | 'endTowerNo'>, joint: string) =>
+  `${span.startTowerNo ?? ''}${joint}${span.endTowerNo ?? ''}`
+export const spanField = <R extends Measurement, S extends Span>(
+  source: Pick<Source<Tower, S>, 'spans'>,
+  joint: string,
+  also?: (span: S) => Partial<R>,
+): Field<R> => ({
+  key: 'towerId',
+  labelKey: 'towerNo',
+  label: '档号',
+  required: true,
+  offers: onLine(async lineId =>
+    (await source.spans(lineId)).map(span => ({ value: span.id, label: spanName(span, joint), also: also?.(span) })),
+  ),
+})

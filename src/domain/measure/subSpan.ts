@@ -1,0 +1,83 @@
+import { loading } from '@/core/feedback'
+import type { Check } from '@/kit/form/checks'
+import { exact } from '@/kit/form/decimals'
+import { type Field, textOf } from '@/kit/form/fields'
+import { type Measurement, type Part, reading, shown, verdicts } from './measurement'
+import { alwaysEmptying, lineField, type Source, type Span, spanField, spanName, type SubSpan } from './places'
+
+/** The lengths between the spacer rods of one span, in metres: `real0` is that of the first of `subSpans`. */
+export interface SubSpans extends Measurement, Partial<Record<`real${number}`, string>> {
+  towerTypes?: string
+  rodsNumbers?: string
+  subSpans?: SubSpan[]
+  /** Under which the server keeps each length; there are none for a new measurement. */
+  realIds?: string[]
+}
+
+const rowsOf = (record: SubSpans) => record.subSpans ?? []
+export const realsOf = (record: SubSpans) => rowsOf(record).map((_, at) => textOf(record[`real${at}`]))
+export const asReals = (lengths: readonly unknown[]): SubSpans =>
+  Object.fromEntries(lengths.map((length, at) => [`real${at}`, textOf(length)]))
+export const realKeys = (record: SubSpans) =>
+  Object.keys(record).filter((key): key is `real${number}` => /^real\d+$/.test(key))
+
+/** The stretches next to the towers may be off by 1.5 %, those between them by 3 %. Nothing while it cannot be told. */
+export function checkResultOne(record: SubSpans, at: number) {
+  const rows = rowsOf(record)
+  const [design, real] = [exact(rows[at].sDistance), exact(record[`real${at}`])]
+  const tolerance = at === 0 || at === rows.length - 1 ? '0.015' : '0.03'
+  return design && real?.minus(design).abs().lte(design.times(tolerance))
+}
+/** The last row that does not pass decides: a length outside its band fails the span, a missing one leaves it open. */
+export function judgeSubSpans(record: SubSpans) {
+  const results = rowsOf(record).map((_, at) => checkResultOne(record, at))
+  if (!results.length) return
+  const last = results.findLastIndex(passes => !passes)
+  return last >= 0 && results[last] === undefined ? undefined : verdicts().of(last < 0)
+}
+export const subSpanChecks = (record: SubSpans): Check[] => [
+  [!rowsOf(record).length, '没有该档的次档距数据，请重新选择档号！'],
+  [!judgeSubSpans(record), '缺少次档距的设计值，无法判定！'],
+]
+
+const joint = ' -- '
+export const ofSpan = (span: Span): SubSpans => ({
+  towerId: span.id,
+  towerNo: spanName(span, joint),
+  towerTypes: `${span.startTowerType ?? ''}${joint}${span.endTowerType ?? ''}`,
+  rodsNumbers: textOf(span.rodsNumbers),
+})
+export const spanFacts: Field<SubSpans>[] = [shown('towerTypes', '杆塔型号'), shown('rodsNumbers', '间隔棒数量')]
+
+/** Line and span. Any choice, also that of the same again, takes the rows away with what was typed into them. */
+export function subSpanPlace(source: Source): Field<SubSpans>[] {
+  function dropRows(record: SubSpans) {
+    for (const key of realKeys(record)) delete record[key]
+    record.subSpans = []
+  }
+  async function setTimeSpanRecord(record: SubSpans) {
+    const spanId = record.towerId!
+    dropRows(record)
+    const rows = await loading(() => source.subSpans(spanId))
+    if (record.towerId === spanId) record.subSpans = rows
+  }
+  return [
+    alwaysEmptying({ ...lineField<SubSpans>(source.spanLines, ['towerTypes', 'rodsNumbers']), changed: dropRows }),
+    { ...spanField<SubSpans, Span>(source, joint, ofSpan), changed: record => void setTimeSpanRecord(record) },
+    ...spanFacts,
+  ]
+}
+
+export function subSpanParts(record: SubSpans): Part<SubSpans>[] {
+  const fields = rowsOf(record).map(({ sName, sDistance }, at) =>
+    reading<SubSpans>({
+      key: `real${at}`,
+      label: `次档距${sName ?? ''}`,
+      unit: textOf(sDistance) ? `设计 ${sDistance} m` : '无设计值',
+      placeholder: '请输入实测值',
+      missing: `请输入次档距${at + 1}的实测值！`,
+      warns: now => checkResultOne(now, at) === false,
+    }),
+  )
+  return fields.length ? [{ title: '实测值（m）', fields }] : []
+}

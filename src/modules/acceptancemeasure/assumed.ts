@@ -1,0 +1,13 @@
+// Requests that no real server is known to speak; docs/servers.md lists them, with their members.
+
+export const slantSave = '/olvuTowerSlant/save'
+export const earthingSave = '/olvuLineResistance/save'
+
+/** How a stored sub-span measurement comes back: under the names that it was saved by, with its span's own. */
+export interface StoredSubSpans {
+  createById?: string
+  createByName?: string
+  createDateStr?: string
+  reals?: string
+  realIds?: string
+}

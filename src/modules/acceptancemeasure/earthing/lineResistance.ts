@@ -1,0 +1,115 @@
+import { loading, showToastTop } from '@/core/feedback'
+import { httpBare } from '@/core/http'
+import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
+import { checkCircuit } from '@/domain/detection/sameTower'
+import {
+  type Earthing,
+  earthingChecks,
+  earthingParts,
+  earthingValues,
+  earthingVerdicts,
+  judgeEarthing,
+  legs,
+} from '@/domain/measure/earthing'
+import type { FormParams } from '@/domain/measure/kinds'
+import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
+import { type Field, membersOf, textOf } from '@/kit/form/fields'
+import { earthingSave } from '../assumed'
+import { closing } from '../frame/formTable'
+import { measureForm } from '../frame/measureForm'
+import { measureList } from '../frame/measureList'
+import { getTowerData, orNothing, pickNearTower, server } from '../frame/source'
+
+export interface StoredEarthing extends Earthing {
+  gaugeflag?: string
+  examineTime?: string
+  /** "1" when the server would let the user delete it. */
+  deleteFlag?: string
+}
+const stored = ({ gaugeflag }: StoredEarthing) => earthingVerdicts.byCode(gaugeflag)
+const read = (row: StoredEarthing): Earthing => ({ ...row, inspectionDate: row.inspectionDate ?? row.examineTime })
+
+export const lineResistanceListCtrl = () =>
+  measureList<StoredEarthing>({
+    kind: '1',
+    title: '接地电阻',
+    read,
+    lines: row => [`设计值 ${row.design ?? '—'} Ω`, `换算值 ${legs.map(leg => row[`gauged${leg}2`]).join(' / ')}`],
+    stored,
+    took({ flag }, rows) {
+      if (flag === 'deleteTrue') for (const row of rows) row.deleteFlag = '1'
+    },
+  })
+
+/** The tower's design value and its season's coefficient; nothing where the server has none. */
+async function getDzValue(towerId?: string) {
+  const url = '/olvuLineResistance/getDsjBytowerId'
+  const asked = httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })
+  const found = await orNothing(asked)
+  if (found === undefined) showToastTop('设计值获取失败，请手动填写')
+  return found ? { design: textOf(found.jdDz), jjxs: textOf(found.jjxs) || noTower.jjxs } : undefined
+}
+const noTower = { design: '', jjxs: '0.0', towerType: '' }
+
+/** Each answer writes its own rows as it comes, unless another tower has been chosen since. */
+function addTowerData(record: Earthing, design = getDzValue(record.towerId), family?: 'appTowerModify') {
+  const { towerId } = record
+  const take = (found?: Earthing) => record.towerId === towerId && Object.assign(record, found)
+  Object.assign(record, noTower)
+  const structure = orNothing(getTowerData(towerId, family)).then(data => data && { towerType: textOf(data.towerProp) })
+  return Promise.all([design.then(take), structure.then(take)])
+}
+
+async function chooseNearTower(record: Earthing) {
+  const tower = await pickNearTower()
+  if (!tower) return
+  const design = getDzValue(tower.id)
+  const found = await checkCircuit(tower.id)
+  if (!found?.taken) return
+  const { id: towerId, towerNo, lineId, lineName } = tower
+  Object.assign(record, found.circuit, { towerId, towerNo, lineId, lineName })
+  await loading(() => addTowerData(record, design, 'appTowerModify'))
+}
+
+const place: Field<Earthing>[] = [
+  alwaysEmptying<Earthing>({
+    ...lineField<Earthing>(() => server.lines(), circuitMembers),
+    changed: record => Object.assign(record, noTower),
+  }),
+  { ...towerField(server), empties: circuitMembers, changed: record => void loading(() => addTowerData(record)) },
+  ...circuitFields,
+]
+const parts = earthingParts({
+  key: 'towerType',
+  label: '结构类型',
+  title: '杆塔结构类型',
+  dict: server.dict('TOWER_PROP'),
+})
+
+export const addLineResistanceCtrl = (params: FormParams<StoredEarthing>) =>
+  measureForm<Earthing, StoredEarthing>(
+    {
+      kind: '1',
+      titles: ['新增接地电阻测量', '接地电阻测量记录', '接地电阻复检'],
+      place,
+      parts: () => [...parts, closing],
+      chooseNearTower,
+      fresh: noTower,
+      read,
+      ofTask: record => addTowerData(record),
+      measured: () => legs.map(leg => `gauged${leg}` as const),
+      judge: judgeEarthing,
+      stored,
+      checks: earthingChecks,
+      url: earthingSave,
+      params: (record, verdict) => ({
+        ...membersOf(record, ['lineId', 'towerId', 'towerType', 'examiner']),
+        ...membersOf(record, ['isSameTower', 'supperTowerId', 'supperLineId']),
+        ...earthingValues(record),
+        type: '1',
+        gaugeflag: verdict?.code,
+        examineTime: record.inspectionDate,
+      }),
+    },
+    params,
+  )

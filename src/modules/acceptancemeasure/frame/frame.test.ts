@@ -1,0 +1,212 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { measured } from '../../../../demo/acceptance/measurements'
+import { no } from '../../../../demo/answers'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { openMeasure } from '../../../../test/measuring'
+import { notices } from '../../../../test/standardForms'
+import { gotoNamed } from '@/core/screens'
+import { chooseCheckType, type FormParams, measureAgain, openMeasurement } from '@/domain/measure/kinds'
+import { addBoltRateCtrl, boltRateListCtrl, type StoredBoltRate } from '../bolts/boltRate'
+
+// The frame, by its simplest kind.
+
+const [save, list] = ['POST /boltRate/save', 'POST /boltRate/list']
+const tower = { towerId: 'l-ds-009', towerNo: '009', lineId: 'l-ds', lineName: '110kV东山线' }
+const records = () => measured(client.world, '8').map(one => one.record as StoredBoltRate)
+const at009 = () => records().filter(record => record.towerId === tower.towerId)
+function open(params: FormParams<StoredBoltRate> = {}) {
+  gotoNamed('addBoltRate')
+  return openMeasure(() => addBoltRateCtrl(params))
+}
+beforeEach(() => void signIn('liwei'))
+
+test('a new record asks for what it lacks, keeps the time of its opening, and leads to its list', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9, 30), toFake: ['Date'] })
+  const form = await open({ type: '0' })
+  expect([form.ctrl.title, form.verdict(), await form.tap()]).toEqual(['新增螺栓紧固率', undefined, '请选择线路名称！'])
+  await form.choose('towerId')
+  expect(notices().at(-1)).toBe('请先选线路！')
+  await form.choose('lineId', '110kV东山线')
+  await form.choose('towerId', '009')
+  await form.choose('lineId', '110kV东山线')
+  expect(await form.tap()).toBe('请选择杆塔！')
+  await form.choose('towerId', '009')
+  expect(await form.tap()).toBe('请输入螺栓紧固率！')
+
+  form.type({ boltrate: '96.', remarks: '缺 5%' })
+  vi.setSystemTime(new Date(2026, 4, 6, 11))
+  expect(await form.save()).toBe('测量记录为不合格，是否生成缺陷记录？')
+  expect(asked(save)).toEqual({
+    id: '',
+    lineId: 'l-ds',
+    towerId: 'l-ds-009',
+    boltrate: '96',
+    result: '2',
+    examiner: 'u-liwei',
+    inspectionDateStr: '2026-05-06 09:30:00',
+    remarks: '%E7%BC%BA%205%25',
+    dangerId: '',
+  })
+  expect(shownScreen()?.name).toBe('boltRate')
+  expect((await open()).ctrl.record.boltrate).toBeUndefined()
+})
+
+test('a stored record shows its stored verdict until its value changes, and is saved under its id', async () => {
+  signIn('wangfang')
+  const item = { ...records()[0], result: '2' }
+  const form = await open({ item, type: '2' })
+  form.type({ remarks: '已核对' })
+  expect([form.ctrl.title, form.verdict(), form.ctrl.parts()[0].readonly]).toEqual([
+    '螺栓紧固率测量记录',
+    '不合格',
+    true,
+  ])
+  form.type({ boltrate: '99' })
+  expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
+  expect(asked(save)).toMatchObject({
+    id: item.id,
+    result: '1',
+    examiner: 'u-liwei',
+    inspectionDateStr: item.inspectionDate,
+  })
+  expect(item.boltrate).toBe('98.5')
+})
+
+test('a re-check record cannot be changed, and what is only shown has no button', async () => {
+  const item = { ...records()[2], dangerId: 'd-1' }
+  expect(await (await open({ item, type: '2' })).tap()).toBe('该条记录为复检检测记录不允许修改！')
+  for (const type of ['1', '3'] as const) expect((await open({ item, type })).ctrl.submit).toBeUndefined()
+})
+
+test.each([
+  ['001', 'woderenwuxqForLine'],
+  ['002', 'lineYsDangerFJList'],
+  [undefined, 'lineYsDangerFJList'],
+])('a re-check with tzType %s is a new record of the defect, and ends at %s', async (tzType, state) => {
+  signIn('wangfang')
+  for (const below of ['lineYsDangerFJList', 'woderenwuxqForLine', 'boltRate']) gotoNamed(below)
+  const item = { ...records()[2], remarks: '旧备注' }
+  measureAgain({ id: 'd-1', guage: 8, boltRateList: [records()[0], item] }, tzType)
+  const form = await openMeasure(() => addBoltRateCtrl(shownScreen()!.params))
+  expect([form.ctrl.title, form.verdict(), await form.tap()]).toEqual([
+    '螺栓紧固率复检',
+    undefined,
+    '请输入螺栓紧固率！',
+  ])
+  form.type({ boltrate: '90' })
+  expect(await form.save()).toBe('测量记录为不合格，确定提交吗？')
+  expect(asked(save)).toMatchObject({
+    id: '',
+    towerId: item.towerId,
+    dangerId: 'd-1',
+    examiner: 'u-wangfang',
+    remarks: '',
+  })
+  expect(asked(save)!.inspectionDateStr).not.toBe(item.inspectionDate)
+  expect(shownScreen()?.name).toBe(state)
+})
+
+test("a task's tower is measured by the kind chosen for it, and the form returns to the task", async () => {
+  gotoNamed('woderenwuForTower')
+  void chooseCheckType(tower, '1')
+  expect([sheet()!.length, sheet()!.at(-1)]).toEqual([14, '基础检查'])
+  void chooseCheckType(tower, '2')
+  expect(sheet()!.slice(3, 5)).toEqual(['导线耐张线夹', '导线接续管'])
+  expect(sheet()).toHaveLength(13)
+  await tapSheet('螺栓紧固率')
+  const form = await openMeasure(() => addBoltRateCtrl(shownScreen()!.params))
+  form.type({ boltrate: '97' })
+  await form.save()
+  expect([at009().length, shownScreen()?.name]).toEqual([1, 'woderenwuForTower'])
+})
+
+test.each([
+  [4, { status: 3 }, 'editTubeLinedn'],
+  ['4', { status: '5' }, undefined],
+  ['5', { businessType: '1' }, 'editSolitaryLine'],
+  ['5', {}, 'editFacheLine'],
+  ['6', {}, 'editFallochiLine'],
+  ['7', {}, undefined],
+  ['9', { jckyRanging: {} }, 'editDetectionJcky'],
+  ['9', { jckyRanging: {}, jckyRecord: {} }, 'editJckyRecord'],
+  ['9', {}, undefined],
+  ['F', {}, 'basicInspectDetail'],
+])("a defect's record of the kind %s %j opens %s", (guage, record, state) => {
+  openMeasurement(record, guage, '3')
+  expect(shownScreen()?.name).toBe(state)
+})
+
+test('a draft is of one user and one tower, and outlasts a refusal', async () => {
+  answer(save, () => no('不行', '0'))
+  const form = await open({ type: '5', tower })
+  form.type({ boltrate: '98' })
+  await form.save()
+  expect([question()?.title, question()?.text]).toEqual(['温馨提示', '保存失败，请重新提交！'])
+  form.leave()
+  const typed = async (at: typeof tower) => (await open({ type: '5', tower: at })).ctrl.record.boltrate
+  expect([await typed(tower), await typed({ ...tower, towerId: 'l-ds-010' })]).toEqual(['98', undefined])
+  signIn('wangfang')
+  expect(await typed(tower)).toBeUndefined()
+})
+
+test.each([
+  ['arrived', true, '98', 1, ['98']],
+  ['arrived, and is corrected', true, '99', 2, ['99']],
+  ['did not arrive', false, '98', 2, ['98']],
+])('a save without an answer that %s makes one record', async (_, arrives, then, posts, kept) => {
+  const form = await open({ type: '5', tower })
+  // a colleague's record of the same tower and second is not this one
+  const { inspectionDate } = form.ctrl.record
+  const other = Object.assign(records()[0], { ...tower, boltrate: '97.5', inspectionDate })
+  const real = client.answers[save]
+  answer(save, (...call) => (arrives && real(...call), silence()))
+  form.type({ boltrate: '98' })
+  await form.save()
+  form.leave()
+
+  answer(save, real)
+  const again = await open({ type: '5', tower })
+  again.type({ boltrate: then })
+  await again.save()
+  expect(at009().map(record => record.boltrate)).toEqual([other.boltrate, ...kept])
+  expect([askedAll(save).length, question(), other.boltrate]).toEqual([posts, undefined, '97.5'])
+})
+
+test('the list comes in threes, in either order, and after a save begins again by time', async () => {
+  const { ctrl, show } = openScreen(boltRateListCtrl)
+  await settled()
+  expect(asked(list)).toEqual({ pageNo: '1', pageSize: '3', sortType: '0' })
+  await ctrl.list.loadMore()
+  expect([ctrl.rows.map(row => row.towerNo), ctrl.list.more]).toEqual([['005', '004', '003', '002', '001'], false])
+  await ctrl.show('1')
+  expect(ctrl.rows.map(row => ctrl.look(row).right)).toEqual(['合格', '合格', '不合格'])
+
+  await ctrl.open(ctrl.rows[0])
+  expect(shownScreen()).toMatchObject({ name: 'editBoltRate', params: { type: '1' } })
+  show()
+  expect(ctrl.tab).toBe('1')
+  await tapButton(ctrl.actions(ctrl.rows[0]), '修改')
+  const form = await openMeasure(() => addBoltRateCtrl(shownScreen()!.params))
+  await form.tap()
+  await tapQuestion('取消')
+  expect(askedAll(save)).toEqual([])
+  await form.save()
+  show()
+  await settled()
+  expect(asked(list)).toMatchObject({ pageNo: '1', sortType: '0' })
+})

@@ -1,0 +1,79 @@
+import { getNowFormatDate } from '@/core/dates'
+import type { Answer } from '@/core/http'
+import { gotoNamed, onShown } from '@/core/screens'
+import { type CheckType, kinds, type Mode } from '@/domain/measure/kinds'
+import type { Measurement, Verdict } from '@/domain/measure/measurement'
+import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { counted, serverPage } from '@/kit/list/serverPage'
+
+/** All in which the list of one kind differs. */
+export interface MeasureListTable<Item> {
+  kind: CheckType
+  title: string
+  /** The row under the names of the form, where they differ. */
+  read?(row: Item): Measurement
+  /** What was measured, in a line or two. */
+  lines(row: Item): NonNullable<RowLook['lines']>
+  stored?(row: Item): Verdict | undefined
+  /** A tap on a row only shows it, and a button changes it. */
+  views?: boolean
+  /** For a list of two kinds: which a row is, and which the user wants to add. */
+  kindOf?(row: Item): CheckType | undefined
+  kindToAdd?(): Promise<CheckType | undefined>
+  took?(answer: Answer, rows: Item[]): void
+}
+
+/** Tells a list that a form above it has saved. */
+export const saves = { count: 0 }
+
+const orders = [
+  { code: '0', label: '按时间' },
+  { code: '1', label: '按线路杆塔' },
+]
+
+export function measureList<Item>(table: MeasureListTable<Item>) {
+  const { url, params } = kinds[table.kind]
+  async function goToAdd() {
+    const kind = table.kindToAdd ? await table.kindToAdd() : table.kind
+    if (kind) gotoNamed(kinds[kind].add, { type: '0' })
+  }
+  function goToDetailsPage(item: Item, type: Mode) {
+    const kind = table.kindOf ? table.kindOf(item) : table.kind
+    if (kind) gotoNamed(kinds[kind].edit, { item, type })
+  }
+  function look(row: Item): RowLook {
+    const { lineName, towerNo, examinerName, inspectionDate, dangerId } = table.read?.(row) ?? (row as Measurement)
+    const verdict = table.stored?.(row)
+    const words = (...all: unknown[]) => all.filter(Boolean).join(' ')
+    const when = inspectionDate && getNowFormatDate(inspectionDate)
+    const lines = [...table.lines(row), words(examinerName, when, dangerId && '复检')]
+    return { title: words(lineName, towerNo), right: verdict?.text, tone: verdict?.tone, lines }
+  }
+
+  const screen = listScreen<Item>({
+    title: table.title,
+    tabs: { items: orders },
+    pages: ({ pageNo, tab: sortType }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url,
+        params: { sortType, ...params },
+        success: null,
+        paging: counted(3),
+        took: table.took,
+      }),
+    row: look,
+    open: row => goToDetailsPage(row, table.views ? '1' : '2'),
+    actions: row => [table.views && { label: '修改', look: 'minor', run: () => goToDetailsPage(row, '2') }],
+    buttons: () => [{ label: '新增', look: 'main', run: goToAdd }],
+  })
+
+  // who has only looked at a record stays where he was
+  let seen = saves.count
+  onShown(() => {
+    if (seen !== saves.count) void screen.show('0')
+    seen = saves.count
+  })
+  return screen
+}

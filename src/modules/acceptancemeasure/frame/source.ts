@@ -1,0 +1,70 @@
+import { loading, pick } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { http, ok, type Params, RequestFailed } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition } from '@/core/position'
+import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from '@/domain/measure/places'
+import { dictionaries } from '@/kit/form/dictionaries'
+
+const ask = async <T>(url: string, params?: Params) => (await http<T | undefined>({ method: 'get', url, params })).t
+const rows = async <T>(url: string, params?: Params) => asList(await ask<T[]>(url, params))
+
+/** The size across the flats that the span's fittings may have after crimping. */
+export interface ServerSpan extends Span {
+  wireTubeValue?: string
+  groundTubeValue?: string
+}
+
+/** The choices of the online forms. None of these answers has a status. */
+export const server: Source<Tower, ServerSpan> = {
+  dict: dictionaries(dictType => ask<DictItem[]>('/olvuLineResistance/getDictByType', { dictType })),
+  async lines(voltageGrade) {
+    type NewLine = { xlid: string; lineName?: string }
+    const lines = await rows<NewLine>('/olvuLineResistance/chooseLineNew', { status: '3', voltageGrade })
+    return lines.map(({ xlid, lineName }) => ({ lineId: xlid, lineName }))
+  },
+  towers: lineId => rows<Tower>('/olvuLineResistance/chooseTowerNew', { lineId }),
+  spanLines: () => rows<Line>('/olvuTimeSpan/chooseLine'),
+  spans: lineId => rows<ServerSpan>('/olvuTimeSpan/chooseTower', { lineId }),
+  subSpans: id => rows<SubSpan>('/olvuTimeSpan/getTimeSpanRecord', { id }),
+}
+
+/** The span that begins at a task's tower; of several the last. */
+export const spanFrom = async (lineId = '', towerId?: string) =>
+  (await server.spans(lineId)).findLast(span => String(span.startTower) === towerId)
+
+/** Its structure's code, and metres. */
+export interface TowerData {
+  towerProp?: string
+  pylonHeight?: string
+  spanLength?: string
+  nominalHeight?: string
+}
+export async function getTowerData(id?: string, family: 'olvuTowerSlant' | 'appTowerModify' = 'olvuTowerSlant') {
+  const url = `/${family}/getTowerData`
+  return (await http<{ bCTower?: TowerData } | undefined>({ method: 'post', url, params: { id } })).t?.bCTower
+}
+
+/** For what a form can open without: the user has been told that it did not come. */
+export const orNothing = <T>(asked: Promise<T>) =>
+  asked.catch(failure => {
+    if (!(failure instanceof RequestFailed)) throw failure
+    return undefined
+  })
+
+export interface NearTower extends Tower {
+  towerName: string
+  lineId?: string
+  lineName?: string
+}
+/** Lets the user choose among the towers of new lines around him. */
+export async function pickNearTower() {
+  const nearTower = await loading(async () => {
+    const at = await getPosition()
+    // the server takes the GPS position under these names
+    const params = { longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, lineStatus: '3' }
+    const answer = await http<NearTower[]>({ method: 'get', url: '/sys/chooseTowerByDistance', params })
+    return ok(answer, '0') ? asList(answer.t) : []
+  })
+  return nearTower.length ? pick('附近杆塔', nearTower, tower => tower.towerName) : refuse('附近没有杆塔！')
+}

@@ -1,0 +1,76 @@
+import { loading } from '@/core/feedback'
+import type { FormParams } from '@/domain/measure/kinds'
+import { verdicts } from '@/domain/measure/measurement'
+import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
+import {
+  judgeSlant,
+  offsetRate,
+  ofTower,
+  type Slant,
+  slantChecks,
+  slantFields,
+  slantOfTower,
+  sumOffset,
+} from '@/domain/measure/slant'
+import { type Field, membersOf } from '@/kit/form/fields'
+import { slantSave } from '../assumed'
+import { closing } from '../frame/formTable'
+import { measureForm } from '../frame/measureForm'
+import { measureList } from '../frame/measureList'
+import { getTowerData, orNothing, server } from '../frame/source'
+
+export type StoredSlant = Slant & { result?: string }
+const stored = ({ result }: StoredSlant) => verdicts().byCode(result)
+
+export const towerSlantListCtrl = () =>
+  measureList<StoredSlant>({
+    kind: '2',
+    title: '杆塔倾斜',
+    lines: row => [`总偏移量 ${row.totalOffset ?? '—'} mm，倾斜率 ${row.offsetRate || '—'}‰`],
+    stored,
+  })
+
+async function addTowerData(slant: Slant) {
+  const { towerId } = slant
+  const data = await orNothing(getTowerData(towerId))
+  if (!data || slant.towerId !== towerId) return
+  // a record that was judged with a height keeps it
+  Object.assign(slant, slantOfTower(data.towerProp, slant.pylonHeight || data.pylonHeight))
+}
+
+const place: Field<Slant>[] = [
+  alwaysEmptying(lineField<Slant>(() => server.lines(), ofTower)),
+  alwaysEmptying<Slant>({
+    ...towerField(server),
+    empties: ofTower,
+    changed: slant => void loading(() => addTowerData(slant)),
+  }),
+  { key: 'towerType', label: '杆塔类型', dict: server.dict('TOWER_PROP'), readonly: true },
+]
+const fields = slantFields(server, ['横线路偏移方向', '顺线路偏移方向'])
+const measured = ['lrDirection', 'forntOffset', 'sizeDirection', 'lateralOffset', 'isPour'] as const
+
+export const addTowerSlantCtrl = (params: FormParams<StoredSlant>) =>
+  measureForm<Slant, StoredSlant>(
+    {
+      kind: '2',
+      titles: ['新增杆塔倾斜测量', '杆塔倾斜测量记录', '杆塔倾斜复检'],
+      place,
+      parts: () => [{ title: '测量数据', fields }, closing],
+      ofStored: addTowerData,
+      ofTask: addTowerData,
+      measured: () => measured,
+      judge: judgeSlant,
+      stored,
+      checks: slantChecks,
+      url: slantSave,
+      params: (slant, verdict) => ({
+        ...membersOf(slant, ['lineId', 'towerId', 'towerType', 'pylonHeight', 'examiner', ...measured]),
+        totalOffset: sumOffset(slant),
+        offsetRate: offsetRate(slant),
+        result: verdict?.code,
+        inspectionDateStr: slant.inspectionDate,
+      }),
+    },
+    params,
+  )

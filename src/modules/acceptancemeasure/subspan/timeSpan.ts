@@ -1,0 +1,87 @@
+import type { FormParams } from '@/domain/measure/kinds'
+import { type Measurement, verdicts } from '@/domain/measure/measurement'
+import type { Span } from '@/domain/measure/places'
+import {
+  asReals,
+  judgeSubSpans,
+  ofSpan,
+  realKeys,
+  realsOf,
+  subSpanChecks,
+  subSpanParts,
+  subSpanPlace,
+  type SubSpans,
+} from '@/domain/measure/subSpan'
+import type { StoredSubSpans } from '../assumed'
+import { closing } from '../frame/formTable'
+import { measureForm } from '../frame/measureForm'
+import { measureList } from '../frame/measureList'
+import { orNothing, server, spanFrom } from '../frame/source'
+
+/** Its `id` is the span's: one measurement of a span is told from the next by its time, and the ids of its lengths. */
+export type StoredTimeSpan = Span & Omit<Measurement, 'id'> & StoredSubSpans & { result?: string }
+const stored = ({ result }: StoredTimeSpan) => verdicts().byCode(result)
+
+const listed = (joined?: string) => (joined ? String(joined).split(',') : undefined)
+function read(row: StoredTimeSpan): SubSpans {
+  const { id, lineId, lineName, remarks, dangerId } = row
+  return {
+    id,
+    lineId,
+    lineName,
+    remarks,
+    dangerId,
+    ...ofSpan(row),
+    ...asReals(listed(row.reals) ?? []),
+    realIds: listed(row.realIds),
+    examiner: row.createById,
+    examinerName: row.createByName,
+    inspectionDate: row.inspectionDate ?? row.createDateStr,
+  }
+}
+
+export const timeSpanListCtrl = () =>
+  measureList<StoredTimeSpan>({
+    kind: '3',
+    title: '次档距',
+    read,
+    lines: row => [row.reals && `实测值 ${listed(row.reals)!.join(' / ')}`],
+    stored,
+  })
+
+async function ofTask(record: SubSpans) {
+  const span = await orNothing(spanFrom(record.lineId, record.towerId))
+  if (!span) return Object.assign(record, { towerId: '', towerNo: '' })
+  Object.assign(record, ofSpan(span), { subSpans: await orNothing(server.subSpans(span.id)) })
+}
+
+export const addTimeSpanCtrl = (params: FormParams<StoredTimeSpan>) =>
+  measureForm<SubSpans, StoredTimeSpan>(
+    {
+      kind: '3',
+      titles: ['新增次档距测量', '次档距测量记录', '次档距复检'],
+      place: subSpanPlace(server),
+      parts: record => [...subSpanParts(record), closing],
+      read,
+      ofStored: async record => (record.subSpans = await server.subSpans(record.towerId!)),
+      ofTask,
+      measured: realKeys,
+      judge: judgeSubSpans,
+      stored,
+      checks: subSpanChecks,
+      dayLimit: true,
+      url: '/olvuTimeSpan/save',
+      identity: ['realIds'],
+      params: (record, verdict) => ({
+        id: record.towerId,
+        result: verdict?.code,
+        createById: record.examiner ?? '',
+        createDateStr: record.inspectionDate,
+        reals: realsOf(record).join(','),
+        realIds: realsOf(record)
+          .map((_, at) => record.realIds?.[at] ?? '0')
+          .join(','),
+      }),
+    },
+    params,
+  )

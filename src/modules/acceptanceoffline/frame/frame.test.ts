@@ -1,0 +1,261 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { measured } from '../../../../demo/acceptance/measurements'
+import { Reply } from '../../../../demo/answers'
+import {
+  answer,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { choices, tapChoice } from '../../../../test/choices'
+import { tapButton } from '../../../../test/lists'
+import { downloadNewLine, openMeasure } from '../../../../test/measuring'
+import { context } from '@/core/context'
+import { qavdb } from '@/core/database'
+import { measurementsWaiting, resistances, spanReals } from '@/domain/local/measurements'
+import { spans } from '@/domain/local/spans'
+import { towers } from '@/domain/local/towers'
+import type { ListScreen } from '@/kit/list/listScreen'
+import * as earthing from '../earthing/ysResistance'
+import * as slant from '../slant/towerSlant'
+import * as subSpan from '../subspan/timeSpan'
+
+const upload = 'POST /olvuTowerSlant/uploadTowerSlantRecord'
+const line = '110kV东山线'
+beforeEach(async () => {
+  signIn('liwei')
+  await downloadNewLine()
+})
+
+async function slantAt(towerNo: string, forntOffset: string) {
+  const form = await openMeasure(slant.offline_addTowerSlantCtrl)
+  await form.choose('lineId', line)
+  await form.choose('towerId', towerNo)
+  await form.choose('lrDirection', '左')
+  await form.choose('sizeDirection', '小')
+  form.type({ forntOffset, lateralOffset: '0' })
+  await form.choose('isPour', '否')
+  return form
+}
+async function openList<R>(controller: () => ListScreen<R>) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return Object.assign(ctrl, {
+    /** Answers the question that came before. */
+    async upload() {
+      await tapButton(ctrl.tickActions(), '上传')
+      const { text } = question()!
+      await tapQuestion('确定')
+      // the run takes its lock, and notes what sets out
+      for (let turn = 0; turn < 5; turn++) await settled()
+      return text
+    },
+  })
+}
+/** The newer of the two has failed. */
+async function twoSlants() {
+  await (await slantAt('011', '60')).save()
+  await (await slantAt('012', '160')).save()
+  return openList(slant.offline_towerSlantListCtrl)
+}
+const uploaded = () => measured(client.world, '2').filter(one => one.record.towerNo > '010')
+
+test('a slant is judged and kept on the phone, for its user alone', async () => {
+  const empty = await openMeasure(slant.offline_addTowerSlantCtrl)
+  expect(await empty.tap()).toBe('请选择杆塔！')
+  const form = await slantAt('012', '160')
+  await form.choose('lineId', line)
+  expect(form.shows('towerTypeStr', 'pylonHeight', 'totalOffset', 'offsetRate')).toEqual([
+    '直线',
+    '38',
+    '160.00',
+    '4.2',
+  ])
+  expect(await form.save()).toBe('测量结果为不合格确定提交吗?')
+  expect([toasts(), shownScreen()?.name]).toEqual([expect.arrayContaining(['保存成功！']), 'offline_towerSlantList'])
+
+  const list = await openList(slant.offline_towerSlantListCtrl)
+  expect(list.look(list.rows[0])).toMatchObject({ title: `${line} 012`, tone: 'bad' })
+  const detail = await openMeasure(() => slant.offline_towerSlantDetailCtrl({ item: list.rows[0] }))
+  expect(detail.shows('pylonHeight', 'lrDirection', 'sizeDirection', 'isPour')).toEqual(['38', '左', '小', '否'])
+  expect(await measurementsWaiting()).toBe(1)
+  signIn('wangfang')
+  expect([(await openList(slant.offline_towerSlantListCtrl)).rows, await measurementsWaiting()]).toEqual([[], 0])
+})
+
+test('a straight tower without a height is not saved without a verdict: the height is asked for', async () => {
+  await qavdb.transaction([towers.update({ id: 'l-ds-012' }, { pylon_height: '' })])
+  const form = await slantAt('012', '160')
+  expect([form.verdict(), await form.tap()]).toEqual([undefined, '请输入杆塔全高！'])
+  form.type({ pylonHeight: '60' })
+  expect(form.verdict()).toBe('合格')
+})
+
+test('the upload wants a network and ticks, warns of defects, and takes just the ticked rows off the phone', async () => {
+  const list = await twoSlants()
+  context.internetStatus = false
+  expect(await list.upload()).toBe('网络连接已经断开,无法上传!')
+  context.internetStatus = undefined
+  expect(await list.upload()).toBe('请选择需要上传的记录？')
+
+  const [failed, passed] = list.rows
+  list.ticks!.tap(passed)
+  expect(await list.upload()).toBe('确定进行上传吗？')
+  expect(askedAll(upload)[0].json.towerSlantList).toEqual([
+    {
+      id: passed.id,
+      line_name: line,
+      tower_no: '011',
+      lineId: 'l-ds',
+      towerId: 'l-ds-011',
+      user_id: 'u-liwei',
+      forntOffsetStr: '60',
+      lateralOffsetStr: '0',
+      totalOffsetStr: '60.00',
+      offsetRateStr: '1.1',
+      lrDirection: '1',
+      sizeDirection: '2',
+      isPour: '2',
+      result: '1',
+      remarks: '',
+      createDateStr: passed.createDateStr,
+      dangerColor: '#FFCC00',
+    },
+  ])
+  expect([list.rows, list.ticks!.chosen, toasts().at(-1)]).toEqual([[failed], [], '上传成功'])
+
+  list.ticks!.tapAll()
+  expect(await list.upload()).toBe('包含不合格数据，上传后将会自动生成对应的缺陷记录，确定进行上传吗？')
+  expect(askedAll(upload)[1].json.towerSlantList).toMatchObject([{ dangerColor: '#FF0000', selected: true }])
+  expect([list.rows, uploaded().map(one => one.failed)]).toEqual([[], [false, true]])
+})
+
+test.each([
+  [() => ({ res: 0 }), '上传失败，请联系管理员处理！'],
+  [() => new Reply(500), '网络异常，请稍后尝试重新上传'],
+  [silence, '网络异常，请稍后尝试重新上传'],
+])('an upload that is not accepted leaves rows and ticks (%#)', async (reply, text) => {
+  const list = await twoSlants()
+  answer(upload, reply)
+  list.ticks!.tapAll()
+  await list.upload()
+  expect([question()?.title, question()?.text, list.rows.length, list.ticks!.all]).toEqual(['数据上传', text, 2, true])
+})
+
+test('what arrived without an answer is not sent again, whatever is ticked the next time', async () => {
+  const list = await twoSlants()
+  const real = client.answers[upload]
+  answer(upload, (...call) => (real(...call), silence()))
+  list.ticks!.tap(list.rows[1])
+  await list.upload()
+  await tapQuestion('确定')
+  answer(upload, real)
+  list.ticks!.tapAll()
+  await list.upload()
+  expect([uploaded().map(one => one.record.towerNo), list.rows]).toEqual([['011', '012'], []])
+})
+
+test('deleting one row leaves nothing ticked', async () => {
+  const list = await twoSlants()
+  list.ticks!.tapAll()
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('确定')
+  expect([list.rows.map(row => row.tower_no), list.ticks!.chosen, toasts().at(-1)]).toEqual([['011'], [], '删除成功'])
+})
+
+test.each([
+  ['earthing', earthing.ysResistance_addOfflineCtrl, ['001']],
+  ['slant', slant.offline_addTowerSlantCtrl, ['001', '002']],
+])('the towers near the phone are those whose coordinates begin alike: %s', async (_, controller, near) => {
+  const put = (id: string, longitude_gps: string, latitude_gps: string) =>
+    towers.update({ id: `l-ds-${id}` }, { longitude_gps, latitude_gps })
+  await qavdb.transaction([
+    put('001', '103.2991', '30.4502'),
+    put('002', '103.2991', '30.4611'),
+    put('003', '103.1987', '30.457'),
+  ])
+  client.fix = { ...client.fix, longitude: 103.246813, latitude: 30.457129 }
+  const form = await openMeasure<object>(controller as never)
+  void form.ctrl.chooseNearTower!()
+  await settled()
+  expect(choices()).toEqual(near)
+  await tapChoice('001')
+  expect(form.shows('lineId', 'towerId', 'towerTypeStr')).toEqual([line, '001', '直线'])
+})
+
+test("earthing takes the tower's design, and goes up under the server's names", async () => {
+  const form = await openMeasure(earthing.ysResistance_addOfflineCtrl)
+  await form.choose('lineId', line)
+  await form.choose('towerId', '004')
+  expect(form.shows('towerTypeStr', 'design', 'jjxs')).toEqual(['耐张', '15', '1.4'])
+  form.type({ gaugeda: '7.1', gaugedb: '11', gaugedc: '7' })
+  expect(await form.tap()).toBe('请填写接地电阻值D！')
+  form.type({ gaugedd: '7' })
+  expect(await form.save()).toBe('测量记录为不合格，确定提交吗？')
+  expect(await resistances.one()).toMatchObject({ voltage_grade: '110', office_id: 'o-1', user_id: 'u-liwei' })
+
+  const list = await openList(earthing.ysResistanceRecord_OfflineCtrl)
+  list.ticks!.tap(list.rows[0])
+  await list.upload()
+  expect(askedAll('POST /olvuLineResistance/uploadResisRecord')[0].json.olvuDetectionClresistanceList).toMatchObject([
+    {
+      supperLineName: line,
+      isSameTowerName: `${line}004号杆塔`,
+      deptId: 'o-1',
+      towerType: '2',
+      gaugeda2: '9.940',
+      gaugedb2: '15.400',
+      gaugeflag: '1',
+      gaugeflagStr: '不合格',
+      dangerColor: '#FF0000',
+    },
+  ])
+  expect(list.rows).toEqual([])
+})
+
+test('the rows of a span are one measurement, apart from that of another span in the same second', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] })
+  for (const [span, real2] of [
+    ['001 -- 002', '112'],
+    ['002 -- 003', '130.2'],
+  ]) {
+    const form = await openMeasure(subSpan.offline_addTimeSpanCtrl)
+    await form.choose('lineId', line)
+    await form.choose('towerId', span)
+    const [real0, real1, , real3] = form.ctrl.record.subSpans!.map(row => row.sDistance!)
+    form.type({ real0, real1, real2, real3 })
+    await form.save()
+  }
+  await qavdb.transaction([spans.remove({ id: 'span-l-ds-002' })])
+  const list = await openList(subSpan.offline_timeSpanListCtrl)
+  expect(list.rows.map(row => list.look(row).right)).toEqual(['合格', '不合格'])
+  const detail = await openMeasure(() => subSpan.offline_timeSpanDetailCtrl({ item: list.rows[1] }))
+  expect(['real1', 'real2'].map(key => detail.field(key).warns!(detail.ctrl.record))).toEqual([false, true])
+
+  const key = 'POST /olvuTimeSpan/uploadCdjRecord'
+  const real = client.answers[key]
+  answer(key, (...call) => (real(...call), silence()))
+  list.ticks!.tap(list.rows[0])
+  await list.upload()
+  await tapQuestion('确定')
+  await list.upload()
+  const sent = askedAll(key).flatMap(one => one.json.recordRealList)
+  expect(sent.map(row => row.sName)).toEqual(['1', '2', '3', '4'])
+  expect(sent[2]).toEqual({
+    id: expect.any(String),
+    timeSpanId: 'span-l-ds-002',
+    sDistanceRealStr: '130.2',
+    sName: '3',
+    result: '1',
+    createDateStr: list.rows[0].create_date,
+    remarks: '',
+  })
+  expect([await spanReals.count(), await spanReals.count({ time_span_id: 'span-l-ds-001' })]).toEqual([4, 4])
+})

@@ -1,0 +1,89 @@
+import { qavdb, type Statement } from '@/core/database'
+import { getNowFormatDate } from '@/core/dates'
+import { busy, confirm, once, showToastTop } from '@/core/feedback'
+import type { Measurement, Part, Verdict } from '@/domain/measure/measurement'
+import { isComplete, type MeasureScreen } from '@/domain/measure/measureScreen'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Check } from '@/kit/form/checks'
+import { loadOnce } from '@/kit/load/loadOnce'
+
+/** All in which the offline form of one kind differs. */
+export interface LocalFormTable<R extends Measurement> {
+  title: string
+  /** The draft's name: that of the form's state. */
+  draft: string
+  fresh?: Partial<R>
+  /** Required fields are asked for in this order, and then `checks`. */
+  parts(record: R): Part<R>[]
+  checks?(record: R): readonly Check[]
+  chooseNearTower?(record: R): Promise<unknown>
+  corner?: MeasureScreen<R>['corner']
+  judge?(record: R): Verdict | undefined
+  /** The question before the save, when not the one that names the verdict. */
+  confirm?(verdict?: Verdict): Promise<boolean>
+  /** What covers the screen meanwhile, when not "保存中...". */
+  saving?: string
+  /** All rows of the measurement: they are written together, or not at all. */
+  rows(record: R, verdict?: Verdict): Statement[]
+  /** `returnTo` the kind's list. */
+  toList(): void
+}
+
+const confirmResult = (verdict?: Verdict) =>
+  confirm('温馨提示', '测量结果为', { running: { figure: () => verdict?.text ?? '', after: '确定提交吗?' } })
+
+/** The controller of every offline measurement form. */
+export function localForm<R extends Measurement>(table: LocalFormTable<R>): MeasureScreen<R> {
+  const draft = recordDraft({
+    name: table.draft,
+    fresh: () => ({ ...table.fresh, inspectionDate: getNowFormatDate() }),
+  })
+  const record = () => draft.form as R
+  const parts = () => table.parts(record())
+  const verdict = () => table.judge?.(record())
+
+  const submit = once(async () => {
+    if (draft.filed || !isComplete(parts(), record(), table.checks)) return
+    if (!(await (table.confirm ?? confirmResult)(verdict()))) return
+    await busy(table.saving ?? '保存中...', Infinity, () => qavdb.transaction(table.rows(record(), verdict())))
+    draft.recordFiled()
+    showToastTop('保存成功！')
+    table.toList()
+  })
+
+  return {
+    title: table.title,
+    draft,
+    get record() {
+      return record()
+    },
+    parts,
+    verdict: table.judge && verdict,
+    chooseNearTower: table.chooseNearTower && once(() => table.chooseNearTower!(record())),
+    corner: table.corner,
+    submit,
+  }
+}
+
+interface LocalDetailTable<R> {
+  title: string
+  /** The list's row, with what the tables know beside it. */
+  load(): Promise<R>
+  parts(record: R): Part<R>[]
+  /** The one that was stored. */
+  verdict?: () => Verdict | undefined
+}
+/** The controller of a saved measurement, which is only shown. */
+export function localDetail<R>({ title, load, parts, verdict }: LocalDetailTable<R>): MeasureScreen<R> {
+  let record: R
+  const loading = loadOnce(async () => void (record = await load()))
+  return {
+    title,
+    loading,
+    get record() {
+      return record
+    },
+    parts: () => parts(record),
+    verdict,
+  }
+}

@@ -1,0 +1,129 @@
+import { qavdb, type Statement } from '@/core/database'
+import { alert, showToastTop } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
+import { type CheckType, latestOf } from '@/domain/measure/kinds'
+import type { ListScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { forget } from '@/kit/upload/attempts'
+import type { Trouble } from '@/kit/upload/sending'
+import { uploadList } from '@/kit/upload/uploadList'
+import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
+
+/** All in which the offline list of one kind differs. `Listed` is a record of that kind on the server. */
+export interface LocalListTable<Row extends { id: string }, Listed = { id?: string }> {
+  title: string
+  /** The user's records, newest first, under the names that they go up by. */
+  rows(): Promise<Row[]>
+  failed(row: Row): boolean
+  look(row: Row): Omit<RowLook, 'tone'>
+  add(): void
+  gotoDetail(row: Row): void
+  /** Takes all rows of a record off the phone. */
+  remove(row: Row): Statement[]
+
+  url: string
+  body(rows: Row[]): object | Promise<object>
+  /** The question before the upload does not warn of the defects that failed records raise. */
+  unwarned?: boolean
+  /** A refusal is told by a toast in place of the alert. */
+  toasts?: boolean
+  /** Where a record is looked for after an answer got lost, and how it is known there when not by its id. */
+  kind: CheckType
+  isListed?(row: Row, listed: Listed): boolean
+}
+
+const title = '数据上传'
+const defectWarning = '包含不合格数据，上传后将会自动生成对应的缺陷记录，确定进行上传吗？'
+const idsOf = (rows: { id: string }[]) => rows.map(row => row.id)
+
+/** The measurements of one kind that wait on the phone; those that are ticked go up in one request. */
+export function localList<Row extends { id: string }, Listed = { id?: string }>(table: LocalListTable<Row, Listed>) {
+  const deleteRecord = (rows: Row[]) => qavdb.transaction(rows.flatMap(table.remove))
+  /** The server is told which rows "全选" has ticked. */
+  const tickedByAll = new Set<string>()
+  const asSent = (row: Row) => ({
+    ...row,
+    dangerColor: table.failed(row) ? '#FF0000' : '#FFCC00',
+    ...(tickedByAll.has(row.id) && { selected: true }),
+  })
+
+  function failed(trouble: Trouble) {
+    if (trouble === 'refused' && table.toasts) showToastTop('上传异常')
+    else if (trouble === 'refused') void alert(title, '上传失败，请联系管理员处理！')
+    else if (trouble !== 'cancelled') void alert(title, '网络异常，请稍后尝试重新上传')
+    return 'stop' as const
+  }
+
+  /** Strikes off what an earlier upload has delivered without hearing of it, and answers the rest. */
+  async function stillWaiting(chosen: Row[], run: Sending) {
+    const { isListed = (row: Row, listed: Listed) => (listed as { id?: string }).id === row.id } = table
+    let asked: Promise<Listed[]> | undefined
+    const there: Row[] = []
+    for (const row of chosen) {
+      const listed = await run.found(row.id, () => (asked ??= latestOf<Listed>(table.kind, true)))
+      if (listed?.some(one => isListed(row, one))) there.push(row)
+    }
+    if (there.length) await deleteRecord(there).then(() => forget(idsOf(there), ['unanswered', 'notTaken']))
+    return chosen.filter(row => !there.includes(row))
+  }
+  async function send(chosen: Row[], run: Sending) {
+    const rows = await stillWaiting(chosen, run).catch(failure => {
+      if (failure instanceof RequestFailed && failure.status) failed('cut')
+      throw failure
+    })
+    if (!rows.length) return true
+    const [id, ...carries] = idsOf(rows)
+    const json = await table.body(rows.map(asSent))
+    return run.post({
+      id,
+      carries,
+      request: { method: 'post', url: table.url, json, timeout: 50_000, quiet: true },
+      accepted: ({ res }) => String(res) === '1',
+      // each has been looked for above: the rows of this request need not be those of the last
+      lookUp: async () => false,
+      strikeOff: () => deleteRecord(rows),
+      failed,
+    })
+  }
+  async function upload(chosen: Row[]) {
+    const jobs = [{ id: chosen[0].id, send: (run: Sending) => send(chosen, run) }]
+    const done = await uploadRun({ jobs, heading: () => '上传中...' })
+    if (done) showToastTop('上传成功')
+    return done
+  }
+  async function deleteAction(row: Row) {
+    await deleteRecord([row])
+    showToastTop('删除成功')
+    return true
+  }
+
+  const screen: ListScreen<Row> = uploadList<Row>({
+    title: table.title,
+    pages: table.rows,
+    renewsOnReturn: true,
+    empty: '本机没有待上传的测量记录',
+    key: row => row.id,
+    row: row => ({ ...table.look(row), tone: table.failed(row) ? 'bad' : 'warn' }),
+    open: table.gotoDetail,
+    actions: row => [
+      {
+        label: '删除',
+        look: 'danger',
+        confirm: ['删除', '确定要删除吗？'],
+        run: () => deleteAction(row),
+        after: 'reload',
+      },
+    ],
+    corner: () => ({ label: '新增', run: table.add }),
+    ticks: {
+      tapped(row) {
+        if (row) tickedByAll.delete(row.id)
+        else screen.ticks!.chosen.forEach(one => tickedByAll.add(one.id))
+      },
+    },
+    noneTicked: '请选择需要上传的记录？',
+    question: chosen => !table.unwarned && chosen.some(table.failed) && defectWarning,
+    upload,
+  })
+  return screen
+}

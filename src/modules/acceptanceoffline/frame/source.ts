@@ -1,0 +1,64 @@
+import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
+import { getPosition } from '@/core/position'
+import type { RowOf } from '@/core/tables'
+import { localDictItems } from '@/domain/baseData/baseData'
+import { linesOfSpans, newLines, towersBeginning, towersOfLine } from '@/domain/local/measurements'
+import { spans, subSpans } from '@/domain/local/spans'
+import { type LocalTower, towers } from '@/domain/local/towers'
+import { refuse, type Source, type Span, type Tower } from '@/domain/measure/places'
+import { dictionaries } from '@/kit/form/dictionaries'
+import { pickOne } from '@/kit/pick/pickRows'
+
+export type PhoneTower = Tower & LocalTower
+const asTower = (row: LocalTower): PhoneTower => ({ ...row, towerNo: row.tower_no })
+export const asSpan = (row: RowOf<typeof spans>): Span => ({
+  id: row.id,
+  startTowerNo: row.start_tower_no,
+  endTowerNo: row.end_tower_no,
+  startTowerType: row.start_tower_type,
+  endTowerType: row.end_tower_type,
+  rodsNumbers: row.rods_numbers,
+})
+
+/** Else a list without a row would leave the user guessing. */
+async function orSay<T>(found: Promise<T[]>, hint: string) {
+  const rows = await found
+  if (!rows.length) refuse(hint)
+  return rows
+}
+
+/** The choices of the offline forms: what the user has downloaded. Dictionaries come in the table's order. */
+export const phone: Source<PhoneTower> = {
+  dict: dictionaries(type => localDictItems(type)),
+  lines: voltageGrade => orSay(newLines(voltageGrade), '本机没有待验收的线路，请先下载杆塔！'),
+  towers: async lineId => (await towersOfLine(lineId)).map(asTower),
+  spanLines: () => orSay(linesOfSpans(), '本机没有档距数据，请先下载间隔棒！'),
+  spans: async line_id =>
+    (await spans.all({ user_id: context.user.id, line_id }, { order: 'start_tower_no' })).map(asSpan),
+  async subSpans(time_span_id) {
+    const rows = await subSpans.all({ user_id: context.user.id, time_span_id }, { order: 'CAST(s_name AS integer)' })
+    return rows.map(row => ({ sName: row.s_name, sDistance: row.s_distance }))
+  },
+}
+
+/** The tower or span of a stored row; nothing when it has left the phone since. */
+export const towerOf = (id?: string) => towers.one({ id })
+export const spanOf = (id?: string) => spans.one({ id })
+
+/** Lets the user choose among the towers whose longitude and latitude begin, in so many characters, like his own. */
+export async function pickNearTower(lengths: readonly [longitude: number, latitude: number]) {
+  const rows = await loading(async () => {
+    const at = await getPosition()
+    return (await towersBeginning(String(Number(at.lontitude)), String(Number(at.latitude)), lengths)).map(asTower)
+  })
+  if (!rows.length) return refuse('附近没有杆塔！')
+  return pickOne({ title: '附近杆塔', rows, label: tower => tower.tower_no ?? '', note: tower => tower.line_name })
+}
+/** A tower under the names that a record has for its place. */
+export const placeOf = (tower: PhoneTower) => ({
+  lineId: tower.line_id,
+  lineName: tower.line_name,
+  towerId: tower.id,
+  towerNo: tower.tower_no,
+})

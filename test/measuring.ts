@@ -1,0 +1,54 @@
+import { expect } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
+import { storeSpans } from '@/domain/local/spans'
+import type { MeasureScreen } from '@/domain/measure/measureScreen'
+import { enter, shownText, visible } from '@/kit/form/fields'
+import { spanLines } from '../demo/offline/downloads'
+import { client, openScreen, question, settled, tapQuestion } from './client'
+import { download } from './downloads'
+import { choose } from './standardForms'
+
+/** An acceptance measurement's form or detail, of either edition, as a user meets it. */
+export async function openMeasure<R extends object>(controller: () => MeasureScreen<R>) {
+  const { ctrl, leave } = openScreen(controller)
+  await settled()
+  const fields = () => ctrl.parts().flatMap(part => visible(part.fields, ctrl.record))
+  const field = (key: string) => fields().find(one => one.key === key)!
+  /** Taps "提交", and answers what it is met with: a question, or a notice. */
+  async function tap() {
+    feedback.overlays.length = 0
+    ctrl.submit!().catch((failure: unknown) => expect(failure).toBeInstanceOf(RequestFailed))
+    await settled()
+    const { text = feedback.overlays.at(-1)?.text, running } = question() ?? {}
+    return running ? text + running.figure() + running.after : text
+  }
+  return {
+    ctrl,
+    leave,
+    field,
+    tap,
+    shows: (...keys: string[]) => keys.map(key => shownText(field(key), ctrl.record)),
+    verdict: () => ctrl.verdict?.()?.text,
+    choose: (key: string, ...labels: string[]) => choose(field(key), ctrl.record, ...labels),
+    type: (texts: Record<string, string>) =>
+      Object.entries(texts).forEach(([key, text]) => enter(field(key), ctrl.record, text)),
+    /** The same as `tap`, and says yes. */
+    async save() {
+      const asked = await tap()
+      await tapQuestion('确定')
+      return asked
+    },
+  }
+}
+
+/** Puts the new line on the phone of whoever is signed in: its towers and spans, and the dictionaries. */
+export async function downloadNewLine() {
+  await Promise.all([download.towers('o-2'), download.baseData()])
+  const spans = spanLines(client.world).find(line => line.lineId === 'l-ds')!.timeSpanList
+  await storeSpans(
+    spans,
+    spans.flatMap(span => span.timeSpanRecordList),
+    list => list,
+  )
+}

@@ -113,7 +113,8 @@ const said = (params: Record<string, string>, encoded = /^(\w{4}str|recordFinish
   )
 function save(params: Record<string, string>, world: World, stage: Stage, encoded?: RegExp) {
   const { id, recordUserId, recordTower } = params
-  if (!id || find(world, id) || !newTower(world, recordTower) || !world.person(recordUserId)) return no('缺陷保存失败', '1')
+  if (!id || find(world, id) || !newTower(world, recordTower) || !world.person(recordUserId))
+    return no('缺陷保存失败', '1')
   addYsDefect(world, { ...said(params, encoded), id, recordUserId, stage })
   return yes()
 }
@@ -146,7 +147,9 @@ const count =
 export const answers: Answers = {
   'POST /acceptancePlan/getTeamTypeByUser'({ userId, lineId }, world) {
     const { members, ...group } = acceptanceGroup
-    return newLines(world).some(line => line.id === lineId) && members.includes(userId) ? yes(group, '1') : { status: '0' }
+    return newLines(world).some(line => line.id === lineId) && members.includes(userId)
+      ? yes(group, '1')
+      : { status: '0' }
   },
   'POST /lineReYs/getTowerList': ({ towerNo = '', pageNo, pageSize }, world) =>
     page(
@@ -171,7 +174,8 @@ export const answers: Answers = {
   'POST /lineReYs/updateDangerous'(params, world) {
     const defect = find(world, params.id)
     if (!defect || !['saved', '1'].includes(defect.stage)) return no('该缺陷已审核，不能修改', '1')
-    if ((taskOf(defect)?.task.id ?? '') !== params['task.id'] || !change(world, defect, params)) return no('修改失败', '1')
+    if ((taskOf(defect)?.task.id ?? '') !== params['task.id'] || !change(world, defect, params))
+      return no('修改失败', '1')
     if (defect.stage === 'saved') note(world, Object.assign(defect, { stage: '1' }), params.current, '缺陷上报')
     return yes()
   },
@@ -211,11 +215,15 @@ export const answers: Answers = {
     const [ycount, wcount] = ['1', '2'].map(finshType => rechecked({ ...params, finshType }, world).length)
     return { t: { ycount, wcount } }
   },
-  'GET /lineReYs/getDangerLines': (_, world) => yes(newLines(world).map(({ id, name }) => ({ id, lineName: name })), '1'),
+  'GET /lineReYs/getDangerLines': (_, world) =>
+    yes(
+      newLines(world).map(({ id, name }) => ({ id, lineName: name })),
+      '1',
+    ),
   'GET /lineReYs/getTowerByLine': ({ recordLine }, world) => {
- const towers = newTowers(world).filter(tower => tower.lineId === recordLine)
- return towers.length ? yes(towers, '1') : { status: '0' }
-},
+    const towers = newTowers(world).filter(tower => tower.lineId === recordLine)
+    return towers.length ? yes(towers, '1') : { status: '0' }
+  },
   'GET /lineReYs/findYsDangerForDay'({ recordType, recordTower, firstDateStr, endDateStr, majorType }, world) {
     const days = new Map<string, YsDefect[]>()
     for (const defect of ofGroup(world, majorType)) {

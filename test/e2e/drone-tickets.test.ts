@@ -24,6 +24,12 @@ test('a leader signs a work ticket with two of his crew; it waits for the next r
     await signOnPad(leader)
     await leader.getByAltText(member).waitFor()
   }
+  // clearing the pad takes his own signature back, and none of the crew's
+  await tap(leader, '手写签名')
+  await signOnPad(leader)
+  await tap(leader, '重签')
+  await tap(leader, '清空')
+  await screenOf(leader, 'ticketSign').getByLabel('返回').click()
   await tap(leader, '提交签名')
   await tap(leader, '是')
   await signOnPad(leader)

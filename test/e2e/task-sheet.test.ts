@@ -55,16 +55,19 @@ test('a work task sheet goes from its first signature to the finished tab', { ti
 
   await turnTo(group, '工作任务单')
   await row(group, 'RWD-101').getByText('开工').click()
-  await tap(group, '安全交底')
+  await tap(group, '新增安全交底')
   await group.getByPlaceholder('请输入工作内容').fill('更换绝缘子')
   await group.getByPlaceholder('请输入人员').fill('马林')
   await saved(group)
+  // left unsigned, it is found again
+  await back(group)
+  await tap(group, '安全交底')
   for (const place of ['交底人签名', '接受交底人签名', '负责人签名']) await signPlace(group, place)
   await shown(group, '已完成').waitFor()
   expect(await group.getByPlaceholder('请输入人员').inputValue()).toBe('马林')
   await back(group)
 
-  await tap(group, '线路识别卡')
+  await tap(group, '新增识别卡')
   await tap(group, '已识别')
   await tap(group, '杆号牌')
   await tap(group, '拍照')

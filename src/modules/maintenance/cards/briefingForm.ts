@@ -55,7 +55,8 @@ export const checkFields = (label: string): Field<BriefingForm['answers'][string
   { key: 'remarks', label: '备注' },
 ]
 
-export function formOf({ id, rwdId, workSafeDeliveryRecord: record = {}, ...briefing }: Briefing): BriefingForm {
+export function formOf({ id, rwdId, ...briefing }: Briefing): BriefingForm {
+  const record = briefing.workSafeDeliveryRecord ?? {}
   const divisions = asList(briefing.workPersonDivisionArr)
   const answers = asList(briefing.safeData?.workJobOperationRecordList)
   return {

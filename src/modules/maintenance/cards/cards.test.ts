@@ -186,6 +186,13 @@ describe('a briefing', () => {
     expect(shownScreen()!.params.item).toMatchObject({ ...values, id, pushType: 'safeSign', currentSignType: '02' })
   })
 
+  it('opens when the server sends null for what is not filled', async () => {
+    const empty = { workSafeDeliveryRecord: null, jCodeList: null, safeData: null }
+    answer('POST /jxWorkTask/getAqjdDetail', ({ id }) => yes({ id, rwdId: 'rwd-work', ...empty }))
+    const { state } = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    expect(state.ready).toBe(true)
+  })
+
   it('gives each stored answer to its own item', async () => {
     briefings(client.world)[0].workJobOperationRecordList = [{ textId: 'check-3', oflag: '02', remarks: '补讲' }]
     const { draft } = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))

@@ -11,7 +11,7 @@ import { accepted } from '../answers'
 import { heldRoles, rolesOf } from '../roles'
 import { timeText, type WorkText } from '../sheet'
 import { beyond, leads } from '../steps'
-import { askUser, type SheetDetail } from './requests'
+import { askUser, getWwcZywb, type SheetDetail } from './requests'
 
 interface Entry {
   finishTime: string
@@ -37,7 +37,7 @@ export function completion(sheet: () => SheetDetail) {
   const tell = (text: string) => alert('温馨提示', text)
 
   async function loadTexts() {
-    const answer = await askUser<WorkText[]>('/User/getWwcZywb', { id: sheet().id })
+    const answer = await getWwcZywb(sheet().id)
     if (ok(answer, '0')) state.texts = asList(answer.t)
     else if (ok(answer, '-1')) void alert('提示', '系统错误，请联系管理员!')
   }

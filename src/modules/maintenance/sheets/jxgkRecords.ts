@@ -1,9 +1,11 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
-import { gotoDetail } from '@/core/screens'
+import { ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { gotoDetail, onShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { getGzrwdDetail, hasEnded, type Sheet } from '../sheet'
-import { countOf } from './requests'
+import { getGzrwdDetail, hasEnded, type Sheet, type WorkText } from '../sheet'
+import { countOf, getWwcZywb } from './requests'
 
 /** The way to each kind of record that is kept while a sheet's work is done. */
 export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
@@ -12,9 +14,18 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
   const ended = () => hasEnded(sheet.value)
   const wires = { userId: context.user.id, rwdId }
 
+  // a tile begins a new record: one that was saved and left unsigned is taken up here, and not written a second time
+  const texts = shallowRef<WorkText[]>([])
+  async function loadTexts() {
+    const answer = await getWwcZywb(rwdId)
+    texts.value = ok(answer, '0') ? asList(answer.t) : []
+  }
+  void loadTexts()
+  onShown(() => void loadTexts())
+
   const tiles = [
-    { label: '安全交底', icon: 'volume-o', open: () => gotoDetail('aqjdRecordAdd', rwdId) },
-    { label: '线路识别卡', icon: 'eye-o', open: () => gotoDetail('xlsbkAdd', rwdId) },
+    { label: '新增安全交底', icon: 'volume-o', open: () => gotoDetail('aqjdRecordAdd', rwdId) },
+    { label: '新增识别卡', icon: 'eye-o', open: () => gotoDetail('xlsbkAdd', rwdId) },
     { label: '作业控制卡', icon: 'todo-list-o', open: () => gotoDetail(ended() ? 'zykzkEnd' : 'zykzk', rwdId) },
     { label: '接地线', icon: 'link-o', open: () => gotoDetail('workJdxList', { ...wires, gpsType: '3' }) },
     {
@@ -29,5 +40,5 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
     { label: 'X光扫描', icon: 'scan', open: () => gotoDetail('lineXRayScanningAdd', { rwdId }) },
   ]
   const memberCount = () => sheet.value && (countOf(sheet.value.ids) || countOf(sheet.value.names, '；'))
-  return { state, sheet, tiles, memberCount }
+  return { state, sheet, tiles, texts, memberCount }
 }

@@ -1,6 +1,6 @@
 import { encodeParams, http, type Params } from '@/core/http'
 import type { SheetPictures } from '../assumed'
-import { type Sheet, type Time, timeText } from '../sheet'
+import { type Sheet, type Time, timeText, type WorkText } from '../sheet'
 
 /** A sheet as its own screen gets it. */
 export interface SheetDetail extends Sheet, SheetPictures {
@@ -20,6 +20,8 @@ export interface SheetDetail extends Sheet, SheetPictures {
 /** This family is posted to, and reads its parameters from the address. */
 export const askUser = <T>(name: `/User/${string}`, params: Params, timeout = 5000) =>
   http<T>({ method: 'post', url: `${name}?${encodeParams(params)}`, timeout })
+
+export const getWwcZywb = (id: string) => askUser<WorkText[]>('/User/getWwcZywb', { id })
 
 export const countOf = (joined = '', between = ',') => (joined ? joined.split(between).length : 0)
 

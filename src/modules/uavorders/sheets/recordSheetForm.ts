@@ -144,6 +144,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     await draft.ready()
     if (!(await photos.arrived())) return
     const sheet = draft.form
+    const unanswered = sheet.sent
     const params = {
       ...Object.fromEntries(sentTexts.map(key => [key, sheet[key]])),
       recordCode: recordCode.value,
@@ -162,7 +163,11 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
         sent => saveOverEarlier(sent, params),
       ),
     )
-    if (!ok(answer, '0')) return toast('保存失败！', 'middle')
+    if (!ok(answer, '0')) {
+      // this refusal says nothing of an earlier attempt, which may still have made the sheet
+      sheet.sent = unanswered
+      return toast('保存失败！', 'middle')
+    }
     toast('保存成功！', 'middle')
     draft.recordFiled()
     forgetSignatures(paper())

@@ -122,11 +122,13 @@ test('a photo that has not arrived holds the save back', async () => {
   expect(askedAll(save)).toEqual([])
 })
 
-test('a sheet whose answer got lost is not made twice', async () => {
+test('a sheet whose answer got lost is not made twice, also after a refusal', async () => {
   const form = await openForm()
   const works = client.answers[save]
   answer(save, (...call) => (works(...call), silence()))
   await form.sumbit().catch(() => {})
+  answer(save, () => no(''))
+  await form.sumbit()
   answer(save, works)
   form.draft.form.flights = '3'
   await form.sumbit()

@@ -1,5 +1,5 @@
 import { toast } from '@/core/feedback'
-import { gotoDetail } from '@/core/screens'
+import { gotoDetail, onShown } from '@/core/screens'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -36,7 +36,6 @@ const ticketRows = (typeOf: (row: TicketRow) => WorkType | undefined) => ({
     const type = typeOf(row)
     if (type) gotoDetail(states[type], row)
   },
-  renewsOnReturn: true,
 })
 const asked = (url: string) => ({ method: 'post', url, params: waitingForMe(), success: '0' }) as const
 
@@ -45,9 +44,10 @@ export const allWorkTicketListCtrl = () =>
     title: '待我审核',
     pages: ({ pageNo }) => serverPage(pageNo, { ...asked('/uav/findAllWorkList'), paging: counted(6) }),
     ...ticketRows(row => ([1, 2, 3] as const).find(type => type === Number(row.workType))),
+    renewsOnReturn: true,
   })
 
-/** A list that comes in one piece. When a later load is refused, its rows stay. */
+/** A list that comes in one piece. When a pull is refused, its rows stay. */
 function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkType) {
   const screen: ListScreen<TicketRow> = listScreen({
     title,
@@ -59,6 +59,8 @@ function wholeList(title: string, url: string, typeOf: (row: TicketRow) => WorkT
     },
     ...ticketRows(typeOf),
   })
+  // without the old rows: a refusal may mean that none is left, and the ticket just decided must not stay
+  onShown(() => void screen.restart())
   return screen
 }
 export const ticketListCtrl = () =>

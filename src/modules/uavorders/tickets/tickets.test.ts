@@ -61,10 +61,10 @@ test.each([
   }
 })
 
-test('all that waits comes six at a time; a refused pull of a whole list leaves its rows', async () => {
+test('all that waits comes six at a time; a refused pull of a whole list leaves its rows, a return does not', async () => {
   signIn('xuming')
   const all = openScreen(allWorkTicketListCtrl).ctrl
-  const some = openScreen(ticketListCtrl).ctrl
+  const { ctrl: some, show } = openScreen(ticketListCtrl)
   await settled()
   expect(all.rows).toHaveLength(6)
   await all.list.loadMore()
@@ -72,6 +72,10 @@ test('all that waits comes six at a time; a refused pull of a whole list leaves 
   answer('POST /uav/ticketList', () => no(''))
   await some.pull()
   expect([some.rows.length, toasts()]).toEqual([5, ['暂无记录']])
+  // back from the last decision
+  show()
+  await settled()
+  expect(some.rows).toEqual([])
 })
 
 test.each([

@@ -31,6 +31,9 @@ const onlyFor: Record<string, string[]> = {
   检修票卡: ['jxy', 'yjzjsy', 'yjzmanager'],
   线路验收: ['xsy', 'yjzzr', 'yjzjsy'],
   无人机作业: ['wrjfs', 'yjzjsy', 'yjzmanager'],
+  物资仓储: ['ckadmin', 'wzbmzg'],
+  物资申请: ['xsy', 'jxy', 'yjzzr', 'ckadmin'],
+  物资审批: ['wzbmzg', 'yjzmanager', 'ckadmin'],
 }
 
 /** Screens whose counts are those of another workflow on any deployment but that of the O&M edition. */

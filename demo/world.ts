@@ -110,6 +110,7 @@ const roles: [
   ['malin', '马林', 'repair', '检修员', '16', 'jxy', '8'],
   ['hejing', '何静', 'section', '工作许可人', '8', 'jxy', '4'],
   ['xuming', '徐明', 'drone', '无人机班长', '88', 'wrjfs', '5'],
+  ['tianjing', '田静', 'section', '仓库管理员', '8', 'ckadmin', '4'],
 ]
 
 function makePeople(): Person[] {

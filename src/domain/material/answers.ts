@@ -1,0 +1,86 @@
+import { alert, busy, confirm } from '@/core/feedback'
+import { type Answer, http, ok, type Request, RequestFailed } from '@/core/http'
+import { type PageRequest, serverPage, wordsOf } from '@/kit/list/serverPage'
+
+/** How the store's server answers: "0" is success, "1" a refusal or an empty list, "-1" a failure of its own. */
+export const systemError = '系统错误，请联系管理员！'
+function tellSystemError(answer: Answer) {
+  if (ok(answer, '-1')) void alert('提示', systemError)
+}
+
+/** The payload of a record or a look-up; nothing when it was refused, and only a failure of the server is said. */
+export async function materialLoad<T>(request: Request) {
+  const answer = await http<T>(request)
+  tellSystemError(answer)
+  return ok(answer, '0') ? answer.t : undefined
+}
+
+/** One page of a list, for a `listScreen`; without `paging` the whole list. */
+export async function materialPage<R>(pageNo: number, request: Omit<PageRequest<R>, 'success' | 'refused'>) {
+  let failed = false
+  const page = await serverPage<R>(pageNo, {
+    none: '1',
+    ...request,
+    success: '0',
+    refused(answer) {
+      failed = ok(answer, '-1')
+      tellSystemError(answer)
+    },
+  })
+  // a list that could not be had must not look empty
+  return failed ? { refused: systemError } : page
+}
+
+/** A request that was turned away before anybody worked on it has booked nothing. */
+const mayBeBooked = (failure: unknown) =>
+  failure instanceof RequestFailed && !(failure.status >= 400 && failure.status < 500)
+
+/**
+ * Makes what sends a form's saves, under an overlay. A save whose answer got lost may have been booked, so the next
+ * one is sent only when the user says so; if he does not, there is no answer.
+ */
+export function booking(wait = '保存中 请稍后...') {
+  let lost = false
+  return async function book<T = unknown>(request: Request): Promise<Answer<T> | undefined> {
+    const doubt = '上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。'
+    if (lost && !(await confirm('提示', doubt, { ok: '仍要提交' }))) return
+    try {
+      const answer = await busy(wait, 60_000, () => http<T>(request))
+      lost = false
+      return answer
+    } catch (failure) {
+      lost ||= mayBeBooked(failure)
+      throw failure
+    }
+  }
+}
+
+export interface SaveRules {
+  /** The statuses that mean success, when not "0" alone. */
+  saved?: readonly string[]
+  /** What is said for a status; after some the form is left all the same. */
+  refusals?: Record<string, string | { text: string; leave: true } | undefined>
+}
+/**
+ * What became of a save. Every refusal is said by an alert; success is for the form to say.
+ *
+ *     const book = booking()
+ *     if (judgeSave(await book(request), { refusals: { 2: '保存失败，未获取审批人！' } }) === 'saved') back()
+ */
+export function judgeSave(answer: Answer | undefined, { saved = ['0'], refusals = {} }: SaveRules = {}) {
+  if (answer === undefined) return 'stay'
+  if (saved.some(status => ok(answer, status))) return 'saved'
+  const refusal = refusals[String(answer.status)] ?? (ok(answer, '-1') ? systemError : wordsOf(answer) || '保存失败！')
+  void alert('提示', typeof refusal === 'string' ? refusal : refusal.text)
+  return typeof refusal === 'string' ? 'stay' : 'leave'
+}
+
+/** Reports the push message that opened a list as handled. Nobody waits for it. */
+export function markMessage(messageId?: string, timeout = 5000) {
+  if (messageId) void http({ method: 'post', url: '/Material/updateMessPushStatus', params: { messageId }, timeout })
+}
+
+/** What the filters of the application lists offer; the store's lists read the units alone. */
+export async function getMaterialMenu<Menu = { officeList?: { id: string; name: string }[] }>() {
+  return (await http<Menu | undefined>({ method: 'post', url: '/MaterialTwo/getMaterialMenu', timeout: 5000 })).t
+}

@@ -1,0 +1,130 @@
+import { readDate } from '@/core/dates'
+import { alert } from '@/core/feedback'
+import { type Answer, http, httpBare, ok, type Params } from '@/core/http'
+import { format } from '@/kit/dates/format'
+import { scanText } from '@/kit/scan/scanText'
+
+/** The QR label on an item or a cargo space. Requests name it by `id`; people read its `number`. */
+export interface Label {
+  id: string
+  number: string
+  remark: string
+}
+export function readLabel(text: string): Label {
+  const [id, number = '', remark = ''] = text.split(',')
+  return { id, number, remark }
+}
+/** Nothing when the user gave up, or was told that the code cannot be read. */
+export async function scanLabel() {
+  const text = await scanText()
+  return text ? readLabel(text) : undefined
+}
+/** Says why a scanned label is not taken. */
+export const refuseLabel = (text: string) => void alert('二维码扫描', text)
+
+/** A labelled item; of a material that was asked for without a label, only what the catalogue knows. */
+export interface MaterialRecord {
+  /** The material's, not the item's. */
+  id: string
+  materialName: string
+  typeName?: string
+  specification?: string
+  brand?: string
+  /** The unit. */
+  materialDw?: string
+  /** How many sub-materials one item holds; above 1 it has any. */
+  materialNum?: number | string
+  /** The binding of label and item, which requests call `mCId`. */
+  mcrId?: string
+  /** See `dataStateText` and `flowState`. */
+  mcrDFlag?: number | string
+  mcrMFlag?: string
+  /** "01" in use, "02" scrapped, "03" under repair, "04" under inspection, "05" used, "06" in store. */
+  useFlag?: string
+  /** "02" while an application for it is in approval. */
+  checkFlag?: string
+  /** "02" when it is issued by sub-materials. */
+  sType?: string
+  /** The production date, in milliseconds. */
+  pDate?: number | string
+  /** The device number. */
+  sdNo?: string
+  remark?: string
+  /** Its sub-materials that are still in store. */
+  subKcNum?: number | string
+  /** Added on the phone: the number of its label. */
+  qrCodeName?: string
+}
+
+/** A look-up of the store. */
+export const lookup = (url: string, params?: Params) => ({ method: 'get', url, params, timeout: 5000 }) as const
+/** The payload of an answer that has succeeded and brought one. */
+export const found = <T>(answer: Answer<T | null | undefined>) => (ok(answer, '0') && answer.t) || undefined
+
+/** An id of digits alone arrives as a number. */
+async function bareId(url: string, params: Params) {
+  const answer = await httpBare(lookup(url, params))
+  return typeof answer === 'string' || typeof answer === 'number' ? String(answer) : ''
+}
+/** True when the label is bound to nothing yet. */
+export const checkQrCode = async (id: string) => (await httpBare(lookup('/Material/checkQrCode', { id }))) === true
+/** The material whose item bears the label; empty for a free label, and for that of a cargo space. */
+export const getMaterialId = (cId: string) => bareId('/Material/getMaterialIdByQrCode', { cId })
+/** The id of the label with that number; empty when there is none. */
+export const getEwmIdByDname = (dName: string) => bareId('/Material/getEwmIdByDname', { dName })
+
+export type MaterialQuery = {
+  id: string
+  /** The item is named by its label or by its binding. */
+  mdId?: string
+  mcrId?: string
+  'updateBy.id'?: string
+  /** The application that an outbound serves. */
+  sId?: string
+  sType?: '02'
+}
+/** The whole answer, for those who tell its refusals apart. */
+export const askMaterial = <R = MaterialRecord>(query: MaterialQuery) =>
+  http<R | undefined>(lookup('/Material/getMaterialInfoById', query))
+export const getMaterialInfo = async <R = MaterialRecord>(query: MaterialQuery) => found(await askMaterial<R>(query))
+
+export const findTypeList = async () =>
+  (await http<{ id: string; name: string }[] | undefined>(lookup('/Material/findTypeList'))).t ?? []
+export const findWzNamesList = async (materialType: string) =>
+  (await http<MaterialRecord[] | undefined>(lookup('/Material/findWzNamesList', { materialType }))).t ?? []
+
+const dataStates = ['可用', '报废申请中', '维修申请中', '检测申请中', '已使用登记', '子物资已拆分']
+export const dataStateText = ({ mcrDFlag }: MaterialRecord) => dataStates[Number(mcrDFlag) - 1] ?? '未入库'
+
+const flowStates: Record<string, { text: string; moved?: 'in' | 'out' } | undefined> = {
+  '010': { text: '已入库', moved: 'in' },
+  '020': { text: '已入库', moved: 'in' },
+  '030': { text: '已入库', moved: 'in' },
+  '040': { text: '已报废', moved: 'in' },
+  '050': { text: '已出库', moved: 'out' },
+  '060': { text: '检测中', moved: 'out' },
+  '070': { text: '维修中', moved: 'out' },
+  '080': { text: '已报废', moved: 'out' },
+}
+/** The item's last movement. */
+export const flowState = ({ mcrMFlag = '' }: MaterialRecord) => flowStates[mcrMFlag] ?? { text: '无' }
+
+/** The production date as the store writes it: its day has no leading zero. */
+export function pDateA({ pDate }: Pick<MaterialRecord, 'pDate'>) {
+  const date = readDate(pDate)
+  return date ? format(date, 'yyyy-MM-d') : ''
+}
+/** What the catalogue says of a material, for `Facts.vue`. */
+export const materialFacts = (record: Partial<MaterialRecord>) =>
+  [
+    ['物资名称', record.materialName],
+    ['物资类型', record.typeName],
+    ['规格型号', record.specification],
+    ['品牌', record.brand],
+    ['单位', record.materialDw],
+  ] as const
+
+/** Several ids in one value: a comma follows each, the last one too. */
+export const commaList = (ids: readonly string[]) => ids.map(id => `${id},`).join('')
+/** A positive whole number in digits alone; zeros may lead. */
+export const isCount = (text: unknown) => /^\d*[1-9]\d*$/.test(String(text ?? ''))

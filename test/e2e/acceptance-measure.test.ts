@@ -1,0 +1,107 @@
+import type { Page } from 'playwright-core'
+import { expect, test } from 'vitest'
+import { ysDefects } from '../../demo/acceptance/defects'
+import { downloadAll } from '../browserDownloads'
+import { demoWorld, fromMenu, login, openPhone } from './browser'
+
+const line = '110kV东山线'
+const front = (page: Page) => page.locator('[data-screen]').last()
+const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+const row = (page: Page, text: string | RegExp) => front(page).locator('.row').filter({ hasText: text })
+async function at(who: string, entry: string) {
+  const page = await openPhone()
+  await login(page, who)
+  await fromMenu(page, entry)
+  return page
+}
+async function choose(page: Page, label: string, text: string) {
+  await page.getByLabel(label).click()
+  await tap(page, text)
+}
+async function lengths(page: Page, ...metres: string[]) {
+  for (const [at, text] of metres.entries()) await page.getByLabel(`次档距${at + 1}`).pressSequentially(text)
+}
+
+test('sub-spans are judged while they are typed; a colleague opens them, and cannot change those of yesterday', async () => {
+  const liwei = await at('liwei', '次档距')
+  await tap(liwei, '新增')
+  await choose(liwei, '线路名称', line)
+  await choose(liwei, '档号', '005 -- 006')
+  await lengths(liwei, '73.5', '109.5', '114')
+  await liwei.getByText('测量结果：自动计算').waitFor()
+  await liwei.getByLabel('次档距4').fill('73')
+  await liwei.getByText('测量结果：不合格').waitFor()
+  await liwei.getByLabel('次档距3').fill('110.2')
+  await liwei.getByText('测量结果：合格').waitFor()
+  await tap(liwei, '提交')
+  await tap(liwei, '确定')
+  await row(liwei, '005 -- 006').waitFor()
+
+  const wangfang = await at('wangfang', '次档距')
+  await row(wangfang, /005 -- 006.*李伟/).click()
+  await expect.poll(() => wangfang.getByLabel('次档距3').inputValue()).toBe('110.2')
+  await tap(wangfang, '返回')
+  await row(wangfang, '001 -- 002').click()
+  await tap(wangfang, '提交')
+  await wangfang.getByText('测量记录超过24时，不允许修改！').first().waitFor()
+})
+
+test('a slant and sub-spans measured without signal outlast a restart, go up, and raise a defect', async () => {
+  const page = await openPhone()
+  await login(page, 'liwei')
+  await downloadAll(page)
+  async function restartAt(entry: string) {
+    await page.reload()
+    await page.locator('[data-screen]').first().waitFor()
+    await page.evaluate(`goto('offlineIndex')`)
+    await front(page).getByText('记录', { exact: true }).click()
+    await tap(page, entry)
+  }
+  await page.context().route(/\/qav\//, route => route.abort('internetdisconnected'))
+
+  await restartAt('杆塔倾斜测量')
+  await tap(page, '新增')
+  await choose(page, '线路名称', line)
+  await choose(page, '杆塔编号', '003')
+  await choose(page, '左右方向', '左')
+  await page.getByLabel('正面偏移量').fill('120')
+  await restartAt('杆塔倾斜测量')
+  await tap(page, '新增')
+  await page.getByText('已恢复上次未提交的内容').waitFor()
+  await choose(page, '大小方向', '大')
+  await page.getByLabel('侧面偏移量').fill('90')
+  await choose(page, '是否内倾', '否')
+  await tap(page, '提交')
+  await page.getByText('测量结果为不合格确定提交吗?').waitFor()
+  await tap(page, '确定')
+  await row(page, `${line} 003`).waitFor()
+
+  await restartAt('次档距测量')
+  await tap(page, '新增')
+  await choose(page, '线路名称', line)
+  await choose(page, '档号', '007 -- 008')
+  await lengths(page, '88', '131.7', '131', '87.5')
+  await tap(page, '提交')
+  await tap(page, '确定')
+  await row(page, '007 -- 008').waitFor()
+
+  async function upload(entry: string, text: string, question: RegExp) {
+    await restartAt(entry)
+    await row(page, text).waitFor()
+    await page.getByRole('checkbox', { name: '全选' }).click()
+    await tap(page, '上传')
+    await page.getByText(question).waitFor()
+    await tap(page, '确定')
+  }
+  await upload('杆塔倾斜测量', '003', /^包含不合格数据/)
+  await page.getByText('网络异常，请稍后尝试重新上传').waitFor()
+  await page.context().unrouteAll()
+  await upload('杆塔倾斜测量', '003', /^包含不合格数据/)
+  await page.getByText('本机没有待上传的测量记录').waitFor()
+  await upload('次档距测量', '007 -- 008', /^确定进行上传吗/)
+  await page.getByText('本机没有待上传的测量记录').waitFor()
+
+  const wangfang = await at('wangfang', '杆塔倾斜')
+  await row(wangfang, /003不合格.*3\.2‰.*李伟/).waitFor()
+  expect(ysDefects(demoWorld()).filter(one => one.guage)).toMatchObject([{ guage: '2', towerNo: '003' }])
+}, 180_000)

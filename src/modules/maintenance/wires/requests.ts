@@ -92,13 +92,11 @@ const opened = ({ id, rwdId, gpsType }: WireItem) => ({ userId: context.user.id,
 export const workJdxForm = (item: WireItem) => post<WireForm>('workJdxForm', opened(item))
 export const findNewestPacketHisList = (jdxCode: string) => post<Cycle[]>('findNewestPacketHisList', { jdxCode })
 
+/** All that a device is looked up by. */
+export const deviceOf = (wire: Wire) => part(wire, ...place, 'rwdLineIds', 'rwdLineNames') as Wire
 /** The record of that device on those towers: the one that is mounted now, else a new one. */
 export const getWorkJdxByTowerJdxRwd = (item: WireItem, wire: Wire) =>
-  post<Wire>(
-    'getWorkJdxByTowerJdxRwd',
-    { ...opened(item), ...part(wire, ...place, 'rwdLineIds', 'rwdLineNames') },
-    true,
-  )
+  post<Wire>('getWorkJdxByTowerJdxRwd', { ...opened(item), ...deviceOf(wire) }, true)
 
 /** Stands in for the packet that a device has not sent: 1 mounted, 0 removed. */
 export const simulateSendGpsPacket = (json: { jdxCode?: string; mountStatus: 0 | 1 }) =>

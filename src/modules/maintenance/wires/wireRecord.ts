@@ -9,6 +9,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { type BlockCode, blockOf, blocks } from './blocks'
 import {
   type Cycle,
+  deviceOf,
   findNewestPacketHisList,
   getWorkJdxByTowerJdxRwd,
   isSecurityLine,
@@ -59,7 +60,9 @@ export function wireRecord(item: WireItem) {
     Object.assign(draft.form, { entered: {}, block: undefined })
   }
 
+  let opening = true
   function show(record: Wire) {
+    opening = false
     stored.value = {
       rwdId: item.rwdId,
       gpsType: item.gpsType,
@@ -96,6 +99,9 @@ export function wireRecord(item: WireItem) {
     return (await aboutDevice(() => getWorkJdxByTowerJdxRwd(item, device)))?.t
   }
 
+  /** A new form does not go on with a device that hangs by now, unless its removal was begun here. */
+  const outdated = ({ mountStatus }: Wire) => !item.id && String(mountStatus) === '3' && draft.form.block !== '3'
+
   async function load() {
     const answer = await workJdxForm(item)
     if (!ok(answer, '0') || !answer.t) {
@@ -105,8 +111,12 @@ export function wireRecord(item: WireItem) {
     const { workTaskListGroundwire: loaded, newestPacketHisList } = (offered.value = answer.t)
     if (loaded?.groundwireNo) cycles[loaded.groundwireNo] = newestPacketHisList
     const device = readOnly ? undefined : draft.form.device
-    if (!device) return show(loaded ?? {})
-    const found = await lookUp(device)
+    const found = device ? await lookUp(device) : (loaded ?? {})
+    if (found && device && opening && outdated(found)) {
+      if (draft.form.sent) toast(`上次的${device.groundwireNo}已保存`, 'bottom')
+      await draft.discard()
+      return show(loaded ?? {})
+    }
     if (found) return show(found)
     // the entries stay for the next attempt
     unsure.value = true
@@ -132,7 +142,7 @@ export function wireRecord(item: WireItem) {
     },
     /** The server's record of that device replaces the form's, and with it what was entered for another. */
     async useDevice(chosen: Wire) {
-      const device = { ...wire.value, ...chosen }
+      const device = deviceOf({ ...wire.value, ...chosen })
       const found = await lookUp(device)
       if (!found) return
       if (chosen.groundwireNo !== wire.value.groundwireNo) forgetEntries()

@@ -229,3 +229,14 @@ test.each<[Wire, string]>([
   [{ ...mount, mountStatus: '1', insrallDate: 1 }, '请检查设备是否拆除！'],
   [{ mountStatus: '3', demolitionPerson: '马林', downPicPath: 'p' }, '请先填写拆除（检查）汇报方式！'],
 ])('%o lacks: %s', (wire, text) => expect(wireGaps(wire).find(([failed]) => failed)?.[1]).toBe(text))
+
+test('the next new form is free of a mount whose answer got lost', async () => {
+  const wire = await filledMount()
+  const real = client.answers[save]
+  answer(save, (...given) => (real(...given), silence()))
+  await wire.save().catch(() => {})
+  wire.leave()
+  const next = await form()
+  expect(toasts()).toContain('上次的JDX-001已保存')
+  expect([next.wire.value.groundwireNo, next.wire.value.azSign]).toEqual([undefined, undefined])
+})

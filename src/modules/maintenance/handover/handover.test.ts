@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { enter, fill, rowsOf } from '@/kit/form/fields'
 import { addRow } from '@/kit/form/repeated'
-import { no } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import { logs } from '../../../../demo/maintenance/handover'
 import {
   answer,
@@ -122,6 +122,13 @@ test('a refused log stays on the tablet; it goes out without its empty rows', as
   await (await form()).save('1')
   expect(logs(client.world)[0]).toMatchObject({ status: '1', keepElecList: [{ content: '医院保电' }] })
   expect((await form()).draft.resumed).toBe(false)
+})
+
+test('a stored row goes back also when the form shows none of its members', async () => {
+  const riskControlList = [{ id: 'risk-1', riskPoint: '跨越高铁' }]
+  answer('GET /jjbPlanLog/jjbAppForm', () => yes({ dutyDate: '2030-01-05', riskControlList }))
+  await (await form()).save('0')
+  expect(askedAll(save)[0].json).toMatchObject({ riskControlList })
 })
 
 async function signaturePage(more: Partial<LogSignatureParams> = {}) {

@@ -16,6 +16,11 @@ export interface LogFormParams {
   dutyDateStr?: string
 }
 
+/** What the form itself gives a new row. Any other member counts, also one of the server's that no field shows. */
+const preset = ['workType', 'status', 'workCompletion']
+const isFilled = (row: object) =>
+  Object.entries(row).some(([key, value]) => !preset.includes(key) && textOf(value).trim())
+
 /** The form of a shift hand-over log. */
 export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '' }: LogFormParams) {
   const name = `jjbPlanLog_${item?.id ?? dutyDateStr}`
@@ -30,13 +35,8 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
   const sections = sectionsOf(() => draft.form)
 
   /** The lists as they are sent: without rows that were added and left empty. */
-  function filledLists() {
-    const lists = sections.map(({ field }) => {
-      const texts = field.rows!.fields.filter(({ type }) => type !== 'switch')
-      return [field.key, rowsOf(field, draft.form).filter(row => texts.some(({ key }) => textOf(row[key]).trim()))]
-    })
-    return Object.fromEntries(lists)
-  }
+  const filledLists = () =>
+    Object.fromEntries(sections.map(({ field }) => [field.key, rowsOf(field, draft.form).filter(isFilled)]))
 
   return {
     state,

@@ -5,12 +5,13 @@ import { asList } from '@/core/locals'
 import { gotoDetail, onShown, switchTo } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { wordsOf } from '@/kit/list/serverPage'
-import { loadOnce } from '@/kit/load/loadOnce'
+import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { heldRoles, rolesOf } from '../roles'
 import { type Time, timeText } from '../sheet'
 import { firstGap, type KindName, kinds, pendingMembers, recordSteps } from './kinds'
 import { recordPhotos } from './recordPhotos'
 import type { ControlRecord, RecordItem, RecordPhoto } from './requests'
+import { idOfUnanswered, wording } from './unanswered'
 import type { SignRequest } from './workSign'
 
 export interface RecordParams {
@@ -19,6 +20,9 @@ export interface RecordParams {
   use: 'fill' | 'sign' | 'read'
   item: RecordItem
 }
+
+/** `unanswered` is the wording of a new record whose save got no answer. */
+type Entries = ControlRecord & { unanswered?: string }
 
 const notTheLeader = () => void alert('提示', '此处应由小组负责人操作,请致电联系!')
 
@@ -44,7 +48,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     return { ...Object.fromEntries(values), id, workAttachmentPhotos }
   }
   const draftName = () => `controlRecord_${name}_${use}_${item.value.id ?? item.value.rwdId}`
-  const draft = recordDraft({
+  const draft = recordDraft<Entries>({
     name: draftName(),
     fresh: entries,
     photos: () => recordPhotos({ under, filed: (code, photo) => setPhotos(code, [...photosOf(code), photo]) }),
@@ -59,13 +63,27 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     draft.form.workAttachmentPhotos = { ...draft.form.workAttachmentPhotos, [code]: photos }
   }
 
-  const state = loadOnce(async () => {
+  const state: Loading = loadOnce(async () => {
     const found = await (use === 'fill' ? kind.toFill : kind.toSign)(item.value)
     if (!found) return false
     loaded.value = found
     draft.open(draftName())
     if (use === 'fill' && !leads.value) notTheLeader()
+    if (!state.ready) await forgetArrived()
   })
+  /** What has arrived as it stands here must not become the beginning of the next record. */
+  async function forgetArrived() {
+    await draft.ready()
+    const unchanged = draft.form.unanswered === wording(kind, draft.form) && !draft.photos.photos.length
+    if (!unchanged || !(await arrivedAs().catch(() => undefined))) return
+    await draft.discard()
+    void alert('提示', '上次填写的记录已保存，尚未签名的可在任务单中找到')
+  }
+  async function arrivedAs(): Promise<string | undefined> {
+    const { rwdId } = item.value
+    const { unanswered, id } = draft.form
+    return rwdId && unanswered ? idOfUnanswered(kind, rwdId, unanswered, id) : undefined
+  }
   onShown(() => void state.again())
 
   /** The user's roles, in words. Who leads a sheet with a single task leads its group too. */
@@ -78,6 +96,16 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     return [isYjzjsy && '技术员', isXzfzr && '小组负责人', isGzpfzr && '工作负责人'].filter(Boolean).join('、')
   })
 
+  /** One that has arrived unanswered is not made again; what has been changed since is saved under its id. */
+  async function saveOnce() {
+    const { unanswered, ...entered }: Entries = record.value
+    const id = await arrivedAs()
+    if (id && unanswered === wording(kind, entered) && !kind.photos) return { status: '0', t: { id } }
+    if (!id && !item.value.id) draft.form.unanswered = wording(kind, entered)
+    const answer = await kind.save({ ...entered, id: id ?? entered.id }, loaded.value, item.value)
+    draft.form.unanswered = unanswered
+    return answer
+  }
   /** Answers the id under which the server has the record; nothing when it has not, and the user knows why. */
   async function send() {
     const { photos } = draft
@@ -85,7 +113,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
       return void alert('上传图片', photos.why())
     const gap = editable.value && firstGap(kind, record.value)
     if (gap) return void alert(...gap)
-    const answer = await busy('保存中...', 15_000, () => kind.save(record.value, loaded.value, item.value))
+    const answer = await busy('保存中...', 30_000, saveOnce)
     if (!kind.saved(answer)) return void alert('保存失败', wordsOf(answer))
     const id = answer.t?.id ?? record.value.id
     if (!id) return void alert('保存失败', '服务器未返回记录编号，请在记录列表中查看')

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
-import { type Answer, ok } from '@/core/http'
+import { type Answer, ok, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { format } from '@/kit/dates/format'
 import { type Field, textOf } from '@/kit/form/fields'
@@ -19,7 +19,7 @@ type Key = keyof ControlRecord
 /** All in which the four kinds of control record differ. */
 export interface Kind {
   title: string
-  /** In the order of their checks; all are required. */
+  /** In the order of their checks. */
   fields: Field<ControlRecord>[]
   photos?: {
     photoCode: string
@@ -36,6 +36,8 @@ export interface Kind {
   saved(answer: Answer<{ id?: string } | null>): boolean
   /** The alert after a save; a kind without one is signed on the screen on which it is filled. */
   done?: string
+  /** Its code among the unfinished records of a sheet, and that of its signatures. */
+  pageType: string
   signType: string
   signedOn: SigningState
   signatures: 'groupSignList' | 'operatorSignList'
@@ -55,7 +57,8 @@ async function getLightningRecord({ id = '', rwdId = '' }: RecordItem) {
 }
 const lightning: Kind = {
   title: '防雷设施安装管控记录',
-  fields: [time('workDate', '工作日期'), ...installed],
+  // a server that keeps only the date must not hold up the signatures, each of which saves the record again
+  fields: [time('workDate', '工作日期'), ...installed.map(field => ({ ...field, required: false }))],
   photos: { photoCode: '01', groups: lightningGroups },
   toFill: getLightningRecord,
   toSign: getLightningRecord,
@@ -65,12 +68,13 @@ const lightning: Kind = {
     return postRecord('/jxWorkTask/saveWorkLightningRecord', json)
   },
   saved: answer => ok(answer, '0'),
+  pageType: '11',
   signType: '01',
   signedOn: 'workLightningDetail',
   signatures: 'groupSignList',
 }
 
-interface Accessory extends Pick<Kind, 'title' | 'fields' | 'photos' | 'done' | 'signType' | 'signedOn'> {
+interface Accessory extends Pick<Kind, 'title' | 'fields' | 'photos' | 'done' | 'pageType' | 'signType' | 'signedOn'> {
   /** The request for a new record's task data, after which that for a stored one is named. */
   name: string
   saveUrl: string
@@ -101,7 +105,7 @@ function accessory({ name, saveUrl, prepared, ...own }: Accessory): Kind {
       })
     },
     // these saves are known to succeed with either code, and never without the id
-    saved: answer => (ok(answer, '0') || ok(answer, '1')) && !!answer.t?.id,
+    saved: answer => (ok(answer, '0') || ok(answer, '1')) && !!answer.t?.id && !refusedInWords(answer),
     signatures: 'operatorSignList',
   }
 }
@@ -122,6 +126,7 @@ export const kinds = {
       checkDate,
     ],
     done: '设施拆除成功',
+    pageType: '09',
     signType: '05',
     signedOn: 'workDeviceDemolitionOneXiangqing',
   }),
@@ -140,6 +145,7 @@ export const kinds = {
       ],
     },
     done: '设施安装成功',
+    pageType: '10',
     signType: '06',
     signedOn: 'workDeviceInstallOneXiangqing',
   }),
@@ -155,6 +161,7 @@ export const kinds = {
       checkDate,
     ],
     done: '扫描记录保存成功',
+    pageType: '08',
     signType: '07',
     signedOn: 'lineXRayScanningOneXiangqing',
   }),
@@ -163,7 +170,7 @@ export type KindName = keyof typeof kinds
 
 /** The alert for the first thing that a record lacks. */
 export function firstGap({ fields, photos }: Kind, record: ControlRecord): [title: string, text: string] | undefined {
-  const empty = fields.find(({ key }) => !textOf(record[key]).trim())
+  const empty = fields.find(({ key, required }) => required && !textOf(record[key]).trim())
   if (empty) return [`请输入${empty.label}`, `${empty.label}不可为空`]
   return photos?.groups.find(({ code, lacking }) => lacking && !record.workAttachmentPhotos?.[code]?.length)?.lacking
 }

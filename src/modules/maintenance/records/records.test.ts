@@ -119,6 +119,7 @@ test.each([
   [yes({ id: 'r' }, '1'), 'workDeviceDemolitionOneXiangqing'],
   [yes({ id: 'r' }), 'workDeviceDemolitionOneXiangqing'],
   [no('不能保存', '1'), 'workDeviceDemolitionAdd'],
+  [{ ...no('保存失败', '1'), t: { id: 'r' } }, 'workDeviceDemolitionAdd'],
 ])('a removal answered %o ends on %s', async (reply, state) => {
   signIn('zhouqiang')
   goto('workDeviceDemolitionAdd', { item })
@@ -137,6 +138,39 @@ test.each([
     { ...texts, ...item, leaderId: 'u-zhouqiang', demolitionDateStr: when, checkDateStr: when },
   ])
   expect(shownScreen()?.name).toBe(state)
+})
+
+async function unansweredScan() {
+  signIn('zhouqiang')
+  goto('lineXRayScanningAdd', { item })
+  const form = await shown()
+  const texts = { runRodNum: '022', scanLocation: '线夹', scanResult: '合格' }
+  Object.assign(form.draft.form, texts, { scanDate: when, checkDate: when })
+  const key = 'POST /jxWorkTask/saveLineXRayScanning'
+  const real = client.answers[key]
+  answer(key, (...given) => (real(...given), silence()))
+  await form.save().catch(() => {})
+  answer(key, real)
+  return form
+}
+const scans = () => controlRecords(client.world).flatMap(({ record }) => (record.runRodNum === '022' ? record : []))
+
+test.each(['合格', '有裂纹'])('a record whose answer got lost stands once when saved again as %s', async scanResult => {
+  const form = await unansweredScan()
+  form.draft.form.scanResult = scanResult
+  await form.save()
+  expect(scans()).toMatchObject([{ scanResult }])
+  expect(scans()[0]).not.toHaveProperty('unanswered')
+  expect(shownScreen()).toMatchObject({ name: 'lineXRayScanningOneXiangqing', params: { item: { id: scans()[0].id } } })
+})
+
+test('the next form does not begin with a record that has arrived unanswered', async () => {
+  const first = await unansweredScan()
+  await settled()
+  first.leave()
+  const next = await shown()
+  expect(question()?.text).toContain('上次填写的记录已保存')
+  expect(next.record.value.runRodNum).toBeUndefined()
 })
 
 test.each(['workLightningDetail', 'lineXRayScanningAdd'] as const)('%s is locked for a member', async state => {
@@ -183,7 +217,7 @@ test('a lightning record is saved before it is signed, and loaded by its id afte
   goto('workLightningDetail', { item })
   const form = await shown()
   expect(asked('POST /jxWorkTask/getLightningRecord')).toEqual({ id: '', ...item })
-  Object.assign(form.draft.form, installed, { workDate: when })
+  form.draft.form.workDate = when
   const key = 'POST /jxWorkTask/saveWorkLightningRecord'
   const real = client.answers[key]
   for (const [reply, state] of [

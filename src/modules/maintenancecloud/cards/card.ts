@@ -1,4 +1,4 @@
-import type { PointTexts, WorkContent } from './assumed'
+import type { PointTexts, TrainerSignature, WorkContent } from './assumed'
 
 export interface Person {
   userId: string
@@ -49,7 +49,7 @@ export interface TaskPeople {
   workContentList?: WorkContent[]
 }
 
-interface TrainingMembers {
+interface TrainingMembers extends TrainerSignature {
   trainingCardNumber?: string
   groupTaskCode?: string
   trainingTeam?: string

@@ -13,10 +13,11 @@ import type { GroupTaskChoice } from '../groupTasks'
 import type { Card, Signer } from './card'
 import { idOfNumber, type lists } from './lists'
 
+const signatures = ['trainingLeader64Sign', 'auditUser64Sign', 'teamLeader64Sign', 'workLeader64Sign'] as const
 /** A signature that the card itself carries. */
 export interface Slot {
   label: string
-  key: 'auditUser64Sign' | 'teamLeader64Sign' | 'workLeader64Sign'
+  key: (typeof signatures)[number]
   /** The title of the signature screen; without one it is only shown. */
   title?: string
   /** What else goes into the card with it. */
@@ -57,6 +58,8 @@ export interface CardKind {
 }
 export const noTask = (card: Card): Check => [!card.groupTaskId, '请选择工作任务!']
 export const unsigned = (lacks: boolean): Check => [lacks, '请先进行签名!']
+/** Without them nobody could sign, and the card would only look empty. */
+export const noPeople = () => showToastTop('未取得任务的人员，请重新选择工作任务!')
 export const rowQuestion = ['删除提示', '是否确定删除当前内容?'] as const
 export const stageOf = (card: Card) => String(card.status ?? '1')
 
@@ -83,9 +86,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (!task) return
     const { groupTaskId, lineId, lineName, deptId, jxDeptName: deptName } = task
     // what was signed for one task is no word for another
-    if (groupTaskId !== card().groupTaskId) {
-      Object.assign(card(), { auditUser64Sign: undefined, teamLeader64Sign: undefined })
-    }
+    if (groupTaskId !== card().groupTaskId) for (const key of signatures) card()[key] = undefined
     if (kind.signers) card()[kind.signers.key] = []
     Object.assign(card(), { groupTaskId, lineId, lineName, deptId, deptName, writeDate: getNowFormatDate() })
     await loading(() => form!.takeTask(card(), task))

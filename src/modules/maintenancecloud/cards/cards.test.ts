@@ -117,6 +117,15 @@ test('a refused save leaves the card at its step with its signatures; at "2" onl
   expect(screen.card).toMatchObject({ status: '2', auditUser64Sign: image })
 })
 
+test("the trainer's signature does not pass for that of the person in charge", async () => {
+  const first = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))
+  expect(await signSlot(first)).toBe('培训人签名')
+  await first.save({ label: '', status: '2' })
+  const second = await open(() => trainingFormCtrl({ item: { id: 'training-1' } }))
+  await second.save(second.kind.saves(second.card)[0])
+  expect(toasts()).toEqual(['保存成功!', '请先进行签名!'])
+})
+
 test('a new card whose answer got lost is changed by the next save, not made again', async () => {
   const screen = await open(() => trainingFormCtrl({}))
   await chooseTask(screen)

@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { cloudRead } from '../cloud'
 import { type GroupTaskChoice, pickGroupTask } from '../groupTasks'
 import type { Card, Division, TaskPeople } from './card'
-import { type CardKind, cardScreen, noTask, type Slot, stageOf, unsigned } from './cardScreen'
+import { type CardKind, cardScreen, noPeople, noTask, type Slot, stageOf, unsigned } from './cardScreen'
 import { safetySteps } from './lists'
 import { asWorkers, contentRows, riskRows, taskPeople, teamRows } from './safetyRows'
 
@@ -44,6 +44,7 @@ function formOf(people: ReturnType<typeof taskPeople>, took: (card: Card, people
     took(card, {})
     const answer = await people.load(task.proInfoId)
     if (answer) took(card, answer)
+    else noPeople()
   }
   async function pickTask() {
     if (!(await begin())) return void showToastTop('未取得卡片编号，请稍后再试!')

@@ -5,7 +5,7 @@ import { repeated } from '@/kit/form/repeated'
 import { cloudRead } from '../cloud'
 import { type GroupTaskChoice, pickGroupTask } from '../groupTasks'
 import type { Card, Signer } from './card'
-import { type CardKind, cardScreen, noTask, rowQuestion, stageOf, unsigned } from './cardScreen'
+import { type CardKind, cardScreen, noPeople, noTask, rowQuestion, type Slot, stageOf, unsigned } from './cardScreen'
 import { trainingSteps } from './lists'
 
 function points(card: () => Card) {
@@ -26,6 +26,10 @@ function points(card: () => Card) {
   })
 }
 
+const trainer: Slot = { label: '培训人', key: 'trainingLeader64Sign' }
+const inCharge: Slot = { label: '负责人', key: 'auditUser64Sign' }
+const signedSoFar = (card: Card) => (card.trainingLeader64Sign ? [trainer] : [])
+
 const shown = (card: () => Card): CardKind => ({
   title: '检修现场培训卡',
   list: 'trainingList',
@@ -44,7 +48,7 @@ const shown = (card: () => Card): CardKind => ({
   ],
   rows: [points(card)],
   signers: { key: 'trainingUserList', label: '参加人员签名', title: '培训人签名' },
-  slots: () => [{ label: '负责人', key: 'auditUser64Sign' }],
+  slots: now => [...signedSoFar(now), inCharge],
   saves: () => [],
   gaps: (now, target) => [
     unsigned(target === '3' && !now.auditUser64Sign),
@@ -72,15 +76,17 @@ async function takeTask(card: Card, task: GroupTaskChoice) {
     trainingUserNames: task.taskMembers,
   })
   const trainees = await cloudRead<Signer[]>('trainingUser', { groupTaskId: task.groupTaskId }, 'status')
+  if (!trainees) noPeople()
   if (card.groupTaskId === task.groupTaskId) card.trainingUserList = asList(trainees)
 }
 
 export const trainingFormCtrl = ({ item }: { item?: Card | null }) =>
   cardScreen(item, card => ({
     ...shown(card),
-    slots: now => [
-      { label: '负责人', key: 'auditUser64Sign', title: stageOf(now) === '1' ? '培训人签名' : '负责人签名' },
-    ],
+    slots: now =>
+      stageOf(now) === '1'
+        ? [{ ...trainer, title: '培训人签名' }]
+        : [...signedSoFar(now), { ...inCharge, title: '负责人签名' }],
     saves: now =>
       stageOf(now) === '1'
         ? [

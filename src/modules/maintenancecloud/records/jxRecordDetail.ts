@@ -1,7 +1,7 @@
 import { computed, reactive } from 'vue'
-import { cloudUrl, isWebAddress } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { onCloud } from '../cloud'
 import { type DayRecord, filledLists, kindName, nameOf, type PictureGroup, type Section } from './record'
 import { recordTaskDetail } from './requests'
 import { named } from './sections'
@@ -44,12 +44,8 @@ export function jxRecordDetailCtrl(item: DayRecord) {
       ] as const,
   )
 
-  function addressOf(path = '') {
-    const base = record.currentUrl || cloudUrl()
-    return isWebAddress(path) ? path : `${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`
-  }
   const pictures = (group: PictureGroup) =>
-    asList(group.recordPicFileList).map(({ filePath }) => ({ filepath: addressOf(filePath) }))
+    asList(group.recordPicFileList).map(({ filePath }) => ({ filepath: onCloud(filePath, record.currentUrl) }))
 
   return { record, state, facts, pictures }
 }

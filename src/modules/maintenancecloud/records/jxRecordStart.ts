@@ -21,7 +21,7 @@ import {
   statuses,
   type WireRecord,
 } from './record'
-import { jdxRecordList, recordTaskDetail, recordTeamUser, saveRecordTask } from './requests'
+import { isFinished, jdxRecordList, recordTaskDetail, recordTeamUser, saveRecordTask } from './requests'
 import { named, sectionFields } from './sections'
 import { isAmong } from './towers'
 import { wireFacts } from './wires'
@@ -35,7 +35,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
   const stored = { ...item }
   const record = (): DayRecord => draft.form
   const draft = recordDraft({
-    name: draftName(item),
+    name: draftName('jxRecord', item),
     fresh: (): DayRecord => JSON.parse(JSON.stringify(stored)),
     photos: () => recordPhotos(item, item.companyName, record),
   })
@@ -54,7 +54,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
   // the crew writes on also where there is no signal
   const state = loadOnce(async () => {
     await Promise.allSettled([loadDetail(), loadCrew(stored)])
-    draft.open(draftName(item))
+    draft.open(draftName('jxRecord', item))
   })
 
   async function pickCrew(least?: false) {
@@ -147,8 +147,17 @@ export function jxRecordStartCtrl(item: DayRecord) {
     goto('defectReport', { item: Object.assign(record(), found) })
   }
 
+  /** What went out without an answer is not posted twice; what has been entered since does not pass for saved. */
+  const attempt = { unanswered: false, sent: '' }
+  function post(whole: DayRecord) {
+    const sent = JSON.stringify(whole)
+    if (!attempt.unanswered) attempt.sent = sent
+    const arrived = async () => sent === attempt.sent && isFinished(item)
+    return saveRecordTask(whole, { deed: '完工', busy: submitting, attempt, arrived })
+  }
   const finish = once(async () => {
-    if (!passes(gaps([sections.today, sections.plan], record()), 'toast') || !(await confirmFinish())) return
+    if (!passes(gaps([sections.today, sections.plan], record()), 'toast') || !(await confirmFinish(item, 'jxRecord')))
+      return
     await draft.ready()
     const defectRecordList = await loading(defects.asSent)
     if (!(await pictures.upload(submitting))) return
@@ -158,7 +167,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
       defectRecordList,
       recordPicTypeList: pictures.asSent(),
     }
-    if (!(await saveRecordTask(whole, '完工', submitting))) return
+    if (!(await post(whole))) return
     draft.recordFiled()
     void draft.photos.discard()
     returnTo('jxRecordTask')

@@ -1,10 +1,9 @@
 import { busy, confirm, openPopup, showToastTop } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { gotoDetail } from '@/core/screens'
-import { hasDraft } from '@/kit/draft/recordDraft'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { paperList } from '../paperList'
-import { confirmFinish, type DayRecord, draftName, nameOf, stageOf, statuses } from './record'
+import { confirmFinish, type DayRecord, nameOf, stageOf, statuses } from './record'
 import { saveRecordTask, updateRecordTask } from './requests'
 import { weatherAt } from './weather'
 
@@ -31,12 +30,10 @@ async function start(record: DayRecord) {
       ...(await weatherAt(at)),
     }
   })
-  if (await saveRecordTask(begun, '开工', '正在提交中,请稍后...')) Object.assign(record, begun)
+  if (await saveRecordTask(begun, { deed: '开工', busy: '正在提交中,请稍后...' })) Object.assign(record, begun)
 }
-async function finish(record: DayRecord) {
-  const unsent = hasDraft(draftName(record)) ? '“填写记录”中的内容还没有提交，从这里完工不会带上它们。' : undefined
-  return (await confirmFinish(unsent)) && updateRecordTask(record, { recordStatus: statuses.finished })
-}
+const finish = async (record: DayRecord) =>
+  (await confirmFinish(record)) && updateRecordTask(record, { recordStatus: statuses.finished })
 const cancel = (record: DayRecord) =>
   updateRecordTask(record, { recordStatus: statuses.cancelled, cancelType: '1', remarks: '手动取消' })
 

@@ -3,7 +3,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Field } from '@/kit/form/fields'
 import { scanText } from '@/kit/scan/scanText'
 import { pictureGroups, recordPhotos } from './pictures'
-import type { DayRecord, Recorder } from './record'
+import { type DayRecord, draftName, type Recorder } from './record'
 import { saveRecording } from './requests'
 
 const submitting = '正在提交中,请稍后...'
@@ -13,7 +13,7 @@ const nothingAdded = () => showToastTop('未检测到添加数据')
 export function picturePanel(record: DayRecord, done: () => void) {
   const holder = (): Pick<DayRecord, 'recordPicTypeList'> => draft.form
   const draft = recordDraft({
-    name: `jxRecordPictures_${record.id}`,
+    name: draftName('jxRecordPictures', record),
     fresh: (): Pick<DayRecord, 'recordPicTypeList'> => ({}),
     photos: () => recordPhotos(record, record.jxDeptName, holder),
   })
@@ -35,8 +35,9 @@ export const recorderFields: Field<Recorder>[] = [
 ]
 
 /** The recorders and ball cameras that are used on site. */
-export function recorderPanel({ id: recordId, groupTaskId }: DayRecord, done: () => void) {
-  const draft = recordDraft({ name: `jxRecorders_${recordId}`, fresh: () => ({ rows: [] as Recorder[] }) })
+export function recorderPanel(record: DayRecord, done: () => void) {
+  const { id: recordId, groupTaskId } = record
+  const draft = recordDraft({ name: draftName('jxRecorders', record), fresh: () => ({ rows: [] as Recorder[] }) })
   const submit = once(async () => {
     const recordingList = draft.form.rows.filter(row => row.recordingName && row.recordingCode)
     if (!recordingList.length) return nothingAdded()

@@ -1,4 +1,5 @@
 import { alert, busy, choose, confirm, showToastTop } from '@/core/feedback'
+import { asList } from '@/core/locals'
 import { type Destination, isFresh, onPhone } from '@/kit/photos/destinations'
 import { photoGroup } from '@/kit/photos/photoGroup'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
@@ -60,7 +61,10 @@ export function pictureGroups(photos: PhotoListOf, holder: Holder, asks: string)
     asSent: () =>
       groups().map(group => ({
         ...group,
-        recordPicFileList: within(photos.photos, group).map(({ file }) => ({ picPath: file })),
+        recordPicFileList: [
+          ...asList(group.recordPicFileList),
+          ...within(photos.photos, group).map(({ file }) => ({ picPath: file })),
+        ],
       })),
   }
 }

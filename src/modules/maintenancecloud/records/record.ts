@@ -1,5 +1,6 @@
 import { confirm } from '@/core/feedback'
 import { asList } from '@/core/locals'
+import { hasDraft } from '@/kit/draft/recordDraft'
 
 /** `towerNo` is what the crew reads, `orderNum` the tower's place along the line. */
 export interface LineTower {
@@ -145,14 +146,22 @@ const kinds: Record<string, string> = { 2: '带电检修', 3: '常规检修' }
 export const kindName = ({ jxType = '' }: DayRecord) => kinds[jxType] ?? '停电检修'
 export const nameOf = (record: DayRecord) =>
   [record.teamUserCompanyName, record.lineName, record.lineSection, kindName(record)].join('')
-export const draftName = ({ id }: DayRecord) => `jxRecord_${id}`
+
+/** What is begun for a record and lies on the phone, by the button that leads to it. */
+const drafts = { jxRecord: '填写记录', jxRecordPictures: '检修图片', jxRecorders: '记录仪/布控球' }
+type Draft = keyof typeof drafts
+export const draftName = (draft: Draft, { id }: DayRecord) => `${draft}_${id}`
 
 /** Those of the named lists that the detail has rows of; an empty one replaces nothing. */
 export const filledLists = (detail: Partial<DayRecord> | undefined, ...names: (keyof DayRecord & `${string}List`)[]) =>
   Object.fromEntries(names.filter(name => asList<unknown>(detail?.[name]).length).map(name => [name, detail![name]]))
 
-export const confirmFinish = (emphasis?: string) =>
-  confirm('完工提示', '本日检修工作已经全部完成，', {
+/** A finished record takes nothing more, so the question names what would stay behind; `sent` goes with it. */
+export function confirmFinish(record: DayRecord, sent?: Draft) {
+  const left = (Object.keys(drafts) as Draft[]).filter(draft => draft !== sent && hasDraft(draftName(draft, record)))
+  const names = left.map(draft => `“${drafts[draft]}”`).join('')
+  return confirm('完工提示', '本日检修工作已经全部完成，', {
     running: { figure: () => '提交后不可修改', after: '，请确认是否提交？' },
-    emphasis,
+    emphasis: names ? `${names}中的内容还没有提交，从这里完工不会带上它们。` : undefined,
   })
+}

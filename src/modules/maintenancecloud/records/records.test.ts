@@ -223,6 +223,32 @@ test('what is entered outlives a failed finish and a restart, and reaches no oth
   expect((await form()).ctrl.draft.resumed).toBe(false)
 })
 
+test.each([
+  ['', 1, '完工成功!'],
+  ['补写的内容', 2, '完工失败!记录状态已变化'],
+])('a finish whose answer got lost, with "%s" entered since, is posted %i times', async (since, times, said) => {
+  const { ctrl } = await form()
+  const save = client.cloudAnswers[key('saveRecordTask')]
+  answer(key('saveRecordTask'), (...all) => (save(...all), silence()))
+  await finish(ctrl)
+  await tapQuestion('确定')
+  answer(key('saveRecordTask'), save)
+  if (since) ctrl.draft.form.finishWork = since
+  await finish(ctrl)
+  expect([askedAll(key('saveRecordTask')).length, toasts().at(-1)]).toEqual([times, said])
+})
+
+test('the question before a finish names the pictures that have not gone up', async () => {
+  const panel = await open(() => picturePanel(day('day-2'), () => {}))
+  await photograph(panel.ctrl.pictures, '其他', 1)
+  panel.leave()
+  const { ctrl } = await form()
+  ctrl.draft.form.finishWork = '更换绝缘子'
+  await settled()
+  await tap(ctrl.finish)
+  expect(question()?.emphasis).toMatch(/^“检修图片”中的内容还没有提交/)
+})
+
 test("a defect is taken once, and today's is not offered for the plan", async () => {
   const DTS = ['a', 'b'].map(id => ({ id, towerNo: '12', foundUser: 'u', foundDateStr: '昨天' }))
   answer(key('defectTowerList'), () => ({ RT_F: '0', DTS }))

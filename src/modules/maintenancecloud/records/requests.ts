@@ -1,8 +1,18 @@
+import { context } from '@/core/context'
 import { loading, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { wordsOf } from '@/kit/list/serverPage'
-import { cloudAsk, cloudPage, cloudRead, cloudSave, succeeded } from '../cloud'
-import type { DayRecord, Defect, LineTower, Recorder, Section, TeamUser, Wire } from './record'
+import { cloudAsk, cloudPage, cloudRead, cloudSave, type Saving, succeeded } from '../cloud'
+import {
+  type DayRecord,
+  type Defect,
+  type LineTower,
+  type Recorder,
+  type Section,
+  stageOf,
+  type TeamUser,
+  type Wire,
+} from './record'
 
 export const recordTaskDetail = ({ id, groupTaskId }: DayRecord) =>
   cloudRead<Partial<DayRecord>>('recordTaskDetail', { id, groupTaskId })
@@ -18,10 +28,17 @@ export const recordCheckTower = (pageNum: number, { groupTaskId, lineId }: DayRe
   cloudPage<LineTower>('recordCheckTower', { groupTaskId, lineId, ...range, pageFlag: '2', pageNum, pageSize: 12 })
 
 const saving = { user: 'header', lost: ['失败', '失败，请稍后尝试重新尝试'] } as const
-export const saveRecordTask = (record: Partial<DayRecord>, deed: '开工' | '完工', busy: string) =>
-  cloudSave('saveRecordTask', record, { ...saving, deed, busy })
+export const saveRecordTask = (record: Partial<DayRecord>, how: Omit<Saving, keyof typeof saving>) =>
+  cloudSave('saveRecordTask', record, { ...saving, ...how })
 export const saveRecording = (body: { groupTaskId: string; recordingList: Recorder[] }, busy: string) =>
   cloudSave('saveRecording', body, { ...saving, deed: '保存', busy })
+
+/** Whether the record stands among the latest finished ones. */
+export async function isFinished({ id }: DayRecord) {
+  const params = { kvdUserId: context.user.id, appRecordStatus: '3', pageNum: 1, pageSize: 10 }
+  const ended = await cloudRead<DayRecord[]>('recordTaskList', params)
+  return !!ended?.some(record => record.id === id && stageOf(record) === 'finished')
+}
 
 /** Finishes or cancels a record as it stands on the server. */
 export async function updateRecordTask({ id, groupTaskId }: DayRecord, change: Params) {

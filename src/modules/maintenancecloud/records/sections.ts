@@ -30,8 +30,8 @@ export function spansBetween(towers: readonly LineTower[], ...ends: unknown[]) {
 /** The stored ends are order numbers without names. */
 export const named = (section: Section): Section => ({
   ...section,
-  startTowerName: section.startTowerName ?? `${section.startTowerNo}#`,
-  endTowerName: section.endTowerName ?? `${section.endTowerNo}#`,
+  startTowerName: section.startTowerName || `${section.startTowerNo}#`,
+  endTowerName: section.endTowerName || `${section.endTowerNo}#`,
 })
 
 type End = 'start' | 'end'

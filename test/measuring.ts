@@ -4,9 +4,11 @@ import { RequestFailed } from '@/core/http'
 import { storeSpans } from '@/domain/local/spans'
 import type { MeasureScreen } from '@/domain/measure/measureScreen'
 import { enter, shownText, visible } from '@/kit/form/fields'
+import type { ListScreen } from '@/kit/list/listScreen'
 import { spanLines } from '../demo/offline/downloads'
 import { client, openScreen, question, settled, tapQuestion } from './client'
 import { download } from './downloads'
+import { tapButton } from './lists'
 import { choose } from './standardForms'
 
 /** An acceptance measurement's form or detail, of either edition, as a user meets it. */
@@ -40,6 +42,23 @@ export async function openMeasure<R extends object>(controller: () => MeasureScr
       return asked
     },
   }
+}
+
+/** A list of the measurements that wait on the phone. */
+export async function openList<R>(controller: () => ListScreen<R>) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return Object.assign(ctrl, {
+    /** Answers the question that came before. */
+    async upload() {
+      await tapButton(ctrl.tickActions(), '上传')
+      const { text } = question()!
+      await tapQuestion('确定')
+      // the run takes its lock, and notes what sets out
+      for (let turn = 0; turn < 5; turn++) await settled()
+      return text
+    },
+  })
 }
 
 /** Puts the new line on the phone of whoever is signed in: its towers and spans, and the dictionaries. */

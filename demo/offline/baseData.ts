@@ -1,5 +1,6 @@
 import type { BaseData } from '@/domain/baseData/baseTables'
 import { type Answers, type Handler, no, yes } from '../answers'
+import { levels } from '../ledger/crossings'
 import { dict, extendWorld, part, type World } from '../world'
 
 extendWorld(({ dictionaries }) => {
@@ -22,6 +23,9 @@ const models = [
   ['220kV-jl-sh-zx', '220kV交流双回直线塔'],
   ['220kV-jl-sh-nz', '220kV交流双回耐张塔'],
 ]
+
+/** By voltage: the least metres over a line, a road, a railway and a river. A river without ships has none entered. */
+const clearances = { 110: ['3', '7', '7.5', '6'], 220: ['4', '8', '8.5', '7'], 500: ['6', '14', '14', '9.5'] }
 
 /** What the companies have configured, and the lists that a phone keeps beside the dictionaries. */
 export const baseData = part((world): Required<Omit<BaseData, 'dictList'>> => ({
@@ -57,10 +61,14 @@ export const baseData = part((world): Required<Omit<BaseData, 'dictList'>> => ({
     return { ownerId: id, towerId: tower.id, ownerName: empName, ownerMobile: mobileNumber, unitid: office.id }
   }),
   olvuDefectTypes: ['锈蚀', '破损', '缺失', '松动'].map((name, index) => ({ id: `dt-${index + 1}`, name })),
-  olvuJckyConfigs: [
-    { id: 'jk-1', kywType: '1', kywLevel: '1', protocol: '8', voltageGrade: '220', remarks: '至路面' },
-    { id: 'jk-2', kywType: '1', kywLevel: '1', protocol: '14', voltageGrade: '500', remarks: '至路面' },
-  ],
+  olvuJckyConfigs: Object.entries(clearances).flatMap(([voltageGrade, metres]) =>
+    Object.entries(levels).flatMap(([kywType, ofType]) =>
+      ofType.map(({ value: kywLevel }) => {
+        const protocol = kywLevel === '42' ? '' : metres[Number(kywType) - 1]
+        return { id: `jk-${voltageGrade}-${kywLevel}`, kywType, kywLevel, protocol, voltageGrade }
+      }),
+    ),
+  ),
   ruleList: [
     { id: '100', partName: '杆塔', partSort: 0, partsCoding: '00', pId: '0', partLevel: '1' },
     ...parts.map((partName, index) => {

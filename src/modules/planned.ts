@@ -24,25 +24,6 @@ export const planned = {
   addSolitaryLine: takes(),
   editSolitaryLine: takes(),
 
-  // crossings, fittings and foundations
-  detectionJcky: takes(),
-  addDetectionJcky: takes(),
-  editDetectionJcky: takes(),
-  addJckyRecord: takes(),
-  editJckyRecord: takes(),
-  tubeLine: takes(),
-  tubeLinexj: takes(),
-  tubeLinedn: takes(),
-  tubeLinedj: takes(),
-  addTubeLine: takes(),
-  editTubeLine: takes(),
-  editTubeLinexj: takes(),
-  editTubeLinedn: takes(),
-  editTubeLinedj: takes(),
-  basicInspect: takes(),
-  editBasicInspect: takes(),
-  basicInspectDetail: takes(),
-
   // what the to-do hub opens, each with its row
   shenheAlarmOrder: takes<{ item: { id: string; orderLevel?: string | number } }>(),
 }

@@ -8,6 +8,7 @@ import { dictionaries, forgetDictionaries } from '@/kit/form/dictionaries'
 import {
   type BaseData,
   baseLists,
+  clearanceRules,
   config,
   contents,
   defectTypes,
@@ -96,6 +97,17 @@ export async function localDictItems(type: string, order: 'rowid' | 'sort, rowid
 }
 /** The same for a form's field: `{ key: 'dangerRange', dict: localDict('DANGER_TYPE_DESCRIBE_GRADE') }`. */
 export const localDict = dictionaries(type => localDictItems(type, 'sort, rowid'))
+
+/** The user's rule for a line of that grade over such an object. */
+export const clearanceRule = async (of: Record<'voltageGrade' | 'kywType' | 'kywLevel', string>) =>
+  isOurs()
+    ? clearanceRules.one({
+        user_id: context.user.id,
+        kywtype: of.kywType,
+        kywlevel: of.kywLevel,
+        voltage_grade: of.voltageGrade,
+      })
+    : undefined
 
 export const localDefectTypes = async () => (isOurs() ? defectTypes.all() : [])
 /** The parts of a tower that can be photo units: the second level of the part library. */

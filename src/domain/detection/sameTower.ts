@@ -24,23 +24,29 @@ export const noCircuit: Circuit = {
   supperLineName: '',
 }
 
+export async function askCircuit(towerId?: string) {
+  const url = '/olvuDetectionJcky/getTTSHMsg'
+  return (await loading(() => http<CircuitAnswer | undefined>({ method: 'get', url, params: { towerId } }))).t
+}
+/** Only the main circuit's tower names its partner. */
+export function circuitOf(answer: CircuitAnswer): Circuit {
+  if (answer.ttFlag !== 'Major') return { ...noCircuit, isSameTower: '0', isSameTowerName: '否' }
+  const { supperTowerId = '', supperTowerNo = '', supperLineId = '', supperLineName = '' } = answer
+  return { isSameTower: '1', isSameTowerName: '是', supperTowerId, supperTowerNo, supperLineId, supperLineName }
+}
+
 /**
  * A tower that two circuits share is recorded on the main one only: that of the other is not `taken`, and the user is
  * told. Nothing when the server does not say.
  */
 export async function checkCircuit(towerId?: string): Promise<{ taken: boolean; circuit: Circuit } | undefined> {
-  const { t } = await loading(() =>
-    http<CircuitAnswer | undefined>({ method: 'get', url: '/olvuDetectionJcky/getTTSHMsg', params: { towerId } }),
-  )
+  const t = await askCircuit(towerId)
   if (!t) return
   if (t.ttFlag === 'Supple') {
     void alert('同塔双回', `该杆塔号存在同塔双回，是主线【${t.LineName ?? ''}】对应的辅线杆塔，不允许添加！`)
     return { taken: false, circuit: noCircuit }
   }
-  if (t.ttFlag !== 'Major') return { taken: true, circuit: { ...noCircuit, isSameTower: '0', isSameTowerName: '否' } }
-  const { supperTowerId = '', supperTowerNo = '', supperLineId = '', supperLineName = '' } = t
-  const partner = { supperTowerId, supperTowerNo, supperLineId, supperLineName }
-  return { taken: true, circuit: { isSameTower: '1', isSameTowerName: '是', ...partner } }
+  return { taken: true, circuit: circuitOf(t) }
 }
 
 /** The same for the tower that stands in a record already, which loses it when it is refused. */

@@ -55,6 +55,34 @@ export const spanReals = measurementTable('olvu_time_span_record_real', [
   'time_span_id', 's_distance', 's_name', 'result', 'remarks', 'dept_id', 'create_date',
 ])
 
+// prettier-ignore
+const ofCrossing = [
+  'line_id', 'tower_id', 'kyw_type', 'kyw_level', 'kyw_name', 'kyw_method', 'jcky_status', 'is_same_tower',
+  'supper_tower_linename', 'supper_tower_lineid', 'supper_tower_no', 'supper_tower_id', 'kyw_gth', 'remarks', 'dept_id',
+  'create_date',
+] as const
+/** Each has a row of readings, whose `jckyid` is its id: a theodolite's for `cl_type` "1", a rangefinder's for "2". */
+export const crossings = measurementTable('olvu_detection_jcky', [...ofCrossing, 'sfsk', 'cl_type', 'result'])
+// prettier-ignore
+export const sightReadings = measurementTable('olvu_detection_jckyranging', [
+  'jckyid', 'hor_distancesm', 'angle1_d', 'angle1_f', 'angle1_m', 'angle2_d', 'angle2_f', 'angle2_m', 'jc_distance',
+  'status', 'surveyuser', 'remarks', 'dept_id', 'create_date',
+])
+// prettier-ignore
+export const rangeReadings = measurementTable('olvu_detection_jckyrecord', [
+  'jckyid', 'distancesm', 'angle', 'ddjl', 'bkywgd', 'jkjj', 'ifhg', 'surveyuser', 'surveywd', 'voltage_grade',
+  ...ofCrossing,
+])
+
+// prettier-ignore
+/** Clamps and sleeves; `tower_id` is a span's. */
+export const tubeLines = measurementTable('olvu_tube_line', [
+  'status', 'line_id', 'tower_id', 'install_phase', 'install_line', 'install_position', 'spacer_distance', 'clamp_outle',
+  'overhang_clamped', 'opposite_crimping', 'welding_size', 'is_qualified', 'remarks', 'dept_id', 'create_date',
+  'welding_left', 'welding_rigt', 'welding_up', 'welding_down', 'welding_leftu', 'welding_rigtu', 'welding_leftd',
+  'welding_rigtd', 'welding_leftm', 'welding_rigtm', 'welding_leftmu', 'welding_rigtmu', 'welding_leftmd', 'welding_rigtmd',
+])
+
 // ---- what the forms choose from ---------------------------------------------------------------------------------
 
 /** The lines under acceptance among the user's towers; with a grade, those of that voltage. */

@@ -1,3 +1,4 @@
+import type { Ref } from 'vue'
 import type { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { gaps, visible } from '@/kit/form/fields'
@@ -9,6 +10,8 @@ import { refuse } from './places'
 export interface MeasureScreen<R> {
   title: string
   loading?: Loading
+  /** For a form with a record behind each tab; `at` is the one that is shown. */
+  tabs?: { labels: string[]; at: Ref<number> }
   readonly record: R
   parts(): Part<R>[]
   /** Left out by a kind that is not judged; it answers nothing while the readings do not tell. */

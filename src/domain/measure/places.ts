@@ -58,7 +58,7 @@ export const lineField = <R extends Measurement>(
     (await lines(record))?.map(({ lineId, lineName = '', voltageGrade }) => ({
       value: lineId,
       label: lineName,
-      also: (voltageGrade ? { voltageGrade } : {}) as Partial<R>,
+      also: (voltageGrade === undefined ? {} : { voltageGrade }) as Partial<R>,
     })),
 })
 /** The same field for the forms in which also the line that was chosen before empties what hangs on it. */

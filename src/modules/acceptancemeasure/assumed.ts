@@ -2,6 +2,15 @@
 
 export const slantSave = '/olvuTowerSlant/save'
 export const earthingSave = '/olvuLineResistance/save'
+export const theodoliteSave = '/detectionJcky/save'
+export const foundationSave = '/basicInspect/save'
+
+/** What names the span and the tester of a stored clamp or sleeve. */
+export interface StoredClampNames {
+  startTowerNo?: string
+  endTowerNo?: string
+  testingPersonnelName?: string
+}
 
 /** How a stored sub-span measurement comes back: under the names that it was saved by, with its span's own. */
 export interface StoredSubSpans {

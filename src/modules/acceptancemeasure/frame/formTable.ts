@@ -30,6 +30,8 @@ export interface FormTable<R extends Measurement, Item = R> {
   judge?(record: R): Verdict | undefined
   /** What the server has kept; it holds until something but the remarks is changed. */
   stored?(item: Item): Verdict | undefined
+  /** Fetches what the verdict still lacks, when the user submits. */
+  prepare?(record: R): Promise<unknown>
   /** After the required fields. */
   checks?(record: R): readonly Check[]
   /** A day after the measurement it can be changed no more. */

@@ -120,6 +120,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     if (!loading.ready || draft.filed) return
     if (type === '2' && table.dayLimit && hoursSince(record().inspectionDate) > 24)
       return refuse('测量记录超过24时，不允许修改！')
+    if (table.prepare) await table.prepare(record())
     if (!isComplete(parts(), record(), table.checks)) return
     if (type === '2' && table.judge && record().dangerId) return void alertPopup('该条记录为复检检测记录不允许修改！')
     if (!(await confirm('提示', question()))) return

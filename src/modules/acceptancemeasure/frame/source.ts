@@ -33,6 +33,10 @@ export const server: Source<Tower, ServerSpan> = {
 export const spanFrom = async (lineId = '', towerId?: string) =>
   (await server.spans(lineId)).findLast(span => String(span.startTower) === towerId)
 
+/** For a task's tower or a stored record that does not say its line's voltage. */
+export const gradeOfLine = async (lineId?: string) =>
+  (await orNothing(server.spanLines()))?.find(line => line.lineId === lineId)?.voltageGrade
+
 /** Its structure's code, and metres. */
 export interface TowerData {
   towerProp?: string

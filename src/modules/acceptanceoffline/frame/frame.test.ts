@@ -5,7 +5,6 @@ import {
   answer,
   askedAll,
   client,
-  openScreen,
   question,
   settled,
   shownScreen,
@@ -16,13 +15,12 @@ import {
 } from '../../../../test/client'
 import { choices, tapChoice } from '../../../../test/choices'
 import { tapButton } from '../../../../test/lists'
-import { downloadNewLine, openMeasure } from '../../../../test/measuring'
+import { downloadNewLine, openList, openMeasure } from '../../../../test/measuring'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { measurementsWaiting, resistances, spanReals } from '@/domain/local/measurements'
 import { spans } from '@/domain/local/spans'
 import { towers } from '@/domain/local/towers'
-import type { ListScreen } from '@/kit/list/listScreen'
 import * as earthing from '../earthing/ysResistance'
 import * as slant from '../slant/towerSlant'
 import * as subSpan from '../subspan/timeSpan'
@@ -43,21 +41,6 @@ async function slantAt(towerNo: string, forntOffset: string) {
   form.type({ forntOffset, lateralOffset: '0' })
   await form.choose('isPour', '否')
   return form
-}
-async function openList<R>(controller: () => ListScreen<R>) {
-  const { ctrl } = openScreen(controller)
-  await settled()
-  return Object.assign(ctrl, {
-    /** Answers the question that came before. */
-    async upload() {
-      await tapButton(ctrl.tickActions(), '上传')
-      const { text } = question()!
-      await tapQuestion('确定')
-      // the run takes its lock, and notes what sets out
-      for (let turn = 0; turn < 5; turn++) await settled()
-      return text
-    },
-  })
 }
 /** The newer of the two has failed. */
 async function twoSlants() {

@@ -19,6 +19,8 @@ export interface LocalFormTable<R extends Measurement> {
   chooseNearTower?(record: R): Promise<unknown>
   corner?: MeasureScreen<R>['corner']
   judge?(record: R): Verdict | undefined
+  /** Fetches what the verdict still lacks, when the user submits. */
+  prepare?(record: R): Promise<unknown>
   /** The question before the save, when not the one that names the verdict. */
   confirm?(verdict?: Verdict): Promise<boolean>
   /** What covers the screen meanwhile, when not "保存中...". */
@@ -43,6 +45,7 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   const verdict = () => table.judge?.(record())
 
   const submit = once(async () => {
+    if (table.prepare) await table.prepare(record())
     if (draft.filed || !isComplete(parts(), record(), table.checks)) return
     if (!(await (table.confirm ?? confirmResult)(verdict()))) return
     await busy(table.saving ?? '保存中...', Infinity, () => qavdb.transaction(table.rows(record(), verdict())))

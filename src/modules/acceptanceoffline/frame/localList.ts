@@ -16,7 +16,7 @@ export interface LocalListTable<Row extends { id: string }, Listed = { id?: stri
   rows(): Promise<Row[]>
   failed(row: Row): boolean
   look(row: Row): Omit<RowLook, 'tone'>
-  add(): void
+  add?(): void
   gotoDetail(row: Row): void
   /** Takes all rows of a record off the phone. */
   remove(row: Row): Statement[]
@@ -114,7 +114,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
         after: 'reload',
       },
     ],
-    corner: () => ({ label: '新增', run: table.add }),
+    corner: () => table.add && { label: '新增', run: table.add },
     ticks: {
       tapped(row) {
         if (row) tickedByAll.delete(row.id)

@@ -46,6 +46,12 @@ export const phone: Source<PhoneTower> = {
 export const towerOf = (id?: string) => towers.one({ id })
 export const spanOf = (id?: string) => spans.one({ id })
 
+/** Names the values of a dictionary; one that the phone does not know gets an empty text. */
+export async function labelsOf(type: string) {
+  const items = await localDictItems(type)
+  return (value?: string) => items.find(item => item.value === value)?.label ?? ''
+}
+
 /** Lets the user choose among the towers whose longitude and latitude begin, in so many characters, like his own. */
 export async function pickNearTower(lengths: readonly [longitude: number, latitude: number]) {
   const rows = await loading(async () => {

@@ -1,6 +1,5 @@
 import type { DictItem } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
-import { asList } from '@/core/locals'
 import type { Measurement } from '@/domain/crossings/records'
 import { askTowers } from '@/domain/pick/lineTower'
 import { dictionaries } from '@/kit/form/dictionaries'
@@ -56,10 +55,6 @@ const ask = async <T>(method: 'get' | 'post', name: string, params: Params) =>
   (await http<T | undefined>({ method, url: `/olvuDetectionJcky/${name}`, params })).t || undefined
 
 export const crossingDict = dictionaries(dictType => ask<DictItem[]>('get', 'getDictByType', { dictType }))
-export async function levelsOf(kywType = '') {
-  const levels = await ask<{ ylzd1: string; ylzd2: string }[]>('get', 'getKywLevelList', { kywType })
-  return levels && asList(levels).map(level => ({ value: level.ylzd1, label: level.ylzd2 }))
-}
 export const towersOfLine = (lineId: string) =>
   askTowers({ method: 'get', url: '/olvuDetectionJcky/getTowerListByLineId', params: { lineId } })
 

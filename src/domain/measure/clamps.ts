@@ -1,0 +1,154 @@
+import type { Check } from '@/kit/form/checks'
+import { exact } from '@/kit/form/decimals'
+import type { Dictionary } from '@/kit/form/dictionaries'
+import { type Field, textOf } from '@/kit/form/fields'
+import { type Measurement, type Part, reading, verdicts } from './measurement'
+import type { Source } from './places'
+
+/** The four crimped fittings of a span, by a record's `status`. */
+export const fittings = { '1': '导线耐张线夹', '2': '导线接续管', '3': '地线耐张线夹', '4': '地线接续管' }
+export type Fitting = keyof typeof fittings
+export const checkTypes = { '1': '4', '2': '4.2', '3': '4.3', '4': '4.4' } as const
+export const spanJoint = ' - '
+export const onConductor = (status: Fitting) => status === '1' || status === '2'
+
+/** Where in a bundle of conductors a crimp is measured. */
+const positions = {
+  weldingLeft: '左',
+  weldingRigt: '右',
+  weldingUp: '上',
+  weldingDown: '下',
+  weldingLeftu: '左上',
+  weldingRigtu: '右上',
+  weldingLeftd: '左下',
+  weldingRigtd: '右下',
+  weldingLeftm: '左中',
+  weldingRigtm: '右中',
+  weldingLeftmu: '左中上',
+  weldingRigtmu: '右中上',
+  weldingLeftmd: '左中下',
+  weldingRigtmd: '右中下',
+}
+export type Size = 'weldingSize' | keyof typeof positions
+export const allSizes = ['weldingSize', ...Object.keys(positions)] as Size[]
+export const sizeLabel = (size: Size) => (size === 'weldingSize' ? '压接尺寸' : `压接尺寸 (${positions[size]})`)
+
+const between = (...middle: Size[]): Size[] => [
+  'weldingLeftu',
+  'weldingRigtu',
+  ...middle,
+  'weldingLeftd',
+  'weldingRigtd',
+]
+const layouts = {
+  '1': ['weldingSize'],
+  '2': ['weldingLeft', 'weldingRigt', 'weldingUp', 'weldingDown'],
+  '5': between(),
+  '7': between('weldingLeftm', 'weldingRigtm'),
+  '8': between('weldingLeftmu', 'weldingRigtmu', 'weldingLeftmd', 'weldingRigtmd'),
+} satisfies Record<string, Size[]>
+export type Layout = keyof typeof layouts
+
+/** Sizes are across the flats, in millimetres. */
+export interface Clamp extends Measurement, Partial<Record<Size, string>> {
+  /** Which sizes a conductor's fitting has. */
+  checkType?: Layout
+  installPhase?: string
+  phaseName?: string
+  seat?: string
+  installLine?: string
+  /** S, which no size may exceed. */
+  oppositeCrimping?: string
+  /** Metres from the end of the span that has the higher number. */
+  spacerDistance?: string
+}
+
+/** The bundle that lines of so many kilovolts are strung with. */
+const bundles: Record<string, Layout> = {
+  330: '2',
+  400: '2',
+  500: '5',
+  660: '5',
+  750: '7',
+  800: '7',
+  1000: '8',
+  1100: '8',
+}
+/** Of a grade in words, such as "±800kV". Any other line has one size, so that it can be judged all the same. */
+export const layoutOfGrade = (grade = '') => bundles[String(grade).match(/\d+/)?.[0] ?? ''] ?? '1'
+/** That in which a stored record was measured. */
+export const layoutOfSizes = (clamp: Clamp) =>
+  (['8', '7', '5', '2', '1'] as const).find(layout => layouts[layout].every(size => textOf(clamp[size])))
+
+export function sizesOf(status: Fitting, { checkType }: Clamp): Size[] {
+  if (onConductor(status)) return checkType ? layouts[checkType] : []
+  return status === '3' ? layouts[1] : []
+}
+/** All sizes as they are saved: what was typed into another layout is not. */
+export function savedSizes(status: Fitting, clamp: Clamp) {
+  const shown = sizesOf(status, clamp)
+  return Object.fromEntries(allSizes.map(size => [size, shown.includes(size) ? textOf(clamp[size]) : ''])) as Record<
+    Size,
+    string
+  >
+}
+
+function isWithin(clamp: Clamp, size: Size) {
+  const [measured, most] = [exact(clamp[size]), exact(clamp.oppositeCrimping)]
+  return most && measured?.lte(most)
+}
+/** One size above S fails the fitting; it passes when all are there and none is. */
+export function judgeClamp(status: Fitting, clamp: Clamp) {
+  const within = sizesOf(status, clamp).map(size => isWithin(clamp, size))
+  if (within.includes(false)) return verdicts().of(false)
+  return within.length && within.every(Boolean) ? verdicts().of(true) : undefined
+}
+export const clampChecks = (status: Fitting, clamp: Clamp): Check[] => [
+  [status !== '4' && !judgeClamp(status, clamp), '请输入压接尺寸！'],
+]
+
+const groundPhases = ['3', '10']
+const groundPositions = ['dh', 'xh']
+/** The choices of a fitting, in the dictionary's order. */
+function clampDictionaries(status: Fitting, { dict }: Pick<Source, 'dict'>) {
+  const some =
+    (type: string, offered: (value: string) => boolean): Dictionary =>
+    async () =>
+      (await dict(type)())?.filter(item => offered(textOf(item.value)))
+  return {
+    phases: some('install_phase_type', value => onConductor(status) || groundPhases.includes(value)),
+    positions: some('install_line_type', value => groundPositions.includes(value) !== onConductor(status)),
+  }
+}
+
+export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): Field<Clamp>[] {
+  const { phases, positions } = clampDictionaries(status, source)
+  const distance = { key: 'spacerDistance', unit: 'm', missing: '请输距大号侧间隔棒距离！' } as const
+  const position: Field<Clamp> = { key: 'installLine', label: '安装位置', dict: positions }
+  const own: Record<Fitting, Field<Clamp>[]> = {
+    '1': [],
+    '2': [position, reading({ ...distance, label: '距大号侧距离', required: false }, 8, 2)],
+    '3': [{ ...position, required: true }],
+    '4': [reading({ ...distance, label: '距大号侧间隔棒距离' }, 8, 2)],
+  }
+  return [
+    { key: 'installPhase', labelKey: 'phaseName', label: '安装相别', dict: phases, required: true },
+    ...own[status],
+  ]
+}
+
+/** The sizes with their S; nothing for the ground wire's sleeve. */
+export function crimpParts(status: Fitting, clamp: Clamp): Part<Clamp>[] {
+  if (status === '4') return []
+  const sizes = sizesOf(status, clamp).map(key =>
+    reading<Clamp>({
+      key,
+      label: sizeLabel(key),
+      unit: 'mm',
+      warns: now => isWithin(now, key) === false,
+    }),
+  )
+  return [
+    { title: '压接', fields: [...sizes, reading({ key: 'oppositeCrimping', label: '压接后对边尺寸S', unit: 'mm' })] },
+  ]
+}

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import { type BasicEngineering, findings, type Foundation, judgeFoundation } from './foundation'
+
+const basicEngineering: BasicEngineering = {
+  columnSectiona: 500,
+  columnSectiona2: '500',
+  anchorHeighta: '100',
+  anchorHeightb: '123.3',
+  anchorHeightc: 0,
+  anchorSpacing: '1000',
+  djlsjjs: 300,
+}
+
+test.each<[Foundation, string | undefined, object?]>([
+  [{ smallOpenaRel: '998' }, '1'],
+  [{ smallOpenaRel: '998.5' }, '0', { smallOpenFlag: '0', smallOpenType: 'A腿', smallOpen2Flag: '1' }],
+  [{ smallOpenaRel: '1000' }, '0'],
+  [{ smallOpenbRel: '1005', smallOpencRel: '990', smallOpendRel: '1005' }, '0', { smallOpenType: 'B腿,D腿' }],
+  [{ smallOpenaRel2: '299.4' }, '1'],
+  [{ smallOpencRel2: '299.41' }, '0', { smallOpen2Flag: '0', smallOpen2Type: 'C腿' }],
+  [{ smallOpenaRel: '1005', basicEngineering: {} }, undefined, { smallOpenFlag: '1', smallOpenType: '' }],
+  [{ columnSectionaRel: '495', columnSectionaRel2: '500' }, '1'],
+  [{ columnSectionaRel: '494.9', columnSectionaRel2: '500' }, '0', { columnSectionType: 'A腿' }],
+  [{ columnSectionaRel: '520', columnSectionaRel2: '494.9' }, '0'],
+  [{ columnSectionaRel: '520', columnSectionaRel2: '520' }, '1'],
+  [{ columnSectionaRel: '400' }, undefined, { columnSectionFlag: '1' }],
+  [{ anchorHeightaRel: '105' }, '1'],
+  [{ anchorHeightaRel: '105.1' }, '0', { anchorHeightFlag: '0', anchorHeightType: 'A腿' }],
+  [{ anchorHeightaRel: '80' }, '1'],
+  [{ anchorHeightbRel: '128.3' }, '1'],
+  [{ anchorHeightcRel: '100' }, undefined],
+  [{ centerOffseta: '10', centerOffsetb: '' }, '1'],
+  [{ centerOffseta: '0', basicEngineering: undefined }, '1'],
+  [{ centerOffsetd: ' 10.01 ' }, '0', { centerOffsetFlag: '0', centerOffsetType: 'D腿' }],
+  [{ centerOffseta: 'abc' }, undefined, { centerOffsetFlag: '1' }],
+])('a foundation with %j is %s', (measured, code, found = {}) => {
+  const record = { basicEngineering, ...measured }
+  expect(judgeFoundation(record)?.code).toBe(code)
+  expect(findings(record)).toMatchObject(found)
+})

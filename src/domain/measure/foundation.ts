@@ -1,0 +1,136 @@
+import type Big from 'big.js'
+import type { Check } from '@/kit/form/checks'
+import { exact } from '@/kit/form/decimals'
+import type { Field } from '@/kit/form/fields'
+import { type Measurement, type Part, reading, verdicts } from './measurement'
+
+const legs = ['a', 'b', 'c', 'd'] as const
+type Leg = (typeof legs)[number]
+type Measured = `${'columnSection' | 'smallOpen'}${Leg}Rel${'' | '2'}` | `anchorHeight${Leg}Rel` | `centerOffset${Leg}`
+type Designed = `columnSection${Leg}${'' | '2'}` | `anchorHeight${Leg}` | 'anchorSpacing' | 'djlsjjs'
+type Item = 'columnSection' | 'anchorHeight' | 'smallOpen' | 'smallOpen2' | 'centerOffset'
+
+/** What a tower's foundation was designed for. */
+export type BasicEngineering = Partial<Record<Designed, string | number>>
+/** For each item "1" or "0" under `Flag`, and the legs that fail it under `Type`. */
+export type Findings = Partial<Record<`${Item}${'Flag' | 'Type'}`, string>>
+export interface Foundation extends Measurement, Findings, Partial<Record<Measured, string>> {
+  /** Empty when the server has none for the tower; absent until it has answered. */
+  basicEngineering?: BasicEngineering
+}
+
+interface Rule {
+  title: string
+  /** What is measured at a leg, each with its design value. */
+  values(leg: Leg): { key: Measured; design?: Designed }[]
+  fails(measured: Big, design: Big): boolean
+}
+const share = (measured: Big, design: Big) => measured.minus(design).div(design)
+/** No band around the design: the bolts must stand closer than it says, by 0.2 % at least. */
+const tooWide = (measured: Big, design: Big) => share(measured, design).gt('-0.002')
+
+const rules: Record<Item, Rule> = {
+  columnSection: {
+    title: '立柱断面尺寸',
+    values: leg => [
+      { key: `columnSection${leg}Rel`, design: `columnSection${leg}` },
+      { key: `columnSection${leg}Rel2`, design: `columnSection${leg}2` },
+    ],
+    fails: (measured, design) => share(measured, design).lt('-0.01'),
+  },
+  anchorHeight: {
+    title: '地脚螺栓外露高度',
+    values: leg => [{ key: `anchorHeight${leg}Rel`, design: `anchorHeight${leg}` }],
+    fails: (measured, design) => measured.minus(design).gt(5),
+  },
+  smallOpen: {
+    title: '地脚螺栓小根开S1',
+    values: leg => [{ key: `smallOpen${leg}Rel`, design: 'anchorSpacing' }],
+    fails: tooWide,
+  },
+  smallOpen2: {
+    title: '地脚螺栓小根开S2',
+    values: leg => [{ key: `smallOpen${leg}Rel2`, design: 'djlsjjs' }],
+    fails: tooWide,
+  },
+  centerOffset: {
+    title: '螺栓中心对立柱中心偏移',
+    values: leg => [{ key: `centerOffset${leg}` }],
+    fails: measured => measured.gt(10),
+  },
+}
+const items = Object.keys(rules) as Item[]
+export const foundationValues = items.flatMap(item => legs.flatMap(leg => rules[item].values(leg).map(one => one.key)))
+
+/** A design value of 0 is one that nobody has entered. */
+function designOf({ basicEngineering }: Foundation, key: Designed) {
+  const design = exact(basicEngineering?.[key])
+  return design?.eq(0) ? undefined : design
+}
+/** Nothing unless the leg has all that its rule needs. */
+function legFails(record: Foundation, item: Item, leg: Leg) {
+  const each = rules[item].values(leg).map(({ key, design }) => {
+    const measured = exact(record[key])
+    const against = design ? designOf(record, design) : measured
+    return measured && against && rules[item].fails(measured, against)
+  })
+  return each.includes(undefined) ? undefined : each.includes(true)
+}
+const legName = (leg: Leg) => `${leg.toUpperCase()}腿`
+const failingLegs = (record: Foundation, item: Item) =>
+  legs
+    .filter(leg => legFails(record, item, leg))
+    .map(legName)
+    .join(',')
+const isJudged = (record: Foundation, item: Item) => legs.some(leg => legFails(record, item, leg) !== undefined)
+
+export const findings = (record: Foundation): Findings =>
+  Object.fromEntries(
+    items.flatMap(item => [
+      [`${item}Flag`, failingLegs(record, item) ? '0' : '1'],
+      [`${item}Type`, failingLegs(record, item)],
+    ]),
+  )
+
+export const foundationVerdicts = verdicts('1', '0')
+/** One leg that fails one item fails the foundation. Nothing while no leg could be judged at all. */
+export const judgeFoundation = (record: Foundation) =>
+  items.some(item => isJudged(record, item))
+    ? foundationVerdicts.of(!items.some(item => failingLegs(record, item)))
+    : undefined
+/** Not every foundation has anchor bolts, so no single value is required. */
+export const foundationChecks = (record: Foundation): Check[] => [
+  [!record.basicEngineering, '未取得基础设计值，请重新选择杆塔！'],
+  [!judgeFoundation(record), '请至少输入一项可判定的实测值！'],
+]
+
+/** The items that a stored record has failed, with their legs. */
+export const faultsOf = (record: Findings) =>
+  items.filter(item => record[`${item}Type`]).map(item => `${rules[item].title}：${record[`${item}Type`]}`)
+
+/** A part for each item. Without design values, as in a record that is only shown, it ends in what was found then. */
+export const foundationParts = (record: Foundation, asStored = false): Part<Foundation>[] =>
+  items.map(item => {
+    const values = legs.flatMap(leg =>
+      rules[item].values(leg).map(({ key, design }, at, all) =>
+        reading<Foundation>({
+          key,
+          label: legName(leg) + (all.length > 1 ? ` 尺寸${at + 1}` : ''),
+          unit: design && record.basicEngineering && `设计 ${designOf(record, design) ?? '未录入'}`,
+          required: false,
+          warns: now => !asStored && !!legFails(now, item, leg),
+        }),
+      ),
+    )
+    const key = `${item}Type` as const
+    const found: Field<Foundation> = asStored
+      ? { key, label: '不合格', when: () => !!record[key], warns: () => true }
+      : {
+          key,
+          label: '判定',
+          computed: now =>
+            failingLegs(now, item) ? `${failingLegs(now, item)}不合格` : isJudged(now, item) ? '合格' : '',
+          warns: now => !!failingLegs(now, item),
+        }
+    return { title: rules[item].title, folded: false, fields: [...values, found] }
+  })

@@ -1,0 +1,130 @@
+import { loading } from '@/core/feedback'
+import {
+  type Clamp,
+  checkTypes,
+  clampChecks,
+  crimpParts,
+  type Fitting,
+  fittings,
+  judgeClamp,
+  layoutOfGrade,
+  layoutOfSizes,
+  mountingFields,
+  onConductor,
+  savedSizes,
+  sizesOf,
+  spanJoint,
+} from '@/domain/measure/clamps'
+import type { FormParams } from '@/domain/measure/kinds'
+import { verdicts } from '@/domain/measure/measurement'
+import { alwaysEmptying, lineField, spanField, spanName } from '@/domain/measure/places'
+import { type Field, itemsOf, type Member, membersOf, textOf } from '@/kit/form/fields'
+import type { StoredClampNames } from '../assumed'
+import { closing } from '../frame/formTable'
+import { measureForm } from '../frame/measureForm'
+import { measureList } from '../frame/measureList'
+import { gradeOfLine, orNothing, server, type ServerSpan, spanFrom } from '../frame/source'
+
+export interface StoredClamp extends Clamp, StoredClampNames {
+  status?: Fitting
+  isQualified?: string
+  testingPersonnel?: string
+}
+const stored = ({ isQualified }: StoredClamp) => verdicts().byCode(isQualified)
+const read = (row: StoredClamp): Clamp => ({
+  ...row,
+  towerNo: row.startTowerNo ? spanName(row, spanJoint) : row.towerNo,
+  checkType: layoutOfSizes(row),
+  examiner: row.testingPersonnel,
+  examinerName: row.testingPersonnelName,
+})
+
+/** In what the four differ: where a span has their S, and what is saved beside the sizes. */
+const variants = {
+  '1': { most: 'wireTubeValue', sent: ['seat', 'oppositeCrimping'] },
+  '2': { most: 'wireTubeValue', sent: ['installLine', 'spacerDistance', 'oppositeCrimping'] },
+  '3': { most: 'groundTubeValue', sent: ['installLine', 'weldingSize', 'oppositeCrimping'] },
+  '4': { most: undefined, sent: ['spacerDistance'] },
+} as const
+
+export const tubeLineListCtrl = ({ type }: { type: Fitting }) =>
+  measureList<StoredClamp>({
+    kind: checkTypes[type],
+    title: `${fittings[type]}测量`,
+    read,
+    lines(row) {
+      const sizes = sizesOf(type, read(row)).map(size => row[size])
+      const measured = `压接尺寸 ${sizes.join(' / ')}，S ${row.oppositeCrimping ?? '—'}`
+      return [row.phaseName, type === '4' ? `距大号侧间隔棒 ${row.spacerDistance ?? '—'} m` : measured]
+    },
+    stored,
+    views: true,
+  })
+
+// a line without one must not keep the grade of the line before
+const linesWithGrades = async () =>
+  (await server.spanLines()).map(line => ({ ...line, voltageGrade: line.voltageGrade ?? '' }))
+
+/** A line's grade is a code of the dictionary, which need not be its kilovolts. */
+async function setWeldingSizeHtml(record: Clamp) {
+  const { lineId, voltageGrade } = record
+  const grades = voltageGrade ? await orNothing(server.dict('VOLTAGE_GRADE')()) : []
+  const grade = grades?.find(({ value }) => textOf(value) === textOf(voltageGrade))?.label ?? voltageGrade
+  if (record.lineId === lineId) record.checkType = layoutOfGrade(grade)
+}
+
+const seat: Field<Clamp> = { key: 'seat', label: '位置', dict: server.dict('ysxl_seat') }
+/** Its choices are fetched as the form opens; where there are none, no sheet opens. */
+function intDictValue(field: Field<Clamp>): Field<Clamp> {
+  if (!field.dict) return field
+  void orNothing(itemsOf(field))
+  return { ...field, dict: () => itemsOf(field).then(items => (items?.length ? items : undefined)) }
+}
+
+export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> & { status: Fitting }) {
+  const { most, sent } = variants[status]
+  const name = fittings[status]
+  const judged = status !== '4'
+  const mounting = [...mountingFields(status, server), ...(status === '1' ? [seat] : [])].map(intDictValue)
+  const ofSpan = (span: ServerSpan): Clamp => (most ? { oppositeCrimping: textOf(span[most]) } : {})
+  const laidOut = async (record: Clamp) => onConductor(status) && setWeldingSizeHtml(record)
+  async function layOutByLine(record: Clamp) {
+    if (!onConductor(status) || record.checkType) return
+    record.voltageGrade ||= await gradeOfLine(record.lineId)
+    await laidOut(record)
+  }
+
+  return measureForm<Clamp, StoredClamp>(
+    {
+      kind: checkTypes[status],
+      titles: [`新建${name}测量`, `${name}测量记录`, `${name}复检`],
+      place: [
+        alwaysEmptying<Clamp>({
+          ...lineField<Clamp>(linesWithGrades),
+          changed: record => void loading(() => laidOut(record)),
+        }),
+        spanField<Clamp, ServerSpan>(server, spanJoint, ofSpan),
+      ],
+      parts: record => [{ title: '安装', fields: mounting }, ...crimpParts(status, record), closing],
+      read,
+      ofStored: layOutByLine,
+      async ofTask(record) {
+        const [span] = await Promise.all([orNothing(spanFrom(record.lineId, record.towerId)), layOutByLine(record)])
+        Object.assign(record, { towerId: span?.id, towerNo: span && spanName(span, spanJoint) }, span && ofSpan(span))
+      },
+      measured: (record): Member<Clamp>[] => (judged ? sizesOf(status, record) : ['spacerDistance']),
+      ...(judged && { judge: record => judgeClamp(status, record), stored }),
+      checks: record => clampChecks(status, record),
+      dayLimit: !onConductor(status),
+      url: '/olvuTubeLine/save',
+      params: (record, verdict) => ({
+        status,
+        ...membersOf(record, ['lineId', 'towerId', 'installPhase', ...sent, 'inspectionDate']),
+        ...(onConductor(status) && savedSizes(status, record)),
+        isQualified: verdict?.code,
+        testingPersonnel: record.examiner ?? '',
+      }),
+    },
+    params,
+  )
+}

@@ -1,0 +1,94 @@
+import { http, type Params } from '@/core/http'
+import { levelsOf } from '@/domain/crossings/levels'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { askCircuit, circuitOf } from '@/domain/detection/sameTower'
+import { type Crossing, type CrossingSource, noRule } from '@/domain/measure/crossing'
+import type { Verdict } from '@/domain/measure/measurement'
+import { membersOf, textOf } from '@/kit/form/fields'
+import { server } from '../frame/source'
+
+/** In the form `id` is the crossing's, and `readingsId` that of its readings. */
+export interface CrossingForm extends Crossing {
+  readingsId?: string
+  deptId?: string
+  deptName?: string
+  device?: string
+  deviceName?: string
+}
+export interface StoredReadings extends Crossing {
+  jckyid?: string
+  ifhg?: string
+  surveyuser?: string
+  surveyuserName?: string
+  surveydateStr?: string
+}
+/** It has the readings of a theodolite under `jckyRanging`, or those of a rangefinder under `jckyRecord`. */
+export interface StoredCrossing extends CrossingForm {
+  jckyid?: string
+  office?: { id?: string; name?: string }
+  jckyRanging?: StoredReadings
+  jckyRecord?: StoredReadings
+}
+
+export function flat(row: StoredCrossing): CrossingForm {
+  const { jckyRanging, jckyRecord, jckyid, office, ...header } = row
+  const readings = jckyRecord ?? jckyRanging ?? {}
+  const { id, jcDistance, jkjj, surveyuser, surveyuserName, surveydateStr, ...rest } = readings
+  return {
+    ...rest,
+    ...header,
+    id: jckyid ?? readings.jckyid ?? header.id,
+    readingsId: id,
+    ...(office && { deptId: office.id, deptName: office.name }),
+    storedClearance: textOf(jckyRecord ? jkjj : jcDistance),
+    examiner: surveyuser,
+    examinerName: surveyuserName,
+    inspectionDate: surveydateStr ?? header.inspectionDate,
+    remarks: readings.remarks ?? header.remarks,
+    dangerId: header.dangerId || readings.dangerId,
+  }
+}
+
+export const crossingSource: CrossingSource = {
+  dict: server.dict,
+  levels: levelsOf,
+  async rule(params) {
+    const url = '/detectionJcky/getJckyProtocolConfig'
+    const { t } = await http<{ protocol?: string | number } | undefined>({ method: 'get', url, params })
+    // the server writes a minimum that nobody has entered as 0 too
+    return t ? { protocol: Number(t.protocol) ? t.protocol : '' } : undefined
+  },
+}
+
+/** The second circuit's tower is taken like any other here. */
+export async function getTTSH(record: CrossingForm) {
+  const { towerId } = record
+  const found = await askCircuit(towerId)
+  if (found && record.towerId === towerId) Object.assign(record, circuitOf(found))
+}
+
+/** The crossing, and under the name of their `part` the readings. */
+export function saveParams(part: 'jckyRanging' | 'jckyRecord', record: CrossingForm, own: Params, verdict?: Verdict) {
+  const readings = {
+    id: record.readingsId ?? '',
+    jckyid: record.id ?? '',
+    remarks: uriText(record.remarks),
+    ...own,
+    // there is none where the server knows no rule at all for the crossing
+    ifhg: (verdict ?? noRule).code,
+    surveyuser: record.examiner ?? '',
+    surveydateStr: record.inspectionDate,
+    dangerId: record.dangerId ?? '',
+  }
+  return {
+    ...membersOf(record, ['voltageGrade', 'lineId', 'towerId', 'deptId']),
+    ...membersOf(record, ['isSameTower', 'supperTowerId', 'supperTowerNo', 'supperLineId']),
+    ...membersOf(record, ['kywType', 'kywLevel', 'kywMethod', 'jckyStatus']),
+    ...membersOf(record, ['supperLineName', 'kywName', 'kywGth'], uriText),
+    officeId: record.deptId ?? '',
+    ...Object.fromEntries(Object.entries(readings).map(([key, value]) => [`${part}.${key}`, value])),
+    // these two go with the readings only
+    remarks: undefined,
+    dangerId: undefined,
+  }
+}

@@ -1,0 +1,96 @@
+import { getNowFormatDate } from '@/core/dates'
+import { loading } from '@/core/feedback'
+import { http } from '@/core/http'
+import { checkCircuit } from '@/domain/detection/sameTower'
+import {
+  type BasicEngineering,
+  faultsOf,
+  findings,
+  type Foundation,
+  foundationChecks,
+  foundationParts,
+  foundationValues,
+  foundationVerdicts,
+  judgeFoundation,
+} from '@/domain/measure/foundation'
+import type { FormParams } from '@/domain/measure/kinds'
+import { shown } from '@/domain/measure/measurement'
+import type { MeasureScreen } from '@/domain/measure/measureScreen'
+import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
+import { exact } from '@/kit/form/decimals'
+import { type Field, membersOf } from '@/kit/form/fields'
+import { foundationSave } from '../assumed'
+import { closing } from '../frame/formTable'
+import { alertPopup, measureForm } from '../frame/measureForm'
+import { measureList } from '../frame/measureList'
+import { orNothing, pickNearTower, server } from '../frame/source'
+
+export interface StoredFoundation extends Foundation {
+  result?: string
+}
+const stored = ({ result }: StoredFoundation) => foundationVerdicts.byCode(result)
+
+export const basicInspectListCtrl = () =>
+  measureList<StoredFoundation>({ kind: '9', title: '基础检查', lines: faultsOf, stored })
+
+async function getBasicEngineering(record: Foundation) {
+  const { lineId, towerId } = record
+  delete record.basicEngineering
+  const url = '/basicInspect/getBasicEngineering'
+  const { t } = await http<BasicEngineering | undefined>({ method: 'get', url, params: { lineId, towerId } })
+  if (record.towerId !== towerId) return
+  record.basicEngineering = t || {}
+  if (!t) void alertPopup('所选杆塔未录入基础工程信息！')
+}
+
+async function chooseNearTower(record: Foundation) {
+  const tower = await pickNearTower()
+  if (!tower || !(await checkCircuit(tower.id))?.taken) return
+  const { id: towerId, towerNo, lineId, lineName } = tower
+  Object.assign(record, { towerId, towerNo, lineId, lineName })
+  await loading(() => getBasicEngineering(record))
+}
+
+const place: Field<Foundation>[] = [
+  alwaysEmptying(lineField<Foundation>(() => server.lines(), ['basicEngineering'])),
+  { ...towerField(server), changed: record => void loading(() => getBasicEngineering(record)) },
+]
+
+export const editBasicInspectCtrl = (params: FormParams<StoredFoundation>) =>
+  measureForm<Foundation, StoredFoundation>(
+    {
+      kind: '9',
+      titles: ['新增基础检查', '基础检查记录', '基础检查复检'],
+      place,
+      parts: record => [...foundationParts(record), closing],
+      chooseNearTower,
+      ofStored: getBasicEngineering,
+      ofTask: record => orNothing(getBasicEngineering(record)),
+      measured: () => foundationValues,
+      judge: judgeFoundation,
+      checks: foundationChecks,
+      url: foundationSave,
+      params: (record, verdict) => ({
+        ...membersOf(record, ['lineId', 'towerId', 'examiner', 'inspectionDate', ...foundationValues]),
+        ...findings(record),
+        result: verdict?.code,
+      }),
+    },
+    params,
+  )
+
+export function basicInspectDetailCtrl({ item }: { item: StoredFoundation }): MeasureScreen<Foundation> {
+  const inspectionDate = item.inspectionDate && getNowFormatDate(item.inspectionDate)
+  const numbers = foundationValues.map(key => [key, exact(item[key])?.toFixed() ?? ''])
+  const record: Foundation = { ...item, inspectionDate, ...Object.fromEntries(numbers) }
+  const where = {
+    title: '测量位置',
+    fields: [shown<Foundation>('lineName', '线路名称'), shown<Foundation>('towerNo', '杆塔编号')],
+  }
+  return {
+    title: '基础检查记录',
+    record,
+    parts: () => [where, ...foundationParts(record, true), closing],
+    verdict: () => stored(item),
+  }
+}

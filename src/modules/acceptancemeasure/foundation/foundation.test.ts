@@ -1,0 +1,71 @@
+import { beforeEach, expect, test } from 'vitest'
+import { measured } from '../../../../demo/acceptance/measurements'
+import {
+  answer,
+  asked,
+  client,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+} from '../../../../test/client'
+import { openMeasure } from '../../../../test/measuring'
+import { gotoNamed } from '@/core/screens'
+import { basicInspectDetailCtrl, editBasicInspectCtrl } from './basicInspect'
+
+const design = 'GET /basicInspect/getBasicEngineering'
+beforeEach(() => {
+  signIn('liwei')
+  gotoNamed('editBasicInspect')
+})
+async function at003() {
+  const form = await openMeasure(() => editBasicInspectCtrl({ type: '0' }))
+  await form.choose('lineId', '110kV东山线')
+  await form.choose('towerId', '003')
+  return form
+}
+
+test('the legs are judged by the design of their tower, saved with what they fail, and shown', async () => {
+  const form = await at003()
+  expect(await form.tap()).toBe('请至少输入一项可判定的实测值！')
+  form.type({ columnSectionaRel: '802.50', anchorHeightbRel: '165.1', anchorHeightdRel: '170', remarks: '返工' })
+  expect(form.shows('anchorHeightType', 'columnSectionType')).toEqual(['B腿,D腿不合格', ''])
+  expect(await form.save()).toBe('测量记录为不合格，是否生成缺陷记录？')
+  const found = { result: '0', anchorHeightFlag: '0', anchorHeightType: 'B腿,D腿', smallOpenFlag: '1' }
+  expect([asked('POST /basicInspect/save'), shownScreen()?.name]).toMatchObject([found, 'basicInspect'])
+
+  const item = measured(client.world, 'F').at(-1)!.record
+  const detail = await openMeasure(() => basicInspectDetailCtrl({ item }))
+  const shown = detail.shows('columnSectionaRel', 'columnSectionbRel', 'anchorHeightType', 'remarks')
+  expect([...shown, detail.verdict()]).toEqual(['802.5', '', 'B腿,D腿', '返工', '不合格'])
+})
+
+test("no tower is judged by another's design", async () => {
+  const form = await at003()
+  form.type({ anchorHeightaRel: '170', centerOffseta: '10' })
+  expect(form.verdict()).toBe('不合格')
+  await form.choose('towerId', '004')
+  expect([question()?.text, form.verdict()]).toEqual(['所选杆塔未录入基础工程信息！', '合格'])
+  await tapQuestion('确定')
+  answer(design, silence)
+  await form.choose('towerId', '005')
+  expect(await form.tap()).toBe('未取得基础设计值，请重新选择杆塔！')
+})
+
+test.each([
+  [{ ttFlag: 'Supple', LineName: '西山线' }, '003'],
+  [undefined, '003'],
+  [{ ttFlag: 'Major', supperTowerId: 't-2' }, '007'],
+])('a near tower of which the server says %j leaves the form at %s', async (t, towerNo) => {
+  const near = { id: 'l-ds-007', towerName: '东山线007', towerNo: '007', lineId: 'l-ds', lineName: '110kV东山线' }
+  answer('GET /sys/chooseTowerByDistance', () => ({ status: '0', t: [near] }))
+  answer('GET /olvuDetectionJcky/getTTSHMsg', () => ({ t }))
+  const form = await at003()
+  void form.ctrl.chooseNearTower!()
+  await settled()
+  await tapSheet('东山线007')
+  expect([...form.shows('towerId'), asked(design)?.towerId]).toEqual([towerNo, `l-ds-${towerNo}`])
+})

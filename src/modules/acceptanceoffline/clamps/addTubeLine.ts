@@ -1,0 +1,81 @@
+import { context } from '@/core/context'
+import { confirm } from '@/core/feedback'
+import { goto, returnTo } from '@/core/screens'
+import { localDict } from '@/domain/baseData/baseData'
+import { stamps, tubeLines } from '@/domain/local/measurements'
+import {
+  allSizes,
+  type Clamp,
+  clampChecks,
+  crimpParts,
+  type Fitting,
+  fittings,
+  judgeClamp,
+  layoutOfGrade,
+  mountingFields,
+  onConductor,
+  savedSizes,
+  spanJoint,
+} from '@/domain/measure/clamps'
+import { remarks, shown } from '@/domain/measure/measurement'
+import { alwaysEmptying, lineField, spanField } from '@/domain/measure/places'
+import { localForm } from '../frame/localForm'
+import { phone } from '../frame/source'
+import { columnOf, gradeOfLine } from './columns'
+
+async function linesWithGrades() {
+  const lines = await phone.spanLines()
+  return Promise.all(lines.map(async line => ({ ...line, voltageGrade: await gradeOfLine(line.lineId) })))
+}
+const closing = {
+  title: '其他',
+  fields: [shown<Clamp>('examinerName', '测量人'), shown<Clamp>('inspectionDate', '测量时间'), remarks],
+}
+
+export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
+  const line = alwaysEmptying<Clamp>({
+    ...lineField<Clamp>(linesWithGrades, onConductor(status) ? allSizes : []),
+    changed(record) {
+      if (onConductor(status)) record.checkType = layoutOfGrade(record.voltageGrade)
+    },
+  })
+  const head = [
+    { title: '测量位置', fields: [line, spanField<Clamp, { id: string }>(phone, spanJoint)] },
+    { title: '安装', fields: mountingFields(status, { dict: localDict }) },
+  ]
+  const judged = status !== '4'
+
+  return localForm<Clamp>({
+    title: fittings[status],
+    draft: `offline_addTubeLine_${status}`,
+    fresh: { examinerName: context.user.empName },
+    parts: record => [...head, ...crimpParts(status, record), closing],
+    checks: record => clampChecks(status, record),
+    corner: { label: '我的记录', run: () => goto('offline_tubeLineList', { status }) },
+    judge: judged ? record => judgeClamp(status, record) : undefined,
+    confirm: judged ? undefined : () => confirm('温馨提示', '确定提交吗?'),
+    saving: '保存中！',
+    rows(record, verdict) {
+      const sizes = savedSizes(status, record)
+      return [
+        tubeLines.insert({
+          ...stamps(),
+          status,
+          line_id: record.lineId,
+          tower_id: record.towerId,
+          install_phase: record.installPhase,
+          install_line: record.installLine ?? '',
+          install_position: '',
+          spacer_distance: record.spacerDistance ?? '',
+          clamp_outle: '',
+          overhang_clamped: '',
+          opposite_crimping: record.oppositeCrimping ?? '',
+          ...Object.fromEntries(allSizes.map(size => [columnOf(size), sizes[size]])),
+          is_qualified: verdict?.code ?? '',
+          remarks: record.remarks ?? '',
+        }),
+      ]
+    },
+    toList: () => returnTo('offline_tubeLineList', { status }),
+  })
+}

@@ -1,0 +1,78 @@
+import { beforeEach, expect, test } from 'vitest'
+import { measured } from '../../../../demo/acceptance/measurements'
+import { askedAll, client, shownScreen, signIn } from '../../../../test/client'
+import { downloadNewLine, openList, openMeasure } from '../../../../test/measuring'
+import { qavdb } from '@/core/database'
+import { spans } from '@/domain/local/spans'
+import { towers } from '@/domain/local/towers'
+import type { Fitting } from '@/domain/measure/clamps'
+import { offline_addTubeLineCtrl } from './addTubeLine'
+import { offline_tubeLineDetailtCtrl, offline_tubeLineListCtrl } from './tubeLineList'
+
+const line = '110kV东山线'
+beforeEach(async () => {
+  signIn('liwei')
+  await downloadNewLine()
+})
+async function onSpan(status: Fitting) {
+  const form = await openMeasure(() => offline_addTubeLineCtrl({ status }))
+  await form.choose('lineId', line)
+  await form.choose('towerId', '007 - 008')
+  await form.choose('installPhase', '右地线')
+  return form
+}
+const listOf = (status: string) => openList(() => offline_tubeLineListCtrl({ status }))
+
+test("a conductor's sizes are laid out anew with each line, and a failed fitting goes up with a warning", async () => {
+  await qavdb.transaction([towers.update({ line_id: 'l-ds' }, { voltageGradeStr: '330kV' })])
+  const form = await onSpan('2')
+  form.type({ weldingLeft: '34', oppositeCrimping: '34.6' })
+  await form.choose('lineId', line)
+  expect(form.shows('towerId', 'weldingLeft', 'oppositeCrimping')).toEqual(['', '', '34.6'])
+  await form.choose('towerId', '007 - 008')
+  form.type({ weldingLeft: '34', weldingRigt: '34.61', weldingUp: '34', oppositeCrimping: '' })
+  expect(await form.tap()).toBe('请输入压接尺寸 (下)！')
+  form.type({ weldingDown: '34' })
+  expect(await form.tap()).toBe('请输入压接后对边尺寸S！')
+  form.type({ oppositeCrimping: '34.6' })
+  expect(await form.save()).toBe('测量结果为不合格确定提交吗?')
+  expect(shownScreen()).toMatchObject({ name: 'offline_tubeLineList', params: { status: '2' } })
+
+  expect((await listOf('1')).rows).toEqual([])
+  const list = await listOf('2')
+  list.ticks!.tap(list.rows[0])
+  expect(await list.upload()).toContain('包含不合格数据')
+  expect(askedAll('POST /olvuTubeLine/uploadTubLineRecord')[0].json.tubLineList).toMatchObject([
+    {
+      status: '2',
+      towerId: 'span-l-ds-007',
+      line_name: line,
+      end_tower_no: '008',
+      voltageGradeStr: '330kV',
+      installPhaseStr: '右地线',
+      weldingRigtStr: '34.61',
+      weldingSizeStr: '',
+      oppositeCrimpingStr: '34.6',
+      isQualified: '2',
+      testingPersonnel: 'u-liwei',
+    },
+  ])
+  expect([list.rows, measured(client.world, '4').at(-1)?.record.weldingRigt]).toEqual([[], '34.61'])
+})
+
+test("a ground wire's sleeve has no verdict, and outlasts its span", async () => {
+  const form = await onSpan('4')
+  expect(await form.tap()).toBe('请输距大号侧间隔棒距离！')
+  form.type({ spacerDistance: '42.' })
+  expect(await form.save()).toBe('确定提交吗?')
+  await qavdb.transaction([spans.remove({})])
+  const list = await listOf('4')
+  const [item] = list.rows
+  expect([item, list.look(item)]).toMatchObject([{ line_name: '', isQualified: '' }, { tone: 'warn' }])
+  const detail = await openMeasure(() => offline_tubeLineDetailtCtrl({ item }))
+  expect([detail.ctrl.title, ...detail.shows('spacerDistance'), detail.verdict()]).toEqual([
+    '地线接续管详情',
+    '42',
+    undefined,
+  ])
+})

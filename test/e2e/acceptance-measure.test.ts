@@ -54,8 +54,8 @@ test('a slant and sub-spans measured without signal outlast a restart, go up, an
     await page.reload()
     await page.locator('[data-screen]').first().waitFor()
     await page.evaluate(`goto('offlineIndex')`)
-    await front(page).getByText('记录', { exact: true }).click()
-    await tap(page, entry)
+    await page.locator('[data-screen=offlineIndex]').getByText('记录', { exact: true }).click()
+    await front(page).getByText(entry).click()
   }
   await page.context().route(/\/qav\//, route => route.abort('internetdisconnected'))
 
@@ -104,4 +104,4 @@ test('a slant and sub-spans measured without signal outlast a restart, go up, an
   const wangfang = await at('wangfang', '杆塔倾斜')
   await row(wangfang, /003不合格.*3\.2‰.*李伟/).waitFor()
   expect(ysDefects(demoWorld()).filter(one => one.guage)).toMatchObject([{ guage: '2', towerNo: '003' }])
-}, 180_000)
+})

@@ -117,22 +117,6 @@ export const answers: Answers = {
     return yes({ ...Object.fromEntries(counts), messageNum: unreadCount(world, userid) }, '1')
   },
   'GET /gdglAlarmPatrol/getAlarmShenpiList': () => ({ status: '0' }),
-  'GET /woderenwu/findRenwuForIndex': ({ userId }, world) => ({
-    t:
-      world.person(userId)?.office.id === 'o-1'
-        ? [
-            {
-              id: 'ys-1',
-              planName: '220kV泉东线改造段验收',
-              planType: '1',
-              ysStatus: '0',
-              panelType: '1',
-              lName: '线路验收一组',
-              ysStage: '2',
-            },
-          ]
-        : [],
-  }),
   'GET /passageway/getConfigure': () => yes({ width: 75, height: 90 }),
 }
 export const cloudAnswers: Answers = {

@@ -45,6 +45,8 @@ export interface Answer<T = unknown> {
   /** A message for the user. */
   flag?: string
   count?: number
+  /** Why an acceptance plan was refused. */
+  token?: string
   /** Outcome of the task family, "Y" for success. */
   res?: string
   /** Outcome ("0" for success) and payload of the maintenance cloud's own family. */

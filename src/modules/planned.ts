@@ -8,10 +8,6 @@ export const planned = {
   // to-dos and tasks
   daiBanForDunShou: takes(),
   daiBanForDunShouUpgrades: takes(),
-  woderenwuForTower: takes<{ item: object }>(),
-
-  // acceptance
-  woderenwuxqForLine: takes(),
 
   // the sags
   facheLine: takes(),

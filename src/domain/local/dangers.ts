@@ -32,7 +32,7 @@ export const dangerRecords = table(
     SBBJSTR: 'text',
     FXLXSTR: 'text',
     FXBXSTR: 'text',
-    /** Its grade. */
+    /** Its grade; a defect of an acceptance is "1" only saved, or "2" submitted. */
     dangerRange: 'text',
     recordLine: 'text',
     recordTower: 'text',
@@ -43,6 +43,16 @@ export const dangerRecords = table(
     /** Its detailed class, and what that is called. */
     defect_type: 'text',
     defectTypeStr: 'text',
+    // only a defect of an acceptance has these
+    recordLineName: 'text',
+    towerNo: 'text',
+    /** Its category, its standard description, and the number of the tower's member that has it. */
+    qxlb: 'text',
+    qxlbstr: 'text',
+    recordFinishRemarks: 'text',
+    danger_area: 'text',
+    accept_flag: 'text',
+    guage: 'text',
   },
   { indexes: [['id'], ['account'], ['recordTower']] },
 )

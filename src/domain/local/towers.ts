@@ -104,6 +104,14 @@ export async function lineTowers(lineId: string | undefined, text: string) {
   return [...new Map(found.map(tower => [tower.id, tower])).values()]
 }
 
+/** The user's towers of lines under acceptance whose number holds the text, line by line. */
+export const newTowers = (text: string, limit: number, offset: number) =>
+  towers.select(
+    `WHERE user_id = ? AND line_status = '3' AND instr(lower(coalesce(tower_no, '')), lower(?))
+      GROUP BY id ORDER BY line_name, order_num LIMIT ? OFFSET ?`,
+    [context.user.id, text, limit, offset],
+  )
+
 export interface Point {
   latitude: Degrees
   lontitude: Degrees

@@ -28,9 +28,21 @@ async function described(rows: LocalDanger[]) {
   async function describe(row: LocalDanger): Promise<KeptDanger> {
     const { sdssStr = '', sbbjStr = '', fxlxStr = '', fxbxStr = '' } = await levelNames(row)
     const towerName = (await towerNameOf(row)) ?? ''
-    const gradeStr = grades.find(({ value }) => value === row.dangerRange)?.label
+    // a defect of an acceptance keeps something else in that column
+    const gradeStr =
+      row.danger_sources === '1' ? undefined : grades.find(({ value }) => value === row.dangerRange)?.label
     const filePath = (await dangerFiles.one({ record_id: row.id, type: '1' }))?.filepath
-    return { ...row, towerName, sdssStr, sbbjStr, fxlxStr, fxbxStr, gradeStr, filePath }
+    return {
+      recordRemarks: row.recordFinishRemarks,
+      ...row,
+      towerName,
+      sdssStr,
+      sbbjStr,
+      fxlxStr,
+      fxbxStr,
+      gradeStr,
+      filePath,
+    }
   }
   return Promise.all(rows.map(describe))
 }

@@ -93,8 +93,8 @@ export interface RowLook {
 
 export interface Action {
   label: string
-  /** The next step, a lesser one, or one that destroys; without it, a plain button. */
-  look?: 'main' | 'minor' | 'danger'
+  /** The next step, a lesser one, one that leaves most of its row to a tap, or one that destroys; without it, a plain button. */
+  look?: 'main' | 'minor' | 'aside' | 'danger'
   icon?: string
   /** Asked before it runs. */
   confirm?: readonly [title: string, text: string]

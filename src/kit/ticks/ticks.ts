@@ -8,6 +8,8 @@ export interface TickRules<R> {
   order?: 'list' | 'tap'
   /** With `order` "tap": a row stays chosen while it is not listed, so that one search after another adds to the choice. */
   lasting?: boolean
+  /** One row at a time: a tap moves the tick to it. */
+  single?: boolean
   /** The rows that are ticked and unticked with this one: the other circuit of a tower. */
   partners?: (row: R) => readonly R[]
   /** Why a row cannot join those that are ticked. Ticking all passes over such rows in silence. */
@@ -68,6 +70,7 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
     tap(row) {
       const refusal = !has(row) && refuse?.(row, chosen.value)
       if (refusal) return void tell(refusal)
+      if (rules.single) ticked.clear()
       if (lasting) lastTapped.set(key(row), row)
       if (has(row)) withPartners(row).forEach(one => ticked.delete(one))
       else tick(row)

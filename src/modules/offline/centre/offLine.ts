@@ -1,6 +1,7 @@
 import { account, isProvincial } from '@/core/context'
 import { alert, confirm, showToastTop } from '@/core/feedback'
 import { setting } from '@/core/locals'
+import { downloadPartLibrary } from '@/domain/acceptance/localLibrary'
 import { downloadBaseData } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { faultOrders } from '@/domain/local/faults'
@@ -32,6 +33,12 @@ export function offLineCtrl() {
       button: () => '下载',
       may: noFaultWorkWaits,
       work: gotoFaultSet,
+    }),
+    section({
+      title: '验收缺陷库',
+      note: () => '新线路验收缺陷的部件、部位和类别',
+      button: () => '下载',
+      work: () => downloading(downloadPartLibrary),
     }),
   ]
   return { uploads: uploadSections(), downloads }

@@ -1,0 +1,54 @@
+import { expect, test, vi } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { files } from '@/plugins/files'
+import { Reply } from '../../../../demo/answers'
+import { answer, asked, client, openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import { tzgtlbCtrl, ytyzDangerRecordCtrl } from './lists'
+import { help, ytyzCtrl } from './ytyz'
+
+test('a line leads to its towers, which come in tens until a page brings none', async () => {
+  signIn()
+  const lines = openScreen(ytyzDangerRecordCtrl).ctrl
+  lines.text = '东山'
+  await lines.restart()
+  expect(asked('GET /basCTowerwh/findxjxlList')).toEqual({ lineName: encodeURI('东山'), currentPage: '1' })
+  await lines.open(lines.rows[0])
+  const towers = openScreen(() => tzgtlbCtrl({ lineId: shownScreen()!.params.lineId })).ctrl
+  await settled()
+  while (towers.list.more) await towers.list.loadMore()
+  expect([towers.rows.length, towers.list.failed]).toEqual([60, false])
+  expect(asked('GET /basCTowerwh/findgtList')).toEqual({ lineId: 'l-ds', ID: '', currentPage: '7' })
+  await towers.open(towers.rows[11])
+  expect(shownScreen()).toEqual({ name: 'ytyz', params: { lineId: 'l-ds', towerId: 'l-ds-012' } })
+})
+
+test('each of the thirteen sections is filled, empty or failed by itself', async () => {
+  signIn()
+  answer('GET /basCTowerwh/finddx', () => ({}))
+  answer('GET /basCTowerwh/finddxx', () => new Reply(500))
+  answer('GET /basCTowerwh/findgl', () => ({ t: { model: 'OPGW' } }))
+  const { groups } = openScreen(() => ytyzCtrl({ lineId: 'l-ds', towerId: 'l-ds-003' })).ctrl
+  await settled()
+  expect(new Set(client.requests.map(({ key }) => key)).size).toBe(13)
+  expect(groups.map(group => group.folded)).toEqual([false, true, true, true, true, true])
+  expect(groups[3].sections.map(({ rows, state }) => [rows.length, state.failed])).toEqual([
+    [0, false],
+    [0, true],
+    [1, false],
+  ])
+})
+
+test("a drawing is fetched once, and is not another tower's of the same name", async () => {
+  signIn()
+  const drawing = { filePath: '/file/铁塔总图.pdf', fileName: '图纸.pdf' }
+  await help(drawing)
+  await help({ ...drawing, filePath: '/file/基础施工图.pdf' })
+  client.network = 'none'
+  await help(drawing)
+  const [first, other, again] = vi.mocked(files.open).mock.calls
+  expect([again, first[1], other[0] === first[0]]).toEqual([first, 'application/pdf', false])
+  void help({ filePath: '/file/接地装置图.pdf' })
+  void help({ fileName: '图纸.pdf' })
+  await settled()
+  expect(feedback.overlays.map(({ text }) => text)).toEqual(['无图纸文件', '下载失败'])
+})

@@ -1,0 +1,34 @@
+import type { Params } from '@/core/http'
+import { goto } from '@/core/screens'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import type { AssumedLine, AssumedTower } from './assumed'
+
+const ledgerPage = <R>(pageNo: number, url: string, params: Params, full: number) =>
+  serverPage<R>(pageNo, {
+    method: 'get',
+    url,
+    params,
+    success: null,
+    paging: whileFull(full, { names: ['currentPage'] }),
+  })
+
+/** The new lines, whose towers have a ledger. */
+export const ytyzDangerRecordCtrl = () =>
+  listScreen<AssumedLine>({
+    title: '一塔一账',
+    search: { placeholder: '请输入线路名称' },
+    pages: ({ pageNo, text }) => ledgerPage(pageNo, '/basCTowerwh/findxjxlList', { lineName: uriText(text) }, 15),
+    row: line => ({ title: line.lineName }),
+    open: line => goto('tzgtlb', { lineId: line.lineId ?? line.id ?? '' }),
+  })
+
+export const tzgtlbCtrl = ({ lineId }: { lineId: string }) =>
+  listScreen<AssumedTower>({
+    title: '杆塔列表',
+    search: { placeholder: '请输入杆塔号' },
+    pages: ({ pageNo, text }) => ledgerPage(pageNo, '/basCTowerwh/findgtList', { lineId, ID: uriText(text) }, 10),
+    row: tower => ({ title: `${tower.lineName ?? ''} ${tower.towerNo ?? ''}` }),
+    open: tower => goto('ytyz', { lineId: tower.lineId ?? lineId, towerId: tower.towerId ?? tower.id ?? '' }),
+  })

@@ -1,0 +1,59 @@
+import { ref } from 'vue'
+import { choose } from '@/core/feedback'
+import { towerText } from '@/domain/acceptance/defect'
+import { defectFields, defectGaps, noTower, takeTower } from '@/domain/acceptance/defectForm'
+import { havePartLibrary, localLibrary } from '@/domain/acceptance/localLibrary'
+import { newTowers } from '@/domain/local/towers'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { type Check, passes } from '@/kit/form/checks'
+import type { Field } from '@/kit/form/fields'
+import { onPhone } from '@/kit/photos/destinations'
+import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { pickOne } from '@/kit/pick/pickRows'
+import { type VoiceNote, voiceNotes } from '@/kit/voice/voiceNotes'
+import { type KeptForm, keptTower } from './keptDefect'
+
+const pageSize = 50
+async function loadTower(pageNo: number, inputTowerNo: string) {
+  const rows = await newTowers(inputTowerNo, pageSize, (pageNo - 1) * pageSize)
+  return { rows: rows.map(keptTower), more: rows.length === pageSize }
+}
+
+/** The form of a defect without signal, new or kept; its draft has that name. */
+export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven = false) {
+  const photos: PhotoListOf = photoList({
+    to: onPhone(),
+    keep: true,
+    mayAdd: () => passes([noTower(draft.form)], 'notice'),
+  })
+  const voices = voiceNotes({ to: onPhone() })
+  voices.remove = async (note: VoiceNote) => {
+    if ((await choose('操作', [{ text: '删除语音' }])) === 0) await voices.drop(note)
+  }
+  const draft = recordDraft({ name, fresh, photos: () => photos, voices: () => voices })
+
+  const towerField: Field<KeptForm> = {
+    key: 'towerText',
+    label: '杆塔',
+    required: true,
+    readonly: towerIsGiven,
+    async choose(form) {
+      const words = { placeholder: '请输入杆塔号', empty: '手机上没有这样的新线路杆塔，请联网后下载杆塔' }
+      const tower = await pickOne({ title: '杆塔', pages: loadTower, label: towerText, ...words })
+      if (tower) takeTower(form, tower)
+      return undefined
+    },
+  }
+  const fields = [towerField, ...(defectFields(localLibrary, () => draft.form) as Field<KeptForm>[])]
+  const lacksLibrary = ref(false)
+  void havePartLibrary().then(has => (lacksLibrary.value = !has))
+
+  /** What is only saved needs no more than its tower. */
+  async function checked(submitted: boolean) {
+    await draft.ready()
+    const photo: Check = [!photos.photos.length, '请拍摄照片！']
+    return passes(submitted ? [...defectGaps(draft.form), photo] : [noTower(draft.form)], 'notice')
+  }
+  return { draft, fields, lacksLibrary, checked }
+}
+export type OfflineEditor = ReturnType<typeof offlineEditor>

@@ -1,0 +1,103 @@
+import { utils } from '@/core/position'
+import type { YsTower } from '@/domain/acceptance/defect'
+import { type DefectForm, defectForm } from '@/domain/acceptance/defectForm'
+import type { DangerFile, LocalDanger } from '@/domain/local/dangers'
+import type { LocalTower } from '@/domain/local/towers'
+import type { Attached } from '@/domain/offlineReport/keptFiles'
+
+// From the form of a defect to its rows on the phone, and back.
+
+export interface KeptTower extends YsTower {
+  towerName?: string
+  longitude_gps?: string
+  latitude_gps?: string
+}
+export type KeptForm = DefectForm<KeptTower>
+
+export function keptTower(tower: LocalTower): KeptTower {
+  const { id, tower_name, tower_no, line_id, line_name, longitude_gps, latitude_gps } = tower
+  return {
+    id,
+    towerName: tower_name,
+    towerNo: tower_no,
+    lineId: line_id,
+    lineName: line_name,
+    longitude_gps,
+    latitude_gps,
+  }
+}
+
+/** Each member of the form, and of its tower, with the column that keeps it. */
+const formColumns = {
+  sbbj: 'SBBJ',
+  sbbjstr: 'SBBJSTR',
+  sdsb: 'SDSB',
+  sdsbstr: 'SDSBSTR',
+  fxlx: 'FXLX',
+  fxlxstr: 'FXLXSTR',
+  fxbx: 'FXBX',
+  fxbxstr: 'FXBXSTR',
+  sdss: 'SDSS',
+  sdssstr: 'sdssstr',
+  qxlb: 'qxlb',
+  qxlbstr: 'qxlbstr',
+  dangerArea: 'danger_area',
+  recordFinishRemarks: 'recordFinishRemarks',
+  defectType: 'defect_type',
+  defectTypeStr: 'defectTypeStr',
+} as const
+const towerColumns = {
+  id: 'recordTower',
+  towerName: 'recordTowerName',
+  towerNo: 'towerNo',
+  lineId: 'recordLine',
+  lineName: 'recordLineName',
+  longitude_gps: 'recordJdGps',
+  latitude_gps: 'recordWdGps',
+} as const
+type Columns<Member extends string> = Record<Member, keyof LocalDanger>
+const written = <Member extends string>(columns: Columns<Member>, from: Partial<Record<NoInfer<Member>, string>>) =>
+  Object.fromEntries((Object.keys(columns) as Member[]).map(member => [columns[member], from[member]]))
+const read = <Member extends string>(columns: Columns<Member>, row: LocalDanger) =>
+  Object.fromEntries((Object.keys(columns) as Member[]).map(member => [member, row[columns[member]] ?? ''])) as Record<
+    Member,
+    string
+  >
+
+export const columnsOf = (form: KeptForm): Partial<LocalDanger> => ({
+  ...written(formColumns, form),
+  ...written(towerColumns, form.tower!),
+})
+export const formOf = (row: LocalDanger): KeptForm => defectForm(read(formColumns, row), read(towerColumns, row))
+
+export const stateOf = ({ posted, dangerRange }: LocalDanger) =>
+  posted ? '已上传' : dangerRange === '2' ? '待上传' : '未提交'
+
+export const placeOf = ({ recordLineName = '', towerNo = '' }: LocalDanger) => recordLineName + towerNo
+export const factsOf = (row: LocalDanger) =>
+  [
+    ['杆塔', placeOf(row)],
+    ['发现时间', row.startTimeStr],
+    ['部件类型', row.SBBJSTR],
+    ['部件种类', row.SDSBSTR],
+    ['缺陷部位', row.FXLXSTR],
+    ['缺陷位置', row.FXBXSTR],
+    ['塔材编号', row.danger_area],
+    ['具体点位', row.sdssstr],
+    ['缺陷类别', row.qxlbstr],
+    ['缺陷性质', row.defectTypeStr],
+    ['缺陷标准描述', row.recordFinishRemarks],
+    ['状态', stateOf(row)],
+  ] as const
+
+/** Voice notes first. A file that the record had keeps its id, by which the server may know it already. */
+export function fileRows(record_id: string, { photos, voices }: Attached, had: DangerFile[] = []): DangerFile[] {
+  function row(filepath: string, order_num: number) {
+    const { id = utils.getUUID(), sent } = had.find(old => old.filepath === filepath) ?? {}
+    return { id, record_id, filepath, order_num, sent }
+  }
+  return [
+    ...voices.notes.map((note, at) => ({ ...row(note.file, at), type: '2', millisecond: String(note.seconds) })),
+    ...photos.photos.map((photo, at) => ({ ...row(photo.file, at), type: '1', show: '1' })),
+  ]
+}

@@ -1,0 +1,43 @@
+import { goto, gotoDetail } from '@/core/screens'
+import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
+import type { LocalDanger } from '@/domain/local/dangers'
+import { uploadList } from '@/kit/upload/uploadList'
+import { placeOf, stateOf } from './keptDefect'
+import { uploadDefects } from './upload'
+
+const showRemarks = (row: LocalDanger) => row.recordFinishRemarks?.slice(placeOf(row).length)
+const updateAction = (row: LocalDanger) => gotoDetail('myDangerUpdate_offline', row)
+const deleteAction = ({ id }: LocalDanger) => removeYsDefects([id]).then(() => true)
+const backNext = () => goto('ysdangerReport_offline')
+
+/** The acceptance defects that wait on the phone; those that were submitted can go up. */
+export const myDangerRecord_offlineCtrl = () =>
+  uploadList<LocalDanger>({
+    title: '离线验收缺陷',
+    pages: () => keptYsDefects(),
+    key: row => row.id,
+    empty: '手机上没有待上传的验收缺陷',
+    renewsOnReturn: true,
+    row: row => ({
+      title: placeOf(row),
+      right: stateOf(row),
+      tone: row.posted ? 'good' : row.dangerRange === '2' ? undefined : 'warn',
+      lines: [showRemarks(row), row.startTimeStr],
+    }),
+    open: row => gotoDetail('myDangerDetail_offline', row),
+    actions: row => [
+      // one that the server has taken is not posted again, and a change would be lost
+      !row.posted && { label: '修改', look: 'minor', run: () => updateAction(row) },
+      {
+        label: '删除',
+        look: 'danger',
+        confirm: ['数据删除', '确定删除数据吗？'],
+        run: () => deleteAction(row),
+        after: 'reload',
+      },
+    ],
+    corner: () => ({ label: '上报', run: backNext }),
+    ticks: { offered: row => row.dangerRange === '2' },
+    noneTicked: '请选择需要上传的缺陷记录？',
+    upload: uploadDefects,
+  })

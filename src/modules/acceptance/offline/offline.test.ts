@@ -1,0 +1,235 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { qavdb } from '@/core/database'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { downloadPartLibrary, localLibrary } from '@/domain/acceptance/localLibrary'
+import { chosenParts, keptYsDefects, partTypes, saveYsDefect } from '@/domain/local/acceptance'
+import { dangerFiles, type LocalDanger, myDangers } from '@/domain/local/dangers'
+import { newTowers, towers } from '@/domain/local/towers'
+import { unwatched } from '@/kit/download/download'
+import { ysDefects } from '../../../../demo/acceptance/defects'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { download } from '../../../../test/downloads'
+import { labels, tapButton } from '../../../../test/lists'
+import { myDangerRecord_offlineCtrl } from './myDangerRecord_offline'
+import { myDangerUpdate_offlineCtrl } from './myDangerUpdate_offline'
+import { uploadDefects } from './upload'
+import { ysdangerReport_offlineCtrl } from './ysdangerReport_offline'
+
+const [file, post] = ['POST /lineReYs/uploadYsDangerImages', 'POST /lineReYs/saveOfflineDanger']
+const noticed = () => feedback.overlays.findLast(({ still }) => still)?.text
+const steel = {
+  sbbj: 'pt1',
+  sbbjstr: '杆塔',
+  sdsb: 'pt1k1',
+  sdsbstr: '塔身',
+  fxlx: 'b,a',
+  fxlxstr: 'B腿,A腿',
+  fxbx: 'l',
+  fxbxstr: '塔材',
+}
+beforeEach(() => {
+  signIn('liwei')
+  goto('offlineIndex')
+})
+
+async function report() {
+  await download.towers('o-2')
+  const item = await towers.one({ id: 'l-ds-003' })
+  const { editor, next } = openScreen(() => ysdangerReport_offlineCtrl({ item })).ctrl
+  return { draft: editor.draft, next }
+}
+async function saved(next: Promise<unknown>, goOn: string) {
+  await vi.waitFor(() => expect(question()?.text).toBe('是否继续上报？'))
+  await tapQuestion(goOn)
+  await next
+}
+/** A submitted defect with a voice note and a photo. */
+async function kept(id: string, more: Partial<LocalDanger> = {}) {
+  const place = { recordTower: 'l-ds-003', recordLine: 'l-ds', recordLineName: '东山线', towerNo: '003' }
+  const parts = { SBBJ: 'pt1', SBBJSTR: '杆塔', SDSB: 'pt1k1', FXLX: 'b,a', FXLXSTR: 'B腿,A腿' }
+  const record = {
+    id,
+    dangerRange: '2',
+    startTimeStr: '2026-12-26 09:00:00',
+    recordFinishRemarks: '东山线003塔身(A)松动',
+  }
+  const row = (name: string) => ({
+    id: `${id}-${name}`,
+    record_id: id,
+    filepath: localFile(`${id}.${name}`),
+    order_num: 0,
+  })
+  const files = [
+    { ...row('amr'), type: '2', millisecond: '4' },
+    { ...row('jpg'), type: '1', show: '1' },
+  ]
+  await saveYsDefect({ ...record, ...place, ...parts, ...more }, files)
+  return (await keptYsDefects({ id }))[0]
+}
+const sent = () => client.requests.filter(({ key }) => [file, post].includes(key)).map(({ params }) => params.id)
+
+test("the library is the user's own, in the order of its numbers, and stays when a download is cut", async () => {
+  const types = [
+    { id: 'pt1', typeName: '十', sort: '10' },
+    { id: 'pt2', typeName: '二', sort: '2' },
+    { id: 'pt3', typeName: '无' },
+  ]
+  answer('GET /lineReYs/findPartTypeList', () => ({ t: types }))
+  await downloadPartLibrary(unwatched())
+  answer('GET /lineReYs/findFQList', silence)
+  await expect(downloadPartLibrary(unwatched())).rejects.toThrow()
+  await qavdb.transaction([partTypes.insert({ id: 'other', type_name: '别人的', user_id: 'u-wangfang' })])
+  expect((await localLibrary.types())!.map(type => type.name)).toEqual(['无', '二', '十'])
+  const [kind] = (await localLibrary.kinds('pt1'))!
+  expect((await localLibrary.third(kind.id))!.defectLocation.map(one => one.name)).toEqual(['塔材', '螺栓', '脚钉'])
+})
+
+test('only towers of new lines are offered, by any part of their number', async () => {
+  await download.towers('o-1')
+  await download.towers('o-2')
+  expect((await newTowers('60', 50, 0)).map(tower => tower.id)).toEqual(['l-ds-060'])
+})
+
+test('saving needs a tower alone; submitting asks for the rest in order', async () => {
+  await openScreen(() => ysdangerReport_offlineCtrl({})).ctrl.next('1')
+  expect(noticed()).toBe('请选择杆塔！')
+  const { draft, next } = await report()
+  const told = []
+  for (const given of [{}, { sbbj: 'pt1' }, steel, { dangerArea: '12' }, { recordFinishRemarks: '松动' }]) {
+    Object.assign(draft.form, given)
+    await next('2')
+    told.push(noticed())
+  }
+  expect(told).toEqual([
+    '请选择部件类型！',
+    '请选择部件种类！',
+    '请填写塔材编号！',
+    '请填写缺陷标准描述！',
+    '请拍摄照片！',
+  ])
+})
+
+test('the next defect keeps the tower and the type, and nothing else of the last', async () => {
+  const { draft, next } = await report()
+  Object.assign(draft.form, steel, {
+    dangerArea: '12',
+    recordFinishRemarks: '松动',
+    defectType: '2',
+    defectTypeStr: '严重',
+  })
+  await draft.photos.put(localFile('a.jpg'))
+  await saved(next('2'), '确认')
+  await saved(next('1'), '取消')
+  const [second, first] = await keptYsDefects()
+  expect(first).toMatchObject({
+    dangerRange: '2',
+    towerNo: '003',
+    FXLXSTR: 'B腿,A腿',
+    danger_area: '12',
+    current: 'u-liwei',
+  })
+  expect(second).toMatchObject({ dangerRange: '1', recordTower: 'l-ds-003', defect_type: '2', FXLX: '', SBBJ: '' })
+  expect((await chosenParts.all()).map(row => `${row.type}${row.name}`)).toEqual(['1B腿', '1A腿', '2塔材'])
+  expect(await dangerFiles.all()).toMatchObject([{ record_id: first.id, type: '1', order_num: 0, show: '1' }])
+  expect([shownScreen()?.name, await myDangers()]).toEqual(['myDangerRecord_offline', []])
+  signIn('wangfang')
+  expect(await keptYsDefects()).toEqual([])
+})
+
+test('a change submits the defect with what is left of its ticks and files, and keeps its time', async () => {
+  const item = await kept('d1', { dangerRange: '1' })
+  const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
+  const { form, photos } = editor.draft
+  await loading.again()
+  await photos.drop(photos.photos[0])
+  await next()
+  expect([noticed(), await dangerFiles.count(), client.files.size]).toEqual(['请拍摄照片！', 2, 2])
+  await photos.put(localFile('new.jpg'))
+  Object.assign(form, { fxlx: '', fxlxstr: '' })
+  await next()
+  expect(await keptYsDefects()).toMatchObject([
+    { dangerRange: '2', FXLX: '', startTimeStr: item.startTimeStr, towerNo: '003' },
+  ])
+  expect((await dangerFiles.all()).map(row => row.filepath)).toEqual(['file:///data/d1.amr', 'file:///data/new.jpg'])
+  expect([toasts(), shownScreen()?.name]).toEqual([expect.arrayContaining(['修改成功！']), 'myDangerRecord_offline'])
+})
+
+test('the list offers what was submitted, and deletes a defect but not its photos', async () => {
+  await kept('d1', { startTimeStr: '2026-12-26 10:00:00' })
+  await kept('d2', { dangerRange: '1' })
+  const { ctrl } = openScreen(myDangerRecord_offlineCtrl)
+  await ctrl.restart()
+  ctrl.ticks!.tapAll()
+  expect([ctrl.ticks!.chosen.map(row => row.id), ctrl.look(ctrl.rows[0]).lines![0]]).toEqual([['d1'], '塔身(A)松动'])
+  await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
+  await tapQuestion('确定')
+  await vi.waitFor(() => expect(ctrl.rows).toMatchObject([{ id: 'd2' }]))
+  expect([await dangerFiles.count(), await chosenParts.count(), client.files.size]).toEqual([2, 2, 4])
+})
+
+test('files go before their defect; the rows go at the end, and the files stay', async () => {
+  expect(await uploadDefects([await kept('d2'), await kept('d1')])).toBe(true)
+  expect(sent()).toEqual(['d2-amr', 'd2-jpg', 'd2', 'd1-amr', 'd1-jpg', 'd1'])
+  expect(askedAll(file)[0].params).toEqual({
+    id: 'd2-amr',
+    recordId: 'd2',
+    type: '2',
+    voiceLength: '4',
+    orderNum: '0',
+    show: '',
+    fileName: 'd2.amr',
+    takeTime: '2026-12-26 09:00:00',
+    lineName: '东山线',
+    towerNo: '003',
+    partname: '杆塔',
+    userid: 'u-liwei',
+  })
+  expect(asked(post)).toMatchObject({ fxlx: 'b,a', fxlxstr: 'B腿,A腿', recordUnitId: 'o-1', dangerRecordType: '2' })
+  expect(ysDefects(client.world)[0]).toMatchObject({ id: 'd1', recordFinishRemarks: '东山线003塔身(A)松动' })
+  expect([await keptYsDefects(), await dangerFiles.count(), client.files.size]).toEqual([[], 0, 4])
+  expect(toasts()).toContain('上传成功')
+})
+
+test.each([
+  [file, 'd2-jpg', { resultInfo: 'error' }, '上传出错了，请联系管理员？'],
+  [file, 'd2-jpg', silence(), '上传失败，请检查网络是否连接！'],
+  [post, 'd2', { status: '1' }, '服务器未接收该记录，已保留在手机中，请稍后重新上传'],
+])('%s fails at %s: all stays, and nothing that was accepted goes again', async (key, id, reply, text) => {
+  const chosen = [await kept('d1'), await kept('d2'), await kept('d3')]
+  const takes = client.answers[key]
+  answer(key, (params, ...rest) => (params.id === id ? reply : takes(params, ...rest)))
+  expect(await uploadDefects(chosen)).toBe(false)
+  expect([question()?.text, ...toasts()]).toContain(text)
+  const { ctrl } = openScreen(myDangerRecord_offlineCtrl)
+  await ctrl.restart()
+  expect(ctrl.rows.map(row => labels(ctrl.actions(row)).join())).toEqual(['修改,删除', '修改,删除', '删除'])
+
+  answer(key, takes)
+  client.requests.length = 0
+  await uploadDefects([chosen[1], chosen[0]])
+  expect([sent(), await keptYsDefects()]).toMatchObject([[...new Set([id, 'd2'])], [{ id: 'd3' }]])
+})
+
+test('a defect whose answer got lost is found on the server, and not posted again', async () => {
+  const chosen = [await kept('d1')]
+  const takes = client.answers[post]
+  answer(post, (...call) => (takes(...call), silence()))
+  expect(await uploadDefects(chosen)).toBe(false)
+  await settled()
+  expect([await uploadDefects(chosen), askedAll(post).length]).toEqual([true, 1])
+})

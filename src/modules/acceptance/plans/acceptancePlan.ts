@@ -1,0 +1,23 @@
+import { goto } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { type Plan, planKinds, planPage, type PlanType } from './requests'
+
+/** The plans of one kind; the server decides which of them the user sees. */
+export function acceptancePlanListCtrl({ planType }: { planType: PlanType }) {
+  const { work, groupPrefix, add, edit } = planKinds[planType]
+  const goToAdd = () => goto(add)
+  const goToDetailsPage = (item: Plan, type: '1' | '2') => goto(edit, { item, type })
+  return listScreen<Plan>({
+    title: `${work}计划`,
+    pages: ({ pageNo }) => planPage(planType, pageNo),
+    row: plan => ({
+      title: plan.lName ? groupPrefix + plan.lName : `${work}小组`,
+      right: plan.acceptanceDate?.slice(0, 10),
+      lines: [`组长：${plan.teamLeaderName ?? ''}`, `组员：${plan.teamMemberNames ?? ''}`, plan.remarks],
+    }),
+    open: plan => goToDetailsPage(plan, '1'),
+    actions: plan => [{ label: '修改', look: 'minor', run: () => goToDetailsPage(plan, '2') }],
+    buttons: () => [{ label: `新增${work}计划`, look: 'main', run: goToAdd }],
+    renewsOnReturn: true,
+  })
+}

@@ -1,0 +1,125 @@
+import { reactive, ref } from 'vue'
+import { getNowDate } from '@/core/dates'
+import { alert, busy, confirm, once } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { returnTo } from '@/core/screens'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { carries } from '@/kit/draft/makeOnce'
+import { passes } from '@/kit/form/checks'
+import { gaps } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { groupTypes } from './assumed'
+import { crewOf, groupsOf, listed, type PlanForm, planSections, say, type Stretch } from './planFields'
+import {
+  dictionary,
+  findPlanByName,
+  getOlvuLinePlan,
+  initLine,
+  type Plan,
+  planKinds,
+  type PlanType,
+  savePlan,
+  towersOf,
+} from './requests'
+
+export interface PlanParams {
+  planType: PlanType
+  /** "0" a new plan, "1" the details of `item`, "2" its change. */
+  type: '0' | '1' | '2'
+  item?: Plan
+}
+
+function formOf(plan: Plan): PlanForm {
+  const { panelType, panelName, acceptanceDate, remarks } = plan
+  const [starts, ends] = [listed(plan.startTowers), listed(plan.endTowers)]
+  const sections = listed(plan.lineIds).map((lineId, at) => ({ lineId, startTower: starts[at], endTower: ends[at] }))
+  return { ...crewOf(plan), panelType, panelName, acceptanceDate: acceptanceDate?.slice(0, 10), remarks, sections }
+}
+
+/** A plan has only the ids of its group, lines and towers. What cannot be named keeps its id. */
+function nameIds(planType: PlanType, form: PlanForm) {
+  async function nameGroup({ panelType = '', panelName } = form) {
+    const [types, groups] = await Promise.all([dictionary(groupTypes), groupsOf(planType, panelType)])
+    form.panelTypeStr = types?.find(({ value }) => value === form.panelType)?.label
+    if (form.panelName === panelName) form.panelNameStr = groups?.find(({ value }) => value === panelName)?.label
+  }
+  const lines = initLine()
+  async function nameStretch(stretch: Stretch) {
+    const { lineId } = stretch
+    const [known, towers] = await Promise.all([lines, towersOf(lineId)])
+    if (stretch.lineId !== lineId) return
+    const numberOf = (id?: string) => towers.find(tower => tower.id === id)?.towerNo
+    stretch.lineName = known.find(({ xlid }) => xlid === lineId)?.lineName
+    Object.assign(stretch, { startTowerNo: numberOf(stretch.startTower), endTowerNo: numberOf(stretch.endTower) })
+  }
+  return Promise.allSettled([lines, nameGroup(), ...form.sections.map(nameStretch)])
+}
+
+/** The plan as the server keeps it. */
+function planOf(planType: PlanType, form: PlanForm) {
+  const { panelType, panelName, teamLeader, teamMembers, acceptanceDate, driverTel = '', peijianTel = '' } = form
+  const { driverName, licensePlate, peijianPersonnel, peijianPlate, remarks } = form
+  const joined = (member: keyof Stretch) => form.sections.map(stretch => stretch[member]).join(',')
+  const stretches = { lineIds: joined('lineId'), startTowers: joined('startTower'), endTowers: joined('endTower') }
+  const texts = { driverName, licensePlate, peijianPersonnel, peijianPlate, remarks }
+  const group = { panelType, panelName, teamLeader, teamMembers }
+  return { planType, ...stretches, ...group, acceptanceDate, ...texts, driverTel, peijianTel }
+}
+type Entered = ReturnType<typeof planOf>
+const encoded = ['driverName', 'licensePlate', 'peijianPersonnel', 'peijianPlate', 'remarks'] as const
+const paramsOf = (id: string, plan: Entered) => ({
+  id,
+  ...plan,
+  ...Object.fromEntries(encoded.map(member => [member, uriText(plan[member])])),
+})
+
+/** Makes, shows or changes a plan. */
+export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
+  const { work, list } = planKinds[planType]
+  const sections = planSections(planType)
+  const form = reactive<PlanForm>(item ? formOf(item) : { acceptanceDate: getNowDate(), sections: [{ lineId: '' }] })
+  /** Nobody has entered the leader whom the server suggests. */
+  const suggested = ref<string>()
+  guardUnsaved(() => ({
+    ...planOf(planType, form),
+    teamLeader: form.teamLeader === suggested.value ? '' : form.teamLeader,
+  }))
+
+  async function suggestLeader() {
+    const { teamLeader, teamLeaderName } = (await getOlvuLinePlan()) ?? {}
+    if (!teamLeader) return
+    suggested.value = teamLeader
+    Object.assign(form, { teamLeader, teamLeaderName })
+  }
+  void (item ? nameIds(planType, form) : suggestLeader())
+
+  let id = item?.id ?? ''
+  /** What went out as a new plan and got no answer. If it has arrived, the next attempt changes that plan. */
+  let unanswered: Entered | undefined
+  async function save(plan: Entered) {
+    if (unanswered) {
+      const last = await findPlanByName(unanswered)
+      const kept = last && { ...last, acceptanceDate: last.acceptanceDate?.slice(0, 10) }
+      if (kept && carries(kept, unanswered, ...Object.keys(unanswered))) id = kept.id
+    }
+    unanswered = id ? undefined : plan
+    const answer = await savePlan(paramsOf(id, plan))
+    unanswered = undefined
+    return answer
+  }
+  const submit = once(async () => {
+    const checks = sections.flatMap(({ fields }) => gaps(fields, form))
+    if (!passes(checks, say) || !(await confirm('温馨提示', '确定提交吗?'))) return
+    const answer = await busy('保存中！', Infinity, () => save(planOf(planType, form)))
+    if (ok(answer, '1')) returnTo(list)
+    else void alert('温馨提示', answer.token || '保存失败，请重新提交！')
+  })
+
+  const title = { 0: `新增${work}计划`, 1: `${work}计划详情`, 2: `修改${work}计划` }[type]
+  const readonly = type === '1'
+  const shown = sections.map(({ title, fields }) => ({
+    title,
+    fields: fields.filter(({ key }) => !readonly || key !== 'officeName'),
+  }))
+  return { title, readonly, sections: shown, form, submit }
+}

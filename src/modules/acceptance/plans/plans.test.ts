@@ -1,0 +1,169 @@
+import { expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { type Field, fill } from '@/kit/form/fields'
+import { plans } from '../../../../demo/acceptance/plans'
+import { tapChoice } from '../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+} from '../../../../test/client'
+import { acceptancePlanListCtrl } from './acceptancePlan'
+import { addAcceptancePlanCtrl, type PlanParams } from './addAcceptancePlan'
+import type { PlanForm } from './planFields'
+
+const save = 'POST /acceptancePlan/save'
+const noticed = () => feedback.overlays.findLast(({ still }) => still)?.text
+async function open(params: Partial<PlanParams> = {}) {
+  signIn('sunhao')
+  goto('index')
+  const { ctrl } = openScreen(() => addAcceptancePlanCtrl({ planType: '1', type: '0', ...params }))
+  await settled()
+  const field = (key: string) => ctrl.sections.flatMap(({ fields }) => fields).find(one => one.key === key)!
+  async function tap(one: Field<never>, record: object, text?: string) {
+    void fill(one, record as never)
+    await settled()
+    if (text) await tapChoice(text)
+  }
+  return {
+    ...ctrl,
+    choose: (key: string, text?: string) => tap(field(key) as never, ctrl.form, text),
+    inStretch: (at: number, text?: string) =>
+      tap(field('sections').rows!.fields[at] as never, ctrl.form.sections[0], text),
+    async confirmed() {
+      const sending = ctrl.submit().catch(() => {})
+      await tapQuestion('确定')
+      await sending
+    },
+  }
+}
+const stretch = (from: string, to: string) => ({ lineId: 'l-ds', startTower: `l-ds-${from}`, endTower: `l-ds-${to}` })
+const filled = (): PlanForm => ({
+  panelType: '1',
+  panelName: '2',
+  teamLeader: 'u-wangfang',
+  teamMembers: 'u-liwei,u-zhaolei',
+  acceptanceDate: '2027-01-05',
+  sections: [stretch('020', '025'), stretch('040', '031')],
+  driverName: '老张',
+  driverTel: '+86 138',
+})
+
+test('thirteen plans come in three pages, of their own kind only', async () => {
+  signIn('sunhao')
+  const [again] = plans(client.world)
+  plans(client.world).push(...Array.from({ length: 12 }, (_, at) => ({ ...again, id: `more-${at}` })))
+  const { list } = openScreen(() => acceptancePlanListCtrl({ planType: '2' })).ctrl
+  await settled()
+  for (let page = 0; page < 3; page++) await list.loadMore()
+  expect([list.rows.length, askedAll('POST /acceptancePlan/list').length]).toEqual([13, 3])
+})
+
+test("a group's name needs its type, brings its last crew, and goes with another type", async () => {
+  const { form, choose } = await open({ planType: '2' })
+  expect(form.teamLeaderName).toBe('孙浩')
+  await choose('panelName')
+  expect([noticed(), sheet()]).toEqual(['请先选择小组类型！', undefined])
+  Object.assign(form, { peijianPlate: '岱B', remarks: '早出发' })
+  await choose('panelType', '登塔组')
+  await choose('panelName', '复检验收一组')
+  expect(form).toMatchObject({ panelName: '1', teamLeaderName: '王芳', teamMembers: 'u-liwei', remarks: '早出发' })
+  expect(form.peijianPlate).toBeUndefined()
+  await choose('panelType', '登塔组')
+  expect(form.panelName).toBe('1')
+  await choose('panelType', '通道组')
+  expect([form.panelName, form.panelNameStr]).toEqual(['', ''])
+})
+
+test('a tower needs its line, and goes with another line', async () => {
+  answer('GET /olvuLineResistance/chooseLineNew', () => ({
+    t: [
+      { xlid: 'l-ds', lineName: '甲线' },
+      { xlid: 'l-2', lineName: '乙线' },
+    ],
+  }))
+  const { form, inStretch } = await open()
+  await inStretch(1)
+  expect([noticed(), asked('GET /olvuLineResistance/chooseTowerNew')]).toEqual(['请先选择线路！', undefined])
+  await inStretch(0, '甲线')
+  await inStretch(1, '004')
+  expect(form.sections[0].startTower).toBe('l-ds-004')
+  await inStretch(0, '乙线')
+  expect(form.sections[0]).toMatchObject({ lineId: 'l-2', startTower: '', startTowerNo: '' })
+})
+
+test.each<[Partial<PlanForm>, string]>([
+  [{ panelType: '', panelName: '' }, '请选择小组类型！'],
+  [{ panelName: '', teamLeader: '' }, '请选择小组名称！'],
+  [{ teamLeader: '', teamMembers: '' }, '请选择小组组长！'],
+  [{ teamMembers: '', sections: [] }, '请选择小组组员！'],
+  [{ sections: [] }, '请添加验收区段！'],
+  [{ sections: [stretch('001', '002'), { lineId: '' }] }, '请选择线路！'],
+  [{ sections: [{ lineId: 'l-ds' }, { lineId: '' }] }, '请选择开始杆塔！'],
+  [{ sections: [{ lineId: 'l-ds', startTower: 'l-ds-001' }] }, '请选择结束杆塔！'],
+])('%o is not saved', async (lacking, text) => {
+  const { form, submit } = await open()
+  Object.assign(form, filled(), lacking)
+  await submit()
+  expect([noticed(), question()]).toEqual([text, undefined])
+})
+
+test('a new plan goes out with its stretches side by side, and its list opens', async () => {
+  const { form, confirmed } = await open({ planType: '2' })
+  Object.assign(form, filled(), { officeName: '泉城供电公司' })
+  await confirmed()
+  const { sections: _, ...entered } = filled()
+  expect(asked(save)).toEqual({
+    ...entered,
+    id: '',
+    planType: '2',
+    driverName: encodeURI('老张'),
+    lineIds: 'l-ds,l-ds',
+    startTowers: 'l-ds-020,l-ds-040',
+    endTowers: 'l-ds-025,l-ds-031',
+    licensePlate: '',
+    peijianPersonnel: '',
+    peijianPlate: '',
+    peijianTel: '',
+    remarks: '',
+  })
+  expect(shownScreen()?.name).toBe('acceptancePlanRe')
+})
+
+test('a stored plan is shown by its names; refused, it is sent again under its id', async () => {
+  const { form, confirmed } = await open({ type: '2', item: { ...plans(client.world)[2] } })
+  expect(form).toMatchObject({ panelTypeStr: '登塔组', panelNameStr: '验收一组', teamLeader: 'u-wangfang' })
+  expect(form.sections).toMatchObject([{ lineName: '110kV东山线', startTowerNo: '001', endTowerNo: '012' }])
+  answer(save, () => ({ status: '0', token: '该小组当天已有计划' }))
+  await confirmed()
+  expect(question()?.text).toBe('该小组当天已有计划')
+  await confirmed()
+  expect(askedAll(save).map(({ params }) => params.id)).toEqual(['plan-1', 'plan-1'])
+})
+
+test.each([true, false])('after a lost answer (arrived: %s) there is one new plan, as it is by then', async arrived => {
+  const { form, confirmed } = await open()
+  Object.assign(form, filled(), { panelName: '1' })
+  const stores = client.answers[save]
+  answer(save, (...call) => (arrived && stores(...call), silence()))
+  await confirmed()
+  answer(save, stores)
+  form.remarks = '改过'
+  await confirmed()
+  expect(plans(client.world).map(plan => plan.remarks)).toEqual([
+    '改过',
+    undefined,
+    undefined,
+    expect.stringMatching('扳手'),
+  ])
+})

@@ -1,0 +1,94 @@
+import type { DictItem } from '@/core/helpers'
+import { http, ok, type Params } from '@/core/http'
+import { uriText } from '@/domain/danger/dangerRecord'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import type { AssumedPlanMembers } from './assumed'
+
+/** "1" is the acceptance of a line, "2" its re-inspection. */
+export type PlanType = '1' | '2'
+export const planKinds = {
+  1: { work: '验收', groupPrefix: '', list: 'acceptancePlan', add: 'addAcceptancePlan', edit: 'editAcceptancePlan' },
+  2: {
+    work: '复检',
+    groupPrefix: '复检',
+    list: 'acceptancePlanRe',
+    add: 'addAcceptancePlanRe',
+    edit: 'editAcceptancePlanRe',
+  },
+} as const
+
+/** Who goes out, and in which cars: a group's next plan begins with those of its last. */
+export interface Crew {
+  teamLeader?: string
+  teamLeaderName?: string
+  /** Ids and names, each joined by commas in one order. */
+  teamMembers?: string
+  teamMemberNames?: string
+  driverName?: string
+  licensePlate?: string
+  driverTel?: string
+  /** Those who accompany the group. */
+  peijianPersonnel?: string
+  peijianPlate?: string
+  peijianTel?: string
+}
+/** Which group works on which day over which stretches. */
+export interface Plan extends Crew, AssumedPlanMembers {
+  id: string
+  planType?: string
+  panelType?: string
+  panelName?: string
+  acceptanceDate?: string
+  /** One entry for each stretch, joined by commas. */
+  lineIds?: string
+  startTowers?: string
+  endTowers?: string
+  remarks?: string
+}
+export interface Person {
+  id: string
+  empName: string
+}
+
+async function rows<R>(url: string, params: Params) {
+  const { t } = await http<R[]>({ method: 'get', url, params })
+  return Array.isArray(t) ? t : undefined
+}
+export const dictionary = (dictType: string) => rows<DictItem>('/olvuLineResistance/getDictByType', { dictType })
+export const initLine = async () =>
+  (await rows<{ xlid: string; lineName: string }>('/olvuLineResistance/chooseLineNew', { status: '3' })) ?? []
+export const towersOf = async (lineId: string) =>
+  (await rows<{ id: string; towerNo: string }>('/olvuLineResistance/chooseTowerNew', { lineId })) ?? []
+export const offices = async () =>
+  (await rows<{ id: string; name: string }>('/acceptancePlan/getOffice', { type: '1' })) ?? []
+
+export const loadEmps = (pageNo: number, search: string) =>
+  serverPage<Person>(pageNo, {
+    method: 'post',
+    url: '/acceptancePlan/getEmpList',
+    params: { userName: uriText(search), isAll: '1' },
+    success: '1',
+    paging: counted(12),
+  })
+
+export const planPage = (planType: PlanType, pageNo: number) =>
+  serverPage<Plan>(pageNo, {
+    method: 'post',
+    url: '/acceptancePlan/list',
+    params: { planType },
+    success: null,
+    paging: counted(6),
+  })
+
+async function found<T>(url: string, params?: Params) {
+  const answer = await http<T | undefined>({ method: 'post', url, params })
+  return ok(answer, '1') ? answer.t : undefined
+}
+/** The last plan of that kind that a group has made. */
+export const findPlanByName = ({ planType, panelType, panelName }: Params) =>
+  found<Plan>('/acceptancePlan/findPlanByName', { planType, panelType, panelName })
+/** The leader whom the server suggests to the user. */
+export const getOlvuLinePlan = () => found<Crew>('/acceptancePlan/getOlvuLinePlan')
+
+/** A refusal has its words in `token`. */
+export const savePlan = (params: Params) => http({ method: 'post', url: '/acceptancePlan/save', params })

@@ -1,0 +1,113 @@
+import { expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import {
+  answer,
+  asked,
+  openScreen,
+  question,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import type { Task } from './requests'
+import { woderenwuForListCtrl } from './woderenwuForList'
+import { woderenwuForTowerCtrl } from './woderenwuForTower'
+import { woderenwuxqForLineCtrl } from './woderenwuxqForLine'
+
+const task = { id: 'plan-1', planType: '1', panelType: '1', lName: '一组', ysStage: '2' }
+const noticed = () => feedback.overlays.findLast(({ still }) => still)?.text
+async function towers(more: Partial<Task> = {}) {
+  signIn('liwei')
+  const item = { ...task, ...more }
+  goto('woderenwuForList')
+  goto('woderenwuForTower', { item })
+  const opened = openScreen(() => woderenwuForTowerCtrl({ item }))
+  await settled()
+  return { ...opened, ticked: () => opened.ctrl.ticks!.chosen.map(tower => tower.towerNo).join() }
+}
+
+test('the list searches with an encoded text, and opens a task for its ending', async () => {
+  signIn('liwei')
+  const { ctrl } = openScreen(woderenwuForListCtrl)
+  await settled()
+  await tapButton(ctrl.actions(ctrl.rows[0]), '结束验收')
+  expect(shownScreen()).toMatchObject({ name: 'woderenwuForTower', params: { item: { id: 'plan-1', ysStatus: '1' } } })
+  ctrl.text = '号'
+  await ctrl.pull()
+  expect(asked('GET /woderenwu/findRenwuForIndex')).toEqual({ userId: 'u-liwei', towerno: '%E5%8F%B7' })
+})
+
+test('the buttons are about the tower that was tapped last, which is forgotten on return', async () => {
+  const { ctrl, show, ticked } = await towers()
+  expect(context).toMatchObject({ teamType: '1', panelName: '一组', ysStage: '2' })
+  for (const at of [1, 2, 2]) await ctrl.open(ctrl.rows[at])
+  expect([ticked(), ctrl.tickActions()]).toEqual(['003', []])
+  await tapButton(ctrl.buttons(), '台账')
+  expect(shownScreen()).toEqual({ name: 'ytyz', params: { lineId: 'l-ds', towerId: 'l-ds-003' } })
+  await tapButton(ctrl.buttons(), '上报缺陷')
+  expect(shownScreen()?.params).toMatchObject({ type: '002', myRTowerItem: { towerId: 'l-ds-003' } })
+  context.teamType = ''
+  show()
+  await settled()
+  await tapButton(ctrl.buttons(), '测量')
+  expect([noticed(), sheet(), ticked(), context.teamType]).toEqual(['请先选择杆塔！', undefined, '', '1'])
+})
+
+test.each([
+  ['1', 14, '基础检查'],
+  ['2', 13, '孤立档驰度观测'],
+])('stage %s has %i kinds of measurement', async (ysStage, count, last) => {
+  const { ctrl } = await towers({ ysStage })
+  await ctrl.open(ctrl.rows[1])
+  await tapButton(ctrl.buttons(), '测量')
+  expect([sheet()!.length, sheet()!.at(-1)]).toEqual([count, last])
+  await tapSheet('螺栓紧固率')
+  expect(shownScreen()).toMatchObject({ name: 'addBoltRate', params: { type: '5', tower: { towerId: 'l-ds-002' } } })
+})
+
+test('ending begins with all unfinished towers, each once, and sends them in the order of their entry', async () => {
+  const { ctrl, ticked } = await towers({ ysStatus: '1' })
+  ctrl.text = '00'
+  await ctrl.pull()
+  await ctrl.pull()
+  await settled()
+  expect([ticked(), ctrl.title]).toEqual(['002,003,004,005,006,007,008,009', '结束验收'])
+  for (const at of [1, 1, 4, 5, 6, 7, 8]) await ctrl.open(ctrl.rows[at])
+  expect(ctrl.title).toBe('110kV东山线 009')
+  await tapButton(ctrl.tickActions(), '完成')
+  await tapQuestion('确定')
+  expect(asked('POST /woderenwu/endTower')).toEqual({ planId: 'plan-1', towerIds: 'l-ds-003,l-ds-004,l-ds-002' })
+  expect(shownScreen()?.name).toBe('woderenwuForList')
+})
+
+test('a refused ending keeps the screen and its choice; none is asked for without a tower', async () => {
+  answer('POST /woderenwu/endTower', () => ({ status: '0', flag: '还有缺陷未复检' }))
+  const { ctrl } = await towers({ ysStatus: '1' })
+  await tapButton(ctrl.tickActions(), '完成')
+  await tapQuestion('确定')
+  expect([toasts(), question()?.text]).toEqual([['还有缺陷未复检'], '还有缺陷未复检'])
+  expect([shownScreen()?.name, ctrl.ticks!.chosen.length]).toEqual(['woderenwuForTower', 11])
+  ctrl.ticks!.clear()
+  await tapButton(ctrl.tickActions(), '完成')
+  expect(question()?.text).toBe('请选择杆塔')
+})
+
+test("a tower's defects are those of the user's type of group; the chosen one is checked again", async () => {
+  signIn('liwei')
+  context.teamType = '1'
+  const { ctrl } = openScreen(() => woderenwuxqForLineCtrl({ item: { towerId: 'l-ds-003', lineId: 'l-ds' } }))
+  await settled()
+  expect(asked('GET /woderenwu/findqxlistbylineId')).toEqual({ towerId: 'l-ds-003', teamType: '1' })
+  await tapButton(ctrl.buttons(), '复检')
+  expect(noticed()).toBe('请先选择数据！')
+  await ctrl.open(ctrl.rows[0])
+  await tapButton(ctrl.buttons(), '复检')
+  expect(shownScreen()).toMatchObject({ name: 'lineYsFujian', params: { type: '001', item: { id: ctrl.rows[0].id } } })
+})

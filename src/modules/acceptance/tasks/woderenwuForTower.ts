@@ -1,0 +1,75 @@
+import { shallowRef, watch } from 'vue'
+import { context } from '@/core/context'
+import { alert, busy, confirm, notice, showToastTop } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { back, goto, gotoDetail, onShown } from '@/core/screens'
+import { chooseCheckType } from '@/domain/measure/kinds'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Action } from '@/kit/list/listTable'
+import { endTower, getMyRenWuTowerData, nameOf, type Task, type TaskTower } from './requests'
+
+/** The towers of a task: the user chooses the one he stands at, or those that the group has finished. */
+export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
+  const ending = String(task.ysStatus) === '1'
+  const isEnded = (tower: TaskTower) => tower.ysStatus === task.id
+  /** The one that was tapped last. */
+  const current = shallowRef<TaskTower>()
+  const joinGroup = () =>
+    Object.assign(context, { teamType: task.panelType, panelName: task.lName, ysStage: task.ysStage })
+
+  const jumpWant = (label: string, look: Action['look'], go: (tower: TaskTower) => unknown): Action => ({
+    label,
+    look,
+    run: () => (current.value ? go(current.value) : void notice('请先选择杆塔！', 1100)),
+  })
+  async function toEnd(towers: TaskTower[]) {
+    if (!towers.length) return alert('提示', '请选择杆塔')
+    if (!(await confirm('提示', '确认完成吗？'))) return
+    const answer = await busy('请稍等......', Infinity, () => endTower(task, towers))
+    showToastTop(answer.flag ?? '')
+    if (ok(answer, '1')) back()
+    else void alert('提示', answer.flag || '操作失败，请重试！')
+  }
+
+  joinGroup()
+  const screen = listScreen<TaskTower>({
+    // a search may hide the tower that the buttons are about
+    title: () => (current.value ? nameOf(current.value) : ending ? '结束验收' : '验收杆塔'),
+    search: { placeholder: '请输入杆塔号' },
+    pages: ({ text }) => getMyRenWuTowerData(task, text),
+    row: tower => ({ title: nameOf(tower), ...(isEnded(tower) && { right: '已完成', tone: 'good' }) }),
+    actions: tower => [{ label: '查看缺陷', look: 'aside', run: () => gotoDetail('woderenwuxqForLine', tower) }],
+    ticks: {
+      key: tower => tower.towerId,
+      order: 'tap',
+      single: !ending,
+      lasting: !ending,
+      tapped: tower => (current.value = tower ?? current.value),
+      actions: chosen => [ending && { label: '完成', look: 'main', run: () => toEnd(chosen) }],
+    },
+    buttons: () => [
+      jumpWant('台账', 'minor', ({ lineId, towerId }) => goto('ytyz', { lineId, towerId })),
+      jumpWant('测量', 'minor', tower => chooseCheckType(tower, task.ysStage)),
+      jumpWant('上报缺陷', ending ? 'minor' : 'main', myRTowerItem =>
+        goto('lineYsDangerRe', { myRTowerItem, type: '002' }),
+      ),
+    ],
+  })
+
+  function tickUnfinished(towers: TaskTower[]) {
+    const tapped = current.value
+    screen.ticks!.clear()
+    for (const tower of towers) if (!isEnded(tower) && !screen.ticks!.has(tower)) screen.ticks!.tap(tower)
+    current.value = tapped
+  }
+  if (ending) watch(() => screen.list.rows, tickUnfinished)
+  onShown(() => {
+    // a report looks up the group by its line, and may have found another
+    joinGroup()
+    current.value = undefined
+    screen.ticks!.clear()
+    screen.text = ''
+    void screen.pull()
+  })
+  return screen
+}

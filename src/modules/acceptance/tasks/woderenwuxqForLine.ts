@@ -1,0 +1,30 @@
+import { notice } from '@/core/feedback'
+import { goto, gotoDetail, onShown } from '@/core/screens'
+import { showRemarks, type YsDefect } from '@/domain/acceptance/defect'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { getqxlistbylineid, nameOf, type TaskTower } from './requests'
+
+const tzqxxq = (defect: YsDefect) => gotoDetail('lineYsDetail', defect)
+
+/** The defects that were found at one tower of a task; the chosen one can be checked again. */
+export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
+  const { lineId, towerId } = tower
+  function recheck() {
+    const [item] = screen.ticks!.chosen
+    return item ? goto('lineYsFujian', { item, type: '001' }) : void notice('请先选择数据！', 1100)
+  }
+  const screen: ListScreen<YsDefect> = listScreen({
+    title: `${nameOf(tower)} 缺陷`,
+    pages: () => getqxlistbylineid(tower),
+    row: defect => ({ title: showRemarks(defect), right: defect.task?.name }),
+    actions: defect => [{ label: '详情', look: 'aside', run: () => tzqxxq(defect) }],
+    ticks: { key: defect => defect.id, single: true, actions: () => [] },
+    buttons: () => [
+      { label: '台账', look: 'minor', run: () => goto('ytyz', { lineId, towerId }) },
+      { label: '上报缺陷', look: 'minor', run: () => goto('lineYsDangerRe', { myRTowerItem: tower, type: '001' }) },
+      { label: '复检', look: 'main', run: recheck },
+    ],
+  })
+  onShown(() => void screen.pull())
+  return screen
+}

@@ -9,5 +9,6 @@ addMenus(
   ['杆塔下载', 'offLineData'],
   ['人巡计划下载', 'xunshiPlan_offline'],
   ['间隔棒下载', 'offJgbData'],
+  ['设计弧垂下载', 'offSagData'],
   ['监督计划下载', 'jsjdPlan_offline'],
 )

@@ -148,7 +148,7 @@ export const setHandled = (world: World, id?: string) => {
 }
 extendWorld(world =>
   Object.assign(world.dictionaries, {
-    olvu_xs_log_climax: dict('1:A相', '2:B相', '3:C相', '4:地线'),
+    olvu_xs_log_climax: dict('1:A相', '2:B相', '3:C相', '14:地线', '15:光缆'),
     SIZE_TYPE: dict('1:大', '2:中', '3:小'),
     LINE_DISTINCTION: dict('1:主线', '2:支线'),
   }),

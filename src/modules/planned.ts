@@ -9,16 +9,6 @@ export const planned = {
   daiBanForDunShou: takes(),
   daiBanForDunShouUpgrades: takes(),
 
-  // the sags
-  facheLine: takes(),
-  addFacheLine: takes(),
-  editFacheLine: takes(),
-  fallochiLine: takes(),
-  addFallochiLine: takes(),
-  editFallochiLine: takes(),
-  solitaryLine: takes(),
-  addSolitaryLine: takes(),
-  editSolitaryLine: takes(),
 
   // what the to-do hub opens, each with its row
   shenheAlarmOrder: takes<{ item: { id: string; orderLevel?: string | number } }>(),

@@ -83,6 +83,24 @@ export const tubeLines = measurementTable('olvu_tube_line', [
   'welding_rigtd', 'welding_leftm', 'welding_rigtm', 'welding_leftmu', 'welding_rigtmu', 'welding_leftmd', 'welding_rigtmd',
 ])
 
+// prettier-ignore
+const sagColumns = [
+  'voltage_grade', 'line_id', 'phase', 'observatory_tower', 'observation_tower', 'measured_sag', 'design_sag',
+  'test_results', 'inspection_date', 'remarks', 'dept_id', 'create_date',
+] as const
+// prettier-ignore
+export const spanEndSags = measurementTable('olvu_fache_line', [
+  ...sagColumns, 'observation_span', 'tower_high', 'mea_temperature', 'meter_high', 'insulator_length',
+  'vertical_angle_d', 'vertical_angle_f', 'vertical_angle_m', 'sag_d', 'sag_f', 'sag_m', 'a_value', 'b_value',
+  'deviation', 'deviation_rate', 'testing_personnel',
+])
+// prettier-ignore
+export const crossSpanSags = measurementTable('olvu_fallochi_line', [
+  ...sagColumns, 'direction', 'near_tower_span', 'far_tower_span', 'near_angle_d', 'near_angle_f', 'near_angle_m',
+  'far_angle_d', 'far_angle_f', 'far_angle_m', 'contact_angle_d', 'contact_angle_f', 'contact_angle_m',
+  'obs_temperature', 'slip_error', 'ratio_deviation', 'testing_personne',
+])
+
 // ---- what the forms choose from ---------------------------------------------------------------------------------
 
 /** The lines under acceptance among the user's towers; with a grade, those of that voltage. */

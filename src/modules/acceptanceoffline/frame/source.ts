@@ -22,7 +22,7 @@ export const asSpan = (row: RowOf<typeof spans>): Span => ({
 })
 
 /** Else a list without a row would leave the user guessing. */
-async function orSay<T>(found: Promise<T[]>, hint: string) {
+export async function orSay<T>(found: Promise<T[]>, hint: string) {
   const rows = await found
   if (!rows.length) refuse(hint)
   return rows

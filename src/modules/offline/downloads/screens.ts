@@ -4,6 +4,7 @@ const offline = { offline: true }
 export const screens = {
   offLineData: listState(() => import('./offLineData'), 'offLineDataCtrl', {}, offline),
   offJgbData: listState(() => import('./offJgbData'), 'offJgbDataCtrl', {}, offline),
+  offSagData: listState(() => import('./offSagData'), 'offSagDataCtrl', {}, offline),
   xunshiPlan_offline: listState(() => import('./xunshiPlan_offline'), 'xunshiPlanOfflineCtrl', {}, offline),
   xunshiPlan_offlineDetail: listState(() => import('./planDetails'), 'xunshiPlanOfflineDetailCtrl', {}, offline),
   jsjdPlan_offline: listState(() => import('./jsjdPlan_offline'), 'jsjdPlanOfflineCtrl', {}, offline),

@@ -1,0 +1,136 @@
+import { alert, loading } from '@/core/feedback'
+import type { Check } from '@/kit/form/checks'
+import { exact } from '@/kit/form/decimals'
+import { type Field, type Member, textOf } from '@/kit/form/fields'
+import { pickAmong } from '@/kit/pick/pickRows'
+import { type Part, reading } from '../measurement'
+import { lineField, refuse, type Source, spanName } from '../places'
+import { checknum, clearNoNum } from './cleaners'
+import { calculateDDesignSag, type Compared, type Sag } from './rating'
+
+export interface SagSpan {
+  startTowerId: string
+  startTowerNo?: string
+  endTowerId: string
+  endTowerNo?: string
+}
+export const ofSagSpan = (span: SagSpan): Sag => ({
+  towerId: textOf(span.startTowerId),
+  observationTower: textOf(span.endTowerId),
+  towerNo: spanName(span, ' - '),
+})
+
+/** One way of observing a sag, in either edition. */
+export interface Method<R extends Sag> {
+  /** What the span brings into the record, beside its towers and design sags. */
+  ofSpan: readonly Member<R>[]
+  /** What is read at the tower. */
+  readings: readonly Member<R>[]
+  parts: Part<R>[]
+  compare(record: R): Compared
+  /** Refuses readings that cannot be; they may become so with another span. */
+  guard?(record: R): void
+}
+
+/** Where an edition has its spans from; `take` adds to the record what the chosen one brings. */
+export interface SpanSource<R, S extends SagSpan> extends Pick<Source, 'dict' | 'lines'> {
+  sagSpans(lineId: string, phase: string): Promise<S[]>
+  take(record: R, span: S): unknown
+}
+
+/** Grade, line, phase and span. Another choice empties what hangs on it; the same again keeps it. */
+export function sagPlace<R extends Sag, S extends SagSpan>(method: Method<R>, source: SpanSource<R, S>) {
+  const hanging: Member<R>[] = ['observationTower', 'designSags', ...method.ofSpan]
+  const span: Member<R>[] = ['towerId', 'towerNo', ...hanging]
+  const placeholder = '请选择(必填)'
+  const grade: Field<R> = {
+    key: 'voltageGrade',
+    labelKey: 'voltageGradeStr',
+    label: '电压等级',
+    dict: source.dict('VOLTAGE_GRADE'),
+    required: true,
+    placeholder,
+    empties: ['lineId', 'lineName', ...span],
+  }
+  const lines = async ({ voltageGrade }: R) =>
+    voltageGrade ? source.lines(voltageGrade) : refuse('请先选择电压等级！')
+  const line: Field<R> = { ...lineField(lines, hanging), placeholder, missing: '请选择线路！' }
+  const phase: Field<R> = {
+    key: 'phase',
+    labelKey: 'phaseStr',
+    label: '极相',
+    dict: source.dict('olvu_xs_log_climax'),
+    required: true,
+    placeholder,
+    empties: span,
+  }
+
+  async function takeSpan(record: R, chosen: S) {
+    for (const key of hanging) delete record[key]
+    Object.assign(record, ofSagSpan(chosen))
+    await source.take(record, chosen)
+    method.guard?.(record)
+  }
+  async function chooseTower(record: R) {
+    const { lineId, phase } = record
+    if (!lineId) return refuse('请先选择线路！')
+    if (!phase) return refuse('请先选择极相！')
+    const spans = await loading(() => source.sagSpans(lineId, phase))
+    const chosen = await pickAmong('桩号', spans, one => spanName(one, ' - '))
+    if (chosen) await takeSpan(record, chosen)
+    return undefined
+  }
+  const towers: Field<R> = {
+    key: 'towerId',
+    labelKey: 'towerNo',
+    label: '桩号',
+    required: true,
+    placeholder,
+    choose: chooseTower,
+  }
+  return { grade, line, phase, towers, takeSpan }
+}
+
+export const length = <R extends Sag>(key: Member<R>, label: string, decimals = 3) =>
+  reading<R>({ key, label, unit: 'm', clean: checknum(decimals) })
+
+const outsideTable = ({ temperature }: Sag) => !!(exact(temperature)?.lt(-20) || exact(temperature)?.gt(40))
+export const temperatureField = <R extends Sag>(label: string) =>
+  reading<R>({
+    key: 'temperature',
+    label,
+    unit: '℃',
+    clean: clearNoNum,
+    fault: record => (outsideTable(record) ? '设计弧垂只有 -20℃ 至 40℃ 的值' : undefined),
+  })
+
+/** The design sag, and how far the measured one is off, under a form's own word for that. */
+export const comparison = <R extends Sag>(compare: (record: R) => Compared, off = '偏差'): Field<R>[] => [
+  { key: 'designSag', label: '设计弧垂', unit: 'm', computed: calculateDDesignSag },
+  { key: 'deviation', label: off, unit: 'm', computed: record => compare(record).deviation },
+  { key: 'deviationRate', label: '偏差率', unit: '%', computed: record => compare(record).deviationRate },
+]
+
+/** A record without a rating would be confirmed as one that has passed. */
+export function ratingChecks<R extends Sag>(method: Method<R>, record: R): Check[] {
+  const { measuredSag, result } = method.compare(record)
+  return [
+    [!exact(record.temperature) || outsideTable(record), '温度应在 -20℃ 至 40℃ 之间！'],
+    [!measuredSag, '无法计算实测弧垂，请检查档距、呼高和角度！'],
+    [!result, '缺少该档的设计弧垂，无法判定！'],
+  ]
+}
+
+/** Takes back readings that cannot be, and says why. */
+export function takeBack<R extends Sag>(record: R, keys: readonly Member<R>[], why: string) {
+  for (const key of keys) Object.assign(record, { [key]: '' })
+  // closes the keyboard, also when the tap that has left this field is about to open the next
+  setTimeout(() => (document.activeElement as HTMLElement | null)?.blur())
+  void alert('温馨提示', why)
+}
+
+/** For a row of a list, where centimetres are enough; the rate is cut, so that it never seems to have passed a limit. */
+export function sagInWords(measured: unknown, design: unknown, rate: unknown) {
+  const short = (value: unknown, rounding?: 0) => exact(value)?.toFixed(2, rounding) ?? '—'
+  return `实测 ${short(measured)} m，设计 ${short(design)} m，偏差率 ${short(rate, 0)}%`
+}

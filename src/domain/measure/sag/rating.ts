@@ -1,0 +1,79 @@
+import type Big from 'big.js'
+import { exact, fixed } from '@/kit/form/decimals'
+import type { Measurement, Verdict } from '../measurement'
+
+// What the three ways of observing a sag share. Each value is written with eight decimals, and the next is reckoned
+// from what is written: whoever checks a record by hand comes to the same rating.
+
+/** The design sags of a span, from -20 °C to 40 °C in steps of five. */
+// prettier-ignore
+export const sagMarks = [
+  'sagNumF2', 'sagNumF15', 'sagNumF1', 'sagNumF05', 'sagNum0', 'sagNum05', 'sagNum1',
+  'sagNum15', 'sagNum2', 'sagNum25', 'sagNum3', 'sagNum35', 'sagNum4',
+] as const
+export type DesignSags = Partial<Record<(typeof sagMarks)[number], string | number>>
+
+/** Lengths are metres. `towerId` is the tower at which the span begins, `towerNo` the numbers of both its ends. */
+export interface Sag extends Measurement {
+  voltageGradeStr?: string
+  phase?: string
+  phaseStr?: string
+  /** The tower at which the span ends. */
+  observationTower?: string
+  /** The span's design sags, in the order of `sagMarks`. */
+  designSags?: string[]
+  temperature?: string
+  /** What a stored record was judged against: it holds for as long as the temperature stays. */
+  judgedWith?: { temperature?: string; designSag?: string }
+  /** Rows that are computed; on an isolated span the measured sag is typed. */
+  measuredSag?: string
+  designSag?: string
+  deviation?: string
+  deviationRate?: string
+}
+
+/** Ground wire, optical cable, conductor: each has its own design sags. */
+export type WireType = '1' | '2' | '3'
+export const wireType = (phase: unknown): WireType =>
+  String(phase) === '14' ? '1' : String(phase) === '15' ? '2' : '3'
+
+export const written = (value?: Big) => (value ? fixed(value, 8) : '')
+
+/** No wire hangs straight: a zero stands for a design sag that was never entered. */
+const known = (sag?: string) => (exact(sag)?.gt(0) ? exact(sag) : undefined)
+const formula = (upper: Big, lower: Big, bound: number, temperature: Big) =>
+  lower.plus(upper.minus(lower).div(5).times(temperature.minus(bound)))
+
+/** Nothing outside the table, and where it has a gap. */
+export function calculateDDesignSag({ towerId, observationTower, temperature, designSags = [], judgedWith }: Sag) {
+  const t = exact(temperature)
+  if (!towerId || !observationTower || !t || t.lt(-20) || t.gt(40)) return ''
+  const kept = exact(judgedWith?.temperature)?.eq(t) && known(judgedWith?.designSag)
+  if (kept) return written(kept)
+  const at = sagMarks.findLastIndex((_, mark) => t.gte(mark * 5 - 20))
+  const [bound, lower, upper] = [at * 5 - 20, known(designSags[at]), known(designSags[at + 1])]
+  return written(t.eq(bound) ? lower : lower && upper && formula(upper, lower, bound, t))
+}
+
+const ratings: Verdict[] = [
+  { code: '0', text: '不合格', tone: 'bad' },
+  { code: '1', text: '合格', tone: 'good' },
+  { code: '2', text: '优秀', tone: 'good' },
+]
+export const ratingByCode = (code: unknown) => ratings.find(one => one.code === String(code))
+
+/** All that follows from a measured sag; what cannot be told yet is empty. */
+export function compared(sag: Sag, measuredSag = '') {
+  const designSag = calculateDDesignSag(sag)
+  const [measured, design] = [exact(measuredSag), exact(designSag)]
+  const deviation = written(measured && design && measured.minus(design))
+  const deviationRate = design?.gt(0) ? written(exact(deviation)?.times(100).div(design).abs()) : ''
+  const rate = exact(deviationRate)
+  const result = rate && ratingByCode(rate.lt(2) ? 2 : rate.lt(2.5) ? 1 : 0)
+  return { measuredSag, designSag, deviation, deviationRate, result }
+}
+export type Compared = ReturnType<typeof compared>
+
+/** Of a wire whose tangent passes so far below its two suspension points. */
+export const sagBetween = (a?: Big, b?: Big) =>
+  a?.gte(0) && b?.gte(0) ? written(a.sqrt().plus(b.sqrt()).pow(2).div(4)) : ''

@@ -1,0 +1,71 @@
+import { exact } from '@/kit/form/decimals'
+import type { Field } from '@/kit/form/fields'
+import { shown } from '../measurement'
+import { type Angle, angleField, exceeds, partsOf, rise } from './angles'
+import { comparison, length, type Method, takeBack, temperatureField } from './fields'
+import { compared, type Sag, sagBetween, written } from './rating'
+
+/** The instrument stands at the span's first tower, and sights the far suspension point and the lowest of the wire. */
+export interface SpanEnd extends Sag, Angle<'verticalAngle' | 'sag'> {
+  observationSpan?: string
+  /** The nominal height of that tower. */
+  towerHigh?: string
+  meterHigh?: string
+  insulatorLength?: string
+  /** Rows that are computed. */
+  aValue?: string
+  bValue?: string
+}
+
+function aboveInstrument({ towerHigh, meterHigh, insulatorLength }: SpanEnd) {
+  const [tower, meter, insulator] = [towerHigh, meterHigh, insulatorLength].map(exact)
+  return tower && meter && insulator && tower.minus(meter).minus(insulator)
+}
+export function calculateDA(record: SpanEnd) {
+  const a = aboveInstrument(record)
+  return a?.gte(0) ? written(a) : ''
+}
+export function calculateDB(record: SpanEnd) {
+  const perMetre = rise(record, 'verticalAngle', 'sag')
+  return perMetre === undefined ? '' : written(exact(record.observationSpan)?.times(perMetre))
+}
+const calculateDMeasuredSag = (record: SpanEnd) => sagBetween(exact(calculateDA(record)), exact(calculateDB(record)))
+const compare = (record: SpanEnd) => compared(record, calculateDMeasuredSag(record))
+
+function guardHeights(record: SpanEnd) {
+  if (aboveInstrument(record)?.lt(0))
+    takeBack(record, ['meterHigh', 'insulatorLength'], '仪高和绝缘子串长之和不能大于铁塔呼高！')
+}
+function guardAngles(record: SpanEnd) {
+  if (exceeds(record, 'sag', 'verticalAngle'))
+    takeBack(record, partsOf('sag'), '弧垂点垂直角度不能大于悬挂点垂直角度！')
+}
+
+export const spanFacts: Field<SpanEnd>[] = [
+  shown('observationSpan', '观测档距', 'm'),
+  shown('towerHigh', '铁塔呼高', 'm'),
+]
+const readings: Field<SpanEnd>[] = [
+  temperatureField('实测温度'),
+  { ...length('meterHigh', '仪高'), changed: guardHeights },
+  { ...length('insulatorLength', '绝缘子串长'), changed: guardHeights },
+  angleField('verticalAngle', '悬挂点垂直角度', guardAngles),
+  { ...angleField('sag', '弧垂点垂直角度', guardAngles), changed: guardAngles },
+]
+const results: Field<SpanEnd>[] = [
+  { key: 'aValue', label: 'a值', unit: 'm', computed: calculateDA },
+  { key: 'bValue', label: 'b值', unit: 'm', computed: calculateDB },
+  { key: 'measuredSag', label: '实测弧垂', unit: 'm', computed: calculateDMeasuredSag },
+  ...comparison(compare),
+]
+
+export const spanEnd: Method<SpanEnd> = {
+  ofSpan: ['observationSpan', 'towerHigh'],
+  readings: ['temperature', 'meterHigh', 'insulatorLength', ...partsOf('verticalAngle'), ...partsOf('sag')],
+  parts: [
+    { title: '测量数据', fields: [...spanFacts, ...readings] },
+    { title: '计算结果', fields: results },
+  ],
+  compare,
+  guard: guardHeights,
+}

@@ -1,0 +1,53 @@
+import type { FormParams } from '@/domain/measure/kinds'
+import { type CrossSpan, crossSpan, nearSpan } from '@/domain/measure/sag/crossSpan'
+import { ratingChecks } from '@/domain/measure/sag/fields'
+import { selectPreTower, type ServerSagSpan } from '@/domain/measure/sag/requests'
+import { textOf } from '@/kit/form/fields'
+import { closing } from '../frame/formTable'
+import { orNothing } from '../frame/source'
+import { crossSpanSave } from './assumed'
+import { ask, sagForm, sagList, sagSpans, type StoredSag } from './sagForm'
+
+export const fallochiLineListCtrl = () => sagList({ kind: '7', title: '隔档法弧垂观测' })
+
+const neighbours = async ({ lineId = '' }: CrossSpan, span: ServerSagSpan) => ({
+  nearTowerSpan1: await orNothing(selectPreTower(ask, lineId, span.startTowerNo)),
+  nearTowerSpan2: textOf(span.spanLengthEd),
+})
+async function getTowerData(record: CrossSpan, span: ServerSagSpan): Promise<CrossSpan> {
+  const near = await neighbours(record, span)
+  return { ...near, nearTowerSpan: nearSpan({ ...record, ...near }), farTowerSpan: textOf(span.spanLengthSt) }
+}
+/** A stored record keeps its lengths, until its direction is changed. */
+async function ofStored(record: CrossSpan) {
+  const spans = await orNothing(sagSpans(record.lineId, record.phase))
+  const span = spans?.find(one => textOf(one.startTowerId) === record.towerId)
+  if (span) Object.assign(record, await neighbours(record, span))
+}
+
+export const addFallochiLineCtrl = (params: FormParams<StoredSag>) =>
+  sagForm<CrossSpan>(
+    {
+      kind: '7',
+      titles: ['新增隔档法观测', '隔档法观测记录', '隔档法复检'],
+      method: crossSpan,
+      parts: () => [...crossSpan.parts, closing],
+      fresh: { direction: '1' },
+      lengths: getTowerData,
+      ofStored,
+      checks: record => ratingChecks(crossSpan, record),
+      url: crossSpanSave,
+      sent: ['direction', 'nearTowerSpan', 'farTowerSpan', ...crossSpan.readings.filter(key => key !== 'temperature')],
+      params(record) {
+        const {
+          measuredSag,
+          designSag,
+          deviation: slipError,
+          deviationRate: ratioDeviation,
+        } = crossSpan.compare(record)
+        const own = { obsTemperature: record.temperature, testingPersonne: record.examiner ?? '' }
+        return { ...own, measuredSag, designSag, slipError, ratioDeviation }
+      },
+    },
+    params,
+  )

@@ -1,0 +1,136 @@
+import { shallowRef } from 'vue'
+import { loading } from '@/core/feedback'
+import { http, type Params, type Request } from '@/core/http'
+import type { FormParams } from '@/domain/measure/kinds'
+import { spanName } from '@/domain/measure/places'
+import { type Method, ofSagSpan, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
+import { ratingByCode, type Sag, wireType } from '@/domain/measure/sag/rating'
+import { chooseTower, getDesignSag, type ServerSagSpan } from '@/domain/measure/sag/requests'
+import type { Items } from '@/kit/form/dictionaries'
+import { type Field, type Member, membersOf, textOf } from '@/kit/form/fields'
+import type { FormTable } from '../frame/formTable'
+import { measureForm } from '../frame/measureForm'
+import { measureList, type MeasureListTable } from '../frame/measureList'
+import { orNothing, server } from '../frame/source'
+
+/** A sag on the server. Those taken across a span have names of their own for three values, and for who measured. */
+export interface StoredSag extends Sag {
+  observatoryTower?: string
+  /** The numbers of both ends; in a record that came from a phone, only the first. */
+  startTowerNo?: string
+  endTowerNo?: string
+  meaTemperature?: string
+  obsTemperature?: string
+  slipError?: string
+  ratioDeviation?: string
+  testResults?: string
+  testingPersonnel?: string
+  testingPersonne?: string
+  /** "1" is an isolated span. */
+  businessType?: string | number
+}
+
+export const ask = async <T>(request: Request) => (await http<T | undefined>(request)).t
+export const sagSpans = (lineId = '', phase?: string) => chooseTower(ask, lineId, wireType(phase))
+const designSags = ({ towerId = '', observationTower = '', phase }: Sag) =>
+  orNothing(getDesignSag(ask, towerId, observationTower, wireType(phase)))
+
+function read<R extends Sag>(row: StoredSag) {
+  const temperature = textOf(row.meaTemperature ?? row.obsTemperature)
+  const { startTowerNo = '', endTowerNo } = row
+  const record: Sag = {
+    ...row,
+    towerId: textOf(row.observatoryTower),
+    towerNo: endTowerNo && !startTowerNo.includes(' - ') ? spanName(row, ' - ') : startTowerNo,
+    temperature,
+    judgedWith: { temperature, designSag: row.designSag },
+    examiner: row.testingPersonnel ?? row.testingPersonne,
+  }
+  return record as R
+}
+const stored = ({ testResults }: StoredSag) => ratingByCode(testResults)
+
+export function sagList(table: Pick<MeasureListTable<StoredSag>, 'kind' | 'title' | 'kindOf'>) {
+  // a span has a record for each of its wires: only the phase tells them apart
+  const phases = shallowRef<Items>()
+  void orNothing(server.dict('olvu_xs_log_climax')()).then(items => (phases.value = items))
+  const lines = (row: StoredSag) => [
+    phases.value?.find(item => textOf(item.value) === textOf(row.phase))?.label,
+    sagInWords(row.measuredSag, row.designSag, row.deviationRate ?? row.ratioDeviation),
+  ]
+  return measureList<StoredSag>({ ...table, read, stored, lines })
+}
+
+type Own = 'kind' | 'titles' | 'parts' | 'fresh' | 'checks' | 'dayLimit' | 'url' | 'ofStored'
+/** All in which the three online forms differ. */
+interface SagTable<R extends Sag> extends Pick<FormTable<R, StoredSag>, Own> {
+  method: Method<R>
+  /** Asks for the lengths that the method takes from a span. */
+  lengths(record: R, span: ServerSagSpan): Promise<Partial<R> | undefined>
+  /** What is saved as it stands in the form, beside the place. */
+  sent: readonly Member<R>[]
+  /** What is saved under a name of its own. */
+  params(record: R): Params
+}
+
+/** A task's tower does not tell its voltage: it is that under which the server lists its line. */
+async function gradeOf({ lineId }: Sag) {
+  const grades = (await server.dict('VOLTAGE_GRADE')()) ?? []
+  const lines = await Promise.all(grades.map(grade => server.lines(grade.value)))
+  return grades.find((_, at) => lines[at].some(line => line.lineId === lineId))?.value
+}
+
+export function sagForm<R extends Sag>(
+  { method, lengths, sent, ...table }: SagTable<R>,
+  params: FormParams<StoredSag>,
+) {
+  async function take(record: R, span: ServerSagSpan) {
+    const place = () => [record.towerId, record.observationTower, record.phase].join()
+    const asked = place()
+    const [sags, ofSpan] = await loading(() => Promise.all([designSags(record), orNothing(lengths(record, span))]))
+    if (place() === asked) Object.assign(record, { designSags: sags }, ofSpan)
+  }
+  const { grade, line, phase, towers, takeSpan } = sagPlace(method, { ...server, sagSpans, take })
+
+  // each wire has its own spans: that at a task's tower is known once the phase is
+  const { tower } = params
+  async function takeTaskSpan(record: R) {
+    const { lineId, phase } = record
+    if (!tower || record.towerId || lineId !== tower.lineId) return
+    const spans = await loading(() => sagSpans(lineId, phase))
+    const span = spans.find(one => ofSagSpan(one).towerId === textOf(tower.towerId ?? tower.id))
+    if (span && !record.towerId && record.lineId === lineId && record.phase === phase) await takeSpan(record, span)
+  }
+  const place: Field<R>[] = [grade, line, { ...phase, changed: record => void takeTaskSpan(record) }, towers]
+
+  return measureForm<R, StoredSag>(
+    {
+      ...table,
+      place,
+      read,
+      async ofStored(record) {
+        if (params.type === '4') delete record.judgedWith
+        if (params.type === '1' || params.type === '3') return
+        const [sags] = await Promise.all([designSags(record), table.ofStored?.(record)])
+        record.designSags = sags
+      },
+      async ofTask(record) {
+        Object.assign(record, { towerId: '', towerNo: '' })
+        record.voltageGrade ||= await orNothing(gradeOf(record))
+      },
+      measured: () => method.readings,
+      judge: record => method.compare(record).result,
+      stored,
+      params: (record, verdict) => ({
+        ...membersOf(record, ['voltageGrade', 'lineId', 'phase', 'observationTower', ...sent]),
+        observatoryTower: record.towerId,
+        startTowerNo: record.towerNo,
+        ...table.params(record),
+        testResults: verdict?.code ?? '',
+        inspectionDateStr: record.inspectionDate,
+        inspectionDate: record.inspectionDate,
+      }),
+    },
+    params,
+  )
+}

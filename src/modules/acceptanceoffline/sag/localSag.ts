@@ -1,0 +1,176 @@
+import { context } from '@/core/context'
+import type { Statement } from '@/core/database'
+import { type DesignRow, designRows, sagColumns } from '@/domain/local/designSags'
+import { mine, newestFirst, stamps } from '@/domain/local/measurements'
+import { type Part, remarks, shown } from '@/domain/measure/measurement'
+import type { CheckType } from '@/domain/measure/kinds'
+import { spanName } from '@/domain/measure/places'
+import { type Method, ratingChecks, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
+import { ratingByCode, type Sag, wireType } from '@/domain/measure/sag/rating'
+import { gotoNamed, returnTo, type StateName } from '@/core/screens'
+import { type Field, type Member, textOf, withComputed } from '@/kit/form/fields'
+import { localDetail, localForm } from '../frame/localForm'
+import { localList } from '../frame/localList'
+import { orSay, phone, towerOf } from '../frame/source'
+
+/** A column of a kind's table: the name that it goes up by, and the member of the form that fills it. */
+export type Column<R> = readonly [column: string, key: string, member?: Member<R>]
+type Texts = Partial<Record<string, string>>
+/** A saved sag, under the names that it goes up by. */
+export type SagRow = Texts & { id: string; startTowerNo?: string; endTowerNo?: string }
+
+/** All in which the two offline ways of observing a sag differ. */
+export interface LocalSag<R extends Sag> {
+  kind: CheckType
+  /** The method's name, for the titles. */
+  name: string
+  states: { list: 'offline_facheLineList' | 'offline_fallochiLineList'; add: StateName; detail: StateName }
+  method: Method<R>
+  fresh?: Partial<R>
+  /** The lengths that the method takes from a span. */
+  lengths(row: DesignRow, record: R): Partial<R>
+  table: {
+    all(where: { account: string }, how: { order: string }): Promise<SagRow[]>
+    insert(row: Texts): Statement
+    remove(where: { id: string }): Statement
+  }
+  /** Beside those that both kinds have. */
+  columns: Column<R>[]
+  url: string
+  bodyKey: string
+}
+
+const columnsOf = <R extends Sag>(sag: LocalSag<R>): Column<R>[] => [
+  ['voltage_grade', 'voltageGrade', 'voltageGrade'],
+  ['line_id', 'lineId', 'lineId'],
+  ['phase', 'phase', 'phase'],
+  ['observatory_tower', 'observatoryTower', 'towerId'],
+  ['observation_tower', 'observationTower', 'observationTower'],
+  ...sag.columns,
+  ['measured_sag', 'measuredSagStr', 'measuredSag'],
+  ['design_sag', 'designSagStr', 'designSag'],
+  ['inspection_date', 'inspectionDateStr', 'inspectionDate'],
+  ['remarks', 'remarks', 'remarks'],
+  ['test_results', 'testResults'],
+  ['dept_id', 'deptId'],
+  ['user_id', 'userId'],
+  ['create_date', 'createDate'],
+]
+
+const closing = <R extends Sag>(): Part<R> => ({
+  title: '其他',
+  fields: [shown('examinerName', '测量人'), shown('inspectionDate', '测量时间'), remarks as Field<R>],
+})
+
+async function sagSpans(lineId: string, phase: string) {
+  const rows = await orSay(designRows(wireType(phase), lineId), '本机没有该线路的设计弧垂，请先下载设计弧垂！')
+  return rows.map(row => ({
+    startTowerId: row.start_tower,
+    startTowerNo: row.start_tower_no,
+    endTowerId: row.end_tower,
+    endTowerNo: row.end_tower_no,
+    row,
+  }))
+}
+
+export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
+  const { method, states } = sag
+  const { grade, line, phase, towers } = sagPlace(method, {
+    ...phone,
+    sagSpans,
+    take: (record, { row }) =>
+      Object.assign(record, { designSags: sagColumns.map(column => textOf(row[column])) }, sag.lengths(row, record)),
+  })
+  const parts: Part<R>[] = [{ title: '测量位置', fields: [grade, line, phase, towers] }, ...method.parts, closing()]
+  return localForm<R>({
+    title: `新增${sag.name}观测`,
+    draft: states.add,
+    fresh: { ...sag.fresh, examiner: context.user.id, examinerName: context.user.empName } as Partial<R>,
+    parts: () => parts,
+    checks: record => ratingChecks(method, record),
+    judge: record => method.compare(record).result,
+    rows(record, verdict) {
+      const values = withComputed(
+        parts.flatMap(part => part.fields),
+        record,
+      )
+      const filled = columnsOf(sag).map(([column, , member]) => [column, textOf(member && values[member])])
+      return [sag.table.insert({ ...Object.fromEntries(filled), test_results: verdict?.code, ...stamps() })]
+    },
+    toList: () => returnTo(states.list),
+  })
+}
+
+async function loadData<R extends Sag>(sag: LocalSag<R>) {
+  const label = async (type: string, code?: string) =>
+    (await phone.dict(type)())?.find(item => item.value === code)?.label ?? ''
+  async function listed(row: SagRow): Promise<SagRow> {
+    const [start, end] = [await towerOf(row.observatory_tower), await towerOf(row.observation_tower)]
+    return {
+      id: row.id,
+      ...Object.fromEntries(columnsOf(sag).map(([column, key]) => [key, row[column] ?? ''])),
+      lineName: start?.line_name ?? '',
+      startTowerNo: start?.tower_no ?? '',
+      endTowerNo: end?.tower_no ?? '',
+      voltageGradeStr: await label('VOLTAGE_GRADE', row.voltage_grade),
+      phaseStr: await label('olvu_xs_log_climax', row.phase),
+    }
+  }
+  return Promise.all((await sag.table.all(mine(), newestFirst())).map(listed))
+}
+/** The row under the names of the form. */
+function read<R extends Sag>(sag: LocalSag<R>, row: SagRow) {
+  const members = columnsOf(sag).flatMap(([, key, member]) => (member ? [[member, row[key]]] : []))
+  return { ...row, ...Object.fromEntries(members), towerNo: spanName(row, ' - ') } as R
+}
+/** What has no rating has not passed. */
+const rating = (row: SagRow) => ratingByCode(row.testResults) ?? ratingByCode(0)!
+
+export const localSagList = <R extends Sag>(sag: LocalSag<R>) =>
+  localList<SagRow>({
+    title: `${sag.name}记录`,
+    rows: () => loadData(sag),
+    failed: row => rating(row).code === '0',
+    look(row) {
+      const { lineName, towerNo, phaseStr, measuredSag, designSag, deviationRate } = read(sag, row)
+      return {
+        title: lineName ? `${lineName} ${towerNo} ${phaseStr}` : '杆塔已不在本机',
+        right: rating(row).text,
+        lines: [sagInWords(measuredSag, designSag, deviationRate), row.createDate],
+      }
+    },
+    add: () => gotoNamed(sag.states.add),
+    gotoDetail: item => gotoNamed(sag.states.detail, { item }),
+    remove: ({ id }) => [sag.table.remove({ id })],
+    url: sag.url,
+    body: rows => ({ [sag.bodyKey]: rows }),
+    toasts: true,
+    kind: sag.kind,
+  })
+
+export function localSagDetail<R extends Sag>(sag: LocalSag<R>, item: SagRow) {
+  const parts: Part<R>[] = [
+    {
+      title: '测量位置',
+      fields: [
+        shown('voltageGradeStr', '电压等级'),
+        shown('lineName', '线路名称'),
+        shown('phaseStr', '极相'),
+        shown('towerNo', '桩号'),
+      ],
+    },
+    // the values are those that were saved, and go up
+    ...sag.method.parts.map(part => ({
+      ...part,
+      fields: part.fields.map(field => ({ ...field, computed: undefined })),
+    })),
+    closing(),
+  ]
+  return localDetail<R>({
+    title: `${sag.name}详情`,
+    // the list has the user's own rows only
+    load: async () => ({ ...read(sag, item), examinerName: context.user.empName }),
+    parts: () => parts,
+    verdict: () => rating(item),
+  })
+}

@@ -9,7 +9,6 @@ export const planned = {
   daiBanForDunShou: takes(),
   daiBanForDunShouUpgrades: takes(),
 
-
   // what the to-do hub opens, each with its row
   shenheAlarmOrder: takes<{ item: { id: string; orderLevel?: string | number } }>(),
 }

@@ -44,7 +44,11 @@ test('base data fills both databases, and the next download renews what forms of
   await download.baseData()
   const grades = localDict('VOLTAGE_GRADE')
   expect([(await grades())!.length, (await unitParts())[0].PART_NAME]).toEqual([4, '塔全貌'])
-  expect(await clearanceRules.one()).toMatchObject({ protocol: '8', user_id: 'u-liwei', dept_id: 'o-1' })
+  expect(await clearanceRules.one({ voltage_grade: '220', kywlevel: '21' })).toMatchObject({
+    protocol: '8',
+    user_id: 'u-liwei',
+    dept_id: 'o-1',
+  })
   client.world.dictionaries.VOLTAGE_GRADE.pop()
   await download.baseData()
   expect([(await grades())!.length, (await unitParts()).length]).toEqual([3, 6])

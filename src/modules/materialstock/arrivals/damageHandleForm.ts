@@ -1,0 +1,129 @@
+import { computed, reactive } from 'vue'
+import { context } from '@/core/context'
+import { alert, confirm, loading, once, toast } from '@/core/feedback'
+import { http, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { gotoDetail, returnTo } from '@/core/screens'
+import { booking, judgeSave, materialLoad } from '@/domain/material/answers'
+import { found, lookup } from '@/domain/material/labels'
+import { type Field, textOf } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { pickOne } from '@/kit/pick/pickRows'
+import { recordField } from './recordField'
+import { type Damage, damageSteps, type Person, pictureOf, post, scanItem } from './requests'
+
+export interface DamageParams {
+  /** A push message gives the id itself; a new appraisal has none. */
+  item?: { id?: string } | string
+  /** It is only looked at. */
+  readonly?: boolean
+}
+type Text = 'shResult' | 'expertOpinion' | 'damageHandle' | 'leaderOpinion'
+interface Step {
+  code: string
+  texts: [key: Text, label: string][]
+  /** Who takes the next step. */
+  next?: [key: 'officeLeader' | 'leader', label: string]
+  signature: 'applicantSignPath' | 'officeLeaderSignPath' | 'leaderSignPath'
+}
+const steps: Step[] = [
+  {
+    code: '01',
+    texts: [['shResult', '物资损毁原因']],
+    next: ['officeLeader', '部门负责人'],
+    signature: 'applicantSignPath',
+  },
+  {
+    code: '02',
+    texts: [
+      ['expertOpinion', '物资技术性能鉴定意见'],
+      ['damageHandle', '物资处理及责任追究处理意见'],
+    ],
+    next: ['leader', '分公司经理'],
+    signature: 'officeLeaderSignPath',
+  },
+  { code: '03', texts: [['leaderOpinion', '分公司经理意见']], signature: 'leaderSignPath' },
+]
+
+/** One of the store's approvers. */
+async function pickLeader(title: string) {
+  const groups = await loading(() => materialLoad<{ userList?: Person[] }[]>(lookup('/Material/findSjshPeo')))
+  const people = new Map(asList(groups).flatMap(group => asList(group.userList).map(one => [one.id, one])))
+  return pickOne({ title, rows: [...people.values()], label: one => one.name ?? '' })
+}
+
+/** What a step sends; nothing when something is missing, which the user has been told. */
+function filled({ code, texts, next }: Step, form: Damage): Params | undefined {
+  if (code === '01' && !form.mCId) return void alert('请选择物资!', '请扫描物资二维码!')
+  const empty = texts.find(([key]) => !textOf(form[key]).trim())
+  const gap = empty ? `请填写${empty[1]}!` : next && !form[next[0]]?.id && `请选择${next[1]}!`
+  if (gap) return void alert(gap, gap)
+  return {
+    ...(code === '01' && { mCId: form.mCId }),
+    ...Object.fromEntries(texts.map(([key]) => [key, form[key]])),
+    ...(next && { [`${next[0]}.id`]: form[next[0]]?.id }),
+  }
+}
+
+/** The appraisal of a damaged item at its step. A save keeps the step; the signature hands it on. */
+export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
+  const userId = context.user.id
+  const form = reactive<Damage>({})
+  const state = loadOnce(async () => {
+    const id = (typeof item === 'string' ? item : item?.id) || undefined
+    const record = found(await http<Damage>(post('/Material/getDamageHandleDetail', { id, userId })))
+    if (!record) return false
+    Object.assign(form, record)
+  })
+  const { saved } = guardUnsaved(() => form, state)
+  const current = computed(() => steps.find(step => step.code === form.pFlag))
+
+  function fieldsOf({ texts, next }: Step) {
+    const fields = texts.map(([key, label]): Field<Damage> => ({ key, label, type: 'area', required: true }))
+    if (!next) return fields
+    const [key, label] = next
+    const person = recordField<Damage>({ key, label, required: true }, form[key], form[key]?.name, () => pickLeader(label))
+    return [...fields, person]
+  }
+
+  const book = booking()
+  async function store() {
+    const own = current.value ? filled(current.value, form) : {}
+    if (!own) return false
+    const params = { id: form.id || undefined, pFlag: form.pFlag, userId, ...own }
+    const answer = await book<{ id: string } | undefined>(post('/Material/saveDamageHandle', params))
+    if (judgeSave(answer) !== 'saved') return false
+    if (!answer?.t) return void alert('提示', '保存失败！')
+    form.id = answer.t.id
+    saved()
+    toast('保存成功!', 'bottom')
+    return true
+  }
+
+  return {
+    state,
+    form,
+    /** The steps up to the one that it is at. */
+    sections: computed(() =>
+      steps.slice(0, current.value ? steps.indexOf(current.value) + 1 : undefined).map(step => ({
+        title: damageSteps[step.code]!,
+        fields: fieldsOf(step),
+        locked: readonly || step !== current.value,
+        signature: pictureOf(form[step.signature]),
+      })),
+    ),
+    scans: computed(() => !readonly && form.pFlag === '01'),
+    scan: once(async () => {
+      const materialInfo = await scanItem()
+      if (materialInfo) Object.assign(form, { materialInfo, mCId: materialInfo.mcrId })
+    }),
+    save: once(async () => {
+      if (await store()) returnTo('damageHandleList')
+    }),
+    getFlow: once(async () => {
+      if (!(await confirm('提示', '签名前将保存表单信息')) || !(await store())) return
+      gotoDetail('materialSign', `${form.id},MATERIAL_DAMAGE_HANDLE`)
+    }),
+  }
+}

@@ -1,0 +1,54 @@
+import { computed, shallowRef } from 'vue'
+import { getNowFormatDate } from '@/core/dates'
+import { alert } from '@/core/feedback'
+import { http } from '@/core/http'
+import { gotoDetail, onShown } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type Arrival, infoDhys, isDepartmentHead, isMine, post } from './requests'
+
+export interface ArrivalParams {
+  item: string
+  messageId?: string
+}
+
+/** One arrival record, which first its inspector signs and then the department head; the server minds that order. */
+export function dhysInfoCtrl({ item: id, messageId }: ArrivalParams) {
+  const record = shallowRef<Arrival>({})
+  const state = loadOnce(async () => {
+    const stored = await infoDhys(id)
+    if (!stored) return false
+    record.value = stored
+  })
+  if (messageId) void http(post('/Material/updateMessPushStatus', { businessId: id }))
+  onShown(state.again)
+
+  function sign(may: boolean, pFlag: '02' | '03', whom: string) {
+    if (!state.ready) return
+    if (may) gotoDetail('dhysSign', { id, pFlag })
+    else void alert('提示!', `请联系${whom}签名!`)
+  }
+  return {
+    state,
+    record,
+    facts: computed(() => {
+      const one = record.value
+      return [
+        ['物资名称', one.materialInfo?.materialName],
+        ['规格型号', one.materialInfo?.specification],
+        ['质量标准代号', one.mCode],
+        ['进货厂家', one.gysName],
+        ['来货经办人', one.leader],
+        ['交货量', one.rNum ?? one.rnum],
+        ['抽签数', one.pNum ?? one.pnum],
+        ['合格数', one.aNum ?? one.anum],
+        ['检验记录', one.jcResult],
+        ['处理意见', one.mah],
+        ['检验时间', one.otime && getNowFormatDate(one.otime)],
+        ['检验员', one.operater?.name],
+        ['状态', one.pFlag === '11' ? '已验收' : '待验收'],
+      ] as const
+    }),
+    leaderSign: () => sign(isMine(record.value), '02', '当前验收记录创建人'),
+    leader1Sign: () => sign(isDepartmentHead(), '03', '物资部门主管'),
+  }
+}

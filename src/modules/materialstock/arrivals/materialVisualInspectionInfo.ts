@@ -1,0 +1,41 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { alert, confirm, once } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { goHome, gotoDetail, returnTo } from '@/core/screens'
+import { booking } from '@/domain/material/answers'
+import type { Field } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { post, scanItem, type ScannedItem } from './requests'
+
+export const scanVisualInspectionInfoCtrl = () => ({
+  scan: once(async () => {
+    const item = await scanItem()
+    if (item) gotoDetail('materialVisualInspectionInfo', item)
+  }),
+})
+
+/** What was found when a tool was looked over. */
+export function materialVisualInspectionInfoCtrl(item: ScannedItem) {
+  const form = reactive({ jcContent: '', jcResult: '' })
+  const fields: Field<typeof form>[] = [
+    { key: 'jcContent', label: '检查情况', type: 'area', required: true },
+    { key: 'jcResult', label: '检查结论', type: 'area', required: true },
+  ]
+  guardUnsaved(() => form)
+  const book = booking()
+  return {
+    form,
+    fields,
+    save: once(async () => {
+      if (!form.jcResult.trim()) return void alert('请输入检查结论', '检查结论不可为空')
+      if (!form.jcContent.trim()) return void alert('请输入检查情况', '检查情况不可为空')
+      const params = { ...form, mCId: item.mcrId, operaterId: context.user.id }
+      const answer = await book(post('/Material/saveVisualInspection', params))
+      if (answer === undefined) return
+      if (!ok(answer, '0')) return void alert('系统错误', '保存失败，请重试')
+      if (await confirm('保存成功', '请继续添加或退出')) returnTo('scanVisualInspectionInfo')
+      else goHome()
+    }),
+  }
+}

@@ -1,0 +1,24 @@
+import { loading } from '@/core/feedback'
+import { findMaterialByType, pickMaterial, type TreeMaterial } from '@/domain/material/tree'
+import type { Field, Member } from '@/kit/form/fields'
+
+/** A field whose value is a whole record, and which shows that record's `name`. */
+export const recordField = <R>(
+  field: Field<R>,
+  value: object | undefined,
+  name: string | undefined,
+  pick: () => Promise<object | undefined>,
+): Field<R> => ({
+  ...field,
+  items: [{ value: String(value ?? ''), label: name ?? '' }],
+  async choose() {
+    const chosen = await pick()
+    return chosen && ({ [field.key]: chosen } as Partial<R>)
+  },
+})
+
+/** The one material of a form, from the tree. */
+export const materialField = <R>(key: Member<R>, material?: TreeMaterial) =>
+  recordField<R>({ key, label: '物资名称' }, material, material?.materialName, async () =>
+    pickMaterial((await loading(() => findMaterialByType({ timeout: 5000, silent: true }))) ?? []),
+  )

@@ -1,0 +1,89 @@
+import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
+import { http, type Params } from '@/core/http'
+import { getMaterialId, getMaterialInfo, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
+import type { TreeMaterial } from '@/domain/material/tree'
+
+export const post = (url: string, params?: Params, timeout = 5000) => ({ method: 'post', url, params, timeout }) as const
+
+/** The pictures of these records lie beside the application server, not on the static one. */
+export const pictureOf = (path?: string) =>
+  !path || /^(https?|data):/.test(path) ? path : `${context.serverUrl.replace('App', '')}/${path.replace(/^\//, '')}`
+
+/** An item with the number of its label. */
+export type ScannedItem = MaterialRecord & { mdName?: string }
+/** Lets the user scan an item; nothing when he gave up, or was told that the label is on none. */
+export async function scanItem(): Promise<ScannedItem | undefined> {
+  const label = await scanLabel()
+  if (!label) return
+  const item = await loading(async () => {
+    const id = await getMaterialId(label.id)
+    return id ? getMaterialInfo({ id, mdId: label.id, 'updateBy.id': context.user.id }) : undefined
+  })
+  return item ? { ...item, mdName: label.number } : refuseLabel('无对应物资')
+}
+
+type Count = number | string
+/** The sampling inspection of one delivery. */
+export interface Arrival {
+  id?: string
+  /** The code of the quality standard. */
+  mCode?: string
+  /** The supplier. */
+  gsyId?: string
+  materialInfo?: TreeMaterial
+  /** Who handles the delivery for the supplier. */
+  leader?: string
+  /** Delivered, sampled and passed. */
+  rNum?: Count
+  pNum?: Count
+  aNum?: Count
+  jcResult?: string
+  /** What is to be done about those that failed. */
+  mah?: string
+  /** Who has made the record. */
+  operater?: { id: string; name?: string }
+  /** "01" and "02" while it waits for its signatures, "11" when it is accepted. */
+  pFlag?: string
+  /** The server's own copies; `otime` is the time of the inspection. */
+  createDate?: string | number
+  otime?: string | number
+  rnum?: Count
+  pnum?: Count
+  anum?: Count
+  /** Only shown: the supplier's name, and the signatures of inspector and department head. */
+  gysName?: string
+  signPath?: string
+  signPath1?: string
+  /** Added by the list: the user has made it; it is handed to the form. */
+  wzzgFlag?: boolean
+  bjFlag?: false
+}
+export const infoDhys = async (id: string) => (await http<Arrival | undefined>(post('/Material/infoDhys', { id }))).t
+export const isMine = ({ operater }: Arrival) => operater?.id === context.user.id
+export const isDepartmentHead = () => context.user.roleEname === 'wzbmzg'
+
+export interface Person {
+  id: string
+  name?: string
+}
+/** The appraisal of a damaged item. */
+export interface Damage {
+  id?: string
+  /** Its step: "01" the application, "02" the technical appraisal, "03" the branch manager's opinion. */
+  pFlag?: string
+  materialInfo?: ScannedItem
+  mCId?: string
+  /** The cause of the damage. */
+  shResult?: string
+  officeLeader?: Person
+  expertOpinion?: string
+  damageHandle?: string
+  leader?: Person
+  leaderOpinion?: string
+  /** Only shown: the signatures of the three steps. */
+  applicantSignPath?: string
+  officeLeaderSignPath?: string
+  leaderSignPath?: string
+}
+export const damageSteps: Record<string, string | undefined> = { '01': '损毁申请', '02': '技术鉴定', '03': '经理意见' }

@@ -1,0 +1,63 @@
+import { shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { alert, confirm, loading, once, toast } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { type Answers, back } from '@/core/screens'
+import { commaList, lookup, scanLabel } from '@/domain/material/labels'
+import { type Place, spaceCascade } from '@/domain/material/spaces'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { InboundRow } from './requests'
+
+export interface SpaceParams extends Answers<Pick<InboundRow, 'huoweiId' | 'huoweiName' | 'kuquId' | 'kuquName'>> {
+  /** The material of each row that is to be placed. */
+  mIds: string[]
+  rkType: string
+}
+type NamedPlace = Place & { areaName?: string; shelvesName?: string; csName?: string }
+
+/** Chooses one cargo space for rows of an inbound: a recommended one, one by area and shelf, or one by its label. */
+export function chooseHuoweiCtrl({ mIds, rkType, answer = back }: SpaceParams) {
+  // scrap is offered the scrap store
+  const scope = { bfCheck: rkType === '06' ? '1' : '0', userId: context.user.id, wzRkType: rkType }
+  const cascade = spaceCascade({
+    first: true,
+    params: scope,
+    noSpaces: '该货架下无货位！',
+    shelvesLost: () => alert('提示', '网络不稳定，请重新入库!'),
+  })
+  const { place, nameOf } = cascade
+
+  const recommended = shallowRef<NamedPlace[]>([])
+  const state = loadOnce(async () => {
+    const got = await http<NamedPlace[]>(lookup('/Material/getCargoByMId', { mIds: commaList(mIds), ...scope }))
+    if (ok(got, '0')) recommended.value = asList(got.t)
+    else toast('无推荐货位', 'bottom')
+    if (!cascade.lists.mwaId) void cascade.loadAreas()
+  })
+  const show = (wanted: Place) => loading(() => cascade.show(wanted))
+
+  return {
+    state,
+    recommended,
+    place,
+    fields: cascade.fields,
+    isChosen: (one: Place) => String(one.spaceId) === place.spaceId,
+    checkOne: show,
+    saoma: once(async () => {
+      const label = await scanLabel()
+      if (!label) return
+      const request = lookup('/Material/findByCodeList', { twoDcodeId: label.id, ...scope })
+      const got = await loading(() => http<NamedPlace[] | undefined>(request))
+      const [scanned] = asList(got.t)
+      if (scanned) await show(scanned)
+      else if (ok(got, '1')) void alert('提示', '请选择当前登录人所属站点下的货位')
+      else void alert('货位不可用', '该货位不可用')
+    }),
+    save: once(async () => {
+      const { spaceId: huoweiId, mwaId: kuquId } = place
+      if (huoweiId) answer({ huoweiId, huoweiName: nameOf('spaceId'), kuquId, kuquName: nameOf('mwaId') })
+      else if (!(await confirm('提示', '您还没有选择货位，是否继续?', { ok: '确认', cancel: '返回' }))) back()
+    }),
+  }
+}

@@ -1,0 +1,108 @@
+import { alert, confirm, loading, once, toast } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { checkQrCode, found, getEwmIdByDname, type Label, refuseLabel, scanLabel } from '@/domain/material/labels'
+import {
+  getMaterialInfoQS,
+  getMaterialInfoRK,
+  getZyList,
+  hasSubs,
+  type InboundItem,
+  type InboundRow,
+  materidalRkList,
+  type ReceiptLine,
+  saveQrCodeRelation,
+  tooMany,
+} from './requests'
+
+export const ways = { scan: '扫码入库', label: '贴码入库', plain: '无码入库' }
+export type Way = keyof typeof ways
+
+export interface Gathered {
+  rows: InboundRow[]
+  way?: Way
+  /** A free label that was scanned, and waits for the material that it is stuck on. */
+  held?: Label
+}
+
+const unitsOf = (item: InboundItem) => Number(item.materialNum) || 1
+/** How much the rows count against a line of a purchase receipt. */
+export const sNum = (rows: readonly InboundItem[]) => rows.reduce((sum, row) => sum + unitsOf(row), 0)
+
+/** How items come into an inbound: by their labels, or by name. With `line` only what is left of that line does. */
+export function inboundRows(form: () => Gathered, line?: ReceiptLine) {
+  /** Answers the list's own row; nothing when the item was refused. */
+  function add(item: InboundItem & Partial<InboundRow>) {
+    const { rows } = form()
+    if (item.mdId && rows.some(row => row.mdId === item.mdId)) return void alert('提示', '该物资已扫描过')
+    if (line && item.id !== line.mId) return void alert('物资不可用', '扫码物资非申请物资')
+    if (line && sNum([...rows, item]) > Number(line.rNum)) return void alert('提示', tooMany(Number(line.rNum)))
+    return rows[rows.push({ ...item, isDamaged: '02', state: false }) - 1]
+  }
+
+  async function attachInUse(row: InboundRow, cId: string) {
+    const answer = await getZyList(cId)
+    if (ok(answer, '1')) void alert('提示', '该子物资没有流转给你')
+    else if (ok(answer, '-1')) void alert('提示', '系统错误，暂不能入库')
+    else row.zyList = found(answer)
+  }
+  async function addLabelled(item: InboundItem, label: Label) {
+    await getMaterialInfoQS(item.mcrId)
+    const info = await getMaterialInfoRK(item.mcrId)
+    if (!info) return toast('没有该物资的入库信息', 'bottom')
+    const { csId: huoweiId, csName: huoweiName, sdNo, mAreaId: kuquId, mArea: kuquName } = info
+    const code = { mdId: item.mdId || label.id, mdName: item.mdName || label.number }
+    const row = add({ ...item, ...code, huoweiId, huoweiName, sdNo, kuquId, kuquName })
+    if (row && hasSubs(row) && !line) void attachInUse(row, label.id)
+    return row
+  }
+  /** Lists the item that bears a label; answers false when none does. */
+  async function listByCode(label: Label) {
+    const answer = await materidalRkList({ mdId: label.id })
+    if (ok(answer, '-1')) return false
+    const items = asList(found(answer))
+    if (!items.length) refuseLabel('无对应物资')
+    for (const item of items) if (await addLabelled(item, label)) toast(`已添加：${item.materialName}`, 'bottom')
+    return true
+  }
+
+  /** Binds a free label to the material of the receipt's line, and lists the new item. */
+  async function reBind(label: Label, { mId, materialName, rNum }: ReceiptLine) {
+    if (sNum(form().rows) >= Number(rNum)) return alert('提示', tooMany(Number(rNum)))
+    if (!(await confirm('提示', `该二维码暂未绑定物资，是否绑定为${materialName ?? '申请的物资'}？`))) return
+    if (await loading(() => saveQrCodeRelation(mId, label.id))) await loading(() => listByCode(label))
+    else void alert('保存失败', '请确认参数')
+  }
+
+  return {
+    saoma: once(async () => {
+      const label = await scanLabel()
+      if (!label || (await loading(() => listByCode(label)))) return
+      if (form().rows.some(row => row.mdId === label.id)) return void alert('提示', '该物资已扫描过')
+      if (!(await loading(() => checkQrCode(label.id)))) return toast('该二维码已使用过了！', 'bottom')
+      if (line && form().way !== 'label') await reBind(label, line)
+      else form().held = label
+    }),
+
+    /** Adds one more item of a material; a label that is held goes to it, and to no other. */
+    addByName: once(async (id: string) => {
+      if (!id) return void alert('提示', '请先选择物资！')
+      if (form().way !== 'plain' && !form().held) return void alert('提示', '请先进行扫码！')
+      const items = asList(found(await loading(() => materidalRkList({ id }))))
+      if (!items.length) toast('没有该物资的入库信息', 'bottom')
+      for (const item of items) {
+        const { held } = form()
+        if (add({ ...item, mdId: held?.id, mdName: held?.number })) form().held = undefined
+      }
+    }),
+
+    /** Lists the items that an application names by the numbers of their labels. */
+    async addNumbered(numbers: readonly string[]) {
+      for (const number of numbers) {
+        if (form().rows.some(row => row.mdName === number)) continue
+        const id = await getEwmIdByDname(number)
+        if (!id || !(await listByCode({ id, number, remark: '' }))) refuseLabel(`${number}无对应物资`)
+      }
+    },
+  }
+}

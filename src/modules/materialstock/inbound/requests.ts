@@ -1,0 +1,102 @@
+import { context } from '@/core/context'
+import { http, httpBare, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
+
+/** A purchase receipt application. */
+export interface Receipt {
+  id: string
+  mCode?: string
+  applyTime?: string | number
+  remark?: string
+  cgLeaderName?: string
+  /** The name of its state. */
+  rootName?: string
+  ckFlag?: 1
+}
+/** One of its lines: `rNum` were applied for, `pNum` are in store. */
+export interface ReceiptLine {
+  mId: string
+  rId: string
+  rNum?: number | string
+  pNum?: number | string
+  typeName?: string
+  materialName?: string
+  specification?: string
+  materialDw?: string
+  materialInfo?: Partial<MaterialRecord>
+}
+export const remaining = ({ rNum, pNum }: ReceiptLine) => Number(rNum ?? 0) - Number(pNum ?? 0)
+export const tooMany = (left: number) => `物资数量应小于待入库数量：${left}`
+
+/** An item as the server lists it for an inbound; without `mdId` it has no label. */
+export interface InboundItem extends MaterialRecord {
+  materialType?: string
+  mdId?: string
+  mdName?: string
+  /** "true" when it has sub-materials. */
+  isSub?: string | boolean
+  /** The application that it belongs to. */
+  sid?: string
+}
+/** One item of an inbound, and where it goes. */
+export interface InboundRow extends InboundItem {
+  huoweiId?: string
+  huoweiName?: string
+  kuquId?: string
+  kuquName?: string
+  /** "01" damaged, "02" not. */
+  isDamaged: string
+  isDamagedRemark?: string
+  /** The specification as it was found. */
+  sjSpecification?: string
+  /** Of sub-materials that come back: who has them in use. */
+  zyList?: unknown[]
+  /** Ticked. */
+  state: boolean
+}
+export const hasSubs = ({ isSub }: InboundItem) => String(isSub) === 'true'
+
+/** What the store knows of an item's place. */
+export interface InboundInfo {
+  csId?: string
+  csName?: string
+  sdNo?: string
+  mAreaId?: string
+  mArea?: string
+}
+
+/** The item with a label, or an item of a material. */
+export const materidalRkList = (params: { mdId: string } | { id: string }) =>
+  http<InboundItem[] | undefined>(lookup('/Material/materidalRkList', params))
+/** Nothing hangs on its answer. */
+export const getMaterialInfoQS = (mCId?: string) => http(lookup('/Material/getMaterialInfoQS', { mCId }))
+export const getMaterialInfoRK = async (mCId?: string) =>
+  found(await http<InboundInfo>(lookup('/Material/getMaterialInfoRK', { mCId })))
+export const getZyList = (cId: string) => http<unknown[] | undefined>(lookup('/Material/getZyList', { cId }))
+export const findGysList = async () =>
+  asList((await http<{ id: string; name: string }[] | undefined>(lookup('/Material/findGysList'))).t)
+
+/** Binds a free label to a new item of a material. */
+export async function saveQrCodeRelation(mId: string, cId: string) {
+  const { id } = context.user
+  const params = { mId, cId, remark: '', sdNo: '', 'updateBy.id': id, 'createBy.id': id, subNum: '1' }
+  // a browser may keep the answer to a GET
+  const headers = { 'Cache-Control': 'no-cache' }
+  return !!found(await http({ ...lookup('/Material/saveQrCodeRelation', params), headers }))
+}
+
+/** The movement that an item's binding records, by the type of the inbound. */
+const flowStates: Record<string, string | undefined> = { '01': '010', '05': '030', '06': '040' }
+export const saveCodeRelation = ({ id, mdId }: InboundRow, rkType: string) =>
+  httpBare(lookup('/Material/saveCodeRelation', { mId: id, cId: mdId, mFlag: flowStates[rkType] ?? '', dFlag: 1 }))
+
+/** An item whose sub-materials are counted; `sMNum` of them are in store. */
+export interface SubMaterial {
+  material?: Partial<MaterialRecord>
+  mCId?: string
+  sMNum?: number | string
+  csName?: string
+}
+export const getSubMaterialInfo = async (params: Params, quiet = false) =>
+  found(await http<SubMaterial>({ ...lookup('/Material/getSubMaterialInfo', params), quiet }))

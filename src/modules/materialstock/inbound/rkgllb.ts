@@ -1,0 +1,60 @@
+import { context } from '@/core/context'
+import { formatDay, readDate } from '@/core/dates'
+import { goto, gotoDetail } from '@/core/screens'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import type { Receipt } from './requests'
+
+/** The server wants the states in quotes. */
+const waiting = "'01','02'"
+
+/** The purchase receipts, before and after their materials are in store. */
+export function rkgllbCtrl() {
+  let searched = false
+  const filter = listFilter(
+    [
+      { key: 'cgLeaderName', label: '采购负责人' },
+      { key: 'rootName', label: '当前状态' },
+      { key: 'startDate', label: '开始日期', date: {} },
+      { key: 'endDate', label: '结束日期', date: {} },
+    ],
+    { search: () => (searched = true) },
+  )
+  return listScreen<Receipt>({
+    title: '入库管理',
+    tabs: {
+      items: [
+        { code: waiting, label: '待入库' },
+        { code: "'03'", label: '已入库' },
+      ],
+    },
+    filter,
+    pages: ({ pageNo, tab, conditions }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/MeterialCKrecord/getCgrkList',
+        params: { userId: context.user.id, pFlag: tab, ...(searched && conditions) },
+        timeout: pageNo === 1 ? 5000 : 15_000,
+        success: '0',
+        none: '1',
+        paging: counted(5),
+      }),
+    row({ mCode, rootName, cgLeaderName, applyTime, remark }) {
+      const day = readDate(applyTime)
+      return {
+        title: mCode,
+        right: rootName,
+        lines: [
+          cgLeaderName && `采购负责人：${cgLeaderName}`,
+          day && `申请日期：${formatDay(day)}`,
+          remark && `备注：${remark}`,
+        ],
+      }
+    },
+    open: row => gotoDetail('rksqdmx', row),
+    actions: (row, tab) => [tab === waiting && { label: '编辑', run: () => gotoDetail('rkSq', { ...row, ckFlag: 1 }) }],
+    buttons: () => [{ label: '新建采购收料单', look: 'main', icon: 'plus', run: () => goto('rkSq') }],
+    renewsOnReturn: true,
+  })
+}

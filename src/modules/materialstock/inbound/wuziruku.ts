@@ -1,0 +1,200 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { alert, choose, confirm, loading, once, toast } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { ask, back, goHome } from '@/core/screens'
+import { findTypeList, findWzNamesList } from '@/domain/material/labels'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { passes } from '@/kit/form/checks'
+import type { Field } from '@/kit/form/fields'
+import { toMember } from '@/kit/photos/destinations'
+import { photoList } from '@/kit/photos/photoList'
+import { type Gathered, inboundRows, sNum, type Way, ways } from './inboundRows'
+import { findGysList, type InboundRow, type ReceiptLine, tooMany } from './requests'
+import { type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
+
+export interface InboundParams {
+  /** The type of the inbound; without it the user chooses one. */
+  rkType?: string
+  /** The applications that it ends, each id followed by a comma; the repair list calls them `ids`. */
+  sqdId?: string
+  ids?: string
+  /** Their kind: "01" repair, "02" scrap, "03" inspection. */
+  sqdType?: string
+  /** The repaired or scrapped items, which are listed by the numbers of their labels. */
+  wzwxrkList?: readonly { mdName?: string }[]
+  wzbfrkList?: readonly { mdName?: string }[]
+  /** The line of a purchase receipt; its `rNum` is what is left of it. */
+  rksqInfo?: ReceiptLine
+}
+type Form = Gathered & Inbound & { gysName: string; attached: string[] }
+
+const rkTypes = [
+  { value: '01', label: '采购入库' },
+  { value: '03', label: '归还入库' },
+  { value: '04', label: '检测入库' },
+  { value: '05', label: '维修入库' },
+  { value: '06', label: '报废入库' },
+]
+const damage = [
+  { value: '02', label: '未损坏' },
+  { value: '01', label: '已损坏' },
+]
+export const rowFields: Field<InboundRow>[] = [
+  { key: 'sjSpecification', label: '实际规格' },
+  { key: 'isDamaged', label: '是否损坏', type: 'radio', items: damage, empties: ['isDamagedRemark'] },
+  { key: 'isDamagedRemark', label: '损坏说明', when: row => row.isDamaged === '01' },
+]
+
+const attachments = (set: (stored: string[]) => void) => {
+  const photos = photoList({
+    camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },
+    gallery: { quality: 80, targetWidth: 600, targetHeight: 800 },
+    galleryFailed: '上传文件',
+    to: toMember({ url: '/Material/saveFile', fields: () => ({}), set: all => set(all.map(one => one.path)) }),
+    caption: (at): string => photos.photos[at].path?.split(',')[1] ?? '',
+    taken: () => toast('上传成功', 'bottom'),
+    notSent: () => void alert('上传文件', '网络不稳定，请重新上传!'),
+  })
+  return photos
+}
+
+/** Puts items into cargo spaces: bought, handed back, inspected, repaired or scrapped ones. */
+export function wuzirukuCtrl(params: InboundParams) {
+  const { rkType, sqdType, rksqInfo: line, sqdId = params.ids } = params
+  const named = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])].flatMap(one => one.mdName || [])
+  const draft = recordDraft<Form>({
+    name: ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_'),
+    fresh: () => ({ rows: [], rkType: rkType ?? '03', gysId: '', gysName: '', wuziNum: '', attached: [] }),
+    photos: () => attachments(stored => void (draft.form.attached = stored)),
+  })
+  const form = (): Form => draft.form
+  const gather = inboundRows(form, line)
+  const addNamed = () => loading(() => gather.addNumbered(named))
+  if (named.length) void addNamed()
+
+  // an inspection comes back by its application alone
+  const types = rkType ? rkTypes : rkTypes.filter(type => type.label !== '检测入库')
+  const fields: Field<Form>[] = [
+    { key: 'rkType', label: '入库类型', items: types, readonly: !!rkType },
+    {
+      key: 'gysId',
+      labelKey: 'gysName',
+      label: '供应商',
+      offers: async () => (await findGysList()).map(({ id, name }) => ({ value: id, label: name })),
+    },
+    { key: 'wuziNum', label: '物资数量', type: 'digit', required: true, unit: '件' },
+  ]
+
+  // ---- by type and name
+  const byName = computed(() => (!!form().way && form().way !== 'scan') || !!form().held)
+  const chosen = reactive({ type: '', typeName: line?.typeName, id: line?.mId ?? '', name: line?.materialName })
+  const typeList = shallowRef<DictItem[]>([])
+  async function loadTypes() {
+    if (line || typeList.value.length) return
+    typeList.value = (await findTypeList()).map(({ id, name }) => ({ value: id, label: name }))
+    if (!chosen.type) Object.assign(chosen, { type: typeList.value[0]?.value, typeName: typeList.value[0]?.label })
+  }
+  const nameFields: Field<typeof chosen>[] = [
+    {
+      key: 'type',
+      labelKey: 'typeName',
+      label: '物资类型',
+      readonly: !!line,
+      empties: ['id', 'name'],
+      offers: () => loadTypes().then(() => typeList.value),
+    },
+    {
+      key: 'id',
+      labelKey: 'name',
+      label: '物资名称',
+      readonly: !!line,
+      async offers() {
+        await loadTypes()
+        return (await findWzNamesList(chosen.type)).map(({ id, materialName }) => ({ value: id, label: materialName }))
+      },
+      changed: () => void gather.addByName(chosen.id),
+    },
+  ]
+
+  // ---- rows
+  const ticked = computed(() => form().rows.filter(row => row.state))
+  const selectAll = computed(() => !!ticked.value.length && ticked.value.length === form().rows.length)
+  async function place(rows: InboundRow[], subsRefusal: string) {
+    // sub-materials go back into the item that they were taken from
+    if (form().rkType === '03' && rows.some(row => Number(row.materialNum) > 1)) return alert('提示', subsRefusal)
+    const space = await ask('chooseHuowei', { mIds: rows.map(row => row.id), rkType: form().rkType })
+    if (space) for (const row of rows) Object.assign(row, space)
+  }
+
+  /** The repair and the scrap list lie below. */
+  const backs = () => (sqdType === '01' || sqdType === '02' ? back() : goHome())
+
+  return {
+    draft,
+    fields,
+    chosen,
+    nameFields,
+    byName,
+    selectAll,
+    backs,
+    /** How far the line of the receipt is met. */
+    progress: computed(() => line && `${line.materialName ?? ''}：待入库 ${line.rNum}，已添加 ${sNum(form().rows)}`),
+    rkFs: computed(() => form().way && ways[form().way!]),
+
+    async show() {
+      const all = Object.keys(ways) as Way[]
+      const buttons = all.map(way => ({ text: ways[way] }))
+      const at = await choose('入库方式', buttons, '离开')
+      if (at === undefined) return
+      const { way: before, rows } = form()
+      if (before && rows.length) {
+        if (all[at] === before) return
+        if (!(await confirm('提示', `您正在进行${ways[before]}操作，是否放弃?`, { ok: '是', cancel: '否' }))) return
+        Object.assign(form(), { rows: [], rkType: rkType ?? types[0].value })
+      }
+      Object.assign(form(), { way: all[at], held: undefined })
+      if (byName.value) await loadTypes()
+    },
+    async saoma() {
+      await gather.saoma()
+      if (byName.value) await loadTypes()
+    },
+    addWzNum: () => gather.addByName(chosen.id),
+    all(on = !selectAll.value) {
+      for (const row of form().rows) row.state = on
+    },
+    chooseDelete() {
+      if (ticked.value.length) form().rows = form().rows.filter(row => !row.state)
+      else void alert('提示', '请选择要删除的物资!')
+    },
+    chooseHuowei: (row: InboundRow) => place([row], '子物资归还，不允许修改所属货位信息!'),
+    chooseHuoweiAll: () =>
+      ticked.value.length
+        ? place(ticked.value, '子物资不允许在归还时修改货位信息，请先剔除！')
+        : alert('提示', '请选择要选择货位的物资!'),
+
+    save: once(async () => {
+      const { rows, wuziNum } = form()
+      // the applications are ended whole, so none of their items may be left out
+      const lacking = named.filter(number => !rows.some(row => row.mdName === number))
+      const complete = passes(
+        [
+          [!wuziNum.trim(), '请输入物资数量！'],
+          [Number(wuziNum) !== rows.length, '输入的物资数量与真实物资数量不符,请检查！'],
+          [!rows.length || rows.some(row => !row.huoweiId), '请选择货位！'],
+          [!!lacking.length, `申请单中还有物资未添加：${lacking.join('、')}`],
+          [!!line && sNum(rows) > Number(line.rNum), tooMany(Number(line?.rNum))],
+        ],
+        'alert',
+      )
+      if (!complete) return
+      await draft.ready()
+      if (!(await draft.photos.arrived()) || !(await saveRuku(form(), line?.rId))) return
+      draft.recordFiled()
+      if (form().attached.length) await saveFujian(rows, form().attached)
+      toast('入库成功！', 'bottom')
+      if (sqdId) await updateRkStatus(sqdId, sqdType)
+      backs()
+    }),
+  }
+}

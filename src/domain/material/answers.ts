@@ -37,19 +37,22 @@ const mayBeBooked = (failure: unknown) =>
 
 /**
  * Makes what sends a form's saves, under an overlay. A save whose answer got lost may have been booked, so the next
- * one is sent only when the user says so; if he does not, there is no answer.
+ * one is sent only when the user says so; if he does not, there is no answer. A form that has a draft keeps the
+ * `memory` of this in it.
  */
-export function booking(wait = '保存中 请稍后...') {
-  let lost = false
+export function booking(wait = '保存中 请稍后...', memory: { lost?: boolean } = {}) {
   return async function book<T = unknown>(request: Request): Promise<Answer<T> | undefined> {
     const doubt = '上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。'
+    const { lost } = memory
     if (lost && !(await confirm('提示', doubt, { ok: '仍要提交' }))) return
+    // said beforehand: the app may be closed while it waits
+    memory.lost = true
     try {
       const answer = await busy(wait, 60_000, () => http<T>(request))
-      lost = false
+      memory.lost = false
       return answer
     } catch (failure) {
-      lost ||= mayBeBooked(failure)
+      memory.lost = lost || mayBeBooked(failure)
       throw failure
     }
   }

@@ -1,7 +1,7 @@
 import { alert, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import type { Signing } from '@/kit/signature/signing'
-import { saveMaterialSign } from '../assumed'
+import { saveMaterialSign } from './assumed'
 import { postSignature } from './dhysSign'
 
 /** Signs the saved step of a damage appraisal, which hands it on. `key` is the record's id, a comma and its kind. */

@@ -3,7 +3,7 @@ import { goto } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
 import { commaList } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
-import { getBfrkJl, type ScrapToStore } from '../assumed'
+import { getBfrkJl, type ScrapToStore } from './assumed'
 
 const itemsOf = (scrap: ScrapToStore) => scrap.materialBfInfoList ?? []
 function takeIn(chosen: ScrapToStore[]) {

@@ -4,7 +4,7 @@ import { httpBare, type Params, refusedInWords, RequestFailed } from '@/core/htt
 import { booking, judgeSave } from '@/domain/material/answers'
 import { commaList, lookup } from '@/domain/material/labels'
 import { wordsOf } from '@/kit/list/serverPage'
-import { inboundCondition } from '../assumed'
+import { inboundCondition } from './assumed'
 import { hasSubs, type InboundRow, saveCodeRelation } from './requests'
 
 export interface Inbound {

@@ -39,31 +39,53 @@ const delivery = { operaterId: 'u-tianjing', jcResult: '外观、尺寸、合格
 export const arrivals = part((): Arrival[] => [
   {
     ...delivery,
-    id: 'dhys-1', pFlag: '01', mCode: 'GB/T 19519', gsyId: 'gys-2', mId: 'wz-insulator', leader: '钱进',
-    rNum: 30, pNum: 5, aNum: 4, mah: '一支伞裙破损，退回更换', otime: Date.now() - day,
+    id: 'dhys-1',
+    pFlag: '01',
+    mCode: 'GB/T 19519',
+    gsyId: 'gys-2',
+    mId: 'wz-insulator',
+    leader: '钱进',
+    rNum: 30,
+    pNum: 5,
+    aNum: 4,
+    mah: '一支伞裙破损，退回更换',
+    otime: Date.now() - day,
   },
   {
     ...delivery,
-    id: 'dhys-0', pFlag: '11', mCode: 'GB 6095', gsyId: 'gys-3', mId: 'wz-belt', leader: '韩梅',
-    rNum: 5, pNum: 5, aNum: 5, otime: Date.now() - 30 * day,
+    id: 'dhys-0',
+    pFlag: '11',
+    mCode: 'GB 6095',
+    gsyId: 'gys-3',
+    mId: 'wz-belt',
+    leader: '韩梅',
+    rNum: 5,
+    pNum: 5,
+    aNum: 5,
+    otime: Date.now() - 30 * day,
   },
 ])
 const shownArrival = (world: World, { operaterId, ...one }: Arrival) => ({
   ...one,
-  rnum: one.rNum, pnum: one.pNum, anum: one.aNum, createDate: one.otime,
+  rnum: one.rNum,
+  pnum: one.pNum,
+  anum: one.aNum,
+  createDate: one.otime,
   materialInfo: materialOf(one.mId),
   gysName: suppliers.find(supplier => supplier.id === one.gsyId)?.name,
   operater: personOf(world, operaterId),
 })
 /** The inspector signs first, and then the department head. */
-const signArrival = (from: '01' | '02') => (_asked: unknown, world: World, { json, user }: Call) => {
-  const record = arrivals(world).find(one => one.id === json.id && one.pFlag === from)
-  const may = from === '01' ? record?.operaterId === user?.id : user?.roleEname === 'wzbmzg'
-  if (!record || !may || !json.base64Str) return { status: 1 }
-  const path = storeSignature(world, json.base64Str)
-  Object.assign(record, from === '01' ? { pFlag: '02', signPath: path } : { pFlag: '11', signPath1: path })
-  return { status: 0 }
-}
+const signArrival =
+  (from: '01' | '02') =>
+  (_asked: unknown, world: World, { json, user }: Call) => {
+    const record = arrivals(world).find(one => one.id === json.id && one.pFlag === from)
+    const may = from === '01' ? record?.operaterId === user?.id : user?.roleEname === 'wzbmzg'
+    if (!record || !may || !json.base64Str) return { status: 1 }
+    const path = storeSignature(world, json.base64Str)
+    Object.assign(record, from === '01' ? { pFlag: '02', signPath: path } : { pFlag: '11', signPath1: path })
+    return { status: 0 }
+  }
 
 type Damage = Record<string, string | undefined>
 export const damages = part((world): Damage[] => [
@@ -130,7 +152,8 @@ export const answers: Answers = {
   'POST /Material/dhysSignaSave1': signArrival('02'),
 
   'POST /Material/getDamageHandleList'({ userId, sFlag }, world) {
-    const signedBy = (one: Damage) => Object.entries(damageSteps).some(([at, step]) => at < one.pFlag! && one[step!.by] === userId)
+    const signedBy = (one: Damage) =>
+      Object.entries(damageSteps).some(([at, step]) => at < one.pFlag! && one[step!.by] === userId)
     const rows = damages(world).filter(one => (sFlag === '01' ? stepFor(one, userId) : signedBy(one)))
     return { status: 0, t: rows.map(one => shownDamage(world, one)) }
   },

@@ -1,6 +1,7 @@
 import { type Answers, no, yes } from '../answers'
 import { addMenus } from '../menus'
 import { extendWorld, part, type World } from '../world'
+import './firstDay'
 import { receiptLine } from './receipts'
 import {
   addUnit,
@@ -22,7 +23,14 @@ import {
   unitOf,
 } from './stock'
 
-addMenus('物资仓储', 1170, ['入库管理', 'rkgllb'], ['物资入库', 'wuziruku'], ['采购收料单', 'rkSq'], ['实时库存', 'sskc'])
+addMenus(
+  '物资仓储',
+  1170,
+  ['入库管理', 'rkgllb'],
+  ['物资入库', 'wuziruku'],
+  ['采购收料单', 'rkSq'],
+  ['实时库存', 'sskc'],
+)
 
 export const suppliers = [
   { id: 'gys-1', name: '泉城电力金具厂' },
@@ -67,7 +75,8 @@ const amount = (world: World, one: InboundRecord) => (itemOf(world, one) ?? mate
 
 function refusalOf(world: World, one: InboundRecord, all: InboundRecord[]) {
   const unit = itemOf(world, one)
-  const known = materialOf(one.wzId) && spaceOf(world, one.csId) && movements[one.rkType] && (unit || one.mFlag === '02')
+  const known =
+    materialOf(one.wzId) && spaceOf(world, one.csId) && movements[one.rkType] && (unit || one.mFlag === '02')
   if (!known || !one.operater || Number(one.wzsl) !== all.length) return '参数错误'
   const returnsSubs = one.rkType === '03' && heldOf(world, unit).some(held => held.cUser === one.operater)
   const plain = ['01', '03'].includes(one.rkType)

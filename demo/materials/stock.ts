@@ -48,7 +48,7 @@ export const materials = (
 }))
 export const materialOf = (id?: string) => materials.find(one => one.id === id)
 
-/** The printed labels, by their serial from 1: 1 to 9 are for cargo spaces, 11 to 40 on items, from 41 on free. */
+/** The printed labels, by their serial from 1: 1 to 9 are for cargo spaces, 10 to 40 on items, from 41 on free. */
 export const code = (serial: number) => ({
   id: createHash('md5').update(`label ${serial}`).digest('hex'),
   name: `BM20260301${String(serial).padStart(5, '0')}`,

@@ -83,7 +83,9 @@ export function damageHandleFormCtrl({ item, readonly }: DamageParams) {
     const fields = texts.map(([key, label]): Field<Damage> => ({ key, label, type: 'area', required: true }))
     if (!next) return fields
     const [key, label] = next
-    const person = recordField<Damage>({ key, label, required: true }, form[key], form[key]?.name, () => pickLeader(label))
+    const person = recordField<Damage>({ key, label, required: true }, form[key], form[key]?.name, () =>
+      pickLeader(label),
+    )
     return [...fields, person]
   }
 

@@ -4,7 +4,8 @@ import { http, type Params } from '@/core/http'
 import { getMaterialId, getMaterialInfo, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
 import type { TreeMaterial } from '@/domain/material/tree'
 
-export const post = (url: string, params?: Params, timeout = 5000) => ({ method: 'post', url, params, timeout }) as const
+export const post = (url: string, params?: Params, timeout = 5000) =>
+  ({ method: 'post', url, params, timeout }) as const
 
 /** The pictures of these records lie beside the application server, not on the static one. */
 export const pictureOf = (path?: string) =>

@@ -20,7 +20,9 @@ export const rksqdmxCtrl = ({ item }: { item: { id: string } | string }) =>
       }),
     row: line => ({
       title: line.materialName,
-      ...(remaining(line) > 0 ? { right: `待入库 ${remaining(line)}`, tone: 'warn' } : { right: '已入库', tone: 'good' }),
+      ...(remaining(line) > 0
+        ? { right: `待入库 ${remaining(line)}`, tone: 'warn' }
+        : { right: '已入库', tone: 'good' }),
       lines: [
         [line.typeName, line.materialInfo?.brand, line.materialInfo?.specification].filter(Boolean).join(' · '),
         `申请数量：${line.rNum ?? 0}　已入库：${line.pNum ?? 0}`,

@@ -60,7 +60,8 @@ async function follow(url: string, params: Params, failed: string) {
       throw failure
     }
   }
-  while (!(await went())) if (!(await confirm('提示', `物资已入库，但${failed}。`, { ok: '重试', cancel: '放弃' }))) return
+  while (!(await went()))
+    if (!(await confirm('提示', `物资已入库，但${failed}。`, { ok: '重试', cancel: '放弃' }))) return
 }
 
 /** `stored` are the answers of the uploads: a path, a comma and a name. */

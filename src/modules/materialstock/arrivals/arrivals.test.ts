@@ -1,0 +1,161 @@
+import { beforeEach, expect, test } from 'vitest'
+import { arrivals, damages, inspections } from '../../../../demo/materials/arrivals'
+import { code, labelText } from '../../../../demo/materials/stock'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { goto } from '@/core/screens'
+import { damageHandleFormCtrl, type DamageParams } from './damageHandleForm'
+import { dhysCtrl } from './dhys'
+import { dhysAddCtrl } from './dhysAdd'
+import { dhysInfoCtrl } from './dhysInfo'
+import { dhysSignCtrl } from './dhysSign'
+import { materialSignCtrl } from './materialSign'
+import { materialVisualInspectionInfoCtrl, scanVisualInspectionInfoCtrl } from './materialVisualInspectionInfo'
+import type { Arrival } from './requests'
+import { sskcCtrl } from './sskc'
+
+beforeEach(() => {
+  signIn('tianjing')
+  goto('index')
+})
+const png = 'data:image/png;base64,AAAA'
+const showing = (serial: number) => (client.script['BarcodeScanner scan'] = { text: labelText(serial) })
+async function opened<T>(controller: () => T) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+async function told(_work: unknown, text: string) {
+  await settled()
+  expect(question()?.text).toBe(text)
+  await tapQuestion('确定')
+}
+
+test('the stock is asked for by what is filled in, and no result empties the list', async () => {
+  const ctrl = await opened(sskcCtrl)
+  ctrl.query.material = { id: 'wz-clamp', materialName: '悬垂线夹' }
+  await ctrl.inventorysearch()
+  expect(asked('POST /Material/findInventoryList')).toEqual({ wzId: 'wz-clamp' })
+  expect(ctrl.rows.value).toHaveLength(3)
+  ctrl.query.sdNo = 'none'
+  await told(ctrl.inventorysearch(), '无查询结果')
+  expect(ctrl.rows.value).toEqual([])
+})
+
+test('a tool is scanned, looked over, and the next can be scanned', async () => {
+  goto('scanVisualInspectionInfo')
+  const { scan } = scanVisualInspectionInfoCtrl()
+  showing(45)
+  await told(scan(), '无对应物资')
+  showing(27)
+  await scan()
+  const { item } = shownScreen()!.params
+  const ctrl = await opened(() => materialVisualInspectionInfoCtrl(item))
+  ctrl.form.jcResult = ' '
+  await told(ctrl.save(), '检查结论不可为空')
+  Object.assign(ctrl.form, { jcResult: '合格', jcContent: '无破损' })
+  await told(ctrl.save(), '请继续添加或退出')
+  expect(inspections(client.world)).toEqual([{ ...ctrl.form, mCId: item.mcrId, operaterId: 'u-tianjing' }])
+  expect(shownScreen()?.name).toBe('scanVisualInspectionInfo')
+})
+
+async function editing() {
+  const list = await opened(dhysCtrl)
+  await list.actions(list.rows[0])[0].tap()
+  return opened(() => dhysAddCtrl(shownScreen()!.params.item))
+}
+test.each<[Arrival, string]>([
+  [{ mCode: '', leader: '' }, '质量标准代号不可为空!'],
+  [{ rNum: 0 }, '交货量不可为空!'],
+  [{ aNum: '' }, '合格数不可为空!'],
+  [{ aNum: 0, mah: '' }, '发现不合格时处理意见不可为空!'],
+  [{ rNum: '10', pNum: '9', aNum: '11' }, '请输入小于抽签数的合格数!'],
+  [{ rNum: '9', pNum: '12' }, '请输入大于抽签数的交货量!'],
+  [{ rNum: 10, pNum: 10, aNum: 10, mah: '' }, '添加到货验收记录记录成功'],
+  [{ aNum: 0 }, '添加到货验收记录记录成功'],
+])('an arrival with %j: %s', async (values, text) => {
+  const ctrl = await editing()
+  Object.assign(ctrl.form, values)
+  await told(ctrl.save(), text)
+})
+
+test("an edited arrival goes without the server's copies, and a refusal keeps the form", async () => {
+  const ctrl = await editing()
+  ctrl.form.oTime = '2026-03-04 08:30'
+  answer('POST /Material/saveDhys', () => ({ status: '1' }))
+  await told(ctrl.save(), '保存失败！')
+  const [{ json }] = askedAll('POST /Material/saveDhys')
+  expect(json).toMatchObject({ id: 'dhys-1', bjFlag: false, mId: 'wz-insulator', oTimeStr: '2026-03-04 08:30:00' })
+  for (const key of ['oTime', 'otime', 'anum', 'pnum', 'rnum', 'createDate', 'operater']) expect(json[key]).toBeUndefined()
+  expect(shownScreen()?.name).toBe('dhysAdd')
+})
+
+test('the inspector signs from the record, and the head from a message', async () => {
+  const info = await opened(() => dhysInfoCtrl({ item: 'dhys-1' }))
+  await told(info.leader1Sign(), '请联系物资部门主管签名!')
+  info.leaderSign()
+  const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
+  expect(await signing.store!(png)).toBeTruthy()
+  expect(askedAll('POST /Material/dhysSignaSave')[0].json).toEqual({ approverId: 'u-tianjing', id: 'dhys-1', base64Str: png })
+  expect(await signing.store!(png)).toBeUndefined()
+  expect(toasts()).toContain('保存签名失败!')
+  expect(asked('POST /Material/updateMessPushStatus')).toBeUndefined()
+
+  signIn('sunhao')
+  await opened(dhysCtrl)
+  expect(asked('POST /Material/getDhysList')).toEqual({ pFlag: "'01','02'", pageNo: '1', pageSize: '5' })
+  const pushed = await opened(() => dhysInfoCtrl({ item: 'dhys-1', messageId: 'm-1' }))
+  expect(asked('POST /Material/updateMessPushStatus')).toEqual({ businessId: 'dhys-1' })
+  await told(pushed.leaderSign(), '请联系当前验收记录创建人签名!')
+  await dhysSignCtrl({ item: 'dhys-1' }).signing.store!(png)
+  expect(askedAll('POST /Material/dhysSignaSave1')[0].json).toEqual({ id: 'dhys-1', base64Str: png })
+  expect(arrivals(client.world)[0].pFlag).toBe('11')
+})
+
+test('a damage appraisal goes through its three steps, each sending its own fields', async () => {
+  const form = (params: DamageParams) => opened(() => damageHandleFormCtrl(params))
+  async function sign(ctrl: Awaited<ReturnType<typeof form>>) {
+    await told(ctrl.getFlow(), '签名前将保存表单信息')
+    expect(shownScreen()).toEqual({ name: 'materialSign', params: { item: `${ctrl.form.id},MATERIAL_DAMAGE_HANDLE` } })
+    await materialSignCtrl(shownScreen()!.params.item).store!(png)
+  }
+  const first = await form({})
+  await told(first.save(), '请扫描物资二维码!')
+  showing(27)
+  await first.scan()
+  expect(first.form.materialInfo?.mdName).toBe(code(27).name)
+  first.form.shResult = '断裂'
+  await told(first.save(), '请选择部门负责人!')
+  first.form.officeLeader = { id: 'u-sunhao' }
+  await first.save()
+  await sign(first)
+  expect(damages(client.world)).toHaveLength(2)
+  const { id } = first.form
+
+  await told((await form({ item: { id } })).save(), '请填写物资技术性能鉴定意见!')
+  signIn('sunhao')
+  const second = await form({ item: id })
+  const appraisal = { expertOpinion: '不可用', damageHandle: '报废' }
+  Object.assign(second.form, appraisal, { leader: { id: 'u-liuyang' } })
+  await sign(second)
+  const sent = { id, pFlag: '02', userId: 'u-sunhao', ...appraisal, 'leader.id': 'u-liuyang' }
+  expect(asked('POST /Material/saveDamageHandle')).toEqual(sent)
+  await told(second.save(), '当前环节不由您处理')
+
+  signIn('liuyang')
+  const third = await form({ item: { id } })
+  third.form.leaderOpinion = '同意'
+  await sign(third)
+  expect(damages(client.world)[0].pFlag).toBe('04')
+})

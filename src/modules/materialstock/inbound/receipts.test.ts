@@ -1,0 +1,102 @@
+import { beforeEach, expect, test } from 'vitest'
+import { receipts } from '../../../../demo/materials/receipts'
+import { labelText } from '../../../../demo/materials/stock'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+} from '../../../../test/client'
+import { goto } from '@/core/screens'
+import { rkgllbCtrl } from './rkgllb'
+import { rkSqCtrl } from './rkSq'
+import { rksqdmxCtrl } from './rksqdmx'
+import { subRkCtrl } from './subRk'
+
+beforeEach(() => {
+  signIn('tianjing')
+  goto('rkgllb')
+})
+async function told(work: unknown, text: string) {
+  void Promise.resolve(work).catch(() => {})
+  await settled()
+  expect(question()?.text).toBe(text)
+  await tapQuestion('确定')
+}
+
+test('the conditions travel from the first search on, also to the other tab', async () => {
+  const key = 'POST /MeterialCKrecord/getCgrkList'
+  const { ctrl } = openScreen(rkgllbCtrl)
+  await settled()
+  expect(asked(key)).toEqual({ userId: 'u-tianjing', pFlag: "'01','02'", pageNo: '1', pageSize: '5' })
+  ctrl.filter!.form.cgLeaderName = '孙'
+  await ctrl.filter!.search()
+  expect(asked(key)).toMatchObject({ cgLeaderName: '孙' })
+  await ctrl.show("'03'")
+  expect(asked(key)).toMatchObject({ pFlag: "'03'", cgLeaderName: '孙', rootName: '' })
+  expect(ctrl.rows.map(row => row.id)).toEqual(['rk-0'])
+})
+
+test('a pushed receipt asks its first page as 0, and hands on what is left of a line', async () => {
+  Object.assign(receipts(client.world)[0].lines[0], { rNum: 10, pNum: 4 })
+  const { ctrl } = openScreen(() => rksqdmxCtrl({ item: 'rk-1,more' }))
+  await settled()
+  expect(asked('POST /MeterialCKrecord/getrkApplicationFormDetail')).toMatchObject({ rId: 'rk-1', pageNo: '0' })
+  await ctrl.actions(ctrl.rows[0])[0].tap()
+  expect(shownScreen()).toMatchObject({ name: 'wuziruku', params: { rkType: '01', rksqInfo: { rNum: 6 } } })
+  expect(ctrl.rows[0].rNum).toBe(10)
+})
+
+test('a receipt is checked, kept through a failure, and left when it has been reviewed meanwhile', async () => {
+  goto('rkSq')
+  const { ctrl } = openScreen(() => rkSqCtrl({ id: 'rk-1', applyTime: '2026-03-04 10:00:00' }))
+  await settled()
+  ctrl.form.materialLists[1].rNum = '-1'
+  await told(ctrl.save(), '请填写申请数量！')
+  ctrl.form.materialLists[1].rNum = '4'
+  await told(ctrl.save(), '请填写申请备注！')
+  ctrl.form.remark = '改'
+  const saves = client.answers['POST /Material/saveRkSq']
+  answer('POST /Material/saveRkSq', silence)
+  await told(ctrl.save(), '网络错误！')
+  const me = 'u-tianjing'
+  expect(askedAll('POST /Material/saveRkSq')[0].json).toMatchObject({
+    materialRkRequisition: { id: 'rk-1', applicantId: me, cgLeaderId: me, applyTime: '2026-03-04', mCode: 'CG20260002' },
+    materialRkRequisitionInfoList: [{ infoName: '悬垂线夹', materialDw: '套' }, { rNum: 4 }, {}],
+  })
+
+  answer('POST /Material/saveRkSq', saves)
+  receipts(client.world)[0].lines[0].pNum = 1
+  void ctrl.save()
+  await tapQuestion('仍要提交')
+  expect(question()?.text).toBe('保存失败，该申请单已审核！')
+  expect(shownScreen()?.name).toBe('rkgllb')
+})
+
+test('sub-materials are topped up on the scanned item alone, and a failed look-up does not hide that', async () => {
+  const { ctrl } = openScreen(() => subRkCtrl({ rId: 'rk-1', mId: 'wz-bolts', rNum: 12, pNum: 5 }))
+  const showing = (serial: number) => (client.script['BarcodeScanner scan'] = { text: labelText(serial) })
+  showing(2)
+  await told(ctrl.scanCargo(), '货位可用，请扫描物资二维码')
+  expect(ctrl.form.saveCheck).toBe(true)
+  showing(11)
+  await told(ctrl.scanMaterial(), '当前物资不可用')
+  showing(21)
+  await ctrl.scanMaterial()
+  for (const rkNum of ['0', '-1', '1.5', '8']) {
+    ctrl.form.rkNum = rkNum
+    await told(ctrl.save(), rkNum === '8' ? '物资数量应小于待入库数量：7' : '物资数量为正整数')
+  }
+  ctrl.form.rkNum = '007'
+  answer('GET /Material/getSubMaterialInfo', silence)
+  await told(ctrl.save(), '当前库存：50\n入库数量：7')
+  await told(undefined, '当前库存数为:57')
+  expect(shownScreen()).toMatchObject({ name: 'rksqdmx', params: { item: { id: 'rk-1' } } })
+})

@@ -1,0 +1,225 @@
+import { beforeEach, expect, test } from 'vitest'
+import { attached, takenIn } from '../../../../demo/materials/inbound'
+import { receiptLine } from '../../../../demo/materials/receipts'
+import { code, labelText, stock, unitByCode } from '../../../../demo/materials/stock'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+  localFile,
+} from '../../../../test/client'
+import { goto } from '@/core/screens'
+import { bfrkCtrl } from './bfrk'
+import { chooseHuoweiCtrl, type SpaceParams } from './chooseHuowei'
+import { type InboundParams, wuzirukuCtrl } from './wuziruku'
+
+beforeEach(() => {
+  signIn('tianjing')
+  goto('index')
+})
+type Ctrl = ReturnType<typeof wuzirukuCtrl>
+async function open(params: InboundParams = {}, way?: string) {
+  goto('wuziruku', params)
+  const { ctrl } = openScreen(() => wuzirukuCtrl(params))
+  await settled()
+  if (way) await chooseWay(ctrl, way)
+  return ctrl
+}
+function chooseWay(ctrl: Ctrl, way: string) {
+  void ctrl.show()
+  return tapSheet(way)
+}
+async function scan(ctrl: { saoma(): unknown }, ...serials: number[]) {
+  for (const serial of serials) {
+    client.script['BarcodeScanner scan'] = { text: labelText(serial) }
+    void ctrl.saoma()
+    await settled()
+  }
+}
+async function told(text: string) {
+  await settled()
+  expect(question()?.text).toBe(text)
+  await tapQuestion('确定')
+}
+async function picker() {
+  await settled()
+  const { ctrl } = openScreen(() => chooseHuoweiCtrl(shownScreen()!.params as SpaceParams))
+  await settled()
+  return ctrl
+}
+/** Puts all rows into the first recommended cargo space, and counts them. */
+async function complete(ctrl: Ctrl) {
+  ctrl.all(true)
+  void ctrl.chooseHuoweiAll()
+  const spaces = await picker()
+  await spaces.checkOne(spaces.recommended.value[0])
+  await spaces.save()
+  await settled()
+  ctrl.draft.form.wuziNum = String(ctrl.draft.form.rows.length)
+}
+const unit = (serial: number) => unitByCode(client.world, code(serial).id)
+const clamps = { rId: 'rk-1', mId: 'wz-clamp', materialName: '悬垂线夹', rNum: 2 }
+
+test('a purchase takes only its own material, each label once and no more than is left', async () => {
+  const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
+  const { form } = ctrl.draft
+  await scan(ctrl, 36)
+  Object.assign(form.rows[0], { isDamaged: '01', isDamagedRemark: '锈蚀' })
+  await scan(ctrl, 36)
+  await told('该物资已扫描过')
+  await scan(ctrl, 38)
+  await told('扫码物资非申请物资')
+  await scan(ctrl, 1)
+  expect(toasts()).toContain('该二维码已使用过了！')
+  await scan(ctrl, 41)
+  await tapQuestion('确定')
+  expect(asked('GET /Material/saveQrCodeRelation')).toMatchObject({ mId: 'wz-clamp', cId: code(41).id, subNum: '1' })
+  await scan(ctrl, 37)
+  await told('物资数量应小于待入库数量：2')
+
+  await complete(ctrl)
+  await ctrl.save()
+  expect(asked('GET /Material/getCargoByMId')).toMatchObject({ mIds: 'wz-clamp,wz-clamp,', bfCheck: '0' })
+  expect(askedAll('POST /Material/saveRuku')[0].json.rkList).toMatchObject([
+    { mCId: unit(36)!.mcrId, sId: 'rk-1', csId: 'cs-1', mFlag: '01', wzsl: '2', isDamaged: '01', mType: '01' },
+    { twoCodeId: code(41).id, isDamaged: '02' },
+  ])
+  expect(receiptLine(client.world, 'rk-1', 'wz-clamp')?.pNum).toBe(2)
+  expect(shownScreen()?.name).toBe('index')
+  await settled()
+  expect((await open({ rkType: '01', rksqInfo: clamps })).draft.form.rows).toEqual([])
+})
+
+test('a fresh label goes to one item, and nothing is booked before the checks have passed', async () => {
+  const ctrl = await open({}, '贴码入库')
+  ctrl.chosen.id = 'wz-belt'
+  void ctrl.addWzNum()
+  await told('请先进行扫码！')
+  await scan(ctrl, 42)
+  await ctrl.addWzNum()
+  void ctrl.addWzNum()
+  await told('请先进行扫码！')
+  for (const [wuziNum, text] of [
+    ['', '请输入物资数量！'],
+    ['2', '输入的物资数量与真实物资数量不符,请检查！'],
+    ['1', '请选择货位！'],
+  ]) {
+    ctrl.draft.form.wuziNum = wuziNum
+    void ctrl.save()
+    await told(text)
+  }
+  expect(unit(42)).toBeUndefined()
+  await complete(ctrl)
+  await ctrl.save()
+  expect(asked('GET /Material/saveCodeRelation')).toEqual({ mId: 'wz-belt', cId: code(42).id, mFlag: '', dFlag: '1' })
+  expect(unit(42)).toMatchObject({ materialId: 'wz-belt', spaceId: 'cs-4', useFlag: '06' })
+})
+
+test.each([
+  [{}, '01'],
+  [{ rkType: '04' }, '04'],
+])('another way asks before it drops the rows, and leaves an opener its type: %j', async (params, rkType) => {
+  const ctrl = await open(params, '扫码入库')
+  await scan(ctrl, 36)
+  await chooseWay(ctrl, '无码入库')
+  expect(question()?.text).toBe('您正在进行扫码入库操作，是否放弃?')
+  await tapQuestion('否')
+  expect(ctrl.draft.form).toMatchObject({ way: 'scan', rows: [{}] })
+  await chooseWay(ctrl, '无码入库')
+  await tapQuestion('是')
+  expect(ctrl.draft.form).toMatchObject({ way: 'plain', rows: [], rkType })
+})
+
+test('sub-materials that come back keep their cargo space', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 31, 22)
+  await told('该子物资没有流转给你')
+  void ctrl.chooseHuowei(ctrl.draft.form.rows[1])
+  await told('子物资归还，不允许修改所属货位信息!')
+  ctrl.all(true)
+  void ctrl.chooseHuoweiAll()
+  await told('子物资不允许在归还时修改货位信息，请先剔除！')
+  ctrl.draft.form.rows[0].state = false
+  ctrl.chooseDelete()
+  expect(ctrl.draft.form.rows.map(row => row.mdName)).toEqual([code(31).name])
+})
+
+test('attachments follow only a booked inbound, and one whose answer got lost is not sent again unasked', async () => {
+  const before = stock(client.world).units.length
+  const first = await open({}, '无码入库')
+  first.chosen.id = 'wz-damper'
+  await first.addWzNum()
+  await first.addWzNum()
+  await first.draft.photos.put(localFile('a.jpg'))
+  await complete(first)
+  const books = client.answers['POST /Material/saveRuku']
+  answer('POST /Material/saveRuku', silence)
+  await expect(first.save()).rejects.toThrow()
+  await settled()
+  expect(attached(client.world)).toEqual([])
+
+  answer('POST /Material/saveRuku', books)
+  const again = await open()
+  void again.save()
+  await settled()
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+  await tapQuestion('仍要提交')
+  await settled()
+  expect(stock(client.world).units).toHaveLength(before + 2)
+  expect(askedAll('GET /Material/saveCodeRelation')).toEqual([])
+  expect(attached(client.world)).toMatchObject([{ wzIds: 'wz-damper,wz-damper,', aName: 'a.jpg,', dFlag: '0' }])
+})
+
+test('scrap comes from its list, goes to the scrap store whole, and its application is ended', async () => {
+  goto('bfrk')
+  const { ctrl: list } = openScreen(bfrkCtrl)
+  await settled()
+  await list.actions(list.rows[0])[0].tap()
+  const { ctrl } = openScreen(() => wuzirukuCtrl(shownScreen()!.params))
+  await settled()
+  await settled()
+  await complete(ctrl)
+  const [row] = ctrl.draft.form.rows
+  ctrl.draft.form.rows = [{ ...row, mdName: 'other' }]
+  void ctrl.save()
+  await told(`申请单中还有物资未添加：${code(10).name}`)
+
+  ctrl.draft.form.rows = [row]
+  const ends = client.answers['GET /Material/updateRkStatus']
+  answer('GET /Material/updateRkStatus', silence)
+  void ctrl.save()
+  await settled()
+  await settled()
+  answer('GET /Material/updateRkStatus', ends)
+  await tapQuestion('重试')
+  expect(unit(10)).toMatchObject({ spaceId: 'cs-6', mcrMFlag: '040' })
+  expect([...takenIn(client.world)]).toEqual(['02 bf-stored'])
+  expect(shownScreen()?.name).toBe('bfrk')
+})
+
+test('the picker takes a scanned cargo space of its own store, and asks before it is left without one', async () => {
+  goto('chooseHuowei', { mIds: ['none'], rkType: '01' })
+  const spaces = await picker()
+  expect(toasts()).toContain('无推荐货位')
+  expect(asked('GET /Material/findAreaList')).toEqual({ bfCheck: '0', userId: 'u-tianjing', wzRkType: '01' })
+  await scan(spaces, 6)
+  await told('该货位不可用')
+  void spaces.save()
+  await tapQuestion('确认')
+  expect(shownScreen()?.name).toBe('chooseHuowei')
+  await scan(spaces, 4)
+  answer('GET /Material/findByCodeList', () => ({ status: '1' }))
+  await scan(spaces, 2)
+  await told('请选择当前登录人所属站点下的货位')
+  expect(spaces.place).toEqual({ mwaId: 'area-2', msId: 'shelf-3', spaceId: 'cs-4' })
+})

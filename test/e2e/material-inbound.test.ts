@@ -68,7 +68,14 @@ test('an arrival is recorded and signed by its inspector, and accepted when the 
   await button(page, '东山电瓷有限公司').click()
   await field(page, '物资名称').click()
   await tapInsulator(page)
-  const typed = { 质量标准代号: 'GB 1', 来货单位经办人: '钱进', 交货量: '88', 抽签数: '8', 合格数: '8', 检验项目: '合格' }
+  const typed = {
+    质量标准代号: 'GB 1',
+    来货单位经办人: '钱进',
+    交货量: '88',
+    抽签数: '8',
+    合格数: '8',
+    检验项目: '合格',
+  }
   for (const [name, text] of Object.entries(typed)) await field(page, name).fill(text)
   await field(page, '检验时间').click()
   await button(page, /^确[定认]$/).click()

@@ -97,7 +97,8 @@ test("an edited arrival goes without the server's copies, and a refusal keeps th
   await told(ctrl.save(), '保存失败！')
   const [{ json }] = askedAll('POST /Material/saveDhys')
   expect(json).toMatchObject({ id: 'dhys-1', bjFlag: false, mId: 'wz-insulator', oTimeStr: '2026-03-04 08:30:00' })
-  for (const key of ['oTime', 'otime', 'anum', 'pnum', 'rnum', 'createDate', 'operater']) expect(json[key]).toBeUndefined()
+  for (const key of ['oTime', 'otime', 'anum', 'pnum', 'rnum', 'createDate', 'operater'])
+    expect(json[key]).toBeUndefined()
   expect(shownScreen()?.name).toBe('dhysAdd')
 })
 
@@ -107,7 +108,11 @@ test('the inspector signs from the record, and the head from a message', async (
   info.leaderSign()
   const { signing } = dhysSignCtrl({ item: shownScreen()!.params.item })
   expect(await signing.store!(png)).toBeTruthy()
-  expect(askedAll('POST /Material/dhysSignaSave')[0].json).toEqual({ approverId: 'u-tianjing', id: 'dhys-1', base64Str: png })
+  expect(askedAll('POST /Material/dhysSignaSave')[0].json).toEqual({
+    approverId: 'u-tianjing',
+    id: 'dhys-1',
+    base64Str: png,
+  })
   expect(await signing.store!(png)).toBeUndefined()
   expect(toasts()).toContain('保存签名失败!')
   expect(asked('POST /Material/updateMessPushStatus')).toBeUndefined()

@@ -68,7 +68,13 @@ test('a receipt is checked, kept through a failure, and left when it has been re
   await told(ctrl.save(), '网络错误！')
   const me = 'u-tianjing'
   expect(askedAll('POST /Material/saveRkSq')[0].json).toMatchObject({
-    materialRkRequisition: { id: 'rk-1', applicantId: me, cgLeaderId: me, applyTime: '2026-03-04', mCode: 'CG20260002' },
+    materialRkRequisition: {
+      id: 'rk-1',
+      applicantId: me,
+      cgLeaderId: me,
+      applyTime: '2026-03-04',
+      mCode: 'CG20260002',
+    },
     materialRkRequisitionInfoList: [{ infoName: '悬垂线夹', materialDw: '套' }, { rNum: 4 }, {}],
   })
 

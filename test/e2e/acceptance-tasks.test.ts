@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { plans } from '../../demo/acceptance/plans'
 import { openState } from '../browserPhone'
-import { demoWorld, filesKept, fromMenu, login, openPhone, shutter } from './browser'
+import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
 
 const tap = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
@@ -38,8 +38,9 @@ test("from the home's task to a tower's drawing, a defect, and the end of its to
   const towers = screenOf(page, 'woderenwuForTower')
   await towers.getByText('110kV东山线 007').click()
   await tap(page, '台账')
+  const viewer = page.context().waitForEvent('page')
   await tap(page, /查看图纸/)
-  await expect.poll(async () => JSON.stringify(await filesKept(page))).toContain('基础施工图.pdf')
+  await viewer
   await page.bringToFront()
   await tap(page, '返回')
 
@@ -47,7 +48,7 @@ test("from the home's task to a tower's drawing, a defect, and the end of its to
   await tap(page, '上报缺陷')
   await describeAndPhotograph(page, '锌层破损')
   await tap(page, '提交')
-  await tap(page, '取消')
+  await page.getByText('上报成功！').waitFor()
   await reviewerOpens('横担锌层破损')
 
   await openState(page, 'woderenwuForList')

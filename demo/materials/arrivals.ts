@@ -2,6 +2,7 @@ import { type Answers, type Call, no, page, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
 import { suppliers } from './inbound'
+import { storeSignature } from './signatures'
 import { code, materialOf, recordOf, unitByCode, unitOf } from './stock'
 
 addMenus('物资仓储', 1180, ['到货验收', 'dhys'], ['工器具外观检查', 'scanVisualInspectionInfo'])
@@ -10,11 +11,6 @@ addMenus('物资审批', 1290, ['物资损毁鉴定', 'damageHandleList'])
 
 const day = 86_400_000
 const personOf = (world: World, id?: string) => (id ? { id, name: world.person(id)?.empName } : undefined)
-function storeSignature(world: World, base64Str: string) {
-  const path = `/upload/sign/${world.newId()}.png`
-  world.uploads.set(path, { type: 'image/png', content: Buffer.from(base64Str.split(',')[1], 'base64') })
-  return path
-}
 
 export const inspections = part(() => [] as Record<string, string>[])
 

@@ -1,0 +1,51 @@
+import { alert, busy, confirm, toast } from '@/core/feedback'
+import { http, ok, RequestFailed } from '@/core/http'
+import { ask } from '@/core/screens'
+
+/** A signature as the server has stored it. It lives in the form that it was given for. */
+export interface Signature {
+  path: string
+  name: string
+}
+export interface SignFor {
+  /** Which paper it is for; "5" signs the saved application `sId`. */
+  goFlag?: '1' | '2' | '3' | '4' | '5' | '6'
+  sId?: string
+  /** The title of a form of scrap, which has a screen and requests of its own. */
+  name?: string
+}
+const signers = { 1: '检测申请人', 2: '检测审核人', 3: '维修申请人', 4: '维修审核人', 5: '维修申请人', 6: '报废审核人' }
+
+/** Lets the user sign; nothing when he left the pad. A drawing that the server has not taken stays on it. */
+export async function askSignature({ goFlag = '1', sId, name }: SignFor): Promise<Signature | undefined> {
+  const [loose, onPaper] = name
+    ? ['saveSignaturePic', 'saveWzBfSignaturePicApp']
+    : ['saveWzJcSignaturePicApp', 'saveWzWxSignaturePicApp']
+  async function store(base64Str: string) {
+    const url = `/Material/${goFlag === '5' ? onPaper : loose}`
+    const json = goFlag === '5' ? { id: sId, base64Str } : { base64Str }
+    try {
+      const answer = await busy('', 60_000, () => http<string | undefined>({ method: 'post', url, json, quiet: true }))
+      if (!ok(answer, '0') || (goFlag !== '5' && !answer.t)) return void alert('签名失败！', '')
+      toast('签名成功！', 'middle')
+      return String(answer.t ?? '')
+    } catch (failure) {
+      if (!(failure instanceof RequestFailed)) throw failure
+      void alert('保存签名失败！', '')
+    }
+  }
+  const empty = () => alert('提示', '签名不可为空！')
+  const stored = await ask(name ? 'bfglSign' : 'jcsqSign', { title: `${name ?? signers[goFlag]}签名`, empty, store })
+  if (stored === undefined) return
+  const [path, fileName = ''] = stored.split(',')
+  return { path, name: fileName }
+}
+
+/** Puts a new signature into a form; leaving the pad keeps the one that it had. */
+export async function signForm(form: { signature?: Signature }, paper: SignFor) {
+  form.signature = (await askSignature(paper)) ?? form.signature
+}
+/** For the save of a form without a signature: offers the pad. The user then saves again. */
+export async function signFirst(form: { signature?: Signature }, paper: SignFor, title = '系统提示') {
+  if (await confirm(title, '你还没有签名,是否进行电子签名?', { ok: '是', cancel: '否' })) await signForm(form, paper)
+}

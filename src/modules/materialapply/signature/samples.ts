@@ -1,0 +1,7 @@
+import type { Samples } from '../../../../test/samples'
+import type { screens } from './screens'
+
+export const samples: Samples<typeof screens> = {
+  jcsqSign: { params: { title: '检测申请人签名' } },
+  bfglSign: { params: { title: '报废申请签名' } },
+}

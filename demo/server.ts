@@ -4,6 +4,7 @@ import { extname, join, normalize, sep } from 'node:path'
 import { gzipSync } from 'node:zlib'
 import { type Answers, Reply, type Server, type UploadedFile } from './answers'
 import { serveChat } from './chat/chat'
+import { codesPage } from './codes'
 import { menuPicture } from './icons'
 import { phoneScript, withPhone } from './phone'
 import { respond } from './respond'
@@ -135,6 +136,7 @@ async function answer(request: IncomingMessage, world: World, site: string): Pro
   const fromSite = request.method === 'GET' && (await siteFile(site, decodeURIComponent(url.pathname)))
   if (fromSite) return url.searchParams.has('phone') ? withPhone(fromSite) : fromSite
   if (url.pathname === '/phonePage.js') return phoneScript(world)
+  if (url.pathname === '/codes') return codesPage(world)
   const came = await readBody(new Uint8Array(await body(request)), request.headers['content-type'])
   const headers = request.headers as Record<string, string>
   return handle({ method: request.method ?? 'GET', url: url.href, headers, ...came }, world)

@@ -1,4 +1,5 @@
 import { type Answers, no, yes } from '../answers'
+import { addMenus } from '../menus'
 import { teams, type World } from '../world'
 import {
   addUnit,
@@ -21,6 +22,10 @@ import {
   unitByCode,
   unitOf,
 } from './stock'
+
+addMenus('物资仓储', 1150, ['编码绑定', 'scanList'], ['新增货位', 'cargoSpace'])
+addMenus('物资仓储', 1199, ['批量货位', 'cargoBatch'])
+addMenus('物资申请', 1249, ['扫码识别', 'scanInfo'])
 
 /** A list that has nothing is left out of the answer. */
 const listed = (rows: unknown[]) => (rows.length ? yes(rows) : { status: '1' })

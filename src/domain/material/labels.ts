@@ -15,8 +15,8 @@ export function readLabel(text: string): Label {
   return { id, number, remark }
 }
 /** Nothing when the user gave up, or was told that the code cannot be read. */
-export async function scanLabel() {
-  const text = await scanText()
+export async function scanLabel(unreadable?: () => void) {
+  const text = await scanText(unreadable)
   return text ? readLabel(text) : undefined
 }
 /** Says why a scanned label is not taken. */

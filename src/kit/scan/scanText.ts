@@ -3,8 +3,9 @@ import { givenUp } from '@/plugins/phone'
 import { scan } from '@/plugins/scanner'
 
 /** The text of a code that the user scans; nothing when he gave up, or was told that it cannot be read. */
-export async function scanText() {
+export async function scanText(unreadable?: () => void) {
   const result = await scan().catch(failure => givenUp(failure) ?? { text: '' })
   if (typeof result?.text === 'string') return result.text || undefined
+  unreadable?.()
   void alert('二维码扫描', '您扫描的二维码无法识别')
 }

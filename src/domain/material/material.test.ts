@@ -1,0 +1,68 @@
+import { answer, askedAll, question, settled, signIn, silence, tapQuestion, toasts } from '../../../test/client'
+import { beforeEach, expect, test } from 'vitest'
+import { Reply } from '../../../demo/answers'
+import { booking, judgeSave, materialPage, systemError } from './answers'
+import { checkQrCode, getMaterialId, isCount, readLabel } from './labels'
+import { spaceCascade } from './spaces'
+
+beforeEach(() => void signIn('tianjing'))
+
+test.each([
+  ['abc', { id: 'abc', number: '', remark: '' }],
+  ['abc,BM1,备注,x,y', { id: 'abc', number: 'BM1', remark: '备注' }],
+])('the label %s', (text, label) => expect(readLabel(text)).toEqual(label))
+
+test('a count is digits alone, not all of them zeros', () => {
+  expect(['7', '007', '0', '-1', '1.5', ' 2', '2a', '', undefined].filter(isCount)).toEqual(['7', '007'])
+})
+
+test('bare answers: an id of digits stays a text, and an envelope frees no label', async () => {
+  answer('GET /Material/getMaterialIdByQrCode', () => '1024')
+  answer('GET /Material/checkQrCode', () => ({ status: '-1' }))
+  expect([await getMaterialId('x'), await checkQrCode('x')]).toEqual(['1024', false])
+})
+
+test.each([
+  [{ status: 0 }, 'saved', undefined],
+  [{ status: '2' }, 'leave', '未获取审批人'],
+  [{ status: '-1' }, 'stay', systemError],
+  [{ status: '1', t: '库存不足' }, 'stay', '库存不足'],
+  [{ status: '7' }, 'stay', '保存失败！'],
+])('the save answered by %j', (given, outcome, said) => {
+  expect(judgeSave({ t: undefined, ...given }, { refusals: { 2: { text: '未获取审批人', leave: true } } })).toBe(
+    outcome,
+  )
+  expect(question()?.text).toBe(said)
+})
+
+test('a list that the server failed to make does not look empty', async () => {
+  answer('GET /list', ({ status }) => ({ status, t: '没有数据' }))
+  const page = (status: string) => materialPage(1, { method: 'get', url: '/list', params: { status } })
+  expect([await page('1'), question()]).toEqual([{ rows: [], more: false }, undefined])
+  expect([await page('-1'), question()?.text]).toEqual([{ refused: systemError }, systemError])
+})
+
+test.each([
+  [silence(), 1],
+  [new Reply(403), 2],
+])('a save is sent again without a word only when the first cannot have been booked', async (failure, sent) => {
+  answer('POST /save', () => failure)
+  const book = booking()
+  const save = () => book({ method: 'post', url: '/save' }).catch(() => {})
+  await save()
+  void save()
+  await settled()
+  expect(askedAll('POST /save')).toHaveLength(sent)
+  if (sent === 1) await tapQuestion('仍要提交')
+  expect(askedAll('POST /save')).toHaveLength(2)
+})
+
+test('an area brings its first shelf and space; one without shelves leaves none of the one before', async () => {
+  const { place, chooseArea, show, nameOf } = spaceCascade({ first: true, noSpaces: '无货位' })
+  await chooseArea('area-2')
+  expect(nameOf('spaceId')).toBe('C-1-1')
+  await Promise.all([chooseArea('area-1'), chooseArea('area-4')])
+  expect([place, toasts()]).toEqual([{ mwaId: 'area-4', msId: '', spaceId: '' }, ['该库区下暂无货架！']])
+  await show({ mwaId: 'area-1', msId: 'shelf-1', spaceId: 'cs-3' })
+  expect([nameOf('mwaId'), nameOf('msId'), nameOf('spaceId')]).toEqual(['备品备件库', 'A货架', 'A-2-1'])
+})

@@ -1,0 +1,52 @@
+import { reactive } from 'vue'
+
+/**
+ * A text input over a list of the entries that contain its text; `SuggestField.vue` draws it. `apply` is told the entry
+ * that the input names, and nothing when it names none any more.
+ */
+export function suggestions<R>(rows: () => readonly R[], textOf: (row: R) => string, apply: (row?: R) => unknown) {
+  const state = reactive({ text: '', open: false, highlighted: -1 })
+  let applied = false
+  const matches = () => rows().filter(row => textOf(row).includes(state.text))
+
+  function pick(index: number) {
+    const row = matches()[index]
+    Object.assign(state, { text: textOf(row), open: false })
+    state.highlighted = matches().indexOf(row)
+    applied = true
+    apply(row)
+  }
+
+  return {
+    state,
+    texts: () => matches().map(textOf),
+    pick,
+    focus: () => void (state.open = true),
+    type(text: string) {
+      Object.assign(state, { text, open: true, highlighted: 0 })
+      // what is chosen is never another than what is shown
+      if (applied) apply()
+      applied = false
+    },
+    press(key: string) {
+      const { length } = matches()
+      if (!length) return
+      if (key === 'ArrowDown') state.highlighted = Math.min(state.highlighted + 1, length - 1)
+      if (key === 'ArrowUp' && state.highlighted > 0) state.highlighted--
+      if (key !== 'Enter' || state.highlighted < 0) return
+      if (state.open) pick(state.highlighted)
+      else state.open = true
+    },
+    /** A name that was typed in full counts as picked. */
+    blur() {
+      state.open = false
+      const index = matches().findLastIndex(row => textOf(row) === state.text)
+      if (!applied && index >= 0) pick(index)
+    },
+    clear() {
+      Object.assign(state, { text: '', open: false, highlighted: -1 })
+      applied = false
+    },
+  }
+}
+export type Suggestions = ReturnType<typeof suggestions>

@@ -1,0 +1,101 @@
+import { alert } from '@/core/feedback'
+import { gotoDetail } from '@/core/screens'
+import { getMaterialMenu } from '@/domain/material/answers'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { applicationLines, type ListedLine } from './assumed'
+import { type Application, ckRecord } from './requests'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab and the filter of the outbound applications. */
+    ckTab?: string
+    rootParamsCk?: Record<string, string>
+  }
+}
+
+const units = async () => (await getMaterialMenu())?.officeList?.map(({ name }) => ({ label: name, value: name })) ?? []
+const named = (label: string, value: unknown) => (value ?? '') !== '' && `${label}：${value}`
+
+export const ckgllbCtrl = () =>
+  listScreen<Application>({
+    title: '出库管理',
+    tabs: {
+      items: [
+        { code: 'dck', label: '待出库' },
+        { code: 'yck', label: '已出库' },
+      ],
+      kept: 'ckTab',
+    },
+    filter: listFilter(
+      [
+        { key: 'rootName', label: '申请单名称' },
+        { key: 'applicantName', label: '申请人' },
+        { key: 'applicationUnitName', label: '申请单位', offers: units },
+        { key: 'infoName', label: '物资名称' },
+        { key: 'startDate', label: '开始日期', date: {} },
+        { key: 'endDate', label: '结束日期', date: {} },
+      ],
+      { kept: 'rootParamsCk' },
+    ),
+    pages: ({ pageNo, tab, conditions }) =>
+      serverPage(pageNo, {
+        // the issued ones are asked for by "01", though they carry "03"
+        ...ckRecord('getCkglList', { ...conditions, provideStatus: tab === 'yck' ? '01' : undefined, appFlag: 1 }),
+        timeout: pageNo === 1 ? 25_000 : 15_000,
+        success: '0',
+        none: '1',
+        paging: counted(5),
+      }),
+    row: row => ({
+      title: row.rootName || row.materialCode,
+      right: row.applyTimeStr,
+      lines: [
+        named('单号', row.materialCode),
+        named('申请人', [row.applicantName, row.applicationUnitName].filter(Boolean).join(' ')),
+        named('物资', row.infoName),
+      ],
+    }),
+    open: row => gotoDetail('cksqdmx', { item: row }),
+    renewsOnReturn: true,
+  })
+
+const ways = [
+  ['扫码出库', 'materialCk'],
+  ['货位出库', 'cargoCk'],
+  ['子物资出库', 'subCk'],
+] as const
+
+export function cksqdmxCtrl({ item: { item: application } }: { item: { item: Application } }) {
+  const needed = (line: ListedLine) => Number(line.pNum) - Number(line.ckNum ?? 0)
+  const done = (line: ListedLine) => application.provideStatus === '03' || needed(line) <= 0
+
+  function open(state: (typeof ways)[number][1], line: ListedLine) {
+    const { requisitionid, requisitionInfoId, materialId, maaId, wId } = line
+    if (![requisitionInfoId, materialId, maaId, wId, needed(line)].every(Boolean)) {
+      return alert('提示', '该明细缺少出库所需的信息，请联系管理员！')
+    }
+    const ids = { requisitionid, requisitionInfoId, materialId, maaId, wId }
+    gotoDetail(state, { ...ids, pNum: needed(line), ckswdParams: application })
+  }
+
+  return listScreen<ListedLine>({
+    title: '出库申请单明细',
+    pages: ({ pageNo }) => applicationLines(application.id, pageNo),
+    row: line => ({
+      title: line.materialName,
+      right: done(line) ? '已出库' : '待出库',
+      tone: done(line) ? 'good' : 'warn',
+      lines: [
+        named('规格型号', line.specification),
+        named('库区', line.areaName),
+        named('拟发数量', line.pNum),
+        named('已出库数量', line.ckNum),
+      ],
+    }),
+    actions: line =>
+      ways.map(([label, state]) => !done(line) && { label, look: 'minor', run: () => open(state, line) }),
+    renewsOnReturn: true,
+  })
+}

@@ -1,0 +1,207 @@
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+} from '../../../../test/client'
+import { beforeEach, expect, test } from 'vitest'
+import { code, labelText, unitByCode } from '../../../../demo/materials/stock'
+import { labels, tapButton } from '../../../../test/lists'
+import { ckgllbCtrl, cksqdmxCtrl } from './applications'
+import { cargoCkCtrl, materialCkCtrl, subCkCtrl } from './byLine'
+import { outboundRefusals } from './eligibility'
+import type { OutboundScreen } from './outbound'
+import { quickCkCtrl, quickCkListCtrl } from './quick'
+
+beforeEach(() => void signIn('tianjing'))
+
+const application = { id: 'ly-5', provideStatus: '01' }
+const line = (no: number, materialId: string, pNum: number) => ({
+  item: {
+    requisitionid: 'ly-5',
+    requisitionInfoId: `ly-5-${no}`,
+    maaId: `maa-ly-5-${no}`,
+    wId: 'area-1',
+    materialId,
+    pNum,
+    ckswdParams: application,
+  },
+})
+const ofLine = (no: number) => ({
+  rId: 'ly-5',
+  requisitionInfoId: `ly-5-${no}`,
+  maaId: `maa-ly-5-${no}`,
+  wId: 'area-1',
+  operater: 'u-tianjing',
+})
+const unit = (serial: number) => unitByCode(client.world, code(serial).id)!
+async function opened<T>(controller: () => T) {
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+async function scan(screen: OutboundScreen, serial: number | object) {
+  client.script['BarcodeScanner scan'] = typeof serial === 'number' ? { text: labelText(serial) } : serial
+  await screen.scan()
+}
+async function save(screen: OutboundScreen) {
+  void screen.save().catch(() => {})
+  await settled()
+}
+/** Reads the open alert or question, and closes it. */
+async function said(button = '确定') {
+  const { title, text } = question()!
+  await tapQuestion(button)
+  return `${title}/${text}`
+}
+
+test.each([
+  [{ useFlag: '06', sType: '02', checkFlag: '02' }, 'whole', ['该物资为子物资,请使用子物资出库']],
+  [{ useFlag: '06', sType: '02' }, 'any', []],
+  [{ useFlag: '06', checkFlag: '02' }, 'any', ['该物资处于申请审批中']],
+  [{ useFlag: '03' }, 'whole', ['该物资已出库']],
+  [{ useFlag: '02', materialNum: 1 }, 'split', ['该物资已报废', '该物资非子物资或子物资数量不足']],
+  [{ useFlag: '06', materialNum: 6 }, 'split', []],
+] as const)('%j leaving %s', (states, leaving, refusals) => {
+  expect(outboundRefusals({ id: '', materialName: '', ...states }, leaving)).toEqual(refusals)
+})
+
+test('an item is issued only straight after a scan that has passed', async () => {
+  const screen = await opened(() => materialCkCtrl(line(1, 'wz-clamp', 1)))
+  unit(12).spaceId = 'cs-4'
+  const refused = [
+    [15, '二维码扫描/该物资与订单不符'],
+    [1, '二维码扫描/您扫描的二维码无法识别'],
+    [12, '提示/扫描物资不属于申请单所属库区下'],
+    [14, '物资不可用/该物资已出库'],
+  ] as const
+  for (const [serial, refusal] of refused) {
+    await scan(screen, 11)
+    await scan(screen, serial)
+    expect([await said(), screen.state.saveCheck]).toEqual([refusal, true])
+  }
+  await scan(screen, 11)
+  Object.assign(screen.state.entries, { isDamaged: '01', isDamagedRemark: '锈蚀' })
+  await save(screen)
+  expect([await said('取消'), screen.state.saveCheck]).toEqual(['出库确认/是否确认出库?', true])
+
+  await scan(screen, 13)
+  await save(screen)
+  await said()
+  const own = { mCId: unit(13).mcrId, ckType: '01', dw: '套', isDamaged: '02', isDamagedRemark: '' }
+  expect(asked('POST /MeterialCKrecord/saveCkRecord')).toEqual({ ...ofLine(1), ...own })
+  expect(await said()).toBe('出库成功/物资已完成出库')
+  expect(shownScreen()).toEqual({ name: 'cksqdmx', params: { item: { item: application } } })
+})
+
+test("a cargo space must lie in the line's area and hold its material; the count is held against need and stock", async () => {
+  const screen = await opened(() => cargoCkCtrl(line(2, 'wz-damper', 7)))
+  await scan(screen, 4)
+  expect(await said()).toBe('二维码扫描/库区无此货位')
+  await scan(screen, 1)
+  expect([await said(), screen.state.stockRows.length]).toEqual(['无对应物资/该货位无对应物资', 1])
+  await scan(screen, 2)
+  const counts = { '1.5': '物资数量为正整数', '0': '物资数量为正整数', '8': '应小于需求数量', '6': '应小于库存数量' }
+  for (const [ckNum, refusal] of Object.entries(counts)) {
+    screen.state.entries.ckNum = ckNum
+    await save(screen)
+    expect(await said()).toContain(refusal)
+  }
+  screen.state.entries.ckNum = ' 5 '
+  await save(screen)
+  await said()
+  const own = { ckType: '01', csId: 'cs-2', 'bMaterialInfo.id': 'wz-damper', ckNum: '5', dw: '个' }
+  expect(askedAll('POST /MeterialCKrecord/saveCkRecordByCargo').map(seen => seen.params)).toEqual([
+    { ...ofLine(2), ...own },
+  ])
+  expect([await said(), screen.state.saveCheck]).toEqual(['出库失败/出库数量超过拟发数量', false])
+})
+
+test('sub-materials: what is left of one item does not lower the count of the next, and a lost answer is asked about', async () => {
+  unit(22).subKcNum = 3
+  const screen = await opened(() => subCkCtrl(line(3, 'wz-bolts', 12)))
+  await scan(screen, 22)
+  await save(screen)
+  expect(await said('取消')).toBe('出库确认/当前库存：3\n出库数量：3')
+  await scan(screen, {})
+  expect([await said(), screen.state.saveCheck]).toEqual(['二维码扫描/您扫描的二维码无法识别', true])
+  await scan(screen, 21)
+  await scan(screen, 11)
+  await said()
+
+  const key = 'POST /MeterialCKrecord/saveSubMaterialRk'
+  answer(key, silence)
+  await save(screen)
+  await said()
+  await save(screen)
+  await said()
+  expect(await said('取消')).toContain('可能已经成功')
+  expect(askedAll(key).map(seen => seen.params)).toEqual([
+    { ...ofLine(3), mCId: unit(21).mcrId, ckType: '11', sMNum: '12' },
+  ])
+})
+
+test('the detail hands on what is still needed, and no line that lacks its ids', async () => {
+  const rows = [{ ...line(2, 'wz-damper', 5).item, ckNum: 3 }, { pNum: 2, ckNum: 2 }, { materialName: '防振锤' }]
+  answer('POST /MeterialCKrecord/getCkApplicationFormDetail', () => ({ status: '0', t: { list: rows, count: 3 } }))
+  const list = await opened(() => cksqdmxCtrl({ item: { item: application } }))
+  expect(labels(list.actions(list.rows[1]))).toEqual([])
+  void list.actions(list.rows[2])[0].tap()
+  await settled()
+  expect([await said(), shownScreen()]).toEqual([expect.stringContaining('缺少'), undefined])
+  await tapButton(list.actions(list.rows[0]), '货位出库')
+  expect(shownScreen()).toEqual({ name: 'cargoCk', params: line(2, 'wz-damper', 2) })
+})
+
+test('only the issued tab names a status; tab and filter are there at the next opening', async () => {
+  const key = 'POST /MeterialCKrecord/getCkglList'
+  const list = await opened(ckgllbCtrl)
+  expect(asked(key)).not.toHaveProperty('provideStatus')
+  await list.show('yck')
+  list.filter!.form.applicantName = '周强'
+  await list.filter!.search()
+  const again = await opened(ckgllbCtrl)
+  expect(asked(key)).toMatchObject({ provideStatus: '01', applicantName: '周强', appFlag: '1', pageNo: '1' })
+  expect(again.rows.map(row => row.rootName)).toEqual(['泉东线停电检修'])
+})
+
+test('quick outbounds are added up by material, and made into one application', async () => {
+  for (const [serial, type, rkNum, text] of [
+    [22, 1, '2', '当前物资为：防盗螺栓\n二维码编号：BM2026030100022\n设备编号:SB1022\n子物资出库数量:2'],
+    [11, 0, '', '当前物资为：悬垂线夹\n二维码编号：BM2026030100011\n设备编号:SB1011'],
+    [21, 1, '', '当前物资为：防盗螺栓\n二维码编号：BM2026030100021\n设备编号:SB1021\n子物资出库数量:0'],
+  ] as const) {
+    const screen = await opened(() => quickCkCtrl({ item: { type } }))
+    await scan(screen, serial)
+    screen.state.entries.rkNum = rkNum
+    await save(screen)
+    expect(question()!.emphasis).toBe(serial === 21 ? '子物资数量:50\n当前子物资将全部出库！' : undefined)
+    expect([await said(), await said()]).toEqual([`出库确认/${text}`, '出库成功/物资已完成出库'])
+  }
+  const list = await opened(quickCkListCtrl)
+  void list.buttons()[2].tap()
+  await settled()
+  expect(await said()).toBe(' 申请单确认/\t防盗螺栓\t:\t52\n\t悬垂线夹\t:\t1')
+  expect([await said(), list.rows]).toEqual(['操作成功/申请单已生成', []])
+})
+
+test('a quick count is a whole number, and a refusal leads to the list too', async () => {
+  const screen = await opened(() => quickCkCtrl({ item: { type: 1 } }))
+  await scan(screen, 21)
+  for (const rkNum of ['-1', '1.5']) {
+    screen.state.entries.rkNum = rkNum
+    await save(screen)
+    expect(await said()).toBe('请输入物资数量/物资数量为正整数')
+  }
+  screen.state.entries.rkNum = '51'
+  await save(screen)
+  await said()
+  expect([await said(), shownScreen()?.name]).toEqual(['出库失败/请联系管理员', 'quickCkList'])
+})

@@ -1,0 +1,90 @@
+import { context } from '@/core/context'
+import { alert, confirm } from '@/core/feedback'
+import { http } from '@/core/http'
+import { gotoDetail, returnTo } from '@/core/screens'
+import { booking } from '@/domain/material/answers'
+import { found, getMaterialInfo } from '@/domain/material/labels'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
+import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
+import { ckRecord, type QuickRecord } from './requests'
+
+/** The "green channel": items are issued first, and one application is made of them afterwards. */
+function totalsOf(rows: QuickRecord[]) {
+  const totals = new Map<string | undefined, { name?: string; total: number }>()
+  for (const { bMaterialInfo: material, sMNum } of rows) {
+    const { name = material?.materialName, total = 0 } = totals.get(material?.id) ?? {}
+    totals.set(material?.id, { name, total: total + (Number(sMNum) || 0) })
+  }
+  return [...totals.values()].map(({ name = '', total }) => `\t${name}\t:\t${total}`).join('\n')
+}
+
+export function quickCkListCtrl() {
+  const book = booking()
+  async function newApplyList() {
+    const { rows } = screen.list
+    if (!rows.length) return void confirm('无对应物资', '请先扫码出库')
+    if (!(await confirm(' 申请单确认', totalsOf(rows)))) return
+    const answer = await book(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
+    if (answer === undefined) return
+    await (found(answer) ? alert('操作成功', '申请单已生成') : alert('操作失败', '请联系管理员'))
+    return true
+  }
+
+  const screen: ListScreen<QuickRecord> = listScreen({
+    title: '绿色通道',
+    async pages() {
+      const answer = await http<QuickRecord[]>(ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 }))
+      return found(answer) ?? screen.list.rows
+    },
+    row: ({ bMaterialInfo: material, sMNum }) => ({
+      title: material?.materialName,
+      right: sMNum ? `数量 ${sMNum}` : '',
+      lines: [material?.specification],
+    }),
+    buttons: () => [
+      { label: '快速出库', look: 'minor', run: () => gotoDetail('quickCk', { type: 0 }) },
+      { label: '子物资出库', look: 'minor', run: () => gotoDetail('quickCk', { type: 1 }) },
+      { label: '生成申请单', look: 'main', run: newApplyList, after: 'reload' },
+    ],
+    renewsOnReturn: true,
+  })
+  return screen
+}
+
+/** `type` 0 issues a whole item, 1 its sub-materials. */
+export function quickCkCtrl({ item: { type } }: { item: { type: number } }) {
+  const split = type === 1
+  const state = outboundState({ rkNum: '' })
+
+  return outboundScreen(state, {
+    title: type === 0 ? '快速出库' : '快速出库(子物资)',
+    scans: '扫描物资',
+    fields: split ? [{ key: 'rkNum', label: '出库数量', type: 'number', placeholder: '不填则全部出库' }] : [],
+    refusal: '请联系管理员',
+    leavesRefused: true,
+    leave: () => returnTo('quickCkList'),
+    async take(label) {
+      const id = await materialOf(label)
+      const item = id && (await getMaterialInfo({ id, mdId: label.id, 'updateBy.id': context.user.id }))
+      if (item) showScanned(state, item, label, split ? 'split' : 'any')
+    },
+    async confirmed() {
+      const { mcrId: mCId, materialName, qrCodeName, sdNo, materialNum } = state.record!
+      const entered = state.entries.rkNum!.trim()
+      if (!/^\d*$/.test(entered)) return refuseCount()
+      const all = split && !Number(entered)
+      if (all) state.entries.rkNum = '0'
+      const lines = [
+        `当前物资为：${materialName}`,
+        `二维码编号：${qrCodeName}`,
+        sdNo && `设备编号:${sdNo}`,
+        split && `子物资出库数量:${all ? 0 : entered}`,
+      ]
+      const emphasis = all ? `子物资数量:${materialNum}\n当前子物资将全部出库！` : undefined
+      if (!(await confirm('出库确认', lines.filter(Boolean).join('\n'), { emphasis }))) return
+      state.saveCheck = true
+      const taken = split ? { ckType: '11', ckNum: all ? materialNum : entered } : { ckType: '01', ckNum: 1 }
+      return ckRecord('saveQuickCkRecord', { mCId, current: context.user.id, ...taken })
+    },
+  })
+}

@@ -13,7 +13,7 @@ const rksqInfo = {
 }
 
 export const samples: Samples<typeof screens> = {
-  wuziruku: { as },
+  wuziruku: { as, params: { rkType: '05', wzwxrkList: [{ mdName: 'BM2026030100036' }] } },
   chooseHuowei: { as, params: { mIds: ['wz-clamp', 'wz-damper'], rkType: '01' } },
   rkgllb: { as },
   rksqdmx: { as, params: { item: { id: 'rk-1' } } },

@@ -17,8 +17,6 @@ export interface YsTower {
   lineName?: string
   towerNo?: string
 }
-/** The same as the list of a task has it. */
-export type TaskTower = Omit<YsTower, 'id'> & { towerId?: string; id?: string }
 export const towerText = (tower?: Omit<YsTower, 'id'>) => `${tower?.lineName ?? ''}${tower?.towerNo ?? ''}`
 
 /** Part type, part kind, defect parts, defect locations, point and category. Each has its label under `…str`. */

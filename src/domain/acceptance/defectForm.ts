@@ -102,6 +102,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
   /** Lists that did not come with the part kind are asked for again at a tap. */
   async function entries(list: keyof ThirdLevel) {
     if (!known()) await initFQ(form().sdsb)
+    if (!known()) toast('暂无数据!', 'bottom')
     return known()?.[list]
   }
   const level = (key: Level, label: string) =>
@@ -144,7 +145,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
     },
     {
       ...ofKind('qxlb', '缺陷类别', 'defectCategory'),
-      offers: async () => some(offers(await entries('defectCategory')), ''),
+      offers: async () => some(offers(await entries('defectCategory')), '暂无数据!'),
     },
     {
       key: 'defectType',

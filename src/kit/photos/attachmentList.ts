@@ -44,8 +44,9 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
         const shown = async (row: Partial<Attachment>) => row.preview ?? previewOf(row.file)
         const stored = rows.map(async row => ({ file: '', ...row, preview: await shown(row), stored: true }) as T)
         const known = await Promise.all(stored)
-        const own = all.value.filter(one => !one.stored && !known.some(({ file }) => file && file === one.file))
-        all.value = [...known, ...own]
+        // what an earlier visit has sent is the record's by now
+        const isKnown = (one: T) => known.some(({ file, id }) => (file && file === one.file) || (id && id === one.id))
+        all.value = [...known, ...all.value.filter(one => !one.stored && !isKnown(one))]
       },
       /** Forgets them; their files stay where they are. */
       clear: () => void (all.value = []),

@@ -5,10 +5,11 @@ import { table } from '@/core/tables'
 const attempts = table('upload_attempt', { id: 'id', outcome: 'text' }, { indexes: [['id']] })
 
 /**
- * `unanswered`: it has set out and no answer came, so the server may have it. The other two are said of a record, and
- * may come again however often it is tried: one of its files was not taken, or the record itself.
+ * `unanswered`: it has set out and no answer came, so the server may have it. The next two are said of a record, and
+ * may come again however often it is tried: one of its files was not taken, or the record itself. `changedSince`: the
+ * server may have it, but not as it is now.
  */
-export type Outcome = 'unanswered' | 'fileNotTaken' | 'notTaken'
+export type Outcome = 'unanswered' | 'fileNotTaken' | 'notTaken' | 'changedSince'
 
 export const happened = async (id: string, outcome: Outcome) => (await attempts.count({ id, outcome })) > 0
 

@@ -245,6 +245,15 @@ describe('a change', () => {
     expect([asked('POST /danger/deletePicNew'), noticed()]).toEqual([{ id: 'ys-2-photo' }, text])
   })
 
+  test('that is taken up again shows the voice note of the first visit once', async () => {
+    client.script['16'] = JSON.stringify({ message: '松动', filePath: localFile('a.wav'), fileSize: 140_000 })
+    const first = await change('ys-2')
+    await run(first.draft.voices.speak(''))
+    first.leave()
+    const { draft } = await change('ys-2')
+    expect([draft.resumed, draft.voices.notes.length]).toEqual([true, 1])
+  })
+
   test('that is refused keeps its form', async () => {
     await (await change('ys-3')).next()
     expect(question()).toMatchObject({ title: '缺陷上报失败', text: '该缺陷已审核，不能修改' })
@@ -330,6 +339,23 @@ describe('the re-check', () => {
 
     const again = await opened('liwei', () => lineYsFujianCtrl({ item: row('ys-3') }))
     expect([again.draft.form.flag, again.draft.photos.photos, again.draft.id === tableid]).toEqual(['', [], false])
+  })
+
+  test.each([
+    ['sunhao', 'ys-2', false],
+    ['liwei', 'ys-2', false],
+    ['liwei', 'ys-3', true],
+  ])("among a tower's defects, %s may check %s again: %s", async (who, id, may) => {
+    const { waitsForUser } = await opened(who, () => lineYsFujianCtrl({ item: row(id), type: '001' }))
+    expect(waitsForUser()).toBe(may)
+  })
+
+  test('is made with its row alone when the server does not hand out the defect', async () => {
+    answer('GET /lineReYs/getYsDanger', () => ({ status: '0' }))
+    const { draft, state, tjshSave } = await opened('liwei', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    draft.form.flag = 'yes'
+    await tjshSave()
+    expect([state.ready, stored('ys-3').stage]).toEqual([true, '4'])
   })
 
   test('its list counts and opens by tab', async () => {

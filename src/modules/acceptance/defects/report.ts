@@ -5,9 +5,10 @@ import { busy, confirm, notice, once } from '@/core/feedback'
 import { http, ok, type Params, refusedInWords } from '@/core/http'
 import type { Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
-import type { TaskTower, YsDefect } from '@/domain/acceptance/defect'
+import type { YsDefect } from '@/domain/acceptance/defect'
 import { defectForm, defectGaps, noTower, takeTower } from '@/domain/acceptance/defectForm'
 import { uriText } from '@/domain/danger/dangerRecord'
+import type { TaskTower } from '@/domain/measure/kinds'
 import { reportPlace } from '@/domain/report/submission'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
@@ -21,8 +22,6 @@ import { defectDetail, defectPage, defectParams, get, nextDel, post, updateDange
 export interface Opened {
   /** The tower of a task; the defect is then that task's group's. */
   myRTowerItem?: TaskTower
-  /** Where it was opened: "001" a tower's defects, "002" a task's towers. */
-  type?: '001' | '002'
   /** The tab: "1" the report, "2" the user's own defects. */
   onclickType?: '1' | '2'
 }

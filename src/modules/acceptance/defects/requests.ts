@@ -60,15 +60,19 @@ export function defectParams(id: string, form: DefectForm & Group, label = uriTe
   }
 }
 
-/** Changes a stored defect; true when it was done, else the user has been told. */
-export async function updateDangerous(defect: YsDefect, form: DefectForm & Group) {
+/** What `updateDangerous` takes. */
+export function changeParams(defect: YsDefect, form: DefectForm & Group): Params {
   const task = String(defect.onFinish) === '0' ? undefined : defect.task
-  const answer = await post('updateDangerous', {
+  return {
     ...defectParams(defect.id, form),
     'task.id': task?.id ?? '',
     'task.name': task?.name ?? '',
     'task.procInstId': task?.procInstId ?? '',
-  })
+  }
+}
+/** Changes a stored defect; true when it was done, else the user has been told. */
+export async function updateDangerous(defect: YsDefect, form: DefectForm & Group) {
+  const answer = await post('updateDangerous', changeParams(defect, form))
   // here "1" is the refusal
   if (ok(answer, '1')) void confirm('缺陷上报失败', answer.flag ?? '', { ok: '确认' })
   return !ok(answer, '1')

@@ -1,5 +1,5 @@
 import { ref, shallowRef } from 'vue'
-import { busy, notice, once, showToastTop, toast } from '@/core/feedback'
+import { busy, notice, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back, returnTo } from '@/core/screens'
 import { towerText, type YsDefect } from '@/domain/acceptance/defect'
@@ -22,10 +22,12 @@ interface Work<F> extends Omit<Attached, 'recordId' | 'tower'> {
   name: string
   /** The step of the workflow that it is. */
   step?: Step
+  /** The row is not from the user's own list of that step: its task may be another step's, or another's. */
+  anyRow?: boolean
   fresh: (defect: YsDefect) => F
 }
 /** The defect as it is now, and a draft that belongs to it and to the task that it waits in. */
-function onDefect<F extends object>(item: YsDefect, { name, step, fresh, ...attached }: Work<F>) {
+function onDefect<F extends object>(item: YsDefect, { name, step, anyRow, fresh, ...attached }: Work<F>) {
   const defect = shallowRef(item)
   const tower = () => (draft.form as Partial<ReturnType<typeof formOf>>).tower ?? defect.value
   const draft = recordDraft({
@@ -35,14 +37,16 @@ function onDefect<F extends object>(item: YsDefect, { name, step, fresh, ...atta
   })
   const state = loadOnce(async () => {
     const found = await defectDetail(step ? 'getYsDanger' : 'dangerYsRecordDetail', item.id)
-    if (!found) return false
-    // the task is the row's; a row of a tower's list may have none
-    const waiting = [item, found].find(one => one.task?.id) ?? (step && (await pendingRow(step, item.id)))
+    // a re-check needs only its row; the others would write back a defect that they have not seen
+    if (!found && step !== '2') return false
+    const given = anyRow ? undefined : [item, found].find(one => one?.task?.id)
+    const waiting = given ?? (step && (await pendingRow(step, item.id)))
     defect.value = { ...item, ...found, task: waiting?.task, taskDefinitionKey: waiting?.taskDefinitionKey }
     draft.open(`${name}_${item.id}_${waiting?.task?.id ?? ''}`)
-    if (!step) await showStored(found)
+    if (!step) await showStored(defect.value)
   })
   async function showStored({ fxsbList, whAudioRecorderList }: YsDefect) {
+    await draft.ready()
     await draft.photos.showStored(asList(fxsbList).map(file => ({ id: file.id, preview: addressOf(file) })))
     const notes = asList(whAudioRecorderList).map(file => {
       const seconds = Number(file.voiceLength) || 0
@@ -143,6 +147,7 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
   const { defect, draft, state, send } = onDefect(item, {
     name: 'lineYsFujian',
     step: '2',
+    anyRow: type === '001',
     fresh: (): Decision => ({ flag: '', comment: '' }),
     recheck: true,
     mark(): string[] {
@@ -154,18 +159,13 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     result('复检结果', recheckResults),
     { key: 'comment', label: '复检意见', type: 'area' },
   ]
+  const addDanger = () => shenheYsDanger('2', defect.value, { tableid: draft.id, ...decided(draft.form) }, draft.form)
   const tjshSave = once(async () => {
     if (!passes(gaps(fields, draft.form), 'notice')) return
-    if (!defect.value.task?.id) return showToastTop('该缺陷当前不由您复检')
-    if (
-      !(await send(() => shenheYsDanger('2', defect.value, { tableid: draft.id, ...decided(draft.form) }, draft.form)))
-    )
-      return
+    if (!(await send(addDanger))) return
     toast('操作成功!', 'bottom')
     back()
   })
-  /** The latest measurement of the kind that raised the defect. */
-  const latest = () => lastMeasurement(defect.value)
   return {
     defect,
     draft,
@@ -173,7 +173,8 @@ export function lineYsFujianCtrl({ item, type }: { item: YsDefect; type?: '001' 
     fields,
     tjshSave,
     fanyi: async () => void (draft.form.comment += await draft.voices.speak('')),
-    mayMeasure: () => !!latest(),
+    waitsForUser: () => !!defect.value.task?.id,
+    mayMeasure: () => !!lastMeasurement(defect.value),
     fjNext: () => measureAgain(defect.value, type),
   }
 }

@@ -4,7 +4,7 @@ import { files } from '@/plugins/files'
 import { Reply } from '../../../../demo/answers'
 import { answer, asked, client, openScreen, settled, shownScreen, signIn } from '../../../../test/client'
 import { tzgtlbCtrl, ytyzDangerRecordCtrl } from './lists'
-import { help, ytyzCtrl } from './ytyz'
+import { factsOf, help, ytyzCtrl } from './ytyz'
 
 test('a line leads to its towers, which come in tens until a page brings none', async () => {
   signIn()
@@ -36,6 +36,11 @@ test('each of the thirteen sections is filled, empty or failed by itself', async
     [0, true],
     [1, false],
   ])
+})
+
+test('a row with other members than expected is not shown empty', () => {
+  const row = { id: '1', towerId: 't', filePath: '/a.pdf', jcxs: '掏挖基础', office: {} }
+  expect(factsOf(row)).toEqual([['jcxs', '掏挖基础']])
 })
 
 test("a drawing is fetched once, and is not another tower's of the same name", async () => {

@@ -63,7 +63,12 @@ export function ytyzCtrl({ lineId, towerId }: LedgerParams) {
   return { groups }
 }
 
-export const factsOf = (row: AssumedLedgerRow) => ledgerFacts.map(([member, label]) => [label, row[member]] as const)
+/** A row that has none of the expected members is shown under the server's own names, rather than empty. */
+export function factsOf(row: AssumedLedgerRow) {
+  const facts = ledgerFacts.map(([member, label]) => [label, row[member]] as const)
+  if (facts.some(([, value]) => value)) return facts
+  return Object.entries(row).filter(([member, value]) => typeof value !== 'object' && !/^(id|file.*)$|Id$/.test(member))
+}
 
 /** Opens a row's drawing; it is fetched once. */
 export async function help({ filePath, fileName }: AssumedLedgerRow) {

@@ -5,7 +5,7 @@ import { saveYsDefect } from '@/domain/local/acceptance'
 import { dangerFiles, type LocalDanger } from '@/domain/local/dangers'
 import { showFiles } from '@/domain/offlineReport/keptFiles'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { forget } from '@/kit/upload/attempts'
+import { happened, note } from '@/kit/upload/attempts'
 import { offlineEditor } from './editor'
 import { columnsOf, fileRows, formOf } from './keptDefect'
 
@@ -23,9 +23,8 @@ export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
 
   async function addDanger() {
     const files = fileRows(id, draft, await dangerFiles.all({ record_id: id }))
+    if (await happened(id, 'unanswered')) await note([id], 'changedSince')
     await saveYsDefect({ ...item, ...columnsOf(draft.form), dangerRange: '2' }, files)
-    // what the server may have of a post that got no answer is not this defect any more
-    await forget([id], ['unanswered'])
   }
   const next = once(async () => {
     // the save replaces all files, so it must have seen them

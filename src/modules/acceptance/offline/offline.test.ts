@@ -233,3 +233,21 @@ test('a defect whose answer got lost is found on the server, and not posted agai
   await settled()
   expect([await uploadDefects(chosen), askedAll(post).length]).toEqual([true, 1])
 })
+
+test.each([true, false])(
+  'a defect that is changed after a lost answer stands once, as changed (arrived: %s)',
+  async arrived => {
+    const item = await kept('d1')
+    const takes = client.answers[post]
+    answer(post, (...call) => (answer(post, takes), arrived && takes(...call), silence()))
+    await uploadDefects([item])
+    const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
+    await loading.again()
+    editor.draft.form.recordFinishRemarks = '东山线003缺失'
+    await next()
+    expect(await uploadDefects([item])).toBe(true)
+    expect(ysDefects(client.world).filter(one => one.id === 'd1')).toMatchObject([
+      { recordFinishRemarks: '东山线003缺失' },
+    ])
+  },
+)

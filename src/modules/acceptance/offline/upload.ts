@@ -12,8 +12,11 @@ import {
   markDangerPosted,
 } from '@/domain/local/dangers'
 import { tellRefusal } from '@/domain/offlineUpload/problems'
+import { forget, happened } from '@/kit/upload/attempts'
 import type { FileStep } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
+import { changeParams, defectDetail } from '../defects/requests'
+import { formOf } from './keptDefect'
 
 const orEmpty = (fields: Record<string, string | number | undefined>) =>
   Object.fromEntries(Object.entries(fields).map(([name, value]) => [name, value ?? '']))
@@ -84,13 +87,32 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending) {
   })
 }
 
+/** A post without an answer may have arrived before the user changed the defect: the change then follows it. */
+async function uploadChange(defect: LocalDanger, run: Sending) {
+  const { id } = defect
+  const stored = await defectDetail('dangerYsRecordDetail', id)
+  await forget([id], stored ? ['unanswered'] : ['unanswered', 'changedSince'])
+  if (!stored) return uploadYsDangerRecod(defect, run)
+  const params = changeParams(stored, { ...stored, ...formOf(defect) })
+  return run.post({
+    id,
+    request: { method: 'post', url: '/lineReYs/updateDangerous', params },
+    accepted: answer => !ok(answer, '1'),
+    // the same change does no harm a second time
+    lookUp: async () => false,
+    strikeOff: () => markDangerPosted(id),
+    failed: trouble => (tellRefusal(trouble), 'stop'),
+  })
+}
+
 /** Files first: a reviewer never finds a defect without its photos. What an earlier run has sent does not go again. */
 async function send(id: string, run: Sending) {
   const [defect] = await keptYsDefects({ id })
   if (!defect || defect.posted) return true
   const files = await dangerFiles.all({ record_id: id, sent: null })
   const steps = files.map(file => fileStep(file, defect))
-  return (await run.files('文件数量', steps)) && uploadYsDangerRecod(defect, run)
+  const upload = (await happened(id, 'changedSince')) ? uploadChange : uploadYsDangerRecod
+  return (await run.files('文件数量', steps)) && upload(defect, run)
 }
 
 /** Sends defects in that order; they leave the phone together, when the server has the last. */

@@ -52,7 +52,7 @@ test('the buttons are about the tower that was tapped last, which is forgotten o
   await tapButton(ctrl.buttons(), '台账')
   expect(shownScreen()).toEqual({ name: 'ytyz', params: { lineId: 'l-ds', towerId: 'l-ds-003' } })
   await tapButton(ctrl.buttons(), '上报缺陷')
-  expect(shownScreen()?.params).toMatchObject({ type: '002', myRTowerItem: { towerId: 'l-ds-003' } })
+  expect(shownScreen()?.params).toMatchObject({ myRTowerItem: { towerId: 'l-ds-003' } })
   context.teamType = ''
   show()
   await settled()
@@ -102,7 +102,10 @@ test('a refused ending keeps the screen and its choice; none is asked for withou
 test("a tower's defects are those of the user's type of group; the chosen one is checked again", async () => {
   signIn('liwei')
   context.teamType = '1'
-  const { ctrl } = openScreen(() => woderenwuxqForLineCtrl({ item: { towerId: 'l-ds-003', lineId: 'l-ds' } }))
+  const { ctrl, show } = openScreen(() => woderenwuxqForLineCtrl({ item: { towerId: 'l-ds-003', lineId: 'l-ds' } }))
+  // as a report leaves it whose tower is on another line
+  context.teamType = ''
+  show()
   await settled()
   expect(asked('GET /woderenwu/findqxlistbylineId')).toEqual({ towerId: 'l-ds-003', teamType: '1' })
   await tapButton(ctrl.buttons(), '复检')

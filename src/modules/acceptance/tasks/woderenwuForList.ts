@@ -1,4 +1,4 @@
-import { goto, gotoDetail } from '@/core/screens'
+import { goHome, gotoDetail } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { getMyRenWuData, type Task } from './requests'
 
@@ -19,5 +19,5 @@ export const woderenwuForListCtrl = () =>
     open: goToWoderenwuForTower,
     actions: task => [{ label: '结束验收', look: 'aside', run: () => toEnd(task) }],
     renewsOnReturn: true,
-    back: () => goto('index'),
+    back: goHome,
   })

@@ -50,9 +50,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
     buttons: () => [
       jumpWant('台账', 'minor', ({ lineId, towerId }) => goto('ytyz', { lineId, towerId })),
       jumpWant('测量', 'minor', tower => chooseCheckType(tower, task.ysStage)),
-      jumpWant('上报缺陷', ending ? 'minor' : 'main', myRTowerItem =>
-        goto('lineYsDangerRe', { myRTowerItem, type: '002' }),
-      ),
+      jumpWant('上报缺陷', ending ? 'minor' : 'main', myRTowerItem => goto('lineYsDangerRe', { myRTowerItem })),
     ],
   })
 

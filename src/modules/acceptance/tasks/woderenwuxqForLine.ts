@@ -1,3 +1,4 @@
+import { context } from '@/core/context'
 import { notice } from '@/core/feedback'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { showRemarks, type YsDefect } from '@/domain/acceptance/defect'
@@ -21,10 +22,15 @@ export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
     ticks: { key: defect => defect.id, single: true, actions: () => [] },
     buttons: () => [
       { label: '台账', look: 'minor', run: () => goto('ytyz', { lineId, towerId }) },
-      { label: '上报缺陷', look: 'minor', run: () => goto('lineYsDangerRe', { myRTowerItem: tower, type: '001' }) },
+      { label: '上报缺陷', look: 'minor', run: () => goto('lineYsDangerRe', { myRTowerItem: tower }) },
       { label: '复检', look: 'main', run: recheck },
     ],
   })
-  onShown(() => void screen.pull())
+  const { teamType, panelName, ysStage } = context
+  onShown(() => {
+    // a report looks up the group by its line, and may have found another
+    Object.assign(context, { teamType, panelName, ysStage })
+    void screen.pull()
+  })
   return screen
 }

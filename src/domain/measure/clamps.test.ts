@@ -22,12 +22,13 @@ test.each<[Fitting, Clamp, string | undefined]>([
 )
 
 test.each([
-  ['220kV', ['']],
+  ['110kV', ['']],
   [undefined, ['']],
-  ['330kV', ['左', '右', '上', '下']],
+  ['220kV', ['左', '右', '上', '下']],
   ['交流500kV', ['左上', '右上', '左下', '右下']],
-  ['±800kV', ['左上', '右上', '左中', '右中', '左下', '右下']],
-  ['1000', ['左上', '右上', '左中上', '右中上', '左中下', '右中下', '左下', '右下']],
+  ['510kV', ['左上', '右上', '左下', '右下']],
+  ['750kV', ['左上', '右上', '左中', '右中', '左下', '右下']],
+  ['±800kV', ['左上', '右上', '左中上', '右中上', '左中下', '右中下', '左下', '右下']],
 ])('a line of %s is asked for its sizes in their order, and then for S', (grade, places) => {
   const clamp: Clamp = { checkType: layoutOfGrade(grade) }
   const { fields } = crimpParts('1', clamp)[0]

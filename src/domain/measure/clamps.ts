@@ -63,14 +63,17 @@ export interface Clamp extends Measurement, Partial<Record<Size, string>> {
   spacerDistance?: string
 }
 
-/** The bundle that lines of so many kilovolts are strung with. */
+/** By kilovolts. A layout's code is the first digit of the grade it is made for; other grades go by their bundle. */
 const bundles: Record<string, Layout> = {
+  220: '2',
   330: '2',
-  400: '2',
+  400: '5',
   500: '5',
+  // the servers' name for ±500 kV
+  510: '5',
   660: '5',
   750: '7',
-  800: '7',
+  800: '8',
   1000: '8',
   1100: '8',
 }

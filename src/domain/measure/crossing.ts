@@ -30,10 +30,14 @@ export interface Crossing
 
 // ---- the clearance ----------------------------------------------------------------------------------------------
 
-/** Nothing while a part lacks, and for a sight straight up, which meets nothing at that distance. */
+/**
+ * Nothing while a part lacks, and for a sight straight up, which meets nothing at that distance. A minus is that of
+ * the whole angle: -0°30′ looks down, and -5°30′ further down than -5°.
+ */
 function tangent(...parts: unknown[]) {
-  const [degrees, minutes, seconds] = parts.map(part => exact(part)?.toNumber() ?? NaN)
-  const found = Math.tan(((degrees + minutes / 60 + seconds / 3600) * Math.PI) / 180)
+  const [degrees, minutes, seconds] = parts.map(part => exact(part)?.abs().toNumber() ?? NaN)
+  const sign = parts.some(part => textOf(part).startsWith('-')) ? -1 : 1
+  const found = sign * Math.tan(((degrees + minutes / 60 + seconds / 3600) * Math.PI) / 180)
   // the last digits are the doubles' own: they make tan 45° a little less than 1
   return Math.abs(found) < 1e12 ? Big(found.toPrecision(15)) : undefined
 }
@@ -105,7 +109,7 @@ export function ruleCheck(source: CrossingSource, clearanceOf: (crossing: Crossi
     },
     /** A rule that did not come is asked for again before the save. */
     async prepare(crossing: Crossing) {
-      if (!knownFor(crossing)) await loading(() => lookUp(keyOf(crossing)))
+      if (!knownFor(crossing)?.rule) await loading(() => lookUp(keyOf(crossing)))
     },
     checks: (crossing: Crossing): Check[] => [
       [!clearanceOf(crossing), '无法算出交跨距离，请检查测量数据！'],
@@ -157,6 +161,10 @@ const touched = (crossing: Crossing) => void delete crossing.storedClearance
 export const checknum = (text: string) =>
   trimmed(9, 2)(text.replace(/^0(?=[^.])/, '').match(/^\d+\.?\d{0,2}/)?.[0] ?? '')
 
+function dropLastPoints(crossing: Crossing) {
+  for (const key of sightings) if (textOf(crossing[key]).endsWith('.')) crossing[key] = crossing[key]!.slice(0, -1)
+}
+
 const angleLabel = (n: 1 | 2) => `仪器至被跨物夹角β${n}`
 export const angleField = (n: 1 | 2): Field<Crossing> => ({
   key: `angle${n}D`,
@@ -164,10 +172,12 @@ export const angleField = (n: 1 | 2): Field<Crossing> => ({
   label: `β${n}`,
 })
 export function theodoliteParts(clean = trimmed(9, 3)): Part<Crossing>[] {
+  // what is crossed may lie below the instrument
+  const signed = (text: string) => (text.startsWith('-') ? `-${clean(text.slice(1))}` : clean(text))
   const angle = (n: 1 | 2): Part<Crossing> => ({
     title: angleLabel(n),
     folded: false,
-    fields: [{ ...angleField(n), clean, changed: touched }],
+    fields: [{ ...angleField(n), clean: signed, changed: touched, left: dropLastPoints }],
   })
   const label = '水平距离'
   const missing = '请输入仪器至被测点水平距离！'

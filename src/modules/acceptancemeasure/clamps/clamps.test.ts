@@ -1,6 +1,16 @@
 import { beforeEach, expect, test } from 'vitest'
 import { hoursAgo, measured } from '../../../../demo/acceptance/measurements'
-import { answer, asked, client, openScreen, settled, sheet, shownScreen, signIn } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  client,
+  openScreen,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  silence,
+} from '../../../../test/client'
 import { openMeasure } from '../../../../test/measuring'
 import { gotoNamed } from '@/core/screens'
 import { allSizes, type Fitting } from '@/domain/measure/clamps'
@@ -68,6 +78,15 @@ test("a line's voltage lays out the sizes; another line keeps S, and what it doe
 
   const recheck = await open('1', { item: { ...storedAs('1'), dangerId: 'd-1' }, type: '4' })
   expect([recheck.verdict(), await recheck.tap()]).toEqual([undefined, '请输入压接尺寸 (左上)！'])
+})
+
+test("while a line's grade is not to be had, one size does not pass for its bundle", async () => {
+  answer('GET /olvuTimeSpan/chooseLine', silence)
+  const form = await open('1', { type: '5', tower })
+  await form.choose('installPhase', 'A相')
+  expect(form.field('weldingSize')).toBeUndefined()
+  answer('GET /olvuTimeSpan/chooseLine', () => ({ t: [{ lineId: 'l-ds', voltageGrade: '510kV' }] }))
+  expect(await form.tap()).toBe('请输入压接尺寸 (左上)！')
 })
 
 test('a tower at which no span begins leaves the span to be chosen', async () => {

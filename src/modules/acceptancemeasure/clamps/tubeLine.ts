@@ -23,7 +23,7 @@ import type { StoredClampNames } from '../assumed'
 import { closing } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { gradeOfLine, orNothing, server, type ServerSpan, spanFrom } from '../frame/source'
+import { gradeEntry, gradeOfLine, orNothing, server, type ServerSpan, spanFrom } from '../frame/source'
 
 export interface StoredClamp extends Clamp, StoredClampNames {
   status?: Fitting
@@ -65,12 +65,12 @@ export const tubeLineListCtrl = ({ type }: { type: Fitting }) =>
 const linesWithGrades = async () =>
   (await server.spanLines()).map(line => ({ ...line, voltageGrade: line.voltageGrade ?? '' }))
 
-/** A line's grade is a code of the dictionary, which need not be its kilovolts. */
+/** A request that fails leaves no layout: one size must not stand in for a whole bundle. */
 async function setWeldingSizeHtml(record: Clamp) {
-  const { lineId, voltageGrade } = record
-  const grades = voltageGrade ? await orNothing(server.dict('VOLTAGE_GRADE')()) : []
-  const grade = grades?.find(({ value }) => textOf(value) === textOf(voltageGrade))?.label ?? voltageGrade
-  if (record.lineId === lineId) record.checkType = layoutOfGrade(grade)
+  const { lineId } = record
+  const grade = record.voltageGrade || (await gradeOfLine(lineId))
+  const inWords = (await gradeEntry(grade))?.label ?? grade
+  if (record.lineId === lineId) record.checkType = layoutOfGrade(inWords)
 }
 
 const seat: Field<Clamp> = { key: 'seat', label: '位置', dict: server.dict('ysxl_seat') }
@@ -87,11 +87,8 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
   const judged = status !== '4'
   const mounting = [...mountingFields(status, server), ...(status === '1' ? [seat] : [])].map(intDictValue)
   const ofSpan = (span: ServerSpan): Clamp => (most ? { oppositeCrimping: textOf(span[most]) } : {})
-  const laidOut = async (record: Clamp) => onConductor(status) && setWeldingSizeHtml(record)
   async function layOutByLine(record: Clamp) {
-    if (!onConductor(status) || record.checkType) return
-    record.voltageGrade ||= await gradeOfLine(record.lineId)
-    await laidOut(record)
+    if (onConductor(status) && record.lineId && !record.checkType) await loading(() => setWeldingSizeHtml(record))
   }
 
   return measureForm<Clamp, StoredClamp>(
@@ -101,15 +98,22 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
       place: [
         alwaysEmptying<Clamp>({
           ...lineField<Clamp>(linesWithGrades),
-          changed: record => void loading(() => laidOut(record)),
+          changed(record) {
+            delete record.checkType
+            void orNothing(layOutByLine(record))
+          },
         }),
         spanField<Clamp, ServerSpan>(server, spanJoint, ofSpan),
       ],
       parts: record => [{ title: '安装', fields: mounting }, ...crimpParts(status, record), closing],
       read,
-      ofStored: layOutByLine,
+      ofStored: record => orNothing(layOutByLine(record)),
+      prepare: layOutByLine,
       async ofTask(record) {
-        const [span] = await Promise.all([orNothing(spanFrom(record.lineId, record.towerId)), layOutByLine(record)])
+        const [span] = await Promise.all([
+          orNothing(spanFrom(record.lineId, record.towerId)),
+          orNothing(layOutByLine(record)),
+        ])
         Object.assign(record, { towerId: span?.id, towerNo: span && spanName(span, spanJoint) }, span && ofSpan(span))
       },
       measured: (record): Member<Clamp>[] => (judged ? sizesOf(status, record) : ['spacerDistance']),

@@ -169,6 +169,28 @@ test('a rule that did not come is asked for again, and nothing is saved unjudged
   expect(await form.save()).toBe('测量记录为不合格，是否生成缺陷记录？')
 })
 
+test.each([[{}], [{ t: { protocol: 0 } }]])(
+  'under a rule of %j nobody is told that the crossing has passed',
+  async told => {
+    answer(rule, () => told)
+    const form = await overRoad('0.5')
+    expect(await form.save()).toBe('未配置规程数据，无法判定是否合格，确定提交吗？')
+    expect(asked(save)).toMatchObject({ 'jckyRecord.ifhg': '2' })
+  },
+)
+
+test('a line that gives its grade in words is judged by the rule of its code', async () => {
+  answer('GET /olvuTimeSpan/chooseLine', () => ({ t: [{ lineId: 'l-ds', voltageGrade: '110kV' }] }))
+  expect([(await overRoad('6')).verdict(), asked(rule)?.voltageGrade]).toEqual(['不合格', '110'])
+})
+
+test('an angle keeps its minus while it is typed', async () => {
+  const form = await openMeasure(() => addDetectionJckyCtrl({ type: '0' }))
+  form.type({ angle1D: '-05.' })
+  await form.tap()
+  expect(form.ctrl.record.angle1D).toBe('-5')
+})
+
 test('the list opens each row in the form of its instrument, and asks which one is to be added', async () => {
   const { ctrl } = openScreen(detectionJckyListCtrl)
   await settled()

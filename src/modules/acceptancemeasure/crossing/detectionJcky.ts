@@ -10,6 +10,7 @@ import {
   gradeField,
   heightBetween,
   mustChoose,
+  noRule,
   rangefinderFields,
   ranges,
   ruleCheck,
@@ -25,7 +26,7 @@ import { theodoliteSave } from '../assumed'
 import { closing, type FormTable } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { gradeOfLine, orNothing, server } from '../frame/source'
+import { gradeEntry, gradeOfLine, orNothing, server } from '../frame/source'
 import { type CrossingForm, crossingSource, flat, getTTSH, saveParams, type StoredCrossing } from './requests'
 
 const instruments = [
@@ -63,7 +64,10 @@ function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: 
         if (params.type === '4') delete record.storedClearance
       },
       async ofTask(record) {
-        record.voltageGrade ||= await gradeOfLine(record.lineId)
+        // rules are kept under the code: a grade that has none is left to be chosen
+        const given = record.voltageGrade || (await orNothing(gradeOfLine(record.lineId)))
+        const grade = await orNothing(gradeEntry(given))
+        Object.assign(record, { voltageGrade: grade?.value, voltageGradeName: grade?.label })
         await own.ofTask?.(record)
       },
       judge: result.judge,
@@ -71,6 +75,8 @@ function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: 
       stored: row => result.judge(flat(row)) ?? stored(row),
       prepare: result.prepare,
       checks: record => [...(own.checks?.(record) ?? []), ...result.checks(record)],
+      question: (verdict = noRule) =>
+        verdict === noRule ? '未配置规程数据，无法判定是否合格，确定提交吗？' : undefined,
       identity: ['id', 'readingsId'],
     },
     params,

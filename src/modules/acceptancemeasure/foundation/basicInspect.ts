@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import { http } from '@/core/http'
@@ -33,11 +34,20 @@ const stored = ({ result }: StoredFoundation) => foundationVerdicts.byCode(resul
 export const basicInspectListCtrl = () =>
   measureList<StoredFoundation>({ kind: '9', title: '基础检查', lines: faultsOf, stored })
 
-async function getBasicEngineering(record: Foundation) {
-  const { lineId, towerId } = record
-  delete record.basicEngineering
+async function askDesign({ lineId, towerId }: Foundation) {
   const url = '/basicInspect/getBasicEngineering'
-  const { t } = await http<BasicEngineering | undefined>({ method: 'get', url, params: { lineId, towerId } })
+  return (await http<BasicEngineering | undefined>({ method: 'get', url, params: { lineId, towerId } })).t
+}
+/** A draft has the design as it was then: it may have been entered or corrected since. */
+async function renewDesign(record: Foundation) {
+  const { towerId } = record
+  const t = towerId && (await orNothing(askDesign(record)))
+  if (t && record.towerId === towerId) record.basicEngineering = t
+}
+async function getBasicEngineering(record: Foundation) {
+  const { towerId } = record
+  delete record.basicEngineering
+  const t = await askDesign(record)
   if (record.towerId !== towerId) return
   record.basicEngineering = t || {}
   if (!t) void alertPopup('所选杆塔未录入基础工程信息！')
@@ -56,8 +66,8 @@ const place: Field<Foundation>[] = [
   { ...towerField(server), changed: record => void loading(() => getBasicEngineering(record)) },
 ]
 
-export const editBasicInspectCtrl = (params: FormParams<StoredFoundation>) =>
-  measureForm<Foundation, StoredFoundation>(
+export function editBasicInspectCtrl(params: FormParams<StoredFoundation>) {
+  const screen = measureForm<Foundation, StoredFoundation>(
     {
       kind: '9',
       titles: ['新增基础检查', '基础检查记录', '基础检查复检'],
@@ -78,6 +88,12 @@ export const editBasicInspectCtrl = (params: FormParams<StoredFoundation>) =>
     },
     params,
   )
+  watch(
+    () => screen.loading!.ready && screen.draft!.resumed,
+    resumed => resumed && renewDesign(screen.record),
+  )
+  return screen
+}
 
 export function basicInspectDetailCtrl({ item }: { item: StoredFoundation }): MeasureScreen<Foundation> {
   const inspectionDate = item.inspectionDate && getNowFormatDate(item.inspectionDate)

@@ -55,6 +55,18 @@ test("no tower is judged by another's design", async () => {
   expect(await form.tap()).toBe('未取得基础设计值，请重新选择杆塔！')
 })
 
+test('a draft is judged by the design that has been entered since', async () => {
+  answer(design, () => ({}))
+  const form = await at003()
+  await tapQuestion('确定')
+  form.type({ anchorHeightaRel: '170', centerOffseta: '10' })
+  await settled()
+  expect(form.verdict()).toBe('合格')
+  form.leave()
+  answer(design, () => ({ t: { anchorHeighta: 160 } }))
+  expect((await openMeasure(() => editBasicInspectCtrl({ type: '0' }))).verdict()).toBe('不合格')
+})
+
 test.each([
   [{ ttFlag: 'Supple', LineName: '西山线' }, '003'],
   [undefined, '003'],

@@ -34,6 +34,8 @@ export interface FormTable<R extends Measurement, Item = R> {
   prepare?(record: R): Promise<unknown>
   /** After the required fields. */
   checks?(record: R): readonly Check[]
+  /** Before the save, where neither passed nor failed would be true. */
+  question?(verdict?: Verdict): string | undefined
   /** A day after the measurement it can be changed no more. */
   dayLimit?: boolean
 

@@ -123,7 +123,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     if (table.prepare) await table.prepare(record())
     if (!isComplete(parts(), record(), table.checks)) return
     if (type === '2' && table.judge && record().dangerId) return void alertPopup('该条记录为复检检测记录不允许修改！')
-    if (!(await confirm('提示', question()))) return
+    if (!(await confirm('提示', table.question?.(verdict()) ?? question()))) return
     if (!(await busy('保存中！', Infinity, save))) return void alertPopup('保存失败，请重新提交！')
     draft.recordFiled()
     leave()

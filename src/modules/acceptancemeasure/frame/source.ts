@@ -35,7 +35,12 @@ export const spanFrom = async (lineId = '', towerId?: string) =>
 
 /** For a task's tower or a stored record that does not say its line's voltage. */
 export const gradeOfLine = async (lineId?: string) =>
-  (await orNothing(server.spanLines()))?.find(line => line.lineId === lineId)?.voltageGrade
+  (await server.spanLines()).find(line => line.lineId === lineId)?.voltageGrade
+/** The dictionary's entry for a grade, which lines and towers give by its code or in words. */
+export async function gradeEntry(grade?: string) {
+  const grades = grade ? await server.dict('VOLTAGE_GRADE')() : []
+  return grades?.find(({ value, label }) => [String(value), label].includes(String(grade)))
+}
 
 /** Its structure's code, and metres. */
 export interface TowerData {

@@ -1,5 +1,5 @@
 import { exact } from '@/kit/form/decimals'
-import type { Field, Member } from '@/kit/form/fields'
+import { type Field, type Member, textOf } from '@/kit/form/fields'
 import { checknum } from './cleaners'
 
 /** A vertical angle lies in three members: its degrees, minutes and seconds. */
@@ -34,5 +34,12 @@ export function angleField<Name extends string, R extends Angle<Name>>(
 ): Field<R> {
   const [key, ...angle] = partsOf(name) as readonly string[] as [Member<R>, Member<R>, Member<R>]
   const fault = (record: R) => (seconds(record, name)?.gte(upright) ? '角度应小于90度' : undefined)
-  return { key, angle, label, required: true, clean: checknum(3), left: guard, fault }
+  function left(record: R) {
+    for (const part of [key, ...angle]) {
+      const text = textOf(record[part])
+      if (text.endsWith('.')) Object.assign(record, { [part]: text.slice(0, -1) })
+    }
+    guard(record)
+  }
+  return { key, angle, label, required: true, clean: checknum(3), left, fault }
 }

@@ -5,6 +5,7 @@ import { comparison, length, type Method, ratingChecks, temperatureField } from 
 import { compared } from '@/domain/measure/sag/rating'
 import { calculateDA, calculateDB, type SpanEnd, spanEnd, spanFacts } from '@/domain/measure/sag/spanEnd'
 import { personField } from '@/domain/pick/staff'
+import { exact } from '@/kit/form/decimals'
 import { type Field, textOf } from '@/kit/form/fields'
 import { closing } from '../frame/formTable'
 import { getTowerData, server } from '../frame/source'
@@ -84,6 +85,7 @@ export const addSolitaryLineCtrl = (params: FormParams<StoredSag>) =>
       method: solitary,
       parts: () => solitary.parts,
       lengths,
+      checks: record => [[!exact(record.temperature), '请输入实测温度！']],
       dayLimit: true,
       url,
       sent: ['phaseSeq', ...solitary.ofSpan],

@@ -42,7 +42,7 @@ async function atSpanEnd() {
   const form = await atSpan(await openMeasure(() => addFacheLineCtrl({})))
   form.type({ temperature: '-5', meterHigh: '1.5', insulatorLength: '4.5' })
   sight(form, 'verticalAngle', '5', '0', '0')
-  sight(form, 'sag', '3', '0', '0')
+  sight(form, 'sag', '3.', '0', '0')
   return form
 }
 
@@ -123,6 +123,7 @@ test('a span whose design sags do not come is not judged by those of the last, a
   answer('POST /facheLineApp/getDesignSag', silence)
   await form.choose('towerId', '003 - 004')
   expect(form.verdict()).toBeUndefined()
+  answer('POST /facheLineApp/getDesignSag', () => ({}))
   expect(await form.tap()).toBe('缺少该档的设计弧垂，无法判定！')
 })
 
@@ -247,6 +248,19 @@ test('an isolated span without design sags is saved unrated', async () => {
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
   const unrated = { designSag: '自动计算', deviation: '自动计算', deviationRate: '自动计算', testResults: '' }
   expect(asked('POST /facheLineApp/save')).toMatchObject(unrated)
+})
+
+test('an isolated span whose design sags got lost is not confirmed as passed: they are asked for again', async () => {
+  answer('POST /facheLineApp/getDesignSag', silence)
+  const form = await atSpan(await openMeasure(() => addSolitaryLineCtrl({})))
+  form.type({ temperature: '10', measuredSag: '9' })
+  await form.tap()
+  expect(question()?.text ?? '').not.toContain('合格')
+  designed(12.5)
+  form.type({ temperature: '-' })
+  expect(await form.tap()).toBe('请输入实测温度！')
+  form.type({ temperature: '10' })
+  expect(await form.tap()).toBe('测量记录为不合格，是否生成缺陷记录？')
 })
 
 test('an isolated span cannot be changed after a day', async () => {

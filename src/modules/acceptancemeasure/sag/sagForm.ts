@@ -4,7 +4,7 @@ import { http, type Params, type Request } from '@/core/http'
 import type { FormParams } from '@/domain/measure/kinds'
 import { spanName } from '@/domain/measure/places'
 import { type Method, ofSagSpan, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
-import { ratingByCode, type Sag, wireType } from '@/domain/measure/sag/rating'
+import { calculateDDesignSag, ratingByCode, type Sag, wireType } from '@/domain/measure/sag/rating'
 import { chooseTower, getDesignSag, type ServerSagSpan } from '@/domain/measure/sag/requests'
 import type { Items } from '@/kit/form/dictionaries'
 import { type Field, type Member, membersOf, textOf } from '@/kit/form/fields'
@@ -32,16 +32,22 @@ export interface StoredSag extends Sag {
 
 export const ask = async <T>(request: Request) => (await http<T | undefined>(request)).t
 export const sagSpans = (lineId = '', phase?: string) => chooseTower(ask, lineId, wireType(phase))
-const designSags = ({ towerId = '', observationTower = '', phase }: Sag) =>
-  orNothing(getDesignSag(ask, towerId, observationTower, wireType(phase)))
+const askDesignSags = ({ towerId = '', observationTower = '', phase }: Sag) =>
+  getDesignSag(ask, towerId, observationTower, wireType(phase))
+const designSags = (record: Sag) => orNothing(askDesignSags(record))
+/** Design sags that got lost on the way must not pass for none: a sag that fails would be saved without its defect. */
+async function prepare(record: Sag) {
+  if (!record.observationTower || !record.temperature || calculateDDesignSag(record)) return
+  record.designSags = await loading(() => askDesignSags(record))
+}
 
 function read<R extends Sag>(row: StoredSag) {
   const temperature = textOf(row.meaTemperature ?? row.obsTemperature)
-  const { startTowerNo = '', endTowerNo } = row
+  const startTowerNo = textOf(row.startTowerNo)
   const record: Sag = {
     ...row,
     towerId: textOf(row.observatoryTower),
-    towerNo: endTowerNo && !startTowerNo.includes(' - ') ? spanName(row, ' - ') : startTowerNo,
+    towerNo: row.endTowerNo && !startTowerNo.includes(' - ') ? spanName(row, ' - ') : startTowerNo,
     temperature,
     judgedWith: { temperature, designSag: row.designSag },
     examiner: row.testingPersonnel ?? row.testingPersonne,
@@ -121,6 +127,7 @@ export function sagForm<R extends Sag>(
       measured: () => method.readings,
       judge: record => method.compare(record).result,
       stored,
+      prepare,
       params: (record, verdict) => ({
         ...membersOf(record, ['voltageGrade', 'lineId', 'phase', 'observationTower', ...sent]),
         observatoryTower: record.towerId,

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import type { Statement } from '@/core/database'
+import { localDict } from '@/domain/baseData/baseData'
 import { type DesignRow, designRows, sagColumns } from '@/domain/local/designSags'
 import { mine, newestFirst, stamps } from '@/domain/local/measurements'
 import { type Part, remarks, shown } from '@/domain/measure/measurement'
@@ -11,7 +12,7 @@ import { gotoNamed, returnTo, type StateName } from '@/core/screens'
 import { type Field, type Member, textOf, withComputed } from '@/kit/form/fields'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
-import { orSay, phone, towerOf } from '../frame/source'
+import { labelsOf, orSay, phone, towerOf } from '../frame/source'
 
 /** A column of a kind's table: the name that it goes up by, and the member of the form that fills it. */
 export type Column<R> = readonly [column: string, key: string, member?: Member<R>]
@@ -76,7 +77,8 @@ async function sagSpans(lineId: string, phase: string) {
 export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
   const { method, states } = sag
   const { grade, line, phase, towers } = sagPlace(method, {
-    ...phone,
+    lines: phone.lines,
+    dict: localDict,
     sagSpans,
     take: (record, { row }) =>
       Object.assign(record, { designSags: sagColumns.map(column => textOf(row[column])) }, sag.lengths(row, record)),
@@ -102,8 +104,7 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
 }
 
 async function loadData<R extends Sag>(sag: LocalSag<R>) {
-  const label = async (type: string, code?: string) =>
-    (await phone.dict(type)())?.find(item => item.value === code)?.label ?? ''
+  const [gradeName, phaseName] = [await labelsOf('VOLTAGE_GRADE'), await labelsOf('olvu_xs_log_climax')]
   async function listed(row: SagRow): Promise<SagRow> {
     const [start, end] = [await towerOf(row.observatory_tower), await towerOf(row.observation_tower)]
     return {
@@ -112,8 +113,8 @@ async function loadData<R extends Sag>(sag: LocalSag<R>) {
       lineName: start?.line_name ?? '',
       startTowerNo: start?.tower_no ?? '',
       endTowerNo: end?.tower_no ?? '',
-      voltageGradeStr: await label('VOLTAGE_GRADE', row.voltage_grade),
-      phaseStr: await label('olvu_xs_log_climax', row.phase),
+      voltageGradeStr: gradeName(row.voltage_grade),
+      phaseStr: phaseName(row.phase),
     }
   }
   return Promise.all((await sag.table.all(mine(), newestFirst())).map(listed))

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { qavdb } from '@/core/database'
 import { designRows } from '@/domain/local/designSags'
 import { unwatched } from '@/kit/download/download'
+import { itemsOf } from '@/kit/form/fields'
 import { downloadDesignSags } from '@/modules/offline/downloads/offSagData'
 import { measured } from '../../../../demo/acceptance/measurements'
 import {
@@ -59,6 +60,18 @@ test('each wire has its own spans, for the user who downloaded them; a download 
   expect(form.shows('designSag', 'observationSpan', 'towerHigh')).toEqual(['11.08000000', '434', '33'])
   signIn('wangfang')
   expect(await counts()).toEqual([0, 0, 0])
+})
+
+test('a download tells at how many spans the server has no design sags', async () => {
+  expect(await downloadSags()).toBe(0)
+  answer('POST /facheLineApp/getDesignSag', () => ({}))
+  expect(await downloadSags()).toBe(9)
+})
+
+test('the phases are offered by their sort', async () => {
+  await qavdb.run("UPDATE sys_dict SET sort = 100000 - rowid WHERE type = 'olvu_xs_log_climax'")
+  const form = await openMeasure(screens.offline_addFacheLineCtrl)
+  expect((await itemsOf(form.field('phase')))?.at(-1)?.label).toBe('A相')
 })
 
 test('a sag from the span’s end is kept with its values, shown, and stays until the server has it', async () => {

@@ -12,7 +12,10 @@ interface NewLine {
   lineName?: string
 }
 
-/** The server has no request for a whole line: each span is asked for as the online forms do, its wires together. */
+/**
+ * The server has no request for a whole line: each span is asked for as the online forms do, its wires together.
+ * Answers at how many spans a wire has no design sag at all: nothing can be saved there.
+ */
 export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Download) {
   const ask = async <T>(request: Request) => (await run.ask<Answer<T | undefined>>(request))?.t
   const wires = await Promise.all(
@@ -36,7 +39,7 @@ export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Downl
         start_tower_no: startTowerNo,
         end_tower_no: span.endTowerNo,
         nominal_height: data?.bCTower?.nominalHeight,
-        start_span_length: textOf(span.spanLengthSt ?? data?.bCTower?.spanLength),
+        start_span_length: textOf(span.spanLengthSt) || textOf(data?.bCTower?.spanLength),
         end_span_length: `${before},${textOf(span.spanLengthEd)}`,
         ...Object.fromEntries(sagColumns.map((column, mark) => [column, sags[at][mark]])),
       }
@@ -45,8 +48,10 @@ export async function downloadDesignSags({ xlid, lineName }: NewLine, run: Downl
   }
   const firstOfTower = new Map(wires.flat().map(({ span }) => [span.startTowerId, span]))
   const rows = []
-  for (const span of run.records([...firstOfTower.values()])) rows.push(...(await rowsFrom(span)))
+  for (const span of firstOfTower.values()) rows.push(...(await rowsFrom(span)))
   await storeDesignRows(xlid, rows)
+  const bare = rows.filter(({ row }) => !sagColumns.some(column => Number(row[column]) > 0))
+  return new Set(bare.map(({ row }) => row.start_tower)).size
 }
 
 /** The design sags of new lines, which are downloaded by line. */
@@ -68,8 +73,9 @@ export const offSagDataCtrl = () =>
     idsOnPhone: async () => (await designedLines()).map(line => line.id),
     asksAgain: true,
     async download(line) {
-      const done = await downloading(run => downloadDesignSags(line, run))
-      if (done) void alert('提示', '下载完成！')
+      let bare = 0
+      const done = await downloading(async run => (bare = await downloadDesignSags(line, run)))
+      if (done) void alert('提示', bare ? `下载完成！其中 ${bare} 档缺少设计弧垂，无法判定。` : '下载完成！')
       return done
     },
   })

@@ -112,7 +112,7 @@ export function taken(answer: unknown) {
 }
 
 /** Where the reporter stood; without a fix there are no coordinates and empty texts. */
-const placeOfReport = (at?: Position): Params => ({
+export const placeOfReport = (at?: Position): Params => ({
   recordJdGps: at?.lontitude,
   recordWdGps: at?.latitude,
   recordJdBaidu: at?.baidujd,

@@ -188,6 +188,15 @@ describe('the report', () => {
     expect(stored(id).recordFinishRemarks).toBe(`110kV东山线002塔身${added}`)
   })
 
+  test('a second save after a lost answer does not submit what was only to be saved', async () => {
+    const { draft, next } = await filled()
+    loseAnswer('POST /lineReYs/saveDangerous')
+    await lost(next('1'))
+    draft.form.recordFinishRemarks += '，已拍照'
+    await next('1')
+    expect([row(draft.id).onFinish, said()]).toEqual(['0', '该缺陷已保存过，之后的修改请点击提交'])
+  })
+
   test('a group that did not answer at the choice of the tower is asked for again', async () => {
     loseAnswer('POST /acceptancePlan/getTeamTypeByUser')
     await (await filled()).next('2')

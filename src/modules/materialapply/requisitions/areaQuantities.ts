@@ -1,0 +1,48 @@
+import { alert } from '@/core/feedback'
+
+/** The stock of one material in one area, and how much is to be issued from there. */
+export interface AreaRow {
+  materialRkRecord: { wzId: string; mAreaId: string; mArea?: string; nowNums: number | string }
+  pNums?: number | string
+}
+/** The quantities that were entered for one material. */
+export interface Entered {
+  wzId: string
+  mrListDataList: { mAreaId: string; pNums?: number | string }[]
+}
+
+export const whole = (count: unknown) => parseInt(String(count)) || 0
+const tooMany = (row: AreaRow) => whole(row.pNums) > Number(row.materialRkRecord.nowNums)
+const refuse = () => void alert('提示', '拟发数量不可超过库存数量！')
+const concerns = (entry: Entered, rows: AreaRow[]) => rows.some(row => row.materialRkRecord.wzId === entry.wzId)
+const heldFor = (entry: Entered, row: AreaRow) => entry.mrListDataList.find(one => one.mAreaId === row.materialRkRecord.mAreaId)
+
+/** Puts earlier quantities back into the rows, as far as the stock still has them. */
+export function putBack(rows: AreaRow[], mrListData: Entered[]) {
+  for (const entry of mrListData.filter(one => concerns(one, rows))) {
+    for (const row of rows) {
+      const held = heldFor(entry, row)
+      if (!held) continue
+      row.pNums = whole(held.pNums)
+      if (!tooMany(row)) continue
+      refuse()
+      row.pNums = 0
+    }
+  }
+}
+
+/** A quantity above the stock takes the rows back to what was held before. */
+export function checkNums(edited: AreaRow, rows: AreaRow[], mrListData: Entered[]) {
+  if (!tooMany(edited)) return
+  refuse()
+  edited.pNums = 0
+  for (const entry of mrListData) {
+    for (const row of rows) {
+      const held = concerns(entry, rows) && heldFor(entry, row)
+      if (held) row.pNums = whole(held.pNums)
+      else edited.pNums = 0
+    }
+  }
+  // the stock may have fallen below what was held
+  for (const row of rows.filter(tooMany)) row.pNums = 0
+}

@@ -1,0 +1,48 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { alert, loading } from '@/core/feedback'
+import { http } from '@/core/http'
+import { back, goHome } from '@/core/screens'
+import { found, lookup } from '@/domain/material/labels'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
+
+interface Outbound {
+  materialName?: string
+  specification?: string
+  ckNum?: number | string
+  dName?: string
+  operaterName?: string
+  ckTime?: string
+}
+
+/** What the store has issued for one requisition, which can be closed here. */
+export function lyCkDetailCtrl({ item: rId, messageId }: { item: string; messageId?: string }) {
+  const editFlag = ref(true)
+  async function closeR() {
+    const answer = await loading(() => http(lookup('/Material/closeRequisition', { userId: context.user.id, id: rId })))
+    if (!found(answer)) return alert('提示', wordsOf(answer) || '申请单关闭失败！')
+    editFlag.value = false
+    void alert('关闭成功', '申请单关闭成功！')
+  }
+  return listScreen<Outbound>({
+    title: '物资出库详情页',
+    pages: ({ pageNo }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/MeterialCKrecord/getCkApplicationFormDetail',
+        params: { 'updateBy.id': context.user.id, rId },
+        timeout: pageNo === 1 ? 5000 : 15_000,
+        success: '0',
+        none: '1',
+        paging: counted(5),
+      }),
+    row: row => ({
+      title: row.materialName,
+      right: row.ckNum === undefined ? undefined : `× ${row.ckNum}`,
+      lines: [row.specification, row.dName && `编码：${row.dName}`, [row.operaterName, row.ckTime].filter(Boolean).join(' · ')],
+    }),
+    buttons: () => [editFlag.value && { label: '关闭申请单', look: 'danger', confirm: ['提示', '是否关闭该申请单？'], run: closeR }],
+    back: messageId ? goHome : back,
+  })
+}

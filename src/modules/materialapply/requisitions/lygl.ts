@@ -1,0 +1,84 @@
+import { context } from '@/core/context'
+import { confirm, loading, toast } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { booking, markMessage, materialPage } from '@/domain/material/answers'
+import { scanPerson } from '@/domain/material/person'
+import { findMaterialByrId } from '@/domain/material/requisitions'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import type { Actions } from '@/kit/list/listTable'
+import { whileFull } from '@/kit/list/serverPage'
+import { dzStatus, sResult } from './assumed'
+import { editable, type Requisition } from './requests'
+
+export type Listed = Requisition & { id: string }
+const kinds = {
+  plain: { title: '领用管理', apply: () => goto('lysq', { type: '0' }) },
+  work: { title: '工作票领用', apply: () => goto('lyWorkSq') },
+  urgent: { title: '应急调度', apply: () => goto('lyUrgentSq') },
+}
+
+const inspection = (row: Listed, text: string) =>
+  [row.materialCode, row.applicationUnit?.name].some(one => one?.toLowerCase().includes(text.toLowerCase())) ||
+  [row.applicantName, row.sResultRemark, row.currentStatusStr].some(one => one?.includes(text))
+
+async function updateT(item: Listed) {
+  if (item.urgentId) return goto('lyUrgentSq', { item: { id: item.urgentId, editFlag: '1', lyData: item } })
+  const lines = await loading(() => findMaterialByrId(item.id))
+  if (lines?.length) goto('lysq', { item, type: '1', materialLists: editable(lines) })
+}
+
+/** The requisitions of the first generation that the user has written or decides; all of them, or `only` one kind. */
+export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work' | 'urgent' } = {}) {
+  const { id: me, empName } = context.user
+  const { title, apply } = kinds[only ?? 'plain']
+  const book = booking()
+  markMessage(messageId, 50_000)
+
+  /** Somebody else is to sign for it. */
+  async function wtLeader(row: Listed) {
+    const person = await scanPerson('/user/validateQrCode', () => screen.pull())
+    if (!person || !(await confirm('请确认', `申请单号：${row.materialCode}\n流转对象：${person.empName}`))) return
+    const params = { id: row.id, wtLeader: person.id }
+    const answer = await book({ method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 })
+    if (answer === undefined) return
+    toast(answer.flag || (ok(answer, '0') ? '操作成功' : '操作失败'), 'bottom')
+    return true
+  }
+  function actions(item: Listed): Actions {
+    const own = item.applicant ? item.applicant === me : item.applicantName === empName
+    const [passed, returned] = [!!item.provideStatus, item.sResult === sResult.returned]
+    return [
+      own && !passed && item.dzStatus !== dzStatus.work && { label: '修改', run: () => updateT(item) },
+      own && !returned && { label: '委托签收', run: () => wtLeader(item), after: 'reload' },
+      passed && { label: '出库详情', run: () => goto('lyCkDetail', { item: item.id }) },
+      !own && !passed && !returned && { label: '审核', look: 'main', run: () => goto('lyDetail', { item, type: '1' }) },
+    ]
+  }
+
+  const screen: ListScreen<Listed> = listScreen<Listed>({
+    title,
+    pages: ({ pageNo }) =>
+      materialPage(pageNo, {
+        method: 'get',
+        url: '/Material/getlylb',
+        params: { applicant: me === '1' ? '' : me, approver: me },
+        timeout: 50_000,
+        paging: whileFull(6, { names: ['currentPage', 'pageNum'] }),
+      }),
+    key: row => String(row.id).trim(),
+    shows: row => !only || !row.dzStatus || row.dzStatus === dzStatus[only],
+    search: { placeholder: '单号、单位、申请人、状态', finds: inspection },
+    renewsOnReturn: true,
+    row: row => ({
+      title: row.materialCode,
+      right: row.currentStatusStr,
+      tone: row.provideStatus ? 'good' : row.sResult === sResult.returned ? 'bad' : 'warn',
+      lines: [[row.applicantName, row.applicationUnit?.name].filter(Boolean).join(' · '), row.rootName, row.sResultRemark && `审核意见：${row.sResultRemark}`],
+    }),
+    open: item => goto('lyDetail', { item, type: '0' }),
+    actions,
+    buttons: () => [{ label: '新建申请', icon: 'plus', look: 'main', run: apply }],
+  })
+  return screen
+}

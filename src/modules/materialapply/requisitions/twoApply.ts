@@ -1,0 +1,133 @@
+import { computed, ref, shallowRef } from 'vue'
+import { formatDay, readDate } from '@/core/dates'
+import { alert, loading, once, pick } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { handSignature } from '@/domain/approvals/signatures'
+import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
+import { findMaterialByType, type MaterialGroup } from '@/domain/material/tree'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { applying } from './applying'
+import { formTwoApp, saveApplyTwoApp, type TwoForm } from './assumed'
+import { areaItems, checkMater, editable, type Requisition, typeItems } from './requests'
+
+const [temporary, standing] = ['01', '02']
+const never = '2099-12-31'
+function dayOf(time?: string) {
+  const date = readDate(time)
+  return date ? formatDay(date) : ''
+}
+
+function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
+  const useType = record.useType ?? (record.materialCode?.includes('CB') ? standing : temporary)
+  return {
+    warehouseAreaName: record.warehouseAreaName ?? '',
+    mApplyType: record.mApplyType ?? '',
+    useType,
+    rootName: record.rootName ?? '',
+    applyTime: dayOf(record.applyTime) || formatDay(new Date()),
+    planReturnTime: useType === standing ? never : dayOf(record.planReturnTime),
+    applicantSignRemark: record.applicantSignRemark ?? '',
+    materialLists: editable(infoList),
+    /** The lines of the first type, and the return date of a temporary use, while another is chosen. */
+    materialLists1: [] as MaterialLine[],
+    returnTimeAside: '',
+  }
+}
+type Form = ReturnType<typeof formOf>
+
+/** A choice from which something follows when it is another than before; `follow` still sees the old one in the form. */
+function followed(key: keyof Form, label: string, dict: () => Promise<DictItem[]>, follow: (form: Form, value: string) => void): Field<Form> {
+  async function choose(form: Form) {
+    const item = await pick(label, await loading(dict), one => one.label)
+    if (!item || item.value === form[key]) return
+    follow(form, item.value)
+    return { [key]: item.value }
+  }
+  return { key, label, dict, choose, required: true }
+}
+
+/** Writing a requisition for the workflow: a new one, or one that has come back. */
+export function twoApplyCtrl(id?: string) {
+  const loaded = shallowRef<TwoForm>({})
+  const first = computed(() => formOf(loaded.value))
+  const name = `lysqTwoForm_${id ?? ''}`
+  const draft = recordDraft({ name, fresh: () => formOf(loaded.value) })
+  /** It is given for what stands in the form now, so no draft keeps it. */
+  const signature = ref('')
+  const state = loadOnce(async () => {
+    const found = await formTwoApp(id)
+    if (!found?.materialLyRequisition) return false
+    loaded.value = found
+    signature.value = found.materialLyRequisition.applicantSignPath ?? ''
+    draft.open(name)
+  })
+  const materialCode = computed(() => {
+    const code = loaded.value.materialLyRequisition?.materialCode ?? ''
+    if (draft.form.useType === first.value.useType) return code
+    return draft.form.useType === standing ? code.replace('LS', 'CB') : code.replace('CB', 'LS')
+  })
+
+  const ofFirstType = (form: Form) => form.mApplyType === first.value.mApplyType
+  function getWuZiByWarehouseAreaName(form: Form, area: string) {
+    for (const line of form.materialLists) line.rNum = '0'
+    if (area !== first.value.warehouseAreaName && ofFirstType(form)) form.materialLists1 = editable(form.materialLists)
+  }
+  function changeApplytype(form: Form, type: string) {
+    if (ofFirstType(form)) form.materialLists1 = form.materialLists
+    form.materialLists = type === first.value.mApplyType ? editable(form.materialLists1) : []
+  }
+  function changeUseType(form: Form, use: string) {
+    if (use === standing) form.returnTimeAside = form.planReturnTime
+    form.planReturnTime = use === standing ? never : form.returnTimeAside
+  }
+
+  const uses = async () => [
+    { value: temporary, label: '临时' },
+    { value: standing, label: '常备' },
+  ]
+  const fields: Field<Form>[] = [
+    followed('warehouseAreaName', '库区', areaItems, getWuZiByWarehouseAreaName),
+    { ...followed('mApplyType', '申请类型', typeItems, changeApplytype), required: false },
+    followed('useType', '使用类型', uses, changeUseType),
+    { key: 'rootName', label: '领用事由', maxLength: 100 },
+    { key: 'applyTime', label: '领用日期', date: {}, required: true },
+    { key: 'planReturnTime', label: '计划归还', date: form => ({ min: form.applyTime }), readonly: form => form.useType === standing },
+    { key: 'applicantSignRemark', label: '备注', type: 'area', maxLength: 200 },
+  ]
+
+  let tree: readonly MaterialGroup[] = []
+  const edit = materialLines({
+    lines: () => draft.form.materialLists,
+    async tree() {
+      const { warehouseAreaName } = draft.form
+      if (!warehouseAreaName) return void alert('提示', '请选择库区！')
+      const groups = await findMaterialByType({ params: { warehouseAreaName } })
+      // an area without any leaves the tree as it was
+      if (groups?.length) tree = groups
+      return groups && tree
+    },
+    changed: () => checkMater(draft.form.materialLists, draft.form),
+  })
+
+  const send = applying(draft)
+  return {
+    state,
+    draft,
+    fields,
+    edit,
+    materialCode,
+    signature,
+    signPost: async () => void (signature.value = (await handSignature('申请领用签名')) || signature.value),
+    save: once(async () => {
+      const { form } = draft
+      const checks = [...gaps(fields, form), ...lineChecks(form.materialLists), [!signature.value, '签名不能为空！'] as const]
+      if (!passes(checks, 'alert') || !(await checkMater(form.materialLists, form))) return
+      const { materialLists, materialLists1: _lines, returnTimeAside: _time, ...entered } = form
+      const record: Requisition = { ...entered, id, materialCode: materialCode.value, applicantSignPath: signature.value }
+      await send(saveApplyTwoApp(record, materialLists))
+    }),
+  }
+}

@@ -1,0 +1,51 @@
+import { reactive } from 'vue'
+import { alert } from '@/core/feedback'
+import { handSignature, storedSignature } from '@/domain/approvals/signatures'
+import type { StoredLine } from '@/domain/material/requisitions'
+import type { Check } from '@/kit/form/checks'
+import { type Field, textOf } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { flowDecision } from '../workflow/decision'
+import { formTwoApp, type TwoForm } from './assumed'
+
+const grantChecks = ({ pNum, rNum }: StoredLine): Check[] => [
+  [Number(pNum) > Number(rNum), '拟发放数量不可大于申请数量！'],
+  [!/^\d*$/.test(textOf(pNum)), '拟发放数量须为不小于0的整数！'],
+]
+
+/** A requisition of the workflow as it stands; its approver fixes what is to be issued, and passes or returns it. */
+export function twoReviewCtrl(id: string, decides: boolean) {
+  const shown = reactive<Required<TwoForm>>({ materialLyRequisition: {}, infoList: [], histoicFlowList: [], guessFlag: '' })
+  const state = loadOnce(async () => {
+    const found = await formTwoApp(id)
+    if (!found?.materialLyRequisition) return false
+    Object.assign(shown, found, { infoList: found.infoList ?? [] })
+  })
+  guardUnsaved(() => shown, state)
+  const record = () => shown.materialLyRequisition
+
+  async function signed() {
+    if (record().needSigna !== 'need') return true
+    record().infoFlowImagePath ||= await storedSignature()
+    if (!record().infoFlowImagePath) void alert('签名不能为空！', '')
+    return !!record().infoFlowImagePath
+  }
+  function params() {
+    const { applicantSignName, applicantSignPath, infoFlowImagePath = '', infoFlowRemark = '' } = record()
+    const granted = shown.infoList.map(({ id, pNum }) => ({ id, pNum: textOf(pNum) ? pNum : undefined }))
+    const materialRequisitionInfoListStr = JSON.stringify(granted)
+    return { id, applicantSignName, applicantSignPath, infoFlowImagePath, infoFlowRemark, guessFlag: shown.guessFlag, materialRequisitionInfoListStr }
+  }
+
+  return {
+    state,
+    shown,
+    lineFields: ({ materialDw: unit }: StoredLine): Field<StoredLine>[] => [
+      { key: 'rNum', label: '申请数量', unit, readonly: true },
+      { key: 'pNum', label: '拟发放数量', type: 'digit', unit, readonly: !decides, when: line => decides || !!textOf(line.pNum) },
+    ],
+    signPost: async () => void (record().infoFlowImagePath = (await handSignature('申请领用签名')) || record().infoFlowImagePath),
+    applySave: flowDecision({ url: '/MaterialTwo/saveTwoApp', signed, checks: () => shown.infoList.flatMap(grantChecks), params, refusesInWords: true }),
+  }
+}

@@ -1,0 +1,138 @@
+import { reactive } from 'vue'
+import { formatDay, readDate } from '@/core/dates'
+import { alert, confirm, once, toast } from '@/core/feedback'
+import { getDictByValue } from '@/core/helpers'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { back } from '@/core/screens'
+import type { Approver } from '@/domain/approvals/approvers'
+import type { Step } from '@/domain/approvals/flowStep'
+import { storedSignature } from '@/domain/approvals/signatures'
+import { booking, judgeSave, systemError } from '@/domain/material/answers'
+import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
+import type { Field } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { decidedMeanwhile } from '../requisitions/applying'
+import { saveBfTwoApp } from './assumed'
+import { flowDecision, type Mode } from './decision'
+
+interface Application {
+  mCode?: string
+  applicantName?: string
+  applyUnitName?: string
+  applyTime?: string
+  planReturnTime?: string
+  rootName?: string
+  remark?: string
+  applicantSignPath?: string
+  needSigna?: string
+  infoFlowImagePath?: string
+  infoFlowRemark?: string
+  /** Chosen on the phone: to whom it goes next. */
+  sjldUser?: string
+  sjldName?: string
+}
+interface Line {
+  materalInfo?: Partial<MaterialRecord>
+  mdName?: string
+  num?: number | string
+}
+interface FormData {
+  materialServiceList?: Application
+  materialScrapList?: Application
+  infoList?: Line[]
+  histoicFlowList?: Step[]
+}
+export interface Opening {
+  kind: 'wx' | 'bf'
+  item: string
+  ddType: Mode
+  /** The list's: the signature that serves its decisions. */
+  signature?: { path: string }
+}
+
+const kinds = {
+  wx: { name: '维修', load: '/Material/serviceListformTwoApp', save: '/Material/serviceListformSaveTwoApp', goFlag: '4' },
+  bf: { name: '报废', load: '/Material/serviceBfListformTwoApp', save: '/Material/serviceBfListformSaveTwoApp', goFlag: '6' },
+} as const
+
+async function getSjld() {
+  const groups = found(await http<{ userList?: Approver[] }[]>(lookup('/Material/findSjshPeo')))
+  return asList(groups?.[0]?.userList).map(({ id, name }) => ({ value: id, label: name }))
+}
+function addWlDate(application: Application) {
+  application.applyTime = formatDay(readDate(application.applyTime) ?? new Date())
+  application.planReturnTime = formatDay(readDate(application.planReturnTime || application.applyTime) ?? new Date())
+}
+/** The code of a line's unit shows until its name has come. */
+async function nameUnit({ materalInfo: info }: Line) {
+  if (info?.materialDw) info.materialDw = (await getDictByValue('MATERIAL_UNIT', info.materialDw)) || info.materialDw
+}
+const scrapFields: Record<Mode, Field<Application>[]> = {
+  0: [
+    { key: 'applyTime', label: '申请日期', date: {} },
+    { key: 'planReturnTime', label: '计划交回', date: {} },
+    { key: 'remark', label: '报废原因', type: 'area', maxLength: 85 },
+  ],
+  1: [],
+  2: [{ key: 'sjldUser', labelKey: 'sjldName', label: '上级审批人', offers: getSjld }],
+}
+
+/** An application for repair or scrap at its step of the workflow. */
+export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } }: Opening) {
+  const rules = kinds[kind]
+  const scrap = kind === 'bf'
+  const application = reactive<Application>({})
+  const shown = reactive({ infoList: [] as Line[], histoicFlowList: [] as Step[] })
+  const state = loadOnce(async () => {
+    const answer = await http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })
+    if (!ok(answer, '0')) {
+      void alert('提示', ok(answer, '-1') ? systemError : '数据错误!')
+      return false
+    }
+    Object.assign(application, scrap ? answer.t?.materialScrapList : answer.t?.materialServiceList)
+    Object.assign(shown, { infoList: asList(answer.t?.infoList), histoicFlowList: asList(answer.t?.histoicFlowList) })
+    if (signature.path) application.infoFlowImagePath = signature.path
+    if (scrap && ddType === '0') addWlDate(application)
+    if (!scrap) for (const line of shown.infoList) void nameUnit(line)
+  })
+  guardUnsaved(() => ({ ...application, infoFlowImagePath: '' }), state)
+
+  async function signPost() {
+    const path = await SIGN
+    if (path) application.infoFlowImagePath = signature.path = path
+  }
+  /** Scrap needs a signature only at some steps. */
+  async function signed() {
+    if (signature.path || (scrap && application.needSigna !== 'need')) return true
+    const stored = await storedSignature()
+    if (stored) {
+      application.infoFlowImagePath = stored
+      if (!scrap) signature.path = stored
+    } else if (stored === undefined) void alert('系统错误！', '')
+    else if (await confirm('系统提示', '你还没有签名,是否进行电子签名?', { ok: '是', cancel: '否' })) void signPost()
+    return !!stored
+  }
+  function params() {
+    const { infoFlowImagePath = '', infoFlowRemark = '', sjldUser: userid = '' } = application
+    return { id, infoFlowImagePath, ...(scrap ? { remark: infoFlowRemark, userid } : { infoFlowRemark }) }
+  }
+  const book = booking()
+
+  return {
+    title: rules.name + { 0: '申请', 1: '详情', 2: '审批' }[ddType],
+    state,
+    application,
+    shown,
+    fields: scrap ? scrapFields[ddType] : [],
+    signPost,
+    applySave: flowDecision({ url: rules.save, signed, params }),
+    save: once(async () => {
+      const { remark, applyTime, planReturnTime } = application
+      const outcome = judgeSave(await book(saveBfTwoApp({ id, remark, applyTime, planReturnTime })), { refusals: decidedMeanwhile })
+      if (outcome === 'saved') toast('保存成功！', 'middle')
+      if (outcome !== 'stay') back()
+    }),
+  }
+}

@@ -1,0 +1,145 @@
+import { context } from '@/core/context'
+import { alert, confirm, loading } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto, gotoNamed } from '@/core/screens'
+import { markMessage, materialPage } from '@/domain/material/answers'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Actions } from '@/kit/list/listTable'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
+import { currentStatus } from './assumed'
+import type { Mode } from './decision'
+import { applicationSearch, requisitionSearch } from './searches'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tabs that the workflow lists of requisitions, repairs and scrap showed last. */
+    listType?: string
+    listTypeWx?: string
+    listTypeBf?: string
+  }
+}
+
+interface FlowRow {
+  id: string
+  materialCode?: string
+  mCode?: string
+  applicantName?: string
+  applyUnitName?: string
+  applyTime?: string
+  rootName?: string
+  remark?: string
+  currentStatus?: string
+  currentStatusStr?: string
+  backFlag?: string
+}
+
+const kinds = {
+  ly: {
+    title: '领用管理',
+    kept: 'listType',
+    list: '/MaterialTwo/listTwoApp',
+    search: requisitionSearch,
+    withdrawal: { url: '/MaterialTwo/backTaskApp', question: '确定撤回该申请单?' },
+    deletion: { url: '/MaterialTwo/deleteByActApp', question: '确认删除该申请吗?' },
+    apply: () => goto('lysqTwoForm', { type: '0' }),
+    inbound: undefined,
+  },
+  wx: {
+    title: '维修审核列表',
+    kept: 'listTypeWx',
+    list: '/Material/wxshlbList2',
+    search: () => applicationSearch('Wx'),
+    withdrawal: { url: '/Material/backTaskApp', question: '确定撤回该维修单?' },
+    deletion: { url: '/Material/deleteByActApp', question: '确认删除该维修单?' },
+    apply: () => gotoNamed('wxsq', { wxsqPageType: '2' }),
+    inbound: { label: '维修入库', run: () => gotoNamed('wxrk') },
+  },
+  bf: {
+    title: '报废审核列表',
+    kept: 'listTypeBf',
+    list: '/Material/bfshlbList2',
+    search: () => applicationSearch('Bf'),
+    withdrawal: { url: '/Material/backBfTaskApp', question: '确定撤回该报废单?' },
+    deletion: { url: '/Material/deleteBfByActApp', question: '确认删除该报废单?' },
+    apply: () => gotoNamed('bfsq'),
+    inbound: { label: '报废入库', run: () => gotoNamed('bfrk') },
+  },
+} as const
+const [own, toDecide] = ['1', '2']
+const tabs = [
+  { code: own, label: '我的申请' },
+  { code: toDecide, label: '待审批' },
+  { code: '3', label: '已审批' },
+  { code: '4', label: '申请列表' },
+]
+const tones: Record<string, 'good' | 'bad' | undefined> = { [currentStatus.passed]: 'good', [currentStatus.returned]: 'bad' }
+
+async function getDelayApply({ id, backFlag }: FlowRow) {
+  const answer = await loading(() => http({ method: 'post', url: '/MaterialTwo/checkAllreadyDelay', params: { id }, timeout: 5000 }))
+  if (ok(answer, '1')) goto('lysqTwoDelayForm', { item: { id, backFlag } })
+  else if (ok(answer, '2')) await confirm('提示信息', '该申请单申请物资已全部归还，不再发起延期申请！')
+  else await confirm('提示信息', `该申请单已有延期申请！，申请单号为：${answer.t ?? ''}`)
+}
+
+/** Requisitions, repairs or scrap on their way through the server's workflow. */
+export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; messageId?: string }) {
+  const { title, kept, list: url, withdrawal, deletion, apply, inbound } = kinds[kind]
+  const search = kinds[kind].search()
+  const isRequisition = kind === 'ly'
+  /** Made for one decision, it serves the further ones that are taken from this list. */
+  const signature = { path: '' }
+  if (!isRequisition) markMessage(messageId)
+
+  function gotoDetail({ id: item }: FlowRow, mode: Mode) {
+    if (kind === 'ly') goto('lysqTwoForm', { item, type: mode })
+    else goto(`${kind}sh2`, { item, ddType: mode, signature })
+  }
+  async function withdraw({ id }: FlowRow) {
+    if (!(await confirm('提示信息', withdrawal.question))) return
+    const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
+    const refused = (answer.status ?? '') !== '' && !ok(answer, '0')
+    void alert('提示', refused ? wordsOf(answer) || '撤回失败！' : '撤回成功！')
+    return true
+  }
+  async function removeItem({ id }: FlowRow) {
+    if (!(await confirm('提示', deletion.question, { ok: '删除' }))) return
+    const told = { wait: '删除中...', done: '删除成功!', refused: '删除失败!', told: 'bottom' } as const
+    return sendAndTell({ method: 'post', url: deletion.url, params: { id }, timeout: 5000, success: '0', ...told })
+  }
+  function actions(row: FlowRow, tab: string): Actions {
+    const known = Object.values(currentStatus).includes(row.currentStatus ?? '')
+    const may = (status: string) => tab === own && (!known || row.currentStatus === status)
+    return [
+      !isRequisition && !!row.remark && { label: '备注', run: () => alert('备注', row.remark!) },
+      may(currentStatus.running) && { label: '撤回', run: () => withdraw(row), after: 'reload' },
+      may(currentStatus.returned) && { label: '删除', look: 'danger', run: () => removeItem(row), after: 'reload' },
+      may(currentStatus.returned) && { label: '重新提交', look: 'minor', run: () => gotoDetail(row, '0') },
+      isRequisition && may(currentStatus.passed) && { label: '延期申请', run: () => getDelayApply(row) },
+      tab === toDecide && { label: '去审批', look: 'main', run: () => gotoDetail(row, '2') },
+    ]
+  }
+
+  return listScreen<FlowRow>({
+    title,
+    tabs: { items: tabs, kept },
+    filter: search.filter,
+    pages({ pageNo, tab }) {
+      const params = { listType: tab, ...search.params() }
+      const paging = counted(5)
+      return isRequisition
+        ? serverPage(pageNo, { method: 'post', url, params, timeout: 5000, success: '0', none: '1', paging })
+        : materialPage(pageNo, { method: 'get', url, params: { applicant: context.user.id, ...params }, timeout: 10_000, paging })
+    },
+    renewsOnReturn: true,
+    row: row => ({
+      title: row.materialCode ?? row.mCode,
+      right: row.currentStatusStr ?? row.rootName,
+      tone: tones[row.currentStatus ?? ''] ?? 'warn',
+      lines: [isRequisition && row.rootName, [row.applicantName, row.applyUnitName, row.applyTime].filter(Boolean).join(' · ')],
+    }),
+    open: (row, tab) => gotoDetail(row, tab === toDecide ? '2' : '1'),
+    actions,
+    buttons: () => [context.user.roleEname === 'ckadmin' && inbound, { label: '新建申请', icon: 'plus', look: 'main', run: apply }],
+  })
+}

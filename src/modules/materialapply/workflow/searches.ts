@@ -1,0 +1,57 @@
+import { context } from '@/core/context'
+import type { DictItem } from '@/core/helpers'
+import { http, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { type Condition, listFilter } from '@/kit/filter/listFilter'
+import { askedAhead } from '@/kit/load/askedAhead'
+import { typeItems, wldwList } from '../requisitions/requests'
+
+type Named = { id: string; name: string }[]
+interface Menu {
+  aplyUserList?: Named
+  statusList?: DictItem[]
+  officeList?: Named
+}
+/** What the search forms offer. */
+const getMaterialMenu = (params?: Params) =>
+  askedAhead(async () => (await http<Menu | undefined>({ method: 'post', url: '/MaterialTwo/getMaterialMenu', params, timeout: 5000 })).t)
+const items = (rows: Named | undefined, by: 'id' | 'name' = 'id') => asList(rows).map(row => ({ value: row[by], label: row.name }))
+
+/** Conditions that travel only once a search was made, and then with `also`. */
+function search(conditions: Condition[], also?: Params) {
+  const filter = listFilter(conditions)
+  let searched = false
+  filter.onSearch(() => (searched = true))
+  return { filter, params: () => (searched ? { ...filter.params(), ...also } : {}) }
+}
+
+export function requisitionSearch() {
+  const menu = getMaterialMenu({ guessFlag: 1 })
+  return search(
+    [
+      { key: 'materialCode', label: '申请单号' },
+      { key: 'currentStatus', label: '状态', offers: async () => asList((await menu())?.statusList) },
+      { key: 'rootName', label: '领用事由' },
+      { key: 'applicant', label: '申请人', offers: async () => items((await menu())?.aplyUserList) },
+      { key: 'applyUserName', label: '申请人姓名' },
+      { key: 'officeid', label: '申请部门', offers: async () => items((await menu())?.officeList) },
+      { key: 'applyType', label: '申请类型', offers: typeItems },
+      { key: 'typeFlag', label: '使用类型', items: [{ value: '01', label: '临时' }, { value: '02', label: '常备' }] },
+      { key: 'applicationUnitId', label: '外来单位', offers: wldwList },
+      { key: 'applyTime', param: 'applyTimeStr', label: '领用日期', date: {}, optional: true },
+    ],
+    { actCurrent: context.user.id, current: context.user.id },
+  )
+}
+
+export function applicationSearch(kind: 'Wx' | 'Bf') {
+  const menu = getMaterialMenu()
+  return search([
+    { key: 'mCode', label: kind === 'Wx' ? '维修单号' : '报废单号' },
+    { key: 'applicantName', label: '申请人' },
+    { key: 'applyUnitName', label: '申请单位', offers: async () => items((await menu())?.officeList, 'name') },
+    { key: `startDate${kind}`, label: '申请日期起', date: {} },
+    { key: `endDate${kind}`, label: '申请日期止', date: {} },
+    { key: 'rootName', label: '当前环节' },
+  ])
+}

@@ -1,0 +1,10 @@
+import { context } from '@/core/context'
+import type { Request } from '@/core/http'
+
+/** No server is known to speak this: see docs/servers.md. */
+export const saveLySign = (id: string, signPath: string): Request => ({
+  method: 'post',
+  url: '/Material/saveLySign',
+  params: { id, userId: context.user.id, signPath },
+  timeout: 15_000,
+})

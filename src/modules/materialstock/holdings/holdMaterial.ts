@@ -1,0 +1,16 @@
+import { goto, returnTo } from '@/core/screens'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import { heldPage, type Holding, holdingLook } from './requests'
+
+/** What the user holds, to choose from for a registration. */
+export function holdMaterialCtrl() {
+  const screen: ListScreen<Holding> = listScreen<Holding>({
+    title: '持有物资',
+    pages: ({ pageNo }) => heldPage(pageNo),
+    renewsOnReturn: true,
+    row: holdingLook,
+    open: item => goto('userRegister', { item: { item, onHoldLists: [...screen.rows] } }),
+    back: () => returnTo('userRegister'),
+  })
+  return screen
+}

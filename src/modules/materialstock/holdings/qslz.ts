@@ -1,0 +1,34 @@
+import { shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { alert, once, toast } from '@/core/feedback'
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
+import { back, returnTo, useShown } from '@/core/screens'
+import { booking, judgeSave } from '@/domain/material/answers'
+import { found } from '@/domain/material/labels'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type Holding, holdingsRequest, transferRequest } from './requests'
+
+function refusalOf(records: Holding[]) {
+  if (Number(records[0]?.materialInfo?.mcdFlag) !== 1) return '该物资暂时不能流转'
+  if (!records.some(one => one.cUser !== context.user.id && !one.endUseTime)) return '您已签收了该物资！'
+}
+
+/** The user takes over what somebody else holds, by its label. */
+export function qslzCtrl(twoCodeId: string) {
+  const datas = shallowRef<Holding[]>([])
+  const shown = useShown()
+  const book = booking()
+  const state = loadOnce(async () => {
+    datas.value = asList(found(await http<Holding[]>(holdingsRequest({ nowUser: context.user.id, twoCodeId }))))
+    const refusal = refusalOf(datas.value)
+    if (refusal) void alert('提示', refusal).then(() => shown.value && back())
+    return !refusal
+  })
+  const save = once(async () => {
+    if (judgeSave(await book(transferRequest(datas.value[0], context.user.id, twoCodeId))) !== 'saved') return
+    toast('流转成功！', 'bottom')
+    returnTo('qswzlb')
+  })
+  return { state, datas, save }
+}

@@ -1,0 +1,88 @@
+import { context } from '@/core/context'
+import type { Params } from '@/core/http'
+import { lookup, type MaterialRecord } from '@/domain/material/labels'
+import type { RowLook } from '@/kit/list/listTable'
+import { type Paging, serverPage } from '@/kit/list/serverPage'
+
+export interface HeldMaterial extends MaterialRecord {
+  bpbjModel?: string
+  /** 1 when it can be passed on. */
+  mcdFlag?: number | string
+  /** The number of its label. */
+  mdName?: string
+  ckId?: string
+  haveSub?: number | string
+  sMNum?: number | string
+}
+/** Where a material was used. */
+export interface Usage {
+  useLine?: string
+  useLineName?: string
+  useTower?: string
+  useTowerName?: string
+  remark?: string
+}
+/** One holding of one material by one person. */
+export interface Holding extends Usage {
+  id: string
+  /** The outbound by which it left the store. */
+  ckId: string
+  cUser?: string
+  cUserName?: string
+  /** Empty while the holding lasts. */
+  endUseTime?: string | null
+  /** The holder's roles, in one text. */
+  enname?: string
+  haveSub?: number | string
+  subDetail?: { id: string; sMNum: number | string }
+  materialInfo?: HeldMaterial
+  rootName?: string
+  pDate?: string
+}
+/** A requisition that the store has issued. */
+export interface Issued {
+  id: string
+  materialCode?: string
+  rootName?: string
+  applyTime?: string
+  signStatus?: string
+}
+export const signStatus = { signed: '01', waiting: '02' }
+
+export const holdingsRequest = (params: Params) => lookup('/Material/materidalLzYqsList', params)
+export const mine = () => ({ isBegin: '1', cUser: context.user.id })
+/** What the user holds. */
+export const heldPage = (pageNo: number, params?: Params, paging?: Paging) =>
+  serverPage<Holding>(pageNo, { ...holdingsRequest({ ...mine(), ...params }), success: '0', none: '1', paging })
+
+export async function issuedPage(status: string) {
+  const page = await serverPage<Issued>(1, {
+    method: 'post',
+    url: '/Material/getMaterialLyRequisitionList',
+    params: { applicant: context.user.id, provideStatus: '03' },
+    timeout: 5000,
+    success: '0',
+    none: '1',
+  })
+  return 'rows' in page ? { ...page, rows: page.rows.filter(row => row.signStatus === status) } : page
+}
+export const transferRequest = ({ id, ckId }: Holding, cUser: string, twoCodeId?: string) =>
+  lookup('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
+
+export const isSub = (holding: Holding) => Number(holding.haveSub) === 1
+export const quantityOf = (holding: Holding) => (isSub(holding) ? holding.subDetail?.sMNum : '1')
+export const anyHolds = (texts: (string | undefined)[], text: string) => texts.some(one => one?.includes(text))
+
+export function holdingLook(holding: Holding): RowLook {
+  const { materialName, typeName, bpbjModel, brand, mdName } = holding.materialInfo ?? ({} as Partial<HeldMaterial>)
+  return {
+    title: materialName,
+    right: `${isSub(holding) ? '子物资 ' : ''}× ${quantityOf(holding)}`,
+    lines: [[typeName, bpbjModel, brand].filter(Boolean).join(' · '), mdName && `编码：${mdName}`, holding.rootName],
+  }
+}
+export const issuedLook = (row: Issued): RowLook => ({
+  title: row.materialCode,
+  ...(row.signStatus === signStatus.waiting ? { right: '待签收', tone: 'warn' } : { right: '已签收', tone: 'good' }),
+  lines: [row.rootName, row.applyTime && `申请日期：${row.applyTime}`],
+})

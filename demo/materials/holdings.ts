@@ -1,7 +1,10 @@
 import { type Answers, no, yes } from '../answers'
+import { addMenus } from '../menus'
 import { part, type World } from '../world'
 import { dayOf } from './flow'
 import { hold, type Holding, personCode, recordOf, spaceOf, stock, unitByCode, unitOf } from './stock'
+
+addMenus('物资申请', 1205, ['签收物资', 'signLyList'], ['签收与流转', 'qswzlb'], ['使用登记', 'userRegister'], ['子物资归还', 'subReturn'])
 
 /** Where a holding was used, by its id. */
 const uses = part(() => new Map<string, object>())

@@ -71,18 +71,9 @@ function answersFor(kind: Kind, Kind: 'Wx' | 'Bf', infix: '' | 'Bf'): Answers {
   }
 }
 
-/** Keeps a drawn signature, and answers its path and its name. */
-export function storeSignature({ base64Str = '' }: Record<string, string>, world: World) {
-  if (!base64Str.startsWith('data:image/png')) return { status: '1' }
-  const name = `${world.newId()}.png`
-  world.uploads.set(`/upload/sign/${name}`, { type: 'image/png', content: Buffer.from(base64Str.split(',')[1], 'base64') })
-  return yes(`/upload/sign/${name},${name}`)
-}
-
 export const answers: Answers = {
   ...answersFor('wx', 'Wx', ''),
   ...answersFor('bf', 'Bf', 'Bf'),
-  'POST /Material/saveWzJcSignaturePicApp': storeSignature,
   'POST /Material/saveBfTwoApp'({ id, remark }, world) {
     const one = flowApplications(world).bf.find(other => other.id === id)
     if (one?.flow.currentStatus !== '03') return { status: '2' }

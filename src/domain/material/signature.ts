@@ -13,11 +13,13 @@ export interface SignFor {
   sId?: string
   /** The title of a form of scrap, which has a screen and requests of its own. */
   name?: string
+  /** Another screen than that of scrap, with the same request. */
+  state?: 'LyshSign'
 }
 const signers = { 1: '检测申请人', 2: '检测审核人', 3: '维修申请人', 4: '维修审核人', 5: '维修申请人', 6: '报废审核人' }
 
 /** Lets the user sign; nothing when he left the pad. A drawing that the server has not taken stays on it. */
-export async function askSignature({ goFlag = '1', sId, name }: SignFor): Promise<Signature | undefined> {
+export async function askSignature({ goFlag = '1', sId, name, state }: SignFor): Promise<Signature | undefined> {
   const [loose, onPaper] = name
     ? ['saveSignaturePic', 'saveWzBfSignaturePicApp']
     : ['saveWzJcSignaturePicApp', 'saveWzWxSignaturePicApp']
@@ -35,7 +37,7 @@ export async function askSignature({ goFlag = '1', sId, name }: SignFor): Promis
     }
   }
   const empty = () => alert('提示', '签名不可为空！')
-  const stored = await ask(name ? 'bfglSign' : 'jcsqSign', { title: `${name ?? signers[goFlag]}签名`, empty, store })
+  const stored = await ask(state ?? (name ? 'bfglSign' : 'jcsqSign'), { title: `${name ?? signers[goFlag]}签名`, empty, store })
   if (stored === undefined) return
   const [path, fileName = ''] = stored.split(',')
   return { path, name: fileName }

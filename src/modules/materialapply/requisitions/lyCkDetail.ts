@@ -11,9 +11,9 @@ interface Outbound {
   materialName?: string
   specification?: string
   ckNum?: number | string
-  dName?: string
-  operaterName?: string
-  ckTime?: string
+  pNum?: number | string
+  materialDw?: string
+  areaName?: string
 }
 
 /** What the store has issued for one requisition, which can be closed here. */
@@ -39,8 +39,8 @@ export function lyCkDetailCtrl({ item: rId, messageId }: { item: string; message
       }),
     row: row => ({
       title: row.materialName,
-      right: row.ckNum === undefined ? undefined : `× ${row.ckNum}`,
-      lines: [row.specification, row.dName && `编码：${row.dName}`, [row.operaterName, row.ckTime].filter(Boolean).join(' · ')],
+      right: row.ckNum === undefined ? undefined : `已出库 ${row.ckNum}${row.materialDw ?? ''}`,
+      lines: [row.specification, row.areaName, row.pNum !== undefined && `拟发数量：${row.pNum}`],
     }),
     buttons: () => [editFlag.value && { label: '关闭申请单', look: 'danger', confirm: ['提示', '是否关闭该申请单？'], run: closeR }],
     back: messageId ? goHome : back,

@@ -12,5 +12,6 @@ export const samples: Samples<typeof screens> = {
   lyWorkSq: { as },
   lyUrgentSq: { as },
   lyDetail: { as: 'sunhao', params: { item: { id: 'lyo-1', materialCode: 'LYLS20260201', applicantName: '李伟' }, type: '1' } },
+  LyshSign: { params: { title: '领用审核人签名' } },
   lyCkDetail: { as, params: { item: 'ly-1' } },
 }

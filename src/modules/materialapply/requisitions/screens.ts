@@ -12,7 +12,7 @@ export const screens = {
   lyWorkSq: screen(() => import('./lyWorkSq.vue')),
   lyUrgentSq: screen(() => import('./lyUrgentSq.vue')),
   lyDetail: screen(() => import('./lyDetail.vue')),
-  LyshSign: screen(() => import('@/kit/signature/SignScreen.vue'), { title: '领用审核人签名' }),
+  LyshSign: screen(() => import('@/kit/signature/SignScreen.vue')),
   lyCkDetail: listState(() => import('./lyCkDetail'), 'lyCkDetailCtrl'),
 }
 type Table = typeof screens

@@ -10,6 +10,7 @@ import type { Step } from '@/domain/approvals/flowStep'
 import { storedSignature } from '@/domain/approvals/signatures'
 import { booking, judgeSave, systemError } from '@/domain/material/answers'
 import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
+import { askSignature } from '@/domain/material/signature'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -100,7 +101,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   guardUnsaved(() => ({ ...application, infoFlowImagePath: '' }), state)
 
   async function signPost() {
-    const path = await SIGN
+    const path = (await askSignature({ goFlag: rules.goFlag }))?.path
     if (path) application.infoFlowImagePath = signature.path = path
   }
   /** Scrap needs a signature only at some steps. */

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http, ok } from '@/core/http'
-import { goto, gotoNamed } from '@/core/screens'
+import { goto } from '@/core/screens'
 import { markMessage, materialPage } from '@/domain/material/answers'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
@@ -52,8 +52,8 @@ const kinds = {
     search: () => applicationSearch('Wx'),
     withdrawal: { url: '/Material/backTaskApp', question: '确定撤回该维修单?' },
     deletion: { url: '/Material/deleteByActApp', question: '确认删除该维修单?' },
-    apply: () => gotoNamed('wxsq', { wxsqPageType: '2' }),
-    inbound: { label: '维修入库', run: () => gotoNamed('wxrk') },
+    apply: () => goto('wxsq', { wxsqPageType: '2' }),
+    inbound: { label: '维修入库', run: () => goto('wxrk') },
   },
   bf: {
     title: '报废审核列表',
@@ -62,8 +62,8 @@ const kinds = {
     search: () => applicationSearch('Bf'),
     withdrawal: { url: '/Material/backBfTaskApp', question: '确定撤回该报废单?' },
     deletion: { url: '/Material/deleteBfByActApp', question: '确认删除该报废单?' },
-    apply: () => gotoNamed('bfsq'),
-    inbound: { label: '报废入库', run: () => gotoNamed('bfrk') },
+    apply: () => goto('bfsq'),
+    inbound: { label: '报废入库', run: () => goto('bfrk') },
   },
 } as const
 const [own, toDecide] = ['1', '2']

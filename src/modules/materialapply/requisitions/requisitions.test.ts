@@ -1,0 +1,130 @@
+import { expect, test } from 'vitest'
+import { stock } from '../../../../demo/materials/stock'
+import { answer, asked, askedAll, client, openScreen, question, settled, signIn, tapQuestion, tapSheet } from '../../../../test/client'
+import { feedback } from '@/core/feedback'
+import { enter, fill } from '@/kit/form/fields'
+import { type AreaRow, checkNums, type Entered, putBack } from './areaQuantities'
+import { lyDetailCtrl } from './lyDetail'
+import { lyUrgentSqCtrl } from './lyUrgentSq'
+import { lyWorkSqCtrl } from './lyWorkSq'
+import { twoApplyCtrl } from './twoApply'
+import { twoReviewCtrl } from './twoReview'
+
+async function opened<T>(who: string, controller: () => T) {
+  signIn(who)
+  const screen = openScreen(controller)
+  await settled()
+  return screen
+}
+async function said(work?: Promise<unknown>) {
+  void work
+  await settled()
+  const { title, text } = question()!
+  await tapQuestion('确定')
+  return text || title
+}
+
+test('type, area and use type of an application take their lines, number and date along', async () => {
+  const { draft, fields, materialCode } = await opened('liwei', () => twoApplyCtrl('lyt-3'))
+  async function choose(key: string, label: string) {
+    void fill(fields.find(field => field.key === key)!, draft.form)
+    await settled()
+    await tapSheet(label)
+  }
+  await choose('mApplyType', '绝缘子')
+  expect(draft.form.materialLists).toEqual([])
+  await choose('mApplyType', '安全工器具')
+  await choose('mApplyType', '金具')
+  expect(draft.form.materialLists).toMatchObject([{ mId: 'wz-bolts', rNum: 2 }])
+  await choose('warehouseAreaName', '工器具库')
+  expect(draft.form.materialLists).toMatchObject([{ mId: 'wz-bolts', rNum: '0' }])
+
+  draft.form.planReturnTime = '2030-01-02'
+  await choose('useType', '常备')
+  expect([materialCode.value, draft.form.planReturnTime]).toEqual(['LYCB20260103', '2099-12-31'])
+  await choose('useType', '临时')
+  expect([materialCode.value, draft.form.planReturnTime]).toEqual(['LYLS20260103', '2030-01-02'])
+})
+
+test('an approver needs a signature and grants no more than was applied for; an empty quantity is left out', async () => {
+  const { shown, applySave } = await opened('sunhao', () => twoReviewCtrl('lyt-1', true))
+  expect(await said(applySave('1'))).toBe('签名不能为空！')
+  answer('POST /flowSign/getSignPath', () => ({ flag: '/s.png' }))
+  shown.infoList[0].pNum = '3'
+  expect(await said(applySave('1'))).toBe('拟发放数量不可大于申请数量！')
+  shown.infoList[0].pNum = '-1'
+  expect(await said(applySave('0'))).toContain('整数')
+  shown.infoList[0].pNum = ''
+  answer('POST /MaterialTwo/saveTwoApp', () => ({ status: '1', t: '库存不足' }))
+  expect(await said(applySave('0'))).toBe('确认审核通过？')
+  expect(await said()).toBe('库存不足')
+  expect(asked('POST /MaterialTwo/saveTwoApp')).toMatchObject({ materialRequisitionInfoListStr: '[{"id":"lyt-1-1"}]', guessFlag: '1', infoFlowImagePath: '/s.png' })
+})
+
+test('a requisition for a ticket is checked in its order, and against the stock', async () => {
+  const { draft, lineFields, save } = await opened('liwei', () => lyWorkSqCtrl({}))
+  const { form } = draft
+  form.warehouseAreaName = 'area-1'
+  expect(await said(save())).toBe('请选择物资！')
+  form.lines.push({ mId: 'wz-bolts', infoName: '防盗螺栓', materialDw: '盒', rNum: 0 }, { mId: 'wz-belt', infoName: '' })
+  expect(await said(save())).toBe('所选物资不属于同一个物资类型')
+  form.lines.pop()
+  const [line] = form.lines
+  enter(lineFields(line)[0], line, '91')
+  expect([await said(), line.rNum]).toEqual(['防盗螺栓子物资库存量90盒，库存不足！', 0])
+  line.rNum = 10_000
+  expect(await said(save())).toBe('申请数量需小于9999！')
+  line.rNum = 9999
+  expect(await said(save())).toBe('请填写 联系电话！')
+  form.phoneNum = '138'
+  expect(await said(save())).toBe('请选择工作票！')
+  expect(askedAll('POST /Material/saveLyWorkSq')).toEqual([])
+  form.wId = 'gzp-2'
+  let sent: unknown
+  answer('POST /Material/saveLyWorkSq', (_asked, _world, { json }) => ((sent = json), { status: '2' }))
+  expect(await said(save())).toBe('保存失败，未获取审批人！')
+  expect(sent).toMatchObject({
+    materialLyRequisition: { mApplyType: 'type-1', dzStatus: '02', remark: '泰泉I线补装螺栓', warehouseAreaName: 'area-1' },
+    materialWorkRequisition: { wId: 'gzp-2', phoneNum: '138' },
+  })
+  expect(openScreen(() => lyWorkSqCtrl({})).draft.form.lines).toEqual([])
+})
+
+test('an urgent requisition opens with its lines, and takes no material twice', async () => {
+  const { draft, edit } = await opened('liwei', () => lyUrgentSqCtrl({ item: { id: 'lyo-3', lyData: { id: 'lyo-3' } } }))
+  void edit.pick()
+  await settled()
+  feedback.popups[0].done([{ id: 'wz-clamp' }])
+  expect(await said()).toBe('该物资已添加')
+  expect(draft.form).toMatchObject({ reason: '大风后线夹抢修', lines: [{ mId: 'wz-clamp', rNum: 2 }] })
+})
+
+const row = (mAreaId: string, pNums?: number): AreaRow => ({ materialRkRecord: { wzId: 'm', mAreaId, nowNums: 5 }, pNums })
+const held = (a: number): Entered[] => [{ wzId: 'm', mrListDataList: [{ mAreaId: 'a', pNums: a }, { mAreaId: 'b', pNums: '' }] }]
+test.each<[number, Entered[], number[]]>([
+  [5, [], [5, 1]],
+  [6, [], [0, 1]],
+  [6, held(2), [2, 0]],
+])('%i of a stock of 5, with %j held', (typed, entered, left) => {
+  const rows = [row('a', typed), row('b', 1)]
+  checkNums(rows[0], rows, entered)
+  expect([rows.map(one => one.pNums), !!question()]).toEqual([left, typed > 5])
+})
+test('a held quantity that the stock has no longer becomes 0', () => {
+  const rows = [row('a'), row('c', 3)]
+  putBack(rows, held(6))
+  expect([rows.map(one => one.pNums), question()?.text]).toEqual([[0, 3], '拟发数量不可超过库存数量！'])
+})
+
+test('what the first generation grants by area reaches the store', async () => {
+  const { materialInfoList, opinion, showKQ, save } = await opened('sunhao', () => lyDetailCtrl('lyo-1', true))
+  expect(await said(save(true))).toBe('请填写拟发数量！')
+  void showKQ(materialInfoList[0])
+  await settled()
+  feedback.popups[0].props.rows[0].pNums = '1'
+  feedback.popups[0].done()
+  await settled()
+  opinion.path = '/s.png'
+  await said(save(true))
+  expect(stock(client.world).requisitions[0]).toMatchObject({ id: 'lyo-1', lines: [{ plans: [{ wId: 'area-1', pNum: 1 }] }] })
+})

@@ -1,0 +1,82 @@
+import { expect, test } from 'vitest'
+import { answer, asked, askedAll, openScreen, question, settled, signIn, silence, tapQuestion, toasts } from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { flowFormCtrl, type Opening } from './flowForm'
+import { flowListCtrl } from './flowList'
+
+async function opened<T>(who: string, controller: () => T) {
+  signIn(who)
+  const screen = openScreen(controller)
+  await settled()
+  return screen
+}
+const form = (kind: Opening['kind'], signature = { path: '' }) => opened('sunhao', () => flowFormCtrl({ kind, item: `${kind}2-1`, ddType: '2', signature }))
+async function decide({ applySave }: ReturnType<typeof flowFormCtrl>) {
+  void applySave('0')
+  await settled()
+}
+
+test.each([
+  ['ly', 'liwei', 'POST /MaterialTwo/listTwoApp', { actCurrent: 'u-liwei', typeFlag: '' }],
+  ['wx', 'zhouqiang', 'GET /Material/wxshlbList2', { startDateWx: '', mCode: '' }],
+  ['bf', 'zhouqiang', 'GET /Material/bfshlbList2', { endDateBf: '' }],
+] as const)('%s: withdrawn, then deleted; conditions travel from the first search on', async (kind, who, key, searched) => {
+  const list = await opened(who, () => flowListCtrl({ kind }))
+  const { length } = list.rows
+  expect(asked(key)).not.toHaveProperty('rootName')
+  await tapButton(list.actions(list.rows[0]), '撤回')
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('撤回成功！')
+  await tapQuestion('确定')
+  expect(labels(list.actions(list.rows[0]))).not.toContain('撤回')
+  await tapButton(list.actions(list.rows[0]), '删除')
+  await tapQuestion('删除')
+  expect(list.rows).toHaveLength(length - 1)
+  await list.filter!.search()
+  await list.show('4')
+  expect(asked(key)).toMatchObject({ ...searched, listType: '4', pageNo: '1', pageSize: '5' })
+  expect(openScreen(() => flowListCtrl({ kind })).tab).toBe('4')
+})
+
+test('a refused withdrawal is not called a success', async () => {
+  answer('POST /Material/backTaskApp', () => ({ status: '1' }))
+  const list = await opened('zhouqiang', () => flowListCtrl({ kind: 'wx' }))
+  await tapButton(list.actions(list.rows[0]), '撤回')
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('撤回失败！')
+})
+
+test.each([
+  ['wx', 'POST /Material/serviceListformSaveTwoApp', { infoFlowRemark: '同意' }, '/s.png'],
+  ['bf', 'POST /Material/serviceBfListformSaveTwoApp', { remark: '同意', userid: '' }, ''],
+] as const)('%s is decided only with a signature; the stored one will do', async (kind, key, own, kept) => {
+  const signature = { path: '' }
+  const screen = await form(kind, signature)
+  screen.application.infoFlowRemark = '同意'
+  await decide(screen)
+  await tapQuestion('否')
+  answer('POST /flowSign/getSignPath', silence)
+  await decide(screen)
+  expect(question()?.title).toBe('系统错误！')
+  await tapQuestion('确定')
+  expect(askedAll(key)).toEqual([])
+  answer('POST /flowSign/getSignPath', () => ({ flag: '/s.png' }))
+  await decide(screen)
+  await tapQuestion('确定')
+  expect(asked(key)).toEqual({ id: `${kind}2-1`, infoFlowImagePath: '/s.png', comment: '通过', ...own })
+  expect([toasts(), signature.path]).toEqual([['审核成功！'], kept])
+})
+
+test('a decision whose answer got lost is not sent again unasked', async () => {
+  const key = 'POST /Material/serviceListformSaveTwoApp'
+  answer(key, silence)
+  const screen = await form('wx', { path: '/drawn.png' })
+  await decide(screen)
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('网络错误！')
+  await tapQuestion('确定')
+  await decide(screen)
+  await tapQuestion('确定')
+  await tapQuestion('取消')
+  expect(askedAll(key)).toHaveLength(1)
+})

@@ -1,0 +1,111 @@
+import { expect, test } from 'vitest'
+import { labelText, personCode, stock } from '../../../../demo/materials/stock'
+import { asked, askedAll, client, openScreen, question, settled, signIn, tapQuestion, toasts } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { qslzCtrl } from './qslz'
+import { qswzlbCtrl } from './qswzlb'
+import type { HeldMaterial, Holding } from './requests'
+import { subReturnCtrl } from './subReturn'
+import { userRegisterCtrl, useRefusal } from './userRegister'
+
+const transfer = 'GET /Material/saveMateridalLzYqs'
+const scans = (text: string) => (client.script['BarcodeScanner scan'] = { text })
+async function opened<T>(controller: () => T) {
+  signIn()
+  const screen = openScreen(controller)
+  await settled()
+  return screen
+}
+const bolts = (rows: unknown[]) => (rows as Holding[]).find(row => row.subDetail)!
+
+test.each([
+  ['xsy', 0, 'jxy', '流转对象：周强'],
+  ['xsy', 0, 'wldw', '不可流转给外来单位人员！'],
+  ['xsy,wldw', 0, 'ckadmin', '外来单位人员不可流转！'],
+  ['wldw', 1, 'jxy', '只能流转给仓库管理员！'],
+  ['wldw', 1, 'ckadmin', '数量：10'],
+])('a holder %s (quantity: %i) passes on to %s: %s', async (enname, haveSub, role, said) => {
+  const home = await opened(qswzlbCtrl)
+  client.world.person('u-zhouqiang')!.roleEname = role
+  scans(personCode('u-zhouqiang'))
+  await tapButton(home.actions({ ...bolts(home.rows), enname, haveSub }), '流转给他人')
+  if (question()?.text === '请扫描人物二维码') await tapQuestion('确定')
+  expect(question()?.text).toContain(said)
+  expect(asked(transfer)).toBeUndefined()
+})
+
+test.each([
+  ['10', '拆分数量大于物资数量！'],
+  ['1.5', '请输入正整数！'],
+  ['0', '输入值请小于10'],
+  ['4', undefined],
+])('splitting %s off 10: %s', async (input, said) => {
+  const home = await opened(qswzlbCtrl)
+  await tapButton(home.actions(bolts(home.rows)), '拆分')
+  question()!.input = input
+  await tapQuestion('确定')
+  expect(question()?.text).toBe(said)
+  expect((home.rows as Holding[]).flatMap(row => row.subDetail?.sMNum ?? [])).toEqual(said ? [10] : [6, 4])
+})
+
+test.each([
+  [31, '您已签收了该物资！'],
+  [11, '该物资暂时不能流转'],
+  [35, undefined],
+])('taking over label %i: %s', async (serial, said) => {
+  const screen = await opened(() => qslzCtrl(labelText(serial).split(',')[0]))
+  expect(question()?.text).toBe(said)
+  if (said) return
+  await screen.save()
+  expect(stock(client.world).holdings.at(-1)).toMatchObject({ cUser: 'u-liwei', ckId: asked(transfer)!.ckId })
+  expect(toasts()).toEqual(['流转成功！'])
+})
+
+test.each<[Partial<HeldMaterial>, string | undefined]>([
+  [{ useFlag: '01', mcrMFlag: '050' }, undefined],
+  [{ useFlag: '01', mcrMFlag: '040', haveSub: '1' }, '该物资已入库'],
+  [{ useFlag: '05' }, '该物资暂不可用'],
+  [{ useFlag: '06', haveSub: '1' }, undefined],
+])('the use of %j: %s', (material, said) => expect(useRefusal(material as HeldMaterial)).toBe(said))
+
+test('a scan waits for the held list; a refused save keeps the form, and the next registration begins empty', async () => {
+  signIn()
+  scans(labelText(22))
+  const { shown, scan, save } = openScreen(() => userRegisterCtrl())
+  await scan()
+  const [line] = client.world.lines
+  Object.assign(shown.pageData, { useLine: line.id, useTower: 'nowhere' })
+  await save()
+  expect(question()?.title).toBe('登记失败')
+  await tapQuestion('确定')
+  shown.pageData.useTower = line.towers[0].id
+  void save()
+  await settled()
+  expect(asked('GET /Material/saveUseInfo')).toMatchObject({ haveSub: '1', smNum: '10', id: 'lz-3', useRegistrant: 'u-liwei' })
+  await tapQuestion('确定')
+  expect([shown.material, shown.pageData]).toEqual([undefined, {}])
+  await scan()
+  expect(question()?.text).toBe('扫描的物资不属于当前持有物资')
+})
+
+test('a quantity returns only into its own material', async () => {
+  const list = await opened(subReturnCtrl)
+  async function giveBack() {
+    scans(labelText(21))
+    await tapButton(list.actions(list.rows[0]), '归还')
+    await tapQuestion('确定')
+  }
+  await giveBack()
+  expect(question()?.text).toBe('当前物资：防盗螺栓\n所处货位：A-1-2\n库存数量：50\n入库数量：10')
+  await tapQuestion('取消')
+  list.rows[0].materialInfo!.id = 'another'
+  await giveBack()
+  expect(question()?.title).toBe('物资类型不符')
+  await tapQuestion('确定')
+  expect(askedAll('POST /Material/saveSubMaterial')).toEqual([])
+  list.rows[0].materialInfo!.id = 'wz-bolts'
+  await giveBack()
+  await tapQuestion('确定')
+  await tapQuestion('确定')
+  expect(list.rows).toEqual([])
+})

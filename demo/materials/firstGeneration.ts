@@ -52,9 +52,17 @@ const inStock = (world: World, id?: string) => stock(world).requisitions.find(on
 
 function rowOf(world: World, { lines: _, urgent, ...one }: Written) {
   const provideStatus = inStock(world, one.id)?.provideStatus
-  const currentStatusStr = provideStatus === '03' ? '已发放' : provideStatus ? '待发放' : one.sResult ? '已退回' : '待审核'
+  const currentStatusStr =
+    provideStatus === '03' ? '已发放' : provideStatus ? '待发放' : one.sResult ? '已退回' : '待审核'
   const applicantName = world.person(one.applicant)!.empName
-  return { ...one, applyTime: dayOf(one.applyTime), applicantName, provideStatus, currentStatusStr, urgentId: urgent && one.id }
+  return {
+    ...one,
+    applyTime: dayOf(one.applyTime),
+    applicantName,
+    provideStatus,
+    currentStatusStr,
+    urgentId: urgent && one.id,
+  }
 }
 function save(world: World, record: Partial<Written>, sent: AppliedLine[], more: Partial<Written>) {
   if (inStock(world, record.id)) return { status: '2' }
@@ -63,13 +71,25 @@ function save(world: World, record: Partial<Written>, sent: AppliedLine[], more:
   const lines = takenLines(id, sent)
   if (!lines || !world.person(record.applicant ?? '')) return no('申请内容不完整', '1')
   const materialCode = old?.materialCode ?? `LYLS2026${String(201 + written(world).length).padStart(4, '0')}`
-  const saved = { ...record, ...more, id, materialCode, lines, applyTime: Date.now(), sResult: undefined, sResultRemark: undefined } as Written
+  const saved = {
+    ...record,
+    ...more,
+    id,
+    materialCode,
+    lines,
+    applyTime: Date.now(),
+    sResult: undefined,
+    sResultRemark: undefined,
+  } as Written
   if (old) Object.assign(old, saved)
   else written(world).unshift(saved)
   return yes()
 }
 const linesOf = (world: World, id: string): AppliedLine[] | undefined =>
-  inStock(world, id)?.lines.map(({ plans, ...line }) => ({ ...line, pNum: plans.reduce((sum, plan) => sum + plan.pNum, 0) })) ?? byId(world, id)?.lines
+  inStock(world, id)?.lines.map(({ plans, ...line }) => ({
+    ...line,
+    pNum: plans.reduce((sum, plan) => sum + plan.pNum, 0),
+  })) ?? byId(world, id)?.lines
 
 export const answers: Answers = {
   'GET /Material/getlylb'({ applicant, approver: asker, currentPage, pageNum }, world) {
@@ -81,8 +101,11 @@ export const answers: Answers = {
     return lines ? yes(lines.map(lineOf)) : { status: '1' }
   },
   'GET /Material/findWldwList': () => yes(units),
-  'POST /Material/saveLySq': (_asked, world, { json: { materialLyRequisition: record, materialRequisitionInfoList, materialUrgentRequisition: urgent } }) =>
-    save(world, record, materialRequisitionInfoList, { urgent, rootName: urgent?.reason ?? record.rootName }),
+  'POST /Material/saveLySq': (
+    _asked,
+    world,
+    { json: { materialLyRequisition: record, materialRequisitionInfoList, materialUrgentRequisition: urgent } },
+  ) => save(world, record, materialRequisitionInfoList, { urgent, rootName: urgent?.reason ?? record.rootName }),
   'POST /Material/updateWtLeader'({ id, wtLeader }, world) {
     if (!byId(world, id) || !world.person(wtLeader)) return no('委托失败', '1')
     entrusted(world).set(id, wtLeader)
@@ -108,7 +131,9 @@ export const answers: Answers = {
     const granted: { rInfoId: string; mAreaId: string; pNums: number }[] = json.mrListSaveData
     const lines = one.lines.map(line => ({
       ...line,
-      plans: granted.filter(plan => plan.rInfoId === line.id).map(({ mAreaId: wId, pNums: pNum }) => ({ maaId: `maa-${line.id}-${wId}`, wId, pNum })),
+      plans: granted
+        .filter(plan => plan.rInfoId === line.id)
+        .map(({ mAreaId: wId, pNums: pNum }) => ({ maaId: `maa-${line.id}-${wId}`, wId, pNum })),
     }))
     const { id, materialCode, rootName, applicant, applyTime } = one
     stock(world).requisitions.unshift({ id, materialCode, rootName, applicant, applyTime, lines, provideStatus: '01' })
@@ -125,8 +150,14 @@ export const answers: Answers = {
 
   'GET /Material/findGzpList': () => yes(tickets.map(({ id, name }) => ({ id, name }))),
   'GET /Material/selectGzp': ({ id }) => yes(tickets.find(one => one.id === id)),
-  'POST /Material/saveLyWorkSq': (_asked, world, { json: { materialLyRequisition: record, materialRequisitionInfoList, materialWorkRequisition: work } }) =>
-    work.wId && work.phoneNum ? save(world, record, materialRequisitionInfoList, { rootName: record.remark }) : { status: '-1' },
+  'POST /Material/saveLyWorkSq': (
+    _asked,
+    world,
+    { json: { materialLyRequisition: record, materialRequisitionInfoList, materialWorkRequisition: work } },
+  ) =>
+    work.wId && work.phoneNum
+      ? save(world, record, materialRequisitionInfoList, { rootName: record.remark })
+      : { status: '-1' },
   'POST /Material/getUrgentRequisitionData'({ id }, world) {
     const one = byId(world, id)
     return yes({

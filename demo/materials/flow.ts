@@ -1,4 +1,3 @@
-
 import { page } from '../answers'
 import type { World } from '../world'
 
@@ -43,7 +42,12 @@ export function standing(world: World, { applicant, applyTime, flow }: Paper) {
 }
 
 /** A page of one of the four tabs. */
-export function tabPage<P extends Paper>(papers: P[], asked: Record<string, string>, me: string, row: (paper: P) => object) {
+export function tabPage<P extends Paper>(
+  papers: P[],
+  asked: Record<string, string>,
+  me: string,
+  row: (paper: P) => object,
+) {
   const tabs: Record<string, (paper: P) => boolean> = {
     1: paper => paper.applicant === me,
     2: paper => waitsFor(paper, me),
@@ -64,7 +68,13 @@ export function decide(world: World, paper: Paper, by: string, comment: string, 
   const { name: activityName, needSigna } = steps[flow.step]
   if (!waitsFor(paper, by) || (needSigna === 'need' && !signature)) return false
   const endTime = new Date().toLocaleString('sv')
-  flow.history.push({ by, activityName, assigneeName: world.person(by)?.empName, endTime, comment: `[${comment}] ${remark}` })
+  flow.history.push({
+    by,
+    activityName,
+    assigneeName: world.person(by)?.empName,
+    endTime,
+    comment: `[${comment}] ${remark}`,
+  })
   if (comment === '驳回') flow.currentStatus = '03'
   else if (steps[flow.step + 1]) flow.step++
   else flow.currentStatus = '02'

@@ -1,10 +1,17 @@
-import { type Answers, no, yes } from '../answers'
+import { type Answers, no, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
 import { dayOf } from './flow'
 import { hold, type Holding, personCode, recordOf, spaceOf, stock, unitByCode, unitOf } from './stock'
 
-addMenus('物资申请', 1205, ['签收物资', 'signLyList'], ['签收与流转', 'qswzlb'], ['使用登记', 'userRegister'], ['子物资归还', 'subReturn'])
+addMenus(
+  '物资申请',
+  1205,
+  ['签收物资', 'signLyList'],
+  ['签收与流转', 'qswzlb'],
+  ['使用登记', 'userRegister'],
+  ['子物资归还', 'subReturn'],
+)
 
 /** Where a holding was used, by its id. */
 const uses = part(() => new Map<string, object>())
@@ -53,13 +60,25 @@ export const answers: Answers = {
   'GET /Material/materidalLzYqsList'({ twoCodeId, cUser, haveSub, currentPage, pageNum }, world) {
     const { holdings } = stock(world)
     const mcrId = unitByCode(world, twoCodeId)?.mcrId
-    if (twoCodeId) return yes(records(world, holdings.filter(one => one.mcrId === mcrId)))
+    if (twoCodeId)
+      return yes(
+        records(
+          world,
+          holdings.filter(one => one.mcrId === mcrId),
+        ),
+      )
     const held = holdings.filter(one => one.cUser === cUser && !one.endUseTime && (!haveSub || one.sMNum))
     const list = records(world, held)
     return yes(currentPage ? list.slice((+currentPage - 1) * +pageNum, +currentPage * +pageNum) : { list })
   },
   'GET /Material/findLzList': ({ mcrId, ckId }, world, { user }) =>
-    yes(records(world, stock(world).holdings.filter(one => one.mcrId === mcrId && one.ckId === ckId), user?.id)),
+    yes(
+      records(
+        world,
+        stock(world).holdings.filter(one => one.mcrId === mcrId && one.ckId === ckId),
+        user?.id,
+      ),
+    ),
   'GET /Material/saveMateridalLzYqs'({ id, ckId, cUser }, world) {
     const holding = lasting(world, id)
     if (!holding || holding.ckId !== ckId || !world.person(cUser)) return no('该物资已被流转', '1')
@@ -93,13 +112,16 @@ export const answers: Answers = {
     if (!holding.sMNum) Object.assign(unitOf(world, holding.mcrId)!, { useFlag: '05', mcrDFlag: 5 })
     return yes(true)
   },
-  'POST /Material/saveSubMaterial'({ mCId, sMNum, rkType, 'subDetail.lzId': lzId }, world) {
-    const [holding, unit] = [lasting(world, lzId), unitOf(world, mCId)]
-    if (rkType !== '03' || !unit || !spaceOf(world, unit.spaceId) || holding?.sMNum !== +sMNum) return { status: '1' }
-    unit.subKcNum += +sMNum
-    end(holding)
-    return yes(true)
-  },
+  'POST /Material/saveSubMaterial': replacing(
+    ({ mCId, sMNum, rkType, 'subDetail.lzId': lzId }, world, _call, replaced) => {
+      if (!lzId) return replaced()
+      const [holding, unit] = [lasting(world, lzId), unitOf(world, mCId)]
+      if (rkType !== '03' || !unit || !spaceOf(world, unit.spaceId) || holding?.sMNum !== +sMNum) return { status: '1' }
+      unit.subKcNum += +sMNum
+      end(holding)
+      return yes(true)
+    },
+  ),
 
   'POST /Material/getMaterialLyRequisitionList': ({ applicant, provideStatus }, world) =>
     yes(

@@ -56,14 +56,38 @@ export function lineOf(line: AppliedLine) {
 /** The lines of a save; nothing when there are none, or one is not sound. */
 export function takenLines(id: string, sent: { mId: string; rNum: unknown }[] = []) {
   const lines = sent.map(({ mId, rNum }, at): AppliedLine => ({ id: `${id}-${at + 1}`, mId, rNum: Number(rNum) }))
-  return lines.length && lines.every(line => materialOf(line.mId) && Number.isInteger(line.rNum) && line.rNum > 0) ? lines : undefined
+  return lines.length && lines.every(line => materialOf(line.mId) && Number.isInteger(line.rNum) && line.rNum > 0)
+    ? lines
+    : undefined
 }
-const headOf = (world: World, one: Applied) => ({ ...one, lines: undefined, flow: undefined, ...standing(world, one), backFlag: '0' })
+const headOf = (world: World, one: Applied) => ({
+  ...one,
+  lines: undefined,
+  flow: undefined,
+  ...standing(world, one),
+  backFlag: '0',
+})
 const isZiFlag = (mId: string) => (materialOf(mId)!.materialNum > 1 ? '1' : '0')
 
-function handToStore(world: World, { id, materialCode, rootName, applicant, applyTime, warehouseAreaName: wId, lines }: Applied) {
-  const planned = lines.map(({ id, mId, rNum, pNum = rNum }) => ({ id, mId, rNum, plans: [{ maaId: `maa-${id}`, wId, pNum }] }))
-  stock(world).requisitions.unshift({ id, materialCode, rootName, applicant, applyTime, lines: planned, provideStatus: '01' })
+function handToStore(
+  world: World,
+  { id, materialCode, rootName, applicant, applyTime, warehouseAreaName: wId, lines }: Applied,
+) {
+  const planned = lines.map(({ id, mId, rNum, pNum = rNum }) => ({
+    id,
+    mId,
+    rNum,
+    plans: [{ maaId: `maa-${id}`, wId, pNum }],
+  }))
+  stock(world).requisitions.unshift({
+    id,
+    materialCode,
+    rootName,
+    applicant,
+    applyTime,
+    lines: planned,
+    provideStatus: '01',
+  })
 }
 
 export const answers: Answers = {
@@ -75,17 +99,42 @@ export const answers: Answers = {
   'POST /MaterialTwo/listTwoApp'(asked, world, { user }) {
     const matching = applied(world).filter(one => {
       const head = headOf(world, one)
-      const members = { ...head, applyUserName: head.applicantName, officeid: world.person(one.applicant)!.office.id, applyType: one.mApplyType, typeFlag: one.useType, applyTimeStr: head.applyTime }
-      const keys = ['materialCode', 'currentStatus', 'rootName', 'applicant', 'applyUserName', 'officeid', 'applyType', 'typeFlag', 'applyTimeStr'] as const
+      const members = {
+        ...head,
+        applyUserName: head.applicantName,
+        officeid: world.person(one.applicant)!.office.id,
+        applyType: one.mApplyType,
+        typeFlag: one.useType,
+        applyTimeStr: head.applyTime,
+      }
+      const keys = [
+        'materialCode',
+        'currentStatus',
+        'rootName',
+        'applicant',
+        'applyUserName',
+        'officeid',
+        'applyType',
+        'typeFlag',
+        'applyTimeStr',
+      ] as const
       return !asked.applicationUnitId && keys.every(key => (members[key] ?? '').includes(asked[key] ?? ''))
     })
     return tabPage(matching, asked, user!.id, one => headOf(world, one))
   },
   'POST /MaterialTwo/formTwoApp'({ id }, world) {
-    if (!id) return yes({ materialLyRequisition: { materialCode: `LYLS2026${String(101 + applied(world).length).padStart(4, '0')}` } })
+    if (!id)
+      return yes({
+        materialLyRequisition: { materialCode: `LYLS2026${String(101 + applied(world).length).padStart(4, '0')}` },
+      })
     const one = byId(world, id)
     if (!one) return { status: '1' }
-    return yes({ materialLyRequisition: headOf(world, one), infoList: one.lines.map(lineOf), histoicFlowList: one.flow.history, guessFlag: '1' })
+    return yes({
+      materialLyRequisition: headOf(world, one),
+      infoList: one.lines.map(lineOf),
+      histoicFlowList: one.flow.history,
+      guessFlag: '1',
+    })
   },
   'POST /MaterialTwo/saveApplyTwoApp'(_asked, world, { json }) {
     const { materialLyRequisition: record, materialRequisitionInfoList } = json
@@ -100,11 +149,18 @@ export const answers: Answers = {
     else applied(world).unshift(saved)
     return yes()
   },
-  'POST /MaterialTwo/saveTwoApp'({ id, comment, infoFlowRemark, infoFlowImagePath, materialRequisitionInfoListStr }, world, { user }) {
+  'POST /MaterialTwo/saveTwoApp'(
+    { id, comment, infoFlowRemark, infoFlowImagePath, materialRequisitionInfoListStr },
+    world,
+    { user },
+  ) {
     const one = byId(world, id)
     if (!one) return { status: '-1' }
     const granted: { id: string; pNum?: string }[] = JSON.parse(materialRequisitionInfoListStr)
-    const lines = one.lines.map(line => ({ ...line, pNum: Number(granted.find(other => other.id === line.id)?.pNum ?? line.rNum) }))
+    const lines = one.lines.map(line => ({
+      ...line,
+      pNum: Number(granted.find(other => other.id === line.id)?.pNum ?? line.rNum),
+    }))
     const short = lines.find(line => line.pNum > amountOf(inStore(world, line.mId, one.warehouseAreaName)))
     if (short && comment === '通过') return { status: '1', t: `${lineOf(short).infoName}拟发放数量大于库存数量` }
     if (!decide(world, one, user!.id, comment, infoFlowRemark, infoFlowImagePath)) return { status: '-1' }
@@ -139,5 +195,7 @@ export const answers: Answers = {
     return yes({ list, isZiFlag: isZiFlag(mId), message: list.length ? '' : '该库区没有此物资' })
   },
   'POST /MaterialTwo/infoMDetailTwoGoProcess': ({ wzId, mAreaId }, world) =>
-    materialOf(wzId) ? yes({ kcNum: amountOf(inStore(world, wzId, mAreaId)), isZiFlag: isZiFlag(wzId) }) : { status: '1' },
+    materialOf(wzId)
+      ? yes({ kcNum: amountOf(inStore(world, wzId, mAreaId)), isZiFlag: isZiFlag(wzId) })
+      : { status: '1' },
 }

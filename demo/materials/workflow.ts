@@ -42,7 +42,9 @@ function answersFor(kind: Kind, Kind: 'Wx' | 'Bf', infix: '' | 'Bf'): Answers {
     [`GET /Material/${kind}shlbList2`](asked: Record<string, string>, world: World) {
       const matching = all(world).filter(one => {
         const head = headOf(world, one)
-        const named = (['mCode', 'applicantName', 'applyUnitName', 'rootName'] as const).every(key => head[key].includes(asked[key] ?? ''))
+        const named = (['mCode', 'applicantName', 'applyUnitName', 'rootName'] as const).every(key =>
+          head[key].includes(asked[key] ?? ''),
+        )
         const day = dayOf(one.applyTime)
         return named && day >= (asked[`startDate${Kind}`] || day) && day <= (asked[`endDate${Kind}`] || day)
       })
@@ -65,7 +67,8 @@ function answersFor(kind: Kind, Kind: 'Wx' | 'Bf', infix: '' | 'Bf'): Answers {
       const one = byId(world, asked.id)
       const remark = kind === 'wx' ? asked.infoFlowRemark : asked.remark
       if (!one || !decide(world, one, user!.id, asked.comment, remark, asked.infoFlowImagePath)) return { status: '1' }
-      if (one.flow.currentStatus === '02') for (const mcrId of one.mcrIds) takeOut(unitOf(world, mcrId)!, kind === 'wx' ? '070' : '080')
+      if (one.flow.currentStatus === '02')
+        for (const mcrId of one.mcrIds) takeOut(unitOf(world, mcrId)!, kind === 'wx' ? '070' : '080')
       return yes()
     },
   }

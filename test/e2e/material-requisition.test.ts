@@ -49,7 +49,10 @@ test('a lineman applies and signs; two approvers pass it, and the store has it',
     await agree(approver, '确认审核通过？')
     await approver.getByText('审核成功！').waitFor()
   }
-  expect(stock(demoWorld()).requisitions[0]).toMatchObject({ provideStatus: '01', lines: [{ rNum: 2, plans: [{ pNum: 1 }] }] })
+  expect(stock(demoWorld()).requisitions[0]).toMatchObject({
+    provideStatus: '01',
+    lines: [{ rNum: 2, plans: [{ pNum: 1 }] }],
+  })
 })
 
 test('what was issued is signed for and passed on by a person code; the colleague registers where he used it', async () => {
@@ -72,7 +75,10 @@ test('what was issued is signed for and passed on by a person code; the colleagu
   await tap(form, '扫码')
   await showCode(colleague, labelText(14))
   const [line] = demoWorld().lines
-  for (const [label, choice] of [['使用线路', line.name], ['使用杆塔', line.towers[0].towerName]]) {
+  for (const [label, choice] of [
+    ['使用线路', line.name],
+    ['使用杆塔', line.towers[0].towerName],
+  ]) {
     await field(form, label).click()
     await colleague.getByText(choice, { exact: true }).last().click()
   }

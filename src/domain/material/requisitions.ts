@@ -8,4 +8,9 @@ export interface StoredLine extends MaterialLine {
 }
 /** The lines of a requisition; nothing when the server refused. */
 export const findMaterialByrId = (rId: string, timeout = 5000) =>
-  materialLoad<StoredLine[] | undefined>({ method: 'get', url: '/Material/findMaterialByrId', params: { rId }, timeout })
+  materialLoad<StoredLine[] | undefined>({
+    method: 'get',
+    url: '/Material/findMaterialByrId',
+    params: { rId },
+    timeout,
+  })

@@ -37,7 +37,11 @@ export async function askSignature({ goFlag = '1', sId, name, state }: SignFor):
     }
   }
   const empty = () => alert('提示', '签名不可为空！')
-  const stored = await ask(state ?? (name ? 'bfglSign' : 'jcsqSign'), { title: `${name ?? signers[goFlag]}签名`, empty, store })
+  const stored = await ask(state ?? (name ? 'bfglSign' : 'jcsqSign'), {
+    title: `${name ?? signers[goFlag]}签名`,
+    empty,
+    store,
+  })
   if (stored === undefined) return
   const [path, fileName = ''] = stored.split(',')
   return { path, name: fileName }

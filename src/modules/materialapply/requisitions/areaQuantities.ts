@@ -15,7 +15,8 @@ export const whole = (count: unknown) => parseInt(String(count)) || 0
 const tooMany = (row: AreaRow) => whole(row.pNums) > Number(row.materialRkRecord.nowNums)
 const refuse = () => void alert('提示', '拟发数量不可超过库存数量！')
 const concerns = (entry: Entered, rows: AreaRow[]) => rows.some(row => row.materialRkRecord.wzId === entry.wzId)
-const heldFor = (entry: Entered, row: AreaRow) => entry.mrListDataList.find(one => one.mAreaId === row.materialRkRecord.mAreaId)
+const heldFor = (entry: Entered, row: AreaRow) =>
+  entry.mrListDataList.find(one => one.mAreaId === row.materialRkRecord.mAreaId)
 
 /** Puts earlier quantities back into the rows, as far as the stock still has them. */
 export function putBack(rows: AreaRow[], mrListData: Entered[]) {

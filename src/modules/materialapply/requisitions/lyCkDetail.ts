@@ -42,7 +42,9 @@ export function lyCkDetailCtrl({ item: rId, messageId }: { item: string; message
       right: row.ckNum === undefined ? undefined : `已出库 ${row.ckNum}${row.materialDw ?? ''}`,
       lines: [row.specification, row.areaName, row.pNum !== undefined && `拟发数量：${row.pNum}`],
     }),
-    buttons: () => [editFlag.value && { label: '关闭申请单', look: 'danger', confirm: ['提示', '是否关闭该申请单？'], run: closeR }],
+    buttons: () => [
+      editFlag.value && { label: '关闭申请单', look: 'danger', confirm: ['提示', '是否关闭该申请单？'], run: closeR },
+    ],
     back: messageId ? goHome : back,
   })
 }

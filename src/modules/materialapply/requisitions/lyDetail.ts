@@ -29,7 +29,9 @@ export function lyDetailCtrl(id: string, decides: boolean) {
 
   async function showKQ(line: StoredLine) {
     const what = lookup('/Material/infoMDetail', { sId: id, rInfoId: line.id })
-    const view = await loading(() => materialLoad<{ info?: Partial<StoredLine>[]; mrList?: AreaRow[] } | undefined>(what))
+    const view = await loading(() =>
+      materialLoad<{ info?: Partial<StoredLine>[]; mrList?: AreaRow[] } | undefined>(what),
+    )
     if (!view) return
     const rows = reactive(asList(view.mrList)) as AreaRow[]
     putBack(rows, mrListData)
@@ -38,11 +40,16 @@ export function lyDetailCtrl(id: string, decides: boolean) {
     await openPopup(() => import('./AreaSheet.vue'), { title: `${infoName}（申请 ${rNum}）`, rows, check })
     if (!decides) return
     const mrListDataList = rows.map(({ materialRkRecord: { mAreaId }, pNums }) => ({ mAreaId, pNums }))
-    mrListData.splice(0, Infinity, ...mrListData.filter(one => one.wzId !== line.mId), { wzId: line.mId, mrListDataList })
+    mrListData.splice(0, Infinity, ...mrListData.filter(one => one.wzId !== line.mId), {
+      wzId: line.mId,
+      mrListDataList,
+    })
   }
   async function save(agreed: boolean) {
     const mrListSaveData = materialInfoList.flatMap(line =>
-      entered(line).flatMap(({ mAreaId, pNums }) => (whole(pNums) > 0 ? { rInfoId: line.id, wzId: line.mId, mAreaId, pNums: whole(pNums) } : [])),
+      entered(line).flatMap(({ mAreaId, pNums }) =>
+        whole(pNums) > 0 ? { rInfoId: line.id, wzId: line.mId, mAreaId, pNums: whole(pNums) } : [],
+      ),
     )
     const checks = [
       [agreed && !mrListSaveData.length, '请填写拟发数量！'],

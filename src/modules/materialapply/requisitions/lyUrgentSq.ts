@@ -37,13 +37,20 @@ export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
   const name = `lyUrgentSq_${entry.id ?? ''}`
   const draft = recordDraft({
     name,
-    fresh: () => ({ warehouseAreaName: item.warehouseAreaName ?? '', lineId: urgent.lineId ?? '', reason: urgent.reason ?? '', lines: editable(stored) }),
+    fresh: () => ({
+      warehouseAreaName: item.warehouseAreaName ?? '',
+      lineId: urgent.lineId ?? '',
+      reason: urgent.reason ?? '',
+      lines: editable(stored),
+    }),
   })
   const state = loadOnce(async () => {
     const params = { id: entry.id, userId: context.user.id, editFlag: entry.editFlag }
     const [lines, data] = await Promise.all([
       item.id ? findMaterialByrId(item.id) : undefined,
-      http<UrgentData>({ method: 'post', url: '/Material/getUrgentRequisitionData', params, timeout: 5000 }).then(found),
+      http<UrgentData>({ method: 'post', url: '/Material/getUrgentRequisitionData', params, timeout: 5000 }).then(
+        found,
+      ),
     ])
     stored = lines
     item = data?.materialLyRequisition ?? item
@@ -53,7 +60,11 @@ export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
   })
   const fields: Field<typeof draft.form>[] = [
     { key: 'warehouseAreaName', label: '库区', dict: areaItems, required: true, empties: ['lines'] },
-    { key: 'lineId', label: '线路', dict: async () => asList(lineList).map(line => ({ value: line.id, label: line.name })) },
+    {
+      key: 'lineId',
+      label: '线路',
+      dict: async () => asList(lineList).map(line => ({ value: line.id, label: line.name })),
+    },
     { key: 'reason', label: '应急事由', type: 'area', maxLength: 200, required: true },
   ]
   const area = () => draft.form.warehouseAreaName
@@ -62,7 +73,8 @@ export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
     if (draft.form.lines.some(line => line.mId === id)) void alert('提示', '该物资已添加')
     else draft.form.lines.push({ mId: id, infoName: materialName, specification, materialDw, rNum: 0 })
   }
-  const tree = async () => (area() ? findMaterialByType({ params: { warehouseAreaName: area() } }) : void alert('提示', '请选择库区！'))
+  const tree = async () =>
+    area() ? findMaterialByType({ params: { warehouseAreaName: area() } }) : void alert('提示', '请选择库区！')
   const send = applying(draft)
   return {
     state,

@@ -64,7 +64,8 @@ export function lyWorkSqCtrl({ item = {} }: Opening) {
     lineFields: withinStock(area),
     edit: materialLines({
       lines: () => draft.form.lines,
-      tree: () => (area() ? findMaterialByType({ params: { warehouseAreaName: area() } }) : void alert('提示', '请选择库区！')),
+      tree: () =>
+        area() ? findMaterialByType({ params: { warehouseAreaName: area() } }) : void alert('提示', '请选择库区！'),
       changed: sameType,
     }),
     save: once(async () => {
@@ -76,7 +77,14 @@ export function lyWorkSqCtrl({ item = {} }: Opening) {
       const stored = { id, materialCode, applicantSignName, applicantSignPath }
       const json = {
         materialRequisitionInfoList: lines,
-        materialLyRequisition: { ...stored, mApplyType, dzStatus: dzStatus.work, applicant: context.user.id, remark, warehouseAreaName },
+        materialLyRequisition: {
+          ...stored,
+          mApplyType,
+          dzStatus: dzStatus.work,
+          applicant: context.user.id,
+          remark,
+          warehouseAreaName,
+        },
         materialWorkRequisition: { id: item.id, wId, phoneNum },
       }
       await send({ method: 'post', url: '/Material/saveLyWorkSq', json, timeout: 60_000 })

@@ -74,7 +74,11 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
       title: row.materialCode,
       right: row.currentStatusStr,
       tone: row.provideStatus ? 'good' : row.sResult === sResult.returned ? 'bad' : 'warn',
-      lines: [[row.applicantName, row.applicationUnit?.name].filter(Boolean).join(' · '), row.rootName, row.sResultRemark && `审核意见：${row.sResultRemark}`],
+      lines: [
+        [row.applicantName, row.applicationUnit?.name].filter(Boolean).join(' · '),
+        row.rootName,
+        row.sResultRemark && `审核意见：${row.sResultRemark}`,
+      ],
     }),
     open: item => goto('lyDetail', { item, type: '0' }),
     actions,

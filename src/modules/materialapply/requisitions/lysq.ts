@@ -20,7 +20,12 @@ export function lysqCtrl({ item = {}, materialLists }: Opening) {
   const preset = item.applicationUnit
   const draft = recordDraft({
     name: `lysq_${item.id ?? ''}`,
-    fresh: () => ({ unitId: preset?.id ?? '', unitName: preset?.name ?? '', rootName: item.rootName ?? '', lines: editable(materialLists) }),
+    fresh: () => ({
+      unitId: preset?.id ?? '',
+      unitName: preset?.name ?? '',
+      rootName: item.rootName ?? '',
+      lines: editable(materialLists),
+    }),
   })
   async function units() {
     const all = await wldwList()
@@ -39,7 +44,12 @@ export function lysqCtrl({ item = {}, materialLists }: Opening) {
       const { unitId, unitName, rootName, lines } = draft.form
       if (!passes(lineChecks(lines), 'alert')) return
       const applicationUnit = unitId ? { id: unitId, name: unitName } : undefined
-      await send(saveLySq({ id: item.id, materialCode: item.materialCode, dzStatus: dzStatus.plain, applicationUnit, rootName }, lines))
+      await send(
+        saveLySq(
+          { id: item.id, materialCode: item.materialCode, dzStatus: dzStatus.plain, applicationUnit, rootName },
+          lines,
+        ),
+      )
     }),
   }
 }

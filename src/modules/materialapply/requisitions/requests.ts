@@ -56,7 +56,13 @@ export const requisitionFacts = (one: Requisition) =>
 
 /** Stored lines, to be edited. */
 export const editable = (lines: readonly MaterialLine[] = []): MaterialLine[] =>
-  lines.map(({ mId, infoName, specification, materialDw, rNum }) => ({ mId, infoName, specification, materialDw, rNum }))
+  lines.map(({ mId, infoName, specification, materialDw, rNum }) => ({
+    mId,
+    infoName,
+    specification,
+    materialDw,
+    rNum,
+  }))
 
 async function named(url: string) {
   const { t } = await http<{ id: string; name: string }[]>(lookup(url))
@@ -85,14 +91,22 @@ export interface StockView {
 }
 /** Shows where a material lies in an area. */
 export async function seeKuCun(line: MaterialLine, warehouseAreaName?: string) {
-  const answer = await loading(() => http<StockView>(lookup('/MaterialTwo/seeKuCun', { mId: line.mId, warehouseAreaName })))
+  const answer = await loading(() =>
+    http<StockView>(lookup('/MaterialTwo/seeKuCun', { mId: line.mId, warehouseAreaName })),
+  )
   if (ok(answer, '0')) await openPopup(() => import('./StockSheet.vue'), { line, stock: answer.t ?? {} })
   else void alert('提示', systemError)
 }
 
 async function validateValue(line: MaterialLine, area: () => string | undefined) {
   const params = { wzId: line.mId, mAreaId: area() }
-  const what = { method: 'post', url: '/MaterialTwo/infoMDetailTwoGoProcess', params, timeout: 5000, quiet: true } as const
+  const what = {
+    method: 'post',
+    url: '/MaterialTwo/infoMDetailTwoGoProcess',
+    params,
+    timeout: 5000,
+    quiet: true,
+  } as const
   const answer = await http<{ kcNum?: number | string; isZiFlag?: string } | undefined>(what)
   if (!ok(answer, '0') || area() !== params.mAreaId) return
   const { kcNum, isZiFlag } = answer.t ?? {}
@@ -104,4 +118,6 @@ async function validateValue(line: MaterialLine, area: () => string | undefined)
 /** The fields of a line whose quantity is held against the area's stock as it is entered. */
 export const withinStock =
   (area: () => string | undefined) =>
-  (line: MaterialLine): Field<MaterialLine>[] => [{ ...quantityField(line), changed: () => void validateValue(line, area) }]
+  (line: MaterialLine): Field<MaterialLine>[] => [
+    { ...quantityField(line), changed: () => void validateValue(line, area) },
+  ]

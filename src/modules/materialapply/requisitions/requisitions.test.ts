@@ -1,6 +1,17 @@
 import { expect, test } from 'vitest'
 import { stock } from '../../../../demo/materials/stock'
-import { answer, asked, askedAll, client, openScreen, question, settled, signIn, tapQuestion, tapSheet } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  tapQuestion,
+  tapSheet,
+} from '../../../../test/client'
 import { feedback } from '@/core/feedback'
 import { enter, fill } from '@/kit/form/fields'
 import { type AreaRow, checkNums, type Entered, putBack } from './areaQuantities'
@@ -12,7 +23,7 @@ import { twoReviewCtrl } from './twoReview'
 
 async function opened<T>(who: string, controller: () => T) {
   signIn(who)
-  const screen = openScreen(controller)
+  const screen = openScreen(controller).ctrl
   await settled()
   return screen
 }
@@ -27,7 +38,10 @@ async function said(work?: Promise<unknown>) {
 test('type, area and use type of an application take their lines, number and date along', async () => {
   const { draft, fields, materialCode } = await opened('liwei', () => twoApplyCtrl('lyt-3'))
   async function choose(key: string, label: string) {
-    void fill(fields.find(field => field.key === key)!, draft.form)
+    void fill(
+      fields.find(field => field.key === key)!,
+      draft.form,
+    )
     await settled()
     await tapSheet(label)
   }
@@ -58,7 +72,11 @@ test('an approver needs a signature and grants no more than was applied for; an 
   answer('POST /MaterialTwo/saveTwoApp', () => ({ status: '1', t: '库存不足' }))
   expect(await said(applySave('0'))).toBe('确认审核通过？')
   expect(await said()).toBe('库存不足')
-  expect(asked('POST /MaterialTwo/saveTwoApp')).toMatchObject({ materialRequisitionInfoListStr: '[{"id":"lyt-1-1"}]', guessFlag: '1', infoFlowImagePath: '/s.png' })
+  expect(asked('POST /MaterialTwo/saveTwoApp')).toMatchObject({
+    materialRequisitionInfoListStr: '[{"id":"lyt-1-1"}]',
+    guessFlag: '1',
+    infoFlowImagePath: '/s.png',
+  })
 })
 
 test('a requisition for a ticket is checked in its order, and against the stock', async () => {
@@ -66,7 +84,10 @@ test('a requisition for a ticket is checked in its order, and against the stock'
   const { form } = draft
   form.warehouseAreaName = 'area-1'
   expect(await said(save())).toBe('请选择物资！')
-  form.lines.push({ mId: 'wz-bolts', infoName: '防盗螺栓', materialDw: '盒', rNum: 0 }, { mId: 'wz-belt', infoName: '' })
+  form.lines.push(
+    { mId: 'wz-bolts', infoName: '防盗螺栓', materialDw: '盒', rNum: 0 },
+    { mId: 'wz-belt', infoName: '' },
+  )
   expect(await said(save())).toBe('所选物资不属于同一个物资类型')
   form.lines.pop()
   const [line] = form.lines
@@ -84,14 +105,21 @@ test('a requisition for a ticket is checked in its order, and against the stock'
   answer('POST /Material/saveLyWorkSq', (_asked, _world, { json }) => ((sent = json), { status: '2' }))
   expect(await said(save())).toBe('保存失败，未获取审批人！')
   expect(sent).toMatchObject({
-    materialLyRequisition: { mApplyType: 'type-1', dzStatus: '02', remark: '泰泉I线补装螺栓', warehouseAreaName: 'area-1' },
+    materialLyRequisition: {
+      mApplyType: 'type-1',
+      dzStatus: '02',
+      remark: '泰泉I线补装螺栓',
+      warehouseAreaName: 'area-1',
+    },
     materialWorkRequisition: { wId: 'gzp-2', phoneNum: '138' },
   })
-  expect(openScreen(() => lyWorkSqCtrl({})).draft.form.lines).toEqual([])
+  expect(openScreen(() => lyWorkSqCtrl({})).ctrl.draft.form.lines).toEqual([])
 })
 
 test('an urgent requisition opens with its lines, and takes no material twice', async () => {
-  const { draft, edit } = await opened('liwei', () => lyUrgentSqCtrl({ item: { id: 'lyo-3', lyData: { id: 'lyo-3' } } }))
+  const { draft, edit } = await opened('liwei', () =>
+    lyUrgentSqCtrl({ item: { id: 'lyo-3', lyData: { id: 'lyo-3' } } }),
+  )
   void edit.pick()
   await settled()
   feedback.popups[0].done([{ id: 'wz-clamp' }])
@@ -99,8 +127,19 @@ test('an urgent requisition opens with its lines, and takes no material twice', 
   expect(draft.form).toMatchObject({ reason: '大风后线夹抢修', lines: [{ mId: 'wz-clamp', rNum: 2 }] })
 })
 
-const row = (mAreaId: string, pNums?: number): AreaRow => ({ materialRkRecord: { wzId: 'm', mAreaId, nowNums: 5 }, pNums })
-const held = (a: number): Entered[] => [{ wzId: 'm', mrListDataList: [{ mAreaId: 'a', pNums: a }, { mAreaId: 'b', pNums: '' }] }]
+const row = (mAreaId: string, pNums?: number): AreaRow => ({
+  materialRkRecord: { wzId: 'm', mAreaId, nowNums: 5 },
+  pNums,
+})
+const held = (a: number): Entered[] => [
+  {
+    wzId: 'm',
+    mrListDataList: [
+      { mAreaId: 'a', pNums: a },
+      { mAreaId: 'b', pNums: '' },
+    ],
+  },
+]
 test.each<[number, Entered[], number[]]>([
   [5, [], [5, 1]],
   [6, [], [0, 1]],
@@ -126,5 +165,8 @@ test('what the first generation grants by area reaches the store', async () => {
   await settled()
   opinion.path = '/s.png'
   await said(save(true))
-  expect(stock(client.world).requisitions[0]).toMatchObject({ id: 'lyo-1', lines: [{ plans: [{ wId: 'area-1', pNum: 1 }] }] })
+  expect(stock(client.world).requisitions[0]).toMatchObject({
+    id: 'lyo-1',
+    lines: [{ plans: [{ wId: 'area-1', pNum: 1 }] }],
+  })
 })

@@ -11,7 +11,10 @@ export const samples: Samples<typeof screens> = {
   lysq: { as },
   lyWorkSq: { as },
   lyUrgentSq: { as },
-  lyDetail: { as: 'sunhao', params: { item: { id: 'lyo-1', materialCode: 'LYLS20260201', applicantName: '李伟' }, type: '1' } },
+  lyDetail: {
+    as: 'sunhao',
+    params: { item: { id: 'lyo-1', materialCode: 'LYLS20260201', applicantName: '李伟' }, type: '1' },
+  },
   LyshSign: { params: { title: '领用审核人签名' } },
   lyCkDetail: { as, params: { item: 'ly-1' } },
 }

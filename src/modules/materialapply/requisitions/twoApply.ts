@@ -39,7 +39,12 @@ function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
 type Form = ReturnType<typeof formOf>
 
 /** A choice from which something follows when it is another than before; `follow` still sees the old one in the form. */
-function followed(key: keyof Form, label: string, dict: () => Promise<DictItem[]>, follow: (form: Form, value: string) => void): Field<Form> {
+function followed(
+  key: keyof Form,
+  label: string,
+  dict: () => Promise<DictItem[]>,
+  follow: (form: Form, value: string) => void,
+): Field<Form> {
   async function choose(form: Form) {
     const item = await pick(label, await loading(dict), one => one.label)
     if (!item || item.value === form[key]) return
@@ -94,7 +99,12 @@ export function twoApplyCtrl(id?: string) {
     followed('useType', '使用类型', uses, changeUseType),
     { key: 'rootName', label: '领用事由', maxLength: 100 },
     { key: 'applyTime', label: '领用日期', date: {}, required: true },
-    { key: 'planReturnTime', label: '计划归还', date: form => ({ min: form.applyTime }), readonly: form => form.useType === standing },
+    {
+      key: 'planReturnTime',
+      label: '计划归还',
+      date: form => ({ min: form.applyTime }),
+      readonly: form => form.useType === standing,
+    },
     { key: 'applicantSignRemark', label: '备注', type: 'area', maxLength: 200 },
   ]
 
@@ -123,10 +133,19 @@ export function twoApplyCtrl(id?: string) {
     signPost: async () => void (signature.value = (await handSignature('申请领用签名')) || signature.value),
     save: once(async () => {
       const { form } = draft
-      const checks = [...gaps(fields, form), ...lineChecks(form.materialLists), [!signature.value, '签名不能为空！'] as const]
+      const checks = [
+        ...gaps(fields, form),
+        ...lineChecks(form.materialLists),
+        [!signature.value, '签名不能为空！'] as const,
+      ]
       if (!passes(checks, 'alert') || !(await checkMater(form.materialLists, form))) return
       const { materialLists, materialLists1: _lines, returnTimeAside: _time, ...entered } = form
-      const record: Requisition = { ...entered, id, materialCode: materialCode.value, applicantSignPath: signature.value }
+      const record: Requisition = {
+        ...entered,
+        id,
+        materialCode: materialCode.value,
+        applicantSignPath: signature.value,
+      }
       await send(saveApplyTwoApp(record, materialLists))
     }),
   }

@@ -16,7 +16,12 @@ const grantChecks = ({ pNum, rNum }: StoredLine): Check[] => [
 
 /** A requisition of the workflow as it stands; its approver fixes what is to be issued, and passes or returns it. */
 export function twoReviewCtrl(id: string, decides: boolean) {
-  const shown = reactive<Required<TwoForm>>({ materialLyRequisition: {}, infoList: [], histoicFlowList: [], guessFlag: '' })
+  const shown = reactive<Required<TwoForm>>({
+    materialLyRequisition: {},
+    infoList: [],
+    histoicFlowList: [],
+    guessFlag: '',
+  })
   const state = loadOnce(async () => {
     const found = await formTwoApp(id)
     if (!found?.materialLyRequisition) return false
@@ -35,7 +40,15 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     const { applicantSignName, applicantSignPath, infoFlowImagePath = '', infoFlowRemark = '' } = record()
     const granted = shown.infoList.map(({ id, pNum }) => ({ id, pNum: textOf(pNum) ? pNum : undefined }))
     const materialRequisitionInfoListStr = JSON.stringify(granted)
-    return { id, applicantSignName, applicantSignPath, infoFlowImagePath, infoFlowRemark, guessFlag: shown.guessFlag, materialRequisitionInfoListStr }
+    return {
+      id,
+      applicantSignName,
+      applicantSignPath,
+      infoFlowImagePath,
+      infoFlowRemark,
+      guessFlag: shown.guessFlag,
+      materialRequisitionInfoListStr,
+    }
   }
 
   return {
@@ -43,9 +56,23 @@ export function twoReviewCtrl(id: string, decides: boolean) {
     shown,
     lineFields: ({ materialDw: unit }: StoredLine): Field<StoredLine>[] => [
       { key: 'rNum', label: '申请数量', unit, readonly: true },
-      { key: 'pNum', label: '拟发放数量', type: 'digit', unit, readonly: !decides, when: line => decides || !!textOf(line.pNum) },
+      {
+        key: 'pNum',
+        label: '拟发放数量',
+        type: 'digit',
+        unit,
+        readonly: !decides,
+        when: line => decides || !!textOf(line.pNum),
+      },
     ],
-    signPost: async () => void (record().infoFlowImagePath = (await handSignature('申请领用签名')) || record().infoFlowImagePath),
-    applySave: flowDecision({ url: '/MaterialTwo/saveTwoApp', signed, checks: () => shown.infoList.flatMap(grantChecks), params, refusesInWords: true }),
+    signPost: async () =>
+      void (record().infoFlowImagePath = (await handSignature('申请领用签名')) || record().infoFlowImagePath),
+    applySave: flowDecision({
+      url: '/MaterialTwo/saveTwoApp',
+      signed,
+      checks: () => shown.infoList.flatMap(grantChecks),
+      params,
+      refusesInWords: true,
+    }),
   }
 }

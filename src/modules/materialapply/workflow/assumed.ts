@@ -4,7 +4,12 @@ import type { Request } from '@/core/http'
 export const currentStatus = { running: '01', passed: '02', returned: '03' }
 
 /** The applicant's changes to a scrap application that has come back. */
-export const saveBfTwoApp = (params: { id: string; remark?: string; applyTime?: string; planReturnTime?: string }): Request => ({
+export const saveBfTwoApp = (params: {
+  id: string
+  remark?: string
+  applyTime?: string
+  planReturnTime?: string
+}): Request => ({
   method: 'post',
   url: '/Material/saveBfTwoApp',
   params,

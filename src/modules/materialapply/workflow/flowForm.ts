@@ -54,8 +54,18 @@ export interface Opening {
 }
 
 const kinds = {
-  wx: { name: '维修', load: '/Material/serviceListformTwoApp', save: '/Material/serviceListformSaveTwoApp', goFlag: '4' },
-  bf: { name: '报废', load: '/Material/serviceBfListformTwoApp', save: '/Material/serviceBfListformSaveTwoApp', goFlag: '6' },
+  wx: {
+    name: '维修',
+    load: '/Material/serviceListformTwoApp',
+    save: '/Material/serviceListformSaveTwoApp',
+    goFlag: '4',
+  },
+  bf: {
+    name: '报废',
+    load: '/Material/serviceBfListformTwoApp',
+    save: '/Material/serviceBfListformSaveTwoApp',
+    goFlag: '6',
+  },
 } as const
 
 async function getSjld() {
@@ -87,7 +97,12 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   const application = reactive<Application>({})
   const shown = reactive({ infoList: [] as Line[], histoicFlowList: [] as Step[] })
   const state = loadOnce(async () => {
-    const answer = await http<FormData | undefined>({ method: 'post', url: rules.load, params: { id }, timeout: 50_000 })
+    const answer = await http<FormData | undefined>({
+      method: 'post',
+      url: rules.load,
+      params: { id },
+      timeout: 50_000,
+    })
     if (!ok(answer, '0')) {
       void alert('提示', ok(answer, '-1') ? systemError : '数据错误!')
       return false
@@ -131,7 +146,9 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     applySave: flowDecision({ url: rules.save, signed, params }),
     save: once(async () => {
       const { remark, applyTime, planReturnTime } = application
-      const outcome = judgeSave(await book(saveBfTwoApp({ id, remark, applyTime, planReturnTime })), { refusals: decidedMeanwhile })
+      const outcome = judgeSave(await book(saveBfTwoApp({ id, remark, applyTime, planReturnTime })), {
+        refusals: decidedMeanwhile,
+      })
       if (outcome === 'saved') toast('保存成功！', 'middle')
       if (outcome !== 'stay') back()
     }),

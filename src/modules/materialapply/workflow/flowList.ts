@@ -73,10 +73,15 @@ const tabs = [
   { code: '3', label: '已审批' },
   { code: '4', label: '申请列表' },
 ]
-const tones: Record<string, 'good' | 'bad' | undefined> = { [currentStatus.passed]: 'good', [currentStatus.returned]: 'bad' }
+const tones: Record<string, 'good' | 'bad' | undefined> = {
+  [currentStatus.passed]: 'good',
+  [currentStatus.returned]: 'bad',
+}
 
 async function getDelayApply({ id, backFlag }: FlowRow) {
-  const answer = await loading(() => http({ method: 'post', url: '/MaterialTwo/checkAllreadyDelay', params: { id }, timeout: 5000 }))
+  const answer = await loading(() =>
+    http({ method: 'post', url: '/MaterialTwo/checkAllreadyDelay', params: { id }, timeout: 5000 }),
+  )
   if (ok(answer, '1')) goto('lysqTwoDelayForm', { item: { id, backFlag } })
   else if (ok(answer, '2')) await confirm('提示信息', '该申请单申请物资已全部归还，不再发起延期申请！')
   else await confirm('提示信息', `该申请单已有延期申请！，申请单号为：${answer.t ?? ''}`)
@@ -129,17 +134,29 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
       const paging = counted(5)
       return isRequisition
         ? serverPage(pageNo, { method: 'post', url, params, timeout: 5000, success: '0', none: '1', paging })
-        : materialPage(pageNo, { method: 'get', url, params: { applicant: context.user.id, ...params }, timeout: 10_000, paging })
+        : materialPage(pageNo, {
+            method: 'get',
+            url,
+            params: { applicant: context.user.id, ...params },
+            timeout: 10_000,
+            paging,
+          })
     },
     renewsOnReturn: true,
     row: row => ({
       title: row.materialCode ?? row.mCode,
       right: row.currentStatusStr ?? row.rootName,
       tone: tones[row.currentStatus ?? ''] ?? 'warn',
-      lines: [isRequisition && row.rootName, [row.applicantName, row.applyUnitName, row.applyTime].filter(Boolean).join(' · ')],
+      lines: [
+        isRequisition && row.rootName,
+        [row.applicantName, row.applyUnitName, row.applyTime].filter(Boolean).join(' · '),
+      ],
     }),
     open: (row, tab) => gotoDetail(row, tab === toDecide ? '2' : '1'),
     actions,
-    buttons: () => [context.user.roleEname === 'ckadmin' && inbound, { label: '新建申请', icon: 'plus', look: 'main', run: apply }],
+    buttons: () => [
+      context.user.roleEname === 'ckadmin' && inbound,
+      { label: '新建申请', icon: 'plus', look: 'main', run: apply },
+    ],
   })
 }

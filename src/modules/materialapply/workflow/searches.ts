@@ -14,8 +14,12 @@ interface Menu {
 }
 /** What the search forms offer. */
 const getMaterialMenu = (params?: Params) =>
-  askedAhead(async () => (await http<Menu | undefined>({ method: 'post', url: '/MaterialTwo/getMaterialMenu', params, timeout: 5000 })).t)
-const items = (rows: Named | undefined, by: 'id' | 'name' = 'id') => asList(rows).map(row => ({ value: row[by], label: row.name }))
+  askedAhead(
+    async () =>
+      (await http<Menu | undefined>({ method: 'post', url: '/MaterialTwo/getMaterialMenu', params, timeout: 5000 })).t,
+  )
+const items = (rows: Named | undefined, by: 'id' | 'name' = 'id') =>
+  asList(rows).map(row => ({ value: row[by], label: row.name }))
 
 /** Conditions that travel only once a search was made, and then with `also`. */
 function search(conditions: Condition[], also?: Params) {
@@ -36,7 +40,14 @@ export function requisitionSearch() {
       { key: 'applyUserName', label: '申请人姓名' },
       { key: 'officeid', label: '申请部门', offers: async () => items((await menu())?.officeList) },
       { key: 'applyType', label: '申请类型', offers: typeItems },
-      { key: 'typeFlag', label: '使用类型', items: [{ value: '01', label: '临时' }, { value: '02', label: '常备' }] },
+      {
+        key: 'typeFlag',
+        label: '使用类型',
+        items: [
+          { value: '01', label: '临时' },
+          { value: '02', label: '常备' },
+        ],
+      },
       { key: 'applicationUnitId', label: '外来单位', offers: wldwList },
       { key: 'applyTime', param: 'applyTimeStr', label: '领用日期', date: {}, optional: true },
     ],

@@ -1,16 +1,28 @@
 import { expect, test } from 'vitest'
-import { answer, asked, askedAll, openScreen, question, settled, signIn, silence, tapQuestion, toasts } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { flowFormCtrl, type Opening } from './flowForm'
 import { flowListCtrl } from './flowList'
 
 async function opened<T>(who: string, controller: () => T) {
   signIn(who)
-  const screen = openScreen(controller)
+  const screen = openScreen(controller).ctrl
   await settled()
   return screen
 }
-const form = (kind: Opening['kind'], signature = { path: '' }) => opened('sunhao', () => flowFormCtrl({ kind, item: `${kind}2-1`, ddType: '2', signature }))
+const form = (kind: Opening['kind'], signature = { path: '' }) =>
+  opened('sunhao', () => flowFormCtrl({ kind, item: `${kind}2-1`, ddType: '2', signature }))
 async function decide({ applySave }: ReturnType<typeof flowFormCtrl>) {
   void applySave('0')
   await settled()
@@ -20,23 +32,26 @@ test.each([
   ['ly', 'liwei', 'POST /MaterialTwo/listTwoApp', { actCurrent: 'u-liwei', typeFlag: '' }],
   ['wx', 'zhouqiang', 'GET /Material/wxshlbList2', { startDateWx: '', mCode: '' }],
   ['bf', 'zhouqiang', 'GET /Material/bfshlbList2', { endDateBf: '' }],
-] as const)('%s: withdrawn, then deleted; conditions travel from the first search on', async (kind, who, key, searched) => {
-  const list = await opened(who, () => flowListCtrl({ kind }))
-  const { length } = list.rows
-  expect(asked(key)).not.toHaveProperty('rootName')
-  await tapButton(list.actions(list.rows[0]), '撤回')
-  await tapQuestion('确定')
-  expect(question()?.text).toBe('撤回成功！')
-  await tapQuestion('确定')
-  expect(labels(list.actions(list.rows[0]))).not.toContain('撤回')
-  await tapButton(list.actions(list.rows[0]), '删除')
-  await tapQuestion('删除')
-  expect(list.rows).toHaveLength(length - 1)
-  await list.filter!.search()
-  await list.show('4')
-  expect(asked(key)).toMatchObject({ ...searched, listType: '4', pageNo: '1', pageSize: '5' })
-  expect(openScreen(() => flowListCtrl({ kind })).tab).toBe('4')
-})
+] as const)(
+  '%s: withdrawn, then deleted; conditions travel from the first search on',
+  async (kind, who, key, searched) => {
+    const list = await opened(who, () => flowListCtrl({ kind }))
+    const { length } = list.rows
+    expect(asked(key)).not.toHaveProperty('rootName')
+    await tapButton(list.actions(list.rows[0]), '撤回')
+    await tapQuestion('确定')
+    expect(question()?.text).toBe('撤回成功！')
+    await tapQuestion('确定')
+    expect(labels(list.actions(list.rows[0]))).not.toContain('撤回')
+    await tapButton(list.actions(list.rows[0]), '删除')
+    await tapQuestion('删除')
+    expect(list.rows).toHaveLength(length - 1)
+    await list.filter!.search()
+    await list.show('4')
+    expect(asked(key)).toMatchObject({ ...searched, listType: '4', pageNo: '1', pageSize: '5' })
+    expect(openScreen(() => flowListCtrl({ kind })).ctrl.tab).toBe('4')
+  },
+)
 
 test('a refused withdrawal is not called a success', async () => {
   answer('POST /Material/backTaskApp', () => ({ status: '1' }))

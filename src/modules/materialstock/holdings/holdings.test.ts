@@ -1,6 +1,16 @@
 import { expect, test } from 'vitest'
 import { labelText, personCode, stock } from '../../../../demo/materials/stock'
-import { asked, askedAll, client, openScreen, question, settled, signIn, tapQuestion, toasts } from '../../../../test/client'
+import {
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { qslzCtrl } from './qslz'
 import { qswzlbCtrl } from './qswzlb'
@@ -12,7 +22,7 @@ const transfer = 'GET /Material/saveMateridalLzYqs'
 const scans = (text: string) => (client.script['BarcodeScanner scan'] = { text })
 async function opened<T>(controller: () => T) {
   signIn()
-  const screen = openScreen(controller)
+  const screen = openScreen(controller).ctrl
   await settled()
   return screen
 }
@@ -71,7 +81,7 @@ test.each<[Partial<HeldMaterial>, string | undefined]>([
 test('a scan waits for the held list; a refused save keeps the form, and the next registration begins empty', async () => {
   signIn()
   scans(labelText(22))
-  const { shown, scan, save } = openScreen(() => userRegisterCtrl())
+  const { shown, scan, save } = openScreen(() => userRegisterCtrl()).ctrl
   await scan()
   const [line] = client.world.lines
   Object.assign(shown.pageData, { useLine: line.id, useTower: 'nowhere' })
@@ -81,7 +91,12 @@ test('a scan waits for the held list; a refused save keeps the form, and the nex
   shown.pageData.useTower = line.towers[0].id
   void save()
   await settled()
-  expect(asked('GET /Material/saveUseInfo')).toMatchObject({ haveSub: '1', smNum: '10', id: 'lz-3', useRegistrant: 'u-liwei' })
+  expect(asked('GET /Material/saveUseInfo')).toMatchObject({
+    haveSub: '1',
+    smNum: '10',
+    id: 'lz-3',
+    useRegistrant: 'u-liwei',
+  })
   await tapQuestion('确定')
   expect([shown.material, shown.pageData]).toEqual([undefined, {}])
   await scan()

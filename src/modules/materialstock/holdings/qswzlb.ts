@@ -7,7 +7,19 @@ import { scanPerson } from '@/domain/material/person'
 import { passes } from '@/kit/form/checks'
 import { listScreen } from '@/kit/list/listScreen'
 import { whileFull } from '@/kit/list/serverPage'
-import { anyHolds, heldPage, type Holding, holdingLook, type Issued, issuedLook, issuedPage, isSub, quantityOf, signStatus, transferRequest } from './requests'
+import {
+  anyHolds,
+  heldPage,
+  type Holding,
+  holdingLook,
+  type Issued,
+  issuedLook,
+  issuedPage,
+  isSub,
+  quantityOf,
+  signStatus,
+  transferRequest,
+} from './requests'
 
 const isHolding = (row: Holding | Issued): row is Holding => !('signStatus' in row)
 
@@ -60,7 +72,9 @@ export function qswzlbCtrl() {
       ],
     },
     pages: ({ pageNo, tab }) =>
-      tab === 'held' ? heldPage(pageNo, {}, whileFull(20, { names: ['currentPage', 'pageNum'] })) : issuedPage(signStatus.waiting),
+      tab === 'held'
+        ? heldPage(pageNo, {}, whileFull(20, { names: ['currentPage', 'pageNum'] }))
+        : issuedPage(signStatus.waiting),
     key: row => row.id,
     renewsOnReturn: true,
     search: {

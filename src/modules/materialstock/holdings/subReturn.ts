@@ -25,13 +25,22 @@ export function subReturnCtrl() {
     await alert('提示', '请扫描归还物资二维码')
     const label = await scanLabel()
     if (!label) return
-    const into = found(await loading(() => http<Stocked>(lookup('/Material/getSubMaterialInfo', { twoCodeId: label.id }))))
+    const into = found(
+      await loading(() => http<Stocked>(lookup('/Material/getSubMaterialInfo', { twoCodeId: label.id }))),
+    )
     if (!into?.material || !takesReturns.includes(Number(into.material.mcrDFlag))) return refuseLabel('当前物资不可用')
     if (into.material.id !== materialInfo?.id) return void alert('物资类型不符', '请确认物资类型')
     const sMNum = subDetail?.sMNum
     const what = `当前物资：${into.mName}\n所处货位：${into.csName}\n库存数量：${into.sMNum}\n入库数量：${sMNum}`
     if (!(await confirm('请确认', what))) return
-    const params = { mCId: into.mCId, sMNum, operater: context.user.id, 'subDetail.id': subDetail?.id, rkType: '03', 'subDetail.lzId': id }
+    const params = {
+      mCId: into.mCId,
+      sMNum,
+      operater: context.user.id,
+      'subDetail.id': subDetail?.id,
+      rkType: '03',
+      'subDetail.lzId': id,
+    }
     const answer = await book({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
     if (answer === undefined) return
     if (!found(answer)) return void alert('入库失败', '请联系管理员')
@@ -44,7 +53,8 @@ export function subReturnCtrl() {
     pages: ({ pageNo }) => heldPage(pageNo, { haveSub: '1' }),
     search: {
       placeholder: '物资名称、型号、品牌',
-      finds: ({ materialInfo: info, rootName }, text) => anyHolds([info?.materialName, info?.bpbjModel, info?.brand, rootName], text),
+      finds: ({ materialInfo: info, rootName }, text) =>
+        anyHolds([info?.materialName, info?.bpbjModel, info?.brand, rootName], text),
     },
     row: holdingLook,
     actions: row => [{ label: '归还', look: 'main', run: () => subReturn(row), after: 'reload' }],

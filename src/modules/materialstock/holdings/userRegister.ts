@@ -6,7 +6,16 @@ import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, goto, onShown, returnTo } from '@/core/screens'
 import { booking } from '@/domain/material/answers'
-import { flowState, found, getMaterialId, getMaterialInfo, type Label, lookup, refuseLabel, scanLabel } from '@/domain/material/labels'
+import {
+  flowState,
+  found,
+  getMaterialId,
+  getMaterialInfo,
+  type Label,
+  lookup,
+  refuseLabel,
+  scanLabel,
+} from '@/domain/material/labels'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -22,7 +31,14 @@ async function choices(url: string, params?: Params) {
   return asList(t).map(one => ({ value: one.id, label: one.towerName ?? one.name ?? one.lineName ?? '' }))
 }
 const fields: Field<Usage>[] = [
-  { key: 'useLine', labelKey: 'useLineName', label: '使用线路', required: true, offers: () => choices('/Material/getLineList'), empties: ['useTower', 'useTowerName'] },
+  {
+    key: 'useLine',
+    labelKey: 'useLineName',
+    label: '使用线路',
+    required: true,
+    offers: () => choices('/Material/getLineList'),
+    empties: ['useTower', 'useTowerName'],
+  },
   {
     key: 'useTower',
     labelKey: 'useTowerName',
@@ -60,7 +76,10 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   /** Nothing when it could not be had: the next scan then asks again. */
   let held: Promise<Holding[] | undefined>
   const checkWuZiIsOnHold = () =>
-    (held = http<{ list?: Holding[] }>(holdingsRequest(mine())).then(answer => found(answer)?.list ?? [], () => undefined))
+    (held = http<{ list?: Holding[] }>(holdingsRequest(mine())).then(
+      answer => found(answer)?.list ?? [],
+      () => undefined,
+    ))
   function begin() {
     clear()
     void checkWuZiIsOnHold()
@@ -68,7 +87,9 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
 
   async function findLzList() {
     const { material } = shown
-    const records = found(await http<Holding[]>(lookup('/Material/findLzList', { mcrId: material?.mcrId, ckId: material?.ckId })))
+    const records = found(
+      await http<Holding[]>(lookup('/Material/findLzList', { mcrId: material?.mcrId, ckId: material?.ckId })),
+    )
     // another label may have been scanned meanwhile
     if (material !== shown.material) return
     shown.lzList = asList(records)

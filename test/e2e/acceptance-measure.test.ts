@@ -22,6 +22,56 @@ async function lengths(page: Page, ...metres: string[]) {
   for (const [at, text] of metres.entries()) await page.getByLabel(`次档距${at + 1}`).pressSequentially(text)
 }
 
+test("a task's tower fails its bolts, which raises a defect; after its review it is measured again and passes", async () => {
+  const liwei = await openPhone()
+  await login(liwei, 'liwei')
+  await liwei.getByRole('button', { name: /今日验收任务/ }).click()
+  await front(liwei).getByText(`${line} 007`).click()
+  await tap(liwei, '测量')
+  await tap(liwei, '螺栓紧固率')
+  await liwei.getByLabel('螺栓紧固率').pressSequentially('96.99')
+  await liwei.getByText('测量结果：不合格').waitFor()
+  await tap(liwei, '提交')
+  await liwei.getByText('测量记录为不合格，是否生成缺陷记录？').waitFor()
+  await tap(liwei, '确定')
+  await liwei.locator('[data-screen=addBoltRate]').waitFor({ state: 'detached' })
+
+  const defect = '螺栓紧固率不合格'
+  const sunhao = await at('sunhao', '验收缺陷审核')
+  await front(sunhao).getByText(defect).click()
+  await choose(sunhao, '部件类型', '杆塔')
+  await choose(sunhao, '部件种类', '横担')
+  await sunhao.getByLabel('缺陷标准描述').fill(`${line}007${defect}`)
+  for (const answer of ['是', '缺陷', '通过']) await tap(sunhao, answer)
+  await tap(sunhao, '提交审核')
+  await sunhao.getByText('审核成功!').waitFor()
+
+  await row(liwei, `${line} 007`).getByRole('button', { name: '查看缺陷' }).click()
+  await front(liwei).getByText(defect).click()
+  await tap(liwei, '复检')
+  await tap(liwei, '重新测量')
+  await liwei.getByText('螺栓紧固率复检').waitFor()
+  await liwei.getByLabel('螺栓紧固率').pressSequentially('97')
+  await tap(liwei, '提交')
+  await liwei.getByText('测量记录为合格，确定提交吗？').waitFor()
+  await tap(liwei, '确定')
+  await liwei.locator('[data-screen=editBoltRate]').waitFor({ state: 'detached' })
+
+  await row(liwei, defect).getByRole('button', { name: '详情' }).click()
+  for (const [section, rate, verdict] of [
+    ['测量记录', '96.99', '不合格'],
+    ['复检测量记录', '97', '合格'],
+  ]) {
+    const records = liwei.locator(`[data-screen=lineYsDetail] [data-section=${section}]`)
+    await records.getByText('展开').click()
+    await records.getByText('螺栓紧固率').click()
+    await liwei.getByText(`测量结果：${verdict}`).waitFor()
+    expect(await liwei.getByLabel('螺栓紧固率').inputValue()).toBe(rate)
+    await tap(liwei, '返回')
+  }
+  expect(ysDefects(demoWorld()).filter(one => one.guage === '8')).toHaveLength(1)
+})
+
 test('sub-spans are judged while they are typed; a colleague opens them, and cannot change those of yesterday', async () => {
   const liwei = await at('liwei', '次档距')
   await tap(liwei, '新增')
@@ -103,5 +153,5 @@ test('a slant and sub-spans measured without signal outlast a restart, go up, an
 
   const wangfang = await at('wangfang', '杆塔倾斜')
   await row(wangfang, /003不合格.*3\.2‰.*李伟/).waitFor()
-  expect(ysDefects(demoWorld()).filter(one => one.guage)).toMatchObject([{ guage: '2', towerNo: '003' }])
+  expect(ysDefects(demoWorld()).filter(one => one.guage === '2')).toMatchObject([{ towerNo: '003' }])
 })

@@ -74,4 +74,6 @@ export const slantFields = (source: Pick<Source, 'dict'>, [across, along]: [stri
   { key: 'offsetRate', label: '倾斜率', unit: '‰', computed: offsetRate },
   { key: 'isPour', label: '是否内倾', dict: source.dict('JCGL_YES_NO'), required: true },
 ]
-export const slantChecks = (slant: Slant): Check[] => [[!judgeSlant(slant), '缺少杆塔全高，无法判定，请重新选择杆塔！']]
+export const slantChecks = (slant: Slant): Check[] => [
+  [!judgeSlant(slant), slant.heightLacks ? '请输入杆塔全高！' : '缺少杆塔全高，无法判定，请重新选择杆塔！'],
+]

@@ -27,7 +27,12 @@ export interface StoredEarthing extends Earthing {
   deleteFlag?: string
 }
 const stored = ({ gaugeflag }: StoredEarthing) => earthingVerdicts.byCode(gaugeflag)
-const read = (row: StoredEarthing): Earthing => ({ ...row, inspectionDate: row.inspectionDate ?? row.examineTime })
+const read = (row: StoredEarthing): Earthing => ({
+  ...row,
+  inspectionDate: row.inspectionDate ?? row.examineTime,
+  // only the code is saved, and an upload has the tower's name under this member
+  isSameTowerName: textOf(row.isSameTower) === '1' ? '是' : '否',
+})
 
 export const lineResistanceListCtrl = () =>
   measureList<StoredEarthing>({

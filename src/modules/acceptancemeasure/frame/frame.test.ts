@@ -177,14 +177,49 @@ test.each([
   answer(save, (...call) => (arrives && real(...call), silence()))
   form.type({ boltrate: '98' })
   await form.save()
-  form.leave()
 
   answer(save, real)
-  const again = await open({ type: '5', tower })
-  again.type({ boltrate: then })
-  await again.save()
+  form.type({ boltrate: then })
+  await form.save()
   expect(at009().map(record => record.boltrate)).toEqual([other.boltrate, ...kept])
   expect([askedAll(save).length, question(), other.boltrate]).toEqual([posts, undefined, '97.5'])
+})
+
+async function unanswered(params: FormParams<StoredBoltRate>) {
+  const form = await open(params)
+  const real = client.answers[save]
+  answer(save, (...call) => (real(...call), silence()))
+  form.type({ boltrate: '90' })
+  await form.save()
+  answer(save, real)
+  return form
+}
+
+test('the next measurement does not overwrite one that arrived without an answer', async () => {
+  ;(await unanswered({ type: '5', tower })).leave()
+  const next = await open({ type: '5', tower })
+  expect([question()?.text, next.ctrl.record.boltrate]).toEqual(['上次提交的测量记录已保存，无需重复提交。', undefined])
+  await tapQuestion('确定')
+  next.type({ boltrate: '99' })
+  await next.save()
+  expect(at009().map(record => record.boltrate)).toEqual(['90', '99'])
+})
+
+test('a draft that is unfinished, or taken to another tower, gets the time of the measurement', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
+  const begun = await open({ type: '5', tower })
+  begun.type({ remarks: '下雨，改天测' })
+  await settled()
+  begun.leave()
+  vi.setSystemTime(new Date(2026, 4, 8, 9))
+  const form = await unanswered({ type: '5', tower })
+  vi.setSystemTime(new Date(2026, 4, 8, 10))
+  await form.choose('towerId', '010')
+  await form.save()
+  expect(askedAll(save).map(one => one.params)).toMatchObject([
+    { id: '', towerId: 'l-ds-009', inspectionDateStr: '2026-05-08 09:00:00' },
+    { id: '', towerId: 'l-ds-010', inspectionDateStr: '2026-05-08 10:00:00' },
+  ])
 })
 
 test('the list comes in threes, in either order, and after a save begins again by time', async () => {

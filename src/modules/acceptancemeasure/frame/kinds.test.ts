@@ -4,6 +4,7 @@ import { answer, asked, client, question, settled, signIn, silence, tapSheet, to
 import { openMeasure } from '../../../../test/measuring'
 import { notices } from '../../../../test/standardForms'
 import { readDate } from '@/core/dates'
+import { isReadonly } from '@/kit/form/fields'
 import { addLineResistanceCtrl } from '../earthing/lineResistance'
 import { addTowerSlantCtrl } from '../slant/towerSlant'
 import { addTimeSpanCtrl } from '../subspan/timeSpan'
@@ -38,6 +39,16 @@ describe('slant', () => {
       defectId: expect.any(String),
       record: { towerNo: '003', totalOffset: '150.00', offsetRate: '3.2', isPour: '2', result: '2' },
     })
+  })
+
+  test('a height that was typed for want of one in the ledger can be corrected', async () => {
+    answer('POST /olvuTowerSlant/getTowerData', () => ({ t: { bCTower: { towerProp: '1' } } }))
+    const item = { ...last('2').record, pylonHeight: '4.5' }
+    const form = await openMeasure(() => addTowerSlantCtrl({ item, type: '2' }))
+    expect([form.shows('pylonHeight'), isReadonly(form.field('pylonHeight'), form.ctrl.record)]).toEqual([
+      ['4.5'],
+      false,
+    ])
   })
 
   test("is not saved by the last tower's data when the next one's do not come", async () => {
@@ -77,6 +88,11 @@ describe('earthing', () => {
     form.type({ design: '10', jjxs: '1.05' })
     await form.save()
     expect(last('1').record).toMatchObject({ towerNo: '005', gaugeda2: '7.455', gaugedd2: '10.500', gaugeflag: '1' })
+  })
+
+  test('a stored record says in words whether its tower is shared', async () => {
+    const item = { ...last('1').record, isSameTower: '0' }
+    expect((await openMeasure(() => addLineResistanceCtrl({ item, type: '3' }))).shows('isSameTower')).toEqual(['否'])
   })
 
   test('a near tower brings its partner, which goes with it; one that is refused changes nothing', async () => {
@@ -141,6 +157,18 @@ describe('sub-spans', () => {
     const item = last('3').record
     vi.useFakeTimers({ now: Number(readDate(item.createDateStr)) + minutes * 60_000, toFake: ['Date'] })
     expect(await (await openMeasure(() => addTimeSpanCtrl({ item, type: '2' }))).tap()).toBe(text)
+  })
+
+  test('a change that got no answer does not take the record as it was for its own', async () => {
+    const item = { ...last('3').record, realIds: undefined }
+    const form = await openMeasure(() => addTimeSpanCtrl({ item, type: '2' }))
+    const real = client.answers[save]
+    answer(save, silence)
+    form.type({ remarks: '已复核' })
+    await form.save()
+    answer(save, real)
+    await form.save()
+    expect(last('3').record.remarks).toBe('已复核')
   })
 
   test('a change keeps the ids of the lengths, and a re-check has none of them', async () => {

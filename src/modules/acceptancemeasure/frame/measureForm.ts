@@ -14,6 +14,7 @@ import { type Member, textOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { FormTable } from './formTable'
 import { saves } from './measureList'
+import { orNothing } from './source'
 
 export const alertPopup = (text: string) => alert('温馨提示', text)
 
@@ -36,6 +37,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     return { ...record, inspectionDate: time ? getNowFormatDate(time) : '' }
   }
   const stored = item && read(item)
+  const adds = !stored || recheck
   const towerId = tower?.towerId ?? tower?.id
   const identity = table.identity ?? ['id']
 
@@ -59,14 +61,16 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
 
   /** `sent` went out as a new record and got no answer. */
   type Held = R & { sent?: R }
+  const isAsSent = ({ sent, ...entered }: Held) => JSON.stringify(entered) === JSON.stringify(sent)
   let loaded = {} as R
   // a defect's next re-check starts from another record, and so from another draft
   const name = ['measure', table.kind, type, towerId, stored?.id, stored?.inspectionDate].join('_')
-  const draft = recordDraft({ name, fresh: () => ({ ...copy(loaded), ...((!stored || recheck) && now()) }) })
+  const draft = recordDraft({ name, fresh: () => ({ ...copy(loaded), ...(adds && now()) }) })
   const record = () => draft.form as Held
   const loading = loadOnce(async () => {
     loaded = await opened()
     draft.open(name)
+    if (draft.resumed) await takeUpDraft()
   })
 
   const parts = () => [{ title: '测量位置', fields: table.place, readonly: !!stored }, ...table.parts(record())]
@@ -81,25 +85,43 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     return recheck ? '测量记录为不合格，确定提交吗？' : '测量记录为不合格，是否生成缺陷记录？'
   }
 
-  /** True when the attempt that got no answer has stored just this. What was corrected since goes into its record. */
-  async function arrived({ sent, ...entered }: Held) {
-    if (!sent || sent.towerId !== entered.towerId) return false
+  /** The record that an attempt without an answer has made, if it arrived. */
+  async function madeBy(sent: R, quiet = false) {
     const known: Member<R>[] = ['towerId', 'inspectionDate', ...table.measured(sent)]
-    const rows = (await latestOf<Item>(table.kind)).map(read)
-    const made = rows.find(row => known.every(key => alike(row[key], sent[key])))
-    if (!made) return false
-    if (JSON.stringify(entered) === JSON.stringify(sent)) return true
-    for (const key of identity) Object.assign(record(), { [key]: made[key] })
+    const rows = (await latestOf<Item>(table.kind, quiet)).map(read)
+    return rows.find(row => known.every(key => alike(row[key], sent[key])))
+  }
+  /** A draft that the server has after all must go: the next measurement would be taken for its correction. */
+  async function takeUpDraft() {
+    const { sent } = record()
+    // what was left unfinished is measured now, not on the day on which its line was chosen
+    if (adds && !sent && !verdict()) record().inspectionDate = getNowFormatDate()
+    if (!sent || !isAsSent(record()) || !(await orNothing(madeBy(sent, true)))) return
+    await draft.discard()
+    saves.count++
+    void alertPopup('上次提交的测量记录已保存，无需重复提交。')
+  }
+  /** True when the attempt that got no answer has stored just this. What was corrected since goes into its record. */
+  async function arrived(held: Held) {
+    const { sent } = held
+    if (!sent) return false
+    if (table.place.some(({ key, readonly }) => !readonly && held[key] !== sent[key])) {
+      // at another place it is another measurement, with a time of its own
+      for (const key of identity) delete held[key]
+      held.inspectionDate = getNowFormatDate()
+      return false
+    }
+    const made = await madeBy(sent)
+    if (made && isAsSent(held)) return true
+    if (made) for (const key of identity) Object.assign(held, { [key]: made[key] })
     return false
   }
   async function save() {
-    // the record of the earlier attempt is not this one's once another tower is chosen
-    const { sent, towerId } = record()
-    if (sent && sent.towerId !== towerId) for (const key of identity) delete record()[key]
     if (await arrived(record())) return true
     const { sent: earlier, ...entered } = record()
     const { id = '', remarks, dangerId } = entered
-    const isNew = !identity.some(key => record()[key])
+    // a change is never looked for: the record as it was before would be found
+    const isNew = adds && !identity.some(key => record()[key])
     if (isNew) record().sent = copy(entered) as R
     const common = { id, remarks: uriText(remarks), ...(table.judge && { dangerId: dangerId ?? '' }) }
     const fields = { ...common, ...table.params(record(), verdict()) }

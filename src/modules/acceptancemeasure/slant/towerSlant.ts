@@ -34,8 +34,9 @@ async function addTowerData(slant: Slant) {
   const { towerId } = slant
   const data = await orNothing(getTowerData(towerId))
   if (!data || slant.towerId !== towerId) return
-  // a record that was judged with a height keeps it
-  Object.assign(slant, slantOfTower(data.towerProp, slant.pylonHeight || data.pylonHeight))
+  // a record that was judged with a height keeps it; one that was typed can be corrected
+  const ofLedger = slantOfTower(data.towerProp, data.pylonHeight)
+  Object.assign(slant, ofLedger, { pylonHeight: slant.pylonHeight || ofLedger.pylonHeight })
 }
 
 const place: Field<Slant>[] = [

@@ -43,6 +43,8 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
   const record = () => draft.form as R
   const parts = () => table.parts(record())
   const verdict = () => table.judge?.(record())
+  // what was left unfinished is measured now, not on the day on which its line was chosen
+  if (draft.resumed && !verdict()) record().inspectionDate = getNowFormatDate()
 
   const submit = once(async () => {
     if (table.prepare) await table.prepare(record())

@@ -2,6 +2,7 @@ import { type Answers, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
 import { dayOf, decide, newFlow, type Paper, remove, standing, tabPage, withdraw } from './flow'
+import { scrapToStore } from './inbound'
 import { code, recordOf, takeOut, unitByCode, unitOf } from './stock'
 
 addMenus('物资申请', 1230, ['我的维修申请', 'wxshlb2'], ['我的报废申请', 'bfshlb2'])
@@ -69,6 +70,8 @@ function answersFor(kind: Kind, Kind: 'Wx' | 'Bf', infix: '' | 'Bf'): Answers {
       if (!one || !decide(world, one, user!.id, asked.comment, remark, asked.infoFlowImagePath)) return { status: '1' }
       if (one.flow.currentStatus === '02')
         for (const mcrId of one.mcrIds) takeOut(unitOf(world, mcrId)!, kind === 'wx' ? '070' : '080')
+      if (one.flow.currentStatus === '02' && kind === 'bf')
+        scrapToStore(world).push({ ...one, applicantName: world.person(one.applicant)!.empName })
       return yes()
     },
   }

@@ -9,11 +9,6 @@ export const planned = {
   daiBanForDunShou: takes(),
   daiBanForDunShouUpgrades: takes(),
 
-  // repairs and scrap
-  wxsq: takes<{ wxsqPageType?: '1' | '2' }>(),
-  wxrk: takes(),
-  bfsq: takes(),
-
   // what the to-do hub opens, each with its row
   shenheAlarmOrder: takes<{ item: { id: string; orderLevel?: string | number } }>(),
 }

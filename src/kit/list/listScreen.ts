@@ -68,7 +68,8 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     const shown = table.shows ? list.rows.filter(table.shows) : list.rows
     return text && search?.finds ? shown.filter(row => search.finds!(row, text)) : shown
   })
-  const offered = () => rows.value.filter(row => table.ticks?.offered?.(row, state.tab) ?? true)
+  const offered = () =>
+    (table.ticks?.hiddenToo ? list.rows : rows.value).filter(row => table.ticks?.offered?.(row, state.tab) ?? true)
   const ticked = table.ticks && ticks(offered, table.ticks)
 
   const count = async (rows: R[]) => void Object.assign(counts, await tabs?.counts?.(rows, state.tab))

@@ -108,6 +108,8 @@ export type Actions = readonly (Action | false | undefined)[]
 export interface ListTicks<R> extends TickRules<R> {
   /** Which rows have a tick, when not all. */
   offered?: (row: R, tab: string) => boolean
+  /** Rows that a search on the phone hides stay chosen, and "全选" takes them too. */
+  hiddenToo?: boolean
   /** There is no "全选". */
   withoutAll?: boolean
   /** What stands in its place while all are ticked. */

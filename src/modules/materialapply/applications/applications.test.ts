@@ -1,0 +1,177 @@
+import { describe, expect, test } from 'vitest'
+import { papers } from '../../../../demo/materials/applications'
+import { code, labelText, unitByCode } from '../../../../demo/materials/stock'
+import {
+  answer,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { goto } from '@/core/screens'
+import { BfshCtrl, JcshCtrl, WxshCtrl } from '../approvals/approval'
+import { JcckCtrl } from '../records/jcck'
+import type { Application } from './application'
+import { applyAgain } from './indexes'
+import { BfsqCtrl, JcsqCtrl, WxsqCtrl } from './kinds'
+
+const posted = (name: string) => askedAll(`POST /Material/${name}`).map(seen => seen.json)
+const signature = { path: '/upload/sign/a.png', name: 'a.png' }
+async function opened<C>(who: string, controller: () => C) {
+  signIn(who)
+  goto('wxgl')
+  goto('wxjl')
+  const { ctrl } = openScreen(controller)
+  await settled()
+  return ctrl
+}
+/** Begins something, and answers what the user is then told or asked. */
+async function told(work: unknown) {
+  await Promise.race([work, settled()])
+  await settled()
+  const open = question()
+  if (open && !open.cancel) await tapQuestion(open.ok)
+  return open?.text
+}
+function scan(form: Application, serial: number) {
+  client.script['BarcodeScanner scan'] = { text: labelText(serial) }
+  return told(form.scan())
+}
+
+describe('an application', () => {
+  test.each([
+    ['liwei', '01', '01'],
+    ['tianjing', '02', '03'],
+  ])(
+    'for repair by %s takes a cargo space once, and needs lines, signature and remark',
+    async (who, operateType, sstatus) => {
+      const form = await opened(who, () => WxsqCtrl({ wxsqPageType: '1' }))
+      expect(await told(form.save())).toBe('申请物资不可为空！')
+      await scan(form, 1)
+      expect(await scan(form, 1)).toBe('请勿可重复扫描同一货位！')
+      expect(await told(form.save())).toBe('你还没有签名,是否进行电子签名?')
+      await tapQuestion('是')
+      const pad = shownScreen()!.params
+      pad.answer(await pad.store('data:image/png;base64,AA=='))
+      await settled()
+      expect([pad.title, await told(form.save())]).toEqual(['维修申请人签名', '请填写申请备注！'])
+      form.draft.form.remark = '锈蚀'
+      await form.save()
+
+      const [sent] = posted('saveWxSq')
+      expect(sent).toMatchObject({ operateType, sstatus, applicantSignName: expect.stringMatching(/^[^/]+\.png$/) })
+      expect([sent.materialWxInfoList.length, shownScreen()?.name]).toEqual([3, 'wxgl'])
+      await settled()
+      expect((await opened(who, () => WxsqCtrl({}))).draft.form).toEqual({ lines: [], remark: '' })
+    },
+  )
+
+  test.each([
+    ['inspection', 27, '该物资已存在！'],
+    ['inspection', 41, '该码暂未绑定物资！'],
+    ['inspection', 31, '该物资暂未入库或不可用,无法申请检测！'],
+    ['scrap', 27, '该物资已经扫描了！'],
+    ['scrap', 11, '该物资报废申请，最多只能包含一种归口部门物资！'],
+    ['scrap', 31, '该物资在用，暂不可申请报废！'],
+    ['scrap', 36, '该物资未入库，暂不可申请报废！'],
+    ['scrap', 41, '该二维码暂未绑定物资！'],
+  ])('for %s refuses label %i beside a belt: %s', async (kind, serial, text) => {
+    const form = await opened('liwei', () => (kind === 'scrap' ? BfsqCtrl() : JcsqCtrl({})))
+    await scan(form, 27)
+    expect([await scan(form, serial), form.draft.form.lines.length]).toEqual([text, 1])
+  })
+
+  test('for scrap is not saved with a quantity beyond the stock, nor without its number', async () => {
+    const server = client.answers['GET /Material/getMaxNum']
+    answer('GET /Material/getMaxNum', () => ({}))
+    const form = await opened('liwei', BfsqCtrl)
+    for (const serial of [21, 11]) await scan(form, serial)
+    Object.assign(form.draft.form, { signature })
+    form.draft.form.lines[0].subZwzamount = 51
+    expect(await told(form.save())).toBe('报废数量大于库存数量')
+    form.draft.form.lines[0].subZwzamount = 50
+    expect(await told(form.save())).toBe('未能获取申请单号，请重试！')
+    answer('GET /Material/getMaxNum', server)
+    await form.save()
+    expect(posted('saveBfsq')).toMatchObject([
+      { mCode: expect.stringMatching(/^BF\d{8}101$/), materialBfInfoList: [{ indexNum: 1 }, { indexNum: 2 }] },
+    ])
+  })
+
+  test('that is repeated asks about the items that cannot be had', async () => {
+    signIn('liwei')
+    papers(client.world)[0].mcrIds.push(unitByCode(client.world, code(31).id)!.mcrId)
+    expect(await told(applyAgain({ id: 'jc-28' }))).toBe('该申请单有1个物资未入库或暂不可用，确认继续申请？')
+    await tapQuestion('确定')
+    expect(shownScreen()).toMatchObject({ name: 'jcsq', params: { wzList: [{ mdName: code(28).name }] } })
+  })
+})
+
+describe('the older approval', () => {
+  const kinds = {
+    repair: [WxshCtrl, 'saveWxsh', 'approverIds sStatus sflag'],
+    inspection: [JcshCtrl, 'saveJcSh', 'approveIds sstatus sflag'],
+    scrap: [BfshCtrl, 'saveBfsh', 'approverIds sStatus sFlag'],
+  } as const
+  test.each([
+    ['repair', '01', '01', '', '|02|01'],
+    ['repair', '03', '01', '', '|04|02'],
+    ['repair', '03', '01', 'u-liuyang,', 'u-liuyang,|04|01'],
+    ['repair', '04', '01', '', '|05|02'],
+    ['scrap', '01', '02', 'u-liuyang,', '|02|02'],
+    ['inspection', '01', '01', '', '|02|02'],
+    ['inspection', '01', '01', 'u-liuyang,', 'u-liuyang,|02|01'],
+    ['inspection', '02', '01', '', '|03|02'],
+  ] as const)(
+    'of %s at %s, decided %s with approvers "%s", sends %s',
+    async (kind, sstatus, result, approverIds, sent) => {
+      const [controller, save, members] = kinds[kind]
+      answer(`POST /Material/${save}`, () => ({ status: '0' }))
+      const ctrl = await opened('sunhao', () => controller({ item: { id: 'jc-28', sstatus } }))
+      Object.assign(ctrl.form, { result, approverIds, remark: '同意', signature })
+      await ctrl.save()
+      expect(
+        members
+          .split(' ')
+          .map(member => posted(save)[0][member])
+          .join('|'),
+      ).toBe(sent)
+      expect([toasts(), shownScreen()?.name]).toEqual([['保存成功！'], 'wxgl'])
+    },
+  )
+
+  test('asks for signature, decision and remark in turn, and a refusal keeps them', async () => {
+    const ctrl = await opened('liwei', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' } }))
+    expect(await told(ctrl.save())).toBe('你还没有签名,是否进行电子签名?')
+    await tapQuestion('否')
+    const said = []
+    for (const given of [{ signature }, { result: '01' }, { remark: '同意' }]) {
+      Object.assign(ctrl.form, given)
+      said.push(await told(ctrl.save()))
+    }
+    expect(said).toEqual(['请填写审批意见！', '请填写审批备注！', '系统错误，请联系管理员！'])
+    expect(shownScreen()?.name).toBe('wxjl')
+  })
+})
+
+test('an outbound for inspection takes ticked items that a search hides; without an answer the list says what left', async () => {
+  const belts = [27, 29].map(serial => unitByCode(client.world, code(serial).id)!.mcrId)
+  const decisions = [{ approver: '', shResult: '同意', approveRemark: '', approveTimeStr: '' }]
+  Object.assign(papers(client.world)[0], { mcrIds: belts, waitsFor: [], decisions })
+  const list = await opened('tianjing', () => JcckCtrl({}))
+  list.ticks!.tapAll()
+  list.text = code(27).name
+  const server = client.answers['POST /Material/saveJcck']
+  answer('POST /Material/saveJcck', (...request) => (server(...request), silence()))
+  await tapButton(list.tickActions(), '批量出库')
+  expect([list.rows.length, question()?.text]).toEqual([1, '已勾选2个物资，确认批量检测出库？'])
+  await tapQuestion('确定')
+  expect([question()?.text, list.list.rows]).toEqual(['网络错误！', []])
+})

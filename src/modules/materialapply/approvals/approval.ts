@@ -1,0 +1,143 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { alert, loading, once, toast } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { back } from '@/core/screens'
+import { booking, judgeSave, materialLoad } from '@/domain/material/answers'
+import { commaList } from '@/domain/material/labels'
+import { type Signature, signFirst, type SignFor, signForm } from '@/domain/material/signature'
+import type { Field } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { pickMany } from '@/kit/pick/pickRows'
+import { contentOf } from '../applications/indexes'
+import { type Line, listed, type Paper } from '../applications/papers'
+
+// The older approval: each approver sends the status that follows, and chooses those above him himself.
+
+interface Decision {
+  /** "01" passes it, "02" ends it. */
+  result: string
+  remark: string
+  /** Each followed by a comma. */
+  approverIds: string
+  approverNames: string
+  signature?: Signature
+}
+interface ApprovalKind {
+  title: string
+  /** Over its alerts, and over the question for the signature. */
+  alerts?: string
+  signs: SignFor
+  inspection?: boolean
+  remarkOptional?: boolean
+  /** The last status at which it is decided. */
+  last: number
+  save: string
+  /** The kinds spell the same members in three ways. */
+  body(sent: { approvers: string; result: string; status: string; flag: string }, lines: Line[]): object
+}
+
+async function chooseApprovers({ approverIds }: Decision) {
+  type Group = { name?: string; userList?: { id: string; name: string }[] }
+  const groups = await loading(() => materialLoad<Group[]>(listed('findSjshPeo')))
+  if (!groups) return
+  const rows = asList(groups).flatMap(({ name: unit = '', userList }) =>
+    asList(userList).map(one => ({ ...one, unit })),
+  )
+  const chosen = await pickMany({
+    title: '上级审批人',
+    rows,
+    chosen: rows.filter(one => approverIds.split(',').includes(one.id)),
+    label: one => one.name,
+    group: one => one.unit,
+    least: false,
+  })
+  if (chosen?.length === 0) void alert('提示', '请选择人员！')
+  const people = chosen && rows.filter(one => chosen.some(({ id }) => id === one.id))
+  return (
+    people && { approverIds: commaList(people.map(one => one.id)), approverNames: people.map(one => one.name).join() }
+  )
+}
+
+function approval(item: Paper, kind: ApprovalKind) {
+  const { content, state } = contentOf(item, kind.inspection)
+  const form = reactive<Decision>({ result: '', remark: '', approverIds: '', approverNames: '' })
+  guardUnsaved(() => form)
+  const at = [item.sStatusStr, item.sstatus, item.sStatus].map(Number).find(one => one >= 1 && one <= kind.last) ?? 0
+  const results = [
+    { value: '01', label: '同意' },
+    { value: '02', label: '不同意' },
+  ]
+  const fields: Field<Decision>[] = [
+    { key: 'result', label: '审批意见', type: 'radio', items: results, required: true },
+    {
+      key: 'approverIds',
+      labelKey: 'approverNames',
+      label: '上级审批人',
+      placeholder: at === kind.last - 1 ? '不选则审批到此结束' : '请选择',
+      when: ({ result }) => result === '01' && at < kind.last,
+      choose: chooseApprovers,
+    },
+    { key: 'remark', label: '审批备注', type: 'area', required: !kind.remarkOptional },
+  ]
+
+  const book = booking()
+  const save = once(async () => {
+    const { result, remark, signature } = form
+    if (!signature) return signFirst(form, kind.signs, kind.alerts)
+    if (!result) return alert(kind.alerts ?? '提示', '请填写审批意见！')
+    if (!remark.trim() && !kind.remarkOptional) return alert(kind.alerts ?? '提示', '请填写审批备注！')
+    const approvers = result === '01' ? form.approverIds : ''
+    const ends = result === '02' || at === kind.last || (at === kind.last - 1 && !approvers)
+    const json = {
+      approver: context.user.id,
+      approveRemark: remark,
+      approverSignPath: signature.path,
+      approverSignName: signature.name,
+      ...kind.body(
+        { approvers, result, status: at ? `0${at + 1}` : '', flag: ends ? '02' : '01' },
+        content.value.lines,
+      ),
+    }
+    if (judgeSave(await book({ method: 'post', url: `/Material/${kind.save}`, json })) !== 'saved') return
+    toast('保存成功！', 'middle')
+    back()
+  })
+  return { title: kind.title, item, content, state, form, fields, sign: () => signForm(form, kind.signs), save }
+}
+export type Approval = ReturnType<typeof approval>
+
+export const WxshCtrl = ({ item }: { item: Paper }) =>
+  approval(item, {
+    title: '维修审核',
+    signs: { goFlag: '4' },
+    last: 4,
+    save: 'saveWxsh',
+    body: ({ approvers: approverIds, result: sresult, status: sStatus, flag: sflag }) => {
+      return { sid: item.id, approverIds, sresult, sStatus, sflag, mCode: item.mcode }
+    },
+  })
+export const JcshCtrl = ({ item }: { item: Paper }) =>
+  approval(item, {
+    title: '检测审核',
+    alerts: '温馨提示',
+    signs: { goFlag: '2' },
+    inspection: true,
+    last: 2,
+    save: 'saveJcSh',
+    body({ approvers: approveIds, result: shResult, status: sstatus, flag: sflag }, materialInfoList) {
+      const unitId = context.user.office?.id
+      return { sqId: item.id, approveIds, shResult, materialInfoList, unitId, sstatus, sflag, mcode: item.mcode }
+    },
+  })
+export const BfshCtrl = ({ item }: { item: Paper }) =>
+  approval(item, {
+    title: '物资报废审核',
+    signs: { goFlag: '6', name: '物资报废审核' },
+    remarkOptional: true,
+    last: 4,
+    save: 'saveBfsh',
+    body: ({ approvers: approverIds, result: sResult, status: sStatus, flag: sFlag }) => {
+      return { sId: item.id, approverIds, sResult, sStatus, sFlag }
+    },
+  })

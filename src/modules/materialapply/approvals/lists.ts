@@ -1,0 +1,71 @@
+import { context } from '@/core/context'
+import { alert } from '@/core/feedback'
+import { goHome, goto } from '@/core/screens'
+import { markMessage, materialPage } from '@/domain/material/answers'
+import { commaList } from '@/domain/material/labels'
+import { listScreen } from '@/kit/list/listScreen'
+import type { ListTable } from '@/kit/list/listTable'
+import { whileFull } from '@/kit/list/serverPage'
+import { bySender, inspections } from '../applications/indexes'
+import { isStorekeeper, listed, type Paper, paperLook, searchIn } from '../applications/papers'
+
+interface Pushed {
+  messageId?: string
+}
+function approvals({ messageId }: Pushed, table: ListTable<Paper>) {
+  markMessage(messageId)
+  return listScreen<Paper>({ key: paper => String(paper.id).trim(), row: paperLook, renewsOnReturn: true, ...table })
+}
+
+export function WxshlbCtrl(params: Pushed) {
+  const operateType = ['yjzzr', 'yjzfzr'].includes(context.user.roleEname ?? '') ? '01' : undefined
+  return approvals(params, {
+    title: '维修审核列表',
+    pages: ({ pageNo }) => materialPage(pageNo, listed('wxshlbList', { applicant: context.user.id, operateType })),
+    search: bySender,
+    open: item => goto('wxsh', { item }),
+    buttons: () => [isStorekeeper() && { label: '维修入库', run: () => goto('wxrk') }],
+    back: goHome,
+  })
+}
+
+export const JcshlbCtrl = (params: Pushed) =>
+  approvals(params, {
+    title: '检测审核列表',
+    pages: ({ pageNo }) => inspections(pageNo),
+    search: bySender,
+    open: item => goto('jcsh', { item }),
+    ticks: isStorekeeper()
+      ? {
+          key: paper => paper.id,
+          actions(chosen) {
+            const sqdId = commaList(chosen.map(paper => paper.id))
+            return [
+              { label: '检测入库', look: 'main', run: () => goto('wuziruku', { sqdId, sqdType: '03', rkType: '04' }) },
+            ]
+          },
+          none: () => alert('提示', '请先选择要入库的申请单!'),
+        }
+      : undefined,
+  })
+
+export const BfshlbCtrl = (params: Pushed) =>
+  approvals(params, {
+    title: '报废审核列表',
+    pages: ({ pageNo }) =>
+      materialPage(pageNo, {
+        ...listed('bfshlbList', { applicant: context.user.id }, 5000),
+        paging: whileFull(8, { names: ['currentPage', 'pageNum'] }),
+      }),
+    search: searchIn<Paper>(
+      ['rootName', 'applicantName', 'remark'],
+      ['mCode', 'sResult'],
+      (paper, text) => paper.sFlag !== '02' && '审核中'.includes(text),
+    ),
+    open: item => goto('bfsh', { item }),
+    buttons: () => [
+      isStorekeeper() && { label: '报废入库', run: () => goto('bfrk') },
+      { label: '报废申请', look: 'main', run: () => goto('bfsq') },
+    ],
+    back: goHome,
+  })

@@ -1,0 +1,71 @@
+import { context } from '@/core/context'
+import { alert, busy, toast } from '@/core/feedback'
+import { http, RequestFailed } from '@/core/http'
+import { judgeSave, markMessage, materialPage } from '@/domain/material/answers'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Action } from '@/kit/list/listTable'
+import { isStorekeeper, listed, searchIn } from '../applications/papers'
+
+/** An item that is to leave the store for its inspection, or has. */
+interface Outgoing {
+  id: string
+  mCode?: string
+  dName?: string
+  materialName?: string
+  brand?: string
+  specification?: string
+  operName?: string
+}
+
+/** Whatever became of it, the lists are loaded again: they tell what has left the store. */
+async function saveJcck(lines: Outgoing[]) {
+  const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
+  try {
+    const answer = await busy('保存中 请稍后...', 60_000, () =>
+      http({ method: 'post', url: '/Material/saveJcck', json, quiet: true }),
+    )
+    if (judgeSave(answer) === 'saved') toast('出库成功！', 'middle')
+  } catch (failure) {
+    if (!(failure instanceof RequestFailed)) throw failure
+    void alert('提示', '网络错误！')
+  }
+  return true
+}
+const sendOut = (label: string, question: string, lines: Outgoing[]): Action => ({
+  label,
+  look: 'main',
+  confirm: ['提示', question],
+  run: () => saveJcck(lines),
+  after: 'reload',
+})
+
+export function JcckCtrl({ messageId }: { messageId?: string }) {
+  markMessage(messageId)
+  return listScreen<Outgoing>({
+    title: '检测出库',
+    tabs: {
+      items: [
+        { code: 'dck', label: '待出库' },
+        { code: 'yck', label: '已出库' },
+      ],
+    },
+    pages: ({ pageNo, tab }) => materialPage(pageNo, listed(tab === 'dck' ? 'getJcdckList' : 'getJcYckList')),
+    search: searchIn<Outgoing>([], ['mCode', 'dName', 'materialName', 'brand', 'operName', 'specification']),
+    row: line => ({
+      title: line.materialName,
+      right: line.operName,
+      lines: [[line.specification, line.dName].filter(Boolean).join(' · '), line.mCode],
+    }),
+    actions: (line, tab) => [tab === 'dck' && sendOut('出库', '确认检测出库？', [line])],
+    ticks: {
+      key: line => line.id,
+      hiddenToo: true,
+      offered: (_line, tab) => tab === 'dck',
+      withoutAll: !isStorekeeper(),
+      actions: (chosen, tab) => [
+        tab === 'dck' && sendOut('批量出库', `已勾选${chosen.length}个物资，确认批量检测出库？`, chosen),
+      ],
+      none: () => alert('温馨提示', '请先勾选需要出库的物资!'),
+    },
+  })
+}

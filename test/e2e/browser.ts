@@ -44,7 +44,7 @@ export async function servePictures(page: Page, addresses: string | RegExp) {
 }
 
 /** Opens an entry of the whole menu, from the home. */
-export async function fromMenu(page: Page, entry: string) {
+export async function fromMenu(page: Page, entry: string | RegExp) {
   await page.getByText('菜单', { exact: true }).click()
   await page.locator('[data-screen=indexForMore]').getByRole('button', { name: entry }).last().click()
 }

@@ -3,13 +3,15 @@ import { expect, test } from 'vitest'
 import { backHome } from '../browserPhone'
 import { fromMenu, login, openPhone } from './browser'
 
+/** The acceptance measurements have an entry that ends in the same words. */
+const earthing = /(?<!验收|离线)接地电阻$/
 const on = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 async function choose(page: Page, label: string, ...texts: string[]) {
   await page.getByLabel(label).last().click()
   for (const text of texts) await tap(page, text)
 }
-async function phoneOf(name: string, entry: string) {
+async function phoneOf(name: string, entry: string | RegExp) {
   const page = await openPhone()
   await login(page, name)
   await fromMenu(page, entry)
@@ -17,7 +19,7 @@ async function phoneOf(name: string, entry: string) {
 }
 
 test('a failed earthing is signed and filed as a problem, retrofitted by a crew, and accepted', async () => {
-  const liwei = await phoneOf('liwei', '接地电阻')
+  const liwei = await phoneOf('liwei', earthing)
   await liwei.getByRole('button', { name: '添加' }).click()
   await choose(liwei, '线路名称', '220kV泉东线')
   await choose(liwei, '杆塔编号', '003')
@@ -60,7 +62,7 @@ test('a failed earthing is signed and filed as a problem, retrofitted by a crew,
   await measureAgain(await phoneOf('sunhao', '接地验收'), '验收')
 
   await backHome(liwei)
-  await fromMenu(liwei, '接地电阻')
+  await fromMenu(liwei, earthing)
   await liwei.getByRole('button', { name: /泉东线 003.*已验收/ }).click()
   const detail = on(liwei, 'addDetectionClresistanceReadonly')
   await detail.getByAltText('签名').waitFor()

@@ -55,7 +55,9 @@ function bindingForm(batch: boolean) {
     const record = id && (await getMaterialInfo({ id, mdId: '' }))
     if (!record || id !== pageData.materialId) return
     state.Onedata = record
-    if (Number(record.materialNum) > 1) Object.assign(pageData, { isSub: 'true', subNum: String(record.materialNum) })
+    // the record decides, also over what was chosen while it was on its way
+    const split = { isSub: 'true', subNum: String(record.materialNum) }
+    Object.assign(pageData, Number(record.materialNum) > 1 ? split : whole)
   }
   const typeInput = suggestions(
     () => state.typeList,

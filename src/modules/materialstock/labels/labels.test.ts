@@ -8,6 +8,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -253,4 +254,25 @@ test.each([true, false])('a label is replaced by the number that was checked (do
   expect(asked('GET /Material/appChangeQrCode')).toEqual({ id: `${code(11).id},${code(41).id}` })
   expect([question()!.title, !!unitByCode(client.world, code(41).id)]).toEqual([done ? '更换成功' : '更换失败', done])
   expect(shownScreen()!.params.item.qrCodeName).toBe(code(done ? 41 : 11).name)
+})
+
+test('a replacement that was made though its answer got lost is not sent again', async () => {
+  const item = { id: 'wz-clamp', materialName: '悬垂线夹', qrCodeName: code(11).name }
+  const { state, check, replace } = await opened(() => materialInfoCtrl({ item }))
+  state.replacement = code(41).name
+  await check()
+  answer('GET /Material/appChangeQrCode', silence)
+  await start(() => replace().catch(() => {}))
+  unitByCode(client.world, code(11).id)!.codeId = code(41).id
+  await replace()
+  expect([askedAll('GET /Material/appChangeQrCode').length, question()!.title]).toEqual([1, '更换成功'])
+})
+
+test('sub-materials that were chosen before the record came are dropped when it has none', async () => {
+  const { form } = await opened(scanBatchCtrl)
+  await name(form, '金具', '防振')
+  form.nameInput.pick(0)
+  Object.assign(form.pageData, { isSub: 'true', subNum: '4' })
+  await settled()
+  expect(form.pageData).toMatchObject({ materialId: 'wz-damper', isSub: 'false', subNum: '1' })
 })

@@ -74,12 +74,22 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
     state.confirmed = free ? number : ''
   })
 
+  /** The new label of a replacement whose end is not known. */
+  let doubted = ''
+  /** No answer is known to mean success: the item that the new label finds shows whether it was one. */
+  async function exchange(oldId: string, newId: string) {
+    const already = doubted === newId && (await itemOf(newId))
+    if (already) return already
+    doubted = newId
+    const answer = await httpBare(lookup('/Material/appChangeQrCode', { id: `${oldId},${newId}` }))
+    const record = refusedInWords(answer) ? undefined : await itemOf(newId)
+    doubted = ''
+    return record
+  }
   async function change(old: MaterialRecord, qrCodeName: string) {
-    const ids = await Promise.all([old.qrCodeName!, qrCodeName].map(getEwmIdByDname))
-    if (!ids.every(Boolean)) return
-    const answer = await httpBare(lookup('/Material/appChangeQrCode', { id: ids.join(',') }))
-    // no answer is known to mean success: the new label shows whether it was one
-    const record = refusedInWords(answer) ? undefined : await itemOf(ids[1])
+    const [oldId, newId] = await Promise.all([old.qrCodeName!, qrCodeName].map(getEwmIdByDname))
+    if (!oldId || !newId) return
+    const record = await exchange(oldId, newId)
     if (!record || record.id !== old.id) return void alert('更换失败', '请联系管理员')
     const renamed = { ...record, qrCodeName }
     addToHistory(renamed, old.mcrId)

@@ -2,7 +2,7 @@ import { alert } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
 import { getMaterialMenu } from '@/domain/material/answers'
 import { listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { applicationLines, type ListedLine } from './assumed'
 import { type Application, ckRecord } from './requests'
@@ -72,15 +72,17 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
   const done = (line: ListedLine) => application.provideStatus === '03' || needed(line) <= 0
 
   function open(state: (typeof ways)[number][1], line: ListedLine) {
-    const { requisitionid, requisitionInfoId, materialId, maaId, wId } = line
+    // what has just been issued may be missing from these rows, and would be issued again
+    if (screen.list.failed) return alert('提示', '明细未能更新，请先重新加载')
+    const { requisitionInfoId, materialId, maaId, wId } = line
     if (![requisitionInfoId, materialId, maaId, wId, needed(line)].every(Boolean)) {
       return alert('提示', '该明细缺少出库所需的信息，请联系管理员！')
     }
-    const ids = { requisitionid, requisitionInfoId, materialId, maaId, wId }
+    const ids = { requisitionid: line.requisitionid || application.id, requisitionInfoId, materialId, maaId, wId }
     gotoDetail(state, { ...ids, pNum: needed(line), ckswdParams: application })
   }
 
-  return listScreen<ListedLine>({
+  const screen: ListScreen<ListedLine> = listScreen({
     title: '出库申请单明细',
     pages: ({ pageNo }) => applicationLines(application.id, pageNo),
     row: line => ({
@@ -98,4 +100,5 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
       ways.map(([label, state]) => !done(line) && { label, look: 'minor', run: () => open(state, line) }),
     renewsOnReturn: true,
   })
+  return screen
 }

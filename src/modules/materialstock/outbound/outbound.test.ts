@@ -149,7 +149,11 @@ test('sub-materials: what is left of one item does not lower the count of the ne
 })
 
 test('the detail hands on what is still needed, and no line that lacks its ids', async () => {
-  const rows = [{ ...line(2, 'wz-damper', 5).item, ckNum: 3 }, { pNum: 2, ckNum: 2 }, { materialName: '防振锤' }]
+  const rows = [
+    { ...line(2, 'wz-damper', 5).item, requisitionid: undefined, ckNum: 3 },
+    { pNum: 2, ckNum: 2 },
+    { materialName: '防振锤' },
+  ]
   answer('POST /MeterialCKrecord/getCkApplicationFormDetail', () => ({ status: '0', t: { list: rows, count: 3 } }))
   const list = await opened(() => cksqdmxCtrl({ item: { item: application } }))
   expect(labels(list.actions(list.rows[1]))).toEqual([])
@@ -204,4 +208,29 @@ test('a quick count is a whole number, and a refusal leads to the list too', asy
   await save(screen)
   await said()
   expect([await said(), shownScreen()?.name]).toEqual(['出库失败/请联系管理员', 'quickCkList'])
+})
+
+test('no line is issued from rows that could not be renewed', async () => {
+  const list = await opened(() => cksqdmxCtrl({ item: { item: application } }))
+  answer('POST /MeterialCKrecord/getCkApplicationFormDetail', silence)
+  await list.list.renew().catch(() => {})
+  void list.actions(list.rows[0])[0].tap()
+  await settled()
+  expect([await said(), shownScreen()]).toEqual(['提示/明细未能更新，请先重新加载', undefined])
+})
+
+test('the totals of a quick application are never those of rows that could not be renewed', async () => {
+  const key = 'POST /MeterialCKrecord/getQuickCkList'
+  const listed = (sMNum: number) => () => ({
+    status: '0',
+    t: [{ bMaterialInfo: { id: 'a', materialName: '螺栓' }, sMNum }],
+  })
+  answer(key, listed(2))
+  const list = await opened(quickCkListCtrl)
+  answer(key, silence)
+  await list.list.renew().catch(() => {})
+  answer(key, listed(5))
+  void list.buttons()[2].tap()
+  await settled()
+  expect(await said('取消')).toBe(' 申请单确认/\t螺栓\t:\t5')
 })

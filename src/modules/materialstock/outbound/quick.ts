@@ -21,6 +21,8 @@ function totalsOf(rows: QuickRecord[]) {
 export function quickCkListCtrl() {
   const book = booking()
   async function newApplyList() {
+    // the server applies for all that it lists, so the totals must not be those of older rows
+    if (screen.list.failed || screen.list.loading) await screen.list.refresh()
     const { rows } = screen.list
     if (!rows.length) return void confirm('无对应物资', '请先扫码出库')
     if (!(await confirm(' 申请单确认', totalsOf(rows)))) return
@@ -32,10 +34,8 @@ export function quickCkListCtrl() {
 
   const screen: ListScreen<QuickRecord> = listScreen({
     title: '绿色通道',
-    async pages() {
-      const answer = await http<QuickRecord[]>(ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 }))
-      return found(answer) ?? screen.list.rows
-    },
+    pages: async () =>
+      found(await http<QuickRecord[]>(ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 }))),
     row: ({ bMaterialInfo: material, sMNum }) => ({
       title: material?.materialName,
       right: sMNum ? `数量 ${sMNum}` : '',

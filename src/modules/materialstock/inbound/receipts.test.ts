@@ -96,6 +96,11 @@ test('sub-materials are topped up on the scanned item alone, and a failed look-u
   await told(ctrl.scanMaterial(), '当前物资不可用')
   showing(21)
   await ctrl.scanMaterial()
+  client.script['BarcodeScanner scan'] = {}
+  await told(ctrl.scanMaterial(), '您扫描的二维码无法识别')
+  expect(ctrl.form.saveCheck).toBe(true)
+  showing(21)
+  await ctrl.scanMaterial()
   for (const rkNum of ['0', '-1', '1.5', '8']) {
     ctrl.form.rkNum = rkNum
     await told(ctrl.save(), rkNum === '8' ? '物资数量应小于待入库数量：7' : '物资数量为正整数')

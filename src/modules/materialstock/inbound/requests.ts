@@ -52,6 +52,10 @@ export interface InboundRow extends InboundItem {
   sjSpecification?: string
   /** Of sub-materials that come back: who has them in use. */
   zyList?: unknown[]
+  /** Its label was free when it was scanned: only the save binds it. */
+  newLabel?: boolean
+  /** An earlier save has sent the binding of its label. */
+  bound?: boolean
   /** Ticked. */
   state: boolean
 }

@@ -30,21 +30,30 @@ function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: st
     wzsl: wuziNum,
     sMNum: 1,
     wzId: row.id,
-    // the server is used to this word for an item without a label
-    twoCodeId: row.mdId || 'null',
+    twoCodeId: row.mdId ?? '',
     dw: row.materialDw,
     operater: context.user.id,
     ...inboundCondition(row),
   }
 }
 
+/** False when a new label was refused. An old one is on its item already, whatever the server says to that. */
+async function bindLabels({ rows, rkType, lost }: Inbound) {
+  async function refusalOf(row: InboundRow) {
+    const answer = await saveCodeRelation(row, rkType)
+    if (row.newLabel && !row.bound && refusedInWords(answer)) return `${row.mdName}：${wordsOf(answer)}`
+    row.bound = true
+  }
+  // an item of a lost save may have been issued since, and its binding would call it stored again
+  const due = rows.filter(row => row.mdId && !(lost && row.bound))
+  const refusal = (await busy(wait, 60_000, () => Promise.all(due.map(refusalOf)))).find(Boolean)
+  if (refusal) void alert('入库失败', refusal)
+  return !refusal
+}
+
 /** Binds the labels and books the items; true when they are in store. `sId` is the purchase receipt they come from. */
 export async function saveRuku(inbound: Inbound, sId?: string) {
-  const labelled = inbound.rows.filter(row => row.mdId)
-  const bound = await busy(wait, 60_000, () => Promise.all(labelled.map(row => saveCodeRelation(row, inbound.rkType))))
-  const refused = bound.findIndex(refusedInWords)
-  if (refused >= 0) return void alert('入库失败', `${labelled[refused].mdName}：${wordsOf(bound[refused])}`)
-
+  if (!(await bindLabels(inbound))) return false
   const json = { rkList: inbound.rows.map(row => recordOf(row, inbound, sId)) }
   const answer = await booking(wait, inbound)({ method: 'post', url: '/Material/saveRuku', json, timeout: 60_000 })
   return judgeSave(answer) === 'saved'

@@ -18,7 +18,7 @@ export function subRkCtrl(line: ReceiptLine) {
   const book = booking(wait)
 
   async function scan(member: string, refusal: string) {
-    const label = await scanLabel()
+    const label = await scanLabel(() => (form.saveCheck = true))
     if (!label) return
     const info = await loading(() => getSubMaterialInfo({ [member]: label.id }))
     if (info) return info
@@ -53,7 +53,8 @@ export function subRkCtrl(line: ReceiptLine) {
     }),
     save: once(async () => {
       if (form.saveCheck || !scanned.value) return
-      const { mCId, sMNum: stock = 0 } = scanned.value
+      const { mCId } = scanned.value
+      const stock = scanned.value.sMNum ?? 0
       const sMNum = form.rkNum.trim()
       if (!isCount(sMNum)) return void alert('请输入物资数量', '物资数量为正整数')
       if (Number(sMNum) > remaining(line)) return void alert('请输入物资数量', tooMany(remaining(line)))

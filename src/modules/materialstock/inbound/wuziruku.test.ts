@@ -192,7 +192,10 @@ test('scrap comes from its list, goes to the scrap store whole, and its applicat
   const [row] = ctrl.draft.form.rows
   ctrl.draft.form.rows = [{ ...row, mdName: 'other' }]
   void ctrl.save()
-  await told(`申请单中还有物资未添加：${code(10).name}`)
+  await settled()
+  expect(question()?.text).toContain(`申请单中还有物资未添加：${code(10).name}`)
+  await tapQuestion('取消')
+  expect(askedAll('POST /Material/saveRuku')).toEqual([])
 
   ctrl.draft.form.rows = [row]
   const ends = client.answers['GET /Material/updateRkStatus']
@@ -205,6 +208,39 @@ test('scrap comes from its list, goes to the scrap store whole, and its applicat
   expect(unit(10)).toMatchObject({ spaceId: 'cs-6', mcrMFlag: '040' })
   expect([...takenIn(client.world)]).toEqual(['02 bf-stored'])
   expect(shownScreen()?.name).toBe('bfrk')
+})
+
+test('repairs that name no label are counted, and are ended short only when the user says so', async () => {
+  const ctrl = await open({ ids: 'a,b,', sqdType: '01', rkType: '05', wzwxrkList: [{}, {}] }, '扫码入库')
+  await scan(ctrl, 36)
+  await complete(ctrl)
+  void ctrl.save()
+  await settled()
+  expect(question()?.text).toContain('申请单中还有物资未添加：1件')
+  await tapQuestion('仍要入库')
+  await settled()
+  expect(asked('GET /Material/updateRkStatus')).toEqual({ sqdId: 'a,b,', sqdType: '01' })
+})
+
+test('only a new label that is refused stops the inbound, and a lost save does not bind again', async () => {
+  const ctrl = await open({}, '贴码入库')
+  ctrl.chosen.id = 'wz-belt'
+  await scan(ctrl, 36, 42)
+  await ctrl.addWzNum()
+  await complete(ctrl)
+  answer('GET /Material/saveCodeRelation', () => '绑定失败')
+  void ctrl.save()
+  await told(`${code(42).name}：绑定失败`)
+
+  answer('GET /Material/saveCodeRelation', ({ cId }) => (cId === code(42).id ? 'sucess' : '绑定失败'))
+  answer('POST /Material/saveRuku', silence)
+  await expect(ctrl.save()).rejects.toThrow()
+  await settled()
+  void ctrl.save()
+  await settled()
+  await tapQuestion('取消')
+  expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(4)
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
 test('the picker takes a scanned cargo space of its own store, and asks before it is left without one', async () => {

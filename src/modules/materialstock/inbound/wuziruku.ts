@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive, shallowRef, watch } from 'vue'
 import { alert, choose, confirm, loading, once, toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { ask, back, goHome } from '@/core/screens'
@@ -61,7 +61,8 @@ const attachments = (set: (stored: string[]) => void) => {
 /** Puts items into cargo spaces: bought, handed back, inspected, repaired or scrapped ones. */
 export function wuzirukuCtrl(params: InboundParams) {
   const { rkType, sqdType, rksqInfo: line, sqdId = params.ids } = params
-  const named = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])].flatMap(one => one.mdName || [])
+  const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
+  const named = awaited.flatMap(one => one.mdName || [])
   const draft = recordDraft<Form>({
     name: ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_'),
     fresh: () => ({ rows: [], rkType: rkType ?? '03', gysId: '', gysName: '', wuziNum: '', attached: [] }),
@@ -69,8 +70,9 @@ export function wuzirukuCtrl(params: InboundParams) {
   })
   const form = (): Form => draft.form
   const gather = inboundRows(form, line)
-  const addNamed = () => loading(() => gather.addNumbered(named))
-  if (named.length) void addNamed()
+  const addNamed = () => void loading(() => gather.addNumbered(named))
+  // also when the user throws the draft away and begins anew
+  if (named.length) watch(() => draft.id, addNamed, { immediate: true })
 
   // an inspection comes back by its application alone
   const types = rkType ? rkTypes : rkTypes.filter(type => type.label !== '检测入库')
@@ -126,6 +128,17 @@ export function wuzirukuCtrl(params: InboundParams) {
     if (space) for (const row of rows) Object.assign(row, space)
   }
 
+  /**
+   * The applications are ended whole, so the user is told what of them is missing. He has the last word: an item
+   * may have been given another label since.
+   */
+  function mayEnd({ rows }: Form) {
+    const lacking = named.filter(number => !rows.some(row => row.mdName === number)).join('、')
+    if (!lacking && rows.length >= awaited.length) return true
+    const what = lacking || `${awaited.length - rows.length}件`
+    return confirm('提示', `申请单中还有物资未添加：${what}\n入库后申请单即结束，是否继续？`, { ok: '仍要入库' })
+  }
+
   /** The repair and the scrap list lie below. */
   const backs = () => (sqdType === '01' || sqdType === '02' ? back() : goHome())
 
@@ -137,8 +150,12 @@ export function wuzirukuCtrl(params: InboundParams) {
     byName,
     selectAll,
     backs,
-    /** How far the line of the receipt is met. */
-    progress: computed(() => line && `${line.materialName ?? ''}：待入库 ${line.rNum}，已添加 ${sNum(form().rows)}`),
+    /** How far the line of the receipt, or the applications, are met. */
+    progress: computed(() => {
+      const { rows } = form()
+      if (line) return `${line.materialName ?? ''}：待入库 ${line.rNum}，已添加 ${sNum(rows)}`
+      return awaited.length ? `待入库 ${awaited.length} 件，已添加 ${rows.length} 件` : ''
+    }),
     rkFs: computed(() => form().way && ways[form().way!]),
 
     async show() {
@@ -175,19 +192,16 @@ export function wuzirukuCtrl(params: InboundParams) {
 
     save: once(async () => {
       const { rows, wuziNum } = form()
-      // the applications are ended whole, so none of their items may be left out
-      const lacking = named.filter(number => !rows.some(row => row.mdName === number))
       const complete = passes(
         [
           [!wuziNum.trim(), '请输入物资数量！'],
           [Number(wuziNum) !== rows.length, '输入的物资数量与真实物资数量不符,请检查！'],
           [!rows.length || rows.some(row => !row.huoweiId), '请选择货位！'],
-          [!!lacking.length, `申请单中还有物资未添加：${lacking.join('、')}`],
           [!!line && sNum(rows) > Number(line.rNum), tooMany(Number(line?.rNum))],
         ],
         'alert',
       )
-      if (!complete) return
+      if (!complete || !(await mayEnd(form()))) return
       await draft.ready()
       if (!(await draft.photos.arrived()) || !(await saveRuku(form(), line?.rId))) return
       draft.recordFiled()

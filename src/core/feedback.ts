@@ -115,16 +115,21 @@ interface PromptOptions extends Pick<Question, 'placeholder' | 'secret' | 'area'
   ok?: string
   /** It stays open until something has been typed. */
   required?: boolean
+  cancel?: string
 }
 /** Asks for one text; cancelled, it answers nothing. */
-export function prompt(title: string, text = '', { value = '', ok = '确定', required, ...look }: PromptOptions = {}) {
+export function prompt(
+  title: string,
+  text = '',
+  { value = '', ok = '确定', cancel = '取消', required, ...look }: PromptOptions = {},
+) {
   return new Promise<string | undefined>(resolve => {
     const remove = put(feedback.questions, {
       ...look,
       title,
       text,
       ok,
-      cancel: '取消',
+      cancel,
       input: value,
       answer(yes: boolean) {
         if (yes && required && !this.input) return

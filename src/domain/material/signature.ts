@@ -27,7 +27,9 @@ export async function askSignature({ goFlag = '1', sId, name, state }: SignFor):
     const url = `/Material/${goFlag === '5' ? onPaper : loose}`
     const json = goFlag === '5' ? { id: sId, base64Str } : { base64Str }
     try {
-      const answer = await busy('', 60_000, () => http<string | undefined>({ method: 'post', url, json, quiet: true }))
+      const answer = await busy('', 60_000, () =>
+        http<string | undefined>({ method: 'post', url, json, timeout: 60_000, quiet: true }),
+      )
       if (!ok(answer, '0') || (goFlag !== '5' && !answer.t)) return void alert('签名失败！', '')
       toast('签名成功！', 'middle')
       return String(answer.t ?? '')

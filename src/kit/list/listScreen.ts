@@ -66,7 +66,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const rows = computed(() => {
     const text = state.text.trim()
     const shown = table.shows ? list.rows.filter(table.shows) : list.rows
-    return text && search?.finds ? shown.filter(row => search.finds!(row, text)) : shown
+    return text && search?.finds ? shown.filter(row => search.finds!(row, text, state.tab)) : shown
   })
   const offered = () =>
     (table.ticks?.hiddenToo ? list.rows : rows.value).filter(row => table.ticks?.offered?.(row, state.tab) ?? true)

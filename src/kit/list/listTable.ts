@@ -80,7 +80,7 @@ export interface Search<R> {
   /** The server is asked by the keyboard's search key only. */
   onEnter?: boolean
   /** The search looks among the rows that are there, and asks nobody. */
-  finds?: (row: R, text: string) => boolean
+  finds?: (row: R, text: string, tab: string) => boolean
 }
 
 /** As `Row.vue` takes it. */

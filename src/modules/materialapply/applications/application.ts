@@ -13,6 +13,8 @@ export interface Applied {
   /** Made at the first save, so that every further try carries the same. */
   mcode?: string
   signature?: Signature
+  /** The `mcrId` of each line whose quantity the user has changed. */
+  recounted?: Line['mcrId'][]
   lost?: boolean
 }
 /** An application that is put together by scanning. */
@@ -27,6 +29,7 @@ export interface ApplicationKind extends SaveRules {
   lookup(id: string, lines: readonly Line[]): Promise<Line[] | void>
   /** Over a line's remark. */
   remarkTitle: string
+  remarkCancel?: string
   empty: string
   remarkRequired?: boolean
   signs: SignFor
@@ -46,8 +49,10 @@ export function application(kind: ApplicationKind) {
   })
   const signature = () => draft.form.signature!
 
+  /** An item without sub-materials may come with an empty quantity or 0, and goes back so. */
+  const counted = (line: Line) => Number(line.subZwzamount) || draft.form.recounted?.includes(line.mcrId)
   async function quantitiesHold() {
-    for (const line of draft.form.lines) if ((await kind.validateValue?.(line)) === false) return false
+    for (const line of draft.form.lines.filter(counted)) if ((await kind.validateValue?.(line)) === false) return false
     return true
   }
   const save = once(async () => {
@@ -80,10 +85,21 @@ export function application(kind: ApplicationKind) {
     }),
     async beizhu(line: Line) {
       line.remark =
-        (await prompt(kind.remarkTitle, '', { value: line.remark ?? '', ok: '确认', area: 85 })) ?? line.remark
+        (await prompt(kind.remarkTitle, '', {
+          value: line.remark ?? '',
+          ok: '确认',
+          cancel: kind.remarkCancel,
+          area: 85,
+        })) ?? line.remark
+    },
+    recount(line: Line) {
+      draft.form.recounted = [...new Set(draft.form.recounted).add(line.mcrId)]
+      return kind.validateValue?.(line)
     },
     async deleteOne(line: Line) {
-      if (await confirm('提示', '确认删除该物资吗?')) draft.form.lines = draft.form.lines.filter(one => one !== line)
+      if (!(await confirm('提示', '确认删除该物资吗?'))) return
+      draft.form.lines = draft.form.lines.filter(one => one !== line)
+      draft.form.recounted &&= draft.form.recounted.filter(mcrId => mcrId !== line.mcrId)
     },
     sign: () => signForm(draft.form, kind.signs),
     save,

@@ -105,6 +105,19 @@ describe('an application', () => {
     ])
   })
 
+  test('for scrap takes an item that came without a quantity, but not a quantity that the user has rubbed out', async () => {
+    const form = await opened('liwei', BfsqCtrl)
+    for (const serial of [21, 11]) await scan(form, serial)
+    const [screws, whole] = form.draft.form.lines
+    Object.assign(form.draft.form, { signature })
+    whole.subZwzamount = 0
+    screws.subZwzamount = ''
+    expect([await told(form.recount(screws)), await told(form.save())]).toEqual(Array(2).fill('报废数量须为正整数！'))
+    screws.subZwzamount = '5'
+    await form.save()
+    expect(posted('saveBfsq')).toMatchObject([{ materialBfInfoList: [{ subZwzamount: '5' }, { subZwzamount: 0 }] }])
+  })
+
   test('that is repeated asks about the items that cannot be had', async () => {
     signIn('liwei')
     papers(client.world)[0].mcrIds.push(unitByCode(client.world, code(31).id)!.mcrId)
@@ -174,4 +187,24 @@ test('an outbound for inspection takes ticked items that a search hides; without
   expect([list.rows.length, question()?.text]).toEqual([1, '已勾选2个物资，确认批量检测出库？'])
   await tapQuestion('确定')
   expect([question()?.text, list.list.rows]).toEqual(['网络错误！', []])
+  expect(posted('saveJcck')[0].materialCodeRelationList).toMatchObject(
+    Array(2).fill({ isCheck: true, opUser: 'u-tianjing' }),
+  )
+  expect(list.tickActions()).toEqual([])
+})
+
+test('each tab of the outbound is searched in its own members', async () => {
+  for (const name of ['getJcdckList', 'getJcYckList'])
+    answer(`GET /Material/${name}`, () => ({
+      status: '0',
+      t: [
+        { id: 'a', brand: '田牌' },
+        { id: 'b', operName: '田静' },
+      ],
+    }))
+  const list = await opened('tianjing', () => JcckCtrl({}))
+  list.text = '田'
+  expect(list.rows).toMatchObject([{ id: 'a' }])
+  await list.show('yck')
+  expect(list.rows).toMatchObject([{ id: 'b' }])
 })

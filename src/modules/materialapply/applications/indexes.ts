@@ -8,9 +8,8 @@ import { materialLoad, materialPage, systemError } from '@/domain/material/answe
 import { askSignature, type SignFor } from '@/domain/material/signature'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
-import { whileFull } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type Line, listed, type Paper, paperLook, searchIn, withBothIds } from './papers'
+import { type Line, listed, type Paper, paperLook, scrapPage, searchByTab, searchIn, withBothIds } from './papers'
 
 declare module '@/core/context' {
   interface Context {
@@ -24,7 +23,9 @@ const mine = () => ({ applicant: context.user.id })
 const signedOrNot = (
   kept: 'wxglTab' | 'bfglTab',
   paper: SignFor,
-): Pick<ListTable<Paper>, 'tabs' | 'row' | 'actions' | 'renewsOnReturn'> => ({
+  exact: (keyof Paper)[],
+  anyCase: (keyof Paper)[],
+): Pick<ListTable<Paper>, 'tabs' | 'search' | 'row' | 'actions' | 'renewsOnReturn'> => ({
   tabs: {
     kept,
     items: [
@@ -32,6 +33,7 @@ const signedOrNot = (
       { code: 'dqm', label: '待签名' },
     ],
   },
+  search: searchByTab({ ysq: searchIn<Paper>(exact, [...anyCase, 'sResult']), dqm: searchIn<Paper>(exact, anyCase) }),
   row: paperLook,
   actions: ({ id: sId }, tab) => [
     tab === 'dqm' && { label: '签名', look: 'main', run: () => askSignature({ ...paper, goFlag: '5', sId }) },
@@ -41,24 +43,18 @@ const signedOrNot = (
 
 export const WxglCtrl = () =>
   listScreen<Paper>({
-    ...signedOrNot('wxglTab', {}),
+    ...signedOrNot('wxglTab', {}, ['applicantName', 'applyTimeStr'], ['mcode', 'sstatus', 'remark']),
     title: '维修管理',
     pages: ({ pageNo, tab }) => materialPage(pageNo, listed(tab === 'dqm' ? 'wxglDqmList' : 'wxglIndexList', mine())),
-    search: searchIn<Paper>(['applicantName', 'applyTimeStr'], ['mcode', 'sstatus', 'sResult', 'remark']),
     open: item => goto('wxglDetail', { item }),
     buttons: () => [{ label: '维修申请', look: 'main', run: () => goto('wxsq', { wxsqPageType: '1' }) }],
   })
 
 export const bfglIndexCtrl = () =>
   listScreen<Paper>({
-    ...signedOrNot('bfglTab', { name: '报废申请' }),
+    ...signedOrNot('bfglTab', { name: '报废申请' }, ['applicantName', 'remark', 'rootName'], ['mCode', 'sStatus']),
     title: '报废管理',
-    pages: ({ pageNo, tab }) =>
-      materialPage(pageNo, {
-        ...listed(tab === 'dqm' ? 'bfglDqmList' : 'bfglIndexList', mine(), 5000),
-        paging: whileFull(3, { names: ['currentPage', 'pageNum'] }),
-      }),
-    search: searchIn<Paper>(['applicantName', 'remark', 'rootName'], ['mCode', 'sStatus', 'sResult']),
+    pages: ({ pageNo, tab }) => scrapPage(pageNo, tab === 'dqm' ? 'bfglDqmList' : 'bfglIndexList', 3),
     open: item => goto('bfglDetail', { item }),
     buttons: () => [{ label: '报废申请', look: 'main', run: () => goto('bfsq') }],
   })

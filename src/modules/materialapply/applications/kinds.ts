@@ -7,7 +7,7 @@ import { systemError } from '@/domain/material/answers'
 import { isCount, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { format } from '@/kit/dates/format'
 import { application } from './application'
-import { isStorekeeper, type Line, listed, type Paper, withBothIds } from './papers'
+import { isStorekeeper, type Line, listed, type Paper, saving, withBothIds } from './papers'
 
 declare module '@/core/context' {
   interface Context {
@@ -19,7 +19,6 @@ const refuse = (text: string) => void alert('提示', text)
 const byClock = (prefix: string) => async () => prefix + format(new Date(), 'yyyyMMddhhmmss')
 /** A storekeeper's application enters the approval at a later step. */
 const entry = () => (isStorekeeper() ? { operateType: '02', status: '03' } : { operateType: '01', status: '01' })
-const saving = (name: string, json: object) => ({ method: 'post', url: `/Material/${name}`, json }) as const
 const noHead = { 2: '所选物资暂无归口部门负责人！' }
 
 /** `wxsqPageType` "1" when the repair index has opened it. */
@@ -69,6 +68,7 @@ export const JcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] 
       return lines.some(one => line.mcId && withBothIds(one).mcId === line.mcId) ? refuse('该物资已存在！') : [line]
     },
     remarkTitle: '请填写备注信息！',
+    remarkCancel: '返回',
     empty: '检测物资不可为空！',
     remarkRequired: true,
     signs: { goFlag: '1' },
@@ -115,7 +115,6 @@ async function scrapLines(mdId: string, lines: readonly Line[]) {
   return all.slice(lines.length)
 }
 async function quantityRefusal({ mcrId, subZwzamount }: Line) {
-  if (subZwzamount == null) return
   if (!isCount(subZwzamount)) return '报废数量须为正整数！'
   const request = { ...lookup('/MaterialTwo/bfChildAmount', { mcrId, subZwzamount }), method: 'post' } as const
   const answer = await http<{ message?: string } | undefined>(request)

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import type { RowLook, Search } from '@/kit/list/listTable'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
 
 /** An item on an application, as the server has given it; it goes back whole. */
 export interface Line {
@@ -45,10 +46,18 @@ export interface Paper {
   materialBfInfoList?: Line[]
 }
 export const numberOf = (paper: Paper) => paper.mcode ?? paper.mCode
+export const results = [
+  { value: '01', label: '同意' },
+  { value: '02', label: '不同意' },
+]
+/** Only scrap is known to name its state; of the others, the last decision says most. */
+const stateOf = ({ rootName, sResult }: Paper) =>
+  rootName || (results.find(one => one.value === sResult)?.label ?? sResult)
 export const paperLook = (paper: Paper): RowLook => ({
   title: numberOf(paper),
-  right: paper.rootName,
-  tone: paper.sFlag === '02' ? 'good' : 'warn',
+  right: stateOf(paper),
+  // one that has ended may have been turned down, so it is not green
+  tone: paper.sFlag === '01' ? 'warn' : undefined,
   lines: [
     [paper.applicantName, paper.applyTimeStr].filter(Boolean).join(' · '),
     paper.remark && `备注：${paper.remark}`,
@@ -59,13 +68,24 @@ export const paperFacts = (paper: Paper) =>
     ['申请单号', numberOf(paper)],
     ['申请人', paper.applicantName],
     ['申请时间', paper.applyTimeStr],
-    ['状态', paper.rootName],
+    ['状态', stateOf(paper)],
     ['备注', paper.remark],
   ] as const
 
 export const isStorekeeper = () => context.user.roleEname === 'ckadmin'
 export const listed = (name: string, params?: Record<string, string | undefined>, timeout = 10_000) =>
   ({ method: 'get', url: `/Material/${name}`, params, timeout }) as const
+/** The server may take long over a save, and one that is cut off leaves the user in doubt. */
+export const saving = (name: string, json: object) =>
+  ({ method: 'post', url: `/Material/${name}`, json, timeout: 60_000 }) as const
+/** A list of scrap: it comes in pages, and a refusal stands in the list without an alert. */
+export const scrapPage = (pageNo: number, name: string, size: number) =>
+  serverPage<Paper>(pageNo, {
+    ...listed(name, { applicant: context.user.id }, 5000),
+    success: '0',
+    none: '1',
+    paging: whileFull(size, { names: ['currentPage', 'pageNum'] }),
+  })
 
 /** A search among the rows that are there: in some members as it is typed, in others in any case. */
 export const searchIn = <R>(exact: (keyof R)[], anyCase: (keyof R)[], also?: (row: R, text: string) => boolean) =>
@@ -80,3 +100,8 @@ export const searchIn = <R>(exact: (keyof R)[], anyCase: (keyof R)[], also?: (ro
       ) ||
       !!also?.(row, text),
   }) satisfies Search<R>
+/** For tabs that are searched in different members. */
+export const searchByTab = <R>(searches: Record<string, Search<R>>): Search<R> => ({
+  placeholder: '搜索',
+  finds: (row, text, tab) => searches[tab].finds!(row, text, tab),
+})

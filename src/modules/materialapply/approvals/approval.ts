@@ -1,16 +1,17 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, once, toast } from '@/core/feedback'
+import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
-import { booking, judgeSave, materialLoad } from '@/domain/material/answers'
+import { booking, judgeSave, systemError } from '@/domain/material/answers'
 import { commaList } from '@/domain/material/labels'
 import { type Signature, signFirst, type SignFor, signForm } from '@/domain/material/signature'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { pickMany } from '@/kit/pick/pickRows'
 import { contentOf } from '../applications/indexes'
-import { type Line, listed, type Paper } from '../applications/papers'
+import { type Line, listed, type Paper, results, saving } from '../applications/papers'
 
 // The older approval: each approver sends the status that follows, and chooses those above him himself.
 
@@ -39,10 +40,10 @@ interface ApprovalKind {
 
 async function chooseApprovers({ approverIds }: Decision) {
   type Group = { name?: string; userList?: { id: string; name: string }[] }
-  const groups = await loading(() => materialLoad<Group[]>(listed('findSjshPeo')))
-  if (!groups) return
-  const rows = asList(groups).flatMap(({ name: unit = '', userList }) =>
-    asList(userList).map(one => ({ ...one, unit })),
+  const answer = await loading(() => http<Group[]>(listed('findSjshPeo')))
+  if (!ok(answer, '0')) return void alert('提示', ok(answer, '-1') ? systemError : '未能获取上级审批人！')
+  const rows = asList(answer.t).flatMap(({ name: unit = '', userList }) =>
+    asList(userList).map(one => ({ id: String(one.id), name: one.name, unit })),
   )
   const chosen = await pickMany({
     title: '上级审批人',
@@ -53,7 +54,9 @@ async function chooseApprovers({ approverIds }: Decision) {
     least: false,
   })
   if (chosen?.length === 0) void alert('提示', '请选择人员！')
-  const people = chosen && rows.filter(one => chosen.some(({ id }) => id === one.id))
+  // somebody who stands in two groups is asked once
+  const everyone = rows.filter((one, at) => rows.findIndex(({ id }) => id === one.id) === at)
+  const people = chosen && everyone.filter(one => chosen.some(({ id }) => id === one.id))
   return (
     people && { approverIds: commaList(people.map(one => one.id)), approverNames: people.map(one => one.name).join() }
   )
@@ -64,10 +67,6 @@ function approval(item: Paper, kind: ApprovalKind) {
   const form = reactive<Decision>({ result: '', remark: '', approverIds: '', approverNames: '' })
   guardUnsaved(() => form)
   const at = [item.sStatusStr, item.sstatus, item.sStatus].map(Number).find(one => one >= 1 && one <= kind.last) ?? 0
-  const results = [
-    { value: '01', label: '同意' },
-    { value: '02', label: '不同意' },
-  ]
   const fields: Field<Decision>[] = [
     { key: 'result', label: '审批意见', type: 'radio', items: results, required: true },
     {
@@ -99,7 +98,7 @@ function approval(item: Paper, kind: ApprovalKind) {
         content.value.lines,
       ),
     }
-    if (judgeSave(await book({ method: 'post', url: `/Material/${kind.save}`, json })) !== 'saved') return
+    if (judgeSave(await book(saving(kind.save, json))) !== 'saved') return
     toast('保存成功！', 'middle')
     back()
   })

@@ -5,9 +5,8 @@ import { markMessage, materialPage } from '@/domain/material/answers'
 import { commaList } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
-import { whileFull } from '@/kit/list/serverPage'
 import { bySender, inspections } from '../applications/indexes'
-import { isStorekeeper, listed, type Paper, paperLook, searchIn } from '../applications/papers'
+import { isStorekeeper, listed, type Paper, paperLook, scrapPage, searchIn } from '../applications/papers'
 
 interface Pushed {
   messageId?: string
@@ -52,11 +51,7 @@ export const JcshlbCtrl = (params: Pushed) =>
 export const BfshlbCtrl = (params: Pushed) =>
   approvals(params, {
     title: '报废审核列表',
-    pages: ({ pageNo }) =>
-      materialPage(pageNo, {
-        ...listed('bfshlbList', { applicant: context.user.id }, 5000),
-        paging: whileFull(8, { names: ['currentPage', 'pageNum'] }),
-      }),
+    pages: ({ pageNo }) => scrapPage(pageNo, 'bfshlbList', 8),
     search: searchIn<Paper>(
       ['rootName', 'applicantName', 'remark'],
       ['mCode', 'sResult'],

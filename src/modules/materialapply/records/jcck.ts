@@ -1,10 +1,11 @@
 import { context } from '@/core/context'
 import { alert, busy, toast } from '@/core/feedback'
 import { http, RequestFailed } from '@/core/http'
+import { goHome } from '@/core/screens'
 import { judgeSave, markMessage, materialPage } from '@/domain/material/answers'
 import { listScreen } from '@/kit/list/listScreen'
-import type { Action } from '@/kit/list/listTable'
-import { isStorekeeper, listed, searchIn } from '../applications/papers'
+import type { Action, Actions } from '@/kit/list/listTable'
+import { isStorekeeper, listed, saving, searchByTab, searchIn } from '../applications/papers'
 
 /** An item that is to leave the store for its inspection, or has. */
 interface Outgoing {
@@ -15,15 +16,15 @@ interface Outgoing {
   brand?: string
   specification?: string
   operName?: string
+  /** It goes out in a ticked batch. */
+  isCheck?: boolean
 }
 
 /** Whatever became of it, the lists are loaded again: they tell what has left the store. */
 async function saveJcck(lines: Outgoing[]) {
   const json = { materialCodeRelationList: lines.map(line => ({ ...line, opUser: context.user.id })) }
   try {
-    const answer = await busy('保存中 请稍后...', 60_000, () =>
-      http({ method: 'post', url: '/Material/saveJcck', json, quiet: true }),
-    )
+    const answer = await busy('保存中 请稍后...', 60_000, () => http({ ...saving('saveJcck', json), quiet: true }))
     if (judgeSave(answer) === 'saved') toast('出库成功！', 'middle')
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) throw failure
@@ -38,10 +39,18 @@ const sendOut = (label: string, question: string, lines: Outgoing[]): Action => 
   run: () => saveJcck(lines),
   after: 'reload',
 })
+const sendTicked = (chosen: Outgoing[]) =>
+  sendOut(
+    '批量出库',
+    `已勾选${chosen.length}个物资，确认批量检测出库？`,
+    chosen.map(line => ({ ...line, isCheck: true })),
+  )
+const searchWith = (own: keyof Outgoing) =>
+  searchIn<Outgoing>([], ['mCode', 'dName', 'materialName', own, 'specification'])
 
 export function JcckCtrl({ messageId }: { messageId?: string }) {
   markMessage(messageId)
-  return listScreen<Outgoing>({
+  const screen = listScreen<Outgoing>({
     title: '检测出库',
     tabs: {
       items: [
@@ -50,7 +59,7 @@ export function JcckCtrl({ messageId }: { messageId?: string }) {
       ],
     },
     pages: ({ pageNo, tab }) => materialPage(pageNo, listed(tab === 'dck' ? 'getJcdckList' : 'getJcYckList')),
-    search: searchIn<Outgoing>([], ['mCode', 'dName', 'materialName', 'brand', 'operName', 'specification']),
+    search: searchByTab({ dck: searchWith('brand'), yck: searchWith('operName') }),
     row: line => ({
       title: line.materialName,
       right: line.operName,
@@ -62,10 +71,11 @@ export function JcckCtrl({ messageId }: { messageId?: string }) {
       hiddenToo: true,
       offered: (_line, tab) => tab === 'dck',
       withoutAll: !isStorekeeper(),
-      actions: (chosen, tab) => [
-        tab === 'dck' && sendOut('批量出库', `已勾选${chosen.length}个物资，确认批量检测出库？`, chosen),
-      ],
+      untickAll: '取消全选',
+      actions: (chosen, tab): Actions => [tab === 'dck' && screen.list.rows.length > 0 && sendTicked(chosen)],
       none: () => alert('温馨提示', '请先勾选需要出库的物资!'),
     },
+    back: goHome,
   })
+  return screen
 }

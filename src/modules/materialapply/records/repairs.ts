@@ -5,7 +5,7 @@ import { materialPage } from '@/domain/material/answers'
 import { commaList } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { listed, searchIn } from '../applications/papers'
+import { listed, searchByTab, searchIn } from '../applications/papers'
 
 declare module '@/core/context' {
   interface Context {
@@ -57,10 +57,7 @@ export const WxjlCtrl = () =>
     },
     pages: ({ pageNo, tab }) =>
       materialPage(pageNo, tab === 'wdj' ? listed('findWxWdjList') : listed('getWzWxJl', { mUser: context.user.id })),
-    search: {
-      ...registered,
-      finds: (row, text) => (context.wxjlTab === 'wdj' ? unregistered : registered).finds(row, text),
-    },
+    search: searchByTab({ ydj: registered, wdj: unregistered }),
     row: look,
     open: (item, tab) => goto(tab === 'wdj' ? 'wxjltj' : 'wxjlDetail', { item }),
     actions: (item, tab) => [tab === 'wdj' && { label: '登记', look: 'main', run: () => goto('wxjltj', { item }) }],

@@ -1,5 +1,5 @@
 import { alert, busy, confirm } from '@/core/feedback'
-import { type Answer, http, ok, type Request, RequestFailed } from '@/core/http'
+import { type Answer, http, ok, type Params, type Request, RequestFailed } from '@/core/http'
 import { type PageRequest, serverPage, wordsOf } from '@/kit/list/serverPage'
 
 /** How the store's server answers: "0" is success, "1" a refusal or an empty list, "-1" a failure of its own. */
@@ -84,6 +84,7 @@ export function markMessage(messageId?: string, timeout = 5000) {
 }
 
 /** What the filters of the application lists offer; the store's lists read the units alone. */
-export async function getMaterialMenu<Menu = { officeList?: { id: string; name: string }[] }>() {
-  return (await http<Menu | undefined>({ method: 'post', url: '/MaterialTwo/getMaterialMenu', timeout: 5000 })).t
+export async function getMaterialMenu<Menu = { officeList?: { id: string; name: string }[] }>(params?: Params) {
+  return (await http<Menu | undefined>({ method: 'post', url: '/MaterialTwo/getMaterialMenu', params, timeout: 5000 }))
+    .t
 }

@@ -5,10 +5,16 @@ import { booking, judgeSave, type SaveRules } from '@/domain/material/answers'
 
 export const decidedMeanwhile = { 2: { text: '保存失败，该申请单已审核！', leave: true } } as const
 
-/** Makes what sends an application: a form that is done with ends, and so does its draft. */
-export function applying(draft: { recordFiled(): void }, refusals: SaveRules['refusals'] = decidedMeanwhile) {
-  const book = booking()
+/**
+ * Makes what sends an application: a form that is done with ends, and so does its draft. The draft outlives the screen,
+ * so it is also what remembers that an answer got `lost`.
+ */
+export function applying(
+  draft: { form: object; recordFiled(): void },
+  refusals: SaveRules['refusals'] = decidedMeanwhile,
+) {
   return async function send(request: Request) {
+    const book = booking(undefined, draft.form)
     const outcome = judgeSave(await book(request), { refusals })
     if (outcome === 'stay') return
     if (outcome === 'saved') toast('保存成功！', 'middle')

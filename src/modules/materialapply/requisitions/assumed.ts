@@ -1,12 +1,10 @@
 import { context } from '@/core/context'
-import { http, type Request } from '@/core/http'
-import { asList } from '@/core/locals'
+import type { Request } from '@/core/http'
 import type { Step } from '@/domain/approvals/flowStep'
 import { materialLoad } from '@/domain/material/answers'
-import { lookup } from '@/domain/material/labels'
 import type { MaterialLine } from '@/domain/material/lines'
 import type { StoredLine } from '@/domain/material/requisitions'
-import type { Requisition } from './requests'
+import { named, type Requisition } from './requests'
 
 /** What no server is known to speak: see docs/servers.md. */
 const post = (url: string, json: object): Request => ({ method: 'post', url, json, timeout: 60_000 })
@@ -37,7 +35,4 @@ export const saveLySq = (record: Requisition, lines: readonly MaterialLine[], ma
   post('/Material/saveLySq', { ...application(record, lines), materialUrgentRequisition })
 export const saveLySh = (decision: object) => post('/Material/saveLySh', { approver: context.user.id, ...decision })
 
-export async function ticketItems() {
-  const { t } = await http<{ id: string; name: string }[]>(lookup('/Material/findGzpList'))
-  return asList(t).map(({ id, name }) => ({ value: id, label: name }))
-}
+export const ticketItems = () => named('/Material/findGzpList')

@@ -44,12 +44,8 @@ export function lysqCtrl({ item = {}, materialLists }: Opening) {
       const { unitId, unitName, rootName, lines } = draft.form
       if (!passes(lineChecks(lines), 'alert')) return
       const applicationUnit = unitId ? { id: unitId, name: unitName } : undefined
-      await send(
-        saveLySq(
-          { id: item.id, materialCode: item.materialCode, dzStatus: dzStatus.plain, applicationUnit, rootName },
-          lines,
-        ),
-      )
+      const stored = { id: item.id, materialCode: item.materialCode, dzStatus: item.dzStatus || dzStatus.plain }
+      await send(saveLySq({ ...stored, applicationUnit, rootName }, lines))
     }),
   }
 }

@@ -64,12 +64,17 @@ export const editable = (lines: readonly MaterialLine[] = []): MaterialLine[] =>
     rNum,
   }))
 
-async function named(url: string) {
+/** The choices that a look-up of the store answers as ids and names. */
+export async function named(url: string) {
   const { t } = await http<{ id: string; name: string }[]>(lookup(url))
   return asList(t).map(({ id, name }) => ({ value: id, label: name }))
 }
 export const areaItems = () => named('/Material/findAreaList')
 export const typeItems = () => named('/Material/findTypeList')
+export const useTypes = [
+  { value: '01', label: '临时' },
+  { value: '02', label: '常备' },
+]
 /** The outside units. */
 export const wldwList = () => named('/Material/findWldwList')
 

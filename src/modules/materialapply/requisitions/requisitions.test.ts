@@ -9,6 +9,7 @@ import {
   question,
   settled,
   signIn,
+  silence,
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
@@ -18,6 +19,7 @@ import { type AreaRow, checkNums, type Entered, putBack } from './areaQuantities
 import { lyDetailCtrl } from './lyDetail'
 import { lyUrgentSqCtrl } from './lyUrgentSq'
 import { lyWorkSqCtrl } from './lyWorkSq'
+import { lysqCtrl } from './lysq'
 import { twoApplyCtrl } from './twoApply'
 import { twoReviewCtrl } from './twoReview'
 
@@ -58,6 +60,38 @@ test('type, area and use type of an application take their lines, number and dat
   expect([materialCode.value, draft.form.planReturnTime]).toEqual(['LYCB20260103', '2099-12-31'])
   await choose('useType', '临时')
   expect([materialCode.value, draft.form.planReturnTime]).toEqual(['LYLS20260103', '2030-01-02'])
+})
+
+test('a new application gets its lines back with the type that they had', async () => {
+  const { draft, fields } = await opened('liwei', () => twoApplyCtrl())
+  const lines = [{ mId: 'wz-bolts', infoName: '防盗螺栓', rNum: 2 }]
+  Object.assign(draft.form, { mApplyType: 'type-1', materialLists: [...lines] })
+  for (const [type, left] of [
+    ['绝缘子', []],
+    ['金具', lines],
+  ] as const) {
+    void fill(
+      fields.find(field => field.key === 'mApplyType')!,
+      draft.form,
+    )
+    await settled()
+    await tapSheet(type)
+    expect(draft.form.materialLists).toEqual(left)
+  }
+})
+
+test('an application whose answer got lost is not sent again unasked when its draft is taken up', async () => {
+  answer('POST /Material/saveLySq', silence)
+  const { draft, save } = await opened('liwei', () => lysqCtrl({}))
+  draft.form.lines.push({ mId: 'wz-bolts', infoName: '防盗螺栓', rNum: 2 })
+  await save().catch(() => {})
+  await settled()
+  void openScreen(() => lysqCtrl({}))
+    .ctrl.save()
+    .catch(() => {})
+  await settled()
+  expect(feedback.questions.at(-1)?.text).toContain('可能已经成功')
+  expect(askedAll('POST /Material/saveLySq')).toHaveLength(1)
 })
 
 test('an approver needs a signature and grants no more than was applied for; an empty quantity is left out', async () => {

@@ -7,13 +7,13 @@ import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/
 import { findMaterialByType, type MaterialGroup } from '@/domain/material/tree'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { type Field, gaps, membersOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { applying } from './applying'
 import { formTwoApp, saveApplyTwoApp, type TwoForm } from './assumed'
-import { areaItems, checkMater, editable, type Requisition, typeItems } from './requests'
+import { areaItems, checkMater, editable, type Requisition, typeItems, useTypes } from './requests'
 
-const [temporary, standing] = ['01', '02']
+const [temporary, standing] = useTypes.map(use => use.value)
 const never = '2099-12-31'
 function dayOf(time?: string) {
   const date = readDate(time)
@@ -31,6 +31,8 @@ function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
     planReturnTime: useType === standing ? never : dayOf(record.planReturnTime),
     applicantSignRemark: record.applicantSignRemark ?? '',
     materialLists: editable(infoList),
+    /** A new application has none until its first materials are picked. */
+    firstApplyType: record.mApplyType ?? '',
     /** The lines of the first type, and the return date of a temporary use, while another is chosen. */
     materialLists1: [] as MaterialLine[],
     returnTimeAside: '',
@@ -75,28 +77,25 @@ export function twoApplyCtrl(id?: string) {
     return draft.form.useType === standing ? code.replace('LS', 'CB') : code.replace('CB', 'LS')
   })
 
-  const ofFirstType = (form: Form) => form.mApplyType === first.value.mApplyType
+  const ofFirstType = (form: Form) => form.mApplyType === form.firstApplyType
   function getWuZiByWarehouseAreaName(form: Form, area: string) {
     for (const line of form.materialLists) line.rNum = '0'
     if (area !== first.value.warehouseAreaName && ofFirstType(form)) form.materialLists1 = editable(form.materialLists)
   }
   function changeApplytype(form: Form, type: string) {
-    if (ofFirstType(form)) form.materialLists1 = form.materialLists
-    form.materialLists = type === first.value.mApplyType ? editable(form.materialLists1) : []
+    if (form.materialLists.length) form.firstApplyType ||= form.mApplyType || type
+    if (!form.mApplyType || ofFirstType(form)) form.materialLists1 = form.materialLists
+    form.materialLists = type === form.firstApplyType ? editable(form.materialLists1) : []
   }
   function changeUseType(form: Form, use: string) {
     if (use === standing) form.returnTimeAside = form.planReturnTime
     form.planReturnTime = use === standing ? never : form.returnTimeAside
   }
 
-  const uses = async () => [
-    { value: temporary, label: '临时' },
-    { value: standing, label: '常备' },
-  ]
   const fields: Field<Form>[] = [
     followed('warehouseAreaName', '库区', areaItems, getWuZiByWarehouseAreaName),
     { ...followed('mApplyType', '申请类型', typeItems, changeApplytype), required: false },
-    followed('useType', '使用类型', uses, changeUseType),
+    followed('useType', '使用类型', async () => useTypes, changeUseType),
     { key: 'rootName', label: '领用事由', maxLength: 100 },
     { key: 'applyTime', label: '领用日期', date: {}, required: true },
     {
@@ -139,14 +138,16 @@ export function twoApplyCtrl(id?: string) {
         [!signature.value, '签名不能为空！'] as const,
       ]
       if (!passes(checks, 'alert') || !(await checkMater(form.materialLists, form))) return
-      const { materialLists, materialLists1: _lines, returnTimeAside: _time, ...entered } = form
       const record: Requisition = {
-        ...entered,
+        ...membersOf(
+          form,
+          fields.map(field => field.key),
+        ),
         id,
         materialCode: materialCode.value,
         applicantSignPath: signature.value,
       }
-      await send(saveApplyTwoApp(record, materialLists))
+      await send(saveApplyTwoApp(record, form.materialLists))
     }),
   }
 }

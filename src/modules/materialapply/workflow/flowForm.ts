@@ -11,7 +11,7 @@ import { storedSignature } from '@/domain/approvals/signatures'
 import { booking, judgeSave, systemError } from '@/domain/material/answers'
 import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { askSignature } from '@/domain/material/signature'
-import type { Field } from '@/kit/form/fields'
+import { type Field, membersOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decidedMeanwhile } from '../requisitions/applying'
@@ -96,6 +96,9 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
   const scrap = kind === 'bf'
   const application = reactive<Application>({})
   const shown = reactive({ infoList: [] as Line[], histoicFlowList: [] as Step[] })
+  /** What the applicant can change; a decision does not carry it. */
+  const own = () => membersOf(application, ['remark', 'applyTime', 'planReturnTime'])
+  let asLoaded = ''
   const state = loadOnce(async () => {
     const answer = await http<FormData | undefined>({
       method: 'post',
@@ -111,6 +114,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     Object.assign(shown, { infoList: asList(answer.t?.infoList), histoicFlowList: asList(answer.t?.histoicFlowList) })
     if (signature.path) application.infoFlowImagePath = signature.path
     if (scrap && ddType === '0') addWlDate(application)
+    asLoaded = JSON.stringify(own())
     if (!scrap) for (const line of shown.infoList) void nameUnit(line)
   })
   guardUnsaved(() => ({ ...application, infoFlowImagePath: '' }), state)
@@ -134,6 +138,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     const { infoFlowImagePath = '', infoFlowRemark = '', sjldUser: userid = '' } = application
     return { id, infoFlowImagePath, ...(scrap ? { remark: infoFlowRemark, userid } : { infoFlowRemark }) }
   }
+  const decide = flowDecision({ url: rules.save, signed, params })
   const book = booking()
 
   return {
@@ -143,12 +148,10 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     shown,
     fields: scrap ? scrapFields[ddType] : [],
     signPost,
-    applySave: flowDecision({ url: rules.save, signed, params }),
+    applySave: (flag: Mode) =>
+      JSON.stringify(own()) === asLoaded ? decide(flag) : alert('提示', '请先保存修改，再重新提交！'),
     save: once(async () => {
-      const { remark, applyTime, planReturnTime } = application
-      const outcome = judgeSave(await book(saveBfTwoApp({ id, remark, applyTime, planReturnTime })), {
-        refusals: decidedMeanwhile,
-      })
+      const outcome = judgeSave(await book(saveBfTwoApp({ id, ...own() })), { refusals: decidedMeanwhile })
       if (outcome === 'saved') toast('保存成功！', 'middle')
       if (outcome !== 'stay') back()
     }),

@@ -1,10 +1,11 @@
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/helpers'
-import { http, type Params } from '@/core/http'
+import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { getMaterialMenu } from '@/domain/material/answers'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { askedAhead } from '@/kit/load/askedAhead'
-import { typeItems, wldwList } from '../requisitions/requests'
+import { typeItems, useTypes, wldwList } from '../requisitions/requests'
 
 type Named = { id: string; name: string }[]
 interface Menu {
@@ -13,11 +14,7 @@ interface Menu {
   officeList?: Named
 }
 /** What the search forms offer. */
-const getMaterialMenu = (params?: Params) =>
-  askedAhead(
-    async () =>
-      (await http<Menu | undefined>({ method: 'post', url: '/MaterialTwo/getMaterialMenu', params, timeout: 5000 })).t,
-  )
+const menuAhead = (params?: Params) => askedAhead(() => getMaterialMenu<Menu>(params))
 const items = (rows: Named | undefined, by: 'id' | 'name' = 'id') =>
   asList(rows).map(row => ({ value: row[by], label: row.name }))
 
@@ -30,7 +27,7 @@ function search(conditions: Condition[], also?: Params) {
 }
 
 export function requisitionSearch() {
-  const menu = getMaterialMenu({ guessFlag: 1 })
+  const menu = menuAhead({ guessFlag: 1 })
   return search(
     [
       { key: 'materialCode', label: '申请单号' },
@@ -40,14 +37,7 @@ export function requisitionSearch() {
       { key: 'applyUserName', label: '申请人姓名' },
       { key: 'officeid', label: '申请部门', offers: async () => items((await menu())?.officeList) },
       { key: 'applyType', label: '申请类型', offers: typeItems },
-      {
-        key: 'typeFlag',
-        label: '使用类型',
-        items: [
-          { value: '01', label: '临时' },
-          { value: '02', label: '常备' },
-        ],
-      },
+      { key: 'typeFlag', label: '使用类型', items: useTypes },
       { key: 'applicationUnitId', label: '外来单位', offers: wldwList },
       { key: 'applyTime', param: 'applyTimeStr', label: '领用日期', date: {}, optional: true },
     ],
@@ -56,7 +46,7 @@ export function requisitionSearch() {
 }
 
 export function applicationSearch(kind: 'Wx' | 'Bf') {
-  const menu = getMaterialMenu()
+  const menu = menuAhead()
   return search([
     { key: 'mCode', label: kind === 'Wx' ? '维修单号' : '报废单号' },
     { key: 'applicantName', label: '申请人' },

@@ -82,6 +82,20 @@ test.each([
   expect([toasts(), signature.path]).toEqual([['审核成功！'], kept])
 })
 
+test('a scrap application is not submitted again without the changes that were typed into it', async () => {
+  const { application, applySave } = await opened('zhouqiang', () =>
+    flowFormCtrl({ kind: 'bf', item: 'bf2-1', ddType: '0', signature: { path: '/s.png' } }),
+  )
+  void applySave('2')
+  await settled()
+  expect(question()?.text).toBe('确认重新提交？')
+  await tapQuestion('取消')
+  application.remark = '已无法修复'
+  void applySave('2')
+  await settled()
+  expect(question()?.text).toBe('请先保存修改，再重新提交！')
+})
+
 test('a decision whose answer got lost is not sent again unasked', async () => {
   const key = 'POST /Material/serviceListformSaveTwoApp'
   answer(key, silence)

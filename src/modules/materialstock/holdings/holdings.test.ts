@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { labelText, personCode, stock } from '../../../../demo/materials/stock'
 import {
+  answer,
   asked,
   askedAll,
   client,
@@ -102,6 +103,18 @@ test('a scan waits for the held list; a refused save keeps the form, and the nex
   await scan()
   expect(question()?.text).toBe('扫描的物资不属于当前持有物资')
 })
+
+test.each([(list: object[]) => list, (list: object[]) => ({ list })])(
+  'holdings are read bare or as a page',
+  async t => {
+    const held = { id: 'lz', cUser: 'another', materialInfo: { id: 'wz-bolts', mcdFlag: 1 } }
+    answer('GET /Material/materidalLzYqsList', () => ({ status: '0', t: t([held]) }))
+    expect((await opened(() => qslzCtrl('label'))).state.ready).toBe(true)
+    scans(labelText(22))
+    await openScreen(() => userRegisterCtrl()).ctrl.scan()
+    expect(question()).toBeUndefined()
+  },
+)
 
 test('a quantity returns only into its own material', async () => {
   const list = await opened(subReturnCtrl)

@@ -1,13 +1,10 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, once, toast } from '@/core/feedback'
-import { http } from '@/core/http'
-import { asList } from '@/core/locals'
 import { back, returnTo, useShown } from '@/core/screens'
 import { booking, judgeSave } from '@/domain/material/answers'
-import { found } from '@/domain/material/labels'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { type Holding, holdingsRequest, transferRequest } from './requests'
+import { type Holding, holdings, transferRequest } from './requests'
 
 function refusalOf(records: Holding[]) {
   if (Number(records[0]?.materialInfo?.mcdFlag) !== 1) return '该物资暂时不能流转'
@@ -20,7 +17,7 @@ export function qslzCtrl(twoCodeId: string) {
   const shown = useShown()
   const book = booking()
   const state = loadOnce(async () => {
-    datas.value = asList(found(await http<Holding[]>(holdingsRequest({ nowUser: context.user.id, twoCodeId }))))
+    datas.value = await holdings({ nowUser: context.user.id, twoCodeId })
     const refusal = refusalOf(datas.value)
     if (refusal) void alert('提示', refusal).then(() => shown.value && back())
     return !refusal

@@ -21,7 +21,7 @@ import {
   transferRequest,
 } from './requests'
 
-const isHolding = (row: Holding | Issued): row is Holding => !('signStatus' in row)
+const isHolding = (row: Holding | Issued): row is Holding => 'materialInfo' in row || !('signStatus' in row)
 
 /** Asks until a number other than 0 is given; nothing when the user gave up. */
 async function askSplit(held: Holding): Promise<string | undefined> {

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
-import type { Params } from '@/core/http'
-import { lookup, type MaterialRecord } from '@/domain/material/labels'
+import { http, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage } from '@/kit/list/serverPage'
 
@@ -49,7 +50,12 @@ export interface Issued {
 }
 export const signStatus = { signed: '01', waiting: '02' }
 
-export const holdingsRequest = (params: Params) => lookup('/Material/materidalLzYqsList', params)
+const holdingsRequest = (params: Params) => lookup('/Material/materidalLzYqsList', params)
+/** None when the server refused. It answers the records themselves, or a page of them. */
+export async function holdings(params: Params) {
+  const t = found(await http<Holding[] | { list?: Holding[] }>(holdingsRequest(params)))
+  return asList(Array.isArray(t) ? t : t?.list)
+}
 export const mine = () => ({ isBegin: '1', cUser: context.user.id })
 /** What the user holds. */
 export const heldPage = (pageNo: number, params?: Params, paging?: Paging) =>

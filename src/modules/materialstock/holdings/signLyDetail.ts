@@ -18,7 +18,11 @@ export function signLyDetailCtrl(id: string) {
   return {
     lines,
     signature,
-    state: loadOnce(async () => (lines.value = (await findMaterialByrId(id)) ?? []).length > 0),
+    state: loadOnce(async () => {
+      const stored = await findMaterialByrId(id)
+      lines.value = stored ?? []
+      return !!stored
+    }),
     sign: async () => void (signature.value = (await handSignature('签收人签名')) || signature.value),
     save: once(async () => {
       if (!passes([[!signature.value, '签名不能为空！']], 'alert')) return

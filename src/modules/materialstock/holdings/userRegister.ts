@@ -19,7 +19,7 @@ import {
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { type HeldMaterial, type Holding, holdingsRequest, mine, type Usage } from './requests'
+import { type HeldMaterial, type Holding, holdings, mine, type Usage } from './requests'
 
 export interface Chosen {
   item: Holding
@@ -75,11 +75,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
 
   /** Nothing when it could not be had: the next scan then asks again. */
   let held: Promise<Holding[] | undefined>
-  const checkWuZiIsOnHold = () =>
-    (held = http<{ list?: Holding[] }>(holdingsRequest(mine())).then(
-      answer => found(answer)?.list ?? [],
-      () => undefined,
-    ))
+  const checkWuZiIsOnHold = () => (held = holdings(mine()).catch(() => undefined))
   function begin() {
     clear()
     void checkWuZiIsOnHold()
@@ -98,9 +94,9 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   async function identify(label: Label) {
     const id = await getMaterialId(label.id)
     if (!id) return refuseLabel('您扫描的二维码无法使用')
-    const holdings = (await held) ?? (await checkWuZiIsOnHold())
-    if (!holdings) return
-    const ofMaterial = holdings.filter(one => one.materialInfo?.id === id)
+    const onHold = (await held) ?? (await checkWuZiIsOnHold())
+    if (!onHold) return
+    const ofMaterial = onHold.filter(one => one.materialInfo?.id === id)
     if (!ofMaterial.length) return void alert('提示', '扫描的物资不属于当前持有物资')
     const material = await getMaterialInfo<HeldMaterial>({ id, mdId: label.id })
     if (!material) return

@@ -80,12 +80,14 @@ test('without a network, after a restart, the offline screens, the camera and th
   expect(faults).toEqual([])
 }, 240_000)
 
-test('the files of the build are kept, all of them, and nothing that a server has answered', async () => {
+test('the files of the build are kept, all but the globe's, and nothing that a server has answered', async () => {
   const { first: page, served, demo } = await setUp()
   await page.reload()
   await atRest(page)
   const kept = await keptFiles(page)
-  const built = readdirSync(served, { recursive: true, encoding: 'utf8' }).filter(file => file.includes('.'))
+  const all = readdirSync(served, { recursive: true, encoding: 'utf8' })
+  // the globe is of no use without its server, and larger than all the rest
+  const built = all.filter(file => file.includes('.') && !file.startsWith('globe/'))
   expect([...kept, '/sw.js'].sort()).toEqual(built.map(file => `/${file}`).sort())
 
   const devtools = await page.context().newCDPSession(page)

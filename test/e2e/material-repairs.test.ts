@@ -49,7 +49,7 @@ test('an inspection is applied for, passed to a higher approver, issued, and off
   await store.reload()
   await fromMenu(store, '检测审核')
   await button(store, /到期试验/).waitFor()
-  await button(store, /全选/).click()
+  await store.getByText('全选').click()
   await button(store, /检测入库/).click()
   await store.locator('[data-screen=wuziruku]').waitFor()
 })

@@ -48,7 +48,7 @@ export function booking(wait = '保存中 请稍后...', memory: { lost?: boolea
     // said beforehand: the app may be closed while it waits
     memory.lost = true
     try {
-      const answer = await busy(wait, 60_000, () => http<T>(request))
+      const answer = await busy(wait, 60_000, () => http<T>({ timeout: 60_000, ...request }))
       memory.lost = false
       return answer
     } catch (failure) {

@@ -114,8 +114,13 @@ export function draw(
     },
   })
 
+  const standing = () => [view.getCenter(), view.getZoom()].join()
+  let stood = standing()
   chart.on('moveend', () => {
-    map.rested(degrees(view.getCenter()!), view.getZoom()!, !own)
+    // a panel that opens beside the map changes its size, which ends as a move does: no hand was in that
+    const moved = stood !== standing()
+    stood = standing()
+    map.rested(degrees(view.getCenter()!), view.getZoom()!, moved && !own)
     own = false
   })
   /** What lies under a finger, the nearest first. */

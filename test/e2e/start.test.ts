@@ -80,7 +80,7 @@ test('without a network, after a restart, the offline screens, the camera and th
   expect(faults).toEqual([])
 }, 240_000)
 
-test('the files of the build are kept, all but the globe's, and nothing that a server has answered', async () => {
+test('the files of the build are kept, all but those of the globe, and nothing that a server has answered', async () => {
   const { first: page, served, demo } = await setUp()
   await page.reload()
   await atRest(page)

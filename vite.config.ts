@@ -96,8 +96,12 @@ export default defineConfig({
     target: 'chrome100',
     chunkSizeWarningLimit: 2000,
     reportCompressedSize: false,
-    // these browsers load modules ahead by themselves
-    modulePreload: { polyfill: false },
+    modulePreload: {
+      // these browsers load modules ahead by themselves
+      polyfill: false,
+      // the tables of screens load with the home: naming there all the code that each screen needs would double them
+      resolveDependencies: (_file, code, { hostId }) => (/(^|\/)modules-/.test(hostId) ? [] : code),
+    },
   },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },
   test: {

@@ -99,8 +99,9 @@ export default defineConfig({
     modulePreload: {
       // these browsers load modules ahead by themselves
       polyfill: false,
-      // the tables of screens load with the home: naming there all the code that each screen needs would double them
-      resolveDependencies: (_file, code, { hostId }) => (/(^|\/)modules-/.test(hostId) ? [] : code),
+      // The tables of screens load with the home. Naming there all the code that each screen needs would double them,
+      // so they name only that of the home itself.
+      resolveDependencies: (file, code, { hostId }) => (/\/modules-/.test(hostId) && !/\/home-/.test(file) ? [] : code),
     },
   },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },

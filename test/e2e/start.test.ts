@@ -50,6 +50,7 @@ test('without a network, after a restart, the offline screens, the camera and th
   let page = await restart({ offline: true })
   await page.getByText('网络已经断开，是否进入离线模式').waitFor()
   // the menus of the last time, with the address of the static server that was kept
+  await page.locator('.menu-grid img').first().waitFor({ state: 'attached' })
   const icons = await page.locator('.menu-grid img').evaluateAll(all => all.map(icon => icon.getAttribute('src')))
   expect(icons.length).toBeGreaterThan(8)
   expect(icons.filter(icon => !icon?.startsWith(`${demo.url}/static/`))).toEqual([])

@@ -309,6 +309,19 @@ describe('the review', () => {
     expect([said(), stored('ys-2').flows.length]).toEqual(['审核成功!', 2])
   })
 
+  test.each([
+    ['arrived is not passed off as the new one', true, '2', '上次的提交已经生效，之后的修改未能保存。'],
+    ['did not arrive gives way to the new one', false, '5', '审核成功!'],
+  ])('changed after a lost answer: a decision that %s', async (_what, arrives, stage, text) => {
+    const { draft, tjshSave } = await review()
+    loseAnswer(step, arrives)
+    await lost(tjshSave())
+    feedback.questions.length = 0
+    draft.form.flag = 'no'
+    await tjshSave()
+    expect([stored('ys-2').stage, question()?.text ?? said()]).toEqual([stage, text])
+  })
+
   test('a mark is told only when it was taken, and loads the tab that is shown', async () => {
     const list = await opened('sunhao', lineYsDangerShListCtrl)
     await list.show('2')

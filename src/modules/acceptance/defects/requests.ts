@@ -124,20 +124,25 @@ export async function pendingRow(step: Step, id: string) {
 
 /**
  * Posts a step, and answers whether it was taken. No answer says so, but a step that was taken waits no more. `attempt`
- * remembers a post that got no answer: the refusal of the next may be that of a double.
+ * remembers what a post that got no answer has said: the refusal of the next may be that of a double.
  */
-export async function shenheYsDanger(step: Step, defect: YsDefect, params: Params, attempt: { unanswered?: boolean }) {
+export async function shenheYsDanger(step: Step, defect: YsDefect, params: Params, attempt: { unanswered?: string }) {
   const { id, task, taskDefinitionKey } = defect
   const repeated = attempt.unanswered
-  attempt.unanswered = true
+  const said = JSON.stringify(params)
+  const waiting = async () => {
+    const row = await pendingRow(step, id)
+    return !!row && row.task?.id === task?.id
+  }
+  if (repeated && repeated !== said && !(await waiting())) {
+    void alert('提示', '上次的提交已经生效，之后的修改未能保存。')
+    return false
+  }
+  attempt.unanswered = said
   const ofTask = { 'task.id': task?.id, 'task.procInstId': task?.procInstId, taskDefinitionKey }
   const answer = await post('shenheYsDanger', { id, current: context.user.id, ...ofTask, ...params })
   const refused = !!refusedInWords(answer)
-  const waits = () =>
-    pendingRow(step, id).then(
-      row => !!row && row.task?.id === task?.id,
-      failure => (failure instanceof RequestFailed ? refused : Promise.reject(failure)),
-    )
+  const waits = () => waiting().catch(failure => (failure instanceof RequestFailed ? refused : Promise.reject(failure)))
   const failed = (refused && !repeated) || (await waits())
   attempt.unanswered = repeated
   if (failed) showToastTop(wordsOf(answer) || '提交失败，请重试!')

@@ -90,8 +90,8 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
 interface Decision {
   flag: string
   comment: string
-  /** A post of it got no answer. */
-  unanswered?: boolean
+  /** What a post of it that got no answer has said. */
+  unanswered?: string
 }
 const decided = ({ flag, comment }: Decision) => ({ 'act.flag': flag, 'act.comment': comment })
 const result = (label: string, items: typeof decisions) =>

@@ -51,6 +51,8 @@ export interface Field<R> {
   /** Its bounds may follow from the record: one end of a period from the other. */
   date?: DateOptions | ((record: R) => DateOptions)
   labelKey?: Member<R>
+  /** A value that is none of the choices shows nothing, not itself. */
+  knownOnly?: boolean
   /** The title over the choices, when it is not the label. */
   title?: string
 
@@ -125,7 +127,8 @@ export async function itemsOf<R>({ dict, items }: Field<R>): Promise<Items | und
 export function shownText<R>(field: Field<R>, record: R, items = field.items) {
   const label = field.labelKey && record[field.labelKey]
   if (!empty(label)) return textOf(label)
-  const named = (value: string) => items?.find(item => textOf(item.value) === value)?.label ?? value
+  const unknown = (value: string) => (field.knownOnly ? '' : value)
+  const named = (value: string) => items?.find(item => textOf(item.value) === value)?.label ?? unknown(value)
   return chosenValues(field, record).map(named).join('、')
 }
 

@@ -1,6 +1,6 @@
 import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
-import { confirm } from '@/core/feedback'
+import { confirm, notice } from '@/core/feedback'
 import { onShown } from '@/core/screens'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
@@ -33,6 +33,8 @@ export interface ListScreen<R> {
   show(tab: string): Promise<void>
   /** Loads the first page for what is chosen now, without the old rows and their ticks. */
   restart(): Promise<void>
+  /** The search key of the keyboard. */
+  search(): Promise<void>
   /** The same by a pull, during which the rows stand. */
   pull(): Promise<void>
   look(row: R): RowLook
@@ -80,7 +82,10 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     untick()
     return list.restart()
   }
-  filter?.onSearch(restart)
+  filter?.onSearch(() => {
+    state.tab = tabs?.searched ?? state.tab
+    return restart()
+  })
   period?.onChoice(restart)
   if (search && !search.finds && !search.onEnter) {
     whenTyped(
@@ -145,6 +150,13 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       return restart()
     },
     restart,
+    async search() {
+      if (!search?.onEnter) return
+      if (!search.missing || state.text.trim()) return restart()
+      untick()
+      Object.assign(list, { rows: [], more: false })
+      await notice(search.missing)
+    },
     pull() {
       untick()
       void table.pulled?.()

@@ -72,6 +72,8 @@ export interface Tabs<R> {
   counts?: (rows: R[], tab: string) => Counts | undefined | Promise<Counts | undefined>
   /** A count of 0 is shown too. */
   showsZero?: boolean
+  /** The tab that a search by the filter leads to, whichever was open. */
+  searched?: string
 }
 
 /** The server is asked when the user pauses in typing, unless one of the two options says otherwise. */
@@ -79,6 +81,10 @@ export interface Search<R> {
   placeholder: string
   /** The server is asked by the keyboard's search key only. */
   onEnter?: boolean
+  /** What is said when that key is tapped and nothing has been typed; the list is then empty until it is pulled. */
+  missing?: string
+  /** Nothing is found without a text: emptying the field leaves the rows. */
+  needed?: boolean
   /** The search looks among the rows that are there, and asks nobody. */
   finds?: (row: R, text: string, tab: string) => boolean
 }

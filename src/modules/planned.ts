@@ -8,9 +8,6 @@ export const planned = {
   // to-dos and tasks
   daiBanForDunShou: takes(),
   daiBanForDunShouUpgrades: takes(),
-
-  // what the to-do hub opens, each with its row
-  shenheAlarmOrder: takes<{ item: { id: string; orderLevel?: string | number } }>(),
 }
 type Table = typeof planned
 declare module '@/core/screens' {

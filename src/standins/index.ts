@@ -34,6 +34,7 @@ const services: [load: () => Promise<{ commands: Commands }>, ...names: string[]
   ],
   [() => import('./scanner'), 'BarcodeScanner scan'],
   [() => import('./call'), '13'],
+  [() => import('./stream'), 'StreamPlayer play'],
   [() => import('./release'), 'HotCodePush fetchUpdate', 'HotCodePush installUpdate'],
 ]
 const simple: Commands = {

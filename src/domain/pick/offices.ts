@@ -1,4 +1,4 @@
-import { http, ok } from '@/core/http'
+import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 
 export interface Office {
@@ -10,7 +10,7 @@ export interface Office {
 export const asChoices = (offices?: Office[]) => asList(offices).map(({ id, name }) => ({ value: id, label: name }))
 
 /** The offices that the user may ask about; nothing when the server refuses. */
-export async function officesBelow() {
-  const answer = await http<Office[]>({ method: 'post', url: '/user/getOfficeByPId', timeout: 15_000 })
+export async function officesBelow(params?: Params) {
+  const answer = await http<Office[]>({ method: 'post', url: '/user/getOfficeByPId', params, timeout: 15_000 })
   return ok(answer, '1') ? asList(answer.t) : undefined
 }

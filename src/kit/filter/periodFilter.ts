@@ -12,18 +12,25 @@ declare module '@/core/context' {
 
 const days = { min: '2016-02-01', max: '2038-11-30' }
 
-/** The conditions of a list that shows a period; until one is chosen anywhere, it is today. */
-export function periodFilter(more: readonly Condition[]): ListFilter {
+interface PeriodOptions {
+  /** The first day, until one is chosen anywhere and after a reset; else today. */
+  from?: string
+  resetSearches?: boolean
+}
+/** The conditions of a list that shows a period; until one is chosen anywhere, it ends today. */
+export function periodFilter(more: readonly Condition[], { from, resetSearches }: PeriodOptions = {}): ListFilter {
   const today = getNowDate()
-  if (!context.firstDateStr) Object.assign(context, { firstDateStr: today, endDateStr: today })
+  const first = from ?? today
+  if (!context.firstDateStr) Object.assign(context, { firstDateStr: first, endDateStr: today })
   const { firstDateStr = today, endDateStr = today } = context
   const filter = listFilter(
     [
-      { key: 'firstDateStr', label: '开始日期', date: days, cleared: today },
+      { key: 'firstDateStr', label: '开始日期', date: days, cleared: first },
       { key: 'endDateStr', label: '结束日期', date: days, cleared: today },
       ...more,
     ],
     {
+      resetSearches,
       start: { firstDateStr, endDateStr },
       search() {
         const { firstDateStr, endDateStr } = filter.form

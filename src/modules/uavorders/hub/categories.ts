@@ -30,8 +30,6 @@ export interface Hub {
 }
 
 export const titleOf = (row: AssumedToDoMembers) => row.title || row.taskName || row.planName || row.lineName
-const orderColors: Record<string, string> = { 1: '#5EBB90', 2: '#EFB151', 3: '#E94A87' }
-export const orderColor = (row: Waiting) => orderColors[row.orderLevel ?? '']
 
 const opening = (state: StateTaking<{ item: Waiting }>) => (item: Waiting) => goto(state, { item })
 const awaitsRepair = (task: Waiting) => String(task.taskStatus) === '3'

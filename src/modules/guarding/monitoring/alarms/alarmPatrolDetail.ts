@@ -1,0 +1,63 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { loading, openPopup, showToastTop } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { goto, returnTo } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import {
+  type AlarmOrder,
+  type Approval,
+  type Disposal,
+  goWubao,
+  latestDisposal,
+  orderDetail,
+  orderStatus,
+  towerDisposals,
+} from './requests'
+
+const lastDone = (last: Disposal | undefined) =>
+  last
+    ? `${last.disposalTimeStr ?? ''} ${last.disposalPersonnelName ?? ''}已处置,处置描述：${last.disposalDescription ?? ''}`
+    : '暂未发现处置记录!'
+export const isRejected = ({ result }: { result?: string | number }) => String(result) === '2'
+
+/** What has been done about one order, at an open one also what was last done at its tower. */
+export function alarmPatrolDetailCtrl(row: AlarmOrder) {
+  // a copy: the list goes on with the path as the server wrote it
+  const order: AlarmOrder = { ...row, alarmPicPath: encodeURI(row.alarmPicPath ?? '') }
+  const status = context.alarmPatrolType
+  const history = reactive({
+    ticker: '',
+    /** The disposal was rejected: only the approvals count. */
+    rejected: false,
+    approvals: [] as Approval[],
+    disposals: [] as Disposal[],
+  })
+  const state = loadOnce(async () => {
+    if (status === orderStatus.reported) return void (history.ticker = lastDone(await latestDisposal(order)))
+    const detail = await orderDetail(order)
+    const rejected = !!detail && isRejected(detail)
+    Object.assign(history, {
+      ticker: lastDone(detail),
+      rejected,
+      approvals: asList(detail?.approvalRecordsList),
+      disposals: rejected ? [] : asList(detail?.disposalList),
+    })
+  })
+  return {
+    order,
+    state,
+    history,
+    /** An order that has ended needs nothing more. */
+    open: status !== orderStatus.ended,
+    async showDisposalDetail() {
+      const disposals = await loading(() => towerDisposals(order))
+      if (!disposals) return showToastTop('暂未发现处置记录')
+      await openPopup(() => import('./DisposalSheet.vue'), { disposals })
+    },
+    goXunshi: () => goto('alarmPatrol', { item: row }),
+    async goWubao() {
+      if (await goWubao(order)) returnTo('alarmPatrolList')
+    },
+  }
+}

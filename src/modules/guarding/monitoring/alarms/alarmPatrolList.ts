@@ -1,0 +1,60 @@
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { goto, gotoDetail } from '@/core/screens'
+import { periodFilter } from '@/kit/filter/periodFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { type AlarmOrder, getStatusNum, goWubao, orderStatus } from './requests'
+
+export const orderTitle = ({ lineName = '', towerNo = '' }: AlarmOrder) => `${lineName} ${towerNo}`.trim() || '告警工单'
+
+/** The alarms of the towers' devices, by how far they have been seen to. */
+export function alarmPatrolListCtrl() {
+  /** The tab whose orders were counted last: another tab has the same counts. */
+  let counted = ''
+  return listScreen<AlarmOrder>({
+    title: '告警巡视',
+    tabs: {
+      items: [
+        { code: orderStatus.reported, label: '待处置' },
+        { code: orderStatus.disposing, label: '处置中' },
+        { code: orderStatus.ended, label: '处置结束' },
+      ],
+      kept: 'alarmPatrolType',
+      showsZero: true,
+      counts(_, tab) {
+        const turned = !!counted && counted !== tab
+        counted = tab
+        return turned ? undefined : getStatusNum()
+      },
+    },
+    filter: periodFilter([], { from: `${getNowDate().slice(0, 4)}-01-01`, resetSearches: true }),
+    renewsOnReturn: true,
+    empty: '暂无告警工单',
+    pages: ({ pageNo, tab, conditions }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: '/gdglAlarmPatrol/getAlarmPatrolList',
+        params: { xunshiUser: context.user.id, orderStatus: tab, ...conditions },
+        success: null,
+        paging: whileFull(10),
+      }),
+    row: order => ({
+      title: orderTitle(order),
+      right: order.alarmTimeStr?.slice(0, 16),
+      lines: [order.alarmContent, order.changjiaName && `厂家：${order.changjiaName}`],
+    }),
+    open(order, tab) {
+      // the detail tells by it what there is to be read of an order
+      context.alarmPatrolType = tab
+      gotoDetail('alarmPatrolDetail', order)
+    },
+    actions: (order, tab) =>
+      tab === orderStatus.reported
+        ? [
+            { label: '误报', run: () => goWubao(order), after: 'reload' },
+            { label: '处置', look: 'main', run: () => goto('alarmPatrol', { item: order }) },
+          ]
+        : [],
+  })
+}

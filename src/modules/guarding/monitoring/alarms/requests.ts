@@ -1,0 +1,86 @@
+import { context } from '@/core/context'
+import { confirm } from '@/core/feedback'
+import { type Answer, http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import type { AssumedAlarmMembers, AssumedApprovalMembers, AssumedDisposalMembers } from '../assumed'
+
+/** An alarm that a monitoring device has raised at a tower, and that somebody has to see to. */
+export interface AlarmOrder extends AssumedAlarmMembers {
+  id: string
+  deviceId?: string
+  /** Who made the device. */
+  changjiaName?: string
+  alarmPicPath?: string
+  towerId?: string
+  towerNo?: string
+  lineName?: string
+  orderLevel?: string | number
+}
+/** What was done about one. */
+export interface Disposal extends AssumedDisposalMembers {
+  disposalTimeStr?: string
+  disposalPersonnelName?: string
+  disposalDescription?: string
+}
+export interface Approval extends AssumedApprovalMembers {
+  /** "2" has rejected the disposal. */
+  result?: string | number
+}
+export interface OrderDetail extends Disposal {
+  result?: string | number
+  approvalRecordsList?: Approval[]
+  disposalList?: Disposal[]
+}
+
+/** Where an order stands; the server moves it on. */
+export const orderStatus = { reported: '0', disposing: '1', ended: '2' } as const
+
+declare module '@/core/context' {
+  interface Context {
+    /** The status that the list of orders was last asked for. */
+    alarmPatrolType?: string
+  }
+}
+
+/** In this family a read has succeeded with any status but "0". */
+const read = <T>(answer: Answer<T | undefined>) => (ok(answer, '0') ? undefined : (answer.t ?? undefined))
+
+export async function orderDetail({ id, towerId }: AlarmOrder) {
+  const params = { userId: context.user.id, towerId, id }
+  return read(await http<OrderDetail | undefined>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmPatrolDetail', params }))
+}
+/** The last that was done at the tower, for whichever order. */
+export async function latestDisposal({ towerId }: AlarmOrder) {
+  const params = { userId: context.user.id, towerId }
+  return read(await http<Disposal | undefined>({ method: 'get', url: '/gdglAlarmPatrol/getLatestAlarm', params }))
+}
+/** All that was done at the tower; nothing when the server has none. */
+export async function towerDisposals({ towerId }: AlarmOrder) {
+  const answer = await http<Disposal[]>({ method: 'get', url: '/gdglAlarmPatrol/getTowerDisposals', params: { towerId } })
+  return ok(answer, '1') ? asList(answer.t) : undefined
+}
+/** How many orders there are of each status in the list's period. */
+export async function getStatusNum() {
+  const { firstDateStr, endDateStr, user } = context
+  const params = { xunshiUser: user.id, firstDateStr, endDateStr }
+  const what = { method: 'get', url: '/gdglAlarmPatrol/getOrderStatusNum', params } as const
+  const rows = read(await http<{ orderStatus: string; orderStatusNums: string | number }[] | undefined>(what))
+  const none = Object.fromEntries(Object.values(orderStatus).map(status => [status, 0]))
+  return { ...none, ...Object.fromEntries(asList(rows).map(row => [row.orderStatus, row.orderStatusNums])) }
+}
+
+/** Reports an order as a false alarm; true when it was one. */
+export async function goWubao({ deviceId, id, changjiaName, alarmPicPath }: AlarmOrder) {
+  if (!(await confirm('告警巡视', '确定当前记录为误报吗?', { ok: '是', cancel: '否' }))) return false
+  return sendAndTell({
+    method: 'post',
+    url: '/gdglAlarmPatrol/alarmWubao',
+    params: { deviceId, id, changjiaName, alarmPicPath },
+    wait: '提交中...',
+    success: '0',
+    done: '提交成功!',
+    refused: '服务异常!',
+    told: 'toast',
+  })
+}

@@ -1,0 +1,84 @@
+/** What no server is known to speak; `docs/servers.md` lists it. */
+
+// ---- shown where they come ----
+
+export interface AssumedPictureMembers {
+  equipName?: string
+  lineName?: string
+  towerNo?: string
+  /** When it was taken. */
+  rtime?: string
+  /** "1" is a normal picture, any other value an abnormal one. */
+  status?: string | number
+}
+export interface AssumedDeviceMembers {
+  lineName?: string
+  officeName?: string
+}
+export interface AssumedWarningMembers {
+  lineName?: string
+  towerNo?: string
+  equipName?: string
+  warnTypeName?: string
+  warnTimeStr?: string
+  warnClflagName?: string
+  warnContent?: string
+}
+/** The devices of a unit and how many of them had their pictures looked at, as the patrol by camera names them. */
+export interface AssumedDeviceCounts {
+  officeName?: string
+  xunShiSum?: string | number
+  firstXunshi?: string | number
+  secondXunshi?: string | number
+  xunshiRate?: string | number
+}
+export interface AssumedAlarmMembers {
+  alarmTimeStr?: string
+  alarmContent?: string
+}
+export interface AssumedDisposalMembers {
+  /** The id that the phone gave it. */
+  id?: string
+  fileList?: { filePath: string }[]
+}
+export interface AssumedApprovalMembers {
+  approvalPersonnelName?: string
+  approvalTimeStr?: string
+  approvalOpinion?: string
+}
+export interface AssumedMonitoringMembers {
+  id?: string
+  deviceName?: string
+  alarmTypeName?: string
+  alarmTimeStr?: string
+  alarmContent?: string
+}
+export interface AssumedRecordMembers {
+  lineName?: string
+  towerNo?: string
+  recordTimeStr?: string
+  alarmContent?: string
+  picList?: { filePath: string }[]
+}
+export interface AssumedMeasuredValue {
+  name?: string
+  value?: string | number
+  unit?: string
+}
+
+// ---- sent ----
+
+/** A detail's save that brings the feedback; 1 confirms. */
+export const feedbackType = 2
+/** The alarm types that the monitoring list can be narrowed to. */
+export const alarmTypes = [
+  { value: '1', label: '外力破坏' },
+  { value: '2', label: '山火' },
+  { value: '3', label: '覆冰' },
+  { value: '4', label: '舞动' },
+  { value: '5', label: '倾斜' },
+]
+/** The review of an order's disposal. Only "2", which rejects it, is known. */
+export const approvalUrl = '/gdglAlarmPatrol/alarmApproval'
+export const approved = '1'
+export const rejected = '2'

@@ -1,0 +1,38 @@
+import { context } from '@/core/context'
+import { loading, showToastTop } from '@/core/feedback'
+import { http, httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import type { AssumedDeviceMembers } from './assumed'
+
+/** A camera on a tower. */
+export interface Device extends AssumedDeviceMembers {
+  equipId: string
+  name?: string
+  towerId?: string
+  towerNo?: string
+  lineId?: string
+  officeId?: string
+  /** Who answers for it. */
+  equipUserId?: string
+  equipUserName?: string
+  /** "0" as long as nobody has reported that it sent no picture in this patrol cycle. */
+  haveReportFlag?: string | number
+}
+
+/** The lines that have devices of the user. */
+export async function linesWithDevices() {
+  const params = { userId: context.user.id }
+  const what = { method: 'get', url: '/trans/findAllLineListForUser', params } as const
+  return asList((await httpBare<{ lineList?: { id: string; lineName: string }[] }>(what)).lineList)
+}
+/** The devices of one line, or of all. */
+export async function devicesOf(lineId = '') {
+  const params = { lineId, userId: context.user.id }
+  return asList((await http<Device[]>({ method: 'get', url: '/trans/findMsEquiplinetxListForUser', params })).t)
+}
+
+/** Has a device take a picture now; the server's word is all that is known of it. */
+export async function zhuaPai(equipid: string) {
+  const { flag } = await loading(() => http({ method: 'get', url: '/trans/zhuapai', params: { equipid } }))
+  showToastTop(flag ?? '')
+}

@@ -1,0 +1,29 @@
+import { reactive } from 'vue'
+import type { DictItem } from '@/core/helpers'
+import { http } from '@/core/http'
+import { dictItems } from '@/kit/form/dictionaries'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { MonitoringRecord } from './requests'
+
+const labelIn = (items: readonly DictItem[] = [], value?: string | number) =>
+  value ? items.find(item => String(item.value) === String(value))?.label : undefined
+
+/** One record of a monitoring device, with what it measured and photographed. */
+export function onlineMonitoringCtrl(id: string) {
+  const detail = reactive<MonitoringRecord & { typeName?: string; statusName?: string }>({ listOrPic: '1' })
+  const state = loadOnce(async () => {
+    const what = { method: 'post', url: '/onlineDevice/getRecordDtails', params: { id } } as const
+    const { t } = await http<MonitoringRecord | undefined>(what)
+    if (!t) return false
+    Object.assign(detail, t)
+    void label()
+  })
+  /** A dictionary that cannot be had leaves its field out. */
+  async function label() {
+    const { deviceType, status } = detail.record ?? {}
+    const [types, statuses] = await Promise.allSettled(['device_major_type', 'processing_status'].map(dictItems))
+    if (types.status === 'fulfilled') detail.typeName = labelIn(types.value, deviceType)
+    if (statuses.status === 'fulfilled') detail.statusName = labelIn(statuses.value, status)
+  }
+  return { state, detail }
+}

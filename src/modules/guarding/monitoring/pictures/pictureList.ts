@@ -1,0 +1,131 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { loading, notice } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto, gotoDetail } from '@/core/screens'
+import { weekStrip } from '@/kit/dates/weekStrip'
+import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import type { Actions } from '@/kit/list/listTable'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { askedAhead } from '@/kit/load/askedAhead'
+import { onServer } from '@/kit/record/storedFiles'
+import { viewPictures } from '@/kit/viewer/viewer'
+import type { AssumedPictureMembers } from '../assumed'
+import { type Device, devicesOf, linesWithDevices, zhuaPai } from '../devices'
+
+export interface Picture extends AssumedPictureMembers {
+  id: string
+  /** The device that sent it. */
+  equipid: string
+  filepath: string
+  towerId?: string
+  /** The picture's record, by which a patrol is marked. */
+  dataid?: string
+}
+
+const editions = {
+  latest: { title: '实时图像监测', path: 'transPictureInfo' },
+  history: { title: '历史图像', path: 'transPictureHis' },
+  patrol: { title: '图像巡视', path: 'transPictureInfoForYJDX' },
+}
+
+export interface PictureListParams {
+  edition: keyof typeof editions
+  /** The device whose pictures it opens with. */
+  item?: Device
+}
+
+/** The pictures that the towers' cameras have sent: the latest, those of a day, or those that a patrol looks through. */
+export function pictureListCtrl({ edition, item }: PictureListParams) {
+  const { title, path } = editions[edition]
+  const chosen = reactive({ device: null as Device | null, status: '' })
+  const week = edition === 'history' ? weekStrip({ today: 'last' }) : undefined
+  week?.onChoice(how => how === 'turn' && Object.assign(chosen, { device: null, status: '' }))
+  const lines = askedAhead(linesWithDevices)
+  /** The picture by which a device was marked as patrolled here, by the device. */
+  const marks = reactive(new Map<string, string | undefined>())
+
+  /** What the server has to say of a device, mostly that this cycle has no picture of it. */
+  async function xunShiNoPict({ towerId }: Device) {
+    const answer = await http({ method: 'get', url: '/trans/xunShiNoPict', params: { towerId } })
+    if (ok(answer, '1') && answer.flag) void notice(answer.flag, 1300)
+  }
+  if (item) {
+    chosen.device = item
+    void xunShiNoPict(item)
+  }
+  async function xunshi({ equipid, towerId, dataid, filepath }: Picture) {
+    const params = { towerId, recordId: dataid, weipaiFilePath: filepath }
+    const answer = await loading(() => http({ method: 'get', url: '/trans/xunshi', params }))
+    if (ok(answer, '0')) return notice(answer.flag || '巡视标记失败', 1300)
+    marks.set(equipid, dataid)
+  }
+
+  const actions: Record<typeof edition, (picture: Picture) => Actions> = {
+    latest: picture => [
+      { label: '抓拍', run: () => zhuaPai(picture.equipid) },
+      { label: '推送', look: 'minor', run: () => gotoDetail('messagePush', picture) },
+      { label: '详情', look: 'minor', run: () => goto('transPictureDetail', { equipid: picture.equipid }) },
+    ],
+    history: () => [],
+    patrol: picture => [
+      !marks.has(picture.equipid) && { label: '标记已巡视', look: 'main', run: () => xunshi(picture) },
+    ],
+  }
+  const screen: ListScreen<Picture> = listScreen<Picture>({
+    title,
+    period: week,
+    empty: '暂无图片',
+    pages: ({ pageNo }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: `/trans/${path}`,
+        params: {
+          nowUserId: context.user.id,
+          equipid: chosen.device?.equipId,
+          // this server writes its days without leading zeros
+          rtime: week?.day.replaceAll('-0', '-'),
+        },
+        success: '1',
+        paging: whileFull(10, { names: ['currentPage'] }),
+      }),
+    // no request carries it; a picture that does not say how it is belongs to both
+    shows: ({ status }) => !chosen.status || !status || (String(status) === '1') === (chosen.status === '正常'),
+    row: ({ equipid, dataid, equipName, lineName = '', towerNo = '', rtime }) => ({
+      title: `${lineName} ${towerNo}`.trim() || equipName,
+      right: marks.has(equipid) && marks.get(equipid) === dataid ? '已巡视' : undefined,
+      tone: 'good',
+      lines: [[equipName, rtime].filter(Boolean).join(' · ')],
+    }),
+    open: picture =>
+      viewPictures(
+        screen.rows.map(row => onServer(row.filepath)),
+        screen.rows.findIndex(row => row.id === picture.id),
+      ),
+    actions: picture => actions[edition](picture),
+  })
+
+  async function transPicture() {
+    const line = await pickOrAll('线路', await loading(lines), one => one.lineName, '全部线路')
+    if (line === undefined) return
+    const devices = await loading(() => devicesOf(line?.id))
+    const device = await pickOrAll('监测装置', devices, nameOf, '全部装置')
+    if (device === undefined || (device && device.equipId === chosen.device?.equipId)) return
+    if (device && edition === 'patrol') await xunShiNoPict(device)
+    chosen.device = device
+    await screen.restart()
+  }
+  async function changStatus() {
+    const status = await pickOrAll('状态', ['正常', '异常'], one => one)
+    if (status === undefined) return
+    chosen.status = status ?? ''
+    await screen.restart()
+  }
+  const menus = (): FilterMenu[] => [
+    { name: '全部装置', chosen: chosen.device ? nameOf(chosen.device) : '', open: transPicture },
+    ...(edition === 'patrol' ? [] : [{ name: '状态', chosen: chosen.status, open: changStatus }]),
+  ]
+  return { screen, menus }
+}
+const nameOf = ({ name, towerNo, equipId }: Device) => name ?? towerNo ?? equipId

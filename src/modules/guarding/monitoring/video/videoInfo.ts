@@ -1,0 +1,144 @@
+import { onScopeDispose, reactive, ref } from 'vue'
+import { loading } from '@/core/feedback'
+import { type Answer, http, httpBare, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goHome } from '@/core/screens'
+import { getAppSetting } from '@/core/settings'
+import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { askedAhead } from '@/kit/load/askedAhead'
+import { playStream } from '@/plugins/stream'
+
+export interface Camera {
+  id: string
+  name: string
+  lineId?: string
+  /** What its login is known by. */
+  uid: string
+  cameraNo: string
+  /** Where its stream comes from: "http://host". */
+  ip: string
+}
+interface Entry {
+  id: string
+  name: string
+}
+interface Lists {
+  bTypes?: Entry[]
+  bCompanies?: Entry[]
+}
+interface TowerList {
+  bList?: { basCTower: { id: string; towerName: string } }[]
+}
+const get = <T>(path: string, params?: Params) => httpBare<T>({ method: 'get', url: `/video/${path}`, params })
+
+/** The port of the streams, which is not the usual one. */
+export const streamOf = ({ ip, cameraNo }: Pick<Camera, 'ip' | 'cameraNo'>) =>
+  `rtmp${ip.slice(4)}:11935/live/${cameraNo}`
+
+/** The cameras on the towers, whose live pictures the phone's own player shows. */
+export function videoInfoCtrl() {
+  const server = askedAhead(async () => (await getAppSetting('video'))?.value ?? '')
+  const chosen = reactive({
+    /** Narrows the cameras that are there, until the next load. */
+    line: null as Entry | null,
+    tower: null as Entry | null,
+    type: null as Entry | null,
+    company: null as Entry | null,
+  })
+  /** Whether each camera answers, by its id. */
+  const statuses = ref(new Map<string, boolean>())
+  /** What the server has logged in to for the user, and wants back when he leaves. */
+  let logins: Record<string, unknown> = {}
+  onScopeDispose(() => {
+    const map = Object.entries(logins).map(([key, value]) => `${key}_${value},`)
+    http({ method: 'get', url: '/video/logout', params: { map: map.join('') }, quiet: true }).catch(() => {})
+  })
+
+  async function findVideoStatus() {
+    const entries = asList(await get<{ id: string; status: string | number }[]>('findVideoStatus'))
+    statuses.value = new Map(entries.map(({ id, status }) => [id, String(status) === '1']))
+  }
+  const screen: ListScreen<Camera> = listScreen<Camera>({
+    title: '实时视频',
+    back: goHome,
+    empty: '暂无摄像头',
+    search: { placeholder: '摄像头名称', finds: ({ name }, text) => name.includes(text) },
+    pulled: () => (screen.text = ''),
+    async pages({ pageNo }) {
+      // so many cameras are listed at a time, and a further page takes the place of the one before
+      if (pageNo > 1) screen.list.remove(() => true)
+      const brought = await serverPage<Camera>(pageNo, {
+        method: 'get',
+        url: '/video/findVideoList',
+        params: {
+          towerId: chosen.tower?.id,
+          riskId: chosen.type?.id,
+          companiesId: chosen.company?.id,
+          name: pageNo > 1 && screen.text ? encodeURI(screen.text) : undefined,
+        },
+        success: '1',
+        paging: whileFull(600, { names: ['currentPage', 'pageNum'] }),
+        took: took => (logins = (took as Answer<{ map?: typeof logins } | undefined>).t?.map ?? logins),
+      })
+      void findVideoStatus()
+      return brought
+    },
+    shows: ({ lineId }) => !chosen.line || lineId === chosen.line.id,
+    row: ({ id, name }) => {
+      const online = statuses.value.get(id)
+      return {
+        title: name,
+        right: online === undefined ? undefined : online ? '在线' : '离线',
+        tone: online ? 'good' : 'bad',
+      }
+    },
+    open: openCamera,
+  })
+
+  async function openCamera({ ip, uid, cameraNo }: Camera) {
+    const url = await loading(server)
+    // the player waits for the stream by itself, and what becomes of it is seen there
+    playStream([streamOf({ ip, cameraNo }), url, uid, cameraNo].join(',')).catch(() => {})
+    await loading(() => get('openCamera', { url, uid, cameraNo }))
+  }
+
+  function reload(choice: Partial<typeof chosen>) {
+    Object.assign(chosen, choice)
+    screen.text = ''
+    return screen.restart()
+  }
+  /** Asks for one of the entries and loads what it leaves; the one in force changes nothing. */
+  async function narrow(key: 'tower' | 'type' | 'company', title: string, entries: Entry[]) {
+    const entry = await pickOrAll(title, entries, ({ name }) => name)
+    if (entry === undefined || (entry && entry.id === chosen[key]?.id)) return
+    await reload({ [key]: entry })
+  }
+  async function chooseLine() {
+    const { lineList } = await loading(() => get<{ lineList?: { id: string; lineName: string }[] }>('findLineList'))
+    const line = await pickOrAll('线路', asList(lineList), ({ lineName }) => lineName, '全部线路')
+    if (line === undefined) return
+    chosen.line = line && { id: line.id, name: line.lineName }
+    const params = { lineId: line?.id ?? '' }
+    const { bList } = await loading(() => get<TowerList>('findTowerListByLine', params))
+    const towers = asList(bList).map(({ basCTower: { id, towerName } }) => ({ id, name: towerName }))
+    await narrow('tower', '杆塔', towers)
+  }
+  const menus = (): FilterMenu[] => [
+    { name: '线路杆塔', chosen: (chosen.tower ?? chosen.line)?.name, open: chooseLine },
+    {
+      name: '类型',
+      chosen: chosen.type?.name,
+      open: async () =>
+        narrow('type', '摄像头类型', asList((await loading(() => get<Lists>('findBasCVideoTypeList'))).bTypes)),
+    },
+    {
+      name: '厂家',
+      chosen: chosen.company?.name,
+      open: async () =>
+        narrow('company', '厂家', asList((await loading(() => get<Lists>('findBasCVideoConpanyList'))).bCompanies)),
+    },
+  ]
+  return { screen, menus }
+}

@@ -1,0 +1,62 @@
+import type { Telling } from '@/kit/form/checks'
+import type { ListScreen } from '@/kit/list/listScreen'
+import type { Action, ListTicks } from '@/kit/list/listTable'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import { currentScreen, switchToNamed } from '@/core/screens'
+
+/** What is handled and shared by its row: a warning, or a device with the picture of its warning. */
+interface Handled {
+  id: string
+  /** Full address. */
+  picFilePath?: string
+}
+interface Batch<R> {
+  /** What the rows are called. */
+  word: string
+  say: Telling & ((text: string) => unknown)
+  share: (addresses: string[]) => unknown
+  screen: () => ListScreen<R>
+}
+
+/** The ticks of a list whose rows are confirmed, dismissed or shared several at a time. */
+export function warningBatch<R extends Handled>({ word, say, share, screen }: Batch<R>): ListTicks<R> {
+  async function plClSubmit(chosen: R[], decision: { clFlag: number; scgd?: number }) {
+    const done = await sendAndTell({
+      method: 'post',
+      url: '/trans/plcl',
+      params: { ids: chosen.map(({ id }) => id).join(','), ...decision },
+      wait: '处理中...',
+      success: '0',
+      done: '处理成功！',
+      refused: '保存失败，请重试！',
+      told: say,
+    })
+    // all that was handled may have left the list, and what it was narrowed to with it: it opens anew
+    if (done) switchToNamed(currentScreen())
+  }
+  async function shareImg(chosen: R[]) {
+    const pictures = screen()
+      .list.rows.filter(row => chosen.some(({ id }) => id === row.id))
+      .flatMap(({ picFilePath }) => picFilePath || [])
+    if (!pictures.length) return say('请先选择需要分享的照片！')
+    await share(pictures)
+    screen().ticks?.clear()
+  }
+  const asked = (label: string, text: string, run: Action['run'], look?: Action['look']): Action => ({
+    label,
+    look,
+    confirm: [`${word}处理`, text],
+    run,
+  })
+  return {
+    key: row => row.id,
+    order: 'tap',
+    none: () => say(`请选择${word}！`),
+    actions: chosen => [
+      asked('分享', '您确定确认需要分享这些图片吗？', () => shareImg(chosen)),
+      asked('忽略', `您确定忽略此${word}吗？`, () => plClSubmit(chosen, { clFlag: 2 })),
+      asked('误报', `您确定这些${word}误报吗？`, () => plClSubmit(chosen, { clFlag: -1 })),
+      asked('确认', `您确定确认这些${word}吗？`, () => plClSubmit(chosen, { clFlag: 1, scgd: 1 }), 'main'),
+    ],
+  }
+}

@@ -1,0 +1,94 @@
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { shareFile } from '@/core/downloads'
+import { showToastTop } from '@/core/feedback'
+import { gotoDetail } from '@/core/screens'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import type { ListTable } from '@/kit/list/listTable'
+import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
+import { askedAhead } from '@/kit/load/askedAhead'
+import { warningBatch } from '../warningBatch'
+import { changeDianyadengji, type Warning, warningMenus } from './requests'
+
+const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open'> = {
+  empty: '暂无告警',
+  row: ({ lineName = '', towerNo = '', equipName, warnTypeName, warnTimeStr, warnClflagName }) => ({
+    title: `${lineName} ${towerNo}`.trim() || equipName || '告警',
+    right: warnClflagName,
+    lines: [[warnTypeName, warnTimeStr].filter(Boolean).join(' · ')],
+  }),
+  open: ({ id }) => gotoDetail('warnPictureDetail', id),
+}
+
+/** The warnings as they come in: they are confirmed, dismissed or shared, several at a time. */
+export function sfPictureInfoCtrl() {
+  const menus = askedAhead(warningMenus)
+  const filter = listFilter(
+    [
+      { key: 'inputSearch', label: '关键字', placeholder: '线路、杆塔或装置' },
+      {
+        key: 'warnClflag',
+        labelKey: 'warnClflagName',
+        label: '处理状态',
+        offers: async () => (await menus()).warnClflagList,
+        withoutAll: true,
+        cleared: '0',
+        clearedLabel: '未处理',
+      },
+      { key: 'warnQrzt', label: '确认状态', offers: async () => (await menus()).warnQrztList },
+      { key: 'warnFkzt', label: '反馈状态', offers: async () => (await menus()).warnFkztList },
+      { key: 'warnTimeStrs', label: '告警日期', date: {}, cleared: getNowDate() },
+      {
+        key: 'lineId',
+        labelKey: 'lineName',
+        label: '线路',
+        placeholder: '点击选择',
+        choose: ({ inputSearch }) => changeDianyadengji(inputSearch),
+      },
+    ],
+    { start: { warnClflag: '0', warnClflagName: '未处理' } },
+  )
+  // the server's last choice is the one that a search begins with
+  void menus().then(({ warnClflagList }) => {
+    const last = warnClflagList?.at(-1)
+    if (last) Object.assign(filter.form, { warnClflag: last.value, warnClflagName: last.label })
+  })
+  const screen: ListScreen<Warning> = listScreen<Warning>({
+    ...warningRow,
+    title: '实时告警',
+    filter,
+    renewsOnReturn: true,
+    pages: ({ pageNo, conditions }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: '/trans/shiShiYuJing',
+        params: { userId: context.user.id, ...conditions },
+        timeout: 15_000,
+        success: '0',
+        paging: counted(10),
+      }),
+    ticks: warningBatch({
+      word: '告警',
+      say: showToastTop,
+      share: pictures => shareFile(pictures.join(','), 2),
+      screen: () => screen,
+    }),
+  })
+  return screen
+}
+
+/** The first edition, which only shows them. */
+export const sfPictureInfo1Ctrl = () =>
+  listScreen<Warning>({
+    ...warningRow,
+    title: '图片告警监测',
+    pages: ({ pageNo }) =>
+      serverPage(pageNo, {
+        method: 'get',
+        url: '/trans/findWarnRecordsRtList',
+        params: { current: context.user.id },
+        success: '1',
+        paging: whileFull(10, { names: ['currentPage'] }),
+      }),
+  })

@@ -1,0 +1,49 @@
+import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { http, httpBare, ok } from '@/core/http'
+import { askLines } from '@/domain/pick/lineTower'
+import { pickOrAll } from '@/kit/filter/menus'
+import { pickAmong } from '@/kit/pick/pickRows'
+import type { AssumedWarningMembers } from '../assumed'
+
+/** What the monitoring server has seen on a picture. */
+export interface Warning extends AssumedWarningMembers {
+  id: string
+  /** Full address of its picture. */
+  picFilePath?: string
+}
+/** The same as the warning centre handles it, with the feedback once there is one. */
+export interface CentreWarning extends Warning {
+  fkRemark?: string
+}
+
+interface WarningMenus {
+  warnClflagList?: DictItem[]
+  warnQrztList?: DictItem[]
+  warnFkztList?: DictItem[]
+}
+/** What the filters of handling, confirmation and feedback offer. */
+export async function warningMenus(): Promise<WarningMenus> {
+  const params = { userId: context.user.id }
+  const what = { method: 'get', url: '/trans/getWarnRecordsRtMenu', params, timeout: 15_000 } as const
+  const answer = await http<WarningMenus | undefined>(what)
+  return (ok(answer, '0') && answer.t) || {}
+}
+
+/** Asks for a line by its voltage level; the text narrows the lines. Lifted, it is all lines. */
+export async function changeDianyadengji(text: string) {
+  if (!context.dianyaList_opjilu?.length) {
+    const what = { method: 'get', url: '/bas/getAllLine', params: { status: 2 } } as const
+    const { dianyaList } = await loading(() => httpBare<{ dianyaList?: DictItem[] }>(what))
+    if (!dianyaList) return
+    context.dianyaList_opjilu = dianyaList
+  }
+  const level = await pickOrAll('电压等级', context.dianyaList_opjilu, one => one.label)
+  if (level === undefined) return
+  if (!level) return { lineId: '', lineName: '全部' }
+  const params = { status: 1, voltageGrade: level.value, lineName: text.trim() ? encodeURI(text) : undefined }
+  const lines = await loading(() => askLines({ method: 'get', url: '/bas/getAllLine', params }))
+  const line = lines && (await pickAmong('线路选择', lines, one => one.label))
+  return line && { lineId: line.value, lineName: line.label }
+}

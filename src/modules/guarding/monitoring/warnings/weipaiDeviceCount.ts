@@ -1,0 +1,39 @@
+import { context } from '@/core/context'
+import { httpBare } from '@/core/http'
+import { asList } from '@/core/locals'
+import { asChoices, officesBelow } from '@/domain/pick/offices'
+import { listFilter } from '@/kit/filter/listFilter'
+import { tableOf } from '@/kit/report/figures'
+import { reportScreen } from '@/kit/report/reportScreen'
+import type { AssumedDeviceCounts } from '../assumed'
+
+const units = async () => (context.unitList_chuqinlv ??= await officesBelow({ userId: context.user.id }))
+
+/** How many cameras each unit has, and how many of them were looked through. */
+export function weipaiDeviceCountCtrl() {
+  const filter = listFilter([
+    { key: 'officeId', label: '单位', offers: async () => asChoices(await units()), optional: true },
+  ])
+  return reportScreen({
+    title: '微拍装置巡视率',
+    filter,
+    pull: () => {},
+    views: [
+      {
+        async load(params) {
+          const what = { method: 'get', url: '/trans/weipaiDeviceCount', params } as const
+          const { list } = await httpBare<{ list?: AssumedDeviceCounts[] }>(what)
+          return {
+            table: tableOf(asList(list), [
+              { label: '单位', text: row => row.officeName },
+              { label: '装置', text: row => row.xunShiSum },
+              { label: '第一次巡视', text: row => row.firstXunshi },
+              { label: '第二次巡视', text: row => row.secondXunshi },
+              { label: '巡视率', text: row => row.xunshiRate },
+            ]),
+          }
+        },
+      },
+    ],
+  })
+}

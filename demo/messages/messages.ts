@@ -69,11 +69,16 @@ export const businessStates = part(() => new Map<string, string>())
 export const unreadCount = (world: World, userId: string) =>
   box(world).pushes.filter(push => push.receive === userId && push.receiveStatus === '0').length
 
+/** Puts a message among those that a person has; it went out before anybody listened. */
+export function filePush(world: World, to: Person, message: Partial<Push>) {
+  const push = { ...blank(world, to.id), ...message }
+  box(world).pushes.unshift(push)
+  return push
+}
 /** Sends a person a push message; a client that listens gets it at once. `urlApp` names the screen it opens. */
 export function sendPush(world: World, to: Person, message: Partial<Push>) {
-  const { pushes, waiting, undelivered } = box(world)
-  const push = { ...blank(world, to.id), ...message }
-  pushes.unshift(push)
+  const { waiting, undelivered } = box(world)
+  const push = filePush(world, to, message)
   undelivered.set(to.loginName, [...(undelivered.get(to.loginName) ?? []), push])
   waiting.get(to.loginName)?.()
   return push

@@ -15,12 +15,12 @@ import {
 } from '../../../../test/client'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { stepSignature } from '@/domain/approvals/stepSignature'
 import { signing } from '@/kit/signature/signing'
 import { detectionForm } from './detectionForm'
 import type { Detection } from './formTable'
 import { nearbyTowers } from './nearby'
 import { participants } from './participants'
-import { signaDetectCtrl } from './signaDetect'
 
 beforeEach(() => void signIn('liwei'))
 
@@ -66,7 +66,7 @@ test('a refused list of nearby towers opens no sheet', async () => {
 
 test('a signature is answered only when the server has its picture', async () => {
   const signed = vi.fn()
-  const { image, save } = signing(signaDetectCtrl({ item: { titleName: '接地电阻测量' }, answer: signed }))
+  const { image, save } = signing(stepSignature({ item: { titleName: '接地电阻测量' }, answer: signed }))
   await save()
   expect(question()?.text).toBe('签名不可为空！')
   image.value = 'data:image/png;base64,AAAA'

@@ -1,7 +1,7 @@
 import { screen } from '@/core/screens'
 
 export const screens = {
-  signaDetectCtrl: screen(() => import('./signaDetect.vue')),
+  signaDetectCtrl: screen(() => import('@/domain/approvals/SignStep.vue')),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

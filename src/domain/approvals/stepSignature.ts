@@ -1,0 +1,38 @@
+import { context } from '@/core/context'
+import { alert, busy, toast } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import type { Answers } from '@/core/screens'
+import { wordsOf } from '@/kit/list/serverPage'
+import type { Signing } from '@/kit/signature/signing'
+
+export interface StepSigning extends Answers<string> {
+  /** The record that is signed, or the step of a workflow. */
+  item: { titleName: string }
+}
+
+/** A message that asked for a signature, and the record it is about: the server files the picture there itself. */
+export interface SignatureRequest {
+  id: string
+  messageId?: string
+}
+/** Sends the picture and answers its path, which is empty for a request; when it was not taken, the user knows why. */
+export async function storeSignature(base64Str: string, request?: SignatureRequest) {
+  const url = request ? '/fenraDundian/saveSignaMes' : '/fenraDundian/getSignaImgPath'
+  const json = { base64Str, userid: context.user.id, ...request }
+  const answer = await busy('保存中...', Infinity, () =>
+    http<string>({ method: 'post', url, json, quiet: true }),
+  ).catch(() => undefined)
+  if (request && answer?.flag && !ok(answer, '0')) return void alert(answer.flag, '')
+  if (!answer || !ok(answer, '0')) return void alert('保存签名失败！', wordsOf(answer))
+  toast('签名成功！', 'middle')
+  return request ? '' : answer.t
+}
+
+/** The signature under a record or for a step; the form below is answered the path of its picture. */
+export const stepSignature = ({ item, answer }: StepSigning): Signing => ({
+  title: '签名',
+  caption: item.titleName,
+  empty: () => alert('提示', '签名不可为空！'),
+  store: picture => storeSignature(picture),
+  answer,
+})

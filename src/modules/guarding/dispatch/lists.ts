@@ -1,0 +1,37 @@
+import { goto, gotoDetail } from '@/core/screens'
+import { travelSheet } from '@/domain/towers/navigation'
+import { listScreen } from '@/kit/list/listScreen'
+import { shownFacts } from '../shownFacts'
+import { type GuardingPoint, type GuardingTask, listOf, myCompany } from './requests'
+
+const linesOf = (record: object, labels: Record<string, string>) =>
+  shownFacts(record, labels).map(([label, value]) => `${label}：${value}`)
+const taskLabels = { themeName: '主题', dundianTypeStr: '类型', taskStartStr: '开始', taskEndStr: '结束' }
+const pointLabels = { userName: '蹲守人员', tel: '电话', dundianTypeStr: '类型', dundianRangeStr: '范围' }
+
+/** The guarding tasks of the company. */
+export const dunShouTaskCtrl = () =>
+  listScreen<GuardingTask>({
+    title: '蹲守任务',
+    pages: () => listOf('findDuanDianTask', myCompany()),
+    renewsOnReturn: true,
+    row: task => ({ title: task.taskName, lines: linesOf(task, taskLabels) }),
+    open: task => gotoDetail('dunShouDianList', task),
+    actions: task => [
+      { label: '蹲守点', run: () => gotoDetail('dunShouDianList', task) },
+      { label: '派发', look: 'main', run: () => gotoDetail('renwupaifa', task) },
+    ],
+    buttons: () => [{ label: '新增任务', look: 'main', run: () => goto('dunShouTaskAdd') }],
+  })
+
+/** The guarding points of one. */
+export const dunShouDianListCtrl = ({ item }: { item: GuardingTask }) =>
+  listScreen<GuardingPoint>({
+    title: item.taskName,
+    pages: () => listOf('findolvuDundianLocationList', { ...myCompany(), taskId: item.id }),
+    empty: '该任务还没有派发蹲守点',
+    row: point => ({ title: point.locationName, lines: linesOf(point, pointLabels) }),
+    actions: ({ wdBaidu, jdBaidu, locationName }) => [
+      { label: '导航', look: 'aside', run: () => travelSheet({ point: `${wdBaidu},${jdBaidu}`, name: locationName }) },
+    ],
+  })

@@ -1,0 +1,60 @@
+import { confirm, loading, pick, showToastTop } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition } from '@/core/position'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage, wordsOf } from '@/kit/list/serverPage'
+import { factsRow } from '../shownFacts'
+import { isDone } from './requests'
+
+/** A place where a guarding robot stands, or can. */
+interface RobotPosition {
+  id: string
+  [shown: string]: unknown
+}
+interface Robot {
+  id: string
+  name: string
+}
+const labels = { name: '位置', lineName: '线路', towerName: '杆塔', robotName: '机器人', distance: '距离' }
+
+/** What is done on either tab; its code is the positions' binding state. */
+const sides = {
+  1: { label: '未绑定', act: '绑定', url: '/dunshou/bindRobot', title: '设备绑定', text: '是否绑定？' },
+  2: { label: '已绑定', act: '解绑', url: '/dunshou/unbindRobot', title: '设备解绑', text: '是否解绑？' },
+} as const
+
+/** Ties robots to the positions around the phone, and unties them. */
+export function robotPostionCtrl() {
+  /** True when it was done. */
+  async function change(postionId: string, boundStatus: string) {
+    const side = sides[boundStatus as '1' | '2']
+    const params = { boundStatus, ...(boundStatus === '2' && { postionId }) }
+    const answer = await loading(() => http<Robot[]>({ method: 'get', url: '/dunshou/unbindRobotList', params }))
+    const robots = ok(answer, '0') ? asList(answer.t) : []
+    if (!robots.length) return void showToastTop(wordsOf(answer) || `没有可${side.act}的机器人`)
+    const robot = await pick('', robots, one => one.name)
+    if (!robot || !(await confirm(side.title, side.text, { cancel: '取消', ok: '确认' }))) return
+    const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const
+    return isDone(await loading(() => http(request)), `已${side.act}`)
+  }
+  return listScreen<RobotPosition>({
+    title: '机器人绑定',
+    tabs: { items: Object.entries(sides).map(([code, { label }]) => ({ code, label })) },
+    async pages({ tab }) {
+      const { lontitude, latitude } = await getPosition()
+      return serverPage(1, {
+        method: 'get',
+        url: '/dunshou/findRobotPostion',
+        params: { longitudeGps: lontitude, latitudeGps: latitude, boundStatus: tab },
+        timeout: 5000,
+        success: '0',
+      })
+    },
+    empty: '附近没有机器人位置',
+    row: position => factsRow(position, labels),
+    actions: ({ id }, tab) => [
+      { label: sides[tab as '1' | '2'].act, look: 'minor', run: () => change(id, tab), after: 'remove' },
+    ],
+  })
+}

@@ -1,0 +1,57 @@
+import { goHome, goto } from '@/core/screens'
+import { toDoMenu } from '@/domain/menus/toDoMenu'
+import { travelSheet } from '@/domain/towers/navigation'
+import { weekStrip } from '@/kit/dates/weekStrip'
+import { listScreen } from '@/kit/list/listScreen'
+import type { ListTable } from '@/kit/list/listTable'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { type DayTask, isUnderWay, me } from './requests'
+
+const tones = { 2: 'good', 3: 'bad' } as const
+const sixAtATime = whileFull(6, { names: ['currentPage', 'pageNum'] })
+
+/** What the user guards on the chosen day. */
+function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>) {
+  const period = weekStrip()
+  const carryOut = (dayTaskItem: DayTask) => isUnderWay(dayTaskItem) && goto('dunShouDetail', { dayTaskItem })
+  return listScreen<DayTask>({
+    ...more,
+    period,
+    pages: ({ pageNo }) =>
+      serverPage(pageNo, {
+        method: 'post',
+        url: '/dunshou/getMyDunShouList',
+        params: { ...me(), locationDateStr: period.day },
+        success: null,
+        paging: sixAtATime,
+      }),
+    empty: '当天没有蹲守任务',
+    renewsOnReturn: true,
+    row: ({ odl, olvuDundianTask, locationDate, locationStatus, locationStatusStr, themeName }) => ({
+      title: odl?.locationName,
+      right: locationStatusStr,
+      tone: tones[Number(locationStatus) as keyof typeof tones],
+      lines: [
+        [locationDate, themeName && `【${themeName}】`].filter(Boolean).join(' '),
+        [odl?.dundianTypeStr, olvuDundianTask?.dundianTypeStr].filter(Boolean).join(' · '),
+      ],
+    }),
+    open: carryOut,
+    actions: task => [
+      { label: '详情', run: () => goto('taskDetail', { dayTaskItem: task }) },
+      {
+        label: '导航',
+        run: () => travelSheet({ point: `${task.wdBaidu},${task.jdBaidu}`, name: task.odl.locationName }),
+      },
+      isUnderWay(task) && { label: '去蹲守', look: 'main', run: () => carryOut(task) },
+    ],
+  })
+}
+export const dunShouListCtrl = () => dayTaskList({ title: '我的蹲守' })
+
+/** The same among the to-do lists, of which there are two generations. */
+export const toDoEditions = { daiBanForDunShou: 'first', daiBanForDunShouUpgrades: 'upgraded' } as const
+export function daiBanForDunShouCtrl(state: keyof typeof toDoEditions) {
+  const menu = toDoMenu(toDoEditions[state], state)
+  return { menu, screen: dayTaskList({ title: '待办', back: goHome, pulled: menu.getDaiBanShuLiang }) }
+}

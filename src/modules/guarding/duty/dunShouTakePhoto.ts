@@ -1,0 +1,37 @@
+import { ref } from 'vue'
+import { back, goto, onShown } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
+import { type Duty, type GuardingRecord, inWindow, isToday, photosDue, recordsOf, sayClosed } from './requests'
+
+/** The sign-ins of one window on one day, with their photos. */
+export function dunShouTakePhotoCtrl(duty: Duty) {
+  const { dayTaskItem, guiZeItem } = duty
+  const today = ref(false)
+  const look = async () => void (today.value = await isToday(dayTaskItem))
+  void look()
+  onShown(look)
+  return listScreen<GuardingRecord>({
+    title: '拍照记录',
+    pages: () => serverPage(1, { ...recordsOf(duty), success: null }),
+    renewsOnReturn: true,
+    pulled: look,
+    row: ({ createDate, position, weather, remarks, picList }) => ({
+      title: createDate || '蹲守记录',
+      right: `已拍${picList?.length ?? 0}/应拍${photosDue(guiZeItem)}`,
+      tone: (picList?.length ?? 0) < photosDue(guiZeItem) ? 'warn' : 'good',
+      lines: [position, weather, remarks && `备注：${remarks}`],
+    }),
+    buttons: () => [
+      today.value && {
+        label: '签到拍照',
+        look: 'main',
+        async run() {
+          if (await inWindow(guiZeItem)) return goto('dunShouQianDao', duty)
+          await sayClosed()
+          back()
+        },
+      },
+    ],
+  })
+}

@@ -1,0 +1,20 @@
+export type Fact = readonly [label: string, value: string]
+
+/**
+ * What a record says, by the labels of its members. One of which no member is known is shown as it came: servers name
+ * the members of some records as they like.
+ */
+export function shownFacts(record: object, labels: Record<string, string>): Fact[] {
+  const known = Object.entries(labels).map(([member, label]): Fact => [label, textOf(Reflect.get(record, member))])
+  const facts = known.some(([, value]) => value)
+    ? known
+    : Object.entries(record).map(([name, value]): Fact => [name, textOf(value)])
+  return facts.filter(([, value]) => value)
+}
+const textOf = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value).trim() : '')
+
+/** The facts as a row of a list: the first is its title. */
+export function factsRow(record: object, labels: Record<string, string>) {
+  const [title, ...others] = shownFacts(record, labels)
+  return { title: title?.[1], lines: others.slice(0, 4).map(([label, value]) => `${label}：${value}`) }
+}

@@ -1,0 +1,132 @@
+import { context } from '@/core/context'
+import type { DictItem } from '@/core/helpers'
+import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { checkHaveGJDH } from '@/core/settings'
+import type { Step } from '@/domain/approvals/flowStep'
+import { travelSheet } from '@/domain/towers/navigation'
+import { type Condition, listFilter } from '@/kit/filter/listFilter'
+import type { RowLook } from '@/kit/list/listTable'
+import { askedAhead } from '@/kit/load/askedAhead'
+import type { StoredFile } from '@/kit/record/storedFiles'
+
+/** A guarding point that a subcontractor watches for a while, as the lists show it. */
+export interface GuardedPoint {
+  id: string
+  name: string
+  latitudeBd?: string | number
+  longitudeBd?: string | number
+  statusStr?: string
+  stationName?: string
+  subcontractName?: string
+  dundianTime?: string
+  dundianEndTime?: string
+}
+/** What the task's own screens are opened with: the task, and the message that led to it. */
+export interface TaskRef {
+  id: string
+  messageId?: string
+  /** "02" is a notice to a group, which nobody has to act on. */
+  sendType?: string
+  /** "1": it can be looked at only. */
+  readOnlyFlag?: string
+  /** The patrol record whose photos are shown. */
+  opId?: string
+}
+export interface Opened {
+  item_yjDsTaskDetail: TaskRef
+}
+
+/** A step's way out; its name is what a submit sends. */
+interface Transition {
+  name: string
+}
+export interface TaskDetail {
+  dundian: GuardedPoint & {
+    actName?: string
+    /** "dsz" is the guarding itself. */
+    taskDefKey?: string
+    signDistance?: string | number
+    qavDundianFlowImagePath?: string
+    qavDundianFlowRemark?: string
+  }
+  dundianLineConfigList?: object[]
+  histoicFlowList?: Step[]
+  nowNode?: { activityName?: string }
+  filePathList?: (string | StoredFile)[]
+  linelist?: Transition[]
+  opPage?: { list?: PatrolRecord[]; count?: number | string }
+}
+/** What a guard has recorded at his point. */
+export interface PatrolRecord {
+  id: string
+  [shown: string]: unknown
+}
+export const recordLabels = { createDate: '时间', userName: '蹲守人员', position: '位置', remarks: '情况' }
+export const asFile = (picture: string | StoredFile): StoredFile =>
+  typeof picture === 'string' ? { filepath: picture } : picture
+
+export const me = () => ({ current: context.user.id })
+export const timeout = 15_000
+
+/** The task with its workflow; nothing when the server refuses. */
+export async function yjDsTaskDetail(id: string) {
+  const params = { ...me(), id }
+  const answer = await http<TaskDetail>({ method: 'get', url: '/fenraDundian/yjDsTaskDetail', params, timeout })
+  return ok(answer, '1') && answer.t?.dundian ? answer.t : undefined
+}
+
+export const pointRow = (point: GuardedPoint): RowLook => ({
+  title: point.name,
+  right: point.statusStr,
+  lines: [
+    [point.stationName, point.subcontractName].filter(Boolean).join(' · '),
+    [point.dundianTime, point.dundianEndTime].flatMap(time => (time ? time.slice(0, 10) : [])).join(' 至 '),
+  ],
+})
+/** Leads the user to a point. */
+export async function daohang({ id, name, latitudeBd, longitudeBd }: GuardedPoint) {
+  const special = (await checkHaveGJDH(id)) ? { id, towerName: name, wdgps: latitudeBd, jdgps: longitudeBd } : undefined
+  await travelSheet({ point: `${latitudeBd},${longitudeBd}`, name, special })
+}
+
+// ---- the filter ---------------------------------------------------------------------------------------------------
+
+type Entry = { id?: string; name?: string; value?: string; label?: string }
+type Menu = Partial<Record<'stationList' | 'subcontractList' | 'nameList' | 'statusList', Entry[]>>
+
+/** What the lists can be searched by. The choices come in one answer, for what `asked` says when they are needed. */
+export function pointFilter(asked: () => Params, ownStation = false) {
+  async function loadMenu2() {
+    const answer = await http<Menu>({ method: 'get', url: '/fenraDundian/loadMenu2', params: asked(), timeout })
+    return ok(answer, '1') ? answer.t : undefined
+  }
+  let menu = loadMenu2
+  const items = async (list: keyof Menu) =>
+    asList((await menu())?.[list]).map(({ id, name, value, label }): DictItem => ({
+      value: String(value ?? id),
+      label: label ?? name ?? '',
+    }))
+  const period = { min: '2016-02-01', max: '2038-11-30' }
+  const conditions: Condition[] = [
+    ...(ownStation ? [] : [{ key: 'stationId', label: '运维站', offers: () => items('stationList') }]),
+    { key: 'id', label: '蹲守点', offers: () => items('nameList') },
+    { key: 'subcontract', label: '分包单位', offers: () => items('subcontractList') },
+    { key: 'status', label: '状态', labelKey: 'statusLabel', offers: () => items('statusList') },
+    { key: 'startDateStr', label: '开始日期', date: period },
+    { key: 'endDateStr', label: '结束日期', date: period },
+  ]
+  const filter = listFilter(conditions)
+  return {
+    filter,
+    /** Asks for the choices before they are needed, also anew for another tab. */
+    loadMenu: () => void (menu = askedAhead(loadMenu2)),
+    /** Puts a status in force, and names it when the server has said what it is called. */
+    async setStatus(status: string) {
+      filter.set({ status, statusLabel: '' })
+      if (!status) return
+      const named = (await items('statusList')).find(one => one.value === status)
+      if (named && filter.form.status === status) filter.set({ ...filter.inForce(), statusLabel: named.label })
+    },
+  }
+}

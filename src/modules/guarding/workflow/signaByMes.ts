@@ -1,0 +1,22 @@
+import { reactive } from 'vue'
+import { alert } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { storeSignature } from '@/domain/approvals/stepSignature'
+import type { Signing } from '@/kit/signature/signing'
+import { type Opened, timeout } from './requests'
+
+/** A message has asked the user for his signature under a guarding task. */
+export function signaByMesCtrl({ item_yjDsTaskDetail: { id, messageId } }: Opened) {
+  const signing = reactive<Signing>({
+    title: '签名',
+    empty: () => alert('提示', '签名不可为空！'),
+    store: picture => storeSignature(picture, { id, messageId }),
+  })
+  async function nameStep() {
+    const what = { method: 'post', url: '/fenraDundian/getDundianById', params: { id }, timeout } as const
+    const answer = await http<{ actName?: string }>(what)
+    if (ok(answer, '0')) signing.caption = answer.t?.actName
+  }
+  void nameStep()
+  return signing
+}

@@ -1,0 +1,80 @@
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { getPosition, type Position } from '@/core/position'
+import { goto } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { daohang, type GuardedPoint, me, pointFilter, pointRow, timeout } from './requests'
+
+declare module '@/core/context' {
+  interface Context {
+    /** The tab of the outsourced guarding tasks, and the status that its last search asked for. */
+    dundianListType?: string
+    dundianStatus?: string
+  }
+}
+const tabs = [
+  { code: '1', label: '我的待办' },
+  { code: '3', label: '蹲守列表' },
+  { code: '4', label: '附近蹲守点' },
+]
+/** The only tab whose tasks wait for the user. */
+const isToDo = (tab: string) => tab === '1'
+
+/** The guarding tasks of subcontractors, each somewhere in its workflow. */
+export function yjDsTaskListCtrl() {
+  let entered = ''
+  let near: Position | undefined
+  let dates: { startDateStr: string; endDateStr: string } | undefined
+  const { filter, loadMenu, setStatus } = pointFilter(() => ({ statuss: isToDo(entered) ? '0,1,2' : '0,1,2,3' }))
+  filter.onSearch(() => {
+    const { startDateStr, endDateStr, status } = filter.form
+    dates = { startDateStr, endDateStr }
+    if (!isToDo(entered)) context.dundianStatus = status
+  })
+  /** Each tab begins with a status of its own; the lists also with a period. */
+  function enter(tab: string) {
+    const first = !entered
+    entered = tab
+    loadMenu()
+    const status = isToDo(tab) ? undefined : ((first ? context.dundianStatus : undefined) ?? '2')
+    context.dundianStatus = status
+    const today = getNowDate()
+    const usual = isToDo(tab)
+      ? { startDateStr: '', endDateStr: '' }
+      : { startDateStr: `${today.slice(0, 4)}-01-01`, endDateStr: today }
+    filter.set(dates ?? usual)
+    void setStatus(status ?? '')
+  }
+
+  return listScreen<GuardedPoint>({
+    title: '外委蹲守任务',
+    tabs: { items: tabs, kept: 'dundianListType' },
+    filter,
+    async pages({ pageNo, tab }) {
+      if (tab !== entered) enter(tab)
+      near ??= await getPosition()
+      const nearby = tab === '4' && { dundianFlag: 2, longitudeForUser: near.lontitude, latitudeForUser: near.latitude }
+      return serverPage(pageNo, {
+        method: 'get',
+        url: '/fenraDundian/dundianList',
+        params: { ...me(), dundianListType: tab, ...filter.params(), ...nearby },
+        timeout,
+        success: '1',
+        paging: counted(10),
+      })
+    },
+    renewsOnReturn: true,
+    row: pointRow,
+    open: ({ id }, tab) =>
+      goto('yjDsTaskDetail', { item_yjDsTaskDetail: { id, readOnlyFlag: isToDo(tab) ? '' : '1' } }),
+    actions: (point, tab) => [
+      { label: '导航', run: () => daohang(point) },
+      isToDo(tab) && {
+        label: '办理',
+        look: 'main',
+        run: () => goto('yjDsTaskDetail', { item_yjDsTaskDetail: { id: point.id, readOnlyFlag: '' } }),
+      },
+    ],
+  })
+}

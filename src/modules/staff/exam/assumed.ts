@@ -1,0 +1,12 @@
+import { examHttp, type PaperQuestion } from './requests'
+
+/** The exam's requests that no server is known to speak; see docs/servers.md. */
+
+interface Paper {
+  /** Seconds that are left of a timed paper. */
+  longtime?: number | string
+  list?: PaperQuestion[] | null
+}
+/** All questions of a paper at once, so that it can be worked on where there is no signal. */
+export const getPaper = (id: string) => examHttp<Paper | null>('get', 'getPaper', { id }, 15_000)
+export const saveAnswer = (id: string, anwser: string) => examHttp('post', 'saveAnswer', { id, anwser })

@@ -1,0 +1,49 @@
+import { onScopeDispose, reactive } from 'vue'
+import { toast } from '@/core/feedback'
+import type { ExamType } from './requests'
+
+/** How long a paper may take; 0 for one without a limit. */
+export const minutesOf = ({ ifLimitTime, limitTime }: Pick<ExamType, 'ifLimitTime' | 'limitTime'>) =>
+  ['', '0', 'false'].includes(String(ifLimitTime ?? '')) ? 0 : Number(limitTime) || 0
+
+const two = (value: number) => String(value).padStart(2, '0')
+const reminders = [
+  [300, '距离考试结束还有五分钟'],
+  [60, '距离考试结束还有一分钟'],
+] as const
+
+/**
+ * The time left for a paper. The phone halts an app behind its camera or a call, and with it the ticks; so they only
+ * show how long it is until the deadline, and the time runs on.
+ */
+export function examClock(timeUp: () => unknown) {
+  const clock = reactive({ times: '99:99', longtime: 0, color: '#fff' })
+  let deadline = 0
+  let inteval: ReturnType<typeof setInterval> | undefined
+  const stop = () => clearInterval(inteval)
+  onScopeDispose(stop)
+
+  function limitTime() {
+    const before = clock.longtime
+    clock.longtime = Math.round((deadline - Date.now()) / 1000)
+    const shown = Math.max(0, clock.longtime + 1)
+    clock.times = `${two(Math.floor(shown / 60))}:${two(shown % 60)}`
+    if (clock.longtime <= 300) clock.color = 'red'
+    for (const [mark, words] of reminders) {
+      // after a long halt the words would not be true any more
+      if (before > mark && clock.longtime <= mark && clock.longtime > mark - 10) toast(words, 'bottom')
+    }
+    if (clock.longtime >= 0) return
+    stop()
+    timeUp()
+  }
+  return Object.assign(clock, {
+    stop,
+    start(until: number) {
+      stop()
+      deadline = until
+      clock.longtime = Math.round((deadline - Date.now()) / 1000)
+      inteval = setInterval(limitTime, 1000)
+    },
+  })
+}

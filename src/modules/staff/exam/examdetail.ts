@@ -1,0 +1,41 @@
+import { ref } from 'vue'
+import { context, type User } from '@/core/context'
+import { alert, loading, once } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { locals } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { phone } from '@/plugins/phone'
+import { examHttp, type ExamType, orAlert } from './requests'
+
+const title = '进入考试'
+
+/** Before an exam: who sits it, and the way into its paper. */
+export function ExamdetailCtrl(examType: ExamType) {
+  const appVersion = ref('')
+  async function updateUser() {
+    const { id } = context.user
+    appVersion.value = await phone.appVersion()
+    const answer = await examHttp<User | null>('get', 'updateUser', { id, appVersion: appVersion.value }, Infinity)
+    if (!ok(answer, '0') || !answer.t) return
+    const { photo, pthotsStatus } = answer.t
+    Object.assign(context.user, { photo, pthotsStatus })
+    locals.setObject('user', context.user)
+  }
+  void updateUser()
+
+  return {
+    examType,
+    gotoExam: once(async () => {
+      const examMode = examType.examTypeName === '模拟考试' ? '0' : '1'
+      const params = { 'user.id': context.user.id, 'examType.id': examType.id, examMode }
+      const exam = await orAlert(title, () => examHttp<string>('post', 'gotoExam', params))
+      if (ok(exam, '0')) return alert(title, exam.flag ?? '')
+      // "2" goes on with one that was begun
+      if (!ok(exam, '1') && !ok(exam, '2')) return
+      const seconds = await loading(() => examHttp<string | number>('get', 'getphotoupload'))
+      const photoupload = ok(seconds, '1') ? Number(seconds.t) : 60
+      const { totalNo, ifLimitTime, limitTime } = examType
+      goto('exampaper', { item: { id: String(exam.t), totalNo, ifLimitTime, limitTime, photoupload } })
+    }),
+  }
+}

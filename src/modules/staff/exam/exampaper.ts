@@ -1,0 +1,147 @@
+import { computed, effectScope, reactive } from 'vue'
+import { context } from '@/core/context'
+import { alert, busy, confirm, once } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { asList } from '@/core/locals'
+import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
+import { beforeLeaving, switchTo } from '@/core/screens'
+import { makeOnce } from '@/kit/draft/makeOnce'
+import { wordsOf } from '@/kit/list/serverPage'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { PhotoListOf } from '@/kit/photos/photoList'
+import { answerPhotos } from './answerPhotos'
+import { getPaper } from './assumed'
+import { examClock, minutesOf } from './examClock'
+import { paperAnswers } from './paperAnswers'
+import { isFreeText } from './questions'
+import { examHttp, type FinishedExam, type PaperItem, type PaperQuestion } from './requests'
+
+const title = '考试中'
+
+/** A paper under way: its questions, its time, and what the user has answered so far. */
+export function ExampaperCtrl(item: PaperItem) {
+  const answers = paperAnswers(item.id)
+  const { kept } = answers
+  const paper = reactive({
+    questions: [] as PaperQuestion[],
+    currentNo: -1,
+    /** The time is up: nothing more can be answered, only handed in. */
+    over: false,
+    /** Answers wait on the phone for a connection. */
+    waiting: false,
+  })
+  const question = computed((): PaperQuestion | undefined => paper.questions[paper.currentNo - 1])
+  const asking = new AbortController()
+  const clock = examClock(() => {
+    paper.over = true
+    asking.abort()
+    return jiaojuan('0')
+  })
+
+  async function initPaper() {
+    const answer = await getPaper(item.id)
+    const questions = asList(answer.t?.list)
+    if (!questions.length) {
+      void alert(title, wordsOf(answer) || '暂无题目')
+      return false
+    }
+    // what was answered here and has not gone up is newer than what the server has
+    for (const { id, anwser } of questions) if (anwser && !kept.unsent.includes(id)) kept.answers[id] = anwser
+    paper.questions = questions
+    paper.currentNo = Math.min(kept.currentNo, questions.length)
+    const minutes = minutesOf(item)
+    if (!minutes) return
+    const left = answer.t?.longtime
+    if ((left ?? '') !== '') kept.deadline = Date.now() + Number(left) * 1000
+    clock.start((kept.deadline ??= Date.now() + minutes * 60_000))
+  }
+  const state = loadOnce(initPaper)
+
+  /** One list of photos a question, for as long as the paper is open. */
+  const scope = effectScope()
+  const photos = new Map<string, PhotoListOf>()
+  function photosOf(one: PaperQuestion) {
+    const list = photos.get(one.id) ?? scope.run(() => answerPhotos(one, () => !paper.over))!
+    photos.set(one.id, list)
+    return list
+  }
+
+  const sendAnswers = () =>
+    answers.send().then(
+      refusal => ((paper.waiting = false), refusal),
+      failure => {
+        paper.waiting = true
+        throw failure
+      },
+    )
+  function show(no: number) {
+    if (no < 1 || no > paper.questions.length) return
+    paper.currentNo = kept.currentNo = no
+    void sendAnswers().catch(() => {})
+  }
+
+  async function photosArrived() {
+    const due = paper.questions.filter(({ id }) => waitingFor(id).length)
+    for (const { id } of due) await busy('正在上传答案照片...', 120_000, () => sendWaiting(id))
+    const left = due.find(({ id }) => waitingFor(id).length)
+    if (left) void alert('上传答案', whyWaiting(left.id))
+    return !left
+  }
+  /** Everything that the user has answered has to be there before the paper is. */
+  const nextQuestion = once(async () => {
+    const refusal = await busy('正在提交答案...', 60_000, sendAnswers)
+    if (refusal) {
+      void alert(title, refusal)
+      // an answer that came too late must not hold back the others
+      if (!paper.over) return
+    }
+    if (await photosArrived()) await submitPaper()
+  })
+  async function submitPaper() {
+    const id = question.value?.examId?.id ?? item.id
+    const submit = () => examHttp<FinishedExam>('post', 'submitPaper', { id })
+    async function find() {
+      const { t } = await examHttp<FinishedExam[] | null>('get', 'getExamScore', { id: context.user.id })
+      const finished = asList(t).find(exam => exam.id === id)
+      return finished && { status: '1', t: finished }
+    }
+    const answer = await busy('正在交卷...', 15_000, () => makeOnce(kept, { id }, submit, find))
+    if (!ok(answer, '1')) return void alert(title, answer.flag ?? '')
+    clock.stop()
+    answers.forget()
+    switchTo('submit', { item: answer.t })
+  }
+  async function jiaojuan(type: '0' | '1') {
+    const open = paper.questions.filter(one => !isAnswered(one)).length
+    const emphasis = open ? `还有${open}题未作答` : undefined
+    if (type === '1' && !(await confirm(title, '是否确定交卷', { emphasis, signal: asking.signal }))) return
+    await nextQuestion()
+  }
+  const isAnswered = ({ id }: PaperQuestion) =>
+    !!kept.answers[id]?.trim() || !!photos.get(id)?.photos.length || waitingFor(id).length > 0
+
+  beforeLeaving(
+    () =>
+      !state.ready ||
+      confirm(title, '还没有交卷，离开后考试时间继续计算，已答的题目会保留。', { ok: '离开', cancel: '继续考试' }),
+  )
+
+  return {
+    title,
+    state,
+    paper,
+    clock,
+    question,
+    timed: minutesOf(item) > 0,
+    answer: computed({
+      get: () => kept.answers[question.value?.id ?? ''] ?? '',
+      set: text => question.value && !paper.over && answers.set(question.value.id, text),
+    }),
+    photos: computed(() =>
+      question.value && isFreeText(question.value.questionId.questionTypeId) ? photosOf(question.value) : undefined,
+    ),
+    isAnswered,
+    show,
+    jiaojuan: () => jiaojuan(paper.over ? '0' : '1'),
+  }
+}

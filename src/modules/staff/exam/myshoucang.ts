@@ -1,0 +1,35 @@
+import { ref } from 'vue'
+import { context } from '@/core/context'
+import { alert, loading } from '@/core/feedback'
+import { ok } from '@/core/http'
+import { goto, onShown } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type QuestionType, typeOf, type TypeWord } from './questions'
+import { examHttp } from './requests'
+
+const title = '我的收藏'
+type Counts = Partial<Record<TypeWord, number | string>>
+
+/** How many questions of each type the user has marked, and the way to practise them. */
+export function MyshoucangCtrl() {
+  const counts = ref<Counts>({})
+  const state = loadOnce(async () => {
+    const answer = await loading(() => examHttp<Counts | null>('get', 'shoucangIndex', { userid: context.user.id }))
+    if (ok(answer, '1')) counts.value = answer.t ?? {}
+    else void alert(title, answer.flag ?? '')
+    return ok(answer, '1')
+  })
+  // a practice may have changed them
+  onShown(() => void state.again())
+  return {
+    title,
+    state,
+    counts,
+    gotoDetail(type: QuestionType) {
+      if (!state.ready) return
+      const word = typeOf(type)?.word
+      if (word && Number(counts.value[word]) > 0) return goto('examexercise', { item: '3', type })
+      return alert(title, '该类型题目还未收藏!')
+    },
+  }
+}

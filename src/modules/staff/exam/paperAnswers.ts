@@ -1,0 +1,58 @@
+import { reactive, watch } from 'vue'
+import { account } from '@/core/context'
+import { refusedInWords } from '@/core/http'
+import { locals } from '@/core/locals'
+import type { Sent } from '@/kit/draft/makeOnce'
+import { saveAnswer } from './assumed'
+
+interface Kept {
+  /** By the paper's own ids of its questions. */
+  answers: Record<string, string>
+  /** Those that the server does not have as they are now. */
+  unsent: string[]
+  currentNo: number
+  /** When a timed paper ends, in milliseconds. */
+  deadline?: number
+  /** The paper was handed in, and no answer came. */
+  sent?: Sent
+}
+declare module '@/core/locals' {
+  interface Stored {
+    /** Under the account and the exam, until the paper is handed in. */
+    [key: `exam_${string}`]: Kept
+  }
+}
+
+/** What the user has answered in one paper. It lies on the phone from the first letter on, and goes up when it can. */
+export function paperAnswers(examId: string) {
+  const key = `exam_${account()}_${examId}` as const
+  const kept = reactive<Kept>({ answers: {}, unsent: [], currentNo: 1, ...locals.getObject(key) })
+  const stop = watch(kept, () => locals.setObject(key, kept), { deep: true })
+  let last: Promise<unknown> = Promise.resolve()
+
+  async function sendAll() {
+    for (const id of [...kept.unsent]) {
+      const text = kept.answers[id]
+      const refusal = refusedInWords(await saveAnswer(id, text))
+      if (refusal) return refusal
+      if (kept.answers[id] === text) kept.unsent = kept.unsent.filter(one => one !== id)
+    }
+  }
+  return {
+    kept,
+    set(id: string, text: string) {
+      kept.answers[id] = text
+      if (!kept.unsent.includes(id)) kept.unsent.push(id)
+    },
+    /** Sends what the server lacks, one after the other; answers its words when it refuses one. */
+    send() {
+      const sending = last.then(sendAll, sendAll)
+      last = sending.catch(() => {})
+      return sending
+    },
+    forget() {
+      stop()
+      locals.remove(key)
+    },
+  }
+}

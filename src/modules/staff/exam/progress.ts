@@ -1,0 +1,27 @@
+import { context } from '@/core/context'
+import { locals } from '@/core/locals'
+import { type QuestionType, typeOf, type TypeWord } from './questions'
+
+declare module '@/core/locals' {
+  interface Stored {
+    /** Under the user's id: the question that he saw last, when he practises in order or one type. */
+    [key: `${string}_${'shunxu' | TypeWord}`]: { no: number | string }
+  }
+}
+
+/** "0" in order, "1" at random, "3" the marked ones; any other is the practice of one type. */
+export const exerciseTitles: Record<string, string | undefined> = { 0: '顺序练习', 1: '随机练习', 3: '我的收藏' }
+
+function progressKey(mode: string, type?: QuestionType) {
+  const word = mode === '0' ? 'shunxu' : exerciseTitles[mode] ? undefined : typeOf(type)?.word
+  return word && (`${context.user.id}_${word}` as const)
+}
+/** The question that a practice begins with. */
+export function firstNo(mode: string, type?: QuestionType) {
+  const key = progressKey(mode, type)
+  return Number((key && locals.getObject(key).no) || 1)
+}
+export function setQuesrionNo(no: number | string, mode: string, type?: QuestionType) {
+  const key = progressKey(mode, type)
+  if (key) locals.setObject(key, { no })
+}

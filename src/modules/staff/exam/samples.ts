@@ -1,0 +1,16 @@
+import { examTypes, openExam } from '../../../../demo/staff/exam'
+import type { Samples } from '../../../../test/samples'
+import type { screens } from './screens'
+
+const [mock] = examTypes
+export const samples: Samples<typeof screens> = {
+  examdetail: { params: { item: mock } },
+  // whoever has an exam under way gets to no other screen of it
+  exampaper: {
+    as: 'liwei',
+    params: world => ({ item: { ...mock, id: openExam(world, 'u-liwei', mock.id).id, photoupload: 60 } }),
+  },
+  submit: { params: { item: { id: 'paper-1', examType: mock, score: 80, createDate: '2026-12-01 10:20' } } },
+  examexercise: { params: { item: '0' } },
+  paperdetail: { params: { item: { id: 'paper-1', examType: mock } } },
+}

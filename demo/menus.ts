@@ -33,7 +33,11 @@ const onlyFor: Record<string, string[]> = {
   无人机作业: ['wrjfs', 'yjzjsy', 'yjzmanager'],
   物资仓储: ['ckadmin', 'wzbmzg'],
   物资申请: ['xsy', 'jxy', 'yjzzr', 'ckadmin'],
+  作业安全: ['gcgl', 'xcgl', 'xcsb'],
   物资审批: ['wzbmzg', 'yjzmanager', 'ckadmin'],
+  装备仓储: ['ckadmin'],
+  装备申请: ['wrjfs'],
+  装备审批: ['wzbmzg', 'yjzmanager'],
 }
 
 /** Screens whose counts are those of another workflow on any deployment but that of the O&M edition. */

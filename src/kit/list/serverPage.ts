@@ -21,6 +21,8 @@ export interface PageRequest<R = unknown> extends Request {
   success: string | null
   /** The status by which this server says that it has no rows, whatever words go with it. */
   none?: string
+  /** The member of `t` that holds the rows, where that is not `list`. */
+  rowsIn?: string
   /** Without it the list comes in one piece. */
   paging?: Paging
   /** Sees each answer that succeeded: some say more than their rows. */
@@ -35,12 +37,12 @@ export interface PageRequest<R = unknown> extends Request {
  *     pagedList(pageNo => serverPage<Line>(pageNo, { method: 'post', url, params, success: '0', paging: counted(8) }))
  */
 export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promise<Page<R> | Refusal> {
-  const { success, none, paging, took, refused, ...request } = what
+  const { success, none, rowsIn = 'list', paging, took, refused, ...request } = what
   const params = { ...request.params, ...(paging && pageParams(pageNo, paging)) }
   const answer = await httpBare<Answer>({ ...request, params })
   if (none !== undefined && ok(answer, none)) return { rows: [], more: false }
 
-  const found: R[] | undefined = [answer, answer.t, member(answer.t, 'list'), member(answer, 'list')].find(
+  const found: R[] | undefined = [answer, answer.t, member(answer.t, rowsIn), member(answer, 'list')].find(
     Array.isArray,
   )
   const refusal = refusalOf(answer, found, success, paging)

@@ -1,4 +1,4 @@
-import { computed, shallowReactive } from 'vue'
+import { computed, ref, shallowReactive } from 'vue'
 import { loading, openPopup, showToastTop } from '@/core/feedback'
 
 export interface TreeOptions<N> {
@@ -10,6 +10,10 @@ export interface TreeOptions<N> {
   leaf: (node: N) => boolean
   label: (node: N) => string
   many?: boolean
+  /** Runs before a leaf is ticked; one for which it fails is not. */
+  taking?: (node: N) => Promise<unknown>
+  /** The leaves that a typed text finds, shown in place of the tree; without it there is no search field. */
+  search?: (text: string) => Picked<N>[]
 }
 /** A chosen leaf, and the nodes above it from the root down. */
 export interface Picked<N> {
@@ -25,7 +29,9 @@ interface Branch<N> extends Picked<N> {
 export const pickTree = <N>(options: TreeOptions<N>) => openPopup<Picked<N>[]>(() => import('./TreeSheet.vue'), options)
 
 /** What `TreeSheet.vue` shows and does. */
-export function treeChoice<N>({ roots, children, leaf, many }: TreeOptions<N>, done: (picked: Picked<N>[]) => void) {
+export function treeChoice<N>(options: TreeOptions<N>, done: (picked: Picked<N>[]) => void) {
+  const { roots, children, leaf, many, taking, search } = options
+  const text = ref('')
   const branches = (nodes: readonly N[], path: N[]) =>
     nodes.map((node): Branch<N> => shallowReactive({ node, path, open: false }))
   const inSight = (level: Branch<N>[]): Branch<N>[] =>
@@ -43,13 +49,20 @@ export function treeChoice<N>({ roots, children, leaf, many }: TreeOptions<N>, d
     }
     branch.open = !branch.open
   }
+  const found = computed(() => search?.(text.value).map((one): Branch<N> => shallowReactive({ ...one, open: false })))
+  async function tick(branch: Branch<N>) {
+    if (picked.delete(branch)) return
+    if (taking) await loading(() => taking(branch.node))
+    picked.add(branch)
+  }
   return {
-    rows: computed(() => inSight(top)),
+    text,
+    rows: computed(() => (text.value && found.value) || inSight(top)),
     picked,
     async tap(branch: Branch<N>) {
       if (!leaf(branch.node)) await unfold(branch)
-      else if (!many) answer([branch])
-      else if (!picked.delete(branch)) picked.add(branch)
+      else if (many) await tick(branch)
+      else answer([branch])
     },
     confirm: () => (picked.size ? answer([...picked]) : showToastTop('至少选择一条！')),
   }

@@ -1,0 +1,32 @@
+import { no } from '../answers'
+import { storeSignature } from '../materials/signatures'
+import type { World } from '../world'
+
+/** What all applications for equipment have in common. */
+
+/** One step of an approval, as its record lists it. */
+export interface Step {
+  approverName?: string
+  approvalDate: string
+  result: string
+  remarks?: string
+}
+const two = (part: number) => String(part).padStart(2, '0')
+export function stamp(date = new Date()) {
+  const day = [date.getFullYear(), two(date.getMonth() + 1), two(date.getDate())].join('-')
+  return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`
+}
+export const nameOf = (world: World, id = '') => world.person(id)?.empName
+export const stepBy = (world: World, id: string | undefined, result: string, remarks?: string): Step => ({
+  approverName: nameOf(world, id),
+  approvalDate: stamp(),
+  result,
+  remarks,
+})
+/** Refuses a record that lacks one of these members. */
+export function requires(json: Record<string, unknown> | undefined, members: string[]) {
+  const lacking = members.find(member => json?.[member] === undefined || json[member] === '')
+  return lacking && no(`缺少参数：${lacking}`)
+}
+/** Keeps a signature that came with a record; answers its path. */
+export const signed = (world: World, signUrl: string) => storeSignature(world, signUrl)

@@ -1,0 +1,240 @@
+import { createHash } from 'node:crypto'
+import { addCodes } from '../codes'
+import { part, type World } from '../world'
+
+/** The one store of drone equipment: devices, each with a code, and consumables counted by model and warehouse. */
+
+export interface Model {
+  id: string
+  materialName: string
+  typeId: string
+  typeName: string
+  proFactory: string
+}
+interface Type {
+  id: string
+  name: string
+  /** "4" for consumables and spare parts. */
+  category?: string
+  models: [id: string, name: string, factory: string][]
+}
+const branches: { id: string; name: string; category?: string; types: Type[] }[] = [
+  {
+    id: 'eb-1',
+    name: '无人机',
+    types: [
+      {
+        id: 'et-1',
+        name: '多旋翼无人机',
+        models: [
+          ['em-fx3', 'FX-300 四旋翼', '泉城航空'],
+          ['em-fx2', 'FX-200 四旋翼', '泉城航空'],
+        ],
+      },
+      { id: 'et-2', name: '固定翼无人机', models: [['em-gy5', 'GY-5 固定翼', '岱东飞行器']] },
+    ],
+  },
+  {
+    id: 'eb-2',
+    name: '电池与载荷',
+    types: [
+      { id: 'et-3', name: '智能电池', models: [['em-dc3', 'DC-300 电池', '泉城航空']] },
+      { id: 'et-4', name: '云台相机', models: [['em-yt2', 'YT-20 云台相机', '岱东光电']] },
+    ],
+  },
+  {
+    id: 'eb-3',
+    name: '备品备件',
+    category: '4',
+    types: [
+      {
+        id: 'et-5',
+        name: '桨叶与电机',
+        models: [
+          ['em-jy', 'JY-21 桨叶', '泉城航空'],
+          ['em-dj', 'DJ-35 电机', '泉城航空'],
+        ],
+      },
+      { id: 'et-6', name: '存储与线材', models: [['em-sd', '128G 存储卡', '岱东光电']] },
+    ],
+  },
+]
+const asModel =
+  ({ id: typeId, name: typeName }: Type) =>
+  ([id, materialName, proFactory]: Type['models'][number]): Model => ({
+    id,
+    materialName,
+    typeId,
+    typeName,
+    proFactory,
+  })
+const allTypes = branches.flatMap(branch => branch.types)
+export const models = allTypes.flatMap(type => type.models.map(asModel(type)))
+export const modelOf = (id?: string) => models.find(one => one.id === id)
+export const isConsumable = (modelId?: string) =>
+  !!branches.find(one => one.category)?.types.some(type => type.models.some(([id]) => id === modelId))
+
+/** The top of the tree of types, with all that lies below it. */
+export const topTypes = (category?: string) =>
+  branches
+    .filter(branch => !category || branch.category === category)
+    .map(({ id, name, types }) => ({
+      id,
+      name,
+      typeList: types.map(type => ({ id: type.id, name: type.name, modelList: type.models.map(asModel(type)) })),
+    }))
+/** What lies below a branch or a type. */
+export function nodesBelow(pId: string) {
+  const branch = branches.find(one => one.id === pId)
+  if (branch) return branch.types.map(({ id, name }) => ({ id, name, isModel: '0' }))
+  const type = allTypes.find(one => one.id === pId)
+  return type?.models.map(([id, name, proFactory]) => ({ id, name, proFactory, isModel: '1' }))
+}
+
+/** The printed codes, by their serial from 1: 1 to 6 on storage locations, 11 to 24 on devices, the rest are free. */
+export const code = (serial: number) => ({
+  id: createHash('md5').update(`drone label ${serial}`).digest('hex'),
+  number: `WRJ2026${String(serial).padStart(4, '0')}`,
+})
+export const codes = Array.from({ length: 36 }, (_, at) => code(at + 1))
+export const codeOf = (id?: string) => codes.find(one => one.id === id || one.number === id)
+/** What a code's picture says. */
+export const codeText = (serial: number) => `${code(serial).id},${code(serial).number}`
+
+export const warehouses = [
+  { id: 'ew-1', name: '无人机库房' },
+  { id: 'ew-2', name: '电池防爆间' },
+]
+export const shelves = [
+  { id: 'es-1', name: 'A1 货架', warehouseId: 'ew-1' },
+  { id: 'es-2', name: 'A2 货架', warehouseId: 'ew-1' },
+  { id: 'es-3', name: '防爆柜', warehouseId: 'ew-2' },
+]
+/** A place on a shelf; it has a code once one is bound to it. */
+export interface Area {
+  id: string
+  shelfId: string
+  areaName: string
+  codeId?: string
+  length?: string
+  width?: string
+  height?: string
+  columnNo?: string
+  rowNo?: string
+  remark?: string
+}
+/** Where a device is in its life. */
+export type DeviceState = 'new' | 'stored' | 'issued' | 'repair' | 'scrapped' | 'lost'
+export interface Device {
+  id: string
+  /** The id of its code. */
+  tdCode: string
+  modelId: string
+  serialNo: string
+  state: DeviceState
+  areaId: string
+  /** Who has it, while it is issued. */
+  holder?: string
+  /** The purchase that it came with, until it has been received. */
+  purchaseId?: string
+  pMethod?: string
+  supplierName?: string
+  remarks?: string
+}
+
+const firstDevices: [serial: number, modelId: string, state: DeviceState, areaId?: string, holder?: string][] = [
+  [11, 'em-fx3', 'stored', 'ea-1'],
+  [12, 'em-fx3', 'stored', 'ea-1'],
+  [13, 'em-fx2', 'stored', 'ea-2'],
+  [14, 'em-gy5', 'stored', 'ea-3'],
+  [15, 'em-dc3', 'stored', 'ea-5'],
+  [16, 'em-dc3', 'stored', 'ea-5'],
+  [17, 'em-yt2', 'stored', 'ea-2'],
+  [18, 'em-fx3', 'issued', '', 'u-chenfei'],
+  [19, 'em-dc3', 'issued', '', 'u-chenfei'],
+  [20, 'em-fx2', 'issued', '', 'u-xuming'],
+  [21, 'em-fx3', 'new'],
+  [22, 'em-fx2', 'new'],
+  [23, 'em-dc3', 'new'],
+  [24, 'em-yt2', 'new'],
+]
+export const equipment = part(() => ({
+  areas: [
+    ...['es-1', 'es-1', 'es-2', 'es-2', 'es-3', 'es-3'].map((shelfId, at): Area => ({
+      id: `ea-${at + 1}`,
+      shelfId,
+      areaName: `${at % 2 === 0 ? '上' : '下'}层`,
+      codeId: code(at + 1).id,
+      length: '120',
+      width: '60',
+      height: '50',
+      columnNo: String((at % 2) + 1),
+      rowNo: '1',
+    })),
+    // no code is bound to these yet
+    { id: 'ea-7', shelfId: 'es-1', areaName: '顶层', columnNo: '3', rowNo: '1' } as Area,
+    { id: 'ea-8', shelfId: 'es-2', areaName: '顶层左', columnNo: '3', rowNo: '1' } as Area,
+  ],
+  devices: firstDevices.map(([serial, modelId, state, areaId = '', holder]): Device => ({
+    id: `ed-${serial}`,
+    tdCode: code(serial).id,
+    modelId,
+    serialNo: `SN26${String(serial).padStart(5, '0')}`,
+    state,
+    areaId,
+    holder,
+    pMethod: '1',
+    supplierName: '岱东航空器材公司',
+  })),
+  /** Consumables in store, by model. */
+  consumables: new Map([
+    ['em-jy', 40],
+    ['em-dj', 6],
+    ['em-sd', 15],
+  ]),
+}))
+
+export const deviceByCode = (world: World, codeId?: string) =>
+  equipment(world).devices.find(one => one.tdCode === codeOf(codeId)?.id)
+export const areaByCode = (world: World, codeId?: string) =>
+  equipment(world).areas.find(one => one.codeId && one.codeId === codeOf(codeId)?.id)
+export function placeOf(world: World, areaId?: string) {
+  const area = equipment(world).areas.find(one => one.id === areaId)
+  const shelf = shelves.find(one => one.id === area?.shelfId)
+  const warehouse = warehouses.find(one => one.id === shelf?.warehouseId)
+  return area && { ...area, shelveName: shelf?.name, warehouseName: warehouse?.name, remarks: area.remark }
+}
+/** A device as the service answers it. */
+export function deviceRecord(world: World, { id, tdCode, modelId, serialNo, areaId, supplierName, remarks }: Device) {
+  const { materialName: modelName, typeName, proFactory } = modelOf(modelId)!
+  const name = placeOf(world, areaId)?.areaName
+  return { id, tdCode, serialNo, modelId, modelName, typeName, proFactory, areaId, name, supplierName, remarks }
+}
+
+const states: Record<DeviceState, string> = {
+  new: '待入库',
+  stored: '在库',
+  issued: '已领用',
+  repair: '维修中',
+  scrapped: '已报废',
+  lost: '已丢失',
+}
+addCodes('无人机设备标签', world =>
+  codes.flatMap(({ id, number }) => {
+    const device = deviceByCode(world, id)
+    if (!device) return []
+    const holder = device.state === 'issued' && `${world.person(device.holder ?? '')?.empName}持有`
+    return [[`${id},${number}`, modelOf(device.modelId)!.materialName, holder || states[device.state], number]]
+  }),
+)
+addCodes('无人机货位标签', world =>
+  codes.flatMap(({ id, number }) => {
+    const place = placeOf(world, areaByCode(world, id)?.id)
+    return place ? [[`${id},${number}`, `${place.shelveName} ${place.areaName}`, number]] : []
+  }),
+)
+addCodes('无人机空白标签', world =>
+  codes
+    .filter(({ id }) => !deviceByCode(world, id) && !areaByCode(world, id))
+    .map(({ id, number }) => [`${id},${number}`, number]),
+)

@@ -1,0 +1,62 @@
+import { context } from '@/core/context'
+import { alert, toast } from '@/core/feedback'
+import { lastPart } from '@/core/downloads'
+import { getAppSetting } from '@/core/settings'
+import { commaList } from '@/domain/material/labels'
+import { idIn, type UploadAnswer } from '@/core/upload'
+import { onServer } from '@/kit/record/storedFiles'
+import { toMember } from '@/kit/photos/destinations'
+import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+
+const camera = { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true }
+/** The service answers a bare text; a record is a refusal. */
+const path = (answer: UploadAnswer) => (typeof answer === 'object' ? undefined : idIn(answer))
+/** What is stored: those that have arrived, in their order. */
+const stored = (list: PhotoListOf) => list.photos.flatMap(photo => photo.path ?? [])
+
+/** The photos of a form; the service answers each with "path,name". */
+export function equipmentPhotos(operation: 'saveCkFile' | 'saveYJFile' | 'uploadPicFile' = 'saveCkFile') {
+  const photos = photoList({
+    camera,
+    gallery: false,
+    to: toMember({
+      url: `/uavMaterialApp/${operation}`,
+      mime: 'image/png',
+      fields: () => ({ userId: context.user.id }),
+      path,
+      set: () => {},
+    }),
+    caption: (at): string => photos.photos[at].path?.split(',')[1] ?? '',
+    taken: () => toast('上传成功', 'bottom'),
+    notSent: () => void alert('上传文件', '网络不稳定，请重新上传!'),
+  })
+  return photos
+}
+/** The documents of a form, which stay on the phone: they are the user's own. */
+export function equipmentDocuments() {
+  const documents = photoList({
+    documents: true,
+    name: '文件',
+    to: toMember({
+      url: '/uavMaterialApp/dataCenterUpload',
+      mime: 'image/jpeg',
+      fields: () => ({ userId: context.user.id, type: 'fileupload' }),
+      path,
+      set: () => {},
+    }),
+    caption: (at): string => lastPart(documents.photos[at].path ?? ''),
+    taken: () => toast('上传成功!', 'bottom'),
+    notSent: () => toast('失败文件上传!', 'bottom'),
+  })
+  return documents
+}
+/** As a record carries them: each is followed by a comma. */
+export const pathsOf = (list: PhotoListOf) => commaList(stored(list).map(path => path.split(',')[0]))
+export const namesOf = (list: PhotoListOf) => commaList(stored(list).map(path => path.split(',')[1] ?? ''))
+
+/** Under which address stored attachments lie; empty when the server has not said it. */
+export const attachmentBase = async () =>
+  (await getAppSetting('platform_uavdate_url').catch(() => undefined))?.value ?? ''
+/** The full address of a stored file; the service gives the base in one of several places, or not at all. */
+export const storedAddress = (path = '', base = '') =>
+  !path || /^https?:/.test(path) || !base ? onServer(path) : `${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`

@@ -1,0 +1,72 @@
+import type { Check } from '@/kit/form/checks'
+
+/** A model as the service answers it; its further members are kept, and sent back as they came. */
+export interface ModelRecord {
+  id: string
+  materialName?: string
+  typeName?: string
+  typeId?: string
+  /** How many pieces. */
+  materialNum?: number | string
+}
+/** The models of one type. */
+export interface TypeGroup<M extends ModelRecord = ModelRecord> {
+  typeName?: string
+  typeId?: string
+  modelList: M[]
+}
+/** One device, bound to a code. */
+export interface DeviceRecord {
+  id: string
+  tdCode?: string
+  serialNo?: string
+  modelId?: string
+  modelName?: string
+  /** The storage location that it lies in; empty for one that lies in none. */
+  areaId?: string | null
+  /** That location's name. */
+  name?: string
+}
+/** The devices of one model. Some lists name it by `modelName`, others by `materialName`. */
+export interface ModelRow {
+  id?: string
+  modelId?: string
+  modelName?: string
+  materialName?: string
+  materialList?: DeviceRecord[] | null
+}
+export const rowName = ({ modelName, materialName }: ModelRow) => modelName ?? materialName ?? ''
+
+/** Models under their types, which stand in the order in which they first occur. */
+export function groupByType<M extends ModelRecord>(models: readonly M[]) {
+  const groups: TypeGroup<M>[] = []
+  for (const model of models) addModel(groups, model)
+  return groups
+}
+/** A type has each model once, by its name. */
+function addModel<M extends ModelRecord>(groups: TypeGroup<M>[], model: M) {
+  const { typeName, typeId, materialName } = model
+  const group = groups.find(one => one.typeName === typeName)
+  if (!group) groups.push({ typeName, typeId, modelList: [model] })
+  else if (!group.modelList.some(one => one.materialName === materialName)) group.modelList.push(model)
+}
+/** Those that are there already keep their count. */
+export function addModels<M extends ModelRecord>(groups: TypeGroup<M>[], models: readonly M[]) {
+  for (const model of models) addModel(groups, model)
+}
+export function removeModel<M extends ModelRecord>(groups: TypeGroup<M>[], { id }: ModelRecord) {
+  for (const group of groups) group.modelList = group.modelList.filter(one => one.id !== id)
+  groups.splice(0, Infinity, ...groups.filter(group => group.modelList.length))
+}
+/** There are models, and none without a count. */
+export const modelChecks = (groups: readonly TypeGroup[], none: string, noCount: string): Check[] => [
+  [!groups.length, none],
+  [groups.some(({ modelList }) => modelList.some(one => !(Number(one.materialNum) > 0))), noCount],
+]
+
+/** Takes a device out of its row. */
+export function removeDevice(row: ModelRow, { id }: DeviceRecord) {
+  row.materialList = row.materialList?.filter(one => one.id !== id)
+}
+/** The rows that have a device. */
+export const filledRows = <R extends ModelRow>(rows: readonly R[]) => rows.filter(row => row.materialList?.length)

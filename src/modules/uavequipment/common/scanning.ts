@@ -1,0 +1,55 @@
+import { onScopeDispose } from 'vue'
+import { alert, loading, once } from '@/core/feedback'
+import { useShown } from '@/core/screens'
+import { refuseLabel, scanLabel } from '@/domain/material/labels'
+import { lookUp } from './service'
+
+const refusals: Record<string, string | undefined> = {
+  '1': '二维码无效',
+  '2': '二维码绑定的是货位',
+  '3': '设备不在库',
+  '4': '二维码未被绑定',
+  '-1': '二维码无效',
+}
+/** Whether a scanned code is that of a device in store, or in one of the other states that are `accepted`. */
+export async function checkCodeByMaterial(id: string, accepted: readonly string[] = ['0']) {
+  const status = String((await lookUp('checkCodeByMaterial', { id })).status)
+  if (accepted.includes(status)) return true
+  if (refusals[status]) refuseLabel(refusals[status])
+  return false
+}
+
+const storeInRefusals: Record<string, string | undefined> = {
+  2: '此二维码无效！',
+  3: '此二维码未被绑定！',
+  5: '二维码绑定的设备已在库！',
+  6: '维修中无法入库！',
+}
+/** Whether a scanned code can be used for storing in: that of a device outside, or of a storage location. */
+export async function checkCodeForMaterial(id: string) {
+  const answer = await lookUp('checkCodeForMaterial', { id })
+  if (!answer) {
+    refuseLabel('二维码无效')
+    return false
+  }
+  const status = String(answer.status)
+  if (storeInRefusals[status]) void alert('提示', storeInRefusals[status])
+  return status === '0' || status === '4'
+}
+
+/**
+ * Scans a code and has it placed. When `place` answers true the scanner opens again after a moment, for the next one;
+ * it ends when the user closes it, when a code is refused, and when another screen comes in front.
+ */
+export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (codeId: string) => Promise<unknown>) {
+  const shown = useShown()
+  let timer: ReturnType<typeof setTimeout> | undefined
+  onScopeDispose(() => clearTimeout(timer))
+  const scan = once(async () => {
+    clearTimeout(timer)
+    const code = await scanLabel()
+    if (!code || !(await loading(() => check(code.id)))) return
+    if ((await loading(() => place(code.id))) === true) timer = setTimeout(() => shown.value && scan(), 600)
+  })
+  return scan
+}

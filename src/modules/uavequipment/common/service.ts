@@ -1,0 +1,66 @@
+import { alert, busy } from '@/core/feedback'
+import { type Answer, http, ok, type Params, refusedInWords, RequestFailed, tellFailure } from '@/core/http'
+import { asList } from '@/core/locals'
+import { booking, judgeSave, type SaveRules } from '@/domain/material/answers'
+import { wordsOf } from '@/kit/list/serverPage'
+
+/** The equipment service lies on the main server, in every edition. */
+const address = (operation: string) => `/uavMaterialApp/${operation}`
+export type Body = { params?: Params; json?: undefined } | { json: unknown }
+
+/** A look-up that answers quickly; its failures are told as everywhere. */
+export const lookUp = <T>(operation: string, params?: Params) =>
+  http<T | undefined>({ method: 'get', url: address(operation), params, timeout: 5000 })
+
+/** The service's own word for a request that brought nothing. */
+async function told<T>(work: () => Promise<T>) {
+  try {
+    return await work()
+  } catch (failure) {
+    if (!(failure instanceof RequestFailed)) throw failure
+    if (failure.status === 401) tellFailure(401)
+    else void alert('提示', '网络错误！')
+    throw failure
+  }
+}
+export const equipmentRequest = (operation: string, body: Body) =>
+  ({ method: 'post', url: address(operation), ...body, timeout: 60_000, quiet: true }) as const
+
+export const post = <T>(operation: string, body: Body = {}): Promise<Answer<T | undefined>> =>
+  told(async () => {
+    const answer = await http<T | undefined>(equipmentRequest(operation, body))
+    // an empty answer has no members; any other text is some gateway's
+    if (typeof answer === 'object' || !answer) return answer
+    throw new RequestFailed(operation, 200, String(answer))
+  })
+/** The rows of a list that comes in one piece, whatever its status says. */
+export const listOf = async <R>(operation: string, params?: Params) =>
+  asList((await post<R[]>(operation, { params })).t)
+/** The record of a screen; nothing when the service did not give it. */
+export async function recordOf<T>(operation: string, params: Params, success?: string) {
+  const answer = await post<T>(operation, { params })
+  return success === undefined || ok(answer, success) ? (answer.t ?? undefined) : undefined
+}
+
+interface Step {
+  wait?: string
+  /** The status that is known to mean success; without it only a refusal in words counts. */
+  success?: string
+}
+/** Takes a step that needs no form, such as deleting or withdrawing. A refusal is said; true when it was taken. */
+export async function act(operation: string, body: Body, { wait = '加载中,请稍候...', success }: Step = {}) {
+  const answer = await busy(wait, 60_000, () => post(operation, body))
+  const refused = success === undefined ? refusedInWords(answer) !== undefined : !ok(answer, success)
+  if (refused) void alert('提示', wordsOf(answer) || '操作失败！')
+  return !refused
+}
+
+/**
+ * Makes what saves a form's record: "saved" when the service has it, else the user has been told why not. A save whose
+ * answer got lost is repeated only after a question; a form that has a draft keeps the `memory` of it there.
+ */
+export function saving(memory?: { lost?: boolean }, wait = '保存中,请稍候...') {
+  const book = booking(wait, memory)
+  return async (operation: string, json: unknown, rules?: SaveRules) =>
+    judgeSave(await told(() => book(equipmentRequest(operation, { json }))), rules) === 'saved'
+}

@@ -1,0 +1,25 @@
+import { loading, toast } from '@/core/feedback'
+import { pickOne } from '@/kit/pick/pickRows'
+import type { ModelRecord } from './groups'
+import { listOf } from './service'
+
+/** Equipment that is issued together: a drone with its batteries, say. */
+interface EquipmentSet {
+  typeId: string
+  typeName?: string
+  packageName?: string
+  modelList?: ModelRecord[]
+}
+/** Lets the user take a whole set; answers its models, each with the set's type. */
+export async function choseCtMat() {
+  const rows = await loading(() => listOf<EquipmentSet>('getModeCtMat'))
+  const set = await pickOne({
+    title: '选择成套设备',
+    rows,
+    label: one => one.packageName ?? '',
+    note: one => one.modelList?.map(model => model.materialName).join('、'),
+    empty: '暂无成套设备',
+  })
+  if (set && !set.modelList?.length) toast('该成套设备没有内容', 'bottom')
+  return set?.modelList?.map(model => ({ ...model, typeName: set.typeName }))
+}

@@ -1,0 +1,69 @@
+import { alert } from '@/core/feedback'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import type { Counts, ListTable } from '@/kit/list/listTable'
+import { orderStatus } from './assumed'
+
+interface Listed {
+  status?: string | number
+}
+export interface StatusTab<R> {
+  code: string
+  label: string
+  /** The statuses whose rows it counts and shows. */
+  statuses?: readonly string[]
+  /** Where a status does not tell it. */
+  holds?: (row: R) => boolean
+}
+interface StatusTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search' | 'renewsOnReturn'> {
+  /** All rows at once: those of one tab, or without `orderStatus` all that there are. */
+  load: (params: { orderStatus?: string }) => Promise<R[]>
+  tabs: readonly StatusTab<R>[]
+}
+
+/** A list of applications or orders with a tab for each stage. */
+export function statusList<R extends Listed>({ load, tabs, ...table }: StatusTable<R>): ListScreen<R> {
+  const holds = ({ holds, statuses }: StatusTab<R>, row: R) =>
+    holds?.(row) ?? statuses?.includes(String(row.status)) ?? true
+  const countsOf = (rows: R[]): Counts =>
+    Object.fromEntries(tabs.map(tab => [tab.code, rows.filter(row => holds(tab, row)).length]))
+
+  async function pages({ tab: code }: { tab: string }) {
+    const tab = tabs.find(one => one.code === code)
+    if (!tab) return load({})
+    const asked = await load({ orderStatus: orderStatus(tab.statuses ?? [tab.code]) })
+    const rows = asked.filter(row => holds(tab, row))
+    // a service that knows the tab by another value brings none
+    return rows.length || !Number(screen.counts[code]) ? rows : (await load({})).filter(row => holds(tab, row))
+  }
+  let countedOn = ''
+  /** A tab that is tapped leaves the counts; what was done on it, or on another screen, may have changed them. */
+  async function counts(rows: R[], tab: string) {
+    const tapped = tab !== countedOn
+    countedOn = tab
+    if (!tab || !tapped) return countsOf(tab ? await load({}) : rows)
+  }
+  const items = [{ code: '', label: '全部' }, ...tabs]
+  const screen = listScreen<R>({ ...table, pages, tabs: { items, counts, showsZero: true }, renewsOnReturn: true })
+  screen.pull = () => screen.show('')
+  return screen
+}
+
+interface SearchTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search'> {
+  find: (variableName: string) => Promise<R[]>
+  /** A pull searches again; else it leaves the rows as they are. */
+  pullSearches?: boolean
+}
+/** The search beside such a list: it begins empty, and wants a keyword. */
+export function keywordList<R>({ find, pullSearches, ...table }: SearchTable<R>): ListScreen<R> {
+  let found: R[] | undefined
+  async function pages({ text }: { text: string }) {
+    const variableName = text.trim()
+    if (variableName) found = await find(variableName)
+    else if (found) void alert('提示', '请输入关键字！')
+    return (found ??= [])
+  }
+  const search = { placeholder: '请输入关键字', onEnter: true, needed: true }
+  const screen = listScreen<R>({ ...table, pages, search, empty: '输入关键字，查找记录' })
+  if (!pullSearches) screen.pull = async () => {}
+  return screen
+}

@@ -1,0 +1,75 @@
+import { loading } from '@/core/feedback'
+import { ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { pickTree, type Picked } from '@/kit/pick/pickTree'
+import type { ModelRecord } from './groups'
+import { lookUp, post } from './service'
+
+/** A type or a model. The types on top have no `isModel`, and bring two levels along for the search. */
+export interface TypeNode {
+  id: string
+  name?: string
+  materialName?: string
+  proFactory?: string
+  /** "0" for a type. */
+  isModel?: string
+  typeList?: TypeNode[]
+  modelList?: TypeNode[]
+}
+/** The model of a device, as the binding of its code takes it. */
+export interface ModelValue {
+  typeName: string
+  materialName?: string
+  proFactory?: string
+  modelId?: string
+}
+export const nodesOf = async <N>(operation: string, params?: Params) => {
+  const answer = await lookUp<N[]>(operation, params)
+  return ok(answer, '0') ? asList(answer.t) : undefined
+}
+const tree = (title: string, roots: TypeNode[]) => ({
+  title,
+  roots,
+  children: ({ id }: TypeNode) => nodesOf<TypeNode>('getNextMaterialType', { pId: id }),
+  leaf: ({ isModel }: TypeNode) => (isModel ?? '0') !== '0',
+  label: ({ name, materialName }: TypeNode) => name ?? materialName ?? '',
+})
+const topTypes = (category?: string) =>
+  loading(async () => (await nodesOf<TypeNode>('getMaterialTypeList', { category })) ?? [])
+
+/** The models whose name holds the text as it was typed. */
+export const searchModels = (roots: readonly TypeNode[], text: string): Picked<TypeNode>[] =>
+  roots.flatMap(top =>
+    asList(top.typeList).flatMap(type =>
+      asList(type.modelList)
+        .filter(model => model.materialName?.includes(text))
+        .map(model => ({ node: { ...model, isModel: '1' }, path: [top, type] })),
+    ),
+  )
+/** The names above a chosen leaf. */
+export const pathOf = (path: readonly { name?: string }[]) => path.map(({ name }) => name ?? '').join('->')
+
+/** Lets the user choose the one model of a device. */
+export async function addMaterialModel(): Promise<ModelValue | undefined> {
+  const roots = await topTypes()
+  const [picked] = (await pickTree({ ...tree('设备型号', roots), search: text => searchModels(roots, text) })) ?? []
+  if (!picked) return
+  const { id: modelId, name, materialName = name, proFactory } = picked.node
+  return { typeName: pathOf(picked.path), materialName, proFactory, modelId }
+}
+
+/** Lets him choose any number; each model's record is fetched as it is ticked. */
+async function pickModels(title: string, category?: string) {
+  const records = new Map<string, ModelRecord>()
+  async function taking({ id }: TypeNode) {
+    const { t } = await post<ModelRecord>('getParentTypeName', { params: { id } })
+    if (t) records.set(id, { ...t, materialNum: 1 })
+  }
+  const picked = await pickTree({ ...tree(title, await topTypes(category)), many: true, taking })
+  return picked?.flatMap(({ node }) => records.get(node.id) ?? [])
+}
+/** Consumables and spare parts are one branch of the catalogue. */
+const consumables = '4'
+export const choseType = () => pickModels('选择设备')
+export const choseHc = () => pickModels('选择备品、备件', consumables)
+export const choseHcRk = () => pickModels('选择耗材', consumables)

@@ -1,0 +1,52 @@
+import { reactive, ref } from 'vue'
+import { context } from '@/core/context'
+import { confirm, once, toast } from '@/core/feedback'
+import { returnTo } from '@/core/screens'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type Kind, saveType } from '../common/assumed'
+import { groupByType, type TypeGroup } from '../common/groups'
+import { act } from '../common/service'
+import { signing } from '../common/signing'
+import { kinds, type Requisition, requisitionOf } from './requests'
+
+export interface DetailParams {
+  kind: Kind
+  applyId?: string
+  /** The id, from openers that have no `applyId`. */
+  item?: string
+}
+
+/** A requisition as the service holds it; while its applicant has it, he can submit it from here. */
+export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
+  const record = ref<Requisition>({})
+  const groups = reactive<TypeGroup[]>([])
+  const state = loadOnce(async () => {
+    const found = await requisitionOf(kind, applyId || item || '')
+    if (!found) return false
+    record.value = found
+    groups.splice(0, Infinity, ...groupByType(found.modelList ?? []))
+  })
+  guardUnsaved(() => groups, state)
+  const sign = signing('uavMaterialSign')
+  const id = () => record.value.id ?? applyId ?? item
+  const status = () => String(record.value.status)
+  return {
+    title: `${kind === 'device' ? '领用' : '耗材'}申请详情`,
+    state,
+    record,
+    groups,
+    maySubmit: () => ['0', '3'].includes(status()),
+    mayCancel: () => ['0', '1', '3'].includes(status()),
+    commitApply: once(async () => {
+      const what = { id: id(), matList: groups, saveType: saveType.submitted, operatorId: context.user.id }
+      if (!(await sign(kinds[kind].save, what))) return
+      toast('保存成功！', 'middle')
+      returnTo('reqApply')
+    }),
+    cancleApply: once(async () => {
+      if (!(await confirm('请确认', '是否确定消单'))) return
+      if (await act(kinds[kind].cancel, { params: { id: id() } }, { success: '0' })) returnTo('reqApply')
+    }),
+  }
+}

@@ -35,6 +35,7 @@ const onlyFor: Record<string, string[]> = {
   物资申请: ['xsy', 'jxy', 'yjzzr', 'ckadmin'],
   作业安全: ['gcgl', 'xcgl', 'xcsb'],
   物资审批: ['wzbmzg', 'yjzmanager', 'ckadmin'],
+  员工管理: ['yjzzr', 'yjzjsy', 'yjzmanager'],
   装备仓储: ['ckadmin'],
   装备申请: ['wrjfs'],
   装备审批: ['wzbmzg', 'yjzmanager'],

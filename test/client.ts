@@ -152,7 +152,7 @@ async function send(sent: Sent) {
   const uploaded: UploadedFile[] = []
   let json: unknown
   if (typeof sent.body === 'string') {
-    if (sent.headers['Content-Type']?.includes('json')) json = JSON.parse(sent.body)
+    if (sent.headers['Content-Type']?.includes('json')) json = JSON.parse(sent.body || 'null')
     else Object.assign(params, readForm(sent.body))
   } else if (sent.body) {
     for (const [field, value] of sent.body as unknown as Iterable<[string, string | File]>) {

@@ -6,7 +6,7 @@ import { wordsOf } from '@/kit/list/serverPage'
 
 /** The equipment service lies on the main server, in every edition. */
 const address = (operation: string) => `/uavMaterialApp/${operation}`
-export type Body = { params?: Params; json?: undefined } | { json: unknown }
+export type Body = { params?: Params; json?: undefined; contentType?: string } | { json: unknown }
 
 /** A look-up that answers quickly; its failures are told as everywhere. */
 export const lookUp = <T>(operation: string, params?: Params) =>
@@ -59,8 +59,13 @@ export async function act(operation: string, body: Body, { wait = '加载中,请
  * Makes what saves a form's record: "saved" when the service has it, else the user has been told why not. A save whose
  * answer got lost is repeated only after a question; a form that has a draft keeps the `memory` of it there.
  */
-export function saving(memory?: { lost?: boolean }, wait = '保存中,请稍候...') {
+export function saving(memory?: { lost?: boolean }, wait?: string) {
+  const save = savingForm(memory, wait)
+  return (operation: string, json: unknown, rules?: SaveRules) => save(operation, { json }, rules)
+}
+/** The same for a record that some operations take as a form's `params`. */
+export function savingForm(memory?: { lost?: boolean }, wait = '保存中,请稍候...') {
   const book = booking(wait, memory)
-  return async (operation: string, json: unknown, rules?: SaveRules) =>
-    judgeSave(await told(() => book(equipmentRequest(operation, { json }))), rules) === 'saved'
+  return async (operation: string, body: Body, rules?: SaveRules) =>
+    judgeSave(await told(() => book(equipmentRequest(operation, body))), rules) === 'saved'
 }

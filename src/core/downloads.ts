@@ -12,7 +12,7 @@ export interface AttachmentItem {
   filePath: string
 }
 /** A name such as "12#塔.pdf" keeps its ending, by which the phone's viewers know it. */
-const plainName = (name: string) =>
+export const plainName = (name: string) =>
   name
     .split(/[/\\]/)
     .pop()!

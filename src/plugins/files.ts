@@ -1,4 +1,5 @@
 import { Capacitor } from '@capacitor/core'
+import type { Directory } from '@capacitor/filesystem'
 import { notLoaded, PhoneFault } from './phone'
 
 /**
@@ -6,12 +7,15 @@ import { notLoaded, PhoneFault } from './phone'
  * by its address; the browser keeps the same files in its own storage, so that they survive a restart there too.
  */
 export interface FileStore {
-  /** Stores the content under a path of the app's own storage and answers the file's address; fails when it is not there. */
-  save(path: string, content: Blob): Promise<string>
+  /**
+   * Stores the content under a path of the app's own storage and answers the file's address; fails when it is not there.
+   * With `shared` it lies where the phone's other apps find it, too; phones that forbid that have it in our own.
+   */
+  save(path: string, content: Blob, shared?: boolean): Promise<string>
   /** Fails when there is no such file. */
   read(address: string): Promise<Blob>
   /** The address of a path that `save` has stored, or nothing. */
-  find(path: string): Promise<string | undefined>
+  find(path: string, shared?: boolean): Promise<string | undefined>
   remove(address: string): Promise<void>
   /** An address that pictures and players on a page can load, also after the file itself is gone. */
   preview(address: string): Promise<string>
@@ -31,17 +35,36 @@ async function base64(content: Blob) {
   return btoa(text)
 }
 
+/** The shell takes a file as text: a video goes over in pieces, as the whole would not fit into a phone's memory. */
+const piece = 3 * 2 ** 20
+async function write(path: string, directory: Directory, content: Blob) {
+  const { Filesystem } = await filesystem()
+  const place = { path, directory }
+  const native = Capacitor.isNativePlatform()
+  const data = native ? await base64(content.slice(0, piece)) : content
+  const { uri } = await Filesystem.writeFile({ ...place, data, recursive: true })
+  for (let at = piece; native && at < content.size; at += piece)
+    await Filesystem.appendFile({ ...place, data: await base64(content.slice(at, at + piece)) })
+  // a browser that is out of room reports the write as done, and undoes it afterwards
+  if ((await Filesystem.stat(place)).size !== content.size) throw new Error('cut short')
+  return uri
+}
+async function places(shared?: boolean) {
+  const { Directory } = await filesystem()
+  return shared ? [Directory.ExternalStorage, Directory.Data] : [Directory.Data]
+}
+
 export const files: FileStore = {
-  async save(path, content) {
-    const { Filesystem, Directory } = await filesystem()
-    const data = Capacitor.isNativePlatform() ? await base64(content) : content
-    const place = { path, directory: Directory.Data }
-    try {
-      const { uri } = await Filesystem.writeFile({ ...place, data, recursive: true })
-      // a browser that is out of room reports the write as done, and undoes it afterwards
-      if ((await Filesystem.stat(place)).size === content.size) return uri
-    } catch (failure) {
-      console.warn('not saved', path, failure)
+  async save(path, content, shared) {
+    for (const directory of await places(shared)) {
+      try {
+        return await write(path, directory, content)
+      } catch (failure) {
+        console.warn('not saved', directory, path, failure)
+        // half a file would pass for the whole one
+        const { Filesystem } = await filesystem()
+        await Filesystem.deleteFile({ path, directory }).catch(() => {})
+      }
     }
     throw new PhoneFault('手机存储空间不足，文件未保存，请清理后重试!')
   },
@@ -58,12 +81,11 @@ export const files: FileStore = {
     const { Filesystem } = await filesystem()
     return (await Filesystem.readFile({ path: plain(address) })).data as Blob
   },
-  async find(path) {
-    const { Filesystem, Directory } = await filesystem()
-    try {
-      return (await Filesystem.stat({ path, directory: Directory.Data })).uri
-    } catch {
-      return
+  async find(path, shared) {
+    const { Filesystem } = await filesystem()
+    for (const directory of await places(shared)) {
+      const found = await Filesystem.stat({ path, directory }).catch(() => undefined)
+      if (found) return found.uri
     }
   },
   async remove(address) {

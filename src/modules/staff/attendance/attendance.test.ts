@@ -1,0 +1,186 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { clockedDays, duty } from '../../../../demo/attendance/attendance'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { feedback } from '@/core/feedback'
+import { resumes } from '@/core/screens'
+import { attendanceCtrl } from './attendance'
+import { getShortName, judgeClock } from './clockIn'
+
+const submit = 'POST /kaoqin/dakaSubmit'
+const load = 'GET /kaoqin/getDakaData'
+const at = (time: string) => vi.setSystemTime(`2026-07-06T${time}`)
+beforeEach(() => {
+  vi.useFakeTimers()
+  at('08:00:00')
+})
+async function open(login = 'liwei') {
+  signIn(login)
+  const screen = openScreen(attendanceCtrl)
+  await settled()
+  const { ctrl } = screen
+  return {
+    ...screen,
+    page: ctrl.allContent,
+    async press(upDownFlag: 1 | 2) {
+      void ctrl.dakaAction(upDownFlag)
+      await settled()
+    },
+  }
+}
+
+const place = { upDateStandTolerate: '2026-07-06 08:40:00', downDateStand: '17:30' }
+test.each([
+  [1, '08:40:00', false, 1, 1, undefined],
+  [1, '08:40:01', false, 1, 4, '迟到打卡'],
+  [2, '17:30:00', false, 1, 1, undefined],
+  [2, '17:29:59', false, 1, 5, '确定要早退打卡吗？'],
+  [1, '11:00:00', true, 2, 1, '确定要外勤打卡吗？'],
+] as const)('%i at %s, afield: %s', (upDown, time, afield, upStatus, upTstatus, title) => {
+  expect(judgeClock(upDown, `2026-07-06 ${time}`, place, afield)).toEqual({
+    upStatus,
+    upTstatus,
+    ...(title && { title }),
+  })
+})
+
+test.each([
+  ['李', ''],
+  [' 李伟 ', '伟'],
+  ['欧阳锋', '阳锋'],
+  ['司马相如', '司'],
+])('the short name of %s is %s', (name, short) => expect(getShortName(name)).toBe(short))
+
+test('who is late confirms it with a remark, and the time is that of the press', async () => {
+  at('09:10:05')
+  const { page, press } = await open()
+  await press(1)
+  expect(question()).toMatchObject({
+    title: '迟到打卡',
+    text: '打卡时间:2026-07-06 09:10:05\n打卡地点:输电运检中心',
+    area: 50,
+    placeholder: '请填写打卡备注(选填)',
+  })
+  // neither a second press nor the return to the app disturbs it
+  const loads = askedAll(load).length
+  await press(1)
+  resumes.tell()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect([feedback.questions.length, askedAll(load).length]).toEqual([1, loads])
+  question()!.input = '送材料'
+  await tapQuestion('确定')
+  expect(asked(submit)).toEqual({
+    upDownFlag: '1',
+    upBtime: '08:30',
+    addressName: '输电运检中心',
+    addressId: 'kq-1',
+    upAddressId: 'kq-1',
+    upLat: page.current_position!.latitude.toString(),
+    upLng: page.current_position!.lontitude.toString(),
+    upAddress: page.current_position!.addr,
+    jisudaka: '0',
+    upStatus: '1',
+    upTstatus: '4',
+    upDateStr: '2026-07-06',
+    tolerateTimeStr: '10',
+    upDateStand: '2026-07-06 08:40:00',
+    downDateStand: '2026-07-06 17:30:00',
+    id: '',
+    dakaTimeStr: '2026-07-06 09:10:05',
+    workDate: '2026-07-06',
+    upRemarks: '送材料',
+  })
+  expect(toasts()).toEqual(['打卡成功'])
+  expect([page.showShanbanFlag, page.showXiabanFlag]).toEqual([false, true])
+})
+
+test('after a success the next one has to wait 15 seconds; a cancelled one sends nothing and changes nothing', async () => {
+  const { press } = await open()
+  await press(1)
+  await press(2)
+  expect(question()).toMatchObject({ title: '考勤打卡', text: '15秒内不能重新打卡哦' })
+  await tapQuestion('确定')
+  await vi.advanceTimersByTimeAsync(15_000)
+  await press(2)
+  expect(question()!.title).toBe('确定要早退打卡吗？')
+  await tapQuestion('取消')
+  await press(2)
+  expect([question()!.title, askedAll(submit).length]).toEqual(['确定要早退打卡吗？', 1])
+})
+
+test.each([
+  ['a refusal', () => ({ status: 0, alert: '考勤已锁定' }), '考勤已锁定'],
+  ['no answer', silence, undefined],
+])('after %s the user can clock in at once', async (_case, reply, said) => {
+  const works = client.answers[submit]
+  answer(submit, reply)
+  const { page, press } = await open()
+  const loads = askedAll(load).length
+  await press(1)
+  expect([question()?.text, feedback.overlays, askedAll(load).length]).toEqual([said, [], loads + 1])
+  if (said) await tapQuestion('确定')
+  answer(submit, works)
+  await press(1)
+  expect([toasts().at(-1), page.showShanbanFlag]).toEqual(['打卡成功', false])
+})
+
+test('far from the place it is field work, confirmed with the address and the remark', async () => {
+  const { press, page } = await open('chenfei')
+  await press(1)
+  expect(question()).toMatchObject({ title: '确定要外勤打卡吗？' })
+  expect(question()!.text).toContain(`打卡地点:${page.current_position!.addr}`)
+  question()!.input = '现场勘察'
+  await tapQuestion('确定')
+  expect(asked(submit)).toMatchObject({ upStatus: '2', upTstatus: '1', upRemarks: '现场勘察' })
+})
+
+test('only today can be clocked, also past midnight; another day shows its own record', async () => {
+  at('23:59:58')
+  const { ctrl, page, press } = await open()
+  await vi.advanceTimersByTimeAsync(3000)
+  await press(2)
+  expect([question()!.text, askedAll(submit)]).toEqual(['只能打今天的卡哦', []])
+  await tapQuestion('确定')
+  const [first] = clockedDays(client.world)
+  Object.assign(first, { upTime: '2026-07-07 08:21:16', dateStr: '2026-07-07', downTime: undefined })
+  void ctrl.openDatePicker()
+  feedback.popups[0].done('2026-07-07')
+  await settled()
+  expect([page.dateStr, page.dakaRecord.id]).toEqual(['2026.07.07', first.id])
+  await press(2)
+  expect(question()!.title).toBe('确定要早退打卡吗？')
+})
+
+test('the page renews itself every 7 seconds while it is in front, one request at a time, also after a failure', async () => {
+  const { cover, show, page } = await open()
+  duty(client.world).downDateStand = '18:00'
+  await vi.advanceTimersByTimeAsync(7000)
+  expect([askedAll(load).length, page.addresses.downDateStand]).toEqual([2, '18:00'])
+  cover()
+  await vi.advanceTimersByTimeAsync(70_000)
+  expect(askedAll(load).length).toBe(2)
+  show()
+
+  const works = client.answers[load]
+  answer(load, silence)
+  await vi.advanceTimersByTimeAsync(7000)
+  expect([page.trouble, toasts()]).toEqual(['考勤信息加载失败，请检查网络', []])
+  let reply = () => {}
+  answer(load, (...call) => new Promise<void>(resolve => (reply = resolve)).then(() => works(...call)))
+  await vi.advanceTimersByTimeAsync(35_000)
+  expect(askedAll(load).length).toBe(4)
+  reply()
+  await settled()
+  expect(page.trouble).toBe('')
+})

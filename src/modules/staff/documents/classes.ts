@@ -1,0 +1,40 @@
+import { goto, later, switchTo } from '@/core/screens'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import { askedAhead } from '@/kit/load/askedAhead'
+import { areaOf, type AreaParams } from './areas'
+import type { AssumedFolder } from './assumed'
+import { asSent, criteria } from './criteria'
+import { favouriteMark, fileMenu, fileRow } from './files'
+import { fileClasses, type FileRecord, filesOfClass, foldersOf } from './requests'
+
+/** All files of one class, wherever they lie; a menu names no class, and opens the first. */
+export function classesCtrl(params: AreaParams) {
+  const area = areaOf(params)
+  let types: (() => Promise<AssumedFolder[]>) | undefined
+  const allDataType = () => (types ??= askedAhead(() => foldersOf(area, area.timeouts.types)))()
+  // the files come first
+  later(1000, allDataType)
+
+  const setRights = (file: FileRecord) => ({
+    text: '权限修改',
+    run: () => goto('dataRole', { item: { ...file, path: 'dataCenter' } }),
+  })
+  const screen: ListScreen<FileRecord> = listScreen<FileRecord>({
+    title: () => `${area.name}（${fileClasses.find(({ code }) => code === screen.tab)!.label}）`,
+    tabs: { items: fileClasses, first: params.item && String(params.item) },
+    search: {
+      placeholder: '名称、上传人或日期',
+      finds: ({ dataName, username, createDate }, text) =>
+        [dataName, username, createDate].some(member => member?.includes(text)),
+    },
+    filter: criteria(area, allDataType),
+    pages: ({ tab, conditions }) => filesOfClass(area, tab, asSent(conditions)),
+    key: file => file.id,
+    renewsOnReturn: area.manages,
+    row: fileRow,
+    open: file => fileMenu(file, area.manages && [setRights(file)]),
+    actions: favouriteMark(area),
+    corner: () => ({ label: '目录', run: () => switchTo(area.folders) }),
+  })
+  return screen
+}

@@ -1,0 +1,24 @@
+import { once } from '@/core/feedback'
+import { shallowRef } from 'vue'
+import { classOf } from './files'
+import { downLoadFile } from './openFile'
+import { fileDetail, type FileRecord } from './requests'
+
+/** One file as the server has it now; until it answers, as the list had it. */
+export function dataDetailCtrl(given: FileRecord) {
+  const item = shallowRef(given)
+  async function load() {
+    item.value = (await fileDetail(given.id)) ?? given
+  }
+  void load()
+  return {
+    item,
+    facts: () =>
+      [
+        ['资料类别', classOf(item.value)],
+        ['上传人', item.value.username],
+        ['创建时间', item.value.createDate],
+      ] as const,
+    downLoadFile: once(() => downLoadFile(item.value)),
+  }
+}

@@ -1,0 +1,63 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import { pick } from '@/core/feedback'
+import { gotoDetail } from '@/core/screens'
+import type { Actions, RowLook } from '@/kit/list/listTable'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import type { Area } from './areas'
+import { isMarked } from './assumed'
+import { downLoadFile } from './openFile'
+import { fileClasses, type FileRecord, post } from './requests'
+
+export const classOf = ({ dataClass }: FileRecord) =>
+  (fileClasses.find(({ code }) => code === String(dataClass)) ?? fileClasses[3]).label
+
+export const fileRow = (file: FileRecord): RowLook => ({
+  title: file.dataName,
+  lines: [[file.username, file.createDate].filter(Boolean).join(' · ')],
+})
+
+export interface MenuEntry {
+  text: string
+  run: () => unknown
+}
+/** What can be done with a file: all may open it, the screen adds what else it allows. */
+export async function fileMenu(file: FileRecord, more: MenuEntry[] = []) {
+  const entries = [
+    { text: '打开', run: () => downLoadFile(file) },
+    ...more,
+    { text: '查看详情', run: () => gotoDetail('dataDetail', file) },
+  ]
+  await (await pick(file.dataName ?? '', entries, entry => entry.text))?.run()
+}
+
+const told = { wait: '请稍候...', success: '0', told: 'bottom' } as const
+function shoucangFile({ id }: FileRecord, add: boolean) {
+  const params = { collectionUser: context.user.id, dataId: id, collectionState: add ? 1 : 0 }
+  const words = add ? { done: '收藏成功', refused: '收藏失败' } : { done: '已取消收藏', refused: '取消收藏失败' }
+  return sendAndTell({ ...post('shoucangFile', params), ...told, ...words })
+}
+
+/** The favourite's mark on each row, as the area has it. */
+export function favouriteMark({ mark }: Area): (file: FileRecord) => Actions {
+  /** What the user has changed since the rows were loaded. */
+  const changed = reactive(new WeakMap<FileRecord, boolean>())
+  if (mark === 'remove') {
+    return file => [
+      {
+        label: '取消收藏',
+        icon: 'star',
+        look: 'aside',
+        confirm: ['文件收藏', '是否取消收藏?'],
+        run: () => shoucangFile(file, false),
+        after: 'reload',
+      },
+    ]
+  }
+  if (!mark) return () => []
+  return file => {
+    const on = changed.get(file) ?? isMarked(file)
+    const run = async () => void ((await shoucangFile(file, !on)) && changed.set(file, !on))
+    return [{ label: on ? '已收藏' : '收藏', icon: on ? 'star' : 'star-o', look: 'aside', run }]
+  }
+}

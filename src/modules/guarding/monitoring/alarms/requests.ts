@@ -48,7 +48,9 @@ const read = <T>(answer: Answer<T | undefined>) => (ok(answer, '0') ? undefined 
 
 export async function orderDetail({ id, towerId }: AlarmOrder) {
   const params = { userId: context.user.id, towerId, id }
-  return read(await http<OrderDetail | undefined>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmPatrolDetail', params }))
+  return read(
+    await http<OrderDetail | undefined>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmPatrolDetail', params }),
+  )
 }
 /** The last that was done at the tower, for whichever order. */
 export async function latestDisposal({ towerId }: AlarmOrder) {
@@ -57,7 +59,11 @@ export async function latestDisposal({ towerId }: AlarmOrder) {
 }
 /** All that was done at the tower; nothing when the server has none. */
 export async function towerDisposals({ towerId }: AlarmOrder) {
-  const answer = await http<Disposal[]>({ method: 'get', url: '/gdglAlarmPatrol/getTowerDisposals', params: { towerId } })
+  const answer = await http<Disposal[]>({
+    method: 'get',
+    url: '/gdglAlarmPatrol/getTowerDisposals',
+    params: { towerId },
+  })
   return ok(answer, '1') ? asList(answer.t) : undefined
 }
 /** How many orders there are of each status in the list's period. */

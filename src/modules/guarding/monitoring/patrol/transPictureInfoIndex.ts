@@ -23,6 +23,7 @@ export interface IndexedDevice extends Device {
 type Query = Record<string, string>
 const todo = '0'
 const done = '1'
+const openPictures = (row: Device) => gotoDetail('weipaiTransPictureInfo', row)
 const isReported = ({ haveReportFlag }: Device) => String(haveReportFlag) !== '0'
 
 /** A tower can also be found by its camera. */
@@ -96,9 +97,10 @@ export function transPictureInfoIndexCtrl() {
       tone: 'bad',
       lines: [[row.name, row.equipUserName].filter(Boolean).join(' · ')],
     }),
-    open: row => gotoDetail('weipaiTransPictureInfo', row),
+    open: openPictures,
     actions: (row, tab) => [
-      tab === todo && { label: '上报无图片', look: 'aside', run: () => report(row), after: 'remove' },
+      tab === todo && { label: '上报无图片', run: () => report(row), after: 'remove' },
+      { label: '查看图片', look: tab === todo ? 'main' : 'aside', run: () => openPictures(row) },
     ],
     ticks: warningBatch({
       word: '预警',

@@ -79,6 +79,7 @@ export function videoInfoCtrl() {
           name: pageNo > 1 && screen.text ? encodeURI(screen.text) : undefined,
         },
         success: '1',
+        rowsIn: 'basCVideos',
         paging: whileFull(600, { names: ['currentPage', 'pageNum'] }),
         took: took => (logins = (took as Answer<{ map?: typeof logins } | undefined>).t?.map ?? logins),
       })

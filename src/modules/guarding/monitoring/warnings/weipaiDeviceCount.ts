@@ -27,8 +27,8 @@ export function weipaiDeviceCountCtrl() {
             table: tableOf(asList(list), [
               { label: '单位', text: row => row.officeName },
               { label: '装置', text: row => row.xunShiSum },
-              { label: '第一次巡视', text: row => row.firstXunshi },
-              { label: '第二次巡视', text: row => row.secondXunshi },
+              { label: '首次', text: row => row.firstXunshi },
+              { label: '二次', text: row => row.secondXunshi },
               { label: '巡视率', text: row => row.xunshiRate },
             ]),
           }

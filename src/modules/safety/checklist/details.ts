@@ -1,0 +1,77 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { confirm, once } from '@/core/feedback'
+import { goto, onShown } from '@/core/screens'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { hasRole, type SceneRef } from '../projectRoles'
+import { type Edition, ofCompany, ofScene, ofType } from './editions'
+import { getDetails, isOpen, nodesOf, removal, type SafetyRecord } from './requests'
+
+interface Options {
+  title: (record?: SafetyRecord) => string
+  edition: (record?: SafetyRecord) => Edition
+  /** Opens the screen that goes on with a record that is not finished. */
+  goOn: (record: SafetyRecord) => unknown
+  mayGoOn?: () => boolean
+  /** Opens a record of the first generation, which has photos and no nodes. */
+  showPhotos?: (record: SafetyRecord) => unknown
+  /** Who may delete it here, and what he is asked. */
+  mayDelete?: (record: SafetyRecord) => boolean
+  question?: string
+}
+/** One supervision record, with what was found at each node. */
+function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDelete, question = '确认删除' }: Options) {
+  const { family } = edition()
+  const record = shallowRef<SafetyRecord>()
+  const state = loadOnce(async () => !!(record.value = await getDetails(family, id)))
+  // it may have been continued
+  onShown(() => void state.again())
+  const hasNodes = () => nodesOf(record.value).length > 0
+  const toList = () => edition(record.value).toList()
+  return reactive({
+    title: computed(() => title(record.value)),
+    state,
+    record,
+    toList,
+    unfinished: computed(() => !!record.value && isOpen(record.value) && hasNodes() && (mayGoOn?.() ?? true)),
+    goNextStep: () => goOn(record.value!),
+    photographed: computed(() => !!showPhotos && !!record.value && !hasNodes()),
+    showPhotos: () => showPhotos?.(record.value!),
+    deletable: computed(() => !!record.value && !!mayDelete?.(record.value)),
+    deleteCurrentRecord: once(async () => {
+      if (!(await confirm('温馨提示', question))) return
+      if (await sendAndTell({ ...removal(family, record.value!.id), done: '删除成功!' })) toList()
+    }),
+  })
+}
+export type DetailsScreen = ReturnType<typeof details>
+
+export const aqgkRecordDetailsCtrl = ({ item }: { item: string }): DetailsScreen =>
+  details(item, {
+    title: () => '监督详情',
+    edition: ofCompany,
+    goOn: () => goto('aqgkRecordModify', { item }),
+    // the list shows those of the whole company
+    mayDelete: ({ userId }) => userId === context.user.id,
+    question: '请仔细确认是否删除该记录！！！',
+  })
+
+const typeTitles: Record<string, string> = { 1: '巡视作业内容', 2: '检修作业内容' }
+export const aqgkDetailsCtrl = ({ item }: { item: string }): DetailsScreen =>
+  details(item, {
+    title: record => typeTitles[record?.type ?? ''] ?? '作业内容',
+    edition: record => ofType(record?.type ?? '1'),
+    goOn: ({ id, type }) => goto('aqgkModify', { item: id, type }),
+    showPhotos: ({ id, type = '1', remark = '', status }) =>
+      goto('xunshiSbChakan', { item: { id, type, remark, status } }),
+  })
+
+export const aqgkDetails2Ctrl = ({ item, scene }: { item: string; scene: SceneRef }): DetailsScreen =>
+  details(item, {
+    title: () => '监督详情',
+    edition: () => ofScene(scene),
+    goOn: ({ id }) => goto('aqgkModify', { item: id, scene }),
+    mayGoOn: () => hasRole('xcgl'),
+    mayDelete: () => hasRole('xcgl'),
+  })

@@ -1,0 +1,79 @@
+import { goto, returnTo } from '@/core/screens'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import type { ListTable } from '@/kit/list/listTable'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import { projectScope, type SceneRef } from '../projectRoles'
+import { type Edition, ofCompany, ofScene, ofType, recordsPage } from './editions'
+import { isOpen, jobFamily, removal, type SafetyRecord } from './requests'
+
+const row: ListTable<SafetyRecord>['row'] = record => ({
+  title: record.remark,
+  right: isOpen(record) ? '未完成' : '已完成',
+  tone: isOpen(record) ? 'warn' : 'good',
+  lines: [record.towerName, [record.userName, record.createDate].filter(Boolean).join('  ')],
+})
+const search = { placeholder: '输入作业内容查找' }
+const deleting =
+  (title: () => string): ListTable<SafetyRecord>['actions'] =>
+  ({ id }) => [
+    {
+      label: '删除',
+      look: 'danger',
+      confirm: [`${title()}删除`, '确认删除'],
+      run: () => sendAndTell({ ...removal(jobFamily, id), done: '删除成功!' }),
+      after: 'reload',
+    },
+  ]
+
+export const aqgkRecordListCtrl = (): ListScreen<SafetyRecord> =>
+  listScreen({
+    title: '安全监督',
+    pages: ({ pageNo, text }) => recordsPage(ofCompany(), pageNo, text),
+    search,
+    row,
+    open: ({ id }) => goto('aqgkRecordDetails', { item: id }),
+    buttons: () => [{ label: '新增监督', look: 'main', run: () => goto('aqgkReport') }],
+    renewsOnReturn: true,
+  })
+
+const types = [
+  { code: '1', label: '巡视作业', name: '巡视管理' },
+  { code: '2', label: '检修作业', name: '检修管理' },
+]
+/** Where a supervisor says which jobs he is at. */
+export const aqgkIndexCtrl = (): ListScreen<(typeof types)[number]> =>
+  listScreen({
+    title: '安全管控',
+    pages: async () => types,
+    row: ({ label, name }) => ({ title: name, lines: [`${label}的安全监督记录`] }),
+    open: ({ code }) => goto('aqgklist', { type: code }),
+  })
+export function aqgklistCtrl({ type }: { type?: string }): ListScreen<SafetyRecord> {
+  const shown = () => types.find(({ code }) => code === list.tab)!
+  const list: ListScreen<SafetyRecord> = listScreen({
+    title: () => shown().label,
+    tabs: { items: types, first: type },
+    pages: ({ pageNo, text, tab }) => recordsPage(ofType(tab), pageNo, text),
+    search,
+    row,
+    open: ({ id }) => goto('aqgkDetails', { item: id }),
+    actions: deleting(() => shown().name),
+    buttons: tab => [{ label: '新增记录', look: 'main', run: () => goto('xunshiSbNew', { type: tab }) }],
+    renewsOnReturn: true,
+  })
+  return list
+}
+
+export function olvuJobRecordList1Ctrl({ item: scene }: { item: SceneRef }): ListScreen<SafetyRecord> {
+  const edition: Edition = ofScene(scene)
+  return listScreen({
+    title: '监督列表',
+    pages: async ({ pageNo }) => (projectScope('userId') ? recordsPage(edition, pageNo) : []),
+    row,
+    open: ({ id }) => goto('aqgkDetails2', { item: id, scene }),
+    actions: deleting(() => '监督记录'),
+    corner: () => ({ label: '现场', run: () => returnTo('olvuJobSenceList1', { item: scene.dutyId }) }),
+    buttons: () => [{ label: '新增监督', look: 'main', run: () => goto('addJobRecord', { item: scene }) }],
+    renewsOnReturn: true,
+  })
+}

@@ -1,0 +1,84 @@
+import { http, type Params, type Request } from '@/core/http'
+import { asList } from '@/core/locals'
+
+/** One question of a node. What has been recorded for it comes with the details of a record. */
+export interface Item {
+  id: string
+  name: string
+  /** The dictionary that the judgement is chosen from; without one, the point is met or not. */
+  dictCode?: string
+  value?: string
+  valueName?: string
+  /** The paths of its photos, joined by commas. */
+  files?: string
+}
+/** One step of the checklist. */
+export interface Node {
+  id: string
+  name: string
+  kpis?: Item[]
+}
+export interface SafetyRecord {
+  id: string
+  /** "1" as long as nodes are left to be filled. */
+  status: string
+  /** The job type. */
+  type?: string
+  remark?: string
+  /** The tower. */
+  objId?: string
+  towerName?: string
+  userId?: string
+  userName?: string
+  createDate?: string
+  /** The node to be filled next. */
+  lastNode?: string
+  relas?: Node[]
+}
+export const isOpen = ({ status }: Pick<SafetyRecord, 'status'>) => String(status) === '1'
+
+/** The records of the company have requests of their own; those of a job type and of a scene share theirs. */
+export interface Family {
+  name: 'company' | 'job'
+  checklist: Pick<Request, 'method' | 'url'>
+  header: string
+  unfinished: string
+  details: string
+  removal: string
+}
+export const companyFamily: Family = {
+  name: 'company',
+  checklist: { method: 'get', url: '/security/getRealKpisByType' },
+  header: '/security/saveRecord1',
+  unfinished: '/security/getKpiByRecordId',
+  details: '/security/getDetailsById',
+  removal: '/security/deleteOlvuJobRecordNew',
+}
+export const jobFamily: Family = {
+  name: 'job',
+  checklist: { method: 'post', url: '/olvuJobRec/getBaseData' },
+  header: '/olvuJobRec/saveRecord1',
+  unfinished: '/olvuJobRec/getBaseData1',
+  details: '/olvuJobRec/getDetailsById',
+  removal: '/security/deleteOlvuJobRecord',
+}
+
+/** The steps that the server has for a type of job, and where one begins who has left them half done. */
+export const getChecklist = async ({ checklist }: Family, type: string) =>
+  (await http<Partial<SafetyRecord> | undefined>({ ...checklist, params: { type } })).t
+export const getUnfinished = async ({ unfinished: url }: Family, id: string) =>
+  (await http<SafetyRecord | undefined>({ method: 'get', url, params: { id } })).t
+export const getDetails = async ({ details: url }: Family, id: string) =>
+  (await http<SafetyRecord | undefined>({ method: 'post', url, params: { id } })).t
+export const saveHeader = (url: string, params: Params) => http<string>({ method: 'post', url, params })
+
+/** The id stands in the address: the body is empty. */
+export const removal = ({ removal: url }: Pick<Family, 'removal'>, id: string) => ({
+  method: 'post' as const,
+  url: `${url}?id=${encodeURIComponent(id)}`,
+  wait: '删除中...',
+  success: '1',
+  told: 'toast' as const,
+})
+
+export const nodesOf = (record?: Pick<SafetyRecord, 'relas'>) => asList(record?.relas)

@@ -1,0 +1,96 @@
+import { computed, reactive } from 'vue'
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { alert } from '@/core/feedback'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { SceneRef } from '../projectRoles'
+import { type Edition, newestRecords, ofCompany, ofScene, ofType } from './editions'
+import { type HeaderOptions, headerStep } from './headerStep'
+import { nodeStep } from './nodeStep'
+import { getUnfinished, nodesOf } from './requests'
+
+const notSaved = '保存失败，请联系管理员！'
+const jobContent = { label: '作业内容', missing: '请填写作业内容！' }
+
+interface Making extends Omit<HeaderOptions, 'family' | 'newest' | 'begun'> {
+  title: string
+  refused?: string
+  /** What the supervisor has to know before. */
+  measures?: string
+}
+/** A new record: its header, and then the checklist node by node. */
+function making(edition: Edition, { title, refused = notSaved, measures, ...own }: Making) {
+  const { family, toList } = edition
+  const nodes = nodeStep({ family, refused, done: toList })
+  const header = headerStep({ ...own, family, newest: () => newestRecords(edition), begun: nodes.begin })
+  return reactive({
+    title: computed(() => nodes.node?.name ?? title),
+    state: undefined,
+    header,
+    nodes,
+    toList,
+    readMeasures: measures === undefined ? undefined : () => alert('管控措施', measures || '暂无管控措施', '已阅读'),
+  })
+}
+/** A record that was left half done, from the node that the server waits for. */
+function continuing(id: string, edition: () => Edition) {
+  const { family } = edition()
+  const toList = () => edition().toList()
+  const nodes = nodeStep({ family, refused: notSaved, done: toList })
+  const state = loadOnce(async () => {
+    const record = await getUnfinished(family, id)
+    return !!record && nodes.begin(id, nodesOf(record), record.lastNode ?? '')
+  })
+  const title = computed(() => nodes.node?.name ?? '继续监督')
+  return reactive({ title, state, header: undefined, nodes, toList, readMeasures: undefined })
+}
+export type ChecklistScreen = ReturnType<typeof making> | ReturnType<typeof continuing>
+
+export function aqgkReportCtrl(): ChecklistScreen {
+  const { deptId, companyId, deptIds = [], deptNames = [] } = context.user
+  return making(ofCompany(), {
+    title: '新增监督',
+    name: 'safetyCompany',
+    placed: true,
+    content: jobContent,
+    more: () => ({ deptId, companyId, deptIds: [deptIds].join(), deptNames: encodeURI([deptNames].join()) }),
+    refused: '上报失败请联系管理员！',
+  })
+}
+export const aqgkRecordModifyCtrl = ({ item }: { item: string }): ChecklistScreen => continuing(item, ofCompany)
+
+export const xunshiSbNewCtrl = ({ type = '1' }: { type?: string }): ChecklistScreen =>
+  making(ofType(type), {
+    title: type === '1' ? '巡视作业添加' : '检修作业添加',
+    name: `safetyType_${type}`,
+    type,
+    placed: true,
+    content: jobContent,
+  })
+
+export function addJobRecordCtrl({ item: scene }: { item: SceneRef }): ChecklistScreen {
+  const { id: scanId, dutyId, jobType, controlMeasures = '' } = scene
+  return making(ofScene(scene), {
+    title: '新增监督',
+    name: `safetyScene_${scanId}`,
+    type: jobType,
+    content: {
+      label: '监督内容',
+      begun: () => `${getNowDate()} ${context.user.empName}`,
+      missing: '请填写监督内容！',
+    },
+    url: '/olvuJobRec/saveRecord3',
+    more: () => ({ dutyId, scanId }),
+    measures: controlMeasures,
+  })
+}
+/** Records of a job type and of a scene are continued in one screen; without a scene it is the former. */
+export const aqgkModifyCtrl = ({
+  item,
+  scene,
+  type = '1',
+}: {
+  item: string
+  scene?: SceneRef
+  type?: string
+}): ChecklistScreen => continuing(item, () => (scene ? ofScene(scene) : ofType(type)))

@@ -1,0 +1,121 @@
+import { computed, reactive, shallowRef } from 'vue'
+import { alert, busy, notice, once } from '@/core/feedback'
+import { type Answer, ok } from '@/core/http'
+import { sendWaiting, whyWaiting } from '@/core/outbox'
+import { getPosition } from '@/core/position'
+import { returnTo } from '@/core/screens'
+import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { toRecord } from '@/kit/photos/destinations'
+import { photoGroup } from '@/kit/photos/photoGroup'
+import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { onServer } from '@/kit/record/storedFiles'
+import { newestRecords, ofType } from '../checklist/editions'
+import { getItems, getPhotos, type PhotoItem, type PhotoRecord, photosOfRecord, savePhotoRecord } from './requests'
+
+interface Form {
+  /** Empty until the first photo is taken. */
+  id: string
+  remark: string
+  sent?: Sent
+}
+const say = (text: string) => void alert('安全管控', text)
+
+/** A record that is made by photographing one thing after the other; without `record` it is a new one. */
+function photoRecord(type: string, record?: PhotoRecord) {
+  const open = !record || String(record.status) === '1'
+  const draft = recordDraft<Form>({
+    name: `safetyPhotos_${record?.id ?? type}`,
+    fresh: () => ({ id: record?.id ?? '', remark: record?.remark ?? '' }),
+  })
+  const known = () => ({ id: draft.form.id, type, remark: draft.form.remark })
+  const photos: PhotoListOf = photoList({
+    camera: 'options',
+    gallery: false,
+    notSent: () => void alert('上传图片', photos.why()),
+    to: toRecord({
+      url: '/image/upload',
+      when: 'now',
+      accepted: 'unrefused',
+      owner: () => draft.form.id,
+      fields: ({ group }) => ({ type: 'aqgk', job_id: draft.form.id, fileType: group }),
+      listed: () => photosOfRecord(known()),
+    }),
+  })
+
+  const items = shallowRef<PhotoItem[]>([])
+  const state = loadOnce(async () => {
+    items.value = await getItems(type)
+    if (!draft.form.id) return items.value.length > 0
+    // those that an earlier visit has left on the phone
+    await sendWaiting(draft.form.id)
+    const stored = await getPhotos(known())
+    await photos.showStored(stored.map(one => ({ group: String(one.type), preview: onServer(one.filePath) })))
+    return items.value.length > 0
+  })
+
+  async function findSent({ fields, day }: Sent): Promise<Answer<string> | undefined> {
+    const rows = await newestRecords(ofType(type))
+    const found = rows.find(row => row.remark === fields.remark && row.createDate?.startsWith(day))
+    return found && { status: '1', t: found.id }
+  }
+  const post = (sent: Partial<PhotoRecord>) =>
+    busy('保存中...', 60_000, async () => {
+      const at = await getPosition()
+      const make = () => savePhotoRecord({ ...sent, type }, at)
+      return sent.id ? make() : makeOnce(draft.form, { remark: draft.form.remark }, make, findSent)
+    })
+  const notSaved = ({ flag }: Answer) => notice(flag || '保存失败，请联系管理员！')
+
+  const nextOperation = once(async () => {
+    const answer = await post({ status: '1', remark: encodeURI(draft.form.remark) })
+    if (ok(answer, '1') && answer.t) draft.form.id = answer.t
+    else await notSaved(answer)
+  })
+  const isTaken = (fileType: number) => photos.photos.some(({ group }) => Number(group) === fileType)
+  async function mayTake({ fileType }: PhotoItem) {
+    if (!draft.form.id && !draft.form.remark.trim()) return (say('请填写作业内容！'), false)
+    if (Number(fileType) > 1 && !isTaken(Number(fileType) - 1)) return (say('请进行上一步操作！'), false)
+    if (!draft.form.id) await nextOperation()
+    return !!draft.form.id
+  }
+  const steps = computed(() =>
+    items.value.map(item => ({ item, photos: photoGroup(photos, String(item.fileType), () => mayTake(item)) })),
+  )
+  const missing = () => items.value.find(({ fileType }) => !isTaken(Number(fileType)))
+  function sayMissing({ name }: PhotoItem) {
+    if (record) return say(`请先对${name}进行拍照!`)
+    say(name === '班会前拍照' ? '请先进行班会前拍照！' : '请先对相关票、卡、物进行拍照！')
+  }
+
+  const toList = () => returnTo('aqgklist', { type })
+  const completeOP = once(async () => {
+    const lacking = missing()
+    if (lacking) return sayMissing(lacking)
+    const { id, remark } = draft.form
+    const left = await busy('正在上传,请稍候...', 600_000, () => sendWaiting(id))
+    if (left) return void alert('上传图片', whyWaiting(id))
+    const answer = await post({ id, status: '2', remark })
+    if (!ok(answer, '1')) return notSaved(answer)
+    draft.renew()
+    toList()
+  })
+
+  return reactive({
+    title: type === '1' ? '巡视管理' : '检修管理',
+    open,
+    draft,
+    state,
+    steps,
+    /** The one to be photographed next. */
+    next: computed(missing),
+    toList,
+    completeOP,
+  })
+}
+export type PhotoRecordScreen = ReturnType<typeof photoRecord>
+
+export const XunshiSbCtrl = ({ type = '1' }: { type?: string }): PhotoRecordScreen => photoRecord(type)
+export const XunshiSbChakanCtrl = ({ item }: { item: PhotoRecord }): PhotoRecordScreen =>
+  photoRecord(String(item.type), item)

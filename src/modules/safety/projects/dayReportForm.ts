@@ -1,0 +1,160 @@
+import { shallowRef, watch } from 'vue'
+import { getNowFormatDate } from '@/core/dates'
+import { busy, confirm, notice, once } from '@/core/feedback'
+import { type Answer, ok } from '@/core/http'
+import { getPosition, type Position } from '@/core/position'
+import { back, goto, returnTo } from '@/core/screens'
+import { reportPlace } from '@/domain/report/submission'
+import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { passes } from '@/kit/form/checks'
+import type { Field } from '@/kit/form/fields'
+import { sendAndTell } from '@/kit/list/sendAndTell'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
+import type { SceneRef } from '../projectRoles'
+import { type DayReport, getReport, getToday, reporter } from './dayReports'
+import type { PartsScreen } from './partsScreen'
+import { post, sentMembers } from './requests'
+
+/** What the user fills; the rest of a report goes back as it came. */
+interface Form {
+  percent: string
+  remarks: string
+  nextDayPlan: string
+  coordinateProblem: string
+  /** Of the photos, by "jc" (entering the site) and "lc" (leaving it). */
+  paths: Paths
+  /** Where and when the first photo was taken. */
+  at?: Position
+  begun?: string
+  sent?: Sent
+}
+const asLoaded = [
+  ...(['id', 'dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const),
+  ...(['startLngGps', 'startLatGps', 'startDTimeStr', 'endDTimeStr'] as const),
+]
+const texts = ['remarks', 'nextDayPlan', 'coordinateProblem'] as const
+
+/** The report of a day: a new one, or with an id the one that is changed. */
+function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
+  let loaded: Partial<DayReport> = { dutyId: scene.dutyId, scanId: scene.id, ...reporter() }
+  const name = id ? `safetyDay_${id}` : `safetyDay_of_${scene.id}`
+  const stored = () => storedPhotos({ jc: loaded.startFiles, lc: loaded.endFiles })
+
+  const photos = partPhotos({
+    type: 'aqgkScene',
+    max: 5,
+    full: ['温馨提示', '最多拍五张'],
+    form: () => draft.form,
+  })
+  const draft = recordDraft<Form>({
+    name: id ? 'safetyDay' : name,
+    fresh: () => ({
+      percent: String(loaded.scenePercent ?? ''),
+      remarks: loaded.remarks ?? '',
+      nextDayPlan: loaded.nextDayPlan ?? '',
+      coordinateProblem: loaded.coordinateProblem ?? '',
+      paths: pathsOf(stored()),
+    }),
+    photos: () => photos.all,
+  })
+  const state = loadOnce(async () => {
+    if (!id) return true
+    const report = await getReport(id)
+    if (!report) return false
+    loaded = report
+    draft.open(name)
+    await draft.ready()
+    await photos.all.showStored(stored())
+    return true
+  })
+
+  const here = shallowRef<Position>()
+  void getPosition().then(at => (here.value = at))
+  const begunAt = reportPlace(draft, () => here.value)
+  watch(
+    () => photos.all.photos.length > 0,
+    taken => taken && (draft.form.begun ??= getNowFormatDate()),
+  )
+
+  const fields: Field<Form>[] = [
+    { key: 'percent', label: '现场进度', type: 'number', unit: '%', required: true },
+    { key: 'remarks', label: '上报内容', type: 'area' },
+    { key: 'nextDayPlan', label: '次日计划', type: 'area' },
+    { key: 'coordinateProblem', label: '需协调问题', type: 'area' },
+  ]
+  function holds() {
+    const text = String(draft.form.percent).trim()
+    const percent = Number(text)
+    return passes(
+      [
+        [!text, '请填写现场进度！'],
+        [!(percent >= Number(loaded.scenePercent ?? 0) && percent <= 100), '进度填写错误！'],
+        [!photos.of('jc').photos.length, '进场需要拍照！'],
+      ],
+      'notice',
+    )
+  }
+
+  const toList = () => returnTo('olvuJobDayReportList1', { item: scene })
+  /** There is one report a day: the one whose answer got lost is today's. */
+  async function findSent(): Promise<Answer<string> | undefined> {
+    const answer = await getToday(scene)
+    return answer.t?.id && !ok(answer, '1') ? { status: '1', t: answer.t.id } : undefined
+  }
+  const report = once(async () => {
+    await draft.ready()
+    if (!state.ready || !holds() || !(await photos.all.arrived())) return
+    const { form } = draft
+    const begun = {
+      startLngGps: begunAt()?.lontitude,
+      startLatGps: begunAt()?.latitude,
+      startDTimeStr: form.begun,
+      endDTimeStr: getNowFormatDate(),
+    }
+    const params = {
+      ...sentMembers({ ...(!id && begun), ...loaded } as DayReport, asLoaded, []),
+      ...sentMembers(form, [], texts),
+      ...(!id && { id: undefined }),
+      startFiles: (form.paths.jc ?? []).join(','),
+      endFiles: (form.paths.lc ?? []).join(','),
+      endLngGps: here.value?.lontitude ?? '',
+      endLatGps: here.value?.latitude ?? '',
+      dayPercent: form.percent,
+    }
+    const send = () => post('saveDayReport', params)
+    const answer = await busy('保存中...', 60_000, () => (id ? send() : makeOnce(form, {}, send, findSent)))
+    if (!ok(answer, '1')) return notice('保存失败，请联系管理员！')
+    draft.renew()
+    toList()
+  })
+
+  return {
+    title: id ? '上报详情' : '新增上报',
+    saveLabel: id ? '修改' : '上报',
+    state,
+    draft,
+    parts: [
+      { fields, title: '进场拍照', photos: photos.of('jc') },
+      { fields: [], title: '离场拍照', photos: photos.of('lc') },
+    ],
+    save: report,
+    toList,
+    goToXiezhu: () => goto('videoChat'),
+    ...(id && {
+      remove: once(async () => {
+        if (!(await confirm('温馨提示', '确认删除该上报吗？'))) return
+        const url = `/olvuJobRec/deletedayReportById?id=${encodeURIComponent(id)}`
+        const told = { wait: '删除中...', done: '删除成功!', refused: '删除失败!!', told: 'toast' } as const
+        if (!(await sendAndTell({ method: 'post', url, success: '1', ...told }))) return
+        await draft.discard()
+        back()
+      }),
+    }),
+  }
+}
+
+export const addDayReportCtrl = ({ item }: { item: SceneRef }): PartsScreen<Form> => dayReportForm(item)
+export const modifyDayReportCtrl = ({ item, scene }: { item: string; scene: SceneRef }): PartsScreen<Form> =>
+  dayReportForm(scene, item)

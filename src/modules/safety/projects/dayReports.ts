@@ -1,0 +1,75 @@
+import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
+import { http, ok } from '@/core/http'
+import { goto } from '@/core/screens'
+import { weekStrip } from '@/kit/dates/weekStrip'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { hasRole, projectScope, type SceneRef } from '../projectRoles'
+
+/** What the lead of a scene reports on one day. */
+export interface DayReport {
+  id: string
+  scanId: string
+  dutyId: string
+  userId: string
+  deptId: string
+  companyId: string
+  /** How far the scene is, and how far a report says it is. */
+  scenePercent: string
+  dayPercent: string
+  remarks: string
+  nextDayPlan: string
+  coordinateProblem: string
+  /** Paths of photos, joined by commas. */
+  startFiles: string
+  endFiles: string
+  startLngGps: string
+  startLatGps: string
+  endLngGps: string
+  endLatGps: string
+  startDTimeStr: string
+  endDTimeStr: string
+}
+const get = <T>(name: string, params: Record<string, string>) =>
+  http<T>({ method: 'get', url: `/olvuJobRec/${name}`, params })
+export const getReport = async (id: string) =>
+  (await get<Partial<DayReport> | undefined>('getdayReportDetails', { id })).t
+/** Status "1" says that the scene has no report of today yet; else the answer has it. */
+export const getToday = ({ dutyId, id: scanId }: SceneRef) =>
+  get<Pick<DayReport, 'id'> | undefined>('toDayReport', { dutyId, scanId })
+
+/** The reports of a scene. The server shows all of them, whichever day is chosen. */
+export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): ListScreen<DayReport> {
+  async function addDayReport() {
+    const answer = await loading(() => getToday(scene))
+    if (ok(answer, '1')) goto('addDayReport', { item: scene })
+    else if (answer.t?.id) goto('modifyDayReport', { item: answer.t.id, scene })
+  }
+  return listScreen({
+    title: '每日上报列表',
+    period: weekStrip({ today: 'last' }),
+    async pages({ pageNo }) {
+      const scope = projectScope('userId')
+      if (!scope) return []
+      const params = { scanId: scene.id, ...scope }
+      const url = '/olvuJobRec/findDayReportPage'
+      return serverPage(pageNo, { method: 'post', url, params, success: null, paging: counted(12) })
+    },
+    row: report => ({
+      title: report.remarks || '未填写内容',
+      right: `${report.dayPercent || report.scenePercent || 0}%`,
+      lines: [report.nextDayPlan && `次日计划：${report.nextDayPlan}`, report.endDTimeStr || report.startDTimeStr],
+    }),
+    open: ({ id }) =>
+      hasRole('xcsb') ? goto('modifyDayReport', { item: id, scene }) : goto('dayReportDetails', { item: id }),
+    buttons: () => [{ label: '新增上报', look: 'main', run: addDayReport }],
+    renewsOnReturn: true,
+  })
+}
+
+/** Who reports, as a new report says it. */
+export const reporter = () => {
+  const { id: userId, deptId = '', companyId = '' } = context.user
+  return { userId, deptId, companyId }
+}

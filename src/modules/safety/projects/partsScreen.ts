@@ -1,0 +1,20 @@
+import type { recordDraft } from '@/kit/draft/recordDraft'
+import type { Field } from '@/kit/form/fields'
+import type { Loading } from '@/kit/load/loadOnce'
+import type { PhotoListOf } from '@/kit/photos/photoList'
+
+/** A form in parts, some with photos of their own; `PartsPage.vue` draws it. */
+export interface PartsScreen<F extends object> {
+  title: string
+  saveLabel: string
+  state: Loading
+  draft: Pick<ReturnType<typeof recordDraft>, 'resumed' | 'discard'> & { form: F }
+  parts: { fields: readonly Field<F>[]; title?: string; photos?: PhotoListOf }[]
+  save(): Promise<unknown>
+  /** Deletes the record, where there is one. */
+  remove?(): Promise<unknown>
+  /** Calls a colleague by video for help. */
+  goToXiezhu(): void
+  /** Replaces the way back. */
+  toList?(): void
+}

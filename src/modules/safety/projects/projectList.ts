@@ -1,0 +1,73 @@
+import { alert, choose, confirm } from '@/core/feedback'
+import { goHome, goto } from '@/core/screens'
+import { listScreen, type ListScreen } from '@/kit/list/listScreen'
+import type { ListTable } from '@/kit/list/listTable'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { hasRole, projectScope, type SceneRef } from '../projectRoles'
+import { deleteOne, namesOf, ownCompany, type Project } from './requests'
+
+const url = '/olvuJobRec/findProjectsPage'
+const loadProjects: ListTable<Project>['pages'] = async ({ pageNo, text }) => {
+  const name = text.trim()
+  // the server looks for the user under another name when he searches
+  const scope = projectScope(name ? 'sceneUserId' : 'dayReportUserId')
+  if (!scope) return []
+  const params = name ? { ...scope, projectName: encodeURI(name) } : { ...scope, companyId: ownCompany() }
+  return serverPage(pageNo, { method: 'post', url, params, success: null, paging: name ? undefined : counted(6) })
+}
+const sceneOf = ({ id: dutyId, sceneId, jobType }: Project): SceneRef => ({ id: sceneId, dutyId, jobType })
+
+const deleteProject = async ({ id }: Project) =>
+  (await confirm('确认提示', '确定删除该工程吗?', { ok: '删除' })) && deleteOne('deleteProject', { id })
+async function chooseMore(project: Project) {
+  const manages = hasRole('gcgl')
+  const steps = [
+    { text: '添加现场', run: () => goto('addScene', { item: project.id }) },
+    manages && { text: '修改工程', run: () => goto('modifyProject', { item: project.id }) },
+    !!project.deviceId && { text: '监控', run: () => void alert('温馨提示', '功能正在紧急开发中') },
+    manages && { text: '删除工程', run: () => deleteProject(project) },
+  ].filter(step => !!step)
+  const at = await choose(project.projectName, steps)
+  return at !== undefined && steps[at].run()
+}
+
+/** The projects that the user has to do with: the way to their scenes, supervision records and daily reports. */
+export function olvuJobProjectListCtrl(): ListScreen<Project> {
+  const stateName = namesOf('WORK_PROCESS')
+  const list: ListScreen<Project> = listScreen({
+    title: '工程列表',
+    pages: loadProjects,
+    search: { placeholder: '输入工程名称查找', onEnter: true, missing: '请先输入工程内容！' },
+    pulled: () => (list.text = ''),
+    row: project => ({
+      title: project.projectName,
+      right: stateName(project.status),
+      lines: [
+        [project.lineName, project.deptName].filter(Boolean).join('  '),
+        project.constructionUnit,
+        `进度 ${project.percent || 0}%`,
+      ],
+    }),
+    open: ({ id }) => goto('olvuJobSenceList1', { item: id }),
+    actions: project => [
+      {
+        label: '监督记录',
+        look: 'minor',
+        run: () =>
+          goto('olvuJobRecordList1', {
+            item: { ...sceneOf(project), controlMeasures: project.controlMeasures ?? '' },
+          }),
+      },
+      {
+        label: '每日上报',
+        look: 'minor',
+        run: () => goto('olvuJobDayReportList1', { item: sceneOf(project) }),
+      },
+      { label: '更多', run: () => chooseMore(project), after: 'reload' },
+    ],
+    buttons: () => [hasRole('gcgl') && { label: '新增工程', look: 'main', run: () => goto('addProject') }],
+    renewsOnReturn: true,
+    back: () => goHome(),
+  })
+  return list
+}

@@ -1,0 +1,99 @@
+import { shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { alert } from '@/core/feedback'
+import type { DictItem } from '@/core/helpers'
+import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { dictionaries, dictItems } from '@/kit/form/dictionaries'
+import type { Member } from '@/kit/form/fields'
+
+/** A piece of line work that is supervised. */
+export interface Project {
+  id: string
+  /** Its own scene, which its supervision records and daily reports belong to. */
+  sceneId: string
+  projectName: string
+  /** The line that is taken out of service. */
+  lineId: string
+  lineName: string
+  deptId: string
+  deptName: string
+  /** Who supervises, and who leads the work and reports each day. */
+  sceneUserId: string
+  sceneUserName: string
+  dayReportUserId: string
+  dayReportUserName: string
+  constructionUnit: string
+  constructionSupervisor: string
+  riskLevel: string
+  content: string
+  jobType: string
+  status: string
+  percent: string
+  startDate: string
+  endDate: string
+  deviceId: string
+  controlMeasures: string
+  sceneAddress: string
+  planSerialNumber: string
+}
+/** A site of a project. */
+export interface Scene {
+  id: string
+  /** The project. */
+  dutyId: string
+  deptId: string
+  userId: string
+  companyId: string
+  address: string
+  lngGps: string
+  latGps: string
+  lngBaidu: string
+  latBaidu: string
+  lngGb: string
+  latGb: string
+  jobType: string
+  jobRemarks: string
+  status: string
+  percent: string
+  startRemarks: string
+  /** Paths of photos, joined by commas. */
+  startFiles: string
+  endRemarks: string
+  endFiles: string
+  deviceId: string
+  sceneDate: string
+}
+
+export const post = <T = string>(name: string, params: Params) =>
+  http<T>({ method: 'post', url: `/olvuJobRec/${name}`, params })
+/** Members as they are sent: those that are texts are decoded once more by the server. */
+export const sentMembers = <R>(record: R, plain: readonly Member<R>[], texts: readonly Member<R>[]): Params => {
+  const text = (key: Member<R>) => String(record[key] ?? '')
+  return Object.fromEntries([...plain.map(key => [key, text(key)]), ...texts.map(key => [key, encodeURI(text(key))])])
+}
+
+/** The devices of a type, as the choices of a field. */
+export const devicesOf = dictionaries(async deviceType => {
+  const what = { method: 'post', url: '/basCDevice/getDeviceByType', params: { deviceType } } as const
+  const { t } = await http<{ id: string; name: string }[]>(what)
+  return asList(t).map(({ id, name }) => ({ value: id, label: name }))
+})
+/** Names a stored value once its dictionary is there; one that it does not know has no name. */
+export function namesOf(type: string) {
+  const items = shallowRef<readonly DictItem[]>([])
+  void dictItems(type).then(found => (items.value = found ?? []))
+  return (value?: string | number) => items.value.find(item => item.value === String(value ?? ''))?.label
+}
+
+export const getScene = async (id: string) =>
+  (await http<Partial<Scene> | undefined>({ method: 'get', url: '/olvuJobRec/getSceneDetails', params: { id } })).t
+
+/** Deletes a project or a scene; when the server does not let him, the user reads why. */
+export async function deleteOne(name: 'deleteProject' | 'deleteSceneById', params: Params) {
+  const answer = await post(name, params)
+  if (ok(answer, '1')) return true
+  void alert('温馨提示', answer.t || '删除失败，请联系管理员！')
+  return false
+}
+export const ownCompany = () => context.user.companyId ?? ''

@@ -1,0 +1,193 @@
+import { shallowRef } from 'vue'
+import { busy, confirm, notice, once } from '@/core/feedback'
+import { type Answer, ok } from '@/core/http'
+import { getPosition, type Position } from '@/core/position'
+import { back, goto, returnTo } from '@/core/screens'
+import { reportPlace } from '@/domain/report/submission'
+import { personField, stationUsers, teamItems } from '@/domain/pick/staff'
+import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
+import { type Check, passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
+import type { PartsScreen } from './partsScreen'
+import { deleteOne, devicesOf, getScene, ownCompany, post, type Scene, sentMembers } from './requests'
+
+type Form = Scene & {
+  deptName: string
+  userName: string
+  /** Of the photos, by "kg" (before the work) and "sg" (after it). */
+  paths: Paths
+  /** Where the first photo was taken. */
+  at?: Position
+  sent?: Sent
+}
+const plain = ['userId', 'status', 'deptId', 'dutyId', 'percent', 'jobType', 'deviceId'] as const
+const places = ['lngGps', 'latGps', 'lngBaidu', 'latBaidu', 'latGb', 'lngGb'] as const
+const texts = ['address', 'startRemarks', 'endRemarks', 'jobRemarks'] as const
+const blank = () =>
+  ({
+    ...Object.fromEntries([...plain, ...places, ...texts, 'id', 'sceneDate'].map(key => [key, ''])),
+    ...{ deptName: '', userName: '', paths: {} },
+  }) as unknown as Form
+
+const chosen = (missing: string) => ({ required: true, missing })
+
+/** A site of a project: a new one, or with an id the one that is changed. */
+function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form> {
+  const id = 'id' in known ? known.id : undefined
+  const name = 'id' in known ? `safetyScene_${known.id}` : `safetyScene_of_${known.dutyId}`
+  const here = shallowRef<Position>()
+  let stored: Partial<Form> = 'dutyId' in known ? { dutyId: known.dutyId } : {}
+
+  const photos = partPhotos({
+    type: 'aqgkScene',
+    max: 5,
+    full: ['温馨提示', '最多拍五张'],
+    form: () => draft.form,
+  })
+  const draft = recordDraft<Form>({
+    name: id ? 'safetyScene' : name,
+    fresh: () => ({ ...blank(), ...stored, address: stored.address ?? here.value?.addr ?? '' }),
+    photos: () => photos.all,
+  })
+  const place = reportPlace(draft, () => here.value)
+
+  /** The record has the ids of team and person only. */
+  async function load(of: string) {
+    const scene = await getScene(of)
+    if (!scene) return false
+    const [teams, people] = await Promise.all([teamItems(), stationUsers(scene.deptId)])
+    const photographed = storedPhotos({ kg: scene.startFiles, sg: scene.endFiles })
+    stored = {
+      ...Object.fromEntries(Object.entries(scene).map(([key, value]) => [key, value ?? ''])),
+      deptName: teams?.find(({ value }) => value === scene.deptId)?.label ?? '',
+      userName: people?.find(person => person.id === scene.userId)?.empName ?? '',
+      paths: pathsOf(photographed),
+    }
+    draft.open(name)
+    await draft.ready()
+    await photos.all.showStored(photographed)
+    return true
+  }
+  const state = loadOnce(async () => (id ? load(id) : true))
+  async function locate() {
+    here.value = await getPosition()
+    // what has been typed since stands
+    if (hasDraft(name)) draft.form.address ||= here.value.addr ?? ''
+    else draft.renew()
+  }
+  if (!id) void locate()
+
+  const before: Field<Form>[] = [
+    {
+      key: 'deptId',
+      labelKey: 'deptName',
+      label: '班组',
+      offers: teamItems,
+      empties: ['userId', 'userName'],
+      ...chosen('请选择班组！'),
+    },
+    personField<Form>({
+      key: 'userId',
+      labelKey: 'userName',
+      label: '负责人',
+      station: ({ deptId }) => deptId,
+      ...chosen('请选择负责人！'),
+    }),
+    { key: 'address', label: '地址', type: 'area', ...chosen('请输入地址！') },
+    { key: 'jobRemarks', label: '工作内容', type: 'area', ...chosen('请输入工作内容！') },
+    { key: 'jobType', label: '作业类型', dict: 'SE_WORK_TYPE', knownOnly: true, ...chosen('请选择作业类型！') },
+    { key: 'status', label: '开工状态', dict: 'WORK_PROCESS', knownOnly: true, ...chosen('请选择开工状态！') },
+  ]
+  const progress: Field<Form> = {
+    key: 'percent',
+    label: '现场进度',
+    type: 'number',
+    unit: '%',
+    required: !!id,
+    missing: '请填写现场进度！',
+  }
+  const device: Field<Form> = { key: 'deviceId', label: '监控设备', dict: devicesOf('22'), knownOnly: true }
+  const begin: Field<Form> = { key: 'startRemarks', label: '开工说明', type: 'area', ...chosen('请填写开工说明！') }
+  const end: Field<Form> = {
+    key: 'endRemarks',
+    label: '收工说明',
+    type: 'area',
+    required: !!id,
+    missing: '请填写收工说明！',
+  }
+
+  function holds() {
+    const { form } = draft
+    const lacks = (part: string, text: string): Check => [!photos.of(part).photos.length, text]
+    const tooMuch = !!id && Number(form.percent) > 100
+    const first = gaps([...before, progress], form)
+    if (!passes([...first, [tooMuch, '进度不允许超过100！']], 'notice')) {
+      if (tooMuch && !first.some(([failed]) => failed)) form.percent = '100'
+      return false
+    }
+    const last: Check[] = id ? [...gaps([end], form), lacks('sg', '收工拍照未拍摄！')] : []
+    return passes([...gaps([begin], form), lacks('kg', '开工拍照未拍摄！'), ...last], 'notice')
+  }
+
+  function sent() {
+    const { form } = draft
+    const at = place()
+    const taken = { lngGps: at?.lontitude, latGps: at?.latitude, lngBaidu: at?.baidujd, latBaidu: at?.baiduwd }
+    return {
+      ...sentMembers(form, plain, texts),
+      startFiles: (form.paths.kg ?? []).join(','),
+      endFiles: (form.paths.sg ?? []).join(','),
+      companyId: form.companyId || ownCompany(),
+      ...(id ? { id, ...sentMembers(form, places, []), sceneDateStr: form.sceneDate } : taken),
+    }
+  }
+  /** Among the project's newest scenes, the one whose answer got lost. */
+  async function findSent({ fields }: Sent): Promise<Answer<string> | undefined> {
+    const params = { pageNo: 1, pageSize: 12, dutyId: fields.dutyId, companyId: ownCompany() }
+    const { t } = await post<{ list?: Scene[] } | undefined>('findScenePage', params)
+    const there = t?.list?.find(row => row.startFiles === fields.startFiles)
+    return there && { status: '1', t: there.id }
+  }
+  const save = once(async () => {
+    await draft.ready()
+    if (!holds() || !(await photos.all.arrived())) return
+    const params = sent()
+    const send = () => post('saveScene', params)
+    const { dutyId, startFiles } = params as Record<string, string>
+    const answer = await busy('保存中...', 60_000, () =>
+      id ? send() : makeOnce(draft.form, { dutyId, startFiles }, send, findSent),
+    )
+    if (!ok(answer, '1')) return notice('保存失败，请联系管理员！')
+    draft.renew()
+    returnTo('olvuJobSenceList1', { item: dutyId })
+  })
+
+  return {
+    title: id ? '现场修改' : '现场添加',
+    saveLabel: '保存',
+    state,
+    draft,
+    /** The form in its order, each part with the photos that belong to it. */
+    parts: [
+      { fields: [...before, progress, device] },
+      { fields: [begin], title: '开工拍照', photos: photos.of('kg') },
+      { fields: [end], title: '收工拍照', photos: photos.of('sg') },
+    ],
+    save,
+    goToXiezhu: () => goto('videoChat'),
+    ...(id && {
+      remove: once(async () => {
+        if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除' }))) return
+        if (!(await deleteOne('deleteSceneById', { id }))) return
+        await draft.discard()
+        back()
+      }),
+    }),
+  }
+}
+
+export const addSceneCtrl = ({ item }: { item: string }): PartsScreen<Form> => sceneForm({ dutyId: item })
+export const modifySceneCtrl = ({ item }: { item: string }): PartsScreen<Form> => sceneForm({ id: item })

@@ -1,0 +1,186 @@
+import { beforeEach, expect, test } from 'vitest'
+import { no, yes } from '../../../../demo/answers'
+import { guarding } from '../../../../demo/guarding/store'
+import { choices, closeChoices, tapChoice } from '../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+  toasts,
+} from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { type Field, fill } from '@/kit/form/fields'
+import { dunShouTaskAddCtrl } from './dunShouTaskAdd'
+import { renwupaifaCtrl } from './renwupaifa'
+import { robotPostionCtrl } from './robotPostion'
+
+beforeEach(() => void signIn('wangfang'))
+const save = 'POST /dunshou/save'
+
+async function choose<F extends object>(fields: Field<F>[], form: F, key: string, label?: string) {
+  void fill(
+    fields.find(one => one.key === key)!,
+    form,
+  )
+  await settled()
+  if (label) await tapChoice(label)
+}
+
+async function dispatchForm() {
+  goto('dunShouTask')
+  const item = { id: 'gt-1', taskName: '泉东线外破蹲守' }
+  goto('renwupaifa', { item })
+  const { ctrl } = openScreen(() => renwupaifaCtrl({ item }))
+  await settled()
+  const { form, who, what } = ctrl
+  return { ctrl, form, take: (key: string, label?: string) => choose([...who, ...what], form, key, label) }
+}
+async function filled() {
+  const made = await dispatchForm()
+  for (const [key, label] of [
+    ['officeId', '输电运维一班'],
+    ['userId', '李伟'],
+    ['dundianRange', '300米以内'],
+    ['lineId', '220kV泉东线'],
+    ['dundianType', '重点杆塔'],
+    ['objectId', '220kV泉东线007号杆塔'],
+  ])
+    await made.take(key, label)
+  return made
+}
+
+test('what can be guarded hangs on type and line, and goes when either changes', async () => {
+  const { form, take } = await dispatchForm()
+  await take('objectId')
+  expect(toasts()).toEqual(['请先选择蹲守类型！'])
+  await take('dundianType', '外破隐患')
+  await take('objectId')
+  expect(toasts().at(-1)).toBe('请先选择线路！')
+  await take('lineId', '220kV泉东线')
+  await take('objectId')
+  const [hazard] = choices()!
+  expect(hazard).toMatch(/^220kV泉东线\d{3}\(赵磊\)$/)
+  await tapChoice(hazard)
+  expect(form.locationName).toBe(hazard)
+
+  await take('dundianType', '施工现场')
+  expect([form.objectId, form.objectName]).toEqual(['', ''])
+  await take('objectId')
+  expect(choices()![0]).toBe('220kV泉东线001号杆塔')
+  await closeChoices()
+})
+
+test('each missing choice is named in turn, and nothing goes out', async () => {
+  const { ctrl, form } = await dispatchForm()
+  const said: string[] = []
+  for (const key of ['locationName', 'userId', 'dundianRange', 'lineId', 'dundianType', 'objectId'] as const) {
+    await ctrl.sumbit()
+    said.push(toasts().at(-1)!)
+    form[key] = 'x'
+  }
+  expect(said).toEqual([
+    '请填写蹲守点名称！',
+    '请先选择蹲守人员！',
+    '请先选择蹲守范围！',
+    '请先选择线路！',
+    '请先选择蹲守类型！',
+    '请先选择蹲守对象！',
+  ])
+  expect(askedAll(save)).toEqual([])
+})
+
+test('a point is sent with its co-guards, also those of another office; the guard then has it', async () => {
+  const { ctrl, form, take } = await filled()
+  form.palyers = ['u-wangfang']
+  await take('officeId', '输电运维二班')
+  form.palyers = ['u-zhaolei', 'u-wangfang']
+  await ctrl.sumbit()
+  expect(asked(save)).toEqual({
+    ...{ taskId: 'gt-1', taskName: encodeURI('泉东线外破蹲守'), locationName: encodeURI('220kV泉东线007号杆塔') },
+    ...{ dundianRange: '2', userId: 'u-liwei', userName: encodeURI('李伟'), tel: '13805311001' },
+    ...{ dundianType: '1', objectId: 'l-qd-007', companyId: 'c-jn', sender: 'u-wangfang', deptId: 'o-1' },
+    palyers: 'u-wangfang,u-zhaolei,',
+  })
+  expect(shownScreen()?.name).toBe('dunShouTask')
+  expect(guarding(client.world).points.at(-1)).toMatchObject({
+    ...{ userId: 'u-liwei', locationName: '220kV泉东线007号杆塔', players: ['u-wangfang', 'u-zhaolei'] },
+  })
+})
+
+test('a refused point is said and keeps its form; one whose answer got lost is not made twice', async () => {
+  const { ctrl } = await filled()
+  const make = client.answers[save]
+  answer(save, () => no('保存失败，该蹲守点已存在'))
+  await ctrl.sumbit()
+  expect([question()?.text, shownScreen()?.name]).toEqual(['保存失败，该蹲守点已存在', 'renwupaifa'])
+  await tapQuestion('确定')
+
+  answer(save, (...call) => (make(...call), silence()))
+  await ctrl.sumbit().catch(() => {})
+  answer(save, make)
+  await ctrl.sumbit()
+  expect([askedAll(save).length, asked(save)?.palyers, shownScreen()?.name]).toEqual([2, '', 'dunShouTask'])
+})
+
+test('a task wants a rule; without cars it names none', async () => {
+  goto('dunShouTask')
+  goto('dunShouTaskAdd')
+  const { ctrl } = openScreen(dunShouTaskAddCtrl)
+  await settled()
+  const { form, fields } = ctrl
+  form.taskName = '元旦保电'
+  for (const [key, label] of [
+    ['themeId', '重要活动保电蹲守'],
+    ['dundianType', '重点杆塔'],
+    ['dundianLevel', '一级'],
+    ['taskType', '保电'],
+    ['shootLimit', '允许'],
+  ])
+    await choose(fields, form, key, label)
+  await ctrl.sumbit()
+  expect(toasts()).toEqual(['请选择蹲守规则！'])
+  form.rules = ['gr-3', 'gr-1']
+  await ctrl.sumbit()
+  const sent = asked('POST /dunshou/insertDunShouTask')!
+  expect(sent).toMatchObject({ taskName: '元旦保电', reluIds: 'gr-1,gr-3,', deptId: 'o-1', companyId: 'c-jn' })
+  expect('carIds' in sent).toBe(false)
+  expect(shownScreen()?.name).toBe('dunShouTask')
+})
+
+test('a robot is bound to a position, which then leaves the list; a refusal leaves it there', async () => {
+  const { ctrl } = openScreen(robotPostionCtrl)
+  await settled()
+  expect(asked('GET /dunshou/findRobotPostion')).toEqual({
+    ...{ longitudeGps: '117.05', latitudeGps: '36.66', boundStatus: '1' },
+  })
+  const before = ctrl.rows.length
+  const bind = async () => {
+    await tapButton(ctrl.actions(ctrl.rows[0]), '绑定')
+    await tapSheet('蹲守机器人一号')
+    expect(question()).toMatchObject({ title: '设备绑定', text: '是否绑定？' })
+    await tapQuestion('确认')
+  }
+  answer('GET /dunshou/bindRobot', () => no('绑定失败'))
+  await bind()
+  expect([question()?.text, ctrl.rows.length]).toEqual(['绑定失败', before])
+  await tapQuestion('确定')
+  answer('GET /dunshou/bindRobot', () => yes())
+  await bind()
+  expect(ctrl.rows.length).toBe(before - 1)
+
+  await ctrl.show('2')
+  await tapButton(ctrl.actions(ctrl.rows[0]), '解绑')
+  expect(asked('GET /dunshou/unbindRobotList')).toEqual({ boundStatus: '2', postionId: ctrl.rows[0].id })
+  feedback.sheets.at(-1)!.choose(undefined)
+})

@@ -1,0 +1,210 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { no, yes } from '../../../../demo/answers'
+import { dayOf, guarding } from '../../../../demo/guarding/store'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { outbox } from '@/core/outbox'
+import { goto } from '@/core/screens'
+import type { WeekStrip } from '@/kit/dates/weekStrip'
+import { daiBanForDunShouCtrl, dunShouListCtrl } from './dayTasks'
+import { dunShouDetailCtrl } from './dunShouDetail'
+import { dunShouQianDaoCtrl } from './dunShouQianDao'
+import { dunShouTakePhotoCtrl } from './dunShouTakePhoto'
+import { type DayTask, type Duty, inWindow } from './requests'
+import { dunShouFormCtrl } from './robots'
+
+const create = 'POST /dunshou/createDunDianRecord'
+const clock = 'GET /dunshou/getCurrenTime'
+const rule = { id: 'gr-1', startTime: '08:30:00', endTime: '20:00:00', shootNum: 3 }
+let task: DayTask
+let duty: Duty
+
+beforeEach(async () => {
+  signIn('liwei')
+  const { ctrl } = openScreen(dunShouListCtrl)
+  await settled()
+  task = ctrl.rows[0]
+  duty = { dayTaskItem: task, guiZeItem: rule }
+  answer(clock, ({ type }) => (type === '1' ? dayOf().replaceAll('-', '') : '093000'))
+})
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  ['083000', '08:30:00', '20:00:00', true],
+  ['082959', '08:30:00', '20:00:00', false],
+  ['200000', '08:30:00', '20:00:00', true],
+  ['200001', '08:30:00', '20:00:00', false],
+  ['230000', '22:00:00', '02:00:00', false],
+  ['010000', '22:00:00', '02:00:00', false],
+  ['', '00:00:00', '23:59:59', false],
+])('at %s the window from %s to %s is open: %s', async (now, startTime, endTime, open) => {
+  answer(clock, () => now)
+  expect(await inWindow({ id: '', startTime, endTime })).toBe(open)
+})
+
+test('a day is carried out only while it is under way; a turned week asks for the same weekday', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 29, 10), toFake: ['Date'] })
+  const { ctrl } = openScreen(dunShouListCtrl)
+  await settled()
+  expect(asked('POST /dunshou/getMyDunShouList')).toMatchObject({
+    ...{ userId: 'u-liwei', currentPage: '1', pageNum: '6', locationDateStr: '2026-12-29' },
+  })
+  for (const locationStatus of [1, 3]) {
+    await ctrl.open({ ...task, locationStatus })
+    expect([shownScreen(), labels(ctrl.actions({ ...task, locationStatus }))]).toEqual([undefined, ['详情', '导航']])
+  }
+  await ctrl.open(task)
+  expect(shownScreen()).toMatchObject({ name: 'dunShouDetail', params: { dayTaskItem: task } })
+
+  await (ctrl.period as WeekStrip).TurnLeft()
+  await settled()
+  expect(asked('POST /dunshou/getMyDunShouList')?.locationDateStr).toBe('2027-01-05')
+})
+
+test('the to-do tab lists the same days, and its count is among the others', async () => {
+  const { ctrl } = openScreen(() => daiBanForDunShouCtrl('daiBanForDunShouUpgrades'))
+  await settled()
+  expect(ctrl.screen.rows).toHaveLength(2)
+  expect(ctrl.menu.tabs.value.at(-1)).toMatchObject({ label: '蹲守', count: 2 })
+})
+
+test('a window opens for signing in by the clock of the server alone', async () => {
+  const { ctrl } = openScreen(() => dunShouDetailCtrl({ dayTaskItem: task }))
+  await settled()
+  answer(clock, () => '075959')
+  await tapButton(ctrl.actions(rule), '签到拍照')
+  expect([question()?.title, question()?.text, shownScreen()]).toEqual(['蹲守拍照', '请在规定时间内拍照！', undefined])
+  await tapQuestion('确定')
+  answer(clock, () => '083000')
+  await tapButton(ctrl.actions(rule), '签到拍照')
+  expect(shownScreen()).toMatchObject({ name: 'dunShouQianDao', params: { dayTaskItem: task, guiZeItem: rule } })
+})
+
+test('the records say what was taken and what was due; another day than the server has takes no sign-in', async () => {
+  const { ctrl } = openScreen(() => dunShouTakePhotoCtrl(duty))
+  await settled()
+  expect([ctrl.look(ctrl.rows[0]).right, labels(ctrl.buttons())]).toEqual(['已拍1/应拍3', ['签到拍照']])
+  answer(clock, () => dayOf(1).replaceAll('-', ''))
+  await ctrl.pull()
+  await settled()
+  expect(ctrl.buttons()).toEqual([])
+})
+
+// ---- the sign-in --------------------------------------------------------------------------------------------------
+
+async function arrive() {
+  goto('dunShouDetail', { dayTaskItem: task })
+  goto('dunShouQianDao', duty)
+  const { ctrl } = openScreen(() => dunShouQianDaoCtrl(duty))
+  await settled()
+  return ctrl
+}
+
+test('a guard signs in once however often he taps, and his photos go up under that sign-in', async () => {
+  const ctrl = await arrive()
+  answer(create, () => no('您已超出签到范围', '2'))
+  void ctrl.qianDao(ctrl.visit.places[0])
+  void ctrl.qianDao(ctrl.visit.places[0])
+  await settled()
+  expect([question()?.text, askedAll(create).length]).toEqual(['您已超出签到范围', 1])
+  await tapQuestion('确定')
+
+  answer(create, () => yes('record-1'))
+  ctrl.visit.remarks = '吊车作业'
+  await ctrl.qianDao(ctrl.visit.places[0])
+  expect(asked(create)).toEqual({
+    ...{ taskId: 'gt-1', ruleId: 'gr-1', dayId: task.id, locationId: 'gp-1', userId: 'u-liwei', unitId: 'o-1' },
+    position: '岱东省泉城市历山区220kV泉东线001号塔附近',
+    ...{ recordJdBaidu: '117.05', recordWdBaidu: '36.66' },
+    jdGps: String(ctrl.visit.places[0].jdGps),
+    wdGps: String(ctrl.visit.places[0].wdGps),
+    ...{ weather: '晴(3℃°)', remarks: '吊车作业' },
+  })
+
+  let shots = 0
+  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
+  answer('POST /image/upload', () => 'pic')
+  const remaining = []
+  for (let shot = 0; shot < 4; shot++) {
+    await ctrl.takePhoto()
+    remaining.push(ctrl.remaining.value)
+  }
+  expect(remaining).toEqual([2, 1, 0, 0])
+  expect(client.native.at(-1)![2]).toMatchObject([
+    {
+      flagTopRightText: '李伟',
+      flagBottomText: '220kV泉东线001号杆塔(蹲守)<br/>岱东省泉城市历山区220kV泉东线001号塔附近',
+    },
+  ])
+  expect(asked('POST /image/upload')).toEqual({
+    ...{ type: 'dspz', userid: 'u-liwei', groupid: 'o-1', opid: 'record-1', filedesc: '', isdanger: '', typeId: '' },
+    ...{ yingpainum: '3', dayTaskId: task.id },
+  })
+  expect(client.files.size).toBe(0)
+})
+
+test('a photo that does not go up stays on the phone; after the window none is taken', async () => {
+  const ctrl = await arrive()
+  await ctrl.qianDao(ctrl.visit.places[0])
+  client.script['Camera takePicture'] = () => localFile('shot.jpg')
+  answer('POST /image/upload', silence)
+  void ctrl.takePhoto()
+  await settled()
+  expect([question()?.text, client.files.size, outbox.entries.length]).toEqual(['网络不稳定，请重新上传!', 1, 1])
+  await tapQuestion('确定')
+
+  answer(clock, () => '200001')
+  void ctrl.takePhoto()
+  await settled()
+  expect(question()?.text).toBe('请在规定时间内拍照！')
+  await tapQuestion('确定')
+  expect([shownScreen()?.name, ctrl.photos.photos.length]).toEqual(['dunShouDetail', 1])
+})
+
+test('outside the window, and without the weather, there is no sign-in', async () => {
+  const ctrl = await arrive()
+  answer('POST /user/getWeatherInfo', () => no(''))
+  await ctrl.qianDao(ctrl.visit.places[0])
+  expect(toasts()).toEqual(['未获取到天气信息，请重新签到！'])
+  answer(clock, () => '200001')
+  void ctrl.qianDao(ctrl.visit.places[0])
+  await settled()
+  expect(question()?.text).toBe('请在规定时间内签到！')
+  await tapQuestion('确定')
+  expect([shownScreen()?.name, askedAll(create)]).toEqual(['dunShouDetail', []])
+})
+
+test('a sign-in whose answer got lost is found, not made again', async () => {
+  const ctrl = await arrive()
+  const make = client.answers[create]
+  answer(create, (...call) => (make(...call), silence()))
+  await ctrl.qianDao(ctrl.visit.places[0]).catch(() => {})
+  expect(ctrl.visit.recordId).toBe('')
+  answer(create, make)
+  await ctrl.qianDao(ctrl.visit.places[0])
+  expect([askedAll(create).length, ctrl.visit.recordId]).toEqual([1, guarding(client.world).records[0].id])
+})
+
+test.each([
+  [new Date(2026, 11, 5), '2026-12-5'],
+  [new Date(2026, 6, 15), '2026-07-15'],
+])('the records of the robots are asked for in a form of their own: %s', async (now, warnDateStr) => {
+  vi.useFakeTimers({ now, toFake: ['Date'] })
+  openScreen(dunShouFormCtrl)
+  await settled()
+  expect(asked('POST /dunshou/OlvuDunshouRobotRecordList')).toEqual({ userId: 'u-liwei', warnDateStr })
+})

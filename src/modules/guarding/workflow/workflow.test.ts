@@ -1,0 +1,167 @@
+import { beforeEach, expect, test } from 'vitest'
+import { no } from '../../../../demo/answers'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { getNowDate } from '@/core/dates'
+import { goto } from '@/core/screens'
+import { signing } from '@/kit/signature/signing'
+import { change } from '@/kit/form/fields'
+import type { TaskRef } from './requests'
+import { signaByMesCtrl } from './signaByMes'
+import { yjDsTaskDetailCtrl } from './yjDsTaskDetail'
+import { yjDsTaskListCtrl } from './yjDsTaskList'
+import { yjDundianListCtrl } from './yjDundianList'
+
+beforeEach(() => void signIn('liwei'))
+const list = 'GET /fenraDundian/dundianList'
+const query = 'POST /fenraDundian/yjDundianList'
+const save = 'POST /fenraDundian/saveFlowAndActivity'
+const january = `${getNowDate().slice(0, 4)}-01-01`
+
+test('each tab asks in its own way, and the last one is there again with its status', async () => {
+  const first = openScreen(yjDsTaskListCtrl)
+  await settled()
+  expect(asked(list)).toMatchObject({ dundianListType: '1', status: '', startDateStr: '' })
+  expect(asked('GET /fenraDundian/loadMenu2')).toEqual({ statuss: '0,1,2' })
+  await first.ctrl.show('4')
+  expect(asked(list)).toMatchObject({
+    ...{ dundianListType: '4', dundianFlag: '2', longitudeForUser: '117.05', latitudeForUser: '36.66' },
+    ...{ status: '2', startDateStr: january, endDateStr: getNowDate() },
+  })
+  first.ctrl.filter!.form.status = '0'
+  await first.ctrl.filter!.search()
+  first.leave()
+
+  const { ctrl } = openScreen(yjDsTaskListCtrl)
+  await settled()
+  expect(asked(list)).toMatchObject({ dundianListType: '4', status: '0' })
+  await ctrl.show('3')
+  expect(asked(list)).toMatchObject({ dundianListType: '3', status: '2' })
+  expect(asked(list)).not.toHaveProperty('dundianFlag')
+  await ctrl.open(ctrl.rows[0])
+  expect(shownScreen()?.params.item_yjDsTaskDetail.readOnlyFlag).toBe('1')
+})
+
+async function open(ref: Partial<TaskRef> = {}) {
+  const opened = { item_yjDsTaskDetail: { id: 'yjds-2', ...ref } }
+  goto('yjDsTaskList')
+  goto('yjDsTaskDetail', opened)
+  const { ctrl } = openScreen(() => yjDsTaskDetailCtrl(opened))
+  await settled()
+  return ctrl
+}
+
+test.each([
+  [{}, '蹲守任务办理', 1],
+  [{ readOnlyFlag: '1' }, '蹲守任务查看', 0],
+  [{ messageId: 'n-1', sendType: '02' }, '蹲守任务办理', 0],
+])('opened with %o a task is called %s, with %i ways on', async (ref, title, ways) => {
+  const ctrl = await open(ref)
+  expect([ctrl.title, ctrl.transitions.value.length, ctrl.operable.value]).toEqual([title, ways, ways > 0])
+})
+
+test('a step is signed and sent on with its opinion; without either end or signature it stays', async () => {
+  const ctrl = await open({ messageId: 'n-1' })
+  void ctrl.submit('申请终结')
+  await settled()
+  expect(question()?.text).toBe('请先签名，才能提交！')
+  await tapQuestion('确定')
+
+  const year = Number(getNowDate().slice(0, 4)) + 3
+  change(ctrl.fields[0], ctrl.step, { dundianEndTimeStr: `${year}-01-05` })
+  await ctrl.signPost()
+  expect([toasts(), ctrl.step.dundianEndTimeStr, shownScreen()?.name]).toEqual([
+    ['开始时间和结束时间必须保证在同一年！', '终结时间不能为空！'],
+    '',
+    'yjDsTaskDetail',
+  ])
+
+  const end = `${ctrl.detail.value!.dundian.dundianTime!.slice(0, 4)}-12-31`
+  change(ctrl.fields[0], ctrl.step, { dundianEndTimeStr: end })
+  ctrl.step.remark = '现场已恢复'
+  void ctrl.signPost()
+  await settled()
+  expect(asked('POST /fenraDundian/updateDundian')).toEqual({
+    ...{ id: 'yjds-2', dundianEndTimeStr: end, signDistance: '200' },
+  })
+  expect(shownScreen()).toMatchObject({ name: 'signa', params: { item: { titleName: '蹲守执行' } } })
+  shownScreen()!.params.answer('/upload/sign/1.png')
+  await settled()
+  await ctrl.submit('申请终结')
+  expect(asked(save)).toEqual({
+    ...{ current: 'u-liwei', id: 'yjds-2', messageId: 'n-1', comment: '申请终结' },
+    ...{ qavDundianFlowRemark: '现场已恢复', qavDundianFlowImagePath: '/upload/sign/1.png' },
+    ...{ dundianEndTimeStr: end, signDistance: '200' },
+  })
+  expect([toasts().at(-1), shownScreen()?.name]).toEqual(['保存成功！', 'yjDsTaskList'])
+})
+
+test('a refused step can be sent again; one whose answer got lost does not decide the next step too', async () => {
+  const ctrl = await open()
+  ctrl.step.imagePath = '/upload/sign/1.png'
+  const make = client.answers[save]
+  answer(save, () => no(''))
+  void ctrl.submit('申请终结')
+  await settled()
+  expect([question()?.text, ctrl.step.imagePath]).toEqual(['保存失败，请重新提交！', '/upload/sign/1.png'])
+  await tapQuestion('确定')
+
+  answer(save, (...call) => (make(...call), silence()))
+  await ctrl.submit('申请终结').catch(() => {})
+  answer(save, make)
+  await ctrl.submit('申请终结')
+  expect([askedAll(save).length, toasts().at(-1), shownScreen()?.name]).toEqual([2, '保存成功！', 'yjDsTaskList'])
+})
+
+test('only leads see the guarding of every station, and no search lifts that', async () => {
+  const { ctrl } = openScreen(yjDundianListCtrl)
+  await settled()
+  expect(asked(query)).toMatchObject({ doListType: '7', pageSize: '10', dundianFlag: '1', stationId: 'o-1' })
+  expect(asked('GET /fenraDundian/loadMenu2')?.stationId).toBe('o-1')
+  await ctrl.filter!.search()
+  expect(asked(query)?.stationId).toBe('o-1')
+  await ctrl.show('2')
+  expect(asked(query)).toMatchObject({ pageSize: '15', dundianFlag: '2', longitudeForUser: '117.05' })
+  expect(asked(query)).not.toHaveProperty('stationId')
+  ctrl.filter!.reset()
+  await ctrl.filter!.search()
+  expect(asked(query)?.stationId).toBe('o-1')
+
+  signIn('sunhao')
+  openScreen(yjDundianListCtrl)
+  await settled()
+  expect(asked(query)).not.toHaveProperty('stationId')
+})
+
+test('a message that wants a signature gets it with its own id, and a refusal keeps the drawing', async () => {
+  goto('messageInform')
+  goto('signaByMes', { item_yjDsTaskDetail: { id: 'yjds-1', messageId: 'n-1' } })
+  const signed = 'POST /fenraDundian/saveSignaMes'
+  const { ctrl } = openScreen(() => signaByMesCtrl({ item_yjDsTaskDetail: { id: 'yjds-1', messageId: 'n-1' } }))
+  await settled()
+  expect(ctrl.caption).toBe('专责审核')
+  const { image, save: sign } = signing(ctrl)
+  image.value = 'data:image/png;base64,AAAA'
+  const take = client.answers[signed]
+  answer(signed, () => no('该消息已签名'))
+  await sign()
+  expect([question()?.title, image.value, shownScreen()?.name]).toEqual(['该消息已签名', image.value, 'signaByMes'])
+  answer(signed, take)
+  await sign()
+  expect(askedAll(signed).at(-1)!.json).toEqual({
+    ...{ base64Str: image.value, userid: 'u-liwei', id: 'yjds-1', messageId: 'n-1' },
+  })
+  expect(shownScreen()?.name).toBe('messageInform')
+})

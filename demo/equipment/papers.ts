@@ -30,3 +30,48 @@ export function requires(json: Record<string, unknown> | undefined, members: str
 }
 /** Keeps a signature that came with a record; answers its path. */
 export const signed = (world: World, signUrl: string) => storeSignature(world, signUrl)
+
+/** The report of what happened to a device, as an application brings it. */
+export interface Accident {
+  weatherCondition?: string
+  accidentSummary?: string
+  staffs?: string
+  materialTypeName?: string
+  accidentReason?: string
+  counterMeasures?: string
+  problem?: string
+  remarks?: string
+  accidentPath?: string
+}
+/** What an approver has entered about a case. */
+export interface CaseAnalysis {
+  caseNo?: string
+  analysisCost?: string
+  sourceCost?: string
+  casePath?: string
+}
+/** The files of a joined list of paths. */
+export const filesOf = (paths = '') =>
+  paths
+    .split(',')
+    .filter(Boolean)
+    .map(filePath => ({
+      fileName: filePath
+        .split('/')
+        .pop()!
+        .replace(/^n-\w+-\d+-/, ''),
+      filePath,
+    }))
+export const accidentRecord = (positionName: string, { accidentPath, ...accident }: Accident) => ({
+  ...accident,
+  positionName,
+  picList: filesOf(accidentPath),
+})
+export const caseRecord = (found?: CaseAnalysis) => found && { ...found, caseFile: filesOf(found.casePath) }
+
+/** The rows whose status and words are asked for; a tab may ask for several statuses. */
+export const matching =
+  ({ orderStatus = '', variableName = '' }: Record<string, string>) =>
+  (row: { status?: string }) =>
+    (!orderStatus || orderStatus.split(',').includes(row.status ?? '')) &&
+    (!variableName || Object.values(row).some(value => typeof value === 'string' && value.includes(variableName)))

@@ -91,12 +91,12 @@ export function nodesBelow(pId: string) {
   return type?.models.map(([id, name, proFactory]) => ({ id, name, proFactory, isModel: '1' }))
 }
 
-/** The printed codes, by their serial from 1: 1 to 6 on storage locations, 11 to 24 on devices, the rest are free. */
+/** The printed codes, by their serial from 1: 1 to 6 on storage locations, 11 to 24 and 31 to 40 on devices, the rest are free. */
 export const code = (serial: number) => ({
   id: createHash('md5').update(`drone label ${serial}`).digest('hex'),
   number: `WRJ2026${String(serial).padStart(4, '0')}`,
 })
-export const codes = Array.from({ length: 36 }, (_, at) => code(at + 1))
+export const codes = Array.from({ length: 44 }, (_, at) => code(at + 1))
 export const codeOf = (id?: string) => codes.find(one => one.id === id || one.number === id)
 /** What a code's picture says. */
 export const codeText = (serial: number) => `${code(serial).id},${code(serial).number}`
@@ -157,6 +157,17 @@ const firstDevices: [serial: number, modelId: string, state: DeviceState, areaId
   [22, 'em-fx2', 'new'],
   [23, 'em-dc3', 'new'],
   [24, 'em-yt2', 'new'],
+  // damaged, worn out or lost; see the applications for them
+  [31, 'em-fx3', 'issued', '', 'u-chenfei'],
+  [32, 'em-fx2', 'repair', '', 'u-chenfei'],
+  [33, 'em-yt2', 'repair', '', 'u-chenfei'],
+  [34, 'em-fx2', 'scrapped'],
+  [35, 'em-dc3', 'issued', '', 'u-chenfei'],
+  [36, 'em-fx3', 'lost'],
+  [37, 'em-fx2', 'issued', '', 'u-chenfei'],
+  [38, 'em-dc3', 'issued', '', 'u-chenfei'],
+  [39, 'em-yt2', 'issued', '', 'u-chenfei'],
+  [40, 'em-fx2', 'issued', '', 'u-chenfei'],
 ]
 export const equipment = part(() => ({
   areas: [
@@ -210,6 +221,24 @@ export function deviceRecord(world: World, { id, tdCode, modelId, serialNo, area
   const name = placeOf(world, areaId)?.areaName
   return { id, tdCode, serialNo, modelId, modelName, typeName, proFactory, areaId, name, supplierName, remarks }
 }
+/** The devices of one model, as the service lists them. */
+export interface ModelRow {
+  id: string
+  materialName: string
+  materialList: ReturnType<typeof deviceRecord>[]
+}
+export function rowsOf(world: World, deviceIds: readonly string[]) {
+  const rows: ModelRow[] = []
+  for (const device of equipment(world).devices.filter(one => deviceIds.includes(one.id))) {
+    const record = deviceRecord(world, device)
+    const row = rows.find(one => one.id === device.modelId)
+    if (row) row.materialList.push(record)
+    else rows.push({ id: device.modelId, materialName: record.modelName, materialList: [record] })
+  }
+  return rows
+}
+/** The ids of the devices in rows that a client sends back. */
+export const idsIn = (rows?: ModelRow[]) => (rows ?? []).flatMap(row => (row.materialList ?? []).map(one => one.id))
 
 const states: Record<DeviceState, string> = {
   new: '待入库',

@@ -32,3 +32,10 @@ export const applyTypes = [
   { value: '2', label: '应急抢修' },
   { value: '3', label: '培训演练' },
 ]
+export const decisions = [
+  { value: results.passed, label: '通过' },
+  { value: results.returned, label: '退回' },
+]
+
+/** A stored photo or document, as a record lists it. */
+export type StoredPaper = string | { fileName?: string; filePath?: string }

@@ -7,6 +7,7 @@ import { idIn, type UploadAnswer } from '@/core/upload'
 import { onServer } from '@/kit/record/storedFiles'
 import { toMember } from '@/kit/photos/destinations'
 import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import type { StoredPaper } from './assumed'
 
 const camera = { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true }
 /** The service answers a bare text; a record is a refusal. */
@@ -60,3 +61,7 @@ export const attachmentBase = async () =>
 /** The full address of a stored file; the service gives the base in one of several places, or not at all. */
 export const storedAddress = (path = '', base = '') =>
   !path || /^https?:/.test(path) || !base ? onServer(path) : `${base.replace(/\/$/, '')}/${path.replace(/^\//, '')}`
+export function fileOf(paper: StoredPaper) {
+  const path = (typeof paper === 'string' ? paper : paper.filePath) ?? ''
+  return { name: (typeof paper === 'object' && paper.fileName) || lastPart(path), path }
+}

@@ -1,0 +1,137 @@
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { context } from '@/core/context'
+import { getNowFormatDate } from '@/core/dates'
+import { once, toast } from '@/core/feedback'
+import { goto, returnTo } from '@/core/screens'
+import { passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { decisions } from '../common/assumed'
+import { attachmentBase, equipmentDocuments, pathsOf } from '../common/attachments'
+import { costSources } from '../common/choices'
+import { groupByType, type TypeGroup } from '../common/groups'
+import type { RepairApplication, ScrapApplication } from '../common/papers'
+import { recordOf } from '../common/service'
+import { signing } from '../common/signing'
+import { type Requisition, requisitionOf } from '../requisitions/requests'
+import { type ApprovalType, kinds } from './kinds'
+
+export interface ApprovalParams {
+  approvalType?: ApprovalType
+  /** The application's id, by the name that its kind gives it. */
+  applyId?: string
+  repairId?: string
+  scrapId?: string
+  item?: string
+  /** "1" repair, "2" maintenance. */
+  repairType?: string
+  /** "1" scrap, "2" loss. */
+  scrapType?: string
+}
+const titleOf = (type: ApprovalType, { repairType }: ApprovalParams) =>
+  type === 3 ? ({ 1: '维修审批', 2: '保养审批' }[String(repairType)] ?? '') : kinds[type].title
+
+/** An application before its approver: what it says, what he adds to it, and his decision, which he signs. */
+export function approvalCtrl(params: ApprovalParams) {
+  const type = params.approvalType ?? (String(params.scrapType) === '2' ? 5 : 4)
+  const id = params.applyId || params.repairId || params.scrapId || params.item || ''
+
+  const requisition = shallowRef<Requisition>()
+  const repair = shallowRef<RepairApplication>()
+  const scrap = shallowRef<ScrapApplication>()
+  /** The models of a requisition, with the numbers that are granted. */
+  const groups = reactive<TypeGroup[]>([])
+  const form = reactive({ caseNo: '', analysisCost: '', sourceCost: '', saveType: '', remarks: '' })
+  const documents = equipmentDocuments()
+  const base = ref('')
+
+  const state = loadOnce(async () => {
+    void attachmentBase().then(found => (base.value = found))
+    if (type <= 2) {
+      requisition.value = await requisitionOf(type === 1 ? 'device' : 'consumable', id)
+      groups.splice(0, Infinity, ...groupByType(requisition.value?.modelList ?? []))
+    } else if (type === 3) repair.value = await recordOf('getRepairDetail', { id }, '0')
+    else scrap.value = await recordOf('getScrapDetail', { scrapId: id }, '0')
+    const stored = earlier.value
+    if (stored) Object.assign(form, { caseNo: stored.caseNo ?? '', analysisCost: stored.analysisCost ?? '' })
+    return !!(requisition.value ?? repair.value ?? scrap.value)
+  })
+  /** What an earlier approver has entered about the case; a repair has it from its second approval on. */
+  const earlier = computed(() =>
+    String(repair.value?.status ?? '2') === '2' ? (repair.value ?? scrap.value)?.caseAnalysis : undefined,
+  )
+  guardUnsaved(() => [form, groups, documents.photos.length], state)
+
+  const decides: Field<typeof form>[] = [
+    { key: 'saveType', label: '审批结果', type: 'radio', items: decisions, required: true },
+    { key: 'remarks', label: '审批备注', type: 'area', maxLength: 500 },
+  ]
+  const caseFields: Field<typeof form>[] = [
+    { key: 'caseNo', label: '案件编号' },
+    { key: 'analysisCost', label: '分析费用', type: 'number', unit: '元' },
+    { key: 'sourceCost', label: '费用来源', dict: costSources },
+  ]
+
+  /** Keys and their order are the service's. */
+  function decision() {
+    const { saveType, remarks, ...about } = form
+    const { id: operatorId, office, company } = context.user
+    const asked = requisition.value
+    if (asked) {
+      const { applyNo, reason, applyType } = asked
+      return {
+        id: asked.id ?? id,
+        applyNo,
+        operatorId,
+        reason,
+        officeId: office?.id,
+        companyId: company?.id,
+        applyType,
+        lyDate: getNowFormatDate(),
+        remarks,
+        saveType,
+        matList: groups,
+        approvalType: String(type),
+      }
+    }
+    const application = repair.value ?? scrap.value
+    return {
+      caseAnalysis: { ...about, casePath: pathsOf(documents) },
+      id: application?.id ?? id,
+      operatorId,
+      remarks,
+      saveType,
+      modelList: application?.modelList,
+      approvalType: String(type),
+      ...(type === 3 && { repairtype: params.repairType }),
+    }
+  }
+  const sign = signing('approvalSign')
+  const hub = () => returnTo('approvalManage')
+  return {
+    type,
+    title: titleOf(type, params),
+    state,
+    requisition,
+    repair,
+    scrap,
+    base,
+    groups,
+    form,
+    documents,
+    earlier,
+    decides,
+    caseFields,
+    /** From a case the way back leads to all that waits. */
+    back: type > 2 ? hub : undefined,
+    steps: () =>
+      goto(kinds[type].steps, { relaId: requisition.value?.id ?? repair.value?.id ?? scrap.value?.id ?? id }),
+    pass: once(async () => {
+      if (!passes(gaps(decides, form), 'alert') || !(await documents.arrived())) return
+      if (!(await sign(kinds[type].save, decision()))) return
+      toast('保存成功！', 'middle')
+      hub()
+    }),
+  }
+}

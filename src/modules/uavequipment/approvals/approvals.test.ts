@@ -1,0 +1,115 @@
+import { expect, test } from 'vitest'
+import { repairs } from '../../../../demo/equipment/repairs'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { goto } from '@/core/screens'
+import { approvalCtrl, type ApprovalParams } from './approval'
+import { approvalManageCtrl, pendingCtrl } from './lists'
+
+async function opened<T>(controller: () => T, who = 'sunhao') {
+  signIn(who)
+  goto('approvalManage')
+  const screen = openScreen(controller).ctrl
+  await settled()
+  return screen
+}
+const drawing = 'data:image/png;base64,AA=='
+/** Signs on the pad that has opened, and answers whether it closed. */
+async function sign() {
+  const pad = shownScreen()!
+  const outcome = await pad.params.store(drawing)
+  if (outcome) pad.params.answer(outcome)
+  await settled()
+  return outcome
+}
+
+test('the hub counts each kind, and opens an entry where its kind is approved', async () => {
+  answer('POST /uavMaterialApp/getApprovalOrders', () => ({
+    t: ['1', '1', '3', '5', '9'].map((orderFlag, at) => ({ id: `a${at}`, orderFlag, repairType: '2' })),
+  }))
+  const hub = await opened(approvalManageCtrl)
+  expect(hub.counts).toEqual({ 1: 2, 2: 0, 3: 1, 4: 0, 5: 1 })
+  await hub.open(hub.rows[2])
+  expect(shownScreen()).toMatchObject({ name: 'wxRepairApproval', params: { repairId: 'a2', repairType: '2' } })
+  await hub.open(hub.rows[3])
+  expect(shownScreen()).toMatchObject({ name: 'bfApprovalDetail', params: { scrapId: 'a3', scrapType: '2' } })
+
+  await hub.show('3')
+  expect(asked('POST /uavMaterialApp/getApprovalOrder')).toMatchObject({ approvalType: '3', operatorId: 'u-sunhao' })
+})
+
+test('each list of one kind opens its own approvals', async () => {
+  for (const [of, name, type] of [
+    ['repair', 'wxRepairApproval', undefined],
+    ['scrap', 'bfApprovalDetail', '1'],
+    ['loss', 'bfApprovalDetail', '2'],
+  ] as const) {
+    const list = await opened(() => pendingCtrl({ of }))
+    await list.open(list.rows[0])
+    expect([shownScreen()?.name, shownScreen()?.params.scrapType]).toEqual([name, type])
+  }
+})
+
+test('a requisition is granted with the numbers that the approver has set, once it is signed', async () => {
+  const ctrl = await opened(() => approvalCtrl({ approvalType: 2, applyId: 'er-2' }))
+  void ctrl.pass()
+  await settled()
+  expect(question()?.text).toBe('请选择审批结果！')
+  await tapQuestion('确定')
+
+  ctrl.groups[0].modelList[0].materialNum = '6'
+  Object.assign(ctrl.form, { saveType: '1', remarks: '先发六片' })
+  void ctrl.pass()
+  await settled()
+  answer('POST /uavMaterialApp/saveHcApproval', () => ({ status: '7', flag: '该申请单已撤回' }))
+  expect([await sign(), toasts(), shownScreen()?.name]).toEqual(['refused', ['该申请单已撤回'], 'approvalManage'])
+
+  delete client.answers['POST /uavMaterialApp/saveHcApproval']
+  answer('POST /uavMaterialApp/saveHcApproval', silence)
+  void ctrl.pass()
+  await settled()
+  expect([await sign(), shownScreen()?.name]).toEqual([undefined, 'approvalSign'])
+  expect(toasts()).toContain('保存签名失败')
+  expect(askedAll('POST /uavMaterialApp/saveHcApproval').at(-1)?.json).toMatchObject({
+    id: 'er-2',
+    approvalType: '2',
+    saveType: '1',
+    signUrl: drawing,
+    matList: [{ typeName: '桨叶与电机', modelList: [{ id: 'em-jy', materialNum: '6' }] }],
+  })
+})
+
+test.each<[ApprovalParams, string, object]>([
+  [{ approvalType: 3, repairId: 'ep-1', repairType: '1' }, 'saveWxApproval', { approvalType: '3', repairtype: '1' }],
+  [{ scrapId: 'ez-1', scrapType: '1' }, 'saveBfApproval', { approvalType: '4' }],
+  [{ item: 'ez-4', scrapType: '2' }, 'saveBfApproval', { approvalType: '5' }],
+])('a case is decided with what its approver has found out: %o', async (params, operation, sent) => {
+  const ctrl = await opened(() => approvalCtrl(params))
+  Object.assign(ctrl.form, { caseNo: 'AJ-7', analysisCost: '300', saveType: '1' })
+  void ctrl.pass()
+  await settled()
+  expect(await sign()).toBe('saved')
+  const { json } = askedAll(`POST /uavMaterialApp/${operation}`)[0]
+  expect(json).toMatchObject({ ...sent, caseAnalysis: { caseNo: 'AJ-7', analysisCost: '300', casePath: '' } })
+  expect(json.modelList[0].materialList).toHaveLength(1)
+  expect(shownScreen()?.name).toBe('approvalManage')
+})
+
+test('the second approver finds what the first has entered about the case', async () => {
+  signIn('sunhao')
+  Object.assign(repairs(client.world)[0], { status: '2', caseAnalysis: { caseNo: 'AJ-1', casePath: '/a/b.pdf,' } })
+  const ctrl = await opened(() => approvalCtrl({ approvalType: 3, repairId: 'ep-1', repairType: '1' }), 'liuyang')
+  expect([ctrl.form.caseNo, ctrl.earlier.value?.caseFile]).toEqual(['AJ-1', [{ fileName: 'b.pdf', filePath: '/a/b.pdf' }]])
+})

@@ -1,0 +1,118 @@
+import { context } from '@/core/context'
+import { goto } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { listOf, recordOf } from '../common/service'
+import { keywordList, statusList } from '../common/statusList'
+import { type ApprovalType, approvalTypes, kinds } from './kinds'
+
+/** An application that waits for the user. What the service does not say of it is left out. */
+interface Entry {
+  id: string
+  orderFlag?: string
+  /** "1" repair, "2" maintenance. */
+  repairType?: string
+  /** "1" scrap, "2" loss. */
+  scrapType?: string
+  status?: string
+  applyNo?: string
+  repairNo?: string
+  scrapNo?: string
+  reason?: string
+  applicant?: string
+  applicantName?: string
+  applyDept?: string
+  deptName?: string
+  lyDate?: string
+}
+const typeOf = ({ orderFlag }: Entry) => approvalTypes.find(type => String(type) === String(orderFlag))
+
+function open(entry: Entry, type = typeOf(entry)) {
+  const { id, repairType = '1' } = entry
+  if (type === 1) goto('approvalDetail', { applyId: id })
+  if (type === 2) goto('hcApprovalDetail', { applyId: id })
+  if (type === 3) goto('wxRepairApproval', { repairId: id, repairType })
+  if (type === 4) goto('bfApprovalDetail', { scrapId: id, scrapType: '1' })
+  if (type === 5) goto('bfApprovalDetail', { scrapId: id, scrapType: '2' })
+}
+const kindText = (entry: Entry, type = typeOf(entry)) =>
+  type === 3 ? { 1: '维修', 2: '保养' }[String(entry.repairType)] : type && kinds[type].label
+const look =
+  (type?: ApprovalType) =>
+  (entry: Entry): RowLook => ({
+    title: entry.applyNo ?? entry.repairNo ?? entry.scrapNo,
+    right: kindText(entry, type ?? typeOf(entry)),
+    lines: [
+      [entry.applicantName ?? entry.applicant, entry.deptName ?? entry.applyDept].filter(Boolean).join(' · '),
+      entry.reason,
+      entry.lyDate,
+    ],
+  })
+const me = () => ({ operatorId: context.user.id })
+
+/** All that waits for the user's approval. */
+export const approvalManageCtrl = () =>
+  statusList<Entry>({
+    title: '待我审批',
+    tabs: approvalTypes.map(type => ({
+      code: String(type),
+      label: kinds[type].label,
+      holds: entry => typeOf(entry) === type,
+    })),
+    load: ({ orderStatus }) =>
+      orderStatus
+        ? listOf('getApprovalOrder', { ...me(), approvalType: orderStatus })
+        : listOf('getApprovalOrders', { ...me(), approvalType: '1' }),
+    row: look(),
+    open: entry => open(entry),
+    corner: () => ({ label: '查找', run: () => goto('approvalPage') }),
+  })
+export const approvalPageCtrl = () =>
+  keywordList<Entry>({
+    title: '待我审批',
+    find: variableName => listOf('queryApprovalOrder', { ...me(), variableName }),
+    row: look(),
+    open: entry => open(entry),
+  })
+
+/** The applications of one kind that wait for the user, with a menu entry of their own. */
+const pending = {
+  repair: { title: '维保审批', operation: 'getRepairApproval', type: () => 3, params: {} },
+  scrap: { title: '报废审核', operation: 'getBfApproval', type: scrapKind, params: { applyType: '1' } },
+  loss: { title: '丢失审核', operation: 'getDsApproval', type: scrapKind, params: { applyType: '2' } },
+} as const
+export interface PendingParams {
+  of: keyof typeof pending
+}
+function scrapKind({ scrapType }: Entry) {
+  return String(scrapType) === '2' ? 5 : 4
+}
+export function pendingCtrl({ of }: PendingParams) {
+  const { title, operation, type, params } = pending[of]
+  return listScreen<Entry>({
+    title,
+    pages: () => listOf(operation, { ...me(), ...params }),
+    empty: '没有待审批的申请',
+    renewsOnReturn: true,
+    row: entry => look(type(entry))(entry),
+    open: entry => open(entry, type(entry)),
+  })
+}
+
+/** One step that an application has taken. */
+interface StepRow {
+  approverName?: string
+  approvalDate?: string
+  result?: string
+  remarks?: string
+}
+export interface StepsParams {
+  relaId: string
+  operation: 'getSqApprovalRecord' | 'getWbApprovalRecord' | 'getbdApprovalRecord'
+}
+export const approvalRecordCtrl = ({ relaId, operation }: StepsParams) =>
+  listScreen<StepRow>({
+    title: '审批记录',
+    pages: async () => (await recordOf<StepRow[]>(operation, { id: relaId }, '0')) ?? [],
+    row: step => ({ title: step.approverName, right: step.result, lines: [step.approvalDate, step.remarks] }),
+  })

@@ -1,26 +1,40 @@
 import { alert, loading } from '@/core/feedback'
-import { http } from '@/core/http'
+import { type Answer, http, type Params } from '@/core/http'
 import { scanText } from '@/kit/scan/scanText'
 import { found, lookup } from './labels'
 
-interface Person {
+export interface Person {
   id: string
   empName: string
   /** The code of his role. */
   enname?: string
 }
+interface PersonScan {
+  /** The address of his record. */
+  record?: string
+  unreadable?: () => void
+  /** Told what the server says of a code that is nobody's. */
+  refused?: (answer: Answer) => unknown
+}
 
 /**
- * Has the user scan the code by which a colleague is known. `validate` is the address that reads it, which the server
- * spells in two ways. Nothing when the user gave up, or the server does not know the code.
+ * Has the user scan the code by which a colleague is known. `validate` is the address that reads it, of which the server
+ * has several. Nothing when the user gave up, or the server does not know the code.
  */
-export async function scanPerson(validate: string, unreadable?: () => unknown) {
+export async function scanPerson<P extends { id: string } = Person>(
+  validate: string,
+  { record = '/Material/getUserInfo', unreadable, refused }: PersonScan = {},
+) {
   await alert('提示', '请扫描人物二维码')
   const resStr = await scanText(unreadable)
   if (!resStr) return
+  async function ask<T>(url: string, params: Params) {
+    const answer = await http<T | undefined>(lookup(url, params))
+    return found(answer) ?? void refused?.(answer)
+  }
   return loading(async () => {
-    const empId = found(await http<{ empId?: string }>(lookup(validate, { resStr })))?.empId
-    const person = empId && found(await http<Person>(lookup('/Material/getUserInfo', { id: empId })))
-    return person ? { ...person, empId } : undefined
+    const code = await ask<{ empId?: string }>(validate, { resStr })
+    const person = code?.empId && (await ask<P>(record, { id: code.empId }))
+    return person ? { ...person, empId: code.empId! } : undefined
   })
 }

@@ -37,7 +37,7 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
 
   /** Somebody else is to sign for it. */
   async function wtLeader(row: Listed) {
-    const person = await scanPerson('/user/validateQrCode', () => screen.pull())
+    const person = await scanPerson('/user/validateQrCode', { unreadable: () => screen.pull() })
     if (!person || !(await confirm('请确认', `申请单号：${row.materialCode}\n流转对象：${person.empName}`))) return
     const params = { id: row.id, wtLeader: person.id }
     const answer = await book({ method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 })

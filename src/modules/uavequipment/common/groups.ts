@@ -35,6 +35,12 @@ export interface ModelRow {
   materialName?: string
   materialList?: DeviceRecord[] | null
 }
+/** A row of what is issued, or to be issued; consumables have a number in place of devices. */
+export interface IssuedRow extends ModelRow {
+  /** How many were granted. */
+  approvalNum?: number | string | null
+  materialNum?: number | string | null
+}
 export const rowName = ({ modelName, materialName }: ModelRow) => modelName ?? materialName ?? ''
 
 /** Models under their types, which stand in the order in which they first occur. */

@@ -26,7 +26,11 @@ async function told<T>(work: () => Promise<T>) {
 export const equipmentRequest = (operation: string, body: Body) =>
   ({ method: 'post', url: address(operation), ...body, timeout: 60_000, quiet: true }) as const
 
-export const post = <T>(operation: string, body: Body = {}): Promise<Answer<T | undefined>> =>
+interface EquipmentAnswer<T> extends Answer<T | undefined> {
+  /** A new application's number, or the model that an answer is about. */
+  params?: string
+}
+export const post = <T>(operation: string, body: Body = {}): Promise<EquipmentAnswer<T>> =>
   told(async () => {
     const answer = await http<T | undefined>(equipmentRequest(operation, body))
     // an empty answer has no members; any other text is some gateway's

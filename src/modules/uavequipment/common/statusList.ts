@@ -18,16 +18,22 @@ interface StatusTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search' 
   /** All rows at once: those of one tab, or without `orderStatus` all that there are. */
   load: (params: { orderStatus?: string }) => Promise<R[]>
   tabs: readonly StatusTab<R>[]
+  /** It can be searched itself, too: what is found stands in place of its rows until a tab or a pull. */
+  find?: (variableName: string) => Promise<R[]>
 }
+const askKeyword = () => void alert('提示', '请输入关键字！')
+const keywordSearch = { placeholder: '请输入关键字', onEnter: true, needed: true }
 
 /** A list of applications or orders with a tab for each stage. */
-export function statusList<R extends Listed>({ load, tabs, ...table }: StatusTable<R>): ListScreen<R> {
+export function statusList<R extends Listed>({ load, tabs, find, ...table }: StatusTable<R>): ListScreen<R> {
   const holds = ({ holds, statuses }: StatusTab<R>, row: R) =>
     holds?.(row) ?? statuses?.includes(String(row.status)) ?? true
   const countsOf = (rows: R[]): Counts =>
     Object.fromEntries(tabs.map(tab => [tab.code, rows.filter(row => holds(tab, row)).length]))
 
+  let keyword = ''
   async function pages({ tab: code }: { tab: string }) {
+    if (find && keyword) return find(keyword)
     const tab = tabs.find(one => one.code === code)
     if (!tab) return load({})
     const asked = await load({ orderStatus: orderStatus(tab.statuses ?? [tab.code]) })
@@ -38,13 +44,30 @@ export function statusList<R extends Listed>({ load, tabs, ...table }: StatusTab
   let countedOn = ''
   /** A tab that is tapped leaves the counts; what was done on it, or on another screen, may have changed them. */
   async function counts(rows: R[], tab: string) {
-    const tapped = tab !== countedOn
-    countedOn = tab
-    if (!tab || !tapped) return countsOf(tab ? await load({}) : rows)
+    const chosen = keyword ? `? ${keyword}` : tab
+    const tapped = chosen !== countedOn
+    countedOn = chosen
+    if (!chosen || !tapped) return countsOf(chosen ? await load({}) : rows)
   }
   const items = [{ code: '', label: '全部' }, ...tabs]
-  const screen = listScreen<R>({ ...table, pages, tabs: { items, counts, showsZero: true }, renewsOnReturn: true })
+  const screen = listScreen<R>({
+    ...table,
+    pages,
+    tabs: { items, counts, showsZero: true },
+    search: find && keywordSearch,
+    renewsOnReturn: true,
+  })
+  const { show } = screen
+  screen.show = tab => {
+    screen.text = keyword = ''
+    return show(tab)
+  }
   screen.pull = () => screen.show('')
+  screen.search = async () => {
+    if (!screen.text.trim()) return askKeyword()
+    keyword = screen.text.trim()
+    await show('')
+  }
   return screen
 }
 
@@ -59,11 +82,10 @@ export function keywordList<R>({ find, pullSearches, ...table }: SearchTable<R>)
   async function pages({ text }: { text: string }) {
     const variableName = text.trim()
     if (variableName) found = await find(variableName)
-    else if (found) void alert('提示', '请输入关键字！')
+    else if (found) askKeyword()
     return (found ??= [])
   }
-  const search = { placeholder: '请输入关键字', onEnter: true, needed: true }
-  const screen = listScreen<R>({ ...table, pages, search, empty: '输入关键字，查找记录' })
+  const screen = listScreen<R>({ ...table, pages, search: keywordSearch, empty: '输入关键字，查找记录' })
   if (!pullSearches) screen.pull = async () => {}
   return screen
 }

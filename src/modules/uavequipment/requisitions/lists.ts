@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
-import { choose } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { type Kind, kindOf } from '../common/assumed'
+import { kindOf } from '../common/assumed'
+import { byKind } from '../common/byKind'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import type { Listed } from './requests'
@@ -16,13 +16,6 @@ const tabs = [
 const states = { device: ['applyDetail', 'applyAgain'], consumable: ['hcApplyDetail', 'hcApplyAgain'] } as const
 const operations = { device: ['deleteApply', 'cancleApply'], consumable: ['deleteHcApply', 'cancleHcApply'] } as const
 
-/** Does something for a row of either kind; where the row does not tell its kind, the user does. */
-async function byKind(row: Listed, run: (kind: Kind) => unknown) {
-  const told = kindOf(row)
-  if (told) return run(told)
-  const index = await choose('该申请的类型', [{ text: '设备' }, { text: '耗材' }])
-  if (index !== undefined) return run(index ? 'consumable' : 'device')
-}
 const withdrawn = (row: Listed) =>
   byKind(row, kind => act(operations[kind][1], { params: { id: row.id } }, { success: '0' }).then(() => true))
 

@@ -31,7 +31,7 @@ export const kinds = {
   consumable: { name: '耗材', pick: choseHc, save: 'saveHcApply', detail: 'getHcApplyDeatil', cancel: 'cancleHcApply' },
 } as const satisfies Record<Kind, object>
 
-export const getApplyNo = async () => ((await post('getApplyNo')) as { params?: string }).params
+export const getApplyNo = async () => (await post('getApplyNo')).params
 export const requisitionOf = (kind: Kind, id: string) => recordOf<Requisition>(kinds[kind].detail, { id })
 /** A saved requisition with its models under their types, to be edited. */
 export async function savedRequisition(kind: Kind, id: string) {

@@ -1,0 +1,61 @@
+import { context } from '@/core/context'
+import { goto, onShown } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { kindOf } from '../common/assumed'
+import { byKind } from '../common/byKind'
+import { listOf } from '../common/service'
+import { receiptStatus } from './assumed'
+
+/** What the store has issued to the user. */
+interface Listed {
+  id: string
+  ckNo?: string
+  status?: string | number
+  orderFlag?: string
+  officeName?: string
+  applyNo?: string
+}
+const isSigned = ({ status }: Listed) => String(status) === receiptStatus.signed
+const kindNames = { device: '设备', consumable: '耗材' }
+
+const open = (row: Listed) =>
+  byKind(row, kind => {
+    const signed = isSigned(row)
+    if (kind === 'consumable') goto('qsHcCkDetail', { ckId: row.id, signed })
+    else goto(signed ? 'ckOrderDet' : 'qsCkDetail', { ckId: row.id })
+  })
+
+export function signCircleCtrl() {
+  /** Both tabs are parts of it. */
+  let orders: Listed[] | undefined
+  onShown(() => (orders = undefined))
+  const screen = listScreen<Listed>({
+    title: '签收流转',
+    tabs: {
+      items: [
+        { code: 'open', label: '待签收' },
+        { code: 'signed', label: '已签收' },
+      ],
+    },
+    async pages({ tab }) {
+      orders ??= await listOf<Listed>('getCkOrder', { operatorId: context.user.id })
+      return orders.filter(row => isSigned(row) === (tab === 'signed'))
+    },
+    renewsOnReturn: true,
+    row: row => ({
+      title: row.ckNo,
+      right: kindNames[kindOf(row)!],
+      lines: [row.applyNo && `申请单号：${row.applyNo}`, row.officeName],
+    }),
+    open,
+    actions: row => [
+      !isSigned(row) && { label: '去签收', look: 'main', run: () => open(row) },
+      isSigned(row) && kindOf(row) !== 'consumable' && { label: '流转', look: 'minor', run: () => open(row) },
+    ],
+  })
+  screen.pull = () => {
+    orders = undefined
+    return screen.show('open')
+  }
+  return screen
+}

@@ -1,0 +1,60 @@
+import { ref } from 'vue'
+import { alert, busy, once } from '@/core/feedback'
+import { ok } from '@/core/http'
+import type { Field } from '@/kit/form/fields'
+import { guardUnsaved } from '@/kit/form/unsaved'
+import { loadOnce } from '@/kit/load/loadOnce'
+import type { IssuedRow } from '../common/groups'
+import { post } from '../common/service'
+import { requisitionFacts } from '../requisitions/facts'
+import { type Requisition, requisitionOf } from '../requisitions/requests'
+import { issuing, storeOutRecord } from './issuing'
+
+const mostOf = ({ approvalNum }: IssuedRow) => Number(approvalNum ?? Infinity)
+/** Never more than was granted; a number that is none is sent as such. */
+const within = (row: IssuedRow, number: unknown) =>
+  String(number ?? '') === '' ? null : Math.min(Number(number), mostOf(row))
+
+/** Issues the consumables of a granted requisition by number. */
+export function hcChukuCtrl(applyId: string) {
+  const order = ref<Requisition>({})
+  const rows = ref<IssuedRow[]>([])
+  const state = loadOnce(async () => {
+    const found = await requisitionOf('consumable', applyId)
+    if (!found) return false
+    order.value = found
+    rows.value = (found.modelList ?? []).map((row: IssuedRow) => ({
+      ...row,
+      materialNum: within(row, row.materialNum),
+    }))
+  })
+  const { photos, files, save } = issuing('saveCkFile')
+  guardUnsaved(() => [rows.value, photos.photos.length], state)
+
+  return {
+    title: '耗材出库',
+    state,
+    rows,
+    photos,
+    facts: () => requisitionFacts(order.value),
+    fields: (row: IssuedRow): Field<IssuedRow>[] => [
+      { key: 'approvalNum', label: '批准数量', readonly: true },
+      {
+        key: 'materialNum',
+        label: '出库数量',
+        type: 'digit',
+        step: { by: 1, min: 0, max: mostOf(row) },
+        clean: text => String(within(row, text.replace(/\D/g, '')) ?? ''),
+      },
+    ],
+    save: once(async () => {
+      const filed = await files()
+      if (!filed) return
+      const modelList = rows.value.map(row => ({ ...row, materialNum: within(row, row.materialNum) }))
+      const record = storeOutRecord(applyId, modelList, filed)
+      const stock = await busy('保存中,请稍候...', 60_000, () => post('checkHcNum', { json: record }))
+      if (ok(stock, '1')) return void alert('提示', `${stock.params ?? ''}:此型号下备品备件库存不足`)
+      await save('saveHcCk', record)
+    }),
+  }
+}

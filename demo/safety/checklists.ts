@@ -61,8 +61,14 @@ const seed = (own: Partial<Supervision> & Pick<Supervision, 'id' | 'generation'>
   const relas = filled(steps(own.type ?? '1'), upTo)
   const left = relas[upTo]
   return {
-    ...{ status: left ? '1' : '2', lastNode: left?.id ?? relas.at(-1)!.id, type: '1', companyId: 'c-jn' },
-    ...{ userId: 'u-wangfang', userName: '王芳', createDate: now(), relas },
+    status: left ? '1' : '2',
+    lastNode: left?.id ?? relas.at(-1)!.id,
+    type: '1',
+    companyId: 'c-jn',
+    userId: 'u-wangfang',
+    userName: '王芳',
+    createDate: now(),
+    relas,
     ...own,
   }
 }
@@ -74,9 +80,21 @@ export const supervisions = part((): Supervision[] => [
   seed({ id: 'sr-4', generation: 'job', type: '2', remark: '泉东线防振锤复位', ...tower }, 1),
   seed({ id: 'sr-5', generation: 'job', type: '3', remark: '基础浇筑旁站监督', scanId: 'sc-1', dutyId: 'pj-1' }, 1),
   {
-    ...{ id: 'sr-6', generation: 'photos', status: '1', type: '1', remark: '泉东线夜间巡视', companyId: 'c-jn' },
-    ...{ userId: 'u-wangfang', userName: '王芳', createDate: now() },
-    photos: [{ type: '1', filePath: 'img/photo.jpg' }],
+    id: 'sr-6',
+    generation: 'photos',
+    status: '1',
+    type: '1',
+    remark: '泉东线夜间巡视',
+    companyId: 'c-jn',
+    userId: 'u-wangfang',
+    userName: '王芳',
+    createDate: now(),
+    photos: [
+      {
+        type: '1',
+        filePath: 'img/photo.jpg',
+      },
+    ],
   },
 ])
 
@@ -102,9 +120,21 @@ const header =
     const id = world.newId()
     const { lastNode, type, objId, userId, dutyId, scanId } = params
     supervisions(world).unshift({
-      ...{ id, generation, status: '1', lastNode, type, objId, userId, dutyId, scanId, relas },
-      ...{ remark: decodeURI(params.remark), towerName: world.tower(objId)?.towerName },
-      ...{ userName: world.person(userId)?.empName, companyId: user?.companyId, createDate: now() },
+      id,
+      generation,
+      status: '1',
+      lastNode,
+      type,
+      objId,
+      userId,
+      dutyId,
+      scanId,
+      relas,
+      remark: decodeURI(params.remark),
+      towerName: world.tower(objId)?.towerName,
+      userName: world.person(userId)?.empName,
+      companyId: user?.companyId,
+      createDate: now(),
     })
     return yes(id, '1')
   }

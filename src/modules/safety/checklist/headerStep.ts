@@ -66,7 +66,13 @@ export function headerStep(options: HeaderOptions) {
   const draft = recordDraft<Header>({
     name: options.name,
     fresh: () => ({
-      ...{ type: type ?? '', typeName: '', near: '', lineId: '', lineName: '', objId: '', towerName: '' },
+      type: type ?? '',
+      typeName: '',
+      near: '',
+      lineId: '',
+      lineName: '',
+      objId: '',
+      towerName: '',
       remark: content.begun?.() ?? '',
     }),
   })

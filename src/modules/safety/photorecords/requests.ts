@@ -41,8 +41,14 @@ export async function getPhotos(record: Omit<PhotoRecord, 'status'>) {
 export function savePhotoRecord(record: Partial<PhotoRecord>, at: Position) {
   const { office, id: userId } = context.user
   return post<string>('addOlvuJobRecord', {
-    ...{ groupid: office?.id, userId, ...record },
-    ...{ jdGps: at.lontitude, wdGps: at.latitude },
-    ...{ jdBaidu: at.baidujd, wdBaidu: at.baiduwd, jdGb: at.googlejd, wdGb: at.googlewd },
+    groupid: office?.id,
+    userId,
+    ...record,
+    jdGps: at.lontitude,
+    wdGps: at.latitude,
+    jdBaidu: at.baidujd,
+    wdBaidu: at.baiduwd,
+    jdGb: at.googlejd,
+    wdGb: at.googlewd,
   })
 }

@@ -29,7 +29,9 @@ const texts = ['address', 'startRemarks', 'endRemarks', 'jobRemarks'] as const
 const blank = () =>
   ({
     ...Object.fromEntries([...plain, ...places, ...texts, 'id', 'sceneDate'].map(key => [key, ''])),
-    ...{ deptName: '', userName: '', paths: {} },
+    deptName: '',
+    userName: '',
+    paths: {},
   }) as unknown as Form
 
 const chosen = (missing: string) => ({ required: true, missing })

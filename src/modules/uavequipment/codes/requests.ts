@@ -1,0 +1,37 @@
+import { alert } from '@/core/feedback'
+import { lookUp } from '../common/service'
+
+/** A storage location as the service answers it. */
+export interface Area {
+  id?: string
+  warehouseName?: string
+  shelveName?: string
+  areaName?: string
+  length?: string
+  width?: string
+  height?: string
+  columnNo?: string
+  rowNo?: string
+  remark?: string
+}
+/** What a code stands for: `material` is the device, and `area` the storage location that it is bound to. */
+export interface CodeRecord {
+  tdCode?: string
+  serialNo?: string
+  material?: { modelName?: string; typeName?: string; pMethod?: string; serialNo?: string }
+  area?: Omit<Area, 'id' | 'remark'> & { remarks?: string }
+}
+
+/** "0" free, "01" a device's, "02" a storage location's, "2" no code of ours. */
+const notFree: Record<string, [title: string, text: string] | undefined> = {
+  '01': ['二维码被绑定', '该二维码已绑定设备'],
+  '02': ['二维码被绑定', '该二维码已绑定货位'],
+  '2': ['二维码无效', '该二维码不存在'],
+}
+/** Asks what a code stands for, and says it when the code is not free. */
+export async function lookUpCode(id: string) {
+  const { status, t } = await lookUp<CodeRecord>('getUavTwoDcode', { id })
+  const told = notFree[String(status)]
+  if (told) void alert(...told)
+  return { status: String(status), code: t ?? {} }
+}

@@ -1,0 +1,28 @@
+import { reactive } from 'vue'
+import { type DeviceRecord, type ModelRow, rowName } from '../common/groups'
+
+/**
+ * Which devices are chosen. Each model has a tick of its own that takes all its devices along; a tap on a device leaves
+ * it as it is. They hold also when the service has answered the rows anew.
+ */
+export function deviceTicks(rows: () => readonly ModelRow[]) {
+  const devices = reactive(new Set<string>())
+  const models = reactive(new Set<string>())
+  const keyOf = (row: ModelRow) => `${row.modelId} ${rowName(row)}`
+  const has = ({ id }: DeviceRecord) => devices.has(id)
+  const turn = (set: Set<string>, key: string, on = !set.has(key)) => void (on ? set.add(key) : set.delete(key))
+
+  function selectAll(row: ModelRow) {
+    turn(models, keyOf(row))
+    for (const { id } of row.materialList ?? []) turn(devices, id, models.has(keyOf(row)))
+  }
+  return {
+    has,
+    hasAll: (row: ModelRow) => models.has(keyOf(row)),
+    num: (row: ModelRow) => row.materialList?.filter(has).length ?? 0,
+    selectOne: ({ id }: DeviceRecord) => turn(devices, id),
+    selectAll,
+    /** Turns each model by its own tick. */
+    allButton: () => rows().forEach(selectAll),
+  }
+}

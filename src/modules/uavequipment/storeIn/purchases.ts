@@ -1,0 +1,32 @@
+import { context } from '@/core/context'
+import { goto } from '@/core/screens'
+import { listScreen } from '@/kit/list/listScreen'
+import { listOf } from '../common/service'
+import type { OwnDevice, PurchaseOrder } from './assumed'
+
+/** The purchases that wait to be received. */
+export const purchaseMaterialCtrl = () =>
+  listScreen<PurchaseOrder>({
+    title: '收料管理',
+    pages: () => listOf('getPurchaseList'),
+    empty: '没有待收料的采购单',
+    row: order => ({
+      title: order.purchaseNo ?? order.projectName ?? '采购单',
+      right: order.pDate,
+      lines: [order.purchaseNo && order.projectName, order.supplierName],
+    }),
+    open: ({ id }) => goto('purchaseDetail', { id }),
+    renewsOnReturn: true,
+  })
+
+export const queryMaterialCtrl = () =>
+  listScreen<OwnDevice>({
+    title: '我的设备',
+    pages: () => listOf('queryMaterial', { userId: context.user.id }),
+    empty: '您名下还没有设备',
+    row: device => ({
+      title: device.modelName ?? device.materialName,
+      right: device.typeName,
+      lines: [device.serialNo && `序列号 ${device.serialNo}`, device.proFactory],
+    }),
+  })

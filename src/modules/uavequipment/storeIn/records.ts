@@ -1,0 +1,57 @@
+import { ref } from 'vue'
+import { goto } from '@/core/screens'
+import { asList } from '@/core/locals'
+import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { type Kind, kindOf } from '../common/assumed'
+import { byKind } from '../common/byKind'
+import { post, recordOf } from '../common/service'
+import type { StoredItem, StoreInRecord, StoreInRow } from './assumed'
+
+const kinds = {
+  device: { name: '设备入库', state: 'sbRkDetail', operation: 'getSbRkDetail' },
+  consumable: { name: '耗材入库', state: 'hcRkDetail', operation: 'getHcDetail' },
+} as const
+
+/** What has been stored in, and the way to store in more. */
+export const rkManageCtrl = () =>
+  listScreen<StoreInRow>({
+    title: '入库管理',
+    pages: async () => asList((await post<StoreInRow[]>('getRkMaterial', { contentType: 'application/json' })).t),
+    row: row => ({
+      title: row.warehouseName || '入库单',
+      right: kinds[kindOf(row)!]?.name,
+      lines: [row.operators, row.rkDate],
+    }),
+    open: row => byKind(row, kind => goto(kinds[kind].state, { rkId: row.id })),
+    renewsOnReturn: true,
+    buttons: () => [
+      { label: '耗材入库', icon: 'plus', run: () => goto('hcRuku') },
+      { label: '设备入库', icon: 'plus', look: 'main', run: () => goto('shebruku') },
+    ],
+  })
+
+export interface StoredParams {
+  kind: Kind
+  rkId: string
+}
+export function storedCtrl({ kind, rkId }: StoredParams) {
+  const record = ref<StoreInRecord>({})
+  const state = loadOnce(async () => {
+    const found = await recordOf<StoreInRecord>(kinds[kind].operation, { id: rkId })
+    if (!found) return false
+    record.value = found
+  })
+  const look = (item: StoredItem): RowLook =>
+    kind === 'device'
+      ? { title: item.modelName ?? item.materialName, right: item.name, lines: [item.serialNo ?? item.tdCode] }
+      : { title: item.materialName, right: `${item.materialNum ?? '—'} 件`, lines: [item.typeName] }
+  return {
+    title: `${kinds[kind].name}详情`,
+    state,
+    record,
+    look,
+    items: () => asList(record.value[kind === 'device' ? 'rkDetList' : 'rkMDetList']),
+  }
+}

@@ -39,12 +39,18 @@ const unscanned = ({ qrCodeName }: { qrCodeName: string }): Check => [!qrCodeNam
 const tellCoded = () => void alert('提示', '该货位已绑定二维码！')
 /** Whether a storage location of that name has a code. */
 const checkAreaCode = async (name = '') => ok(await post('checkAreaCode', { params: { name, type: '1' } }), '1')
-const remark: Field<Area> = { key: 'remark', label: '备注', type: 'area' }
-const sizes: Field<Area>[] = [
+
+const warehouse: Field<Area> = { key: 'warehouseName', label: '仓库' }
+const position: Field<Area>[] = [
+  { key: 'columnNo', label: '列', required: true },
+  { key: 'rowNo', label: '行', required: true },
   { key: 'length', label: '长', type: 'number' },
   { key: 'width', label: '宽', type: 'number' },
   { key: 'height', label: '高', type: 'number' },
 ]
+const remark: Field<Area> = { key: 'remark', label: '备注', type: 'area' }
+/** What comes with the chosen place, and is not typed. */
+const known = (field: Field<Area>): Field<Area> => ({ ...field, readonly: true, when: area => !!area[field.key] })
 
 /** Gives a code to a storage location that stands. */
 export function uavMaterialAreaCtrl() {
@@ -57,19 +63,9 @@ export function uavMaterialAreaCtrl() {
     tellCoded()
     return blankPlace
   }
-  const shown = (key: (typeof named)[number], label: string): Field<Area> => ({
-    key,
-    label,
-    readonly: true,
-    when: area => !!area[key],
-  })
   const fields: Field<Area>[] = [
     { key: 'areaName', label: '货位', choose, required: true },
-    shown('warehouseName', '仓库'),
-    shown('shelveName', '货架'),
-    shown('columnNo', '列'),
-    shown('rowNo', '行'),
-    ...sizes.map(({ key, label }) => shown(key as 'length', label)),
+    ...[warehouse, { key: 'shelveName' as const, label: '货架' }, ...position].map(known),
     remark,
   ]
   const store = savingForm()
@@ -97,16 +93,14 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
   }
   const fields: Field<Area>[] = [
     { key: 'shelveName', label: '货架', choose: chooseShelve, required: true },
-    { key: 'warehouseName', label: '仓库', readonly: true, when: area => !!area.warehouseName },
+    known(warehouse),
     {
       key: 'areaName',
       label: '货位名称',
       required: true,
       left: async ({ areaName }) => void (areaName && (await checkAreaCode(areaName)) && tellCoded()),
     },
-    { key: 'columnNo', label: '列', required: true },
-    { key: 'rowNo', label: '行', required: true },
-    ...sizes,
+    ...position,
     remark,
   ]
   const store = savingForm()

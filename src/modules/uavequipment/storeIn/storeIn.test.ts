@@ -1,0 +1,208 @@
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+} from '../../../../test/client'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { purchases, storeIns } from '../../../../demo/equipment/storeIn'
+import { codeText, equipment } from '../../../../demo/equipment/stock'
+import { tapTree } from '../../../../test/trees'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { fill } from '@/kit/form/fields'
+import { tapChoice } from '../../../../test/choices'
+import { hcRukuCtrl } from './hcRuku'
+import { receivingCtrl } from './receiving'
+import { rkManageCtrl, storedCtrl } from './records'
+
+beforeEach(() => {
+  signIn('tianjing')
+  vi.useFakeTimers()
+})
+afterEach(() => void vi.useRealTimers())
+
+async function said() {
+  const { title, text } = question()!
+  await tapQuestion('确定')
+  return `${title}/${text}`
+}
+type Receiving = ReturnType<typeof receivingCtrl>
+/** Scans the codes with these serials, each when the scanner opens again by itself, and closes it; answers how many it took. */
+async function scan({ scan }: Receiving, ...serials: number[]) {
+  const shown = serials.map(codeText)
+  client.script['BarcodeScanner scan'] = () => ({ text: shown.shift() ?? '' })
+  void scan()
+  await settled()
+  for (const _ of serials) await vi.advanceTimersByTimeAsync(600)
+  await settled()
+  client.script['BarcodeScanner scan'] = { text: '' }
+  return serials.length - shown.length
+}
+async function opened(params: Parameters<typeof receivingCtrl>[0]) {
+  const { ctrl } = openScreen(() => receivingCtrl(params))
+  await settled()
+  return ctrl
+}
+const listed = ({ rows }: Receiving) =>
+  rows.value.map(row => [row.modelName, ...(row.materialList ?? []).map(one => `${one.id} ${one.name ?? ''}`.trim())])
+const deviceOf = (id: string) => equipment(client.world).devices.find(one => one.id === id)
+
+test('scanned devices are put where the next location is scanned, and only those that were chosen', async () => {
+  const ctrl = await opened({ of: 'stock' })
+  await ctrl.save()
+  expect(await said()).toBe('提示/请先扫描设备!')
+  // 18 and 21 are of one model; the scanner goes on by itself, also after a code that is listed
+  expect(await scan(ctrl, 18, 21, 18, 22)).toBe(4)
+  expect(listed(ctrl)).toEqual([
+    ['FX-300 四旋翼', 'ed-18', 'ed-21'],
+    ['FX-200 四旋翼', 'ed-22'],
+  ])
+  const [first, second] = ctrl.rows.value
+  ctrl.ticks.selectOne(first.materialList![0])
+  await scan(ctrl, 1)
+  ctrl.ticks.allButton()
+  expect([ctrl.ticks.num(first), ctrl.ticks.num(second)]).toEqual([2, 1])
+  await scan(ctrl, 2)
+  expect(listed(ctrl)).toEqual([
+    ['FX-300 四旋翼', 'ed-18 上层', 'ed-21 下层'],
+    ['FX-200 四旋翼', 'ed-22 下层'],
+  ])
+  // each model turns by its own tick
+  ctrl.ticks.selectAll(second)
+  ctrl.ticks.allButton()
+  expect([ctrl.ticks.num(first), ctrl.ticks.num(second)]).toEqual([0, 1])
+  ctrl.ticks.selectOne(first.materialList![1])
+
+  await ctrl.photos!.put(localFile('a.jpg'))
+  goto('rkManage')
+  goto('shebruku')
+  await ctrl.save()
+  const { json } = askedAll('POST /uavMaterialApp/saveShebeiRk').at(-1)!
+  expect(json).toMatchObject({
+    fileName: 'a.jpg,',
+    filePath: expect.stringMatching(/^[^,]+,$/),
+    operator: 'u-tianjing',
+    rkDate: ctrl.header.rkDate,
+    rkList: [{ id: 'ed-21', areaId: 'ea-2', name: '下层', proFactory: '泉城航空' }, { id: 'ed-22' }],
+  })
+  expect([deviceOf('ed-21')?.state, deviceOf('ed-18')?.state]).toEqual(['stored', 'issued'])
+  expect(shownScreen()!.name).toBe('rkManage')
+})
+
+test.each([
+  [11, '提示/二维码绑定的设备已在库！'],
+  [32, '提示/维修中无法入库！'],
+  [8, '提示/此二维码未被绑定！'],
+])('code %i is refused, and the scanner stays closed', async (serial, words) => {
+  const ctrl = await opened({ of: 'stock' })
+  await scan(ctrl, 21)
+  expect(await scan(ctrl, serial, 22)).toBe(1)
+  expect([await said(), listed(ctrl)]).toEqual([words, [['FX-300 四旋翼', 'ed-21']]])
+})
+
+test('a device is taken out of the list from its details, with its model when it was the only one', async () => {
+  const ctrl = await opened({ of: 'stock' })
+  await scan(ctrl, 21, 22)
+  ctrl.ticks.allButton()
+  void ctrl.getMatDet!(ctrl.rows.value[0].materialList![0])
+  await settled()
+  const sheet = feedback.popups.at(-1)!
+  expect(sheet.props.device).toMatchObject({ id: 'ed-21', supplierName: '岱东航空器材公司' })
+  sheet.done(true)
+  await settled()
+  expect(listed(ctrl)).toEqual([['FX-200 四旋翼', 'ed-22']])
+  await ctrl.save()
+  expect(await said()).toBe('提示/请先扫描货位!')
+})
+
+test('a purchase takes the devices of its models, and loses none by a save that fails', async () => {
+  goto('purchaseMaterial')
+  goto('purchaseDetail', { id: 'ep-1' })
+  const ctrl = await opened({ of: 'purchase', id: 'ep-1' })
+  expect(await scan(ctrl, 22, 21)).toBe(1)
+  expect(await said()).toBe('提示/设备型号不匹配！')
+  expect(await scan(ctrl, 21, 23)).toBe(2)
+  await ctrl.save()
+  expect(await said()).toBe('提示/请先扫描货位!')
+  ctrl.ticks.selectAll(ctrl.rows.value[0])
+  // after a location the scanner waits for the keeper
+  expect(await scan(ctrl, 1, 2)).toBe(1)
+  const all = [
+    ['FX-300 四旋翼', 'ed-21 上层'],
+    ['DC-300 电池', 'ed-23'],
+  ]
+  expect(listed(ctrl)).toEqual(all)
+  const save = client.answers['POST /uavMaterialApp/savePurchaseMaterial']
+  answer('POST /uavMaterialApp/savePurchaseMaterial', () => ({ status: '-1' }))
+  await ctrl.save()
+  expect([await said(), listed(ctrl)]).toEqual(['提示/系统错误，请联系管理员！', all])
+  answer('POST /uavMaterialApp/savePurchaseMaterial', save)
+  await ctrl.save()
+  const { modelList } = askedAll('POST /uavMaterialApp/savePurchaseMaterial').at(-1)!.json
+  expect(modelList).toMatchObject([{ modelId: 'em-fx3', materialList: [{ id: 'ed-21', areaId: 'ea-1' }] }])
+  expect([modelList.length, purchases(client.world)[0].wanted, shownScreen()!.name]).toEqual([
+    1,
+    { 'em-fx3': 0, 'em-dc3': 1 },
+    'purchaseMaterial',
+  ])
+})
+
+test('consumables are stored in by count, and stand in the records with their details', async () => {
+  vi.useRealTimers()
+  const { ctrl } = openScreen(hcRukuCtrl)
+  await ctrl.save()
+  expect(await said()).toBe('提示/耗材不能为空！')
+  const pick = async (...models: string[]) => {
+    void ctrl.choseMat()
+    await settled()
+    await tapTree('备品备件', '桨叶与电机', ...models)
+  }
+  await pick('JY-21 桨叶')
+  const [group] = ctrl.form.groups
+  group.modelList[0].materialNum = 3
+  await pick('DJ-35 电机', 'JY-21 桨叶')
+  group.modelList[1].materialNum = '0'
+  await ctrl.save()
+  expect(await said()).toBe('提示/入库耗材数量不可为0!')
+  group.modelList[1].materialNum = '2'
+  void fill(ctrl.fields[0], ctrl.form)
+  await settled()
+  await tapChoice('电池防爆间')
+  await ctrl.save()
+  expect(askedAll('POST /uavMaterialApp/saveHcRk').map(({ json }) => json)).toMatchObject([
+    {
+      filePath: '',
+      warehouseId: 'ew-2',
+      matList: [
+        { typeId: 'et-5', modelList: [{ id: 'em-jy', materialNum: 3, proFactory: '泉城航空' }, { id: 'em-dj' }] },
+      ],
+    },
+  ])
+  expect(equipment(client.world).consumables.get('em-jy')).toBe(43)
+
+  const { ctrl: list } = openScreen(rkManageCtrl)
+  await settled()
+  const sent = askedAll('POST /uavMaterialApp/getRkMaterial').at(-1)!
+  expect([sent.headers['content-type'], sent.body]).toEqual(['application/json', ''])
+  expect(list.look(list.rows[0])).toMatchObject({ title: '电池防爆间', right: '耗材入库' })
+  await list.open(list.rows[0])
+  const { name, params } = shownScreen()!
+  expect([name, params.rkId]).toEqual(['hcRkDetail', storeIns(client.world).at(-1)!.id])
+  const { ctrl: detail } = openScreen(() => storedCtrl(params as never))
+  await settled()
+  expect([asked('POST /uavMaterialApp/getHcDetail'), detail.items().map(detail.look)]).toEqual([
+    { id: params.rkId },
+    [
+      { title: 'JY-21 桨叶', right: '3 件', lines: ['桨叶与电机'] },
+      { title: 'DJ-35 电机', right: '2 件', lines: ['桨叶与电机'] },
+    ],
+  ])
+})

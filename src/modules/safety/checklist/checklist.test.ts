@@ -1,0 +1,206 @@
+import { beforeEach, expect, test } from 'vitest'
+import { tapChoice } from '../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { fill, tapItem } from '@/kit/form/fields'
+import { feedback } from '@/core/feedback'
+import { aqgkDetails2Ctrl, aqgkDetailsCtrl, aqgkRecordDetailsCtrl } from './details'
+import { aqgklistCtrl, aqgkRecordListCtrl, olvuJobRecordList1Ctrl } from './lists'
+import { addJobRecordCtrl, aqgkModifyCtrl, aqgkRecordModifyCtrl, aqgkReportCtrl, type ChecklistScreen } from './run'
+
+const scene = { id: 'sc-1', dutyId: 'pj-1', jobType: '3', controlMeasures: '设专人监护' }
+const saveNode = { company: 'POST /security/saveRecord2', job: 'POST /olvuJobRec/saveRecord2' }
+const notices = () => feedback.overlays.map(one => one.text)
+
+let shots = 0
+beforeEach(() => {
+  signIn('wangfang')
+  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
+})
+
+const open = async <T>(ctrl: () => T) => {
+  const opened = openScreen(ctrl)
+  await settled()
+  return opened
+}
+async function choose(screen: ChecklistScreen, label: string, choice: string) {
+  const { fields, draft } = screen.header!
+  void fill(
+    fields.find(field => field.label === label)!,
+    draft.form,
+  )
+  await settled()
+  await tapChoice(choice)
+}
+/** Fills the first header of the test's tower, and opens the first node. */
+async function begin(screen: ChecklistScreen) {
+  await choose(screen, '作业类型', '检修作业')
+  await choose(screen, '附近杆塔', '220kV泉东线001号杆塔')
+  screen.header!.draft.form.remark = '更换绝缘子 50%'
+  await screen.header!.submit()
+}
+/** Judges all points of the node and goes on. */
+async function next({ nodes }: ChecklistScreen) {
+  for (const { field } of nodes.points) tapItem(field, nodes.draft.form.judged, { label: '合格', value: '1' }, [])
+  void nodes.submit()
+  await settled()
+}
+
+test('a record is made node by node; a colleague reads it in the list of the company', async () => {
+  const { ctrl: screen } = await open(aqgkReportCtrl)
+  await begin(screen)
+  expect(asked('POST /security/saveRecord1')).toMatchObject({
+    ...{ lastNode: '2-zb', remark: encodeURI('更换绝缘子 50%'), type: '2', objId: 'l-qd-001', status: '1' },
+    ...{ jdGps: '117.05', wdGps: '36.66', companyId: 'c-jn' },
+  })
+  expect(screen.title).toBe('作业准备')
+
+  const [{ photos }] = screen.nodes.points
+  for (const _ of [1, 2, 3]) await photos.add()
+  await photos.add()
+  expect([question()!.text, photos.photos.length]).toEqual(['只能上传三张图片!', 3])
+  await tapQuestion('确定')
+  for (const title of ['现场作业', '作业终结']) {
+    await next(screen)
+    expect([screen.title, screen.nodes.points[0].photos.photos]).toEqual([title, []])
+  }
+  await next(screen)
+  expect(shownScreen()!.name).toBe('aqgkRecordList')
+
+  signIn('sunhao')
+  const { ctrl: list } = await open(aqgkRecordListCtrl)
+  expect(list.look(list.rows[0])).toMatchObject({ title: '更换绝缘子 50%', right: '已完成' })
+  const { ctrl: details } = await open(() => aqgkRecordDetailsCtrl({ item: list.rows[0].id }))
+  const [first] = details.record!.relas![0].kpis!
+  expect([first.valueName, first.files!.split(',').length, details.unfinished]).toEqual(['合格', 3, false])
+  expect(details.deletable).toBe(false)
+})
+
+test('without a type nothing else can be chosen; a type that was not set up cannot be begun', async () => {
+  const { ctrl: screen } = await open(aqgkReportCtrl)
+  const { fields, draft, submit } = screen.header!
+  for (const label of ['附近杆塔', '线路', '杆塔']) {
+    void fill(
+      fields.find(field => field.label === label)!,
+      draft.form,
+    )
+    await settled()
+    expect([label, notices().at(-1)]).toEqual([label, '请先选择作业类型！'])
+    feedback.overlays.length = 0
+  }
+  await choose(screen, '作业类型', '其他作业')
+  expect(question()!.text).toBe('请联系管理员配置项目!')
+  await tapQuestion('确定')
+  await choose(screen, '附近杆塔', '220kV泉东线001号杆塔')
+  draft.form.remark = '巡视'
+  await submit()
+  expect([question()!.text, asked('POST /security/saveRecord1')]).toEqual(['请联系管理员配置项目!', undefined])
+})
+
+test.each([
+  ['company', () => aqgkRecordModifyCtrl({ item: 'sr-2' })],
+  ['job', () => aqgkModifyCtrl({ item: 'sr-5', scene })],
+] as const)('a node of a %s record that was refused stays, with what was entered', async (family, ctrl) => {
+  const { ctrl: screen, leave } = await open(ctrl)
+  expect([screen.title, screen.nodes.progress]).toEqual(['现场作业', '第2步，共3步'])
+  await screen.nodes.points[0].photos.add()
+  answer(saveNode[family], () => ({ status: '0' }))
+  await next(screen)
+  expect([screen.title, notices().at(-1)]).toEqual(['现场作业', '保存失败，请联系管理员！'])
+  leave()
+
+  const { ctrl: again } = await open(ctrl)
+  expect(Object.values(again.nodes.draft.form.judged).filter(value => value === '1')).toHaveLength(2)
+  expect(again.nodes.points[0].photos.photos).toHaveLength(1)
+})
+
+test('a node whose answer got lost is not sent twice, and its entries do not reach the next one', async () => {
+  const { ctrl: screen, leave } = await open(() => aqgkRecordModifyCtrl({ item: 'sr-2' }))
+  const { [saveNode.company]: save } = client.answers
+  answer(saveNode.company, (...given) => (save(...given), silence()))
+  await next(screen).catch(() => {})
+  expect(screen.title).toBe('现场作业')
+  await next(screen)
+  expect([screen.title, askedAll(saveNode.company).length]).toEqual(['作业终结', 1])
+
+  // the last one too; and whoever has left in between goes on behind it
+  await next(screen).catch(() => {})
+  leave()
+  const { ctrl: details } = await open(() => aqgkRecordDetailsCtrl({ item: 'sr-2' }))
+  expect(details.unfinished).toBe(false)
+})
+
+test('a photo that has not arrived holds the node back', async () => {
+  const { ctrl: screen } = await open(() => aqgkRecordModifyCtrl({ item: 'sr-2' }))
+  answer('POST /image/upload', silence)
+  await screen.nodes.points[0].photos.add()
+  await tapQuestion('确定')
+  await next(screen)
+  expect([question()!.title, asked(saveNode.company)]).toEqual(['上传图片', undefined])
+})
+
+test('a header whose answer got lost is found again, and not made twice', async () => {
+  const { ctrl: screen } = await open(aqgkReportCtrl)
+  const key = 'POST /security/saveRecord1'
+  const { [key]: save } = client.answers
+  answer(key, (...given) => (save(...given), silence()))
+  await begin(screen).catch(() => {})
+  await screen.header!.submit()
+  expect([screen.title, askedAll(key).length]).toEqual(['作业准备', 1])
+})
+
+test('the record of a scene begins with day and name, and names scene and project', async () => {
+  const { ctrl: screen } = await open(() => addJobRecordCtrl({ item: scene }))
+  expect(screen.header!.draft.form.remark).toMatch(/^\d{4}-\d\d-\d\d 王芳$/)
+  void screen.readMeasures!()
+  expect(question()).toMatchObject({ title: '管控措施', text: '设专人监护', ok: '已阅读' })
+  await screen.header!.submit()
+  expect(asked('POST /olvuJobRec/saveRecord3')).toMatchObject({ scanId: 'sc-1', dutyId: 'pj-1', type: '3' })
+  expect(screen.title).toBe('作业准备')
+})
+
+test('who may see and continue the records of a scene', async () => {
+  for (const [who, goesOn] of [
+    ['wangfang', true],
+    ['liwei', false],
+  ] as const) {
+    signIn(who)
+    const { ctrl } = await open(() => aqgkDetails2Ctrl({ item: 'sr-5', scene }))
+    expect([who, ctrl.unfinished, ctrl.deletable]).toEqual([who, goesOn, goesOn])
+  }
+  signIn('zhaolei')
+  const { ctrl: list } = await open(() => olvuJobRecordList1Ctrl({ item: scene }))
+  expect([question()!.text, list.rows]).toEqual(['请联系管理员分配相应角色!', []])
+  expect(asked('POST /security/findListForOlvuJobRecode')).toBeUndefined()
+})
+
+test('the records of a type: the other tab, deleting, and one of the first generation', async () => {
+  const { ctrl: list } = await open(() => aqgklistCtrl({ type: '2' }))
+  expect([list.title, list.rows.map(row => row.id)]).toEqual(['检修作业', ['sr-4']])
+  await list.show('1')
+  expect([list.title, list.rows.map(row => row.id)]).toEqual(['巡视作业', ['sr-3', 'sr-6']])
+  expect(labels(list.actions(list.rows[0]))).toEqual(['删除'])
+  await tapButton(list.actions(list.rows[0]), '删除')
+  expect(question()!.title).toBe('巡视管理删除')
+  await tapQuestion('确定')
+  expect([toasts(), list.rows.map(row => row.id)]).toEqual([['删除成功!'], ['sr-6']])
+
+  const { ctrl: details } = await open(() => aqgkDetailsCtrl({ item: 'sr-6' }))
+  expect([details.title, details.unfinished, details.photographed]).toEqual(['巡视作业内容', false, true])
+  details.showPhotos()
+  expect(shownScreen()).toMatchObject({ name: 'xunshiSbChakan', params: { item: { id: 'sr-6', status: '1' } } })
+})

@@ -6,4 +6,5 @@ export const samples: Samples<typeof screens> = {
   approvalSign: { params: { title: '审批人签名' } },
   uavQsSign: { params: { title: '领用人签名' } },
   bfSign: { params: { title: '申请人签名' } },
+  gdMap: { as: 'chenfei' },
 }

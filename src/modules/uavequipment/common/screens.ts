@@ -6,6 +6,7 @@ export const screens = {
   approvalSign: screen(pad),
   uavQsSign: screen(pad),
   bfSign: screen(pad),
+  gdMap: screen(() => import('./gdMap.vue')),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

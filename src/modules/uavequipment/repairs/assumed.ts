@@ -1,0 +1,29 @@
+// What no server is known to speak; docs/servers.md lists it.
+
+/** How a device was repaired. */
+export const repairModes = [
+  { value: '1', label: '自行维修' },
+  { value: '2', label: '厂家维修' },
+  { value: '3', label: '更换整机' },
+  { value: '4', label: '保险维修' },
+]
+/** This one is paid by an insurance, and asks for it. */
+export const insured = '4'
+
+/** One device of an application, as the repair records list it. */
+export interface RepairRecord {
+  repairId: string
+  materialId: string
+  status?: string
+  /** "03" under repair, "04" repaired, "05" scrapped. */
+  repairStatus?: string
+  repairNo?: string
+  repairType?: string
+  serialNo?: string
+  typeName?: string
+  modelName?: string
+  proFactory?: string
+  hwFault?: string
+  applicantName?: string
+  applyDeptName?: string
+}

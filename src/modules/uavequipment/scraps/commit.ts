@@ -1,0 +1,46 @@
+import { ref, shallowRef } from 'vue'
+import { loading, once } from '@/core/feedback'
+import { returnTo } from '@/core/screens'
+import { loadOnce } from '@/kit/load/loadOnce'
+import { attachmentBase } from '../common/attachments'
+import type { ScrapApplication } from '../common/papers'
+import { act, recordOf } from '../common/service'
+import { kinds } from './kinds'
+import { isWithApplicant } from './lists'
+
+export interface CommitParams {
+  /** "0" scrap, "1" loss; or the application's id, from openers that have no `scrapId`. */
+  item?: string
+  scrapId?: string
+  /** Without the accident. */
+  brief: boolean
+}
+
+/** A saved application before its applicant, who hands it in or deletes it. */
+export function commitCtrl({ item, scrapId }: CommitParams) {
+  const kind = Object.values(kinds).find(one => one.item === String(item))
+  const record = shallowRef<ScrapApplication>({})
+  const base = ref('')
+  void attachmentBase().then(found => (base.value = found))
+  const state = loadOnce(async () => {
+    const found = await recordOf<ScrapApplication>('getScrapDetail', { scrapId: scrapId || item }, '0')
+    if (found) record.value = found
+    return !!found
+  })
+  /** The list then shows what the service has, whatever it answered. */
+  const step = (operation: string) =>
+    once(async () => {
+      await act(operation, { params: { id: record.value.id } })
+      if (kind) returnTo(kind.list)
+      else await loading(state.again)
+    })
+  return {
+    title: kind ? `${kind.name}详情` : '',
+    state,
+    record,
+    base,
+    open: () => state.ready && isWithApplicant(record.value),
+    commitScrap: step('commitScrap'),
+    deleteScrap: step('deleteScrap'),
+  }
+}

@@ -1,0 +1,29 @@
+/** Damaged devices are scrapped and lost ones written off in the same way, by requests of their own. */
+export const kinds = {
+  scrap: {
+    name: '报废',
+    /** As applications have it, and as the screens on which they are handed in do. */
+    scrapType: '1',
+    item: '0',
+    list: 'bfApply',
+    search: 'bfNewPage',
+    load: 'getBfOrder',
+    tab: { applyType: '1' },
+    /** Where a saved application is deleted. */
+    deletes: 'bfOrderCommit',
+    /** What can be applied for from the list. */
+    applies: ['loss', 'scrap'],
+  },
+  loss: {
+    name: '丢失',
+    scrapType: '2',
+    item: '1',
+    list: 'dsApply',
+    search: 'dsNewPage',
+    load: 'getDsOrder',
+    tab: {},
+    deletes: 'bfComit',
+    applies: ['loss'],
+  },
+} as const
+export type ScrapKind = keyof typeof kinds

@@ -1,0 +1,18 @@
+import { screen } from '@/core/screens'
+import { listState } from '@/kit/list/listState'
+
+const lists = () => import('./lists')
+const commit = () => import('./bfOrderCommit.vue')
+export const screens = {
+  bfApply: listState(lists, 'applyCtrl', { kind: 'scrap' }),
+  dsApply: listState(lists, 'applyCtrl', { kind: 'loss' }),
+  bfNewPage: listState(lists, 'searchCtrl', { kind: 'scrap' }),
+  dsNewPage: listState(lists, 'searchCtrl', { kind: 'loss' }),
+  bfAddApply: screen(() => import('./bfAddApply.vue')),
+  bfOrderCommit: screen(commit, { brief: false }),
+  bfComit: screen(commit, { brief: true }),
+}
+type Table = typeof screens
+declare module '@/core/screens' {
+  interface States extends Table {}
+}

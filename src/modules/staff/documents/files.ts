@@ -35,7 +35,7 @@ const told = { wait: '请稍候...', success: '0', told: 'bottom' } as const
 function shoucangFile({ id }: FileRecord, add: boolean) {
   const params = { collectionUser: context.user.id, dataId: id, collectionState: add ? 1 : 0 }
   const words = add ? { done: '收藏成功', refused: '收藏失败' } : { done: '已取消收藏', refused: '取消收藏失败' }
-  return sendAndTell({ ...post('shoucangFile', params), ...told, ...words })
+  return sendAndTell({ ...post('/dataCenter/shoucangFile', params), ...told, ...words })
 }
 
 /** The favourite's mark on each row, as the area has it. */

@@ -86,7 +86,7 @@ export function foldersCtrl(params: AreaParams) {
   async function renameFile({ id, dataName }: FileRecord) {
     const name = (await prompt('重命名', '请输入新的文件名称', { value: dataName }))?.trim()
     if (!name) return
-    const answer = await loading(() => http(post('renameFile', { dataName: uriText(name), id })))
+    const answer = await loading(() => http(post('/dataCenter/renameFile', { dataName: uriText(name), id })))
     if (!ok(answer, '0')) return toast(ok(answer, '1') ? '该文件不允许修改!' : '修改失败!', 'bottom')
     toast('修改成功!', 'bottom')
     await show(at.folder)

@@ -24,7 +24,7 @@ async function download({ id, fileFullPath = '' }: FileRecord, path: string) {
   const saved = await files.save(path, await fetchFile(fileFullPath), true)
   locals.setObject('documentSources', { ...locals.getObject('documentSources'), [path]: fileFullPath })
   // the server only counts it: nobody waits, and nobody is told
-  void http({ ...post('downloadCount', { id }), quiet: true }).catch(() => {})
+  void http({ ...post('/dataCenter/downloadCount', { id }), quiet: true }).catch(() => {})
   toast(`成功下载到:${saved}`, 'bottom', 3500)
   return saved
 }

@@ -31,17 +31,17 @@ export const fileClasses = [
 ] as const
 
 const usual = 5000
-const get = (url: string, params: Params, timeout = usual) =>
-  ({ method: 'get', url: `/dataCenter/${url}`, params, timeout }) as const
-export const post = (url: string, params: Params) =>
-  ({ method: 'post', url: `/dataCenter/${url}`, params, timeout: usual }) as const
+const get = (url: string, params: Params, timeout = usual) => ({ method: 'get', url, params, timeout }) as const
+export const post = (url: string, params: Params) => ({ method: 'post', url, params, timeout: usual }) as const
 
 const files = (...request: Parameters<typeof get>) => serverPage<FileRecord>(1, { ...get(...request), success: '0' })
 const asker = ({ perUser }: Area) => ({ userid: perUser && context.user.id })
 
 /** The files of a folder, and the folder above it. */
 export async function filesInFolder(area: Area, folder?: string) {
-  const answer = await http<{ datatypeId?: string | null } | null>(get('getDoc', { id: folder }, area.timeouts.folder))
+  const answer = await http<{ datatypeId?: string | null } | null>(
+    get('/dataCenter/getDoc', { id: folder }, area.timeouts.folder),
+  )
   if (!ok(answer, '0')) return { refused: wordsOf(answer) || '目录加载失败' }
   const page = await files(area.inFolder, { ...asker(area), datatypeId: folder })
   return 'refused' in page ? page : { ...page, above: answer.t?.datatypeId || undefined }
@@ -59,12 +59,12 @@ export const filesNamed = (area: Area, name: string, criteria: Params) =>
 /** All folders of an area; none when the server refuses. */
 export async function foldersOf({ family, perUser }: Area, timeout?: number) {
   const params = { 'createBy.id': perUser && context.user.id, datatype: family }
-  const answer = await http<AssumedFolder[]>(get('getAllDataType', params, timeout))
+  const answer = await http<AssumedFolder[]>(get('/dataCenter/getAllDataType', params, timeout))
   return ok(answer, '0') ? asList(answer.t) : []
 }
 
 export async function fileDetail(id: string) {
-  const answer = await http<FileRecord | undefined>(get('getFileDetail', { id }))
+  const answer = await http<FileRecord | undefined>(get('/dataCenter/getFileDetail', { id }))
   return ok(answer, '0') ? answer.t : undefined
 }
 
@@ -72,4 +72,4 @@ export interface Role {
   id: string | number
   name: string
 }
-export const rolesOf = (id: string) => http<Role[]>(get('getAllRole', { id }))
+export const rolesOf = (id: string) => http<Role[]>(get('/dataCenter/getAllRole', { id }))

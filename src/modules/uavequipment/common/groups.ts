@@ -43,25 +43,26 @@ export interface IssuedRow extends ModelRow {
 }
 export const rowName = ({ modelName, materialName }: ModelRow) => modelName ?? materialName ?? ''
 
+function groupOf<M extends ModelRecord>(groups: TypeGroup<M>[], { typeName, typeId }: M) {
+  const found = groups.find(one => one.typeName === typeName)
+  return found ?? groups[groups.push({ typeName, typeId, modelList: [] }) - 1]
+}
 /** Models under their types, which stand in the order in which they first occur. */
 export function groupByType<M extends ModelRecord>(models: readonly M[]) {
   const groups: TypeGroup<M>[] = []
-  for (const model of models) addModel(groups, model)
+  for (const model of models) groupOf(groups, model).modelList.push(model)
   return groups
 }
-/** A type has each model once, by its name. */
-function addModel<M extends ModelRecord>(groups: TypeGroup<M>[], model: M) {
-  const { typeName, typeId, materialName } = model
-  const group = groups.find(one => one.typeName === typeName)
-  if (!group) groups.push({ typeName, typeId, modelList: [model] })
-  else if (!group.modelList.some(one => one.materialName === materialName)) group.modelList.push(model)
-}
-/** Those that are there already keep their count. */
+/** Adds those that their type does not have yet, by their names; the others keep their count. */
 export function addModels<M extends ModelRecord>(groups: TypeGroup<M>[], models: readonly M[]) {
-  for (const model of models) addModel(groups, model)
+  for (const model of models) {
+    const { modelList } = groupOf(groups, model)
+    if (!modelList.some(one => one.materialName === model.materialName)) modelList.push(model)
+  }
 }
-export function removeModel<M extends ModelRecord>(groups: TypeGroup<M>[], { id }: ModelRecord) {
-  for (const group of groups) group.modelList = group.modelList.filter(one => one.id !== id)
+/** A model may stand under a second type, that of a set: there it stays. */
+export function removeModel<M extends ModelRecord>(groups: TypeGroup<M>[], model: M) {
+  for (const group of groups) group.modelList = group.modelList.filter(one => one !== model)
   groups.splice(0, Infinity, ...groups.filter(group => group.modelList.length))
 }
 /** There are models, and none without a count. */

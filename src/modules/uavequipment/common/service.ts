@@ -8,9 +8,9 @@ import { wordsOf } from '@/kit/list/serverPage'
 const address = (operation: string) => `/uavMaterialApp/${operation}`
 export type Body = { params?: Params; json?: undefined; contentType?: string } | { json: unknown }
 
-/** A look-up that answers quickly; its failures are told as everywhere. */
-export const lookUp = <T>(operation: string, params?: Params) =>
-  http<T | undefined>({ method: 'get', url: address(operation), params, timeout: 5000 })
+/** A look-up that answers quickly, unless it may take its time; its failures are told as everywhere. */
+export const lookUp = <T>(operation: string, params?: Params, { slow = false } = {}) =>
+  http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000 })
 
 /** The service's own word for a request that brought nothing. */
 async function told<T>(work: () => Promise<T>) {

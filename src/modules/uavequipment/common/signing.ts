@@ -1,5 +1,5 @@
 import { alert, toast } from '@/core/feedback'
-import { ok, RequestFailed } from '@/core/http'
+import { ok, RequestFailed, tellFailure } from '@/core/http'
 import { ask } from '@/core/screens'
 import { booking } from '@/domain/material/answers'
 import { wordsOf } from '@/kit/list/serverPage'
@@ -29,7 +29,8 @@ export function signing(state: keyof typeof titles, memory?: { lost?: boolean })
         return 'refused'
       } catch (failure) {
         if (!(failure instanceof RequestFailed)) throw failure
-        toast('保存签名失败', 'bottom')
+        if (failure.status === 401) tellFailure(401)
+        else toast('保存签名失败', 'bottom')
       }
     }
     return (await ask(state, { title: titles[state], empty: () => alert('请先签名!', ''), store })) === 'saved'

@@ -1,6 +1,7 @@
-import { loading } from '@/core/feedback'
-import { ok, type Params } from '@/core/http'
+import { alert, loading } from '@/core/feedback'
+import { ok, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
+import { wordsOf } from '@/kit/list/serverPage'
 import { pickTree, type Picked } from '@/kit/pick/pickTree'
 import type { ModelRecord } from './groups'
 import { lookUp, post } from './service'
@@ -23,8 +24,8 @@ export interface ModelValue {
   proFactory?: string
   modelId?: string
 }
-export const nodesOf = async <N>(operation: string, params?: Params) => {
-  const answer = await lookUp<N[]>(operation, params)
+export const nodesOf = async <N>(operation: string, params?: Params, how?: { slow: boolean }) => {
+  const answer = await lookUp<N[]>(operation, params, how)
   return ok(answer, '0') ? asList(answer.t) : undefined
 }
 const tree = (title: string, roots: TypeNode[]) => ({
@@ -34,8 +35,8 @@ const tree = (title: string, roots: TypeNode[]) => ({
   leaf: ({ isModel }: TypeNode) => (isModel ?? '0') !== '0',
   label: ({ name, materialName }: TypeNode) => name ?? materialName ?? '',
 })
-const topTypes = (category?: string) =>
-  loading(async () => (await nodesOf<TypeNode>('getMaterialTypeList', { category })) ?? [])
+const topTypes = (category?: string, how?: { slow: boolean }) =>
+  loading(async () => (await nodesOf<TypeNode>('getMaterialTypeList', { category }, how)) ?? [])
 
 /** The models whose name holds the text as it was typed. */
 export const searchModels = (roots: readonly TypeNode[], text: string): Picked<TypeNode>[] =>
@@ -62,10 +63,14 @@ export async function addMaterialModel(): Promise<ModelValue | undefined> {
 async function pickModels(title: string, category?: string) {
   const records = new Map<string, ModelRecord>()
   async function taking({ id }: TypeNode) {
-    const { t } = await post<ModelRecord>('getParentTypeName', { params: { id } })
-    if (t) records.set(id, { ...t, materialNum: 1 })
+    const answer = await post<ModelRecord>('getParentTypeName', { params: { id } })
+    if (!answer.t) {
+      void alert('提示', wordsOf(answer) || '未取得该型号的信息！')
+      throw new RequestFailed('getParentTypeName', 200)
+    }
+    records.set(id, { ...answer.t, materialNum: 1 })
   }
-  const picked = await pickTree({ ...tree(title, await topTypes(category)), many: true, taking })
+  const picked = await pickTree({ ...tree(title, await topTypes(category, { slow: true })), many: true, taking })
   return picked?.flatMap(({ node }) => records.get(node.id) ?? [])
 }
 /** Consumables and spare parts are one branch of the catalogue. */

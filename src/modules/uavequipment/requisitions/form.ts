@@ -12,7 +12,7 @@ import { addModels, modelChecks, type TypeGroup } from '../common/groups'
 import { saving } from '../common/service'
 import { choseCtMat } from '../common/sets'
 import { signing } from '../common/signing'
-import { getApplyNo, kinds, savedRequisition } from './requests'
+import { getApplyNo, kinds, overDay, savedRequisition } from './requests'
 
 export interface RequisitionParams {
   kind: Kind
@@ -33,9 +33,9 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     }
     const saved = await savedRequisition(kind, applyId)
     if (!saved) return false
-    const { reason = '', applyType = '', overDate = '', groups, applyNo = '', applicant = '', applyDept } = saved
+    const { reason = '', applyType = '', groups, applyNo = '', applicant = '', applyDept } = saved
     header.value = { applyNo, applicant, applyDept }
-    Object.assign(form, { reason, applyType, overDate: overDate.slice(0, 10), groups })
+    Object.assign(form, { reason, applyType, overDate: overDay(saved) ?? '', groups })
   })
   guardUnsaved(() => form, state)
 
@@ -60,10 +60,6 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   const memory = {}
   const save = saving(memory)
   const sign = signing('uavMaterialSign', memory)
-  function done() {
-    toast('保存成功！', 'middle')
-    returnTo('reqApply')
-  }
   return {
     title: `${kinds[kind].name}${applyId ? '提交' : '申请'}`,
     state,
@@ -83,13 +79,15 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
         : undefined,
     /** Keeps it for later, without a signature. */
     zhSave: once(async () => {
-      if (passes(checks(), 'alert') && (await save(operation, record(saveType.kept)))) done()
+      if (passes(checks(), 'alert') && (await save(operation, record(saveType.kept)))) returnTo('reqApply')
     }),
     /** Has it signed, and hands it to its approver. */
     submit: once(async () => {
       const untyped = device && !applyId && !form.applyType
       if (!passes([...checks(), [untyped, '请选择申请类型!']], 'alert')) return
-      if (await sign(operation, { ...(applyId && { id: applyId }), ...record(saveType.submitted) })) done()
+      if (!(await sign(operation, { ...(applyId && { id: applyId }), ...record(saveType.submitted) }))) return
+      toast('保存成功！', 'middle')
+      returnTo('reqApply')
     }),
   }
 }

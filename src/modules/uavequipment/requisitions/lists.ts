@@ -5,30 +5,21 @@ import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import type { Listed } from './requests'
+import { type Listed, returned, stages, stageText } from './requests'
 
-const tabs = [
-  { code: '1', label: '待提交', statuses: ['0', '3'] },
-  { code: '2', label: '审批中', statuses: ['1', '2'] },
-  { code: '3', label: '待出库', statuses: ['5', '6'] },
-  { code: '4', label: '已出库', statuses: ['7'] },
-]
 const states = { device: ['applyDetail', 'applyAgain'], consumable: ['hcApplyDetail', 'hcApplyAgain'] } as const
 const operations = { device: ['deleteApply', 'cancleApply'], consumable: ['deleteHcApply', 'cancleHcApply'] } as const
 
 const withdrawn = (row: Listed) =>
   byKind(row, kind => act(operations[kind][1], { params: { id: row.id } }, { success: '0' }).then(() => true))
 
-function look(row: Listed): RowLook {
-  const stage = tabs.find(tab => tab.statuses.includes(String(row.status)))
-  const kind = { device: '设备领用', consumable: '耗材领用' }
-  return {
-    title: row.applyNo,
-    right: String(row.status) === '3' ? '已退回' : stage?.label,
-    tone: String(row.status) === '3' ? 'bad' : stage?.code === '2' ? 'warn' : undefined,
-    lines: [kind[kindOf(row)!], row.reason, row.lyDate],
-  }
-}
+const kindNames = { device: '设备领用', consumable: '耗材领用' }
+const look = (row: Listed): RowLook => ({
+  title: row.applyNo,
+  right: stageText(row),
+  tone: ({ 1: 'warn', 2: 'warn', [returned]: 'bad' } as const)[String(row.status)],
+  lines: [kindNames[kindOf(row)!], row.reason, row.lyDate],
+})
 const open = (row: Listed) => byKind(row, kind => goto(states[kind][0], { applyId: row.id }))
 const actions = (row: Listed, question: string): Actions => {
   const draft = ['0', '3'].includes(String(row.status))
@@ -58,7 +49,7 @@ const me = () => ({ operatorId: context.user.id })
 export const reqApplyCtrl = () =>
   statusList<Listed>({
     title: '领用申请',
-    tabs,
+    tabs: stages,
     load: params => listOf('getApplyOrder', { ...me(), applyType: '1', ...params }),
     row: look,
     open,

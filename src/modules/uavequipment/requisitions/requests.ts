@@ -1,3 +1,4 @@
+import { formatDay, readDate } from '@/core/dates'
 import { groupByType, type ModelRecord, type TypeGroup } from '../common/groups'
 import { post, recordOf } from '../common/service'
 import { choseHc, choseType } from '../common/typeTree'
@@ -20,7 +21,7 @@ export interface Requisition extends Partial<Listed> {
   signPath?: string
   applyType?: string
   currentUrl?: string
-  overDate?: string
+  overDate?: string | number
   modelList?: ModelRecord[]
   matVoList?: TypeGroup[]
 }
@@ -30,6 +31,22 @@ export const kinds = {
   device: { name: '设备', pick: choseType, save: 'saveApply', detail: 'getApplyDeatil', cancel: 'cancleApply' },
   consumable: { name: '耗材', pick: choseHc, save: 'saveHcApply', detail: 'getHcApplyDeatil', cancel: 'cancleHcApply' },
 } as const satisfies Record<Kind, object>
+
+/** How far a requisition has come; the tabs of its list. */
+export const stages = [
+  { code: '1', label: '待提交', statuses: ['0', '3'] },
+  { code: '2', label: '审批中', statuses: ['1', '2'] },
+  { code: '3', label: '待出库', statuses: ['5', '6'] },
+  { code: '4', label: '已出库', statuses: ['7'] },
+]
+export const returned = '3'
+export const stageText = ({ status }: Partial<Listed>) =>
+  String(status) === returned ? '已退回' : stages.find(stage => stage.statuses.includes(String(status)))?.label
+/** The day by which the devices are back. */
+export function overDay({ overDate }: Requisition) {
+  const date = readDate(overDate)
+  return date && formatDay(date)
+}
 
 export const getApplyNo = async () => (await post('getApplyNo')).params
 export const requisitionOf = (kind: Kind, id: string) => recordOf<Requisition>(kinds[kind].detail, { id })

@@ -1,0 +1,89 @@
+import { beforeEach, expect, test } from 'vitest'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+} from '../../../../test/client'
+import { outbox } from '@/core/outbox'
+import { type PhotoRecordScreen, XunshiSbChakanCtrl, XunshiSbCtrl } from './photoRecord'
+
+const save = 'POST /security/addOlvuJobRecord'
+const upload = 'POST /image/upload'
+let shots = 0
+beforeEach(() => {
+  signIn('wangfang')
+  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
+})
+async function open(ctrl: () => PhotoRecordScreen) {
+  const opened = openScreen(ctrl)
+  await settled()
+  return opened
+}
+/** Photographs the thing at that place; answers what stood in the way. */
+async function take(screen: PhotoRecordScreen, place: number) {
+  const before = question()
+  await screen.steps[place - 1].photos.add()
+  await settled()
+  const said = question()
+  if (said && said !== before) await tapQuestion('确定')
+  return said?.text
+}
+
+test('things are photographed in their order; the first photo makes the record, once', async () => {
+  const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
+  expect(await take(screen, 1)).toBe('请填写作业内容！')
+  screen.draft.form.remark = '夜间巡视'
+  expect(await take(screen, 2)).toBe('请进行上一步操作！')
+  await take(screen, 1)
+  await take(screen, 1)
+  expect(askedAll(save).map(({ params }) => [params.status, params.id])).toEqual([['1', undefined]])
+  const { id } = screen.draft.form
+  expect(asked(upload)).toMatchObject({ type: 'aqgk', job_id: id, fileType: '1' })
+
+  await screen.completeOP()
+  expect(question()!.text).toBe('请先对相关票、卡、物进行拍照！')
+  await tapQuestion('确定')
+  await take(screen, 2)
+  await take(screen, 3)
+  await screen.completeOP()
+  expect(asked(save)).toMatchObject({ id, status: '2', remark: '夜间巡视' })
+  expect(shownScreen()).toMatchObject({ name: 'aqgklist', params: { type: '1' } })
+  expect((await open(() => XunshiSbCtrl({}))).ctrl.draft.form).toMatchObject({ id: '', remark: '' })
+})
+
+test('a record is not completed while one of its photos waits; it goes on after a restart', async () => {
+  const first = await open(() => XunshiSbCtrl({}))
+  first.ctrl.draft.form.remark = '夜间巡视'
+  await take(first.ctrl, 1)
+  await take(first.ctrl, 2)
+  const { [upload]: accept } = client.answers
+  answer(upload, silence)
+  expect(await take(first.ctrl, 3)).toBe('网络不稳定，请重新上传!')
+  await first.ctrl.completeOP()
+  expect([question()!.title, askedAll(save).length, outbox.entries.length]).toEqual(['上传图片', 1, 1])
+  first.leave()
+
+  answer(upload, accept)
+  const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
+  expect(screen.steps.map(({ photos }) => photos.photos.length)).toEqual([1, 1, 1])
+  await screen.completeOP()
+  expect(asked(save)).toMatchObject({ status: '2' })
+})
+
+test('an existing record names the thing that lacks its photo; a finished one takes no more', async () => {
+  const row = { id: 'sr-6', type: '1', remark: '泉东线夜间巡视', status: '1' }
+  const { ctrl: screen } = await open(() => XunshiSbChakanCtrl({ item: row }))
+  expect([screen.open, screen.next!.name]).toEqual([true, '派工单'])
+  await screen.completeOP()
+  expect(question()!.text).toBe('请先对派工单进行拍照!')
+  expect((await open(() => XunshiSbChakanCtrl({ item: { ...row, status: '2' } }))).ctrl.open).toBe(false)
+})

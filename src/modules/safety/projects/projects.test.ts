@@ -1,0 +1,264 @@
+import { beforeEach, expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { fill } from '@/kit/form/fields'
+import { tapChoice } from '../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  tapSheet,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { addDayReportCtrl, modifyDayReportCtrl } from './dayReportForm'
+import { olvuJobDayReportList1Ctrl } from './dayReports'
+import type { PartsScreen } from './partsScreen'
+import { addProjectCtrl, modifyProjectCtrl } from './projectForm'
+import { olvuJobProjectListCtrl } from './projectList'
+import { sceneDetailsCtrl } from './readOnly'
+import { addSceneCtrl, modifySceneCtrl } from './sceneForm'
+import { olvuJobSenceList1Ctrl } from './sceneList'
+
+const scene = { id: 'sc-1', dutyId: 'pj-1', jobType: '3' }
+const projectsPage = 'POST /olvuJobRec/findProjectsPage'
+const notices = () => feedback.overlays.map(one => one.text)
+let shots = 0
+beforeEach(() => {
+  signIn('sunhao')
+  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
+})
+async function open<T>(ctrl: () => T) {
+  const opened = openScreen(ctrl)
+  await settled()
+  return opened
+}
+const fieldsOf = <F extends object>({ parts }: PartsScreen<F>) => parts.flatMap(({ fields }) => fields)
+async function choose<F extends object>(fields: Parameters<typeof fill<F>>[0][], form: F, choices: [string, string][]) {
+  for (const [label, choice] of choices) {
+    void fill(
+      fields.find(field => field.label === label)!,
+      form,
+    )
+    await settled()
+    await tapChoice(choice)
+  }
+}
+/** Saves again and again, and mends what is said each time; answers the words. */
+async function mend<F>(save: () => Promise<unknown>, form: F, repairs: (Partial<F> | (() => unknown))[]) {
+  const said: string[] = []
+  for (const repair of repairs) {
+    void save()
+    await settled()
+    said.push(notices().at(-1)!)
+    feedback.overlays.length = 0
+    await (typeof repair === 'function' ? repair() : Object.assign(form as object, repair))
+  }
+  return said
+}
+
+test.each([
+  ['sunhao', {}, {}],
+  ['wangfang', { deptId: 'o-1' }, { deptId: 'o-1' }],
+  ['liwei', { dayReportUserId: 'u-liwei' }, { sceneUserId: 'u-liwei' }],
+])('%s sees his projects, and searches among them', async (who, listed, searched) => {
+  const person = signIn(who)
+  // the widest of several roles counts
+  if (who === 'wangfang') person.roles.push({ enname: 'xcsb', dataScope: '8' })
+  signIn(who)
+  const { ctrl: list } = await open(olvuJobProjectListCtrl)
+  expect(asked(projectsPage)).toEqual({ pageNo: '1', pageSize: '6', companyId: 'c-jn', ...listed })
+  list.text = '泉东'
+  await list.search()
+  expect(asked(projectsPage)).toEqual({ projectName: encodeURI('泉东'), ...searched })
+
+  list.text = ''
+  void list.search()
+  await settled()
+  expect([notices(), list.rows]).toEqual([['请先输入工程内容！'], []])
+  list.text = '没有'
+  await list.pull()
+  expect([list.text, list.rows.length]).toEqual(['', 2])
+})
+
+test('without a role no project side list asks anybody', async () => {
+  signIn('zhaolei')
+  for (const ctrl of [
+    olvuJobProjectListCtrl,
+    () => olvuJobSenceList1Ctrl({ item: 'pj-1' }),
+    () => olvuJobDayReportList1Ctrl({ item: scene }),
+  ]) {
+    const { ctrl: list } = await open<{ rows: unknown[] }>(ctrl)
+    expect([list.rows, question()!.text]).toEqual([[], '请联系管理员分配相应角色!'])
+    await tapQuestion('确定')
+  }
+  expect(client.requests.filter(({ key }) => key.includes('Page'))).toEqual([])
+})
+
+test('a project that has scenes is not deleted, and the user reads why', async () => {
+  const { ctrl: list } = await open(olvuJobProjectListCtrl)
+  const [first, second] = list.rows
+  for (const row of [first, second]) {
+    await tapButton(list.actions(row), '更多')
+    await tapSheet('删除工程')
+    await tapQuestion('删除')
+  }
+  expect([question()!.text, list.rows.map(({ id }) => id)]).toEqual(['工程下已有现场，不能删除', ['pj-1']])
+  signIn('liwei')
+  await tapButton(list.actions(first), '更多')
+  expect(feedback.sheets.at(-1)!.buttons.map(({ text }) => text)).toEqual(['添加现场', '监控'])
+  expect(labels(list.buttons())).toEqual([])
+})
+
+test('a new project is checked in the order of its form, and then stands in the list', async () => {
+  const { ctrl: screen } = await open(addProjectCtrl)
+  const { form, fields, save } = screen
+  form.projectName = '旧名称'
+  form.percent = ''
+  const pick = (...choice: [string, string]) => choose(fields, form, [choice])
+  const said = await mend(save, form, [
+    () => pick('停电设备', '220kV泉东线'),
+    () => pick('班组', '输电运维一班'),
+    () => pick('监督负责人', '王芳'),
+    () => pick('现场负责人', '李伟'),
+    { constructionUnit: '泉城送变电公司' },
+    { constructionSupervisor: '郑涛' },
+    () => pick('风险等级', '三级'),
+    { content: '更换导线 50%' },
+    {},
+    { percent: '150' },
+  ])
+  expect(said.slice(0, 2)).toEqual(['请选择停电设备！', '请选择班组！'])
+  expect(said.slice(-2)).toEqual(['请填写进度！', '请选择作业类型！'])
+  expect(form.projectName).toBe('220kV泉东线')
+  expect(await mend(save, form, [() => pick('作业类型', '停电检修')])).toEqual(['进度请在0-100！'])
+  expect(form.percent).toBe('100')
+  await pick('工程状态', '待开工')
+  // another team has other people
+  await pick('班组', '输电运维二班')
+  expect([form.sceneUserId, form.dayReportUserName]).toEqual(['', ''])
+  await choose(fields, form, [
+    ['监督负责人', '赵磊'],
+    ['现场负责人', '赵磊'],
+  ])
+
+  const key = 'POST /olvuJobRec/saveJobProject'
+  const { [key]: accept } = client.answers
+  answer(key, (...given) => (accept(...given), silence()))
+  await save().catch(() => {})
+  await save()
+  expect(askedAll(key)).toHaveLength(1)
+  expect(asked(key)).toMatchObject({
+    content: encodeURI('更换导线 50%'),
+    userName: encodeURI('赵磊'),
+    companyId: 'c-jn',
+  })
+  const { ctrl: list } = await open(olvuJobProjectListCtrl)
+  expect(list.look(list.rows[0])).toMatchObject({ title: '220kV泉东线', right: '待开工' })
+})
+
+test('a changed project keeps what the form does not show, and a refusal is said', async () => {
+  const { ctrl: screen } = await open(() => modifyProjectCtrl({ item: 'pj-1' }))
+  answer('POST /olvuJobRec/saveJobProject', () => ({ status: '0' }))
+  void screen.save()
+  await settled()
+  expect(notices()).toEqual(['保存失败，请联系管理员！'])
+  expect(asked('POST /olvuJobRec/saveJobProject')).toMatchObject({
+    ...{ id: 'pj-1', sceneId: 'sc-1', planSerialNumber: 'JH-pj-1', userName: '', deptName: '', percent: '40' },
+  })
+})
+
+test('a scene is added where its first photo was taken, with the photos that have arrived', async () => {
+  signIn('wangfang')
+  const { ctrl: screen, leave } = await open(() => addSceneCtrl({ item: 'pj-2' }))
+  const { form } = screen.draft
+  expect(form.address).not.toBe('')
+  await choose(fieldsOf(screen), form, [
+    ['班组', '输电运维一班'],
+    ['负责人', '李伟'],
+    ['作业类型', '基础施工'],
+    ['开工状态', '已开工'],
+  ])
+  const said = await mend(screen.save, form, [
+    { jobRemarks: '浇筑' },
+    { startRemarks: '到位' },
+    () => screen.parts[1].photos!.add(),
+  ])
+  expect(said).toEqual(['请输入工作内容！', '请填写开工说明！', '开工拍照未拍摄！'])
+  await settled()
+  leave()
+
+  client.fix = { latitude: 30, longitude: 110, altitude: 0 }
+  const { ctrl: again } = await open(() => addSceneCtrl({ item: 'pj-2' }))
+  for (const _ of [2, 3, 4, 5, 6]) await again.parts[1].photos!.add()
+  expect(question()!.text).toBe('最多拍五张')
+  await again.save()
+  const saved = asked('POST /olvuJobRec/saveScene')!
+  expect(saved).toMatchObject({ dutyId: 'pj-2', lngGps: '117.05', latGps: '36.66', percent: '', endFiles: '' })
+  expect(saved.startFiles.split(',')).toHaveLength(5)
+  expect(shownScreen()).toMatchObject({ name: 'olvuJobSenceList1', params: { item: 'pj-2' } })
+})
+
+test('a changed scene keeps its earlier photos, and needs those of its end', async () => {
+  const { ctrl: screen } = await open(() => modifySceneCtrl({ item: 'sc-1' }))
+  const { form } = screen.draft
+  expect([form.deptName, form.userName, screen.draft.resumed]).toEqual(['输电运维一班', '李伟', false])
+  form.percent = '101'
+  const said = await mend(screen.save, form, [{}, { endRemarks: '已清理' }, () => screen.parts[2].photos!.add()])
+  expect(said).toEqual(['进度不允许超过100！', '请填写收工说明！', '收工拍照未拍摄！'])
+  await screen.parts[1].photos!.add()
+  await screen.save()
+  const saved = asked('POST /olvuJobRec/saveScene')!
+  expect(saved).toMatchObject({ id: 'sc-1', percent: '100', lngGps: '117.062' })
+  expect(saved.startFiles).toMatch(/^img\/photo.jpg,\/upload\/aqgkScene\//)
+  expect(saved.endFiles).toMatch(/^\/upload\/aqgkScene\//)
+
+  const { ctrl: details } = await open(() => sceneDetailsCtrl({ item: 'sc-1' }))
+  expect(details.strips.map(({ pictures }) => pictures.length)).toEqual([2, 1])
+  expect(details.facts).toContainEqual(['作业类型', '停电检修'])
+})
+
+test('there is one report a day: adding a second opens the first', async () => {
+  signIn('liwei')
+  const { ctrl: list } = await open(() => olvuJobDayReportList1Ctrl({ item: scene }))
+  await tapButton(list.buttons(), '新增上报')
+  expect(shownScreen()!.name).toBe('addDayReport')
+
+  const { ctrl: screen } = await open(() => addDayReportCtrl({ item: scene }))
+  const { form } = screen.draft
+  const said = await mend(screen.save, form, [
+    { percent: '120' },
+    { percent: '50' },
+    () => screen.parts[0].photos!.add(),
+  ])
+  expect(said).toEqual(['请填写现场进度！', '进度填写错误！', '进场需要拍照！'])
+  await settled()
+  const key = 'POST /olvuJobRec/saveDayReport'
+  const { [key]: accept } = client.answers
+  answer(key, (...given) => (accept(...given), silence()))
+  await screen.save().catch(() => {})
+  await screen.save()
+  expect(askedAll(key)).toHaveLength(1)
+  expect(asked(key)).toMatchObject({ scanId: 'sc-1', userId: 'u-liwei', startLngGps: '117.05', dayPercent: '50' })
+
+  await tapButton(list.buttons(), '新增上报')
+  expect(shownScreen()).toMatchObject({ name: 'modifyDayReport', params: { scene } })
+  const { item } = shownScreen()!.params
+  const { ctrl: edit } = await open(() => modifyDayReportCtrl({ item, scene }))
+  // it never goes back
+  edit.draft.form.percent = '49'
+  expect(await mend(edit.save, edit.draft.form, [{}])).toEqual(['进度填写错误！'])
+})
+
+test('who may only read opens a report for reading', async () => {
+  const { ctrl: list } = await open(() => olvuJobDayReportList1Ctrl({ item: scene }))
+  await list.open(list.rows[0])
+  expect(shownScreen()!.name).toBe('dayReportDetails')
+})

@@ -31,6 +31,7 @@ const onlyFor: Record<string, string[]> = {
   检修票卡: ['jxy', 'yjzjsy', 'yjzmanager'],
   线路验收: ['xsy', 'yjzzr', 'yjzjsy'],
   无人机作业: ['wrjfs', 'yjzjsy', 'yjzmanager'],
+  蹲守看护: ['xsy', 'yjzzr', 'yjzjsy', 'yjzmanager'],
   物资仓储: ['ckadmin', 'wzbmzg'],
   物资申请: ['xsy', 'jxy', 'yjzzr', 'ckadmin'],
   作业安全: ['gcgl', 'xcgl', 'xcsb'],

@@ -1,0 +1,98 @@
+import { expect, test } from 'vitest'
+import { equipment } from '../../../../demo/equipment/stock'
+import { storeOutOrders } from '../../../../demo/equipment/storeOut'
+import { personCode } from '../../../../demo/materials/stock'
+import {
+  answer,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { drawing, signOnTop } from '../../../../test/signature'
+import { goto } from '@/core/screens'
+import { orderCtrl, type OrderParams } from './order'
+import { signCircleCtrl } from './signCircle'
+
+const orders = 'POST /uavMaterialApp/getCkOrder'
+const passOn = 'POST /uavMaterialApp/saveMateridalLzYqs'
+async function opened<T>(controller: () => T) {
+  signIn('chenfei')
+  goto('signCircle')
+  const screen = openScreen(controller)
+  await settled()
+  return screen
+}
+
+test('the tabs are parts of one list; a pull asks again and ends on what is to be signed', async () => {
+  const { ctrl: list, cover, show } = await opened(signCircleCtrl)
+  expect(list.rows.map(row => row.id)).toEqual(['eo-3', 'eo-2'])
+  await list.show('signed')
+  expect([list.rows.map(row => row.id), askedAll(orders).length]).toEqual([['eo-1'], 1])
+  expect(labels(list.actions(list.rows[0]))).toEqual(['流转'])
+  storeOutOrders(client.world)[1].status = '1'
+  cover()
+  show()
+  await settled()
+  expect([list.tab, list.rows.length]).toEqual(['signed', 2])
+  await list.pull()
+  expect([list.tab, list.rows.map(row => row.id), askedAll(orders).length]).toEqual(['open', ['eo-3'], 3])
+})
+
+test.each<[string, string, Omit<OrderParams, 'ckId'>, string]>([
+  ['eo-2', 'qsCkDetail', { view: 'device' }, '1'],
+  ['eo-3', 'qsHcCkDetail', { view: 'consumable' }, '2'],
+])('order %s is signed for on %s', async (ckId, state, params, signType) => {
+  const { ctrl: list } = await opened(signCircleCtrl)
+  await tapButton(list.actions(list.rows.find(row => row.id === ckId)!), '去签收')
+  expect(shownScreen()).toMatchObject({ name: state, params: { ckId } })
+  const detail = openScreen(() => orderCtrl({ ...params, ckId })).ctrl
+  await settled()
+  void detail.sign!()
+  await settled()
+  await signOnTop()
+  expect(askedAll('POST /uavMaterialApp/saveQsCk')[0].json).toEqual({
+    recipient: 'u-chenfei',
+    id: ckId,
+    signType,
+    signUrl: drawing,
+  })
+  expect([shownScreen()?.name, toasts()]).toEqual(['signCircle', ['保存成功！']])
+})
+
+test('an order goes to the colleague whose code is scanned, with all its devices as they came', async () => {
+  const { ctrl: order } = await opened(() => orderCtrl({ view: 'passingOn', ckId: 'eo-1' }))
+  async function scan(text: string) {
+    client.script['BarcodeScanner scan'] = { text }
+    void order.lzQrCode!()
+    await settled()
+    expect(question()?.text).toBe('请扫描人物二维码')
+    await tapQuestion('确定')
+  }
+  await scan('')
+  expect(question()).toBeUndefined()
+  await scan('person:nobody')
+  expect(question()?.text).toContain('未识别到该人员')
+  await tapQuestion('确定')
+
+  await scan(personCode('u-xuming'))
+  expect(question()?.text).toBe('流转对象：徐明\n流转设备出库单号：CK20260001')
+  await tapQuestion('取消')
+  expect(askedAll(passOn)).toEqual([])
+  answer('GET /uavMaterialApp/getUserInfo', ({ id }) => ({ status: '0', t: { id, name: '徐明' } }))
+  await scan(personCode('u-xuming'))
+  await tapQuestion('确定')
+  expect(askedAll(passOn)[0].json).toEqual({
+    id: 'eo-1',
+    recipient: 'u-xuming',
+    modelList: order.order.value.modelList,
+  })
+  expect(equipment(client.world).devices.find(one => one.id === 'ed-18')!.holder).toBe('u-xuming')
+  expect(shownScreen()?.name).toBe('signCircle')
+})

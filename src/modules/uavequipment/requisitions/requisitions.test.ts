@@ -1,0 +1,161 @@
+import { expect, test } from 'vitest'
+import { requisitions } from '../../../../demo/equipment/requisitions'
+import {
+  answer,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { drawing, signOnTop } from '../../../../test/signature'
+import { goto } from '@/core/screens'
+import { applyDetailCtrl } from './detail'
+import { requisitionFacts } from './facts'
+import { requisitionCtrl } from './form'
+import { getNewPageCtrl, reqApplyCtrl } from './lists'
+
+const saveDevices = 'POST /uavMaterialApp/saveApply'
+async function opened<T>(controller: () => T) {
+  signIn('chenfei')
+  goto('reqApply')
+  const screen = openScreen(controller).ctrl
+  await settled()
+  return screen
+}
+const drone = () => ({ id: 'em-fx3', materialName: 'FX-300 四旋翼', typeName: '多旋翼无人机', materialNum: 1 })
+const group = () => ({ typeName: '多旋翼无人机', modelList: [drone()] })
+
+test('a requisition is checked, kept without a type, and submitted with a signature', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  const said = async () => {
+    await form.submit()
+    const text = question()?.text
+    await tapQuestion('确定')
+    return text
+  }
+  expect(await said()).toBe('请先选择设备!')
+  form.form.groups = [group()]
+  form.form.groups[0].modelList[0].materialNum = '0'
+  expect(await said()).toBe('请输入申请的设备数量!')
+  form.form.groups[0].modelList[0].materialNum = '2'
+  expect(await said()).toBe('请选择申请类型!')
+
+  await form.zhSave()
+  const kept = requisitions(client.world).at(-1)!
+  expect(kept).toMatchObject({ status: '0', applyNo: form.header.value.applyNo, models: [{ materialNum: '2' }] })
+  expect([shownScreen()?.name, toasts()]).toEqual(['reqApply', []])
+
+  const again = await opened(() => requisitionCtrl({ kind: 'device', applyId: kept.id }))
+  Object.assign(again.form, { reason: '应急巡线', overDate: '2027-01-31' })
+  void again.submit()
+  await settled()
+  await signOnTop()
+  expect(askedAll(saveDevices).at(-1)!.json).toMatchObject({ id: kept.id, signUrl: drawing, overDate: '2027-01-31' })
+  expect(requisitions(client.world).at(-1)).toMatchObject({ id: kept.id, status: '1', reason: '应急巡线' })
+  expect([shownScreen()?.name, toasts()]).toEqual(['reqApply', ['保存成功！']])
+})
+
+test('consumables carry neither type nor end date', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'consumable' }))
+  form.form.groups = [group()]
+  await form.zhSave()
+  expect(Object.keys(askedAll('POST /uavMaterialApp/saveHcApply')[0].json)).toEqual(
+    expect.not.arrayContaining(['applyType', 'overDate', 'signUrl']),
+  )
+})
+
+test('a refused signature leads back to the form; one whose answer got lost stays, and is repeated only when told', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  Object.assign(form.form, { groups: [group()], applyType: '1' })
+  answer(saveDevices, () => ({ status: '1', flag: '没有审批人' }))
+  void form.submit()
+  await settled()
+  expect(await signOnTop()).toBe('refused')
+  expect([shownScreen()?.name, toasts()]).toEqual(['reqApply', ['没有审批人']])
+
+  answer(saveDevices, silence)
+  void form.submit()
+  await settled()
+  expect(await signOnTop()).toBeUndefined()
+  expect([shownScreen()?.name, toasts().at(-1)]).toEqual(['uavMaterialSign', '保存签名失败'])
+  const sent = askedAll(saveDevices).length
+  const repeated = signOnTop()
+  await settled()
+  expect(question()?.text).toContain('可能已经成功')
+  await tapQuestion('取消')
+  await repeated
+  expect(askedAll(saveDevices)).toHaveLength(sent)
+})
+
+test.each([
+  ['0', 'device', ['删除', '修改提交']],
+  ['1', 'device', ['撤回']],
+  ['5', 'consumable', []],
+])(
+  'a requisition of status %s offers what can be done; what the %s row opens is its own',
+  async (status, kind, offered) => {
+    const row = { id: 'r', status, orderFlag: kind === 'device' ? '1' : '2' }
+    answer('POST /uavMaterialApp/getApplyOrder', () => ({ t: [row] }))
+    const list = await opened(reqApplyCtrl)
+    expect(labels(list.actions(list.rows[0]))).toEqual(offered)
+    await list.open(list.rows[0])
+    expect(shownScreen()).toMatchObject({
+      name: kind === 'device' ? 'applyDetail' : 'hcApplyDetail',
+      params: { applyId: 'r' },
+    })
+  },
+)
+
+test('withdrawing asks first, deleting does not; both load the list again', async () => {
+  const list = await opened(reqApplyCtrl)
+  const row = (id: string) => list.rows.find(one => one.id === id)!
+  await tapButton(list.actions(row('er-3')), '撤回')
+  expect(question()?.text).toBe('是否确定撤回？')
+  await tapQuestion('确定')
+  expect(row('er-3').status).toBe('0')
+  await tapButton(list.actions(row('er-3')), '删除')
+  expect([row('er-3'), list.counts[1]]).toEqual([undefined, 1])
+})
+
+test('the search beside it begins empty, wants a keyword, and keeps what it found when it is pulled', async () => {
+  const search = await opened(getNewPageCtrl)
+  const page = 'POST /uavMaterialApp/getApplyOrderPage'
+  expect([search.rows, askedAll(page)]).toEqual([[], []])
+  search.text = '桨叶'
+  await search.search()
+  await search.pull()
+  expect(search.rows.map(row => row.id)).toEqual(['er-8', 'er-2'])
+  search.text = ''
+  await search.search()
+  expect([question()?.text, search.rows.length, askedAll(page).length]).toEqual(['请输入关键字！', 2, 1])
+})
+
+test('a detail shows what the server holds, and is submitted with the changed counts, or cancelled', async () => {
+  const detail = await opened(() => applyDetailCtrl({ kind: 'device', item: 'er-4' }))
+  expect(requisitionFacts({ ...detail.record.value, overDate: new Date(2027, 2, 31).getTime() })).toEqual(
+    expect.arrayContaining([
+      ['状态', '待提交'],
+      ['申请类型', '日常作业'],
+      ['归还日期', '2027-03-31'],
+    ]),
+  )
+  detail.groups[0].modelList[0].materialNum = '3'
+  void detail.commitApply()
+  await settled()
+  await signOnTop()
+  expect(requisitions(client.world)[3]).toMatchObject({ status: '1', models: [{ materialNum: '3' }] })
+
+  answer('POST /uavMaterialApp/cancleApply', () => ({ status: '2', flag: '审批人正在处理' }))
+  void detail.cancleApply()
+  await settled()
+  expect(question()?.text).toBe('是否确定消单')
+  await tapQuestion('确定')
+  expect(question()?.text).toBe('审批人正在处理')
+})

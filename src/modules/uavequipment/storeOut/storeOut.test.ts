@@ -1,0 +1,136 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { requisitions } from '../../../../demo/equipment/requisitions'
+import { codeText, equipment } from '../../../../demo/equipment/stock'
+import { storeOutOrders } from '../../../../demo/equipment/storeOut'
+import {
+  answer,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { tapChoice } from '../../../../test/choices'
+import { enter } from '@/kit/form/fields'
+import { goto } from '@/core/screens'
+import { hcChukuCtrl } from './consumables'
+import { shebchukuCtrl, yjChukuCtrl } from './devices'
+
+const saveDevices = 'POST /uavMaterialApp/saveMaterialCk'
+async function opened<T>(controller: () => T) {
+  signIn('tianjing')
+  goto('deviceOut')
+  const screen = openScreen(controller).ctrl
+  await settled()
+  return screen
+}
+/** The labels that the keeper shows to the scanner, one after the other; then he closes it. */
+let labels: number[] = []
+beforeEach(() => {
+  vi.useFakeTimers()
+  labels = []
+  client.script['BarcodeScanner scan'] = () => ({ text: labels.length ? codeText(labels.shift()!) : '' })
+})
+const scan = async (screen: { scan(): Promise<unknown> }, ...serials: number[]) => {
+  labels = serials
+  await screen.scan()
+  await vi.advanceTimersByTimeAsync(600 * serials.length)
+}
+const placed = (rows: { materialList?: { id: string }[] | null }[]) =>
+  rows.map(row => row.materialList?.map(one => one.id) ?? [])
+
+test('devices of a requisition are scanned one after the other, taken out again, and issued', async () => {
+  const screen = await opened(() => shebchukuCtrl('er-1'))
+  await screen.save()
+  expect([question()?.text, askedAll(saveDevices)]).toEqual(['请先扫描设备!', []])
+  await tapQuestion('确定')
+
+  await scan(screen, 11, 15, 13)
+  expect([question()?.text, placed(screen.rows.value)]).toEqual(['设备型号不匹配', [['ed-11'], ['ed-15']]])
+  await tapQuestion('确定')
+  screen.remove(screen.rows.value[1], { id: 'ed-15' })
+  expect(placed(screen.rows.value)).toEqual([['ed-11'], []])
+
+  client.script['Camera takePicture'] = () => localFile('issue.jpg')
+  await screen.photos.add()
+  await screen.save()
+  expect(askedAll(saveDevices)[0].json).toMatchObject({
+    id: 'er-1',
+    operators: 'u-tianjing',
+    companyId: client.world.person('u-tianjing')!.company.id,
+    fileName: 'issue.jpg,',
+    filePath: expect.stringMatching(/^\/upload\/\S+issue\.jpg,$/),
+  })
+  expect(equipment(client.world).devices.find(one => one.id === 'ed-11')).toMatchObject({
+    state: 'issued',
+    holder: 'u-chenfei',
+  })
+  expect(storeOutOrders(client.world).at(-1)).toMatchObject({ requisitionId: 'er-1', devices: ['ed-11'], status: '0' })
+  expect([shownScreen()?.name, toasts().at(-1)]).toEqual(['deviceOut', '保存成功！'])
+})
+
+test('a device that the service does not place is said, and keeps what was scanned before', async () => {
+  const screen = await opened(() => shebchukuCtrl('er-1'))
+  await scan(screen, 11, 11)
+  expect([question()?.text, placed(screen.rows.value)[0]]).toEqual(['该设备已扫描', ['ed-11']])
+  answer('POST /uavMaterialApp/getUavMaterialCk', () => ({ status: '0' }))
+  await scan(screen, 15)
+  expect(placed(screen.rows.value)[0]).toEqual(['ed-11'])
+})
+
+test('an emergency takes devices and whole sets; a row goes with its last device, a set row as a whole', async () => {
+  const screen = await opened(yjChukuCtrl)
+  await screen.save()
+  expect(question()?.text).toBe('请输先扫描设备!')
+  await tapQuestion('确定')
+  await scan(screen, 13, 11)
+  expect([placed(screen.rows.value), labels]).toEqual([[['ed-13']], [11]])
+  await scan(screen, 11)
+  void screen.ckChoseCtMat()
+  await settled()
+  await tapChoice('精细化巡检套装')
+  // the set's drone has a row already
+  expect(screen.rows.value.map(row => row.materialName)).toEqual([
+    'FX-200 四旋翼',
+    'FX-300 四旋翼',
+    'DC-300 电池',
+    'YT-20 云台相机',
+  ])
+  screen.remove(screen.rows.value[0], { id: 'ed-13' })
+  screen.removeRow(screen.rows.value[2])
+  expect(placed(screen.rows.value)).toEqual([['ed-11'], []])
+  await screen.save()
+  expect(storeOutOrders(client.world).at(-1)).toMatchObject({ recipient: 'u-tianjing', devices: ['ed-11'] })
+  expect(shownScreen()?.name).toBe('deviceOut')
+})
+
+test.each([
+  ['9', 5],
+  ['3', 3],
+  ['-2', 2],
+  ['', null],
+])('of 5 granted pieces, %j typed issues %s', async (typed, sent) => {
+  requisitions(client.world)[4].models[0].approvalNum = 5
+  const screen = await opened(() => hcChukuCtrl('er-5'))
+  const [row] = screen.rows.value
+  enter(screen.fields(row)[1], row, typed)
+  await screen.save()
+  expect(askedAll('POST /uavMaterialApp/saveHcCk')[0].json.modelList[0].materialNum).toBe(sent)
+})
+
+test('more than was granted is never offered; what the store lacks is named, and nothing is saved', async () => {
+  Object.assign(requisitions(client.world)[4].models[0], { materialNum: 60, approvalNum: 30 })
+  const screen = await opened(() => hcChukuCtrl('er-5'))
+  expect(screen.rows.value[0].materialNum).toBe(30)
+  await screen.save()
+  expect(question()?.text).toBe('128G 存储卡:此型号下备品备件库存不足')
+  expect([askedAll('POST /uavMaterialApp/saveHcCk'), equipment(client.world).consumables.get('em-sd')]).toEqual([
+    [],
+    15,
+  ])
+})

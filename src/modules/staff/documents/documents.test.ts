@@ -219,6 +219,25 @@ test.each([
   expect([ctrl.names(), feedback.overlays]).toEqual([reply ? before : [...before, '培训.zip'], []])
 })
 
+test('an upload whose answer got lost is not sent twice unasked', async () => {
+  signIn('sunhao')
+  const key = 'POST /dataCenter/dataCenterUpload'
+  const works = client.answers[key]
+  answer(key, async (...call) => (await works(...call), silence()))
+  client.script['TaskLocation coolMethod'] = () => localFile('培训.zip')
+  const ctrl = await folders('management')
+  const before = ctrl.names()
+  for (let attempt = 0; attempt < 2; attempt++) {
+    void ctrl.screen.buttons()[0].tap()
+    await settled()
+    await tapSheet('选择手机中的文件')
+    await settled()
+  }
+  expect(question()!.text).toBe('刚才上传的文件已在服务器上，是否再次上传?')
+  await tapQuestion('取消')
+  expect([askedAll(key).length, ctrl.names()]).toEqual([1, [...before, '培训.zip']])
+})
+
 test('a file chooser that is closed sends nothing and says nothing', async () => {
   signIn()
   client.script['TaskLocation coolMethod'] = ''

@@ -24,7 +24,7 @@ export async function sendDocument(file: string, datatypeId?: string) {
     }
   } catch (failure) {
     if (!(failure instanceof RequestFailed || failure instanceof Unreadable)) throw failure
-    const why = isLost(failure) ? '未收到服务器答复，重新上传前请先刷新列表确认' : whyNotSent(failure)
+    const why = isLost(failure) ? '未收到服务器答复' : whyNotSent(failure)
     if (why) toast(why)
   }
   toast('失败文件上传!', 'bottom')

@@ -31,7 +31,7 @@ export function paperAnswers(examId: string) {
   let last: Promise<unknown> = Promise.resolve()
 
   async function sendAll() {
-    for (const id of [...kept.unsent]) {
+    for (const id of kept.unsent) {
       const text = kept.answers[id]
       const refusal = refusedInWords(await saveAnswer(id, text))
       if (refusal) return refusal

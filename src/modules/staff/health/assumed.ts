@@ -1,0 +1,22 @@
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { type BaseHealth, baseFields, type DayHealth, health, reviewField } from './records'
+import { membersOf } from '@/kit/form/fields'
+
+/** The health requests that no server is known to speak; see docs/servers.md. */
+
+/** The daily reports of a user, newest first. */
+export const dayReports = (pageNo: number, userId: string) =>
+  serverPage<DayHealth>(pageNo, {
+    method: 'get',
+    url: '/sysUserHealth/getUserHealthDayList',
+    params: { userId },
+    success: null,
+    paging: counted(15),
+  })
+
+/** Keeps a base record; only a reviewer sends its review status. */
+export function saveBase(record: BaseHealth, userId: string, reviewed: boolean) {
+  const fields = [...baseFields, ...(reviewed ? [reviewField] : [])].map(({ key }) => key)
+  const params = { id: record.id ?? '', userId, ...membersOf(record, fields) }
+  return health<string>('post', 'saveSysUserHealth', params)
+}

@@ -1,0 +1,146 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+} from '../../../../test/client'
+import { baseRecords, dayReports } from '../../../../demo/staff/health'
+import { getNowDate } from '@/core/dates'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { change, visible } from '@/kit/form/fields'
+import { baseHealthCtrl } from './baseHealth'
+import { dayReportCtrl } from './dayReport'
+
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
+/** What is said over the screen goes by itself, and the form is free again. */
+const read = () => vi.advanceTimersByTimeAsync(1600)
+async function finish(work: Promise<unknown>) {
+  await settled()
+  await read()
+  return work
+}
+const said = () => feedback.overlays.map(one => one.text)
+const saves = () => askedAll('POST /sysUserHealth/saveSysUserHealthDay')
+
+async function openReport(item?: string) {
+  goto('dayReport', { item })
+  const { ctrl } = openScreen(() => dayReportCtrl(item))
+  await settled()
+  const pickDay = async (createDateStr: string) => {
+    change(ctrl.fields[0], ctrl.record, { createDateStr })
+    await settled()
+  }
+  return { ctrl, pickDay }
+}
+
+test.each([
+  ['12:59', undefined, false],
+  ['13:00', undefined, true],
+  ['08:00', 'health-u-liwei-1', true],
+])('opened at %s (record %s), the afternoon temperature shows: %s', async (clock, item, shows) => {
+  vi.setSystemTime(new Date(`2026-12-26T${clock}:00`))
+  signIn()
+  const { ctrl } = await openReport(item)
+  const keys = () => visible(ctrl.fields, ctrl.record).map(({ key }) => key)
+  expect(keys().includes('dowmTemperature')).toBe(shows)
+  vi.setSystemTime(new Date('2026-12-26T15:00:00'))
+  expect(keys().includes('dowmTemperature')).toBe(shows)
+})
+
+test('a new report: what is required is said in order, free texts are encoded once more, and it ends in the list', async () => {
+  const { id } = signIn()
+  const { ctrl } = await openReport()
+  const { record } = ctrl
+  const steps = [
+    ['请选择健康状态！', { healthStatus: '1' }],
+    ['请填写共同居住人！', { liveTogether: '父 母', upTemperature: '36 4' }],
+    ['请选择共同居住人健康状态！', { liveTogetherHealth: '1' }],
+  ] as const
+  for (const [text, next] of steps) {
+    void ctrl.submit()
+    await settled()
+    expect([said().at(-1), saves()]).toEqual([text, []])
+    await read()
+    Object.assign(record, next)
+  }
+  await finish(ctrl.submit())
+  expect(asked('POST /sysUserHealth/saveSysUserHealthDay')).toMatchObject({
+    id: '',
+    userId: id,
+    createDateStr: getNowDate(),
+    liveTogether: encodeURI('父 母'),
+    upTemperature: '36 4',
+    remark: '',
+  })
+  expect(Object.keys(saves()[0].params)).toHaveLength(20)
+  expect(shownScreen()).toMatchObject({ name: 'sysUserHealthDayList', params: { item: id } })
+})
+
+test('a loaded report never overwrites that of another day', async () => {
+  signIn()
+  const [yesterday, before] = dayReports(client.world).filter(one => one.userId === 'u-liwei')
+  const { ctrl, pickDay } = await openReport(yesterday.id)
+  await pickDay(before.createDateStr)
+  expect(said()).toEqual(['只能上报新的数据！'])
+  void ctrl.submit()
+  await settled()
+  expect([said().at(-1), saves()]).toEqual([`请在${before.createDateStr}上报中修改！`, []])
+  await read()
+
+  // without an answer about the day nothing is sent, and the next tap asks again
+  const check = 'GET /sysUserHealth/getUserHealthDay'
+  answer(check, silence)
+  await pickDay('2026-01-05')
+  await expect(ctrl.submit()).rejects.toThrow()
+  expect(saves()).toEqual([])
+  answer(check, () => ({}))
+  await finish(ctrl.submit())
+  expect(saves().map(({ params }) => [params.id, params.createDateStr])).toEqual([['', '2026-01-05']])
+})
+
+test('a refusal without a word is said; a report whose answer got lost is amended, not doubled', async () => {
+  signIn()
+  const { ctrl } = await openReport()
+  Object.assign(ctrl.record, { healthStatus: '1', liveTogether: '无', liveTogetherHealth: '1' })
+  const key = 'POST /sysUserHealth/saveSysUserHealthDay'
+  answer(key, () => ({ status: '1' }))
+  void ctrl.submit()
+  await settled()
+  expect([said(), shownScreen()?.name]).toEqual([['上报失败，请重试！'], 'dayReport'])
+  await read()
+
+  const before = dayReports(client.world).length
+  answer(key, (params, world) => {
+    dayReports(world).push({ ...params, id: 'arrived' })
+    return silence()
+  })
+  await expect(ctrl.submit()).rejects.toThrow()
+  answer(key, () => ({ t: '上报成功！' }))
+  await finish(ctrl.submit())
+  expect([asked(key)?.id, dayReports(client.world).length]).toEqual(['arrived', before + 1])
+})
+
+test('the review status is the reviewer’s: the user’s own save does not carry it', async () => {
+  signIn()
+  const own = openScreen(() => baseHealthCtrl('u-liwei', false)).ctrl
+  await settled()
+  expect(own.record).toMatchObject({ inTimeStr: '2026-12-20', shenheStatus: '0' })
+  own.record.shenheStatus = '1'
+  await finish(own.submit())
+  expect(asked('POST /sysUserHealth/saveSysUserHealth')).not.toHaveProperty('shenheStatus')
+
+  signIn('wangfang')
+  const review = openScreen(() => baseHealthCtrl('u-liwei', true)).ctrl
+  await settled()
+  review.record.shenheStatus = '1'
+  await finish(review.submit())
+  expect(baseRecords(client.world).get('u-liwei')).toMatchObject({ shenheStatus: '1', userType: '1' })
+})

@@ -1,0 +1,56 @@
+import { readDate } from '@/core/dates'
+import type { DictItem } from '@/core/helpers'
+import { http, type Params } from '@/core/http'
+import type { Approver } from '@/domain/approvals/approvers'
+import type { Step } from '@/domain/approvals/flowStep'
+
+/** An application for leave, as it stands in the list and in its form. */
+export interface Leave {
+  id?: string
+  applyType?: string
+  applyTypeStr?: string
+  applyStart?: string
+  applyEnd?: string
+  applyDays?: string | number
+  applyReason?: string
+  /** Absent while it is new. */
+  applyState?: string
+  applyPersonName?: string
+  depName?: string
+  taskId?: string
+  /** With it the applicant can take it back. */
+  taskDefKeyBackFlag?: string
+  /** "2" when the user's step has been handled. */
+  receiveStatus?: string | number
+  /** The user is the applicant. */
+  isShowApplyPeraion?: boolean
+  /** Present when the step lets the form be changed; true when its dates may change too. */
+  whetherModifiedForm?: boolean | string
+  needSigna?: string
+  infoFlowImagePath?: string
+  infoFlowRemark?: string
+}
+/** A row of the list as its form is opened with it; "0" only shows it. */
+export type OpenedLeave = Leave & { isReadOnly: '0' | '1' }
+export interface LeaveForm {
+  olvuApply?: Leave
+  histoicFlowList?: Step[]
+  applyTypeList?: DictItem[]
+  userList?: Approver[]
+  fileList?: string[]
+}
+
+/** Back with the applicant: withdrawn, or rejected. */
+export const cameBack = ({ applyState = '' }: Leave) => ['04', '05'].includes(applyState)
+
+export const olvuApplyApp = <T>(path: string, params: Params) =>
+  http<T>({ method: 'post', url: `/olvuApplyApp/${path}`, params, timeout: 15_000 })
+
+/** The days of leave, the first and the last among them; nothing until both are known. */
+export function datedifference(start?: string, end?: string) {
+  const [from, to] = [readDate(start), readDate(end)]
+  return from && to ? Math.abs(Math.round((to.getTime() - from.getTime()) / 86_400_000)) + 1 : undefined
+}
+
+const pictures = /\.(bmp|jpg|jpeg|png|tiff|gif|pcx|tga|exif|fpx|svg|psd|cdr|pcd|dxf|ufo|eps|ai|raw|wmf)$/i
+export const isPicture = (path: string) => pictures.test(path)

@@ -1,0 +1,23 @@
+import { context } from '@/core/context'
+import { toRecord } from '@/kit/photos/destinations'
+import type { Photo } from '@/kit/photos/photoList'
+import { type Leave, type LeaveForm, olvuApplyApp } from './application'
+
+/** What the leave workflow is taken to want where no server is known to say so; see docs/servers.md. */
+
+export const loadForm = ({ id = '', taskId = '' }: Leave) =>
+  olvuApplyApp<LeaveForm | undefined>('rsApplyForm', { id, taskId, userId: context.user.id })
+
+/** Who can decide after the present approver, when the server has named nobody. */
+export const higherApprovers = 'yjzjsy,yjzfzr,yjzr'
+
+/** A picture goes up when it is added, and belongs to the application from then on. */
+export const attachments = (id: () => string) =>
+  toRecord<Photo>({
+    url: '/Image/upload',
+    mime: 'image/jpeg',
+    accepted: 'unrefused',
+    owner: id,
+    when: 'now',
+    fields: () => ({ type: 'olvuApply', id: id() }),
+  })

@@ -1,0 +1,185 @@
+import { expect, test } from 'vitest'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { leaves } from '../../../../demo/staff/leave'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { isReadonly } from '@/kit/form/fields'
+import { datedifference, isPicture, type Leave, type OpenedLeave } from './application'
+import { rsApplyFormCtrl } from './rsApplyForm'
+import { rsApplyListCtrl } from './rsApplyList'
+
+const list = 'POST /olvuApplyApp/rsApplyList'
+const save = 'POST /olvuApplyApp/rsApplySave'
+
+test.each([
+  ['2026-05-01', '2026-05-01', 1],
+  ['2026-05-03', '2026-05-01', 3],
+  ['2028-02-28', '2028-03-01', 3],
+  ['2026-05-01', '', undefined],
+])('from %s to %s are %s days', (start, end, days) => expect(datedifference(start, end)).toBe(days))
+
+test('an attachment is a picture by its ending alone', () =>
+  expect(['/a/b.JPG', '/a/b.jpg.pdf', '/a.png/b', '/a/c.wmf'].map(isPicture)).toEqual([true, false, false, true]))
+
+test('the conditions go with the tab, a pull and a withdrawal; the tab stays for the next visit', async () => {
+  const { id: userId } = signIn()
+  const { ctrl } = openScreen(() => rsApplyListCtrl())
+  await settled()
+  const first = { userId, listType: '1', pageNo: '1', pageSize: '15' }
+  const cleared = { applyType: '', applyState: '', state: '', applyPersonName: '', depName: '' }
+  expect(asked(list)).toEqual(first)
+
+  const search = async () => {
+    ctrl.filter!.form.applyPersonName = '李'
+    await ctrl.filter!.search()
+    expect(asked(list)).toEqual({ ...first, ...cleared, applyPersonName: '李' })
+  }
+  await search()
+  await ctrl.pull()
+  expect([asked(list), ctrl.filter!.form.applyPersonName]).toEqual([{ ...first, ...cleared }, ''])
+
+  await search()
+  const [row] = ctrl.rows
+  expect(labels(ctrl.actions(row))).toEqual(['撤回'])
+  answer('POST /olvuApplyApp/backTask', () => ({ status: '1', flag: '已审批，不能撤回' }))
+  await tapButton(ctrl.actions(row), '撤回')
+  expect(question()).toMatchObject({ title: '提示', text: '确认撤回该请假申请吗？' })
+  const before = askedAll(list).length
+  await tapQuestion('确定')
+  expect([toasts(), askedAll(list).length]).toEqual([['已审批，不能撤回'], before])
+  answer('POST /olvuApplyApp/backTask', () => ({ status: 0 }))
+  await tapButton(ctrl.actions(row), '撤回')
+  await tapQuestion('确定')
+  expect([toasts().at(-1), asked(list)]).toEqual(['撤回成功！', { ...first, ...cleared }])
+
+  await search()
+  await ctrl.show('2')
+  expect(asked(list)).toEqual({ ...first, ...cleared, listType: '2' })
+  expect(openScreen(() => rsApplyListCtrl()).ctrl.tab).toBe('2')
+  await settled()
+})
+
+async function openForm(item: OpenedLeave | '' = '') {
+  goto('rsApplyList')
+  goto('rsApplyForm', { item })
+  const { ctrl } = openScreen(() => rsApplyFormCtrl(item))
+  await settled()
+  return ctrl
+}
+const opened = (id: string, isReadOnly: '0' | '1' = '1'): OpenedLeave => ({ id, taskId: `task-${id}`, isReadOnly })
+async function pickFirst() {
+  await settled()
+  const popup = feedback.popups[0]
+  popup.done([popup.props.rows[0]])
+  await settled()
+}
+
+test('an application is checked in order, goes to the chosen approver, and only once', async () => {
+  const { id: userId } = signIn()
+  const ctrl = await openForm()
+  const steps = [
+    ['请选择类型！', { applyType: '2' }],
+    ['请选择开始时间！', { applyStart: '2027-02-01' }],
+    ['请选择结束时间！', { applyEnd: '2027-02-03' }],
+  ] as const
+  for (const [text, next] of steps) {
+    await ctrl.submitApply()
+    expect(toasts().at(-1)).toBe(text)
+    Object.assign(ctrl.apply, next)
+  }
+  const serverSave = client.answers[save]
+  answer(save, async (...call) => {
+    await serverSave(...call)
+    return silence()
+  })
+  const lost = ctrl.submitApply()
+  await pickFirst()
+  await expect(lost).rejects.toThrow()
+  expect(asked(save)).toMatchObject({
+    userId,
+    userIds: 'u-wangfang',
+    applyStart: '2027-02-01',
+    applyEnd: '2027-02-03',
+    applyDays: '3',
+    comment: '',
+  })
+  void ctrl.submitApply()
+  await pickFirst()
+  expect([askedAll(save).length, toasts().at(-1), shownScreen()?.name]).toEqual([1, '保存成功！', 'rsApplyList'])
+  expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
+})
+
+test.each<[Partial<Leave>, '0' | '1', boolean, boolean, boolean]>([
+  [{ whetherModifiedForm: true }, '1', false, false, false],
+  [{ whetherModifiedForm: true }, '0', true, true, true],
+  [{ whetherModifiedForm: true, receiveStatus: 2 }, '1', true, true, true],
+  [{}, '1', true, true, false],
+  // its dates would not be saved
+  [{ whetherModifiedForm: false }, '1', false, true, false],
+])('%o opened with %s: type locked %s, dates locked %s, only shown %s', async (olvuApply, readOnly, ...expected) => {
+  signIn()
+  answer('POST /olvuApplyApp/rsApplyForm', () => ({ status: '0', t: { olvuApply } }))
+  const { fields, apply, viewOnly } = await openForm(opened('leave-1', readOnly))
+  expect([isReadonly(fields[0], apply), isReadonly(fields[1], apply), viewOnly.value]).toEqual(expected)
+})
+
+test('an approver must have signed, and passes it on with the next approvers', async () => {
+  signIn('wangfang')
+  const ctrl = await openForm(opened('leave-1'))
+  await ctrl.applySave('同意', '1')
+  expect([question()?.title, askedAll(save)]).toEqual(['签名不能为空！', []])
+  await tapQuestion('确定')
+
+  answer('POST /flowSign/getSignPath', () => ({ flag: '/sign/w.png' }))
+  const sending = ctrl.applySave('同意', '1')
+  await pickFirst()
+  await sending
+  const sent = asked(save)!
+  expect(sent).toMatchObject({ comment: '同意', infoFlowImagePath: '/sign/w.png', userIds: 'u-sunhao' })
+  // the dates are the applicant's
+  expect(sent).not.toHaveProperty('applyStart')
+  expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-sunhao'] })
+})
+
+test('nobody to choose from is said; a refused save keeps the chosen approvers; a refused form leads home', async () => {
+  signIn('wangfang')
+  answer('POST /olvuApplyApp/rsApplyForm', () => ({ status: '0', t: { olvuApply: { id: 'x' }, userList: [] } }))
+  const ctrl = await openForm(opened('leave-1'))
+  const { 'POST /common/chooseUser': chooseUser } = client.answers
+  answer('POST /common/chooseUser', () => ({ status: '0', t: [] }))
+  void ctrl.applySave('同意', '1')
+  await settled()
+  expect([toasts(), feedback.popups[0].props.rows]).toEqual([['该审批角色未分配人员！'], []])
+  feedback.popups[0].done()
+  await settled()
+
+  answer('POST /common/chooseUser', chooseUser)
+  answer(save, () => ({ status: '9', flag: '流程异常' }))
+  void ctrl.applySave('同意', '1')
+  await pickFirst()
+  expect(question()).toMatchObject({ title: '保存失败，请重新提交！', text: '流程异常' })
+  await tapQuestion('确定')
+  await ctrl.applySave('同意', '1')
+  expect([askedAll(save).length, feedback.popups]).toEqual([2, []])
+  await tapQuestion('确定')
+
+  answer('POST /olvuApplyApp/rsApplyForm', () => ({ status: '1', flag: '该申请已删除' }))
+  await openForm(opened('leave-1'))
+  expect(question()).toMatchObject({ title: '提示信息', text: '该申请已删除' })
+  await tapQuestion('取消')
+  expect(shownScreen()?.name).toBe('index')
+})

@@ -1,0 +1,119 @@
+import { reactive } from 'vue'
+import { context } from '@/core/context'
+import type { DictItem } from '@/core/helpers'
+import { ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { goto } from '@/core/screens'
+import { settle } from '@/domain/approvals/settle'
+import { listFilter } from '@/kit/filter/listFilter'
+import { listScreen } from '@/kit/list/listScreen'
+import type { Action, Actions } from '@/kit/list/listTable'
+import { counted, serverPage } from '@/kit/list/serverPage'
+import { cameBack, type Leave, olvuApplyApp } from './application'
+
+declare module '@/core/context' {
+  interface Context {
+    /** Which applications for leave the user looked at last. */
+    rsApplyListType?: string
+  }
+}
+const tabs = { own: '1', toDecide: '2', decided: '3' }
+
+/** Applications for leave: the user's own, and those that he decides on. */
+export function rsApplyListCtrl() {
+  const menu = reactive({ applyStateList: [] as DictItem[], applyTypeList: [] as DictItem[] })
+  async function loadMenu() {
+    const answer = await olvuApplyApp<Partial<typeof menu> | undefined>('loadMenu', { userId: context.user.id })
+    if (!ok(answer, '0')) return
+    menu.applyStateList = asList(answer.t?.applyStateList)
+    menu.applyTypeList = asList(answer.t?.applyTypeList)
+  }
+  void loadMenu()
+  const nameOf = (items: DictItem[], code?: string) => items.find(({ value }) => String(value) === String(code))?.label
+
+  const filter = listFilter([
+    { key: 'applyType', label: '请假类型', offers: async () => menu.applyTypeList },
+    { key: 'applyState', label: '申请状态', offers: async () => menu.applyStateList },
+    { key: 'applyPersonName', label: '申请人' },
+    { key: 'depName', label: '部门' },
+  ])
+  /** The server is told the conditions from the first search on, then also the empty ones. */
+  let told = false
+  filter.onSearch(() => (told = true))
+  function cleanSearch() {
+    filter.reset()
+    told = true
+  }
+  const conditions = (): Params => (told ? { state: '', ...filter.params() } : {})
+  let shownTab: string | undefined
+
+  const settling = (label: string, path: string, params: Params): Action => {
+    const action = settle(label, {
+      url: `/olvuApplyApp/${path}`,
+      params: { ...params, userId: context.user.id },
+      success: '0',
+      question: `确认${label}该请假申请吗？`,
+      done: `${label}成功！`,
+      told: 'toast',
+    })
+    async function run() {
+      const done = await action.run()
+      if (done) cleanSearch()
+      return done
+    }
+    return { ...action, run }
+  }
+  const gotoDetail = (row: Leave, isReadOnly: '0' | '1') => goto('rsApplyForm', { item: { ...row, isReadOnly } })
+  function actions(row: Leave, tab: string): Actions {
+    const { id, taskDefKeyBackFlag } = row
+    if (tab === tabs.toDecide) return [{ label: '去审批', look: 'main', run: () => gotoDetail(row, '1') }]
+    if (tab !== tabs.own) return []
+    if (!cameBack(row)) return [!!taskDefKeyBackFlag && settling('撤回', 'backTask', { id, taskDefKeyBackFlag })]
+    return [
+      { label: '重新提交', look: 'minor', run: () => gotoDetail(row, '1') },
+      { ...settling('删除', 'deleteApply', { id }), look: 'danger' },
+    ]
+  }
+
+  return listScreen<Leave>({
+    title: '请假申请',
+    tabs: {
+      items: [
+        { code: tabs.own, label: '我的申请' },
+        { code: tabs.toDecide, label: '待我审批' },
+        { code: tabs.decided, label: '我已审批' },
+      ],
+      kept: 'rsApplyListType',
+    },
+    filter,
+    pulled: cleanSearch,
+    renewsOnReturn: true,
+    empty: '暂无请假申请',
+    pages({ pageNo, tab }) {
+      if (shownTab && shownTab !== tab) cleanSearch()
+      shownTab = tab
+      return serverPage(pageNo, {
+        method: 'post',
+        url: '/olvuApplyApp/rsApplyList',
+        params: { userId: context.user.id, listType: tab, ...conditions() },
+        timeout: 15_000,
+        success: '0',
+        paging: counted(15),
+      })
+    },
+    row: row => ({
+      title: [row.applyPersonName, row.applyTypeStr ?? nameOf(menu.applyTypeList, row.applyType)]
+        .filter(Boolean)
+        .join(' · '),
+      right: nameOf(menu.applyStateList, row.applyState),
+      tone: row.applyState === '05' ? 'bad' : undefined,
+      lines: [
+        `${row.applyStart ?? ''} 至 ${row.applyEnd ?? ''}${row.applyDays ? `，共${row.applyDays}天` : ''}`,
+        row.applyReason,
+      ],
+    }),
+    open: (row, tab) => gotoDetail(row, tab === tabs.toDecide || (tab === tabs.own && cameBack(row)) ? '1' : '0'),
+    actions,
+    buttons: () => [{ label: '新建申请', look: 'main', run: () => goto('rsApplyForm', { item: '' }) }],
+  })
+}

@@ -131,6 +131,12 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
     photos,
     voices,
     open,
+    /** Fills in what the phone finds out by itself, a place say: alone it is nothing that the user has begun. */
+    prefill(values: Partial<F>) {
+      const untouched = JSON.stringify(draft.form) === begun
+      Object.assign(draft.form, values)
+      if (untouched) begun = JSON.stringify(draft.form)
+    },
     /** Settles when the files that an earlier visit has left are shown. */
     ready: () => looked,
     /** The record has reached the server, under this id. From here on only files are sent, now or later. */

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
+import { hasDraft } from '@/kit/draft/recordDraft'
 import { fill } from '@/kit/form/fields'
 import { tapChoice } from '../../../../test/choices'
 import {
@@ -179,7 +180,7 @@ test('a scene is added where its first photo was taken, with the photos that hav
   signIn('wangfang')
   const { ctrl: screen, leave } = await open(() => addSceneCtrl({ item: 'pj-2' }))
   const { form } = screen.draft
-  expect(form.address).not.toBe('')
+  expect([form.address, hasDraft('safetyScene_of_pj-2')]).toEqual([expect.stringContaining('市'), false])
   await choose(fieldsOf(screen), form, [
     ['班组', '输电运维一班'],
     ['负责人', '李伟'],

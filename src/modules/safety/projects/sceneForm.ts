@@ -6,7 +6,7 @@ import { back, goto, returnTo } from '@/core/screens'
 import { reportPlace } from '@/domain/report/submission'
 import { personField, stationUsers, teamItems } from '@/domain/pick/staff'
 import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
-import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
+import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -76,9 +76,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
   const state = loadOnce(async () => (id ? load(id) : true))
   async function locate() {
     here.value = await getPosition()
-    // what has been typed since stands
-    if (hasDraft(name)) draft.form.address ||= here.value.addr ?? ''
-    else draft.renew()
+    if (!draft.form.address) draft.prefill({ address: here.value.addr ?? '' })
   }
   if (!id) void locate()
 

@@ -73,11 +73,11 @@ export function raiseWarning(world: World, picture: { equipid: string; filepath:
   warnings(world).unshift(warning)
   for (const person of to) tell(world, person, warning, 'warnPictureDetail', '请查看同事推送的图片')
 }
-/** The warning centre takes a confirmed one over: its team is to answer, and the leader is told. */
-function confirmed(world: World, warning: StoredWarning) {
+/** The warning centre takes a confirmed one over: its team is to answer, and the leader is told, unless it was he. */
+function confirmed(world: World, warning: StoredWarning, by?: Person) {
   Object.assign(warning, { warnClflag: '1', warnQrzt: '1' })
   const team = world.people.filter(person => person.office.id === deviceOf(world, warning.equipid)!.officeId)
-  for (const person of team) {
+  for (const person of team.filter(one => one !== by)) {
     const leads = person.positionId === '88'
     if (leads) tell(world, person, warning, 'warnPictureQrDetail', '告警已确认')
     else tell(world, person, warning, 'warnDangerDetail', '请到现场核实并反馈')
@@ -88,10 +88,10 @@ const detail: Handler = ({ id }, world, { origin }) => {
   const warning = warnings(world).find(one => one.id === id)
   return warning ? yes(shown(world, warning, origin), '1') : no('没有该告警', '0')
 }
-const answered: Handler = ({ id, userId, type, fkRemark }, world) => {
+const answered: Handler = ({ id, userId, type, fkRemark }, world, { user }) => {
   const warning = warnings(world).find(one => one.id === id)
   if (!warning || !userId || !type || (type !== '1' && !fkRemark)) return no('提交失败', '9')
-  if (type === '1') confirmed(world, warning)
+  if (type === '1') confirmed(world, warning, user)
   else Object.assign(warning, { fkRemark, warnFkzt: '1' })
   return yes(undefined, '1')
 }
@@ -112,12 +112,12 @@ export const answers: Answers = {
       )
     return page(found, pageNo, pageSize)
   },
-  'POST /trans/plcl'({ ids = '', clFlag, scgd }, world) {
+  'POST /trans/plcl'({ ids = '', clFlag, scgd }, world, { user }) {
     const chosen = warnings(world).filter(one => ids.split(',').includes(one.id))
     if (!chosen.length || !['1', '-1', '2'].includes(clFlag) || (clFlag === '1') !== (scgd === '1'))
       return no('处理失败')
     for (const warning of chosen) {
-      if (clFlag === '1') confirmed(world, warning)
+      if (clFlag === '1') confirmed(world, warning, user)
       else warning.warnClflag = clFlag
     }
     return yes()

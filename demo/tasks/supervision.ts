@@ -119,7 +119,8 @@ function counts(lines: Line[], done: Set<string>) {
 }
 const linesFor = (world: World, { lineName = '', voltageGrade, deptId }: Params) =>
   world.lines.filter(
-    line => line.name.includes(decodeURI(lineName)) && fits(voltageGrade, line.voltageGrade) && fits(deptId, line.officeId),
+    line =>
+      line.name.includes(decodeURI(lineName)) && fits(voltageGrade, line.voltageGrade) && fits(deptId, line.officeId),
   )
 const lineRows = (params: Params, world: World) =>
   linesFor(world, params).map(line => ({

@@ -1,6 +1,6 @@
 import { no } from '../answers'
 import { storeSignature } from '../materials/signatures'
-import type { World } from '../world'
+import { extendWorld, type World } from '../world'
 
 /** What all applications for equipment have in common. */
 
@@ -28,6 +28,13 @@ export function requires(json: Record<string, unknown> | undefined, members: str
   const lacking = members.find(member => json?.[member] === undefined || json[member] === '')
   return lacking && no(`缺少参数：${lacking}`)
 }
+/** The signature on the first day's applications. */
+export const firstSignature = '/upload/sign/chenfei.svg'
+const strokes = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 240 100" fill="none" stroke="#14202b" stroke-width="3" stroke-linecap="round">
+  <path d="M30 18v66M32 20q26-4 14 14t-12 10q22 0 8 18M62 26h44M82 14q-10 22-18 34h40M84 38v44q-2 8-12 2M70 60l-8 14M96 58l12 14"/>
+  <path d="M136 24h60q2 40 26 56 6 2 6-12M186 38l-14 10M184 58l-12-8"/>
+</svg>`
+extendWorld(({ uploads }) => uploads.set(firstSignature, { type: 'image/svg+xml', content: Buffer.from(strokes) }))
 /** Keeps a signature that came with a record; answers its path. */
 export const signed = (world: World, signUrl: string) => storeSignature(world, signUrl)
 

@@ -278,6 +278,6 @@ export const answers: Answers = {
     return yes({ ...deviceRecord(world, device), picList: filesOf('/img/photo.jpg,'), repairId, materialId, repair })
   },
   'POST /uavMaterialApp/saveRepairDj': (_asked, world, { json }) =>
-    requires(json, ['repairMode', 'wxDate', 'applicant']) || conclude(world, json, '04'),
+    requires(json, ['applicant']) || conclude(world, json, '04'),
   'POST /uavMaterialApp/saveBfRepair': (_asked, world, { json }) => conclude(world, json, '05'),
 }

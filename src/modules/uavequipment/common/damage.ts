@@ -104,6 +104,7 @@ export function damageForm({ name, title, fields, weather, pictured, scanned = (
     draft,
     files,
     pictured,
+    weather,
     /** For the note that an earlier visit's content is back. */
     begun: reactive({
       resumed: computed(() => drafts.some(one => one.resumed)),

@@ -1,6 +1,13 @@
+import { formatDay, readDate } from '@/core/dates'
 import type { Accident } from './accident'
 import type { StoredPaper } from './assumed'
 import type { ModelRow } from './groups'
+
+/** The day of a date, however the service writes it. */
+export function dayText(value?: string | number) {
+  const date = readDate(value)
+  return date ? formatDay(date) : String(value ?? '').slice(0, 10)
+}
 
 /** What the approvers have found out about a case. */
 export interface CaseAnalysis {
@@ -23,7 +30,7 @@ export interface RepairApplication {
   swFault?: string
   reason?: string
   caseNumber?: string
-  faultDate?: string
+  faultDate?: string | number
   modelList?: ModelRow[] | null
   picList?: StoredPaper[] | null
   fileList?: StoredPaper[] | null
@@ -42,7 +49,7 @@ export interface ScrapApplication {
   applicantName?: string
   reason?: string
   personLiable?: string
-  scrapDate?: string
+  scrapDate?: string | number
   /** The name of the place where it happened; some records carry it under the second name. */
   positionName?: string
   accidentPosition?: string

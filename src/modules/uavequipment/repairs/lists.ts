@@ -3,7 +3,7 @@ import { toast } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { saveType } from '../common/assumed'
-import type { RepairApplication } from '../common/papers'
+import { dayText, type RepairApplication } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { signing } from '../common/signing'
 import { keywordList, statusList } from '../common/statusList'
@@ -50,7 +50,7 @@ function look(row: Listed): RowLook {
         .filter(Boolean)
         .join(' · '),
       row.reason,
-      row.faultDate?.slice(0, 10),
+      dayText(row.faultDate),
     ],
   }
 }

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import type { ScrapApplication } from '../common/papers'
+import { dayText, type ScrapApplication } from '../common/papers'
 import { listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import { kinds, type ScrapKind } from './kinds'
@@ -26,7 +26,7 @@ function look(row: Listed): RowLook {
     title: row.scrapNo,
     right: returned ? '已退回' : stage?.label,
     tone: returned ? 'bad' : ({ 2: 'warn', 3: 'good' } as const)[stage?.code ?? ''],
-    lines: [row.reason, row.positionName, row.scrapDate?.slice(0, 10)],
+    lines: [row.reason, row.positionName, dayText(row.scrapDate)],
   }
 }
 const table = (kind: ScrapKind) => {

@@ -1,0 +1,261 @@
+import { expect, test } from 'vitest'
+import { repairs } from '../../../../demo/equipment/repairs'
+import { codeText, equipment } from '../../../../demo/equipment/stock'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { drawing, signOnTop } from '../../../../test/signature'
+import { goto } from '@/core/screens'
+import { addRepairApplyCtrl } from './application'
+import { repairDetailCtrl } from './detail'
+import { repairApplyCtrl, repairNewPageCtrl } from './lists'
+import { wxRecordsCtrl } from './records'
+import { djRepairCtrl, smDjRepairCtrl } from './registration'
+
+const save = 'POST /uavMaterialApp/saveRepair'
+async function opened<T>(controller: () => T, who = 'chenfei') {
+  signIn(who)
+  goto('index')
+  const screen = openScreen(controller)
+  await settled()
+  return screen.ctrl
+}
+const show = (serial: number) => (client.script['BarcodeScanner scan'] = { text: codeText(serial) })
+async function said(run: () => unknown) {
+  void run()
+  await settled()
+  const text = question()?.text
+  if (text) await tapQuestion('确定')
+  return text
+}
+
+test('a repair is checked in its order, signed, and saved with all that was written and photographed', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '1' }))
+  const { form } = ctrl.draft
+  expect(await said(ctrl.scan)).toBe('请先选择故障时间!')
+  expect(client.native.filter(([service]) => service === 'BarcodeScanner')).toEqual([])
+  expect(await said(ctrl.save)).toBe('请先选择故障现象!')
+  form.hwFault = '桨叶损坏,云台失灵'
+  expect(await said(ctrl.save)).toBe('请先选择天气!')
+  form.accident.weatherCondition = '大风'
+  expect(await said(ctrl.save)).toBe('请先扫描设备!')
+
+  form.date = '2026-12-24'
+  show(18)
+  await ctrl.scan()
+  expect(asked('POST /uavMaterialApp/getYjUavMaterialCk')).toBeDefined()
+  expect(askedAll('POST /uavMaterialApp/getYjUavMaterialCk')[0].json).toMatchObject({
+    faultDate: '2026-12-24',
+    wxFlag: '1',
+  })
+  const names = ['a.jpg', 'b.jpg', 'c.jpg']
+  client.script['Camera takePicture'] = () => localFile(names.shift()!)
+  await ctrl.files.photos.take()
+  await ctrl.files.photos.take()
+  await ctrl.files.accident.take()
+  await ctrl.files.photos.drop(ctrl.files.photos.photos[0])
+  Object.assign(form, { place: '塔基东侧', towerId: 't-1', reason: '急用' })
+  Object.assign(form.accident, { accidentSummary: '撞树', materialTypeName: '四旋翼' })
+
+  void ctrl.save()
+  await settled()
+  await signOnTop()
+  const sent = askedAll(save)[0].json
+  expect(sent).toMatchObject({
+    signUrl: drawing,
+    repairtype: '1',
+    hwFault: '桨叶损坏,云台失灵',
+    accidentPosition: 't-1',
+    positionName: '塔基东侧',
+    lyDate: '2026-12-24',
+    officeId: 'o-3',
+    companyId: 'c-jn',
+    remarks: '急用',
+    fiPath: '',
+    accident: { weatherCondition: '大风', accidentSummary: '撞树', materialTypeName: '四旋翼' },
+  })
+  expect(sent.filePath).toMatch(/^[^,]+b\.jpg,$/)
+  expect(sent.accident.accidentPath).toMatch(/^[^,]+,$/)
+  expect([shownScreen()?.name, toasts().at(-1)]).toEqual(['repairApply', '保存成功！'])
+  expect(repairs(client.world).at(-1)).toMatchObject({ status: '1', items: [{ deviceId: 'ed-18' }] })
+  // the next one begins empty
+  const next = await opened(() => addRepairApplyCtrl({ repairType: '1' }))
+  expect([next.begun.resumed, next.draft.form.hwFault, next.files.accident.photos]).toEqual([false, '', []])
+})
+
+test('maintenance needs no weather; what is kept without a signature has the time of day, and no name of its place', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  Object.assign(ctrl.draft.form, { date: '2026-12-20', hwFault: '电机异响', place: '车库' })
+  expect(await said(ctrl.zhSave)).toBe('请先选择设备!')
+  show(19)
+  await ctrl.scan()
+  void ctrl.save()
+  await settled()
+  expect(shownScreen()?.name).toBe('uavMaterialSign')
+  await ctrl.zhSave()
+  const { json } = askedAll(save).at(-1)!
+  expect(json).toMatchObject({ signUrl: '', lyDate: '2026-12-20 00:00', repairtype: '2', hwFault: '电机异响' })
+  expect(json).not.toHaveProperty('positionName')
+})
+
+test('a form without signal keeps its text, photos and documents over a restart, and asks for its number when saved', async () => {
+  signIn('chenfei')
+  answer('POST /uavMaterialApp/getApplyNo', silence)
+  answer('POST /uavMaterialApp/saveCkFile', silence)
+  answer('POST /uavMaterialApp/dataCenterUpload', silence)
+  const first = openScreen(() => addRepairApplyCtrl({}))
+  await settled()
+  expect(question()).toBeUndefined()
+  first.ctrl.draft.form.reason = '坠落'
+  client.script['Camera takePicture'] = localFile('fall.jpg')
+  client.script['TaskLocation coolMethod'] = localFile('log.pdf')
+  await first.ctrl.files.accident.take()
+  await first.ctrl.files.documents.add()
+  first.leave()
+
+  const again = await opened(() => addRepairApplyCtrl({}))
+  const { begun, files, draft } = again
+  expect([begun.resumed, draft.form.reason]).toEqual([true, '坠落'])
+  expect([files.accident.photos.length, files.documents.photos.length, files.photos.photos.length]).toEqual([1, 1, 0])
+  await begun.discard()
+  expect([begun.resumed, draft.form.reason, files.accident.photos.length]).toEqual([false, '', 0])
+  // the document is the user's own
+  expect([...client.files.keys()].map(key => key.split('/').at(-1))).toEqual(['log.pdf'])
+})
+
+test.each([
+  ['0', ['删除', '消单', '签名提交']],
+  ['1', ['消单']],
+  ['4', []],
+  ['6', []],
+])('an application of status %s offers what its applicant can do', async (status, offered) => {
+  answer('POST /uavMaterialApp/getRepairOrder', () => ({ t: [{ id: 'r', status, repairType: '2' }] }))
+  const list = await opened(repairApplyCtrl)
+  expect(labels(list.actions(list.rows[0]))).toEqual(offered)
+  await list.open(list.rows[0])
+  expect(shownScreen()).toMatchObject({ name: 'repairDetail', params: { repairId: 'r', repairType: '2' } })
+})
+
+test('the tabs count by status, and ask for theirs; cancelling asks first', async () => {
+  const statuses = ['0', '3', '4', '6', '7', '9']
+  answer('POST /uavMaterialApp/getRepairOrder', ({ orderStatus }) => ({
+    t: statuses.filter(one => !orderStatus || orderStatus.includes(one)).map(status => ({ id: status, status })),
+  }))
+  const list = await opened(repairApplyCtrl)
+  expect(list.counts).toEqual({ 1: 2, 2: 1, 3: 1, 4: 1 })
+  expect(asked('POST /uavMaterialApp/getRepairOrder')).toEqual({ operatorId: 'u-chenfei' })
+  await list.show('1')
+  expect(asked('POST /uavMaterialApp/getRepairOrder')).toMatchObject({ applyType: '1', operatorId: 'u-chenfei' })
+  await tapButton(list.actions(list.rows[0]), '消单')
+  expect(question()?.text).toBe('确定消单吗?')
+  await tapQuestion('取消')
+  expect(askedAll('POST /uavMaterialApp/cancleRepair')).toEqual([])
+})
+
+test('a pull on the search searches again', async () => {
+  const search = await opened(repairNewPageCtrl)
+  search.text = '保养'
+  await search.search()
+  await search.pull()
+  expect(search.rows.map(row => row.id)).toEqual(['ep-5', 'ep-2'])
+  expect(askedAll('POST /uavMaterialApp/getRepairOrderPage')).toHaveLength(2)
+})
+
+test('a kept application is submitted from its detail; repaired devices are received one by one or all', async () => {
+  const kept = await opened(() => repairDetailCtrl({ item: 'ep-2' }))
+  expect(kept.title).toBe('保养申请详情')
+  void kept.commitApply()
+  await settled()
+  await signOnTop()
+  expect([repairs(client.world)[1].status, shownScreen()?.name]).toEqual(['1', 'repairApply'])
+
+  const detail = await opened(() => repairDetailCtrl({ repairId: 'ep-5', repairType: '2' }))
+  const all = 'POST /uavMaterialApp/qbjsMaterial'
+  answer(all, silence)
+  await detail.qbjs()
+  expect([toasts().at(-1), question()]).toEqual(['失败', undefined])
+  answer(all, () => ({ status: '2', flag: '尚未登记' }))
+  await detail.qbjs()
+  expect(toasts().at(-1)).toBe('尚未登记')
+
+  answer('POST /uavMaterialApp/jsMaterial', () => ({ status: '1', flag: '接收失败' }))
+  expect(await said(() => detail.djs('ed-33'))).toBe('接收失败')
+  expect(askedAll('POST /uavMaterialApp/getRepairDetail')).toHaveLength(3)
+})
+
+test('the records count what is to be registered; scrapping one asks nothing', async () => {
+  answer('POST /uavMaterialApp/getRepairMaterial', () => ({
+    t: ['4 03', '4 04', '5 04', '9 05'].map((text, at) => {
+      const [status, repairStatus] = text.split(' ')
+      return { repairId: `r${at}`, materialId: 'm', status, repairStatus }
+    }),
+  }))
+  const list = await opened(wxRecordsCtrl, 'tianjing')
+  expect(list.counts).toEqual({ 4: 1, 5: 1, 9: 1 })
+  expect(asked('POST /uavMaterialApp/getRepairMaterial')).toEqual({})
+  answer('POST /uavMaterialApp/saveBfRepair', () => ({ status: '-1' }))
+  await tapButton(list.actions(list.rows[0]), '报废')
+  expect(question()?.text).toBe('系统错误，请联系管理员！')
+  expect(askedAll('POST /uavMaterialApp/saveBfRepair')[0].json).toEqual({ repairId: 'r0', materialId: 'm' })
+})
+
+test('a chosen record under repair is registered with its costs, and without an insurance that was hidden again', async () => {
+  const ctrl = await opened(() => djRepairCtrl({ repairId: 'ep-4', materialId: 'ed-32' }), 'tianjing')
+  const { form } = ctrl
+  expect(await said(ctrl.saveDj)).toBe('请输入维修金额！')
+  form.repairCost = '300'
+  expect(await said(ctrl.saveDj)).toBe('请输入实际支付！')
+  Object.assign(form, { actualCost: '280', repairMode: '4', insureId: 'bx-1', caseNo: 'A1' })
+  form.repairMode = '2'
+  await ctrl.saveDj()
+  const { json } = askedAll('POST /uavMaterialApp/saveRepairDj')[0]
+  expect(json).toMatchObject({ repairMode: '2', insureId: '', caseNo: '', applicant: 'u-tianjing', serNo: 'SN2600032' })
+  expect(json.wxDate).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d$/)
+  expect([shownScreen()?.name, repairs(client.world)[3].status]).toEqual(['wxRecordsPage', '5'])
+})
+
+test.each([
+  [50, '二维码被绑定', '二维码无效'],
+  [1, '二维码无效', '二维码绑定不是设备'],
+  [25, '二维码无效', '二维码未被绑定'],
+  [11, '二维码被绑定', '此设备未申请维修或未审结'],
+])('code %i is refused for a registration', async (serial, title, text) => {
+  const ctrl = await opened(smDjRepairCtrl, 'tianjing')
+  show(serial)
+  void ctrl.scan()
+  await settled()
+  expect(question()).toMatchObject({ title, text })
+})
+
+test('a scanned device is registered; the next one has nothing of it', async () => {
+  const ctrl = await opened(smDjRepairCtrl, 'tianjing')
+  expect(await said(ctrl.saveDj)).toBe('请先扫描设备！')
+  show(32)
+  await ctrl.scan()
+  expect(ctrl.title.value).toBe('维修登记')
+  ctrl.form.memo = '换机臂'
+  repairs(client.world)[4].status = '4'
+  repairs(client.world)[4].items[0].repairStatus = '03'
+  show(33)
+  await ctrl.scan()
+  expect([ctrl.title.value, ctrl.form.memo]).toEqual(['保养登记', ''])
+  await ctrl.saveDj()
+  const { json } = askedAll('POST /uavMaterialApp/saveRepairDj')[0]
+  expect(json).toMatchObject({ repairId: 'ep-5', materialId: 'ed-33', picPath: '' })
+  expect(Object.keys(json)).not.toContain('actualCost')
+  expect(shownScreen()?.name).toBe('wxRecords')
+  expect(equipment(client.world).devices.find(one => one.id === 'ed-33')?.state).toBe('repair')
+})

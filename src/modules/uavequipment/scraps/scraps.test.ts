@@ -1,0 +1,122 @@
+import { expect, test } from 'vitest'
+import { scraps } from '../../../../demo/equipment/scraps'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
+import { signOnTop } from '../../../../test/signature'
+import { goto } from '@/core/screens'
+import type { ModelRow } from '../common/groups'
+import { bfAddApplyCtrl } from './application'
+import { addDevices } from './chooseMatCode'
+import { commitCtrl } from './commit'
+import { applyCtrl, searchCtrl } from './lists'
+
+async function opened<T>(controller: () => T) {
+  signIn('chenfei')
+  goto('index')
+  const screen = openScreen(controller).ctrl
+  await settled()
+  return screen
+}
+const device = (id: string, modelName = 'FX-300') => ({ id, tdCode: `code ${id}`, modelId: 'm', modelName })
+
+test('chosen devices join the rows of their models, each code once', () => {
+  const rows: ModelRow[] = [{ id: 'm', materialName: 'FX-300', materialList: [device('1')] }]
+  addDevices(rows, [device('1'), device('2'), device('3', 'GY-5'), device('4', 'GY-5')])
+  expect(rows.map(row => [row.materialName, row.materialList?.map(one => one.id)])).toEqual([
+    ['FX-300', ['1', '2']],
+    ['GY-5', ['3', '4']],
+  ])
+})
+
+test('a loss needs devices and a weather, nothing else; it is saved by the signature and stands in its own list', async () => {
+  const ctrl = await opened(() => bfAddApplyCtrl({ scarpType: '2' }))
+  const { form } = ctrl.draft
+  const said = async () => {
+    void ctrl.save()
+    await settled()
+    const text = question()?.text
+    await tapQuestion('确定')
+    return text
+  }
+  expect(await said()).toBe('请先选择设备!')
+  addDevices(form.modelList, [device('ed-18')])
+  expect(await said()).toBe('请先选择天气!')
+  form.accident.weatherCondition = '晴,雾'
+
+  const save = 'POST /uavMaterialApp/bfSignSave'
+  answer(save, () => ({ status: '3', flag: '设备已报废' }))
+  void ctrl.save()
+  await settled()
+  await signOnTop()
+  // back on the form, which still holds all
+  expect([toasts().at(-1), shownScreen()?.name, form.modelList.length]).toEqual(['设备已报废', 'index', 1])
+
+  answer(save, (_params, _world, { json }) => ({ status: '0', t: json }))
+  void ctrl.save()
+  await settled()
+  await signOnTop()
+  expect(askedAll(save).at(-1)!.json).toMatchObject({
+    scrapType: '2',
+    applicant: 'u-chenfei',
+    scDate: '',
+    accidentPosition: '',
+    filePath: '',
+    accident: { weatherCondition: '晴,雾' },
+  })
+  expect([toasts().at(-1), shownScreen()?.name]).toEqual(['保存成功!', 'dsApply'])
+})
+
+test.each([
+  ['scrap', { operatorId: 'u-chenfei', applyType: '1' }, 'bfOrderCommit', '0', ['申请丢失', '申请报废']],
+  ['loss', { operatorId: 'u-chenfei' }, 'bfComit', '1', ['申请丢失']],
+] as const)('the list of %s counts, and leads on, in its own way', async (kind, sent, deletes, item, applies) => {
+  const request = `POST /uavMaterialApp/${kind === 'scrap' ? 'getBfOrder' : 'getDsOrder'}`
+  answer(request, () => ({ t: ['0', '3', '5', '7', '1'].map(status => ({ id: status, status })) }))
+  const list = await opened(() => applyCtrl({ kind }))
+  expect(list.counts).toEqual({ 1: 2, 2: 1, 3: 1 })
+  expect(labels(list.buttons())).toEqual(applies)
+  await tapButton(list.actions(list.rows[4]), '撤回')
+  expect(question()?.text).toBe('敬请期待！')
+  await tapButton(list.actions(list.rows[0]), '删除')
+  expect(shownScreen()).toMatchObject({ name: deletes, params: { item, scrapId: '0' } })
+  await tapButton(list.actions(list.rows[0]), '提交')
+  expect(shownScreen()).toMatchObject({ name: 'bfOrderCommit', params: { item, scrapId: '0' } })
+  await list.show('1')
+  const { orderStatus: _, ...params } = asked(request)!
+  expect(params).toEqual(sent)
+})
+
+test('a search that is pulled keeps what it found, and asks nobody', async () => {
+  const search = await opened(() => searchCtrl({ kind: 'loss' }))
+  search.text = '水库'
+  await search.search()
+  await search.pull()
+  expect(search.rows.map(row => row.id)).toEqual(['ez-5'])
+  expect(askedAll('POST /uavMaterialApp/getDsOrder')).toHaveLength(1)
+})
+
+test('an application is handed in or deleted without a question; a refusal is said, and the list shows what stands', async () => {
+  const loss = await opened(() => commitCtrl({ item: '1', scrapId: 'ez-5', brief: false }))
+  expect([loss.title, loss.open()]).toEqual(['丢失详情', true])
+  await loss.commitScrap()
+  expect([scraps(client.world)[4].status, shownScreen()?.name, question()]).toEqual(['1', 'dsApply', undefined])
+  await loss.deleteScrap()
+  expect([question()?.text, scraps(client.world)[4].id]).toEqual(['该申请单已提交，操作失败', 'ez-5'])
+
+  const byItem = await opened(() => commitCtrl({ item: 'ez-2', brief: false }))
+  expect([byItem.title, byItem.record.value.id]).toEqual(['', 'ez-2'])
+  await byItem.commitScrap()
+  expect([shownScreen()?.name, byItem.open()]).toEqual(['index', false])
+})

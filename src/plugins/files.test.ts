@@ -11,3 +11,35 @@ test("in a shell, a file without an address is missing, and is not the client's 
   vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('<html>'))
   await expect(files.read('')).rejects.toThrow()
 })
+
+test('a film goes over in pieces; a phone that closes its common storage has it with our own, whole', async () => {
+  const disk: Record<string, string> = {}
+  const write = async ({ directory, path, data }: Record<string, string>, before = '') => {
+    disk[`${directory}/${path}`] = before + atob(data)
+    // there is room for the first piece only
+    if (directory === 'EXTERNAL_STORAGE' && before) throw new Error('EACCES')
+    return { uri: `file:///${directory}/${path}` }
+  }
+  const stored = ({ directory, path }: Record<string, string>) => disk[`${directory}/${path}`]
+  vi.resetModules()
+  vi.doMock('@capacitor/filesystem', () => ({
+    Directory: { Data: 'DATA', ExternalStorage: 'EXTERNAL_STORAGE' },
+    Filesystem: {
+      writeFile: write,
+      appendFile: (what: Record<string, string>) => write(what, stored(what)),
+      async stat(what: Record<string, string>) {
+        if (!stored(what)) throw new Error('no file')
+        return { size: stored(what).length, uri: `file:///${what.directory}/${what.path}` }
+      },
+      deleteFile: async ({ directory, path }: Record<string, string>) => void delete disk[`${directory}/${path}`],
+    },
+  }))
+  const { files } = await import('./files')
+  vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true)
+  vi.spyOn(console, 'warn').mockImplementation(() => {})
+  const film = new Uint8Array(3 * 2 ** 20 + 5).map((_, at) => at % 251)
+  const saved = await files.save('film.mp4', new Blob([film]), true)
+  expect([saved, await files.find('film.mp4', true)]).toEqual(Array(2).fill('file:///DATA/film.mp4'))
+  expect(Object.keys(disk)).toEqual(['DATA/film.mp4'])
+  expect(Buffer.from(disk['DATA/film.mp4'], 'latin1').equals(film)).toBe(true)
+})

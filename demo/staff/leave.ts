@@ -54,6 +54,14 @@ export const leaves = part((): Leave[] => [
     applyReason: '回家探亲',
     userIds: ['u-wangfang'],
   }),
+  filed('leave-3', 'u-liwei', '李伟', {
+    applyType: '3',
+    applyStart: '2026-12-29',
+    applyEnd: '2026-12-30',
+    applyDays: '2',
+    applyReason: '复查膝盖',
+    userIds: ['u-wangfang'],
+  }),
   filed('leave-2', 'u-wangfang', '王芳', {
     applyType: '2',
     applyStart: '2026-12-28',

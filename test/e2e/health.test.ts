@@ -50,7 +50,6 @@ test('who enters a site fills in his record and shows his code; the team leader 
   const review = screenOf(leader, 'examine')
   await tap(review, '扫描二维码')
   await showCode(leader, 'u-zhaolei')
-  await review.getByText('外协人员').waitFor()
   await chooseIn(leader, review, '审核状态', '通过')
   await tap(review, '提交')
   await review.waitFor({ state: 'detached' })

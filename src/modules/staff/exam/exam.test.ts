@@ -19,7 +19,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { reloadOutbox } from '@/core/outbox'
-import { goto } from '@/core/screens'
+import { back, goto, stack } from '@/core/screens'
 import { examClock } from './examClock'
 import { ExamdetailCtrl } from './examdetail'
 import { ExamexerciseCtrl } from './examexercise'
@@ -38,7 +38,7 @@ function paperOf(person = signIn()) {
   const item: PaperItem = { ...mock, id: exam.id, photoupload: 60 }
   const open = () => {
     goto('exampaper', { item })
-    return openScreen(() => ExampaperCtrl(item))
+    return openScreen(() => ExampaperCtrl(item), stack.at(-1)!.life)
   }
   return { exam, item, open }
 }
@@ -128,6 +128,24 @@ test('when the time is up the paper goes without a question; if it cannot, it is
   await ctrl.jiaojuan()
   expect(askedAll('POST /exam/submitPaper')).toHaveLength(1)
   expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id, score: 10 } } })
+})
+
+test('a paper whose time ends under another screen is handed in, and its result waits there', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const { exam, open } = paperOf()
+  open()
+  await settled()
+  goto('signList')
+  vi.setSystemTime(Date.now() + 3_601_000)
+  vi.advanceTimersByTime(1000)
+  await settled()
+  expect([shownScreen()?.name, toasts(), exam.ended]).toEqual([
+    'signList',
+    ['考试时间已到，试卷已提交'],
+    expect.any(String),
+  ])
+  back()
+  expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
 })
 
 test('a photo that did not go up is shown again after a restart, and holds the paper back until it has', async () => {

@@ -1,10 +1,10 @@
 import { computed, effectScope, reactive } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, confirm, once } from '@/core/feedback'
+import { alert, busy, confirm, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
-import { beforeLeaving, switchTo } from '@/core/screens'
+import { beforeLeaving, onShown, switchTo } from '@/core/screens'
 import { makeOnce } from '@/kit/draft/makeOnce'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -14,7 +14,7 @@ import { getPaper } from './assumed'
 import { examClock, minutesOf } from './examClock'
 import { paperAnswers } from './paperAnswers'
 import { isFreeText } from './questions'
-import { examHttp, type FinishedExam, type PaperItem, type PaperQuestion } from './requests'
+import { examHttp, type FinishedExam, type PaperItem, type PaperQuestion, stillHere } from './requests'
 
 const title = '考试中'
 
@@ -31,6 +31,8 @@ export function ExampaperCtrl(item: PaperItem) {
     waiting: false,
   })
   const question = computed((): PaperQuestion | undefined => paper.questions[paper.currentNo - 1])
+  let finished: FinishedExam | undefined
+  const here = stillHere()
   const asking = new AbortController()
   const clock = examClock(() => {
     paper.over = true
@@ -77,24 +79,26 @@ export function ExampaperCtrl(item: PaperItem) {
   function show(no: number) {
     if (no < 1 || no > paper.questions.length) return
     paper.currentNo = kept.currentNo = no
-    void sendAnswers().catch(() => {})
+    void sendAnswers().then(
+      refusal => void (refusal && alert(title, refusal)),
+      () => {},
+    )
   }
 
   async function photosArrived() {
     const due = paper.questions.filter(({ id }) => waitingFor(id).length)
     for (const { id } of due) await busy('正在上传答案照片...', 120_000, () => sendWaiting(id))
-    const left = due.find(({ id }) => waitingFor(id).length)
+    // one that the server does not take any more must not hold back the paper for good
+    const holdsBack = ({ refused }: { refused?: boolean }) => !paper.over || !refused
+    const left = due.find(({ id }) => waitingFor(id).some(holdsBack))
     if (left) void alert('上传答案', whyWaiting(left.id))
     return !left
   }
   /** Everything that the user has answered has to be there before the paper is. */
   const nextQuestion = once(async () => {
     const refusal = await busy('正在提交答案...', 60_000, sendAnswers)
-    if (refusal) {
-      void alert(title, refusal)
-      // an answer that came too late must not hold back the others
-      if (!paper.over) return
-    }
+    if (refusal && paper.over) void alert(title, refusal)
+    else if (refusal && !(await confirm(title, refusal, { ok: '仍然交卷', cancel: '返回修改' }))) return
     if (await photosArrived()) await submitPaper()
   })
   async function submitPaper() {
@@ -109,8 +113,13 @@ export function ExampaperCtrl(item: PaperItem) {
     if (!ok(answer, '1')) return void alert(title, answer.flag ?? '')
     clock.stop()
     answers.forget()
-    switchTo('submit', { item: answer.t })
+    finished = answer.t
+    if (here()) showResult()
+    else toast('考试时间已到，试卷已提交', 'bottom')
   }
+  /** The time may end while the user looks at a message: then the result is what he comes back to. */
+  const showResult = () => finished && switchTo('submit', { item: finished })
+  onShown(showResult)
   async function jiaojuan(type: '0' | '1') {
     const open = paper.questions.filter(one => !isAnswered(one)).length
     const emphasis = open ? `还有${open}题未作答` : undefined

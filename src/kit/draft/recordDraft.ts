@@ -134,7 +134,7 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
     /** Fills in what the phone finds out by itself, a place say: alone it is nothing that the user has begun. */
     prefill(values: Partial<F>) {
       const untouched = JSON.stringify(draft.form) === begun
-      Object.assign(draft.form, values)
+      Object.assign(draft.form as F, values)
       if (untouched) begun = JSON.stringify(draft.form)
     },
     /** Settles when the files that an earlier visit has left are shown. */

@@ -64,8 +64,14 @@ test('a record is made node by node; a colleague reads it in the list of the com
   const { ctrl: screen } = await open(aqgkReportCtrl)
   await begin(screen)
   expect(asked('POST /security/saveRecord1')).toMatchObject({
-    ...{ lastNode: '2-zb', remark: encodeURI('更换绝缘子 50%'), type: '2', objId: 'l-qd-001', status: '1' },
-    ...{ jdGps: '117.05', wdGps: '36.66', companyId: 'c-jn' },
+    lastNode: '2-zb',
+    remark: encodeURI('更换绝缘子 50%'),
+    type: '2',
+    objId: 'l-qd-001',
+    status: '1',
+    jdGps: '117.05',
+    wdGps: '36.66',
+    companyId: 'c-jn',
   })
   expect(screen.title).toBe('作业准备')
 

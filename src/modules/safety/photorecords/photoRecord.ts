@@ -57,7 +57,8 @@ function photoRecord(type: string, record?: PhotoRecord) {
 
   async function findSent({ fields, day }: Sent): Promise<Answer<string> | undefined> {
     const rows = await newestRecords(ofType(type))
-    const found = rows.find(row => row.remark === fields.remark && row.createDate?.startsWith(day))
+    // one with nodes is another kind of record, whatever it is called
+    const found = rows.find(row => !row.lastNode && row.remark === fields.remark && row.createDate?.startsWith(day))
     return found && { status: '1', t: found.id }
   }
   const post = (sent: Partial<PhotoRecord>) =>

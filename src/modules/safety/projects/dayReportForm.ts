@@ -1,7 +1,7 @@
 import { shallowRef, watch } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { busy, confirm, notice, once } from '@/core/feedback'
-import { type Answer, ok } from '@/core/http'
+import { ok } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, returnTo } from '@/core/screens'
 import { reportPlace } from '@/domain/report/submission'
@@ -13,9 +13,9 @@ import { sendAndTell } from '@/kit/list/sendAndTell'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
-import { type DayReport, getReport, getToday, reporter } from './dayReports'
+import { type DayReport, getReport, reporter } from './dayReports'
 import type { PartsScreen } from './partsScreen'
-import { post, sentMembers } from './requests'
+import { findByPhotos, post, sentMembers } from './requests'
 
 /** What the user fills; the rest of a report goes back as it came. */
 interface Form {
@@ -98,11 +98,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   }
 
   const toList = () => returnTo('olvuJobDayReportList1', { item: scene })
-  /** There is one report a day: the one whose answer got lost is today's. */
-  async function findSent(): Promise<Answer<string> | undefined> {
-    const answer = await getToday(scene)
-    return answer.t?.id && !ok(answer, '1') ? { status: '1', t: answer.t.id } : undefined
-  }
+  const findSent = ({ fields }: Sent) => findByPhotos('findDayReportPage', fields)
   const report = once(async () => {
     await draft.ready()
     if (!state.ready || !holds() || !(await photos.all.arrived())) return
@@ -124,7 +120,9 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       dayPercent: form.percent,
     }
     const send = () => post('saveDayReport', params)
-    const answer = await busy('保存中...', 60_000, () => (id ? send() : makeOnce(form, {}, send, findSent)))
+    const answer = await busy('保存中...', 60_000, () =>
+      id ? send() : makeOnce(form, { scanId: scene.id, startFiles: params.startFiles }, send, findSent),
+    )
     if (!ok(answer, '1')) return notice('保存失败，请联系管理员！')
     draft.renew()
     toList()

@@ -36,7 +36,7 @@ const get = <T>(name: string, params: Record<string, string>) =>
 export const getReport = async (id: string) =>
   (await get<Partial<DayReport> | undefined>('getdayReportDetails', { id })).t
 /** Status "1" says that the scene has no report of today yet; else the answer has it. */
-export const getToday = ({ dutyId, id: scanId }: SceneRef) =>
+const getToday = ({ dutyId, id: scanId }: SceneRef) =>
   get<Pick<DayReport, 'id'> | undefined>('toDayReport', { dutyId, scanId })
 
 /** The reports of a scene. The server shows all of them, whichever day is chosen. */

@@ -172,7 +172,12 @@ test('a changed project keeps what the form does not show, and a refusal is said
   await settled()
   expect(notices()).toEqual(['保存失败，请联系管理员！'])
   expect(asked('POST /olvuJobRec/saveJobProject')).toMatchObject({
-    ...{ id: 'pj-1', sceneId: 'sc-1', planSerialNumber: 'JH-pj-1', userName: '', deptName: '', percent: '40' },
+    id: 'pj-1',
+    sceneId: 'sc-1',
+    planSerialNumber: 'JH-pj-1',
+    userName: '',
+    deptName: '',
+    percent: '40',
   })
 })
 

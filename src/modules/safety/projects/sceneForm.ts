@@ -1,6 +1,6 @@
 import { shallowRef } from 'vue'
 import { busy, confirm, notice, once } from '@/core/feedback'
-import { type Answer, ok } from '@/core/http'
+import { ok } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, returnTo } from '@/core/screens'
 import { reportPlace } from '@/domain/report/submission'
@@ -12,7 +12,7 @@ import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
 import type { PartsScreen } from './partsScreen'
-import { deleteOne, devicesOf, getScene, ownCompany, post, type Scene, sentMembers } from './requests'
+import { deleteOne, devicesOf, findByPhotos, getScene, ownCompany, post, type Scene, sentMembers } from './requests'
 
 type Form = Scene & {
   deptName: string
@@ -144,21 +144,15 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
       ...(id ? { id, ...sentMembers(form, places, []), sceneDateStr: form.sceneDate } : taken),
     }
   }
-  /** Among the project's newest scenes, the one whose answer got lost. */
-  async function findSent({ fields }: Sent): Promise<Answer<string> | undefined> {
-    const params = { pageNo: 1, pageSize: 12, dutyId: fields.dutyId, companyId: ownCompany() }
-    const { t } = await post<{ list?: Scene[] } | undefined>('findScenePage', params)
-    const there = t?.list?.find(row => row.startFiles === fields.startFiles)
-    return there && { status: '1', t: there.id }
-  }
   const save = once(async () => {
     await draft.ready()
     if (!holds() || !(await photos.all.arrived())) return
     const params = sent()
     const send = () => post('saveScene', params)
-    const { dutyId, startFiles } = params as Record<string, string>
+    const { dutyId, startFiles, companyId } = params as Record<string, string>
+    const find = ({ fields }: Sent) => findByPhotos('findScenePage', fields)
     const answer = await busy('保存中...', 60_000, () =>
-      id ? send() : makeOnce(draft.form, { dutyId, startFiles }, send, findSent),
+      id ? send() : makeOnce(draft.form, { dutyId, companyId, startFiles }, send, find),
     )
     if (!ok(answer, '1')) return notice('保存失败，请联系管理员！')
     draft.renew()

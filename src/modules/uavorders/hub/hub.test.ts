@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto, leave, stack } from '@/core/screens'
@@ -23,6 +23,8 @@ import { monthPlans, planChanges } from './planReviews'
 const list = 'GET /backLogNew/findBackLogList'
 const alarms = 'GET /gdglAlarmPatrol/getAlarmShenpiList'
 const batch = 'POST /mouthPlanReview/plMouthReview'
+// no alarm waits, unless a test says so
+beforeEach(() => answer(alarms, () => ({ status: '0' })))
 
 async function hub(edition: HubParams['edition'] = 'city') {
   goto('index')

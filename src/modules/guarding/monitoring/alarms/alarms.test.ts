@@ -1,0 +1,197 @@
+import { beforeEach, expect, test } from 'vitest'
+import { context } from '@/core/context'
+import { getNowDate } from '@/core/dates'
+import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { no } from '../../../../../demo/answers'
+import { orders } from '../../../../../demo/monitoring/alarms'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+  toasts,
+} from '../../../../../test/client'
+import { tapButton } from '../../../../../test/lists'
+import { alarmPatrolCtrl } from './alarmPatrol'
+import { alarmPatrolDetailCtrl } from './alarmPatrolDetail'
+import { alarmPatrolListCtrl } from './alarmPatrolList'
+import { shenheAlarmOrderCtrl } from './shenheAlarmOrder'
+
+beforeEach(() => void signIn('liwei'))
+const family = '/gdglAlarmPatrol'
+const [counts, wubao, upload, disposal] = [
+  `GET ${family}/getOrderStatusNum`,
+  `POST ${family}/alarmWubao`,
+  `POST ${family}/upload`,
+  `POST ${family}/alarmDisposal`,
+]
+const order = (id = 'alarm-2') => orders(client.world).find(one => one.id === id)!
+
+async function list() {
+  const { ctrl } = openScreen(alarmPatrolListCtrl)
+  await settled()
+  return ctrl
+}
+
+test('the counts follow a false alarm and a reset, not a tab; a reset asks for this year', async () => {
+  const screen = await list()
+  expect(['0', '1', '2'].map(screen.badge)).toEqual(['8', '2', '2'])
+  await screen.show('2')
+  expect([context.alarmPatrolType, askedAll(counts).length]).toEqual(['2', 1])
+  Object.assign(screen.filter!.form, { firstDateStr: '2026-05-01' })
+  expect(askedAll(counts)).toHaveLength(1)
+  screen.filter!.reset()
+  await settled()
+  const year = { firstDateStr: `${getNowDate().slice(0, 4)}-01-01`, endDateStr: getNowDate() }
+  expect([asked(counts), askedAll(counts).length]).toEqual([{ xunshiUser: 'u-liwei', ...year }, 2])
+  expect(asked(`GET ${family}/getAlarmPatrolList`)).toMatchObject({ orderStatus: '2', pageNo: '1', ...year })
+
+  await screen.show('0')
+  await tapButton(screen.actions(screen.rows[0]), '误报')
+  await tapQuestion('否')
+  expect(askedAll(wubao)).toEqual([])
+  await tapButton(screen.actions(screen.rows[0]), '误报')
+  await tapQuestion('是')
+  expect([toasts(), screen.badge('0'), askedAll(counts).length]).toEqual([['提交成功!'], '7', 3])
+})
+
+test('a false alarm goes out with the path as the list has it, or encoded by the detail, however often it is opened', async () => {
+  const row = { ...order(), alarmPicPath: '/监拍/a b.jpg' }
+  const encoded = '/%E7%9B%91%E6%8B%8D/a%20b.jpg'
+  for (const _ of [1, 2]) {
+    const { ctrl } = openScreen(() => alarmPatrolDetailCtrl(row))
+    await settled()
+    answer(wubao, () => no('', '1'))
+    void ctrl.goWubao()
+    await settled()
+    await tapQuestion('是')
+    expect([asked(wubao)!.alarmPicPath, toasts(), row.alarmPicPath]).toEqual([encoded, ['服务异常!'], '/监拍/a b.jpg'])
+  }
+})
+
+test.each([
+  ['0', {}, '已处置,处置描述：已到现场', { rejected: false, disposals: 0, approvals: 0 }],
+  ['1', { result: '1' }, '已处置,处置描述：已到现场', { rejected: false, disposals: 1, approvals: 1 }],
+  ['1', { result: '2' }, '已处置,处置描述：已到现场', { rejected: true, disposals: 0, approvals: 1 }],
+  ['2', undefined, '暂未发现处置记录!', { rejected: false, disposals: 0, approvals: 0 }],
+])('on tab %s an order with %j says %s', async (tab, found, ticker, views) => {
+  context.alarmPatrolType = tab
+  const done = { disposalTimeStr: '2026-12-01', disposalPersonnelName: '李伟', disposalDescription: '已到现场' }
+  const t = { ...done, ...found, disposalList: [done], approvalRecordsList: [{}] }
+  for (const path of ['getLatestAlarm', 'getAlarmPatrolDetail'])
+    answer(`GET ${family}/${path}`, () => (found ? { status: '1', t } : no('', '0')))
+  const { ctrl } = openScreen(() => alarmPatrolDetailCtrl(order()))
+  await settled()
+  const { history } = ctrl
+  expect(history.ticker).toContain(ticker)
+  expect({
+    rejected: history.rejected,
+    disposals: history.disposals.length,
+    approvals: history.approvals.length,
+  }).toEqual(views)
+})
+
+test('the history of a tower opens only when there is one', async () => {
+  const { ctrl } = openScreen(() => alarmPatrolDetailCtrl(order('alarm-2')))
+  await ctrl.showDisposalDetail()
+  expect([toasts(), feedback.popups]).toEqual([['暂未发现处置记录'], []])
+  const done = openScreen(() => alarmPatrolDetailCtrl(order('alarm-3'))).ctrl
+  void done.showDisposalDetail()
+  await settled()
+  expect(feedback.popups[0].props.disposals).toHaveLength(1)
+})
+
+async function form(id = 'alarm-2') {
+  goto('alarmPatrolList')
+  goto('alarmPatrol', { item: order(id) })
+  const { ctrl, leave } = openScreen(() => alarmPatrolCtrl(order(id)))
+  await ctrl.draft.ready()
+  return { ...ctrl, leave }
+}
+const noticed = () => feedback.overlays.at(-1)?.text
+
+test('a disposal goes out after all its photos, under one id however often it is tried', async () => {
+  const { draft, save } = await form()
+  void save(false)
+  await settled()
+  expect(noticed()).toBe('请输入处置描述！')
+  draft.form.disposalDescription = ' '
+  await settled()
+  for (const name of ['a.jpg', 'b.jpg', 'c.jpg']) await draft.photos.put(localFile(name))
+
+  const takes = client.answers[upload]
+  answer(upload, (...sent) => (sent[2].files[0].name === 'b.jpg' ? silence() : takes(...sent)))
+  void save(false)
+  await settled()
+  expect([question()?.title, askedAll(disposal)]).toEqual(['上传图片', []])
+  await tapQuestion('确定')
+
+  answer(upload, takes)
+  await save(false)
+  const ids = new Set(askedAll(upload).map(seen => seen.params.relaId))
+  expect([...ids]).toEqual([draft.id])
+  expect(askedAll(upload).map(seen => seen.files[0].name)).toEqual(['a.jpg', 'b.jpg', 'b.jpg', 'c.jpg'])
+  expect(asked(disposal)).toEqual({
+    userId: 'u-liwei',
+    id: 'alarm-2',
+    'disposalRecords.id': draft.id,
+    disposalPersonnel: 'u-liwei',
+    disposalDescription: ' ',
+  })
+  expect([toasts().at(-1), shownScreen()?.name, client.files.size]).toEqual(['保存成功!', 'alarmPatrolList', 0])
+})
+
+test('what was begun for one order waits there, and shows in no other', async () => {
+  const first = await form()
+  first.draft.form.disposalDescription = '已劝离'
+  await first.draft.photos.put(localFile('a.jpg'))
+  await settled()
+  first.leave()
+  const other = await form('alarm-4')
+  expect([other.draft.form.disposalDescription, other.draft.photos.photos]).toEqual(['', []])
+  const again = await form()
+  expect([again.draft.form.disposalDescription, again.draft.photos.photos.length]).toEqual(['已劝离', 1])
+})
+
+test('a disposal whose answer got lost is not made twice, and leads on to the hazard', async () => {
+  const { draft, save } = await form()
+  draft.form.disposalDescription = '已劝离'
+  await draft.photos.put(localFile('a.jpg'))
+  const takes = client.answers[disposal]
+  answer(disposal, (...sent) => (takes(...sent), silence()))
+  await expect(save(true)).rejects.toThrow()
+  await save(true)
+  expect([askedAll(disposal).length, order().disposals.length]).toEqual([1, 1])
+  const item = { id: 'l-qd-021', towerNo: '021', lineName: '220kV泉东线' }
+  expect(shownScreen()).toMatchObject({ name: 'dangerReport', params: { item, imgItem: null, flightType: '0' } })
+  expect(toasts()).not.toContain('保存成功!')
+})
+
+test('a reviewer rejects with a reason, and the lineman reads it', async () => {
+  signIn('sunhao')
+  goto('dshwjlistDangerRecord')
+  goto('shenheAlarmOrder', { item: order('alarm-3') })
+  const { ctrl } = openScreen(() => shenheAlarmOrderCtrl(order('alarm-3')))
+  await settled()
+  expect(ctrl.disposals()).toHaveLength(1)
+  await ctrl.decide(false)
+  expect(shownScreen()?.name).toBe('shenheAlarmOrder')
+  ctrl.approvalOpinion.value = '缺少警示牌照片'
+  await ctrl.decide(false)
+  expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
+
+  signIn('liwei')
+  context.alarmPatrolType = '1'
+  const { history } = openScreen(() => alarmPatrolDetailCtrl(order('alarm-3'))).ctrl
+  await settled()
+  expect(history).toMatchObject({ rejected: true, approvals: [{ approvalOpinion: '缺少警示牌照片' }] })
+})

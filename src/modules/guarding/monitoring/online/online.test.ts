@@ -1,0 +1,55 @@
+import { beforeEach, expect, test } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { Reply } from '../../../../../demo/answers'
+import { answer, asked, openScreen, settled, shownScreen, signIn } from '../../../../../test/client'
+import { tapButton } from '../../../../../test/lists'
+import { jiancelistCtrl } from './jiancelist'
+import { onlineMonitoringCtrl } from './onlineMonitoring'
+
+beforeEach(() => void signIn('sunhao'))
+const list = 'POST /onlineDevice/getJcViewList'
+
+test('the list sends only what is chosen; a history of a tower is not narrowed by it', async () => {
+  const { ctrl } = openScreen(jiancelistCtrl)
+  await settled()
+  expect(asked(list)).toEqual({ pageNo: '1', pageSize: '12' })
+  ctrl.text = '泉东'
+  Object.assign(ctrl.filter!.form, { sfjgval: '1', ygjlxval: '1,3' })
+  await ctrl.filter!.search()
+  expect(asked(list)).toEqual({
+    pageNo: '1',
+    pageSize: '12',
+    souvalmd: '泉东',
+    sfjgvalmd: '1',
+    ygjlxvalmd: '1,3',
+  })
+  expect(ctrl.rows.length).toBeGreaterThan(1)
+
+  await tapButton(ctrl.actions(ctrl.rows[0]), '杆塔历史')
+  const { props, done } = feedback.popups[0]
+  const { lineId, towerId, lineName = '', towerNo = '' } = ctrl.rows[0]
+  const { rows } = await props.pages(2)
+  expect([props.title, asked(list)]).toEqual([lineName + towerNo, { lineId, towerId, pageNo: '2', pageSize: '12' }])
+  expect(rows).toEqual([])
+  done([{ id: 'jc-3' }])
+  await settled()
+  expect(shownScreen()).toMatchObject({ name: 'onlineMonitoring', params: { item: 'jc-3' } })
+})
+
+test.each([
+  [{ deviceType: 2, status: '1' }, ['微气象监测', '未处置']],
+  [{ deviceType: 0, status: '' }, [undefined, undefined]],
+  [{ deviceType: '77' }, [undefined, undefined]],
+])('a record of %j is called %j', async (record, names) => {
+  answer('POST /onlineDevice/getRecordDtails', () => ({ t: { record } }))
+  const { detail } = openScreen(() => onlineMonitoringCtrl('jc-1')).ctrl
+  await settled()
+  expect([detail.typeName, detail.statusName]).toEqual(names)
+})
+
+test('a record stands without its dictionaries', async () => {
+  answer('GET /user/getDictByType', () => new Reply(500))
+  const { state, detail } = openScreen(() => onlineMonitoringCtrl('jc-4')).ctrl
+  await settled()
+  expect([state.ready, detail.record?.deviceName]).toEqual([true, expect.stringContaining('微气象站')])
+})

@@ -1,0 +1,97 @@
+import { beforeEach, expect, test } from 'vitest'
+import { tapChoice } from '../../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  signIn,
+  tapQuestion,
+} from '../../../../../test/client'
+import { tapButton } from '../../../../../test/lists'
+import { fill } from '@/kit/form/fields'
+import { transPictureInfoIndexCtrl } from './transPictureInfoIndex'
+
+beforeEach(() => void signIn('sunhao'))
+const list = 'GET /trans/findMsEquiplinetxListForUserTransPage'
+async function open() {
+  const { ctrl } = openScreen(transPictureInfoIndexCtrl)
+  await settled()
+  return ctrl
+}
+
+test('the devices are numbered through all pages; outside a cycle that is said', async () => {
+  const { screen, xunshiCycle } = await open()
+  expect(xunshiCycle.value).toMatch(/本巡视周期/)
+  await screen.list.loadMore()
+  answer(list, () => ({
+    status: 1,
+    t: { list: [{ equipId: 'a' }, { equipId: 'b' }], count: 22, pageNo: '3', pageSize: '10' },
+  }))
+  await screen.list.loadMore()
+  expect(screen.rows.map(row => row.index)).toEqual(Array.from({ length: 22 }, (_, at) => at + 1))
+  expect(xunshiCycle.value).toBe('当前不在有效巡视周期内！')
+})
+
+test('a search leads to the devices that are not patrolled, by a tower that its camera has named', async () => {
+  const { screen } = await open()
+  await screen.show('1')
+  const { form, conditions, search } = screen.filter!
+  async function choose(key: string, ...texts: string[]) {
+    void fill(
+      conditions.find(one => one.key === key)!,
+      form,
+    )
+    await settled()
+    for (const text of texts) await tapChoice(text)
+  }
+  await choose('voltageGrade', '220kV')
+  await choose('lineId', '220kV泉东线', '001')
+  await choose('equip', '041')
+  await search()
+  expect(screen.tab).toBe('0')
+  expect(asked(list)).toMatchObject({ pageNo: '1', sortType: '0', lineId: 'l-qd', towerId: 'l-qd-041', towerNo: '' })
+  expect(screen.filter!.summary()).toBe('220kV泉东线 · 041')
+})
+
+test('a device without pictures is reported once, and stays in the list when the server refuses', async () => {
+  const { screen } = await open()
+  const report = 'POST /trans/reportXunshiEquip'
+  const [row] = screen.rows
+  const tap = () => tapButton(screen.actions(row), '上报无图片')
+  answer(report, () => ({ flag: '上报失败' }))
+  await tap()
+  await tapQuestion('确定')
+  expect([question()?.text, screen.rows.includes(row)]).toEqual(['上报失败', true])
+  await tapQuestion('确定')
+  // the demo decodes twice, and knows the device only by its right name
+  delete client.answers[report]
+  const { answers } = await import('../../../../../demo/monitoring/devices')
+  answer(report, answers[report])
+  expect(row.name).toContain('+')
+  await tap()
+  await tapQuestion('确定')
+  expect([question()?.text, screen.rows.includes(row)]).toEqual(['设备未上传图片，上报成功！', false])
+  await tapQuestion('确定')
+
+  const { length } = askedAll(report)
+  for (const flag of ['1', undefined]) {
+    const next = Object.assign(screen.rows[0], { haveReportFlag: flag })
+    await tapButton(screen.actions(next), '上报无图片')
+    expect(question()?.text).toBe('该设备已上报，不需再次上报！')
+    await tapQuestion('确定')
+  }
+  expect(askedAll(report)).toHaveLength(length)
+})
+
+test('pictures are shared as one text', async () => {
+  const { screen } = await open()
+  const shown = screen.rows.filter(row => row.picFilePath).slice(0, 2)
+  for (const row of shown) screen.ticks!.tap(row)
+  await tapButton(screen.tickActions(), '分享')
+  await tapQuestion('确定')
+  expect(client.native[0][2].slice(0, 2)).toEqual(['99', JSON.stringify({ data: shown.map(row => row.picFilePath) })])
+})

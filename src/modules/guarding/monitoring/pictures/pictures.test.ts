@@ -1,0 +1,113 @@
+import { beforeEach, expect, test } from 'vitest'
+import { tapChoice } from '../../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  toasts,
+} from '../../../../../test/client'
+import { labels, tapButton } from '../../../../../test/lists'
+import { messagePushCtrl } from './messagePush'
+import { pictureListCtrl, type PictureListParams } from './pictureList'
+
+beforeEach(() => void signIn('wangfang'))
+
+async function open(edition: PictureListParams['edition']) {
+  const { ctrl } = openScreen(() => pictureListCtrl({ edition }))
+  await settled()
+  async function choose(menu: number, ...texts: string[]) {
+    void ctrl.menus()[menu].open()
+    await settled()
+    for (const text of texts) await tapChoice(text)
+  }
+  return { ...ctrl, choose }
+}
+const latest = 'GET /trans/transPictureInfo'
+
+test('a device narrows the list to its own pictures, page by page; chosen again it asks nothing', async () => {
+  const { screen, choose } = await open('latest')
+  expect(asked(latest)).toEqual({ nowUserId: 'u-wangfang', currentPage: '1' })
+  await screen.list.loadMore()
+  expect([asked(latest)!.currentPage, screen.rows.length]).toEqual(['2', 20])
+
+  const device = ['220kV泉东线', '通道相机021'] as const
+  await choose(0, ...device)
+  expect(asked(latest)).toMatchObject({ currentPage: '1', equipid: 'cam-l-qd-021' })
+  expect(new Set(screen.rows.map(row => row.equipid))).toEqual(new Set(['cam-l-qd-021']))
+  const before = askedAll(latest).length
+  await choose(0, ...device)
+  expect(askedAll(latest)).toHaveLength(before)
+  await choose(0, '全部线路', '全部装置')
+  expect(asked(latest)).toEqual({ nowUserId: 'u-wangfang', currentPage: '1' })
+})
+
+test('another week asks for its day as the server writes it, and for all devices again', async () => {
+  const { screen, choose } = await open('history')
+  await choose(0, '220kV泉东线', '通道相机021')
+  const { period } = screen
+  if (period?.kind !== 'week') throw new Error('no week')
+  while (!period.day.startsWith('2026-03-0')) period.TurnRight()
+  await settled()
+  expect(asked('GET /trans/transPictureHis')).toEqual({
+    nowUserId: 'u-wangfang',
+    currentPage: '1',
+    rtime: period.day.replace('2026-03-0', '2026-3-'),
+  })
+})
+
+test('a device is marked as patrolled by one picture, and only when the server agrees', async () => {
+  const { screen } = await open('patrol')
+  const of = (equipid: string) => screen.rows.filter(row => row.equipid === equipid)
+  await screen.list.loadMore()
+  await screen.list.loadMore()
+  await screen.list.loadMore()
+  const [first, other] = of('cam-l-tq-001')
+  await tapButton(screen.actions(first), '标记已巡视')
+  expect(asked('GET /trans/xunshi')).toEqual({
+    towerId: 'l-tq-001',
+    recordId: first.dataid,
+    weipaiFilePath: first.filepath,
+  })
+  expect([first, other].map(row => [screen.look(row).right, labels(screen.actions(row))])).toEqual([
+    ['已巡视', []],
+    [undefined, []],
+  ])
+  // somebody else was faster
+  const [late] = of('cam-l-tq-021')
+  await tapButton(screen.actions(late), '标记已巡视')
+  expect(labels(screen.actions(late))).toEqual(['标记已巡视'])
+})
+
+test('a picture goes to those who are ticked, and to nobody in silence', async () => {
+  const push = 'GET /trans/weiPaiTuiSong'
+  const { ctrl } = openScreen(() => messagePushCtrl({ equipid: 'cam-l-qd-001', filepath: '/a.jpg' }))
+  await settled()
+  for (const id of ['u-liwei', 'u-liwei']) ctrl.chooseUser(id)
+  void ctrl.submit()
+  await settled()
+  expect([question()?.text, askedAll(push)]).toEqual(['请选择人员！', []])
+  question()!.answer(true)
+  await settled()
+
+  for (const id of ['u-sunhao', 'u-liwei']) ctrl.chooseUser(id)
+  answer(push, () => ({ status: '0', flag: '推送服务未启动' }))
+  void ctrl.submit()
+  await settled()
+  expect([question()?.text, shownScreen()]).toEqual(['推送服务未启动', undefined])
+  question()!.answer(true)
+  await settled()
+  answer(push, () => ({ status: 1, flag: '已推送' }))
+  await ctrl.submit()
+  expect(asked(push)).toEqual({
+    equipid: 'cam-l-qd-001',
+    filepath: '/a.jpg',
+    userIds: 'u-liwei,u-sunhao,',
+    empId: 'u-wangfang',
+  })
+  expect([toasts(), shownScreen()?.name]).toEqual([['已推送'], 'transPictureInfo'])
+})

@@ -1,0 +1,70 @@
+import { beforeEach, expect, test } from 'vitest'
+import { tapChoice } from '../../../../../test/choices'
+import { answer, asked, askedAll, client, openScreen, settled, signIn, silence } from '../../../../../test/client'
+import { videoInfoCtrl } from './videoInfo'
+
+beforeEach(() => void signIn('sunhao'))
+const list = 'GET /video/findVideoList'
+async function open() {
+  const { ctrl, leave } = openScreen(videoInfoCtrl)
+  await settled()
+  async function choose(menu: number, ...texts: string[]) {
+    void ctrl.menus()[menu].open()
+    await settled()
+    for (const text of texts) await tapChoice(text)
+  }
+  return { ...ctrl, leave, choose }
+}
+
+test('the player gets stream, server and login of the camera, also when the server was not known at first', async () => {
+  answer('GET /getAppSetting', silence)
+  const { screen } = await open()
+  answer('GET /getAppSetting', () => ({ t: { value: 'video:9000' } }))
+  const [camera] = screen.rows
+  await screen.open(camera)
+  const text = `rtmp://video.demo:11935/live/${camera.cameraNo},video:9000,${camera.uid},${camera.cameraNo}`
+  expect(client.native).toEqual([['StreamPlayer', 'play', [text, { streaming: false }]]])
+  expect(asked('GET /video/openCamera')).toEqual({ url: 'video:9000', uid: camera.uid, cameraNo: camera.cameraNo })
+})
+
+test('the logins are given back however the screen ends', async () => {
+  answer(list, () => ({ status: 1, t: { basCVideos: [], map: { b: 2, 10: 'x', 9: 'y' } } }))
+  const { leave } = await open()
+  leave()
+  await settled()
+  expect(asked('GET /video/logout')).toEqual({ map: '9_y,10_x,b_2,' })
+})
+
+test('a line narrows what is there, a tower, a type and a vendor ask the server', async () => {
+  const { screen, choose } = await open()
+  await choose(0, '110kV东山线')
+  expect([askedAll(list).length, screen.rows.length]).toEqual([1, 3])
+  await tapChoice('110kV东山线021号杆塔')
+  await choose(1, '枪机')
+  await choose(2, '泉城视讯')
+  const chosen = { towerId: 'l-ds-021', riskId: 'vt-2', companiesId: 'vc-1' }
+  expect(asked(list)).toEqual({ currentPage: '1', pageNum: '600', ...chosen })
+  const before = askedAll(list).length
+  await choose(2, '泉城视讯')
+  expect(askedAll(list)).toHaveLength(before)
+  await choose(2, '全部')
+  expect(asked(list)).not.toHaveProperty('companiesId')
+})
+
+test('a further page takes the place of the one before, and is asked for with the search', async () => {
+  const page = (name: string, count: number) =>
+    Array.from({ length: count }, (_, at) => ({ id: `${name}${at}`, name: `${name}${at}` }))
+  answer(list, ({ currentPage }) => ({
+    status: '1',
+    t: { basCVideos: currentPage === '1' ? page('a', 600) : page('b', 2) },
+  }))
+  const { screen } = await open()
+  screen.text = 'a1'
+  expect(screen.rows).toHaveLength(111)
+  screen.text = 'b'
+  await screen.list.loadMore()
+  expect(asked(list)).toMatchObject({ currentPage: '2', name: 'b' })
+  expect(screen.list.rows.map(row => row.name)).toEqual(['b0', 'b1'])
+  await screen.pull()
+  expect([screen.text, asked(list)!.name]).toEqual(['', undefined])
+})

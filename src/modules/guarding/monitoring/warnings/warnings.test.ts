@@ -1,0 +1,151 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { closeChoices, tapChoice } from '../../../../../test/choices'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../../../test/client'
+import { tapButton } from '../../../../../test/lists'
+import { getNowDate } from '@/core/dates'
+import { goto } from '@/core/screens'
+import { fill } from '@/kit/form/fields'
+import { sfPictureInfoCtrl } from './lists'
+import { warningDetailCtrl, type WarningDetailParams } from './warningDetail'
+
+beforeEach(() => void signIn('wangfang'))
+const list = 'GET /trans/shiShiYuJing'
+const batch = 'POST /trans/plcl'
+
+async function open() {
+  goto('sfPictureInfo')
+  const { ctrl } = openScreen(sfPictureInfoCtrl)
+  await settled()
+  return ctrl
+}
+
+test('a reset loads nothing; the next search asks for today and for what nobody has handled', async () => {
+  const screen = await open()
+  const filter = screen.filter!
+  const line = filter.conditions.find(one => one.key === 'lineId')!
+  filter.form.inputSearch = '泉东'
+  void fill(line, filter.form)
+  await settled()
+  await tapChoice('220kV')
+  await tapChoice('220kV泉东线')
+  expect(asked('GET /bas/getAllLine')).toEqual({ status: '1', voltageGrade: '220', lineName: encodeURI('泉东') })
+  await filter.search()
+  expect(asked(list)).toMatchObject({ inputSearch: '泉东', lineId: 'l-qd', warnClflag: '0', warnTimeStrs: '' })
+
+  const before = askedAll(list).length
+  filter.reset()
+  await settled()
+  expect(askedAll(list)).toHaveLength(before)
+  await filter.search()
+  const cleared = { inputSearch: '', lineId: '', warnQrzt: '', warnFkzt: '' }
+  expect(asked(list)).toMatchObject({ ...cleared, warnClflag: '0', warnTimeStrs: getNowDate() })
+})
+
+test('without the voltage levels no sheet opens', async () => {
+  const { filter } = await open()
+  answer('GET /bas/getAllLine', () => ({}))
+  void fill(
+    filter!.conditions.find(one => one.key === 'lineId')!,
+    filter!.form,
+  )
+  await settled()
+  await expect(closeChoices()).rejects.toThrow()
+})
+
+test.each([
+  ['确认', { clFlag: '1', scgd: '1' }],
+  ['误报', { clFlag: '-1' }],
+  ['忽略', { clFlag: '2' }],
+])('%s handles the ticked warnings in the order of the taps, and opens the list anew', async (label, decision) => {
+  const screen = await open()
+  const [first, second, third] = screen.rows
+  for (const row of [third, first, second, second]) screen.ticks!.tap(row)
+  answer(batch, () => ({ status: '9' }))
+  await tapButton(screen.tickActions(), label)
+  await tapQuestion('取消')
+  expect(askedAll(batch)).toEqual([])
+  await tapButton(screen.tickActions(), label)
+  await tapQuestion('确定')
+  expect([toasts(), screen.ticks!.chosen.length]).toEqual([['保存失败，请重试！'], 2])
+  answer(batch, () => ({ status: '0' }))
+  await tapButton(screen.tickActions(), label)
+  await tapQuestion('确定')
+  expect(asked(batch)).toEqual({ ids: `${third.id},${first.id}`, ...decision })
+  expect([toasts().at(-1), shownScreen()?.name]).toEqual(['处理成功！', 'sfPictureInfo'])
+})
+
+test('a ticked warning that a search has taken away is not handled', async () => {
+  const screen = await open()
+  const gone = screen.rows.find(row => row.lineName !== '220kV泉东线')!
+  screen.ticks!.tap(gone)
+  screen.filter!.form.inputSearch = '泉东'
+  await screen.filter!.search()
+  await tapButton(screen.tickActions(), '确认')
+  expect([toasts(), question()]).toEqual([['请选择告警！'], undefined])
+})
+
+test('the pictures of the ticked warnings are shared in the order of the list', async () => {
+  const screen = await open()
+  const [first, second] = screen.rows
+  for (const row of [second, first]) screen.ticks!.tap(row)
+  await tapButton(screen.tickActions(), '分享')
+  await tapQuestion('确定')
+  await vi.waitFor(() => expect(client.native).toHaveLength(1))
+  const [, , [command, kind, paths]] = client.native[0]
+  expect([command, kind, String(paths).split(',')]).toEqual([
+    '170',
+    2,
+    [expect.stringContaining('crane.svg'), expect.stringContaining('fire.svg')],
+  ])
+  expect(screen.ticks!.chosen).toEqual([])
+})
+
+async function detail(kind: WarningDetailParams['kind'], item = 'warn-1', messageFlag?: string) {
+  goto('sfPictureInfo')
+  goto('warnPictureDetail', { item })
+  const { ctrl } = openScreen(() => warningDetailCtrl({ kind, item, messageFlag }))
+  await settled()
+  return ctrl
+}
+
+test.each([
+  ['warning', 'GET /trans/updateWarnRecordsRt'],
+  ['hazard', 'GET /trans/updateWarnCenterDealFkRemark'],
+] as const)('the %s takes a feedback with words only, and stays when it is refused', async (kind, save) => {
+  const ctrl = await detail(kind)
+  await ctrl.sendFeedback()
+  expect([toasts(), askedAll(save)]).toEqual([['请填写反馈描述！'], []])
+  ctrl.fkRemark.value = '吊车已撤离'
+  answer(save, () => ({ flag: '保存失败' }))
+  void ctrl.sendFeedback()
+  await settled()
+  expect([question()?.text, shownScreen()?.name]).toEqual(['保存失败', 'warnPictureDetail'])
+  await tapQuestion('确定')
+  answer(save, () => ({ status: '1' }))
+  await ctrl.sendFeedback()
+  expect(asked(save)).toEqual({ id: 'warn-1', userId: 'u-wangfang', type: '2', fkRemark: '吊车已撤离' })
+  expect(shownScreen()?.name).toBe('sfPictureInfo')
+})
+
+test('a hazard is answered once; a pushed message says that it was one', async () => {
+  await (await detail('hazard')).confirmWarning()
+  const open = await detail('hazard', 'warn-1', '1')
+  expect([open.open(), asked('GET /trans/getWarnCenterDeal')]).toEqual([true, { id: 'warn-1', messageFlag: '1' }])
+  open.fkRemark.value = '已处理'
+  await open.sendFeedback()
+  const again = await detail('hazard')
+  expect([again.open(), again.answered.value, again.fkRemark.value]).toEqual([false, true, '已处理'])
+  expect(asked('GET /trans/getWarnCenterDeal')).toEqual({ id: 'warn-1' })
+})

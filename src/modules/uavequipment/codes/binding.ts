@@ -22,7 +22,7 @@ const blank = {
   materialTypeName: '',
   proFactory: '',
   modelId: '',
-  /** "1" when the service knows what the model belongs to. */
+  /** "1" when the service has confirmed the model's type. */
   parentType: '',
   serialNo: '',
   fcSerialNo: '',
@@ -136,12 +136,15 @@ export function uavScanBindCtrl() {
   })
   const typed = () => Object.values(newTask).some(Boolean)
   return {
+    typed,
     state,
     newTask,
     fields,
     known,
     scan,
     scan1,
+    /** Back to the form, after the code of another device has been scanned by mistake. */
+    goOn: () => void (state.bound = undefined),
     save,
     /** A device's insurance ends at home: nothing that was typed here may be lost by it. */
     mayInsure: () => !!state.bound?.serialNo && !typed(),

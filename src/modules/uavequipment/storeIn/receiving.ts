@@ -125,7 +125,9 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     )
       return
     if (photos && !(await photos.arrived())) return
-    const by = { operator: context.user.id, companyId: context.user.company?.id, rkDate: header.rkDate }
+    // a device may come with its location, and none has been scanned
+    const rkDate = header.rkDate || getNowFormatDate()
+    const by = { operator: context.user.id, companyId: context.user.company?.id, rkDate }
     const record = photos
       ? { fileName: namesOf(photos), filePath: pathsOf(photos), ...by, rkList: sent }
       : { ...by, modelList: placedOnly(rows.value) }

@@ -37,6 +37,7 @@ const onlyFor: Record<string, string[]> = {
   作业安全: ['gcgl', 'xcgl', 'xcsb'],
   物资审批: ['wzbmzg', 'yjzmanager', 'ckadmin'],
   员工管理: ['yjzzr', 'yjzjsy', 'yjzmanager'],
+  线路监控: ['xsy', 'yjzzr', 'yjzjsy', 'yjzmanager'],
   装备仓储: ['ckadmin'],
   装备申请: ['wrjfs'],
   装备审批: ['wzbmzg', 'yjzmanager'],

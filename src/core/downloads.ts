@@ -48,7 +48,8 @@ export async function fetchFile(address: string, onShare?: (share: number) => vo
   const giveUp = new AbortController()
   let timer = setTimeout(() => giveUp.abort(), silence)
   try {
-    const answer = await fetch(address, { signal: giveUp.signal })
+    // "12#塔.pdf" is a usual name here, and would be cut off at its sign
+    const answer = await fetch(address.replaceAll('#', '%23'), { signal: giveUp.signal })
     const type = answer.headers.get('content-type') ?? ''
     if (!answer.ok || !answer.body) throw new Error(`${address}: ${answer.status}`)
     // the login page of some gateway, which must not lie among the documents for good

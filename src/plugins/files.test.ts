@@ -12,6 +12,17 @@ test("in a shell, a file without an address is missing, and is not the client's 
   await expect(files.read('')).rejects.toThrow()
 })
 
+test("in a shell, a document that is named after a tower's number is found", async () => {
+  vi.resetModules()
+  const { files } = await import('./files')
+  vi.spyOn(Capacitor, 'isNativePlatform').mockReturnValue(true)
+  vi.spyOn(globalThis, 'fetch').mockImplementation(async address => {
+    const { pathname } = new URL(String(address), 'http://localhost')
+    return new Response('', { status: decodeURI(pathname).endsWith('塔.pdf') ? 200 : 404 })
+  })
+  expect(await files.read('/storage/emulated/0/Download/12#塔.pdf')).toBeInstanceOf(Blob)
+})
+
 test('a film goes over in pieces; a phone that closes its common storage has it with our own, whole', async () => {
   const disk: Record<string, string> = {}
   const write = async ({ directory, path, data }: Record<string, string>, before = '') => {

@@ -73,7 +73,8 @@ export const files: FileStore = {
     if (!address) throw new Error('no file')
     if (/^(blob|data|https?):/.test(address)) return (await fetch(address)).blob()
     if (Capacitor.isNativePlatform()) {
-      const served = await fetch(Capacitor.convertFileSrc(address))
+      // the user's own documents have names like "12#塔.pdf"
+      const served = await fetch(Capacitor.convertFileSrc(address.replaceAll('#', '%23')))
       // else a file that is gone would go up as an empty one
       if (served.status >= 400) throw new Error(`no file ${address}`)
       return served.blob()

@@ -135,6 +135,48 @@ test.each([
   expect([toasts().at(-1), page.showShanbanFlag]).toEqual(['打卡成功', false])
 })
 
+test('a clock-in whose answer got lost is not offered again before the day is known, and keeps its remark', async () => {
+  at('09:10:05')
+  const works = [client.answers[submit], client.answers[load]]
+  const { page, press } = await open()
+  answer(submit, silence)
+  answer(load, silence)
+  await press(1)
+  question()!.input = '送材料'
+  await tapQuestion('确定')
+  expect([page.showShanbanFlag, page.showXiabanFlag]).toEqual([false, false])
+  answer(submit, works[0])
+  answer(load, works[1])
+  await vi.advanceTimersByTimeAsync(7000)
+  expect(page.showShanbanFlag).toBe(true)
+  await press(1)
+  expect(question()!.input).toBe('送材料')
+  await tapQuestion('确定')
+  await vi.advanceTimersByTimeAsync(15_000)
+  await press(2)
+  expect(question()!.input).toBe('')
+})
+
+test.each([
+  ['has no duty times to give', () => ({ status: '0', t: null }), '暂无考勤信息'],
+  ['refuses', () => ({ status: 0, flag: '考勤信息获取失败' }), '考勤信息获取失败'],
+])('a server that %s does not make it field work', async (_case, reply, said) => {
+  answer(load, reply)
+  const { page } = await open()
+  expect([page.trouble, page.waiqinFlag, page.showShanbanFlag]).toEqual([said, false, false])
+})
+
+test('a phone that never answers where it is says so, and is asked again', async () => {
+  client.fix = new Promise(() => {}) as never
+  const { page } = await open()
+  expect(page.showShanbanFlag).toBe(false)
+  await vi.advanceTimersByTimeAsync(30_000)
+  expect(page.trouble).toBe('无法获取位置，请确认已开启定位')
+  client.fix = { latitude: 36.66, longitude: 117.05, altitude: 80 }
+  await vi.advanceTimersByTimeAsync(7000)
+  expect([page.trouble, page.showShanbanFlag]).toEqual(['', true])
+})
+
 test('far from the place it is field work, confirmed with the address and the remark', async () => {
   const { press, page } = await open('chenfei')
   await press(1)

@@ -30,6 +30,12 @@ const unknown = (dateStr: string) => ({
   /** Why there is nothing to clock in with. */
   trouble: '',
 })
+/** Nothing when there is no fix; while the phone asks for a permission it may not answer at all. */
+const located = () =>
+  Promise.race([
+    getPosition(true).catch(() => undefined),
+    new Promise<undefined>(give => setTimeout(give, 30_000, undefined)),
+  ])
 const isAway = ({ id, latitude, lontitude, distance }: AssumedPlace, at: Position) =>
   !id ||
   (!!latitude &&
@@ -60,7 +66,6 @@ export function attendanceCtrl() {
     if (clocking || (waiting && !forced)) return
     const mine = ++run
     waiting = true
-    const locating = getPosition(true).catch(() => undefined)
     try {
       const brought = await clockData(allContent.dakaDateStr)
       if (mine !== run) return
@@ -72,7 +77,7 @@ export function attendanceCtrl() {
       allContent.upDateStr = upDateStr ?? allContent.dakaDateStr
 
       // indoors this takes longer, and the day's record can be read meanwhile
-      const current_position = await locating
+      const current_position = await located()
       if (mine !== run) return
       Object.assign(allContent, {
         current_position,
@@ -92,6 +97,8 @@ export function attendanceCtrl() {
   onResumed(() => attendance_refresh(true))
 
   let lockedUntil = 0
+  /** What was typed for a clock-in that did not get through: the next attempt begins with it. */
+  let unsent: Partial<Record<UpDown, string>> = {}
   async function dakaAction(upDownFlag: UpDown) {
     if (getNowDate() !== allContent.dakaDateStr) return say('只能打今天的卡哦')
     if (performance.now() < lockedUntil) return say(`${reDakaTime}秒内不能重新打卡哦`)
@@ -104,20 +111,22 @@ export function attendanceCtrl() {
     try {
       const dakaTimeStr = getNowFormatDate()
       const { title, ...judged } = judgeClock(upDownFlag, dakaTimeStr, allContent.addresses, allContent.waiqinFlag)
-      const upRemarks = title ? await myConfirmPopup(title, dakaTimeStr) : ''
+      const upRemarks = title ? await myConfirmPopup(title, dakaTimeStr, unsent[upDownFlag]) : ''
       if (upRemarks === undefined) return
       sent = true
-      await dakaSubmit({ upDownFlag, dakaTimeStr, upRemarks, ...judged })
+      unsent[upDownFlag] = upRemarks
+      if (await dakaSubmit({ upDownFlag, dakaTimeStr, upRemarks, ...judged })) unsent = {}
     } finally {
       clocking = false
       // also when no answer came: the day's record tells whether it arrived
       if (sent) void attendance_refresh(true)
     }
   }
-  function myConfirmPopup(title: string, time: string) {
+  function myConfirmPopup(title: string, time: string, value?: string) {
     const { waiqinFlag, current_position, addresses } = allContent
     const place = waiqinFlag ? current_position?.addr : addresses.name
     return prompt(title, `打卡时间:${time}\n打卡地点:${place ?? ''}`, {
+      value,
       area: 50,
       placeholder: '请填写打卡备注(选填)',
     })
@@ -149,11 +158,17 @@ export function attendanceCtrl() {
     }
     const sending = () =>
       httpBare<{ status?: string | number; alert?: string }>({ method: 'post', url: '/kaoqin/dakaSubmit', params })
-    const answer = await busy('加载中...', 20_000, sending)
+    const hideButtons = () => Object.assign(allContent, { showShanbanFlag: false, showXiabanFlag: false })
+    const answer = await busy('加载中...', 20_000, sending).catch((failure: unknown) => {
+      // it may have arrived all the same: they come back with the day's record, and nobody clocks in twice
+      hideButtons()
+      throw failure
+    })
     if (!ok(answer, 1)) return void say(answer.alert || '打卡失败')
-    Object.assign(allContent, { showShanbanFlag: false, showXiabanFlag: false })
+    hideButtons()
     toast('打卡成功')
     lockedUntil = performance.now() + reDakaTime * 1000
+    return true
   }
 
   /** The day's two clock-ins, as the page shows them. */
@@ -187,6 +202,7 @@ export function attendanceCtrl() {
       const day = await pickDate({ value: allContent.dakaDateStr, min: '2016-02-01' })
       if (!day) return
       Object.assign(allContent, { dakaDateStr: day }, unknown(day))
+      unsent = {}
       tick()
       await attendance_refresh(true)
     },

@@ -56,7 +56,7 @@ const first: [name: string, folder: string | null, rids: string, uploader: strin
     ['绝缘子更换作业指导书.pdf', 'folder-2', '3,5', 'u-wujun', 33],
     ['带电作业演示.mp4', 'folder-3', '2,3', 'u-wujun', 20],
     ['多旋翼起飞检查.pdf', 'folder-4', '1,2,4', 'u-xuming', 12, 'u-liwei'],
-    ['迎峰度夏保电通知.pdf', null, '1,2,3,4,5', 'u-sunhao', 3],
+    ['迎峰度夏保电通知.pdf', null, '1,2,3,4,5', 'u-sunhao', 3, 'u-wangfang,u-sunhao'],
     ['班组通讯录.xlsx', null, '2', 'u-wangfang', 1],
   ]
 const classes: [dataClass: number, endings: RegExp][] = [

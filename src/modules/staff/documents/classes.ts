@@ -10,7 +10,7 @@ import { fileClasses, type FileRecord, filesOfClass, foldersOf } from './request
 /** All files of one class, wherever they lie; a menu names no class, and opens the first. */
 export function classesCtrl(params: AreaParams) {
   const area = areaOf(params)
-  let types: (() => Promise<AssumedFolder[]>) | undefined
+  let types: (() => Promise<AssumedFolder[] | undefined>) | undefined
   const allDataType = () => (types ??= askedAhead(() => foldersOf(area, area.timeouts.types)))()
   // the files come first
   later(1000, allDataType)
@@ -27,7 +27,7 @@ export function classesCtrl(params: AreaParams) {
       finds: ({ dataName, username, createDate }, text) =>
         [dataName, username, createDate].some(member => member?.includes(text)),
     },
-    filter: criteria(area, allDataType),
+    filter: criteria(area, async () => (await allDataType()) ?? []),
     pages: ({ tab, conditions }) => filesOfClass(area, tab, asSent(conditions)),
     key: file => file.id,
     renewsOnReturn: area.manages,

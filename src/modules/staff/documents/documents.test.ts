@@ -238,6 +238,44 @@ test('an upload whose answer got lost is not sent twice unasked', async () => {
   expect([askedAll(key).length, ctrl.names()]).toEqual([1, [...before, '培训.zip']])
 })
 
+test('a file that was refused is not taken for an older one of its name, whatever the list shows', async () => {
+  signIn('sunhao')
+  const key = 'POST /dataCenter/dataCenterUpload'
+  answer(key, () => no(''))
+  client.script['TaskLocation coolMethod'] = () => localFile('迎峰度夏保电通知.pdf')
+  const ctrl = await folders('management')
+  await ctrl.type('绝缘子')
+  for (let attempt = 0; attempt < 2; attempt++) {
+    void ctrl.screen.buttons()[0].tap()
+    await settled()
+    await tapSheet('选择手机中的文件')
+    await settled()
+  }
+  expect([question(), askedAll(key).length]).toEqual([undefined, 2])
+})
+
+test("a document that is named after a tower's number goes up and opens", async () => {
+  signIn('sunhao')
+  client.script['TaskLocation coolMethod'] = () => localFile('12#塔基础.pdf')
+  const ctrl = await folders('management')
+  void ctrl.screen.buttons()[0].tap()
+  await settled()
+  await tapSheet('选择手机中的文件')
+  await settled()
+  await ctrl.tapRow('12#塔基础.pdf', '打开')
+  expect(toasts().at(-1)).toMatch(/^成功下载到:.*12_塔基础.pdf$/)
+})
+
+test('folders that the server refuses are missed in words, and the files are there', async () => {
+  signIn()
+  answer('GET /dataCenter/getAllDataType', () => no(''))
+  const ctrl = await folders('management')
+  expect([ctrl.names(), toasts()]).toEqual([
+    ['迎峰度夏保电通知.pdf', '班组通讯录.xlsx'],
+    ['下级目录加载失败，请下拉刷新'],
+  ])
+})
+
 test('a file chooser that is closed sends nothing and says nothing', async () => {
   signIn()
   client.script['TaskLocation coolMethod'] = ''

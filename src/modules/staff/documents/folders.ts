@@ -28,18 +28,25 @@ export function foldersCtrl(params: AreaParams) {
   })
   const isShowUploads = area.manages && !at.folder
 
+  /** The files of the shown folder, by their ids. */
+  let here: (string | undefined)[] = []
+
   async function shownFolder() {
     const { folder } = at
     const [page, all] = await Promise.all([
       filesInFolder(area, folder),
       // without them the files are still there
-      foldersOf(area).catch(() => at.allDataType),
+      foldersOf(area).catch(() => undefined),
     ])
-    at.allDataType = all
     if ('refused' in page) return page
+    if (!all) toast('下级目录加载失败，请下拉刷新', 'bottom')
+    at.allDataType = all ?? at.allDataType
     // the user may have gone on in the meantime
-    if (folder === at.folder) at.above = page.above
-    const below = all.filter(({ datatypeId }) => String(datatypeId || '') === String(folder ?? ''))
+    if (folder === at.folder) {
+      at.above = page.above
+      here = page.rows.map(({ id }) => id)
+    }
+    const below = at.allDataType.filter(({ datatypeId }) => String(datatypeId || '') === String(folder ?? ''))
     return { more: false, rows: [...below.map((one): Entry => ({ folder: one })), ...page.rows.map(asEntry)] }
   }
   const asEntry = (file: FileRecord): Entry => ({ file })
@@ -100,32 +107,36 @@ export function foldersCtrl(params: AreaParams) {
   }
 
   /** What went out and got no answer, by its path on the phone, with the files that were there before. */
-  const unanswered = new Map<string, Set<string | undefined>>()
+  const unanswered = new Map<string, (string | undefined)[]>()
   async function uploadFile() {
     if ((await choose('上传资料', [{ text: '选择手机中的文件' }])) === undefined) return
     const path = await chooseFile()
     if (!path) return
-    const before = unanswered.get(path) ?? new Set(screen.list.rows.map(({ file }) => file?.id))
+    const before = unanswered.get(path) ?? here
     if (unanswered.has(path) && (await hasArrived(path, before))) {
       unanswered.delete(path)
       if (!(await confirm('上传资料', '刚才上传的文件已在服务器上，是否再次上传?'))) return show(at.folder)
     }
     unanswered.set(path, before)
-    const file = await sendDocument(path, at.folder)
-    if (!file) return
+    const sent = await sendDocument(path, at.folder)
+    if (!sent) return
     unanswered.delete(path)
-    screen.list.rows.push({ file })
+    if (!sent.t) return show(at.folder)
+    here = [...here, sent.t.id]
+    screen.list.rows.push({ file: sent.t })
   }
-  async function hasArrived(path: string, before: Set<string | undefined>) {
+  async function hasArrived(path: string, before: (string | undefined)[]) {
     const page = await loading(() => filesInFolder(area, at.folder))
-    const isIt = ({ id, dataName }: FileRecord) => dataName === path.split('/').pop() && !before.has(id)
+    const isIt = ({ id, dataName }: FileRecord) => dataName === path.split('/').pop() && !before.includes(id)
     return 'rows' in page && page.rows.some(isIt)
   }
 
   return {
     screen,
     /** Where the user is, when not at the top. */
-    place: computed(() => at.folder && (at.allDataType.find(({ id }) => String(id) === at.folder)?.name ?? '当前目录')),
+    place: computed(
+      () => at.folder && (at.allDataType.find(({ id }) => String(id) === String(at.folder))?.name ?? '当前目录'),
+    ),
     /** Up one folder with "back", else to the top. */
     gotoBackFile: (type: string) => show(type === 'back' ? at.above : undefined),
   }

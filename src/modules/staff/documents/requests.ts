@@ -56,11 +56,11 @@ export const filesNamed = (area: Area, name: string, criteria: Params) =>
     ...criteria,
   })
 
-/** All folders of an area; none when the server refuses. */
+/** All folders of an area; nothing when the server refuses. */
 export async function foldersOf({ family, perUser }: Area, timeout?: number) {
   const params = { 'createBy.id': perUser && context.user.id, datatype: family }
   const answer = await http<AssumedFolder[]>(get('/dataCenter/getAllDataType', params, timeout))
-  return ok(answer, '0') ? asList(answer.t) : []
+  return ok(answer, '0') ? asList(answer.t) : undefined
 }
 
 export async function fileDetail(id: string) {

@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
 import { busy, toast } from '@/core/feedback'
 import { type Answer, ok, RequestFailed } from '@/core/http'
-import { isLost, Unreadable, upload, whyNotSent } from '@/core/upload'
+import { Unreadable, upload, whyNotSent } from '@/core/upload'
 import type { FileRecord } from './requests'
 
-/** Uploads a document of the user's own into a folder, says how it went, and answers its record. */
+/** Uploads a document of the user's own into a folder, says how it went, and answers what the server made of it. */
 export async function sendDocument(file: string, datatypeId?: string) {
   const giveUp = new AbortController()
   const sending = () =>
@@ -20,11 +20,11 @@ export async function sendDocument(file: string, datatypeId?: string) {
     const answer = await busy('正在上传,请稍候...', Infinity, sending, () => giveUp.abort())
     if (ok(answer, '0')) {
       toast('上传成功!', 'bottom')
-      return answer.t
+      return answer
     }
   } catch (failure) {
     if (!(failure instanceof RequestFailed || failure instanceof Unreadable)) throw failure
-    const why = isLost(failure) ? '未收到服务器答复' : whyNotSent(failure)
+    const why = whyNotSent(failure)
     if (why) toast(why)
   }
   toast('失败文件上传!', 'bottom')

@@ -4,6 +4,7 @@ import { ask } from '@/core/screens'
 import { booking } from '@/domain/material/answers'
 import { wordsOf } from '@/kit/list/serverPage'
 import { equipmentRequest } from './service'
+import { keepSignData } from './signData'
 
 /** Each of them is the one signature screen; its title says who signs. */
 const titles = {
@@ -24,7 +25,10 @@ export function signing(state: keyof typeof titles, memory?: { lost?: boolean })
       try {
         const answer = await book(equipmentRequest(operation, { json: { ...record, signUrl } }))
         if (!answer) return
-        if (ok(answer, '0')) return 'saved'
+        if (ok(answer, '0')) {
+          if (state === 'bfSign') keepSignData(answer.t)
+          return 'saved'
+        }
         toast(wordsOf(answer) || '保存失败！', 'bottom')
         return 'refused'
       } catch (failure) {

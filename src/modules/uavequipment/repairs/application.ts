@@ -76,11 +76,13 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
     }),
     /** Keeps it for later, without a signature. */
     zhSave: once(async () => {
-      const { modelList, date } = form()
+      const { modelList, date, swFault, towerId, place: positionName } = form()
       const sent = passes([[!modelList.length, '请先选择设备!']], 'alert') && (await record(saveType.kept))
       if (!sent) return
       const lyDate = date && `${date} 00:00`
-      if (await saving(form())('saveRepair', { ...sent, signUrl: '', lyDate })) done()
+      // the service names a tower by its id; of any other place it has only this
+      const where = !towerId && positionName ? { positionName } : {}
+      if (await saving(form())('saveRepair', { ...sent, ...where, swFault, signUrl: '', lyDate })) done()
     }),
   }
 }

@@ -9,6 +9,7 @@ import { saveType } from '../common/assumed'
 import { attachmentBase } from '../common/attachments'
 import type { RepairApplication } from '../common/papers'
 import { act, equipmentRequest, recordOf } from '../common/service'
+import { keepSignData } from '../common/signData'
 import { signing } from '../common/signing'
 import { cancleApply, deleteApply, mayOf, questions } from './lists'
 
@@ -58,9 +59,13 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
       const json = { id, modelList: record.value.modelList }
       try {
         const answer = await busy('加载中,请稍候...', 60_000, () => http(equipmentRequest('qbjsMaterial', { json })))
-        toast(ok(answer, '0') ? '保存成功!' : wordsOf(answer) || '接收失败！', 'bottom')
-        if (ok(answer, '0')) returnTo('repairApply')
-        else back()
+        if (!ok(answer, '0')) {
+          toast(wordsOf(answer) || '接收失败！', 'bottom')
+          return back()
+        }
+        keepSignData(answer.t)
+        toast('保存成功!', 'bottom')
+        returnTo('repairApply')
       } catch (failure) {
         if (!(failure instanceof RequestFailed)) throw failure
         toast('失败', 'bottom')

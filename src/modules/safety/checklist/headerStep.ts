@@ -4,7 +4,7 @@ import { alert, busy, loading, notice, once, pick } from '@/core/feedback'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
-import { askLines, placeFields } from '@/domain/pick/lineTower'
+import { companyPlaces, placeFields } from '@/domain/pick/lineTower'
 import type { Tower } from '@/domain/towers/records'
 import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
@@ -50,14 +50,6 @@ async function towersNear({ lontitude, latitude }: Position) {
   const params = { longitudeBaidu: lontitude, latitudeBaidu: latitude, dist: 2000 }
   const answer = await http<NearTower[]>({ method: 'get', url: '/sys/chooseTowerByDistance', params })
   return ok(answer, '0') ? asList(answer.t) : []
-}
-const companyPlaces = {
-  lines: () =>
-    askLines({ method: 'get', url: '/bas/chooseLineCompany', params: { companyId: context.user.companyId } }),
-  async towers(lineId: string) {
-    const { t } = await http<Tower[]>({ method: 'get', url: '/bas/chooseTowerCompany', params: { lineId } })
-    return asList(t).map(tower => ({ value: tower.id, label: tower.towerName ?? '' }))
-  },
 }
 
 /** The first step of a new record: what is supervised, and where. */

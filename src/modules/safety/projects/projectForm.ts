@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { busy, confirm, notice, once } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
-import { askLines } from '@/domain/pick/lineTower'
+import { companyLines } from '@/domain/pick/lineTower'
 import { personField, teamItems } from '@/domain/pick/staff'
 import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { passes } from '@/kit/form/checks'
@@ -46,8 +46,7 @@ export function projectForm(id?: string) {
 
   const lines = () => {
     const lineName = form.lineText.trim() || undefined
-    const params = { companyId: ownCompany(), lineName }
-    const ask = () => askLines({ method: 'get', url: '/bas/chooseLineCompany', params })
+    const ask = () => companyLines(lineName)
     return lineName ? busy('加载停电线路中...', 60_000, ask) : ask()
   }
   const lead = (key: 'sceneUserId' | 'dayReportUserId', label: string, missing: string) =>

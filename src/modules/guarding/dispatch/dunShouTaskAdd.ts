@@ -82,7 +82,7 @@ export function dunShouTaskAddCtrl() {
     const make = () => http({ method: 'post', url: '/dunshou/insertDunShouTask', params })
     // the task of an earlier attempt whose answer got lost
     return makeOnce(sending, params, make, async ({ fields: sent }) => {
-      const tasks = await listOf<GuardingTask>('findDuanDianTask', myCompany())
+      const tasks = await listOf<GuardingTask>('/dunshou/findDuanDianTask', myCompany())
       const there = tasks.some(task =>
         carries(task, sent, 'taskName', 'themeId', 'dundianType', 'taskStartStr', 'taskEndStr'),
       )

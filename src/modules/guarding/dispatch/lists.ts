@@ -1,8 +1,9 @@
 import { goto, gotoDetail } from '@/core/screens'
 import { travelSheet } from '@/domain/towers/navigation'
 import { listScreen } from '@/kit/list/listScreen'
+import { serverPage } from '@/kit/list/serverPage'
 import { shownFacts } from '../shownFacts'
-import { type GuardingPoint, type GuardingTask, listOf, myCompany } from './requests'
+import { type GuardingPoint, type GuardingTask, myCompany } from './requests'
 
 const linesOf = (record: object, labels: Record<string, string>) =>
   shownFacts(record, labels).map(([label, value]) => `${label}：${value}`)
@@ -13,7 +14,7 @@ const pointLabels = { userName: '蹲守人员', tel: '电话', dundianTypeStr: '
 export const dunShouTaskCtrl = () =>
   listScreen<GuardingTask>({
     title: '蹲守任务',
-    pages: () => listOf('findDuanDianTask', myCompany()),
+    pages: () => serverPage(1, { method: 'get', url: '/dunshou/findDuanDianTask', params: myCompany(), success: null }),
     renewsOnReturn: true,
     row: task => ({ title: task.taskName, lines: linesOf(task, taskLabels) }),
     open: task => gotoDetail('dunShouDianList', task),
@@ -28,7 +29,13 @@ export const dunShouTaskCtrl = () =>
 export const dunShouDianListCtrl = ({ item }: { item: GuardingTask }) =>
   listScreen<GuardingPoint>({
     title: item.taskName,
-    pages: () => listOf('findolvuDundianLocationList', { ...myCompany(), taskId: item.id }),
+    pages: () =>
+      serverPage(1, {
+        method: 'get',
+        url: '/dunshou/findolvuDundianLocationList',
+        params: { ...myCompany(), taskId: item.id },
+        success: null,
+      }),
     empty: '该任务还没有派发蹲守点',
     row: point => ({ title: point.locationName, lines: linesOf(point, pointLabels) }),
     actions: ({ wdBaidu, jdBaidu, locationName }) => [

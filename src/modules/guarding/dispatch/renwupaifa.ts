@@ -50,10 +50,13 @@ async function objectsOf({ dundianType, lineId }: Form): Promise<DictItem[] | un
   if (!lineId) return void showToastTop('请先选择线路！')
   const found: Record<string, () => Promise<DictItem[]>> = {
     1: async () =>
-      asItems(await listOf<GuardedObject>('findDunshouObject', { lineId }), ({ towerName }) => towerName ?? ''),
+      asItems(
+        await listOf<GuardedObject>('/dunshou/findDunshouObject', { lineId }),
+        ({ towerName }) => towerName ?? '',
+      ),
     2: async () =>
       asItems(
-        await listOf<GuardedObject>('findDunshouObjectList', { lineId }),
+        await listOf<GuardedObject>('/dunshou/findDunshouObjectList', { lineId }),
         ({ lineName, towerNos, discovererName }) => `${lineName ?? ''}${towerNos ?? ''}(${discovererName ?? ''})`,
       ),
   }
@@ -68,14 +71,14 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
   guardUnsaved(() => form)
 
   const offices = askedAhead(async () =>
-    asItems(await listOf<{ id: string; name: string }>('findOffice'), one => one.name),
+    asItems(await listOf<{ id: string; name: string }>('/dunshou/findOffice'), one => one.name),
   )
   let staff: Person[] = []
   /** Who can be a co-guard: those already ticked stay when another office is chosen. */
   let listed: Person[] = []
   const players = pagedList<DictItem>(async () => {
     const { officeId } = form
-    const people = officeId ? await listOf<Person>('fiaDunShouRenYuan', { id: officeId }) : []
+    const people = officeId ? await listOf<Person>('/dunshou/fiaDunShouRenYuan', { id: officeId }) : []
     if (officeId === form.officeId) staff = people
     const ticked = listed.filter(one => form.palyers.includes(one.id) && !people.some(({ id }) => id === one.id))
     listed = [...ticked, ...people]
@@ -117,7 +120,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       key: 'dundianRange',
       labelKey: 'rangeName',
       label: '蹲守范围',
-      offers: () => listOf('getdunshoufanwei'),
+      offers: () => listOf('/dunshou/getdunshoufanwei'),
       required: true,
       missing: '请先选择蹲守范围！',
     },
@@ -126,7 +129,10 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       labelKey: 'lineName',
       label: '线路',
       offers: async () =>
-        asItems(await listOf<{ id: string; lineName: string }>('findLineList', myCompany()), one => one.lineName),
+        asItems(
+          await listOf<{ id: string; lineName: string }>('/dunshou/findLineList', myCompany()),
+          one => one.lineName,
+        ),
       empties: ['objectId', 'objectName'],
       required: true,
       missing: '请先选择线路！',
@@ -135,7 +141,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       key: 'dundianType',
       labelKey: 'typeName',
       label: '蹲守类型',
-      offers: () => listOf('getdunshouType'),
+      offers: () => listOf('/dunshou/getdunshouType'),
       empties: ['objectId', 'objectName'],
       required: true,
       missing: '请先选择蹲守类型！',
@@ -170,7 +176,10 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     const make = () => http({ method: 'post', url: '/dunshou/save', params: { ...plain, ...encoded } })
     // the point of an earlier attempt whose answer got lost
     return makeOnce(sending, { ...plain, ...texts }, make, async ({ fields }) => {
-      const points = await listOf<GuardingPoint>('findolvuDundianLocationList', { ...myCompany(), taskId: task.id })
+      const points = await listOf<GuardingPoint>('/dunshou/findolvuDundianLocationList', {
+        ...myCompany(),
+        taskId: task.id,
+      })
       const there = points.some(point => carries(point, fields, 'locationName', 'userId', 'objectId', 'dundianRange'))
       return there ? { status: '', t: '' } : undefined
     })

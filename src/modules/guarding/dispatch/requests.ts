@@ -21,10 +21,12 @@ export interface GuardingPoint {
 }
 
 export const myCompany = () => ({ companyId: context.user.company?.id })
-/** A list that comes without an envelope, or in its `t`. */
-export async function listOf<Row>(name: string, params?: Params): Promise<Row[]> {
-  const answer = await httpBare<Row[] | Answer<Row[]>>({ method: 'get', url: `/dunshou/${name}`, params })
-  return Array.isArray(answer) ? answer : asList(answer.t)
+/** A list to choose from, which comes without an envelope or in its `t`. In place of one the server may say why not. */
+export async function listOf<Row>(url: string, params?: Params): Promise<Row[]> {
+  const answer = await httpBare<Row[] | Answer<Row[]>>({ method: 'get', url, params })
+  if (Array.isArray(answer)) return answer
+  if (!Array.isArray(answer.t)) showToastTop(wordsOf(answer))
+  return asList(answer.t)
 }
 /** Rows as the choices of a field. */
 export const asItems = <Row extends { id: string }>(rows: readonly Row[] | undefined, label: (row: Row) => string) =>

@@ -92,6 +92,12 @@ export async function daohang({ id, name, latitudeBd, longitudeBd }: GuardedPoin
 
 // ---- the filter ---------------------------------------------------------------------------------------------------
 
+/** What a status is called that the user has not chosen from the server's own list. */
+const statuses = [
+  { value: '0', label: '申请中' },
+  { value: '1', label: '未开始' },
+  { value: '2', label: '蹲守中' },
+]
 type Entry = { id?: string; name?: string; value?: string; label?: string }
 type Menu = Partial<Record<'stationList' | 'subcontractList' | 'nameList' | 'statusList', Entry[]>>
 
@@ -112,7 +118,7 @@ export function pointFilter(asked: () => Params, ownStation = false) {
     ...(ownStation ? [] : [{ key: 'stationId', label: '运维站', offers: () => items('stationList') }]),
     { key: 'id', label: '蹲守点', offers: () => items('nameList') },
     { key: 'subcontract', label: '分包单位', offers: () => items('subcontractList') },
-    { key: 'status', label: '状态', labelKey: 'statusLabel', offers: () => items('statusList') },
+    { key: 'status', label: '状态', items: statuses, offers: () => items('statusList') },
     { key: 'startDateStr', label: '开始日期', date: period },
     { key: 'endDateStr', label: '结束日期', date: period },
   ]
@@ -121,12 +127,5 @@ export function pointFilter(asked: () => Params, ownStation = false) {
     filter,
     /** Asks for the choices before they are needed, also anew for another tab. */
     loadMenu: () => void (menu = askedAhead(loadMenu2)),
-    /** Puts a status in force, and names it when the server has said what it is called. */
-    async setStatus(status: string) {
-      filter.set({ status, statusLabel: '' })
-      if (!status) return
-      const named = (await items('statusList')).find(one => one.value === status)
-      if (named && filter.form.status === status) filter.set({ ...filter.inForce(), statusLabel: named.label })
-    },
   }
 }

@@ -26,7 +26,7 @@ export function yjDsTaskListCtrl() {
   let entered = ''
   let near: Position | undefined
   let dates: { startDateStr: string; endDateStr: string } | undefined
-  const { filter, loadMenu, setStatus } = pointFilter(() => ({ statuss: isToDo(entered) ? '0,1,2' : '0,1,2,3' }))
+  const { filter, loadMenu } = pointFilter(() => ({ statuss: isToDo(entered) ? '0,1,2' : '0,1,2,3' }))
   filter.onSearch(() => {
     const { startDateStr, endDateStr, status } = filter.form
     dates = { startDateStr, endDateStr }
@@ -43,8 +43,7 @@ export function yjDsTaskListCtrl() {
     const usual = isToDo(tab)
       ? { startDateStr: '', endDateStr: '' }
       : { startDateStr: `${today.slice(0, 4)}-01-01`, endDateStr: today }
-    filter.set(dates ?? usual)
-    void setStatus(status ?? '')
+    filter.set({ ...(dates ?? usual), status: status ?? '', statusLabel: '' })
   }
 
   return listScreen<GuardedPoint>({

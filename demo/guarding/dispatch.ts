@@ -42,7 +42,9 @@ export const answers: Answers = {
     world.towers.filter(tower => tower.lineId === lineId).map(({ id, towerName }) => ({ id, towerName })),
   'GET /dunshou/findDunshouObjectList': ({ lineId }, world) =>
     hazardsOn(world, lineId).map(({ id, lineName, towerNo }) => ({
-      ...{ id, lineName, towerNos: towerNo },
+      id,
+      lineName,
+      towerNos: towerNo,
       discovererName: '赵磊',
     })),
   'POST /dunshou/save'(asked, world) {
@@ -52,7 +54,14 @@ export const answers: Answers = {
     const complete = locationName && world.person(userId) && dundianRange && dundianType && world.tower(towerId)
     if (!complete || !guarding(world).tasks.some(task => task.id === taskId)) return no('保存失败，信息不完整')
     guarding(world).points.push({
-      ...{ id: world.newId(), taskId, locationName, userId, dundianRange, dundianType, objectId, towerId },
+      id: world.newId(),
+      taskId,
+      locationName,
+      userId,
+      dundianRange,
+      dundianType,
+      objectId,
+      towerId,
       players: ids(palyers),
     })
     return yes()
@@ -69,7 +78,15 @@ export const answers: Answers = {
     if (![taskName, themeId, dundianType, dundianLevel, taskType, shootLimit, ruleIds[0]].every(Boolean))
       return no('保存失败，信息不完整')
     guarding(world).tasks.unshift({
-      ...{ id: world.newId(), taskName, themeId, dundianType, dundianLevel, taskType, shootLimit, companyId, remarks },
+      id: world.newId(),
+      taskName,
+      themeId,
+      dundianType,
+      dundianLevel,
+      taskType,
+      shootLimit,
+      companyId,
+      remarks,
       // without dates a task begins at once and does not end
       taskStartStr: asked.taskStartStr ?? '',
       taskEndStr: asked.taskEndStr || '9999-12-31',

@@ -62,7 +62,15 @@ export const answers: Answers = {
     if (clock() < rule.startTime || clock() > rule.endTime) return no('不在该规则的签到时间内', '1')
     const id = world.newId()
     guarding(world).records.unshift({
-      ...{ id, ruleId, dayId, userId, position, recordJdBaidu, recordWdBaidu, weather, remarks },
+      id,
+      ruleId,
+      dayId,
+      userId,
+      position,
+      recordJdBaidu,
+      recordWdBaidu,
+      weather,
+      remarks,
       createDate: `${dayOf()} ${clock()}`,
       picList: [],
     })

@@ -61,7 +61,9 @@ const tasks = part(world => {
   const task = (at: number, towerId: string, step: string, stationId: string, from: number, to: number): Task => ({
     id: `yjds-${at}`,
     name: `${world.tower(towerId)!.towerName}蹲守点`,
-    ...{ towerId, stationId, step },
+    towerId,
+    stationId,
+    step,
     subcontract: firms[at % 2].value,
     // the end stands in the year of the beginning, whatever today is
     dundianTime: `${dayOf(from)} 08:00:00`,

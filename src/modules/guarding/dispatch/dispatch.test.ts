@@ -107,14 +107,25 @@ test('a point is sent with its co-guards, also those of another office; the guar
   form.palyers = ['u-zhaolei', 'u-wangfang']
   await ctrl.sumbit()
   expect(asked(save)).toEqual({
-    ...{ taskId: 'gt-1', taskName: encodeURI('泉东线外破蹲守'), locationName: encodeURI('220kV泉东线007号杆塔') },
-    ...{ dundianRange: '2', userId: 'u-liwei', userName: encodeURI('李伟'), tel: '13805311001' },
-    ...{ dundianType: '1', objectId: 'l-qd-007', companyId: 'c-jn', sender: 'u-wangfang', deptId: 'o-1' },
+    taskId: 'gt-1',
+    taskName: encodeURI('泉东线外破蹲守'),
+    locationName: encodeURI('220kV泉东线007号杆塔'),
+    dundianRange: '2',
+    userId: 'u-liwei',
+    userName: encodeURI('李伟'),
+    tel: '13805311001',
+    dundianType: '1',
+    objectId: 'l-qd-007',
+    companyId: 'c-jn',
+    sender: 'u-wangfang',
+    deptId: 'o-1',
     palyers: 'u-wangfang,u-zhaolei,',
   })
   expect(shownScreen()?.name).toBe('dunShouTask')
   expect(guarding(client.world).points.at(-1)).toMatchObject({
-    ...{ userId: 'u-liwei', locationName: '220kV泉东线007号杆塔', players: ['u-wangfang', 'u-zhaolei'] },
+    userId: 'u-liwei',
+    locationName: '220kV泉东线007号杆塔',
+    players: ['u-wangfang', 'u-zhaolei'],
   })
 })
 
@@ -162,7 +173,9 @@ test('a robot is bound to a position, which then leaves the list; a refusal leav
   const { ctrl } = openScreen(robotPostionCtrl)
   await settled()
   expect(asked('GET /dunshou/findRobotPostion')).toEqual({
-    ...{ longitudeGps: '117.05', latitudeGps: '36.66', boundStatus: '1' },
+    longitudeGps: '117.05',
+    latitudeGps: '36.66',
+    boundStatus: '1',
   })
   const before = ctrl.rows.length
   const bind = async () => {

@@ -61,7 +61,10 @@ test('a day is carried out only while it is under way; a turned week asks for th
   const { ctrl } = openScreen(dunShouListCtrl)
   await settled()
   expect(asked('POST /dunshou/getMyDunShouList')).toMatchObject({
-    ...{ userId: 'u-liwei', currentPage: '1', pageNum: '6', locationDateStr: '2026-12-29' },
+    userId: 'u-liwei',
+    currentPage: '1',
+    pageNum: '6',
+    locationDateStr: '2026-12-29',
   })
   for (const locationStatus of [1, 3]) {
     await ctrl.open({ ...task, locationStatus })
@@ -127,12 +130,19 @@ test('a guard signs in once however often he taps, and his photos go up under th
   ctrl.visit.remarks = '吊车作业'
   await ctrl.qianDao(ctrl.visit.places[0])
   expect(asked(create)).toEqual({
-    ...{ taskId: 'gt-1', ruleId: 'gr-1', dayId: task.id, locationId: 'gp-1', userId: 'u-liwei', unitId: 'o-1' },
+    taskId: 'gt-1',
+    ruleId: 'gr-1',
+    dayId: task.id,
+    locationId: 'gp-1',
+    userId: 'u-liwei',
+    unitId: 'o-1',
     position: '岱东省泉城市历山区220kV泉东线001号塔附近',
-    ...{ recordJdBaidu: '117.05', recordWdBaidu: '36.66' },
+    recordJdBaidu: '117.05',
+    recordWdBaidu: '36.66',
     jdGps: String(ctrl.visit.places[0].jdGps),
     wdGps: String(ctrl.visit.places[0].wdGps),
-    ...{ weather: '晴(3℃°)', remarks: '吊车作业' },
+    weather: '晴(3℃°)',
+    remarks: '吊车作业',
   })
 
   let shots = 0
@@ -151,8 +161,15 @@ test('a guard signs in once however often he taps, and his photos go up under th
     },
   ])
   expect(asked('POST /image/upload')).toEqual({
-    ...{ type: 'dspz', userid: 'u-liwei', groupid: 'o-1', opid: 'record-1', filedesc: '', isdanger: '', typeId: '' },
-    ...{ yingpainum: '3', dayTaskId: task.id },
+    type: 'dspz',
+    userid: 'u-liwei',
+    groupid: 'o-1',
+    opid: 'record-1',
+    filedesc: '',
+    isdanger: '',
+    typeId: '',
+    yingpainum: '3',
+    dayTaskId: task.id,
   })
   expect(client.files.size).toBe(0)
 })

@@ -37,8 +37,13 @@ test('each tab asks in its own way, and the last one is there again with its sta
   expect(asked('GET /fenraDundian/loadMenu2')).toEqual({ statuss: '0,1,2' })
   await first.ctrl.show('4')
   expect(asked(list)).toMatchObject({
-    ...{ dundianListType: '4', dundianFlag: '2', longitudeForUser: '117.05', latitudeForUser: '36.66' },
-    ...{ status: '2', startDateStr: january, endDateStr: getNowDate() },
+    dundianListType: '4',
+    dundianFlag: '2',
+    longitudeForUser: '117.05',
+    latitudeForUser: '36.66',
+    status: '2',
+    startDateStr: january,
+    endDateStr: getNowDate(),
   })
   first.ctrl.filter!.form.status = '0'
   await first.ctrl.filter!.search()
@@ -94,16 +99,23 @@ test('a step is signed and sent on with its opinion; without either end or signa
   void ctrl.signPost()
   await settled()
   expect(asked('POST /fenraDundian/updateDundian')).toEqual({
-    ...{ id: 'yjds-2', dundianEndTimeStr: end, signDistance: '200' },
+    id: 'yjds-2',
+    dundianEndTimeStr: end,
+    signDistance: '200',
   })
   expect(shownScreen()).toMatchObject({ name: 'signa', params: { item: { titleName: '蹲守执行' } } })
   shownScreen()!.params.answer('/upload/sign/1.png')
   await settled()
   await ctrl.submit('申请终结')
   expect(asked(save)).toEqual({
-    ...{ current: 'u-liwei', id: 'yjds-2', messageId: 'n-1', comment: '申请终结' },
-    ...{ qavDundianFlowRemark: '现场已恢复', qavDundianFlowImagePath: '/upload/sign/1.png' },
-    ...{ dundianEndTimeStr: end, signDistance: '200' },
+    current: 'u-liwei',
+    id: 'yjds-2',
+    messageId: 'n-1',
+    comment: '申请终结',
+    qavDundianFlowRemark: '现场已恢复',
+    qavDundianFlowImagePath: '/upload/sign/1.png',
+    dundianEndTimeStr: end,
+    signDistance: '200',
   })
   expect([toasts().at(-1), shownScreen()?.name]).toEqual(['保存成功！', 'yjDsTaskList'])
 })
@@ -161,7 +173,10 @@ test('a message that wants a signature gets it with its own id, and a refusal ke
   answer(signed, take)
   await sign()
   expect(askedAll(signed).at(-1)!.json).toEqual({
-    ...{ base64Str: image.value, userid: 'u-liwei', id: 'yjds-1', messageId: 'n-1' },
+    base64Str: image.value,
+    userid: 'u-liwei',
+    id: 'yjds-1',
+    messageId: 'n-1',
   })
   expect(shownScreen()?.name).toBe('messageInform')
 })

@@ -1,3 +1,4 @@
+import { getNowFormatDate } from '../../src/core/dates'
 import { type Answers, type Call, no, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
 import { keepUpload } from '../session/uploads'
@@ -23,12 +24,7 @@ interface Exam {
   score?: number
   paper: { id: string; questionId: string; anwser: string; pics: Record<string, string> }[]
 }
-const two = (value: number) => String(value).padStart(2, '0')
-const now = () => {
-  const at = new Date()
-  const day = [at.getFullYear(), two(at.getMonth() + 1), two(at.getDate())].join('-')
-  return `${day} ${two(at.getHours())}:${two(at.getMinutes())}`
-}
+const now = () => getNowFormatDate().slice(0, 16)
 const begin = (id: string, userId: string, typeId: string): Exam => ({
   id,
   userId,

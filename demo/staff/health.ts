@@ -1,3 +1,4 @@
+import { daysFrom, formatDay } from '../../src/core/dates'
 import { type Answers, page } from '../answers'
 import { addCodes } from '../codes'
 import { addMenus } from '../menus'
@@ -34,12 +35,9 @@ const encoded =
   'destinationAddress travelTogether liveTogether remark address communityAddress communityUser isolatedRemarks seeRemarks'.split(
     ' ',
   )
-type Record_ = Record<string, string>
-const dayBefore = (days: number) => {
-  const day = new Date(Date.now() - days * 86_400_000)
-  return [day.getFullYear(), day.getMonth() + 1, day.getDate()].map(one => String(one).padStart(2, '0')).join('-')
-}
-export const dayReports = part((world): Record_[] =>
+type Stored = Record<string, string>
+const dayBefore = (days: number) => formatDay(daysFrom(new Date(), -days))
+export const dayReports = part((world): Stored[] =>
   world.people.flatMap(({ id: userId }) =>
     [1, 2, 3].map(days => ({
       id: `health-${userId}-${days}`,
@@ -62,7 +60,7 @@ const reportsOf = (world: World, userId: string) =>
 
 export const baseRecords = part(
   () =>
-    new Map<string, Record_>([
+    new Map<string, Stored>([
       [
         'u-liwei',
         {

@@ -1,3 +1,4 @@
+import { getNowFormatDate } from '../../src/core/dates'
 import { type Answers, no, page, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
 import { keepUpload } from '../session/uploads'
@@ -96,12 +97,7 @@ function shown(world: World, { history: _, userIds: __, fileList: ___, ...leave 
     taskDefKeyBackFlag: leave.applyState === '01' ? 'apply' : '',
   }
 }
-const two = (value: number) => String(value).padStart(2, '0')
-function now() {
-  const at = new Date()
-  const day = [at.getFullYear(), two(at.getMonth() + 1), two(at.getDate())].join('-')
-  return `${day} ${two(at.getHours())}:${two(at.getMinutes())}`
-}
+const now = () => getNowFormatDate().slice(0, 16)
 
 export const answers: Answers = {
   'POST /olvuApplyApp/loadMenu': () => yes({ applyStateList, applyTypeList }),

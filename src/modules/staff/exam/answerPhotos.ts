@@ -1,4 +1,4 @@
-import { alert, loading } from '@/core/feedback'
+import { alert, loading, toast } from '@/core/feedback'
 import { ok, RequestFailed } from '@/core/http'
 import { entryOf, takeBack, waitingFor } from '@/core/outbox'
 import { toRecord } from '@/kit/photos/destinations'
@@ -15,7 +15,9 @@ const camera = { quality: 100, targetWidth: 600, targetHeight: 800, saveToPhotoA
 export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boolean) {
   async function removePic(photo: Photo) {
     const answer = await loading(() => examHttp('post', 'removePic', { id, index: indexOf(photo) }))
-    if (!ok(answer, '0')) throw new RequestFailed('/exam/removePic', 200)
+    if (ok(answer, '0')) return
+    toast(answer.flag || '照片未能删除，请重试', 'bottom')
+    throw new RequestFailed('/exam/removePic', 200)
   }
   const list = photoList({
     slots,

@@ -106,9 +106,9 @@ test('an application is checked in order, goes to the chosen approver, and only 
     await serverSave(...call)
     return silence()
   })
-  const lost = ctrl.submitApply()
+  const lost = expect(ctrl.submitApply()).rejects.toThrow()
   await pickFirst()
-  await expect(lost).rejects.toThrow()
+  await lost
   expect(asked(save)).toMatchObject({
     userId,
     userIds: 'u-wangfang',

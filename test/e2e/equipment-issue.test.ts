@@ -62,6 +62,8 @@ test('a pilot applies for a drone; it is granted, scanned out, signed for, and p
   await signOnPad(pilot)
   await receipts.getByText('已签收').click()
   await tap(receipts.locator('.row').first(), '流转')
+  const signature = screenOf(pilot, 'ckOrderDet').getByAltText('领用人签名')
+  await signature.evaluate((picture: HTMLImageElement) => picture.decode())
   await tap(screenOf(pilot, 'ckOrderDet'), '流转给他人')
   await agree(pilot, '请扫描人物二维码')
   await showCode(pilot, personCode('u-xuming'))

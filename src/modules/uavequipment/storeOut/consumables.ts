@@ -1,7 +1,8 @@
 import { ref } from 'vue'
 import { alert, busy, once } from '@/core/feedback'
 import { ok } from '@/core/http'
-import type { Field } from '@/kit/form/fields'
+import { type Field, textOf } from '@/kit/form/fields'
+import { cleanNumber } from '@/kit/form/numbers'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { IssuedRow } from '../common/groups'
@@ -10,10 +11,11 @@ import { requisitionFacts } from '../requisitions/facts'
 import { type Requisition, requisitionOf } from '../requisitions/requests'
 import { issuing, storeOutRecord } from './issuing'
 
-const mostOf = ({ approvalNum }: IssuedRow) => Number(approvalNum ?? Infinity)
+const whole = cleanNumber({ decimals: 0 })
+const mostOf = ({ approvalNum }: IssuedRow) => (textOf(approvalNum) === '' ? Infinity : Number(approvalNum))
 /** Never more than was granted; a number that is none is sent as such. */
 const within = (row: IssuedRow, number: unknown) =>
-  String(number ?? '') === '' ? null : Math.min(Number(number), mostOf(row))
+  textOf(number) === '' ? null : Math.min(Number(number), mostOf(row))
 
 /** Issues the consumables of a granted requisition by number. */
 export function hcChukuCtrl(applyId: string) {
@@ -44,7 +46,7 @@ export function hcChukuCtrl(applyId: string) {
         label: '出库数量',
         type: 'digit',
         step: { by: 1, min: 0, max: mostOf(row) },
-        clean: text => String(within(row, text.replace(/\D/g, '')) ?? ''),
+        clean: text => textOf(within(row, whole(text))),
       },
     ],
     save: once(async () => {

@@ -112,7 +112,7 @@ test('an emergency takes devices and whole sets; a row goes with its last device
 test.each([
   ['9', 5],
   ['3', 3],
-  ['-2', 2],
+  ['-2.7', 2],
   ['', null],
 ])('of 5 granted pieces, %j typed issues %s', async (typed, sent) => {
   requisitions(client.world)[4].models[0].approvalNum = 5

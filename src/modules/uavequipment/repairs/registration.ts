@@ -153,6 +153,9 @@ export function smDjRepairCtrl() {
     if (refusal) return alert(...refusal)
     if (!ok(answer, '0') || !answer.t) return
     const { repair, ...found } = answer.t
+    const { repairId, materialId } = device.value ?? {}
+    // the same device again leaves what has been written of it
+    if (found.repairId === repairId && found.materialId === materialId) return
     take({ ...found, ...repair })
     saved()
   })

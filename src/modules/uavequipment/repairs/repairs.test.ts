@@ -253,6 +253,8 @@ test('a scanned device is registered; the next one has nothing of it', async () 
   await ctrl.scan()
   expect(ctrl.title.value).toBe('维修登记')
   ctrl.form.memo = '换机臂'
+  await ctrl.scan()
+  expect(ctrl.form.memo).toBe('换机臂')
   repairs(client.world)[4].status = '4'
   repairs(client.world)[4].items[0].repairStatus = '03'
   show(33)

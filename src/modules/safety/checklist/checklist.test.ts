@@ -16,6 +16,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
+import { supervisions } from '../../../../demo/safety/checklists'
 import { fill, tapItem } from '@/kit/form/fields'
 import { feedback } from '@/core/feedback'
 import { aqgkDetails2Ctrl, aqgkDetailsCtrl, aqgkRecordDetailsCtrl } from './details'
@@ -177,6 +178,14 @@ test('the record of a scene begins with day and name, and names scene and projec
   await screen.header!.submit()
   expect(asked('POST /olvuJobRec/saveRecord3')).toMatchObject({ scanId: 'sc-1', dutyId: 'pj-1', type: '3' })
   expect(screen.title).toBe('作业准备')
+})
+
+test('a record that the server names with the checklist is gone on with', async () => {
+  const { relas } = supervisions(client.world).find(({ id }) => id === 'sr-5')!
+  answer('POST /olvuJobRec/getBaseData', () => ({ t: { id: 'sr-5', lastNode: '3-zy', relas } }))
+  const { ctrl: screen } = await open(() => addJobRecordCtrl({ item: scene }))
+  await next(screen)
+  expect([asked(saveNode.job)!.id, screen.title]).toEqual(['sr-5', '作业终结'])
 })
 
 test('who may see and continue the records of a scene', async () => {

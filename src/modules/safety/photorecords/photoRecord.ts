@@ -1,7 +1,7 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { alert, busy, notice, once } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
-import { sendWaiting, whyWaiting } from '@/core/outbox'
+import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
@@ -11,6 +11,7 @@ import { toRecord } from '@/kit/photos/destinations'
 import { photoGroup } from '@/kit/photos/photoGroup'
 import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
+import { previewOf } from '@/plugins/files'
 import { newestRecords, ofType } from '../checklist/editions'
 import { getItems, getPhotos, type PhotoItem, type PhotoRecord, photosOfRecord, savePhotoRecord } from './requests'
 
@@ -48,10 +49,12 @@ function photoRecord(type: string, record?: PhotoRecord) {
   const state = loadOnce(async () => {
     items.value = await getItems(type)
     if (!draft.form.id) return items.value.length > 0
-    // those that an earlier visit has left on the phone
     await sendWaiting(draft.form.id)
     const stored = await getPhotos(known())
     await photos.showStored(stored.map(one => ({ group: String(one.type), preview: onServer(one.filePath) })))
+    // an earlier visit has left them, and they still do not go up
+    for (const { file, fields } of waitingFor(draft.form.id))
+      photos.photos.push({ file, group: String(fields.fileType), preview: await previewOf(file) })
     return items.value.length > 0
   })
 

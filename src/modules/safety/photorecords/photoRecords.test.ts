@@ -71,6 +71,13 @@ test('a record is not completed while one of its photos waits; it goes on after 
   await first.ctrl.completeOP()
   expect([question()!.title, askedAll(save).length, outbox.entries.length]).toEqual(['上传图片', 1, 1])
   first.leave()
+  const second = await open(() => XunshiSbCtrl({}))
+  expect(second.ctrl.steps.map(({ photos }) => photos.photos.map(photos.state))).toEqual([
+    [undefined],
+    [undefined],
+    ['failed'],
+  ])
+  second.leave()
 
   answer(upload, accept)
   const { ctrl: screen } = await open(() => XunshiSbCtrl({}))

@@ -60,6 +60,11 @@ test('each list of one kind opens its own approvals', async () => {
     await list.open(list.rows[0])
     expect([shownScreen()?.name, shownScreen()?.params.scrapType]).toEqual([name, type])
   }
+  answer('POST /uavMaterialApp/getDsApproval', () => ({ t: [{ id: 'ez-4', reason: '失联' }] }))
+  const losses = await opened(() => pendingCtrl({ of: 'loss' }))
+  expect(losses.look(losses.rows[0])).toMatchObject({ right: '丢失', lines: expect.arrayContaining(['审批人 孙浩']) })
+  await losses.open(losses.rows[0])
+  expect(shownScreen()?.params.scrapType).toBe('2')
 })
 
 test('a requisition is granted with the numbers that the approver has set, once it is signed', async () => {
@@ -111,5 +116,8 @@ test('the second approver finds what the first has entered about the case', asyn
   signIn('sunhao')
   Object.assign(repairs(client.world)[0], { status: '2', caseAnalysis: { caseNo: 'AJ-1', casePath: '/a/b.pdf,' } })
   const ctrl = await opened(() => approvalCtrl({ approvalType: 3, repairId: 'ep-1', repairType: '1' }), 'liuyang')
-  expect([ctrl.form.caseNo, ctrl.earlier.value?.caseFile]).toEqual(['AJ-1', [{ fileName: 'b.pdf', filePath: '/a/b.pdf' }]])
+  expect([ctrl.form.caseNo, ctrl.earlier.value?.caseFile]).toEqual([
+    'AJ-1',
+    [{ fileName: 'b.pdf', filePath: '/a/b.pdf' }],
+  ])
 })

@@ -38,7 +38,7 @@ function open(entry: Entry, type = typeOf(entry)) {
 const kindText = (entry: Entry, type = typeOf(entry)) =>
   type === 3 ? { 1: '维修', 2: '保养' }[String(entry.repairType)] : type && kinds[type].label
 const look =
-  (type?: ApprovalType) =>
+  (type?: ApprovalType, approver?: string) =>
   (entry: Entry): RowLook => ({
     title: entry.applyNo ?? entry.repairNo ?? entry.scrapNo,
     right: kindText(entry, type ?? typeOf(entry)),
@@ -46,6 +46,7 @@ const look =
       [entry.applicantName ?? entry.applicant, entry.deptName ?? entry.applyDept].filter(Boolean).join(' · '),
       entry.reason,
       entry.lyDate,
+      approver && `审批人 ${approver}`,
     ],
   })
 const me = () => ({ operatorId: context.user.id })
@@ -78,23 +79,25 @@ export const approvalPageCtrl = () =>
 /** The applications of one kind that wait for the user, with a menu entry of their own. */
 const pending = {
   repair: { title: '维保审批', operation: 'getRepairApproval', type: () => 3, params: {} },
-  scrap: { title: '报废审核', operation: 'getBfApproval', type: scrapKind, params: { applyType: '1' } },
-  loss: { title: '丢失审核', operation: 'getDsApproval', type: scrapKind, params: { applyType: '2' } },
+  scrap: { title: '报废审核', operation: 'getBfApproval', type: scrapKind(4), params: { applyType: '1' } },
+  loss: { title: '丢失审核', operation: 'getDsApproval', type: scrapKind(5), params: { applyType: '2' } },
 } as const
 export interface PendingParams {
   of: keyof typeof pending
 }
-function scrapKind({ scrapType }: Entry) {
-  return String(scrapType) === '2' ? 5 : 4
+/** A row that does not say which of the two it is, is what its list holds. */
+function scrapKind(usual: 4 | 5) {
+  return ({ scrapType }: Entry): ApprovalType => (({ 1: 4, 2: 5 }) as const)[String(scrapType)] ?? usual
 }
 export function pendingCtrl({ of }: PendingParams) {
   const { title, operation, type, params } = pending[of]
+  const approver = of === 'repair' ? undefined : context.user.empName
   return listScreen<Entry>({
     title,
     pages: () => listOf(operation, { ...me(), ...params }),
     empty: '没有待审批的申请',
     renewsOnReturn: true,
-    row: entry => look(type(entry))(entry),
+    row: entry => look(type(entry), approver)(entry),
     open: entry => open(entry, type(entry)),
   })
 }

@@ -67,9 +67,8 @@ export function uavScanBindCtrl() {
   }
   /** Begins a binding: the serial number too comes from the code, where it carries one. */
   const scan = once(async () => {
-    const result = await openScanner().catch(givenUp)
-    // a scan that was closed is looked up too, and is then no code of ours
-    if (typeof result?.text === 'string') await apply(readLabel(result.text).id, true)
+    const text = (await openScanner().catch(givenUp))?.text
+    if (text && typeof text === 'string') await apply(readLabel(text).id, true)
   })
   /** Takes another code for the same device. */
   const scan1 = once(async () => {

@@ -65,9 +65,10 @@ test('a label that is not free is named, and what was typed comes back with the 
 
   await scan(location, ctrl.scan)
   expect(await said()).toBe('二维码被绑定/该二维码已绑定货位')
-  // a scan that was closed is looked up as well
   await scan('', ctrl.scan)
-  expect([await said(), asked('GET /uavMaterialApp/getUavTwoDcode')]).toEqual(['二维码无效/该二维码不存在', { id: '' }])
+  expect([question(), asked('GET /uavMaterialApp/getUavTwoDcode')]).toEqual([undefined, { id: code(location).id }])
+  await scan('foreign', ctrl.scan)
+  expect(await said()).toBe('二维码无效/该二维码不存在')
   await scan(device, ctrl.scan)
   expect(await said()).toBe('二维码被绑定/该二维码已绑定设备')
   expect(ctrl.state.bound).toMatchObject({

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { type DeviceRecord, type ModelRow, rowName } from '../common/groups'
+import { type DeviceRecord, filledRows, type ModelRow, rowName } from '../common/groups'
 
 /**
  * Which devices are chosen. Each model has a tick of its own that takes all its devices along; a tap on a device leaves
@@ -22,7 +22,12 @@ export function deviceTicks(rows: () => readonly ModelRow[]) {
     num: (row: ModelRow) => row.materialList?.filter(has).length ?? 0,
     selectOne: ({ id }: DeviceRecord) => turn(devices, id),
     selectAll,
-    /** Turns each model by its own tick. */
-    allButton: () => rows().forEach(selectAll),
+    /** Turns each model by its own tick; one without devices shows none. */
+    allButton: () => filledRows(rows()).forEach(selectAll),
+    /** A device that is taken out of its row comes back without its tick, and so does a model that it was the last of. */
+    forget(row: ModelRow, { id }: DeviceRecord) {
+      devices.delete(id)
+      if (row.materialList?.every(one => one.id === id)) models.delete(keyOf(row))
+    },
   }
 }

@@ -107,7 +107,10 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
   const getMatDet = once(async ({ id }: DeviceRecord) => {
     const device = await loading(() => recordOf<DeviceRecord>('getMaterialDet', { id }))
     if (!device || !(await openPopup(() => import('./DeviceSheet.vue'), { device }))) return
-    for (const row of rows.value) removeDevice(row, device)
+    for (const row of rows.value) {
+      ticks.forget(row, device)
+      removeDevice(row, device)
+    }
     rows.value = filledRows(rows.value)
   })
 

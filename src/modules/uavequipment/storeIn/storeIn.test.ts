@@ -121,6 +121,10 @@ test('a device is taken out of the list from its details, with its model when it
   expect(listed(ctrl)).toEqual([['FX-200 四旋翼', 'ed-22']])
   await ctrl.save()
   expect(await said()).toBe('提示/请先扫描货位!')
+  // scanned again, it is as new
+  await scan(ctrl, 21)
+  const [, again] = ctrl.rows.value
+  expect([ctrl.ticks.num(again), ctrl.ticks.hasAll(again)]).toEqual([0, false])
 })
 
 test('a purchase takes the devices of its models, and loses none by a save that fails', async () => {

@@ -34,7 +34,7 @@ export const orders = part(world =>
         const disposal: StoredDisposal = {
           id: `${id}-d`,
           towerId,
-          disposalTimeStr: `${daysAgo(at + 1)} 15:20:00`,
+          disposalTimeStr: `${daysAgo(Math.max(0, at - 2))} 07:20:00`,
           disposalPersonnelName: person.empName,
           disposalDescription: '已到现场劝离施工人员，并悬挂警示牌',
           fileList: [{ filePath: 'img\\photo.jpg' }],
@@ -49,7 +49,7 @@ export const orders = part(world =>
           ...kinds[at % 3],
           deviceId: `cam-${towerId}`,
           changjiaName: '泉城智能监测',
-          alarmTimeStr: `${daysAgo(at + 2)} 09:${10 + at}:00`,
+          alarmTimeStr: `${daysAgo(Math.max(0, at - 1))} 06:${10 + at}:00`,
           disposals: status === '0' ? [] : [disposal],
           approvals: status === '2' ? [approvalOf(world, disposal.id, '1', '同意', disposal.disposalTimeStr)] : [],
         }

@@ -1,8 +1,7 @@
-import type { Telling } from '@/kit/form/checks'
+import { currentScreen, switchToNamed } from '@/core/screens'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { Action, ListTicks } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
-import { currentScreen, switchToNamed } from '@/core/screens'
 
 /** What is handled and shared by its row: a warning, or a device with the picture of its warning. */
 interface Handled {
@@ -13,7 +12,7 @@ interface Handled {
 interface Batch<R> {
   /** What the rows are called. */
   word: string
-  say: Telling & ((text: string) => unknown)
+  say: (text: string) => unknown
   share: (addresses: string[]) => unknown
   screen: () => ListScreen<R>
 }

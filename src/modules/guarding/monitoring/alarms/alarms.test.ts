@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
@@ -26,7 +26,11 @@ import { alarmPatrolDetailCtrl } from './alarmPatrolDetail'
 import { alarmPatrolListCtrl } from './alarmPatrolList'
 import { shenheAlarmOrderCtrl } from './shenheAlarmOrder'
 
-beforeEach(() => void signIn('liwei'))
+beforeEach(() => {
+  vi.setSystemTime('2026-12-26T10:00:00')
+  signIn('liwei')
+})
+afterEach(() => void vi.useRealTimers())
 const family = '/gdglAlarmPatrol'
 const [counts, wubao, upload, disposal] = [
   `GET ${family}/getOrderStatusNum`,
@@ -59,12 +63,14 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
   await tapButton(screen.actions(screen.rows[0]), '误报')
   await tapQuestion('否')
   expect(askedAll(wubao)).toEqual([])
+  const { deviceId, id, changjiaName, alarmPicPath } = screen.rows[0]
   await tapButton(screen.actions(screen.rows[0]), '误报')
   await tapQuestion('是')
+  expect(asked(wubao)).toEqual({ deviceId, id, changjiaName, alarmPicPath })
   expect([toasts(), screen.badge('0'), askedAll(counts).length]).toEqual([['提交成功!'], '7', 3])
 })
 
-test('a false alarm goes out with the path as the list has it, or encoded by the detail, however often it is opened', async () => {
+test('the detail sends a false alarm with the path of its picture encoded once, however often it is opened', async () => {
   const row = { ...order(), alarmPicPath: '/监拍/a b.jpg' }
   const encoded = '/%E7%9B%91%E6%8B%8D/a%20b.jpg'
   for (const _ of [1, 2]) {

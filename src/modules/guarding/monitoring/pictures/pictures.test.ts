@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { tapChoice } from '../../../../../test/choices'
 import {
   answer,
@@ -15,7 +15,11 @@ import { labels, tapButton } from '../../../../../test/lists'
 import { messagePushCtrl } from './messagePush'
 import { pictureListCtrl, type PictureListParams } from './pictureList'
 
-beforeEach(() => void signIn('wangfang'))
+beforeEach(() => {
+  vi.setSystemTime('2026-03-12T10:00:00')
+  signIn('wangfang')
+})
+afterEach(() => void vi.useRealTimers())
 
 async function open(edition: PictureListParams['edition']) {
   const { ctrl } = openScreen(() => pictureListCtrl({ edition }))
@@ -51,12 +55,12 @@ test('another week asks for its day as the server writes it, and for all devices
   await choose(0, '220kV泉东线', '通道相机021')
   const { period } = screen
   if (period?.kind !== 'week') throw new Error('no week')
-  while (!period.day.startsWith('2026-03-0')) period.TurnRight()
+  period.TurnRight()
   await settled()
   expect(asked('GET /trans/transPictureHis')).toEqual({
     nowUserId: 'u-wangfang',
     currentPage: '1',
-    rtime: period.day.replace('2026-03-0', '2026-3-'),
+    rtime: '2026-3-5',
   })
 })
 

@@ -12,7 +12,7 @@ async function submitTo(page: Page, approver: string) {
   await tap(screenOf(page, 'rsApplyForm'), '提交申请')
   await page.locator('.row-sheet').getByText(approver).click()
   await tap(page.locator('.row-sheet'), /^确定/)
-  await page.getByText('保存成功！').waitFor()
+  await screenOf(page, 'rsApplyForm').waitFor({ state: 'detached' })
 }
 async function decide(page: Page, reason: string, decision: '同意' | '驳回') {
   const list = screenOf(page, 'rsApplyList')
@@ -23,7 +23,7 @@ async function decide(page: Page, reason: string, decision: '同意' | '驳回')
   await tap(form, '手写签名')
   await signOnPad(page)
   await form.getByRole('button', { name: decision, exact: true }).click()
-  await page.getByText('保存成功！').waitFor()
+  await screenOf(page, 'rsApplyForm').waitFor({ state: 'detached' })
 }
 
 test('a lineman withdraws his leave and submits it again; his leader first rejects it, then signs for it', async () => {

@@ -142,13 +142,23 @@ test('a node whose answer got lost is not sent twice, and its entries do not rea
   await next(screen).catch(() => {})
   expect(screen.title).toBe('现场作业')
   await next(screen)
-  expect([screen.title, askedAll(saveNode.company).length]).toEqual(['作业终结', 1])
+  expect([screen.title, askedAll(saveNode.company).length, question()]).toEqual(['作业终结', 1, undefined])
 
   // the last one too; and whoever has left in between goes on behind it
   await next(screen).catch(() => {})
   leave()
   const { ctrl: details } = await open(() => aqgkRecordDetailsCtrl({ item: 'sr-2' }))
   expect(details.unfinished).toBe(false)
+})
+
+test('what was changed after an answer got lost does not pass for saved', async () => {
+  const { ctrl: screen } = await open(() => aqgkRecordModifyCtrl({ item: 'sr-2' }))
+  const { [saveNode.company]: save } = client.answers
+  answer(saveNode.company, (...given) => (save(...given), silence()))
+  await next(screen).catch(() => {})
+  await screen.nodes.points[0].photos.add()
+  await next(screen)
+  expect([screen.title, question()!.text]).toEqual(['作业终结', '上次提交的内容已保存，之后的修改没有保存'])
 })
 
 test('a photo that has not arrived holds the node back', async () => {

@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { companyPlaces, placeFields } from '@/domain/pick/lineTower'
 import type { Tower } from '@/domain/towers/records'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { carries, makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
@@ -144,10 +144,10 @@ export function headerStep(options: HeaderOptions) {
   /** What the server then has of it. */
   const marks = ({ type, objId, remark }: Header) => ({ type, objId, remark, userId: context.user.id })
   async function findSent({ fields: sent, day }: Sent): Promise<Answer<string> | undefined> {
+    // changed since, it is another record
+    if (!carries(marks(draft.form), sent, ...Object.keys(sent))) return
     const found = (await options.newest()).find(
-      row =>
-        row.createDate?.startsWith(day) &&
-        Object.entries(sent).every(([name, value]) => String(Reflect.get(row, name) ?? '') === value),
+      row => row.createDate?.startsWith(day) && carries(row, sent, ...Object.keys(sent)),
     )
     return found && { status: '1', t: found.id }
   }
@@ -172,8 +172,8 @@ export function headerStep(options: HeaderOptions) {
     const make = () => saveHeader(options.url ?? family.header, params)
     const answer = await busy('保存中！', 60_000, () => makeOnce(header, marks(header), make, findSent))
     if (!ok(answer, '1') || !answer.t) return notice('保存失败，请联系管理员！')
-    await begun(answer.t, nodes, lastNode)
     draft.renew()
+    await begun(answer.t, nodes, lastNode)
   })
 
   return reactive({ draft, fields, submit })

@@ -59,6 +59,8 @@ function photoRecord(type: string, record?: PhotoRecord) {
   })
 
   async function findSent({ fields, day }: Sent): Promise<Answer<string> | undefined> {
+    // changed since, it is another record
+    if (fields.remark !== draft.form.remark) return
     const rows = await newestRecords(ofType(type))
     // one with nodes is another kind of record, whatever it is called
     const found = rows.find(row => !row.lastNode && row.remark === fields.remark && row.createDate?.startsWith(day))

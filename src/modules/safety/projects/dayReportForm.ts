@@ -15,7 +15,7 @@ import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
 import { type DayReport, getReport, reporter } from './dayReports'
 import type { PartsScreen } from './partsScreen'
-import { findByPhotos, post, sentMembers } from './requests'
+import { post, saveOver, sentMembers } from './requests'
 
 /** What the user fills; the rest of a report goes back as it came. */
 interface Form {
@@ -72,9 +72,10 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
 
   const here = shallowRef<Position>()
   void getPosition().then(at => (here.value = at))
-  const begunAt = reportPlace(draft, () => here.value)
+  // a stored report keeps both as they were
+  const begunAt = reportPlace(draft, () => (id ? undefined : here.value))
   watch(
-    () => photos.all.photos.length > 0,
+    () => !id && photos.all.photos.length > 0,
     taken => taken && (draft.form.begun ??= getNowFormatDate()),
   )
 
@@ -98,7 +99,6 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   }
 
   const toList = () => returnTo('olvuJobDayReportList1', { item: scene })
-  const findSent = ({ fields }: Sent) => findByPhotos('findDayReportPage', fields)
   const report = once(async () => {
     await draft.ready()
     if (!state.ready || !holds() || !(await photos.all.arrived())) return
@@ -120,8 +120,9 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       dayPercent: form.percent,
     }
     const send = () => post('saveDayReport', params)
+    const find = ({ fields }: Sent) => saveOver(['findDayReportPage', 'saveDayReport'], fields, params)
     const answer = await busy('保存中...', 60_000, () =>
-      id ? send() : makeOnce(form, { scanId: scene.id, startFiles: params.startFiles }, send, findSent),
+      id ? send() : makeOnce(form, { scanId: scene.id, startFiles: params.startFiles }, send, find),
     )
     if (!ok(answer, '1')) return notice('保存失败，请联系管理员！')
     draft.renew()

@@ -6,7 +6,6 @@ import { tapChoice } from '../../../../test/choices'
 import {
   answer,
   asked,
-  askedAll,
   client,
   localFile,
   openScreen,
@@ -154,8 +153,9 @@ test('a new project is checked in the order of its form, and then stands in the 
   const { [key]: accept } = client.answers
   answer(key, (...given) => (accept(...given), silence()))
   await save().catch(() => {})
+  form.constructionUnit = '东山送变电公司'
+  answer(key, accept)
   await save()
-  expect(askedAll(key)).toHaveLength(1)
   expect(asked(key)).toMatchObject({
     content: encodeURI('更换导线 50%'),
     userName: encodeURI('赵磊'),
@@ -163,6 +163,7 @@ test('a new project is checked in the order of its form, and then stands in the 
   })
   const { ctrl: list } = await open(olvuJobProjectListCtrl)
   expect(list.look(list.rows[0])).toMatchObject({ title: '220kV泉东线', right: '待开工' })
+  expect(list.rows.map(row => row.constructionUnit)).toEqual(['东山送变电公司', '泉城送变电公司', '泉城送变电公司'])
 })
 
 test('a changed project keeps what the form does not show, and a refusal is said', async () => {
@@ -250,14 +251,18 @@ test('there is one report a day: adding a second opens the first', async () => {
   const { [key]: accept } = client.answers
   answer(key, (...given) => (accept(...given), silence()))
   await screen.save().catch(() => {})
+  answer(key, accept)
+  form.remarks = '完成放线'
   await screen.save()
-  expect(askedAll(key)).toHaveLength(1)
+  await list.restart()
+  expect(list.rows.map(row => row.remarks)).toEqual(['完成放线', '完成004至006号塔绝缘子更换'])
   expect(asked(key)).toMatchObject({ scanId: 'sc-1', userId: 'u-liwei', startLngGps: '117.05', dayPercent: '50' })
 
   await tapButton(list.buttons(), '新增上报')
   expect(shownScreen()).toMatchObject({ name: 'modifyDayReport', params: { scene } })
   const { item } = shownScreen()!.params
   const { ctrl: edit } = await open(() => modifyDayReportCtrl({ item, scene }))
+  expect(hasDraft(`safetyDay_${item}`)).toBe(false)
   // it never goes back
   edit.draft.form.percent = '49'
   expect(await mend(edit.save, edit.draft.form, [{}])).toEqual(['进度填写错误！'])

@@ -2,7 +2,7 @@ import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { type Answer, http, ok, type Params } from '@/core/http'
+import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { dictionaries, dictItems } from '@/kit/form/dictionaries'
 import type { Member } from '@/kit/form/fields'
@@ -89,18 +89,19 @@ export function namesOf(type: string) {
 export const getScene = async (id: string) =>
   (await http<Partial<Scene> | undefined>({ method: 'get', url: '/olvuJobRec/getSceneDetails', params: { id } })).t
 
-/** Among the newest of a list, the record whose answer got lost: no other has its photos. */
-export async function findByPhotos(
-  list: 'findScenePage' | 'findDayReportPage',
+/**
+ * Saves over the record whose answer got lost, if the server has it: what has been changed since counts too. It is among
+ * the newest of its list, and no other has its photos.
+ */
+export async function saveOver(
+  [list, save]: ['findScenePage', 'saveScene'] | ['findDayReportPage', 'saveDayReport'],
   { startFiles, ...params }: Params,
-): Promise<Answer<string> | undefined> {
-  const { t } = await post<{ list?: Pick<Scene, 'id' | 'startFiles'>[] } | undefined>(list, {
-    ...params,
-    pageNo: 1,
-    pageSize: 12,
-  })
+  record: Params,
+) {
+  const asked = { ...params, pageNo: 1, pageSize: 12 }
+  const { t } = await post<{ list?: Pick<Scene, 'id' | 'startFiles' | 'sceneDate'>[] } | undefined>(list, asked)
   const found = t?.list?.find(row => row.startFiles === startFiles)
-  return found && { status: '1', t: found.id }
+  return found && post(save, { ...record, id: found.id, sceneDateStr: found.sceneDate })
 }
 
 /** Deletes a project or a scene; when the server does not let him, the user reads why. */

@@ -12,7 +12,7 @@ import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
 import type { PartsScreen } from './partsScreen'
-import { deleteOne, devicesOf, findByPhotos, getScene, ownCompany, post, type Scene, sentMembers } from './requests'
+import { deleteOne, devicesOf, getScene, ownCompany, post, saveOver, type Scene, sentMembers } from './requests'
 
 type Form = Scene & {
   deptName: string
@@ -150,7 +150,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
     const params = sent()
     const send = () => post('saveScene', params)
     const { dutyId, startFiles, companyId } = params as Record<string, string>
-    const find = ({ fields }: Sent) => findByPhotos('findScenePage', fields)
+    const find = ({ fields }: Sent) => saveOver(['findScenePage', 'saveScene'], fields, params)
     const answer = await busy('保存中...', 60_000, () =>
       id ? send() : makeOnce(draft.form, { dutyId, companyId, startFiles }, send, find),
     )

@@ -76,13 +76,16 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
   let staff: Person[] = []
   /** Who can be a co-guard: those already ticked stay when another office is chosen. */
   let listed: Person[] = []
+  const listedItems = () => asItems(listed, one => one.empName)
   const players = pagedList<DictItem>(async () => {
     const { officeId } = form
     const people = officeId ? await listOf<Person>('/dunshou/fiaDunShouRenYuan', { id: officeId }) : []
-    if (officeId === form.officeId) staff = people
+    // another office has been chosen in the meantime
+    if (officeId !== form.officeId) return []
     const ticked = listed.filter(one => form.palyers.includes(one.id) && !people.some(({ id }) => id === one.id))
+    staff = people
     listed = [...ticked, ...people]
-    return asItems(listed, one => one.empName)
+    return listedItems()
   })
   async function guards() {
     if (!form.officeId) return void showToastTop('请先选择班组！')
@@ -169,7 +172,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       ...myCompany(),
       sender: user.id,
       deptId: user.office?.id,
-      palyers: joinedIds(players.rows, form.palyers),
+      palyers: joinedIds(listedItems(), form.palyers),
     }
     const texts = { taskName: task.taskName, locationName: form.locationName, userName: form.userName }
     const encoded = Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, uriText(text)]))

@@ -67,6 +67,19 @@ test('a search replaces the rows, not the counts, until a tab is tapped; without
   expect([list.text, list.rows.length]).toEqual(['', 3])
 })
 
+test('a pull or a search that fails leaves the list and its tab as they were', async () => {
+  const { ctrl: list } = await opened(deviceOutCtrl)
+  await list.show('1')
+  answer(orders, silence)
+  answer('POST /uavMaterialApp/getCkPage', silence)
+  list.text = '存储卡'
+  for (const ask of [list.pull, list.search]) {
+    await expect(ask()).rejects.toThrow()
+    expect([question()?.text, list.tab, list.rows.length]).toEqual(['网络错误！', '1', 2])
+    await tapQuestion('确定')
+  }
+})
+
 const model = (id: string, typeName = '电池', materialName = id) => ({ id, typeName, materialName, materialNum: 1 })
 test('models are grouped by type; those picked again keep their count; one is taken out alone', () => {
   const twins = [model('a', '电池', 'DC'), model('b', '桨叶'), model('c', '电池', 'DC')]

@@ -1,4 +1,4 @@
-import { alert } from '@/core/feedback'
+import { alert, busy } from '@/core/feedback'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { Counts, ListTable } from '@/kit/list/listTable'
 import { orderStatus } from './assumed'
@@ -22,6 +22,7 @@ interface StatusTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search' 
   find?: (variableName: string) => Promise<R[]>
 }
 const askKeyword = () => void alert('提示', '请输入关键字！')
+const searching = <R>(find: () => Promise<R[]>) => busy('加载中,请稍候...', 60_000, find)
 const keywordSearch = { placeholder: '请输入关键字', onEnter: true, needed: true }
 
 /** A list of applications or orders with a tab for each stage. */
@@ -32,7 +33,14 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     Object.fromEntries(tabs.map(tab => [tab.code, rows.filter(row => holds(tab, row)).length]))
 
   let keyword = ''
+  /** What a pull or a search has brought: until then, and when it brings nothing, the list stays as it is. */
+  let brought: R[] | undefined
   async function pages({ tab: code }: { tab: string }) {
+    const rows = brought
+    brought = undefined
+    return rows ?? ask(code)
+  }
+  async function ask(code: string) {
     if (find && keyword) return find(keyword)
     const tab = tabs.find(one => one.code === code)
     if (!tab) return load({})
@@ -62,10 +70,15 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     screen.text = keyword = ''
     return show(tab)
   }
-  screen.pull = () => screen.show('')
+  screen.pull = async () => {
+    brought = await load({})
+    await screen.show('')
+  }
   screen.search = async () => {
-    if (!screen.text.trim()) return askKeyword()
-    keyword = screen.text.trim()
+    const text = screen.text.trim()
+    if (!find || !text) return askKeyword()
+    brought = await searching(() => find(text))
+    keyword = text
     await show('')
   }
   return screen
@@ -78,14 +91,22 @@ interface SearchTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search'>
 }
 /** The search beside such a list: it begins empty, and wants a keyword. */
 export function keywordList<R>({ find, pullSearches, ...table }: SearchTable<R>): ListScreen<R> {
-  let found: R[] | undefined
-  async function pages({ text }: { text: string }) {
-    const variableName = text.trim()
-    if (variableName) found = await find(variableName)
-    else if (found) askKeyword()
-    return (found ??= [])
+  /** What was searched for last: its rows are renewed by it, whatever has been typed since. */
+  let keyword = ''
+  let brought: R[] | undefined
+  async function pages() {
+    const rows = brought
+    brought = undefined
+    return rows ?? (keyword ? find(keyword) : [])
   }
   const screen = listScreen<R>({ ...table, pages, search: keywordSearch, empty: '输入关键字，查找记录' })
-  if (!pullSearches) screen.pull = async () => {}
+  screen.search = async () => {
+    const text = screen.text.trim()
+    if (!text) return askKeyword()
+    brought = await searching(() => find(text))
+    keyword = text
+    await screen.restart()
+  }
+  screen.pull = pullSearches ? screen.search : async () => {}
   return screen
 }

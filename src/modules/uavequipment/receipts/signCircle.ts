@@ -28,6 +28,7 @@ const open = (row: Listed) =>
 export function signCircleCtrl() {
   /** Both tabs are parts of it. */
   let orders: Listed[] | undefined
+  const load = () => listOf<Listed>('getCkOrder', { operatorId: context.user.id })
   onShown(() => (orders = undefined))
   const screen = listScreen<Listed>({
     title: '签收流转',
@@ -38,7 +39,7 @@ export function signCircleCtrl() {
       ],
     },
     async pages({ tab }) {
-      orders ??= await listOf<Listed>('getCkOrder', { operatorId: context.user.id })
+      orders ??= await load()
       return orders.filter(row => isSigned(row) === (tab === 'signed'))
     },
     renewsOnReturn: true,
@@ -53,9 +54,9 @@ export function signCircleCtrl() {
       isSigned(row) && kindOf(row) !== 'consumable' && { label: '流转', look: 'minor', run: () => open(row) },
     ],
   })
-  screen.pull = () => {
-    orders = undefined
-    return screen.show('open')
+  screen.pull = async () => {
+    orders = await load()
+    await screen.show('open')
   }
   return screen
 }

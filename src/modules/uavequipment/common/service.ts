@@ -59,6 +59,17 @@ export async function act(operation: string, body: Body, { wait = '加载中,请
   return !refused
 }
 
+/** Makes what sends a record, under an overlay. An answer that is none has told nobody whether the service has it. */
+export function sending(wait: string, memory: { lost?: boolean } = {}) {
+  const book = booking(wait, memory)
+  return async (operation: string, body: Body) => {
+    const answer = await book(equipmentRequest(operation, body))
+    if (answer === undefined || typeof answer === 'object') return answer
+    memory.lost = true
+    throw new RequestFailed(operation, 200, String(answer))
+  }
+}
+
 /**
  * Makes what saves a form's record: "saved" when the service has it, else the user has been told why not. A save whose
  * answer got lost is repeated only after a question; a form that has a draft keeps the `memory` of it there.
@@ -69,7 +80,7 @@ export function saving(memory?: { lost?: boolean }, wait?: string) {
 }
 /** The same for a record that some operations take as a form's `params`. */
 export function savingForm(memory?: { lost?: boolean }, wait = '保存中,请稍候...') {
-  const book = booking(wait, memory)
+  const send = sending(wait, memory)
   return async (operation: string, body: Body, rules?: SaveRules) =>
-    judgeSave(await told(() => book(equipmentRequest(operation, body))), rules) === 'saved'
+    judgeSave(await told(() => send(operation, body)), rules) === 'saved'
 }

@@ -1,9 +1,8 @@
 import { alert, toast } from '@/core/feedback'
 import { ok, RequestFailed, tellFailure } from '@/core/http'
 import { ask } from '@/core/screens'
-import { booking } from '@/domain/material/answers'
 import { wordsOf } from '@/kit/list/serverPage'
-import { equipmentRequest } from './service'
+import { sending } from './service'
 import { keepSignData } from './signData'
 
 /** Each of them is the one signature screen; its title says who signs. */
@@ -19,11 +18,11 @@ const titles = {
  * refuses leads back to the form, with its words; a drawing whose answer got lost stays on the pad, for another try.
  */
 export function signing(state: keyof typeof titles, memory?: { lost?: boolean }) {
-  const book = booking('签名提交中,请稍候...', memory)
+  const send = sending('签名提交中,请稍候...', memory)
   return async function sign(operation: string, record: object) {
     async function store(signUrl: string) {
       try {
-        const answer = await book(equipmentRequest(operation, { json: { ...record, signUrl } }))
+        const answer = await send(operation, { json: { ...record, signUrl } })
         if (!answer) return
         if (ok(answer, '0')) {
           if (state === 'bfSign') keepSignData(answer.t)

@@ -71,7 +71,10 @@ test('consumables carry neither type nor end date', async () => {
   )
 })
 
-test('a refused signature leads back to the form; one whose answer got lost stays, and is repeated only when told', async () => {
+test.each([
+  ['got lost', silence],
+  ['is empty', () => ''],
+])('a refused signature leads back; one whose answer %s stays, and is repeated only when told', async (_, nothing) => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   Object.assign(form.form, { groups: [group()], applyType: '1' })
   answer(saveDevices, () => ({ status: '1', flag: '没有审批人' }))
@@ -80,7 +83,7 @@ test('a refused signature leads back to the form; one whose answer got lost stay
   expect(await signOnTop()).toBe('refused')
   expect([shownScreen()?.name, toasts()]).toEqual(['reqApply', ['没有审批人']])
 
-  answer(saveDevices, silence)
+  answer(saveDevices, nothing)
   void form.submit()
   await settled()
   expect(await signOnTop()).toBeUndefined()
@@ -135,6 +138,28 @@ test('the search beside it begins empty, wants a keyword, and keeps what it foun
   search.text = ''
   await search.search()
   expect([question()?.text, search.rows.length, askedAll(page).length]).toEqual(['请输入关键字！', 2, 1])
+})
+
+test('what is deleted leaves the found rows, whatever has been typed since', async () => {
+  const search = await opened(getNewPageCtrl)
+  search.text = '新飞手'
+  await search.search()
+  search.text = ''
+  await tapButton(search.actions(search.rows[0]), '删除')
+  expect([search.rows, question()]).toEqual([[], undefined])
+})
+
+test('a form that got no number asks for one when it is saved', async () => {
+  answer('POST /uavMaterialApp/getApplyNo', silence)
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  await tapQuestion('确定')
+  form.form.groups = [group()]
+  answer('POST /uavMaterialApp/getApplyNo', () => ({ status: '1' }))
+  await form.zhSave()
+  expect([question()?.text, askedAll(saveDevices)]).toEqual(['未能获取申请单号，请重试！', []])
+  answer('POST /uavMaterialApp/getApplyNo', () => ({ params: 'LY-1' }))
+  await form.zhSave()
+  expect(askedAll(saveDevices)[0].json).toMatchObject({ applyNo: 'LY-1' })
 })
 
 test('a detail shows what the server holds, and is submitted with the changed counts, or cancelled', async () => {

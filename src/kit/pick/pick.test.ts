@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { openScreen, question, settled, toasts } from '../../../test/client'
+import { openScreen, question, settled } from '../../../test/client'
 import type { ManyOptions } from './pickRows'
 import { treeChoice } from './pickTree'
 import { rowChoice } from './rowChoice'
@@ -59,12 +59,12 @@ test('a tree is fetched level by level, again after a failure, and answers leave
   const tree = treeChoice({ title: '', roots: ['a', 'b'], children, leaf, label: String, many: true }, done)
   const tap = (node: string) => tree.tap(tree.rows.value.find(row => row.node === node)!)
   await expect(tap('a')).rejects.toThrow()
-  tree.confirm()
-  expect(toasts()).toEqual(['至少选择一条！'])
 
   for (const node of ['a', 'a2', 'a22', 'a21', 'a', 'a']) await tap(node)
   expect(tree.rows.value.map(row => row.node)).toEqual(['a', 'a1', 'a2', 'a21', 'a22', 'b'])
   expect(children).toHaveBeenCalledTimes(3)
   tree.confirm()
-  expect(done).toHaveBeenCalledExactlyOnceWith(['a22', 'a21'].map(node => ({ node, path: ['a', 'a2'] })))
+  for (const node of ['a21', 'a22']) await tap(node)
+  tree.confirm()
+  expect(done.mock.calls).toEqual([[['a22', 'a21'].map(node => ({ node, path: ['a', 'a2'] }))], [[]]])
 })

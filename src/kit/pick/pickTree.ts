@@ -25,7 +25,7 @@ interface Branch<N> extends Picked<N> {
   below?: Branch<N>[]
 }
 
-/** Lets the user choose a leaf of a tree, or `many` in the order of the taps; nothing when the user gave up. */
+/** Lets the user choose a leaf of a tree, or `many` (or none) in the order of the taps; nothing when the user gave up. */
 export const pickTree = <N>(options: TreeOptions<N>) => openPopup<Picked<N>[]>(() => import('./TreeSheet.vue'), options)
 
 /** What `TreeSheet.vue` shows and does. */
@@ -64,6 +64,6 @@ export function treeChoice<N>(options: TreeOptions<N>, done: (picked: Picked<N>[
       else if (many) await tick(branch)
       else answer([branch])
     },
-    confirm: () => (picked.size ? answer([...picked]) : showToastTop('至少选择一条！')),
+    confirm: () => answer([...picked]),
   }
 }

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { alert, loading, once } from '@/core/feedback'
+import { alert, busy, loading, once } from '@/core/feedback'
 import { useShown } from '@/core/screens'
 import { refuseLabel, scanLabel } from '@/domain/material/labels'
 import { lookUp } from './service'
@@ -49,7 +49,9 @@ export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (c
     clearTimeout(timer)
     const code = await scanLabel()
     if (!code || !(await loading(() => check(code.id)))) return
-    if ((await loading(() => place(code.id))) === true) timer = setTimeout(() => shown.value && scan(), 600)
+    // it takes as long as its request: what is saved meanwhile would lack the device
+    if ((await busy('加载中,请稍候...', 60_000, async () => place(code.id))) === true)
+      timer = setTimeout(() => shown.value && scan(), 600)
   })
   return scan
 }

@@ -17,6 +17,7 @@ import {
   needLoginView,
   onShown,
   replaceTable,
+  returnAnew as returnAnewTyped,
   screen,
   setGuard,
   stack,
@@ -25,6 +26,7 @@ import {
 // the table below is these tests' own: its states take none of the real ones' parameters
 const ask = askTyped as (name: string) => Promise<unknown>
 const backToState = backToTyped as (name: string) => void
+const returnAnew = returnAnewTyped as (name: string) => void
 
 const page = () => Promise.reject(new Error('not drawn'))
 const table = () =>
@@ -122,6 +124,15 @@ test('after clearCache the way back is the same, but leads to screens built anew
   expect(names()).toEqual(['index', 'DaoxianList'])
   expect(stack[1].id).not.toBe(list.id)
   expect(stack[1].life.shown.value).toBe(true)
+})
+
+test('returnAnew leads to the list below, built anew, and leaves all others as they are', () => {
+  table()
+  for (const name of ['index', 'DaoxianList', 'DaoxianForm']) goto(name)
+  const [home, list] = stack
+  returnAnew('DaoxianList')
+  expect(names()).toEqual(['index', 'DaoxianList'])
+  expect([stack[0].id === home.id, stack[1].id === list.id]).toEqual([true, false])
 })
 
 test('the back key closes what lies on top first', () => {

@@ -216,6 +216,12 @@ const returning = (open: typeof gotoNamed) => (name: string, params?: ScreenPara
 export const backToState = returning(gotoNamed) as Opens
 /** The way back to a certain screen: to where it lies below, or in place of the shown one. */
 export const returnTo = returning(switchToNamed) as Opens
+/** The same, to a screen that is built anew: a tab or a search left there could hide what has just been made. */
+export const returnAnew = ((name: string, params?: ScreenParams) => {
+  const below = stack.findLast(one => one.name === name)
+  if (below) below.stale = true
+  returning(switchToNamed)(name, params)
+}) as Opens
 /** Opens anew the home that the user came from: a manager's is his board. */
 export function goHome() {
   const [lowest] = stack

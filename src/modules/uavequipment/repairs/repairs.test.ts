@@ -19,6 +19,8 @@ import {
 import { labels, tapButton } from '../../../../test/lists'
 import { drawing, signOnTop } from '../../../../test/signature'
 import { goto } from '@/core/screens'
+import { forgetDictionaries } from '@/kit/form/dictionaries'
+import { hardFaults, weathers } from '../common/choices'
 import { addRepairApplyCtrl } from './application'
 import { repairDetailCtrl } from './detail'
 import { repairApplyCtrl, repairNewPageCtrl } from './lists'
@@ -140,6 +142,38 @@ test('a form without signal keeps its text, photos and documents over a restart,
   expect([begun.resumed, draft.form.reason, files.accident.photos.length]).toEqual([false, '', 0])
   // the document is the user's own
   expect([...client.files.keys()].map(key => key.split('/').at(-1))).toEqual(['log.pdf'])
+})
+
+test('a save whose answer got lost is found by its number and not sent again; what was thrown away shares its number with nothing', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  Object.assign(ctrl.draft.form, { date: '2026-12-20', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
+  const { [save]: stored } = client.answers
+  answer(save, (...given) => (stored(...given), silence()))
+  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  const { number } = ctrl.draft.form
+  expect(await said(ctrl.zhSave)).toContain(`${number}上次已保存成功`)
+  expect([askedAll(save).length, shownScreen()?.name]).toEqual([1, 'repairApply'])
+
+  const next = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  expect([next.begun.resumed, next.draft.form.lost]).toEqual([false, undefined])
+  next.draft.form.modelList = [{ materialList: [{ id: 'ed-19', tdCode: '' }] }]
+  answer(save, silence)
+  expect(await said(next.zhSave)).toBe('网络错误！')
+  const thrownAway = next.draft.form.number
+  await next.begun.discard()
+  next.draft.form.modelList = [{ materialList: [{ id: 'ed-18' }] }]
+  answer(save, stored)
+  await next.zhSave()
+  expect(askedAll(save).at(-1)!.json.applyNo).not.toBe(thrownAway)
+})
+
+test('faults and weathers that the phone has been given can be chosen without signal', async () => {
+  signIn('chenfei')
+  const given = await Promise.all([hardFaults(), weathers()])
+  forgetDictionaries()
+  for (const operation of ['getMaterialFault', 'queryWeatherList']) answer(`POST /uavMaterialApp/${operation}`, silence)
+  expect(await Promise.all([hardFaults(), weathers()])).toEqual(given)
+  expect([given[0]?.length, question()]).toEqual([6, undefined])
 })
 
 test.each([

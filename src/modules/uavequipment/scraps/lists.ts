@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
+import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { dayText, type ScrapApplication } from '../common/papers'
@@ -41,16 +42,17 @@ const table = (kind: ScrapKind) => {
     deleteApply: ({ id }: Listed) => goto(deletes, { item, scrapId: id }),
   }
 }
-const me = () => ({ operatorId: context.user.id })
+export const myScraps = (kind: ScrapKind, params?: Params) =>
+  listOf<Listed>(kinds[kind].load, { operatorId: context.user.id, ...params })
 
 /** The user's applications to scrap devices, or to write off lost ones. */
 export function applyCtrl({ kind }: ListParams) {
-  const { load, tab, search, applies } = kinds[kind]
+  const { tab, search, applies } = kinds[kind]
   const { commit, deleteApply, ...look } = table(kind)
   return statusList<Listed>({
     ...look,
     tabs,
-    load: params => listOf(load, { ...me(), ...(params.orderStatus && tab), ...params }),
+    load: params => myScraps(kind, { ...(params.orderStatus && tab), ...params }),
     actions: (row): Actions => [
       isWithApplicant(row) && { label: '删除', look: 'danger', run: () => deleteApply(row) },
       String(row.status) === '1' && { label: '撤回', run: () => alert('提示', '敬请期待！') },
@@ -70,7 +72,7 @@ export function searchCtrl({ kind }: ListParams) {
   const { commit, deleteApply: _, ...look } = table(kind)
   return keywordList<Listed>({
     ...look,
-    find: variableName => listOf(kinds[kind].load, { ...me(), variableName }),
+    find: variableName => myScraps(kind, { variableName }),
     renewsOnReturn: true,
     actions: row => [commit(row)],
   })

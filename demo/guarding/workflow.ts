@@ -57,6 +57,11 @@ interface Task {
   history: Passed[]
   messageSignatures: string[]
 }
+/** The day so many days from now; a task begins and ends within one year. */
+function thisYear(days: number) {
+  const year = dayOf().slice(0, 4)
+  return [`${year}-01-01`, dayOf(days), `${year}-12-31`].sort()[1]
+}
 const tasks = part(world => {
   const task = (at: number, towerId: string, step: string, stationId: string, from: number, to: number): Task => ({
     id: `yjds-${at}`,
@@ -65,9 +70,8 @@ const tasks = part(world => {
     stationId,
     step,
     subcontract: firms[at % 2].value,
-    // the end stands in the year of the beginning, whatever today is
-    dundianTime: `${dayOf(from)} 08:00:00`,
-    dundianEndTime: [`${dayOf(to)} 18:00:00`, `${dayOf(from).slice(0, 4)}-12-31 18:00:00`].sort()[0],
+    dundianTime: `${thisYear(from)} 08:00:00`,
+    dundianEndTime: `${thisYear(to)} 18:00:00`,
     signDistance: '200',
     history: [
       {

@@ -8,5 +8,6 @@ interface Paper {
   list?: PaperQuestion[] | null
 }
 /** All questions of a paper at once, so that it can be worked on where there is no signal. */
-export const getPaper = (id: string) => examHttp<Paper | null>('get', 'getPaper', { id }, 15_000)
-export const saveAnswer = (id: string, anwser: string) => examHttp('post', 'saveAnswer', { id, anwser })
+export const getPaper = (id: string) => examHttp<Paper | null>('get', 'getPaper', { id }, { timeout: 15_000 })
+export const saveAnswer = (id: string, anwser: string, quiet: boolean) =>
+  examHttp('post', 'saveAnswer', { id, anwser }, { quiet })

@@ -89,7 +89,7 @@ test('answers given without a connection survive a reload, and are all there bef
   first.ctrl.answer.value = 'C'
   first.ctrl.show(2)
   await settled()
-  expect(first.ctrl.paper.waiting).toBe(true)
+  expect([first.ctrl.paper.waiting, toasts()]).toEqual([true, []])
   first.ctrl.answer.value = 'B'
   await settled()
   first.leave()

@@ -15,7 +15,12 @@ export function ExamdetailCtrl(examType: ExamType) {
   async function updateUser() {
     const { id } = context.user
     appVersion.value = await phone.appVersion()
-    const answer = await examHttp<User | null>('get', 'updateUser', { id, appVersion: appVersion.value }, Infinity)
+    const answer = await examHttp<User | null>(
+      'get',
+      'updateUser',
+      { id, appVersion: appVersion.value },
+      { timeout: Infinity },
+    )
     if (!ok(answer, '0') || !answer.t) return
     const { photo, pthotsStatus } = answer.t
     Object.assign(context.user, { photo, pthotsStatus })

@@ -4,7 +4,7 @@ import { alert, busy, confirm, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
-import { beforeLeaving, onShown, switchTo } from '@/core/screens'
+import { beforeLeaving, every, onShown, switchTo } from '@/core/screens'
 import { makeOnce } from '@/kit/draft/makeOnce'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -68,8 +68,8 @@ export function ExampaperCtrl(item: PaperItem) {
     return list
   }
 
-  const sendAnswers = () =>
-    answers.send().then(
+  const sendAnswers = (quiet = false) =>
+    answers.send(quiet).then(
       refusal => ((paper.waiting = false), refusal),
       failure => {
         paper.waiting = true
@@ -79,11 +79,15 @@ export function ExampaperCtrl(item: PaperItem) {
   function show(no: number) {
     if (no < 1 || no > paper.questions.length) return
     paper.currentNo = kept.currentNo = no
-    void sendAnswers().then(
+    sendMeanwhile()
+  }
+  /** Without a connection the screen says that answers wait, and nothing else disturbs. */
+  const sendMeanwhile = () =>
+    void sendAnswers(true).then(
       refusal => void (refusal && alert(title, refusal)),
       () => {},
     )
-  }
+  every(20_000, () => paper.waiting && sendMeanwhile())
 
   async function photosArrived() {
     const due = paper.questions.filter(({ id }) => waitingFor(id).length)
@@ -96,7 +100,7 @@ export function ExampaperCtrl(item: PaperItem) {
   }
   /** Everything that the user has answered has to be there before the paper is. */
   const nextQuestion = once(async () => {
-    const refusal = await busy('正在提交答案...', 60_000, sendAnswers)
+    const refusal = await busy('正在提交答案...', 60_000, () => sendAnswers())
     if (refusal && paper.over) void alert(title, refusal)
     else if (refusal && !(await confirm(title, refusal, { ok: '仍然交卷', cancel: '返回修改' }))) return
     if (await photosArrived()) await submitPaper()
@@ -144,7 +148,12 @@ export function ExampaperCtrl(item: PaperItem) {
     timed: minutesOf(item) > 0,
     answer: computed({
       get: () => kept.answers[question.value?.id ?? ''] ?? '',
-      set: text => question.value && !paper.over && answers.set(question.value.id, text),
+      set(text) {
+        if (!question.value || paper.over) return
+        answers.set(question.value.id, text)
+        // what is written goes up when the user turns to another question
+        if (!isFreeText(question.value.questionId.questionTypeId)) sendMeanwhile()
+      },
     }),
     photos: computed(() =>
       question.value && isFreeText(question.value.questionId.questionTypeId) ? photosOf(question.value) : undefined,

@@ -30,10 +30,10 @@ export function paperAnswers(examId: string) {
   const stop = watch(kept, () => locals.setObject(key, kept), { deep: true })
   let last: Promise<unknown> = Promise.resolve()
 
-  async function sendAll() {
+  async function sendAll(quiet: boolean) {
     for (const id of kept.unsent) {
       const text = kept.answers[id]
-      const refusal = refusedInWords(await saveAnswer(id, text))
+      const refusal = refusedInWords(await saveAnswer(id, text, quiet))
       if (refusal) return refusal
       if (kept.answers[id] === text) kept.unsent = kept.unsent.filter(one => one !== id)
     }
@@ -45,8 +45,8 @@ export function paperAnswers(examId: string) {
       if (!kept.unsent.includes(id)) kept.unsent.push(id)
     },
     /** Sends what the server lacks, one after the other; answers its words when it refuses one. */
-    send() {
-      const sending = last.then(sendAll, sendAll)
+    send(quiet: boolean) {
+      const sending = last.then(() => sendAll(quiet))
       last = sending.catch(() => {})
       return sending
     },

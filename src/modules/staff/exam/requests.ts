@@ -51,9 +51,14 @@ export interface PracticeQuestion {
 }
 
 /** The exam's requests carry their parameters in the address, also when they post. */
-export function examHttp<T>(method: Request['method'], path: string, params?: Params, timeout = 5000) {
+export function examHttp<T>(
+  method: Request['method'],
+  path: string,
+  params?: Params,
+  how: Pick<Request, 'timeout' | 'quiet'> = {},
+) {
   const query = encodeParams(params)
-  return http<T>({ method, url: `/exam/${path}${query && `?${query}`}`, timeout })
+  return http<T>({ method, url: `/exam/${path}${query && `?${query}`}`, timeout: 5000, ...how })
 }
 /** For what the user waits for: a failure is also told under the title of its screen. */
 export async function orAlert<T>(title: string, work: () => Promise<T>) {

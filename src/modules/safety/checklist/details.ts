@@ -27,16 +27,16 @@ function details(id: string, { title, edition, goOn, mayGoOn, showPhotos, mayDel
   const state = loadOnce(async () => !!(record.value = await getDetails(family, id)))
   // it may have been continued
   onShown(() => void state.again())
-  const hasNodes = () => nodesOf(record.value).length > 0
+  const isPhotographed = () => !!showPhotos && !!record.value && !record.value.lastNode && !nodesOf(record.value).length
   const toList = () => edition(record.value).toList()
   return reactive({
     title: computed(() => title(record.value)),
     state,
     record,
     toList,
-    unfinished: computed(() => !!record.value && isOpen(record.value) && hasNodes() && (mayGoOn?.() ?? true)),
+    unfinished: computed(() => !!record.value && isOpen(record.value) && !isPhotographed() && (mayGoOn?.() ?? true)),
     goNextStep: () => goOn(record.value!),
-    photographed: computed(() => !!showPhotos && !!record.value && !hasNodes()),
+    photographed: computed(isPhotographed),
     showPhotos: () => showPhotos?.(record.value!),
     deletable: computed(() => !!record.value && !!mayDelete?.(record.value)),
     deleteCurrentRecord: once(async () => {

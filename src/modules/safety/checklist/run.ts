@@ -72,7 +72,7 @@ export function addJobRecordCtrl({ item: scene }: { item: SceneRef }): Checklist
   const { id: scanId, dutyId, jobType, controlMeasures = '' } = scene
   return making(ofScene(scene), {
     title: '新增监督',
-    name: `safetyScene_${scanId}`,
+    name: `safetyRecord_${scanId}`,
     type: jobType,
     content: {
       label: '监督内容',

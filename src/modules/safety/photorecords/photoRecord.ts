@@ -1,5 +1,5 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { alert, busy, notice, once } from '@/core/feedback'
+import { alert, busy, confirm, notice, once } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition } from '@/core/position'
@@ -13,6 +13,7 @@ import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
 import { previewOf } from '@/plugins/files'
 import { newestRecords, ofType } from '../checklist/editions'
+import { getDetails, isOpen, jobFamily } from '../checklist/requests'
 import { getItems, getPhotos, type PhotoItem, type PhotoRecord, photosOfRecord, savePhotoRecord } from './requests'
 
 interface Form {
@@ -45,9 +46,16 @@ function photoRecord(type: string, record?: PhotoRecord) {
     }),
   })
 
+  /** A new record that was begun earlier may have been finished from the list in the meantime. */
+  async function isFinished() {
+    if (record || !draft.form.id) return false
+    const known = await getDetails(jobFamily, draft.form.id).catch(() => undefined)
+    return !!known && !isOpen(known)
+  }
   const items = shallowRef<PhotoItem[]>([])
   const state = loadOnce(async () => {
     items.value = await getItems(type)
+    if (await isFinished()) draft.renew()
     if (!draft.form.id) return items.value.length > 0
     await sendWaiting(draft.form.id)
     const stored = await getPhotos(known())
@@ -108,6 +116,13 @@ function photoRecord(type: string, record?: PhotoRecord) {
     toList()
   })
 
+  /** For a new record after one that was left half done: that one stays in the list, with its photos. */
+  async function beginAnew() {
+    if (!(await confirm('新增记录', '上次的记录会保留在列表中，确定新增一条记录吗？'))) return
+    photos.clear()
+    draft.renew()
+  }
+
   return reactive({
     title: type === '1' ? '巡视管理' : '检修管理',
     open,
@@ -117,6 +132,8 @@ function photoRecord(type: string, record?: PhotoRecord) {
     /** The one to be photographed next. */
     next: computed(missing),
     toList,
+    resumed: computed(() => !record && draft.resumed && !!draft.form.id),
+    beginAnew,
     completeOP,
   })
 }

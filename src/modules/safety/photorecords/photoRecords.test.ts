@@ -86,6 +86,30 @@ test('a record is not completed while one of its photos waits; it goes on after 
   expect(asked(save)).toMatchObject({ status: '2' })
 })
 
+test('a record that was finished from the list does not come back as a new one; one left half done can wait', async () => {
+  const first = await open(() => XunshiSbCtrl({}))
+  first.ctrl.draft.form.remark = '夜间巡视'
+  await take(first.ctrl, 1)
+  const { id } = first.ctrl.draft.form
+  first.leave()
+  const again = await open(() => XunshiSbCtrl({}))
+  expect([again.ctrl.resumed, again.ctrl.draft.form.id]).toEqual([true, id])
+  void again.ctrl.beginAnew()
+  await tapQuestion('确定')
+  expect([again.ctrl.draft.form, again.ctrl.next!.name]).toEqual([{ id: '', remark: '' }, '班会前拍照'])
+
+  again.ctrl.draft.form.remark = '特殊巡视'
+  await take(again.ctrl, 1)
+  const { form } = again.ctrl.draft
+  again.leave()
+  const old = await open(() => XunshiSbChakanCtrl({ item: { ...form, type: '1', status: '1' } }))
+  await take(old.ctrl, 2)
+  await take(old.ctrl, 3)
+  await old.ctrl.completeOP()
+  old.leave()
+  expect((await open(() => XunshiSbCtrl({}))).ctrl.draft.form).toEqual({ id: '', remark: '' })
+})
+
 test('an existing record names the thing that lacks its photo; a finished one takes no more', async () => {
   const row = { id: 'sr-6', type: '1', remark: '泉东线夜间巡视', status: '1' }
   const { ctrl: screen } = await open(() => XunshiSbChakanCtrl({ item: row }))

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { fill } from '@/kit/form/fields'
@@ -18,6 +18,7 @@ import {
   tapSheet,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
+import { addJobRecordCtrl } from '../checklist/run'
 import { addDayReportCtrl, modifyDayReportCtrl } from './dayReportForm'
 import { olvuJobDayReportList1Ctrl } from './dayReports'
 import type { PartsScreen } from './partsScreen'
@@ -229,7 +230,12 @@ test('a changed scene keeps its earlier photos, and needs those of its end', asy
 
   const { ctrl: details } = await open(() => sceneDetailsCtrl({ item: 'sc-1' }))
   expect(details.strips.map(({ pictures }) => pictures.length)).toEqual([2, 1])
-  expect(details.facts).toContainEqual(['作业类型', '停电检修'])
+  expect(details.facts).toEqual(
+    expect.arrayContaining([
+      ['负责人', '李伟'],
+      ['作业类型', '停电检修'],
+    ]),
+  )
 })
 
 test('there is one report a day: adding a second opens the first', async () => {
@@ -266,6 +272,33 @@ test('there is one report a day: adding a second opens the first', async () => {
   // it never goes back
   edit.draft.form.percent = '49'
   expect(await mend(edit.save, edit.draft.form, [{}])).toEqual(['进度填写错误！'])
+})
+
+test("a scene's form holds nothing of a supervision record that was begun there", async () => {
+  const { ctrl: record, leave } = await open(() => addJobRecordCtrl({ item: scene }))
+  record.header!.draft.form.remark = '放线旁站监督'
+  await settled()
+  leave()
+  expect((await open(() => modifySceneCtrl({ item: 'sc-1' }))).ctrl.draft.resumed).toBe(false)
+  expect((await open(() => addJobRecordCtrl({ item: scene }))).ctrl.header!.draft.form.remark).toBe('放线旁站监督')
+})
+
+test("today's report does not go over that of yesterday, whose answer got lost", async () => {
+  signIn('liwei')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() })
+  const { ctrl: screen, leave } = await open(() => addDayReportCtrl({ item: scene }))
+  Object.assign(screen.draft.form, { percent: '50', remarks: '完成放线' })
+  await screen.parts[0].photos!.add()
+  const key = 'POST /olvuJobRec/saveDayReport'
+  const { [key]: accept } = client.answers
+  answer(key, (...given) => (accept(...given), silence()))
+  await screen.save().catch(() => {})
+  leave()
+
+  vi.setSystemTime(Date.now() + 86_400_000)
+  const { ctrl: next } = await open(() => addDayReportCtrl({ item: scene }))
+  expect([next.draft.form.remarks, next.parts[0].photos!.photos]).toEqual(['', []])
+  vi.useRealTimers()
 })
 
 test('who may only read opens a report for reading', async () => {

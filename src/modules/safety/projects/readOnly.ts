@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef } from 'vue'
 import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type DayReport, getReport } from './dayReports'
-import { getScene, namesOf, type Scene } from './requests'
+import { getScene, namesOf, type Scene, whoOf } from './requests'
 
 interface Options<R> {
   title: string
@@ -34,10 +34,17 @@ export type FactsScreen = ReturnType<typeof readOnly>
 
 export function sceneDetailsCtrl({ item }: { item: string }): FactsScreen {
   const [typeName, stateName] = [namesOf('SE_WORK_TYPE'), namesOf('WORK_PROCESS')]
+  const who = shallowRef({ deptName: '', userName: '' })
   return readOnly<Scene>({
     title: '现场详情',
-    load: () => getScene(item),
+    async load() {
+      const scene = await getScene(item)
+      if (scene) void whoOf(scene).then(names => (who.value = names))
+      return scene
+    },
     facts: scene => [
+      ['班组', who.value.deptName],
+      ['负责人', who.value.userName],
       ['地址', scene.address],
       ['工作内容', scene.jobRemarks],
       ['作业类型', typeName(scene.jobType)],

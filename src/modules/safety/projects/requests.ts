@@ -4,6 +4,7 @@ import { alert } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { stationUsers, teamItems } from '@/domain/pick/staff'
 import { dictionaries, dictItems } from '@/kit/form/dictionaries'
 import type { Member } from '@/kit/form/fields'
 
@@ -89,18 +90,28 @@ export function namesOf(type: string) {
 export const getScene = async (id: string) =>
   (await http<Partial<Scene> | undefined>({ method: 'get', url: '/olvuJobRec/getSceneDetails', params: { id } })).t
 
-/**
- * Saves over the record whose answer got lost, if the server has it: what has been changed since counts too. It is among
- * the newest of its list, and no other has its photos.
- */
-export async function saveOver(
-  [list, save]: ['findScenePage', 'saveScene'] | ['findDayReportPage', 'saveDayReport'],
-  { startFiles, ...params }: Params,
-  record: Params,
-) {
+/** The names of a scene's team and of the person in charge: the record has their ids only. */
+export async function whoOf({ deptId, userId }: Partial<Scene>) {
+  const [teams, people] = await Promise.all([teamItems(), stationUsers(deptId)])
+  return {
+    deptName: teams?.find(({ value }) => value === deptId)?.label ?? '',
+    userName: people?.find(({ id }) => id === userId)?.empName ?? '',
+  }
+}
+
+/** The scene or report whose answer got lost, if the server has it: it is among the newest, and no other has its photos. */
+export async function findLost(list: 'findScenePage' | 'findDayReportPage', { startFiles, ...params }: Params) {
   const asked = { ...params, pageNo: 1, pageSize: 12 }
   const { t } = await post<{ list?: Pick<Scene, 'id' | 'startFiles' | 'sceneDate'>[] } | undefined>(list, asked)
-  const found = t?.list?.find(row => row.startFiles === startFiles)
+  return t?.list?.find(row => row.startFiles === startFiles)
+}
+/** Saves over it: what has been changed since counts too. */
+export async function saveOver(
+  [list, save]: ['findScenePage', 'saveScene'] | ['findDayReportPage', 'saveDayReport'],
+  sent: Params,
+  record: Params,
+) {
+  const found = await findLost(list, sent)
   return found && post(save, { ...record, id: found.id, sceneDateStr: found.sceneDate })
 }
 

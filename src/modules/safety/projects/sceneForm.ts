@@ -4,7 +4,7 @@ import { ok } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, returnTo } from '@/core/screens'
 import { reportPlace } from '@/domain/report/submission'
-import { personField, stationUsers, teamItems } from '@/domain/pick/staff'
+import { personField, teamItems } from '@/domain/pick/staff'
 import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
@@ -12,7 +12,7 @@ import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
 import type { PartsScreen } from './partsScreen'
-import { deleteOne, devicesOf, getScene, ownCompany, post, saveOver, type Scene, sentMembers } from './requests'
+import { deleteOne, devicesOf, getScene, ownCompany, post, saveOver, type Scene, sentMembers, whoOf } from './requests'
 
 type Form = Scene & {
   deptName: string
@@ -56,16 +56,13 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
   })
   const place = reportPlace(draft, () => here.value)
 
-  /** The record has the ids of team and person only. */
   async function load(of: string) {
     const scene = await getScene(of)
     if (!scene) return false
-    const [teams, people] = await Promise.all([teamItems(), stationUsers(scene.deptId)])
     const photographed = storedPhotos({ kg: scene.startFiles, sg: scene.endFiles })
     stored = {
       ...Object.fromEntries(Object.entries(scene).map(([key, value]) => [key, value ?? ''])),
-      deptName: teams?.find(({ value }) => value === scene.deptId)?.label ?? '',
-      userName: people?.find(person => person.id === scene.userId)?.empName ?? '',
+      ...(await whoOf(scene)),
       paths: pathsOf(photographed),
     }
     draft.open(name)

@@ -45,7 +45,8 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
         const stored = rows.map(async row => ({ file: '', ...row, preview: await shown(row), stored: true }) as T)
         const known = await Promise.all(stored)
         // what an earlier visit has sent is the record's by now
-        const isKnown = (one: T) => known.some(({ file, id }) => (file && file === one.file) || (id && id === one.id))
+        const isKnown = (one: T) =>
+          (['file', 'id', 'path'] as const).some(key => one[key] && known.some(stored => stored[key] === one[key]))
         all.value = [...known, ...all.value.filter(one => !one.stored && !isKnown(one))]
       },
       /** Forgets them; their files stay where they are. */

@@ -7,7 +7,7 @@ import { asList } from '@/core/locals'
 import { getPosition, type Position, utils } from '@/core/position'
 import { beforeLeaving, returnTo } from '@/core/screens'
 import { carries, makeOnce, type Sent } from '@/kit/draft/makeOnce'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { recordDraft } from '@/kit/draft/recordDraft'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -26,13 +26,15 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const visit = reactive({
     at: undefined as Position | undefined,
     places: [] as SignPlace[],
-    remarks: '',
     /** The sign-in as the server has it: its id, where and when. */
     recordId: '',
     addr: '',
     time: '',
   })
-  const sending: { sent?: Sent } = {}
+  const draft = recordDraft({
+    name: `dunShou_${task.id}_${rule.id}`,
+    fresh: () => ({ remarks: '', sent: undefined as Sent | undefined }),
+  })
   const returnToDay = () => returnTo('dunShouDetail', { dayTaskItem: task })
 
   const state = loadOnce(async () => {
@@ -75,10 +77,10 @@ export function dunShouQianDaoCtrl(duty: Duty) {
       jdGps: place.jdGps,
       wdGps: place.wdGps,
       weather,
-      remarks: visit.remarks,
+      remarks: draft.form.remarks,
     }
     const make = () => http<string>({ method: 'post', url: '/dunshou/createDunDianRecord', params })
-    return { at, answer: await makeOnce(sending, params, make, findRecord) }
+    return { at, answer: await makeOnce(draft.form, params, make, findRecord) }
   }
   const qianDao = once(async (place: SignPlace) => {
     if (!(await inWindow(rule))) {
@@ -91,6 +93,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     if (ok(answer, '1') || ok(answer, '2')) return dutyAlert(answer.flag ?? '签到失败！')
     if (!ok(answer, '0')) return showToastTop('签到失败！')
     Object.assign(visit, { recordId: String(answer.t), addr: at.addr ?? '', time: getNowFormatDate() })
+    draft.renew()
     showToastTop('签到成功！')
   })
 
@@ -127,7 +130,6 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     returnToDay()
   })
 
-  guardUnsaved(() => (visit.recordId ? '' : visit.remarks))
   // photos belong to the sign-in of this visit: the next one would be another record
   beforeLeaving(() => {
     if (!visit.recordId || !remaining.value) return true
@@ -140,6 +142,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   return {
     state,
     visit,
+    draft,
     /** Looks again where the guard stands and which places are near. */
     locate: () => loading(state.again),
     metresTo: ({ wdGps, jdGps }: SignPlace) =>

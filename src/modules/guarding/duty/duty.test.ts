@@ -127,7 +127,7 @@ test('a guard signs in once however often he taps, and his photos go up under th
   await tapQuestion('确定')
 
   answer(create, () => yes('record-1'))
-  ctrl.visit.remarks = '吊车作业'
+  ctrl.draft.form.remarks = '吊车作业'
   await ctrl.qianDao(ctrl.visit.places[0])
   expect(asked(create)).toEqual({
     taskId: 'gt-1',
@@ -205,15 +205,18 @@ test('outside the window, and without the weather, there is no sign-in', async (
   expect([shownScreen()?.name, askedAll(create)]).toEqual(['dunShouDetail', []])
 })
 
-test('a sign-in whose answer got lost is found, not made again', async () => {
+test('a sign-in whose answer got lost is found at the next visit, not made again', async () => {
   const ctrl = await arrive()
+  ctrl.draft.form.remarks = '吊车作业'
   const make = client.answers[create]
   answer(create, (...call) => (make(...call), silence()))
   await ctrl.qianDao(ctrl.visit.places[0]).catch(() => {})
   expect(ctrl.visit.recordId).toBe('')
   answer(create, make)
-  await ctrl.qianDao(ctrl.visit.places[0])
-  expect([askedAll(create).length, ctrl.visit.recordId]).toEqual([1, guarding(client.world).records[0].id])
+  const next = await arrive()
+  expect(next.draft.form.remarks).toBe('吊车作业')
+  await next.qianDao(next.visit.places[0])
+  expect([askedAll(create).length, next.visit.recordId]).toEqual([1, guarding(client.world).records[0].id])
 })
 
 test.each([

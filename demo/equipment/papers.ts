@@ -7,9 +7,9 @@ import { extendWorld, type World } from '../world'
 /** One step of an approval, as its record lists it. */
 export interface Step {
   approverName?: string
-  approvalDate: string
-  result: string
-  remarks?: string
+  approveTimeStr: string
+  shResult: string
+  approveRemark?: string
 }
 const two = (part: number) => String(part).padStart(2, '0')
 export function stamp(date = new Date()) {
@@ -17,11 +17,11 @@ export function stamp(date = new Date()) {
   return `${day} ${[date.getHours(), date.getMinutes(), date.getSeconds()].map(two).join(':')}`
 }
 export const nameOf = (world: World, id = '') => world.person(id)?.empName
-export const stepBy = (world: World, id: string | undefined, result: string, remarks?: string): Step => ({
+export const stepBy = (world: World, id: string | undefined, shResult: string, approveRemark?: string): Step => ({
   approverName: nameOf(world, id),
-  approvalDate: stamp(),
-  result,
-  remarks,
+  approveTimeStr: stamp(),
+  shResult,
+  approveRemark,
 })
 /** Refuses a record that lacks one of these members. */
 export function requires(json: Record<string, unknown> | undefined, members: string[]) {

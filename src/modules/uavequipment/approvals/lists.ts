@@ -4,6 +4,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { listOf, recordOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
+import type { StepRow } from './assumed'
 import { type ApprovalType, approvalTypes, kinds } from './kinds'
 
 /** An application that waits for the user. What the service does not say of it is left out. */
@@ -78,7 +79,7 @@ export const approvalPageCtrl = () =>
 
 /** The applications of one kind that wait for the user, with a menu entry of their own. */
 const pending = {
-  repair: { title: '维保审批', operation: 'getRepairApproval', type: () => 3, params: {} },
+  repair: { title: '维保审批', operation: 'getRepairApproval', type: (): ApprovalType => 3, params: {} },
   scrap: { title: '报废审核', operation: 'getBfApproval', type: scrapKind(4), params: { applyType: '1' } },
   loss: { title: '丢失审核', operation: 'getDsApproval', type: scrapKind(5), params: { applyType: '2' } },
 } as const
@@ -102,13 +103,6 @@ export function pendingCtrl({ of }: PendingParams) {
   })
 }
 
-/** One step that an application has taken. */
-interface StepRow {
-  approverName?: string
-  approvalDate?: string
-  result?: string
-  remarks?: string
-}
 export interface StepsParams {
   relaId: string
   operation: 'getSqApprovalRecord' | 'getWbApprovalRecord' | 'getbdApprovalRecord'
@@ -117,5 +111,9 @@ export const approvalRecordCtrl = ({ relaId, operation }: StepsParams) =>
   listScreen<StepRow>({
     title: '审批记录',
     pages: async () => (await recordOf<StepRow[]>(operation, { id: relaId }, '0')) ?? [],
-    row: step => ({ title: step.approverName, right: step.result, lines: [step.approvalDate, step.remarks] }),
+    row: step => ({
+      title: step.approverName,
+      right: step.shResult,
+      lines: [step.approveTimeStr, step.approveRemark],
+    }),
   })

@@ -33,7 +33,9 @@ function areaForm(isNew: boolean) {
     if (status === '0' || status === '02') form.qrCodeName = code.tdCode ?? ''
     if (status === '02') Object.assign(form, membersOf(code.area ?? {}, named), { remark: code.area?.remarks ?? '' })
   })
-  return { form, state, scan }
+  /** The scanned code can be given away; else another is to be scanned. */
+  const free = () => !!form.qrCodeName && state.isUs !== '1'
+  return { form, state, scan, free }
 }
 const unscanned = ({ qrCodeName }: { qrCodeName: string }): Check => [!qrCodeName, '请先扫描二维码!']
 const tellCoded = () => void alert('提示', '该货位已绑定二维码！')
@@ -54,7 +56,7 @@ const known = (field: Field<Area>): Field<Area> => ({ ...field, readonly: true, 
 
 /** Gives a code to a storage location that stands. */
 export function uavMaterialAreaCtrl() {
-  const { form, state, scan } = areaForm(false)
+  const { form, state, scan, free } = areaForm(false)
   async function choose() {
     const area = await addMaterialArea()
     if (!area) return
@@ -79,12 +81,12 @@ export function uavMaterialAreaCtrl() {
   })
   /** When a new location has been made, this screen has done its work too. */
   const addArea = async () => void ((await ask('addNewArea')) && back())
-  return { title: '货位编码', form, fields, scan, save, another: { label: '新增货位', run: addArea } }
+  return { title: '货位编码', form, fields, scan, free, save, another: { label: '新增货位', run: addArea } }
 }
 
 /** Makes a new storage location, with its code. */
 export function addNewAreaCtrl({ answer }: Answers<true>) {
-  const { form, state, scan } = areaForm(true)
+  const { form, state, scan, free } = areaForm(true)
   /** What lies below goes home too. */
   const home = () => (answer ? answer(true) : goHome())
   async function chooseShelve() {
@@ -122,6 +124,6 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
     toast('保存成功！', 'middle')
     home()
   })
-  return { title: '新增货位', form, fields, scan, save, another: { label: '首页', run: () => leave(home) } }
+  return { title: '新增货位', form, fields, scan, free, save, another: { label: '首页', run: () => leave(home) } }
 }
 export type AreaScreen = ReturnType<typeof uavMaterialAreaCtrl> | ReturnType<typeof addNewAreaCtrl>

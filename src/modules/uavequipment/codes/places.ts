@@ -11,7 +11,7 @@ interface PlaceNode extends Area {
   type?: string
   located?: true
 }
-const isShelf = ({ type }: PlaceNode) => (type ?? '0') !== '0'
+const isShelf = ({ type }: PlaceNode) => String(type ?? '0') !== '0'
 const nameOf = ({ areaName, name, warehouseName }: PlaceNode) => areaName ?? name ?? warehouseName ?? ''
 const named = (path: PlaceNode[]) => path.map(nameOf).join('->')
 

@@ -23,7 +23,16 @@ const suppliers = [
   { id: 'eg-2', supplierName: '泉城通用设备公司' },
 ]
 /** Each insurance with the serial number of its device. */
-export const insurances = part((): { id: string; serialNo: string }[] => [])
+export const insurances = part((): { id: string; serialNo: string; insuranceNo?: string }[] =>
+  [18, 32, 33].map(serial => ({
+    id: `bx-${serial}`,
+    serialNo: `SN26000${serial}`,
+    insuranceType: '机身险',
+    insuranceNo: `PDWR2026370100${serial}`,
+    sDate: '2026-01-01 00:00',
+    eDate: '2026-12-31 00:00',
+  })),
+)
 
 const hasCode = (world: World, name: string) =>
   equipment(world).areas.some(one => one.areaName === name.trim() && one.codeId)

@@ -1,6 +1,7 @@
 import { type Answers, type Handler, no, replacing, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
+import { insurances } from './codes'
 import {
   type Accident,
   accidentRecord,
@@ -265,7 +266,10 @@ export const answers: Answers = {
     requires(json, ['id', 'modelList']) || receive(world, repairOf(world, json.id), idsIn(json.modelList)),
 
   'POST /uavMaterialApp/getRepairMaterial': (asked, world) => yes(records(world).filter(matching(asked)).toReversed()),
-  'POST /uavMaterialApp/getMaterialBx': () => yes([{ id: 'bx-1', value: 'bx-1', label: '机身一切险（2026）' }]),
+  'POST /uavMaterialApp/getMaterialBx'({ materialId }, world) {
+    const device = equipment(world).devices.find(({ id }) => id === materialId)
+    return yes(insurances(world).filter(({ serialNo }) => serialNo === device?.serialNo))
+  },
   'GET /uavMaterialApp/getRepairMaterialBySm'({ id }, world) {
     if (!codeOf(id)) return { status: '2' }
     if (areaByCode(world, id)) return { status: '4' }

@@ -15,6 +15,8 @@ import { costSources } from '../common/choices'
 import { listOf, lookUp, saving } from '../common/service'
 import { insured, repairModes, type RepairRecord } from './assumed'
 
+/** As it was recorded for the device; it is known by its number. */
+type Insurance = ServerChoice & { insuranceNo?: string }
 type Device = RepairRecord & { picList?: StoredPaper[] | null }
 const blank = () => ({
   repairMode: '',
@@ -52,7 +54,8 @@ function registration(byInsurance: (form: Registration) => boolean) {
       when: byInsurance,
       async offers() {
         const { repairId, materialId } = device.value!
-        const insurances = (await listOf<ServerChoice>('getMaterialBx', { repairId, materialId })).map(choiceOf)
+        const stored = await listOf<Insurance>('getMaterialBx', { repairId, materialId })
+        const insurances = stored.map(one => choiceOf({ ...one, label: one.label ?? one.insuranceNo }))
         return insurances.length ? insurances : void toast('该设备没有保险', 'bottom')
       },
     },

@@ -258,7 +258,9 @@ test('a chosen record under repair is registered with its costs, and without an 
   expect(await said(ctrl.saveDj)).toBe('请输入维修金额！')
   form.repairCost = '300'
   expect(await said(ctrl.saveDj)).toBe('请输入实际支付！')
-  Object.assign(form, { actualCost: '280', repairMode: '4', insureId: 'bx-1', caseNo: 'A1' })
+  const insured = ctrl.fields.find(({ key }) => key === 'insureId')!
+  expect(await insured.offers!(form)).toEqual([{ value: 'bx-32', label: 'PDWR202637010032' }])
+  Object.assign(form, { actualCost: '280', repairMode: '4', insureId: 'bx-32', caseNo: 'A1' })
   form.repairMode = '2'
   await ctrl.saveDj()
   const { json } = askedAll('POST /uavMaterialApp/saveRepairDj')[0]

@@ -47,7 +47,7 @@ const sentPicture = `data:image/svg+xml,${encodeURIComponent(
 async function found<T extends Omit<Attachment, 'preview'>>(one: T, unattended: boolean, gone = '') {
   const preview = await previewOf(one.file)
   // one that cannot be read must not pass for one that was sent
-  const sent = !preview && (unattended || !isFresh(one))
+  const sent = !preview && (unattended || one.posted || !isFresh(one))
   const id = one.id ?? idOfSent(one.file)
   return sent ? { ...one, id, file: '', preview: gone } : { ...one, id, preview }
 }

@@ -33,6 +33,8 @@ export interface Attachment {
   stored?: boolean
   /** The file of a clip's cover. */
   cover?: string
+  /** The outbox has it, and deletes its file only when the server has accepted it. */
+  posted?: boolean
 }
 /** Made on this form, and nowhere else yet. */
 export const isFresh = ({ file, id, sent, stored }: Partial<Attachment>) => !!file && !id && !sent && !stored
@@ -103,11 +105,12 @@ export const toRecord =
       listed: listed?.(),
       deletable: !!remove,
     })
-    const keepAll = () =>
-      all()
-        .filter(isFresh)
-        .map(outgoing)
-        .forEach(one => keepFile(one))
+    function keepAll() {
+      for (const one of all().filter(isFresh)) {
+        keepFile(outgoing(one))
+        one.posted = true
+      }
+    }
     function erase(id?: string) {
       if (id) return remove?.(id)
     }

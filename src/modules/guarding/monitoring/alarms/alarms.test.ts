@@ -2,7 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
+import { sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
+import { files } from '@/plugins/files'
 import { no } from '../../../../../demo/answers'
 import { orders } from '../../../../../demo/monitoring/alarms'
 import {
@@ -32,11 +34,12 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 const family = '/gdglAlarmPatrol'
-const [counts, wubao, upload, disposal] = [
+const [counts, wubao, upload, disposal, approval] = [
   `GET ${family}/getOrderStatusNum`,
   `POST ${family}/alarmWubao`,
   `POST ${family}/upload`,
   `POST ${family}/alarmDisposal`,
+  `POST ${family}/alarmApproval`,
 ]
 const order = (id = 'alarm-2') => orders(client.world).find(one => one.id === id)!
 
@@ -168,6 +171,28 @@ test('what was begun for one order waits there, and shows in no other', async ()
   expect([again.draft.form.disposalDescription, again.draft.photos.photos.length]).toEqual(['已劝离', 1])
 })
 
+test('photos that went up by themselves after a failed save are those of the next', async () => {
+  vi.spyOn(files, 'preview').mockImplementation(async file => {
+    if (!client.files.has(file)) throw new Error('gone')
+    return file
+  })
+  const first = await form()
+  first.draft.form.disposalDescription = '已劝离'
+  await first.draft.photos.put(localFile('a.jpg'))
+  const takes = client.answers[upload]
+  answer(upload, silence)
+  void first.save(false)
+  await settled()
+  await tapQuestion('确定')
+  first.leave()
+  answer(upload, takes)
+  await sendWaiting()
+
+  const again = await form()
+  await again.save(false)
+  expect([toasts().at(-1), order().disposals[0].fileList.length]).toEqual(['保存成功!', 1])
+})
+
 test('a disposal whose answer got lost is not made twice, and leads on to the hazard', async () => {
   const { draft, save } = await form()
   draft.form.disposalDescription = '已劝离'
@@ -192,8 +217,12 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   await ctrl.decide(false)
   expect(shownScreen()?.name).toBe('shenheAlarmOrder')
   ctrl.approvalOpinion.value = '缺少警示牌照片'
+  // the first answer gets lost: the order is asked before the decision would go out again
+  const takes = client.answers[approval]
+  answer(approval, (...sent) => (takes(...sent), silence()))
+  await expect(ctrl.decide(false)).rejects.toThrow()
   await ctrl.decide(false)
-  expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
+  expect([shownScreen()?.name, askedAll(approval).length]).toEqual(['dshwjlistDangerRecord', 1])
 
   signIn('liwei')
   context.alarmPatrolType = '1'

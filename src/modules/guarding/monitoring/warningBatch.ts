@@ -20,6 +20,7 @@ interface Batch<R> {
 /** The ticks of a list whose rows are confirmed, dismissed or shared several at a time. */
 export function warningBatch<R extends Handled>({ word, say, share, screen }: Batch<R>): ListTicks<R> {
   async function plClSubmit(chosen: R[], decision: { clFlag: number; scgd?: number }) {
+    const list = currentScreen()
     const done = await sendAndTell({
       method: 'post',
       url: '/trans/plcl',
@@ -31,7 +32,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       told: say,
     })
     // all that was handled may have left the list, and what it was narrowed to with it: it opens anew
-    if (done) switchToNamed(currentScreen())
+    if (done && currentScreen() === list) switchToNamed(list)
   }
   async function shareImg(chosen: R[]) {
     const pictures = screen()

@@ -12,7 +12,7 @@ import {
   tapQuestion,
 } from '../../../../../test/client'
 import { tapButton } from '../../../../../test/lists'
-import { fill } from '@/kit/form/fields'
+import { fill, shownText } from '@/kit/form/fields'
 import { transPictureInfoIndexCtrl } from './transPictureInfoIndex'
 
 beforeEach(() => void signIn('sunhao'))
@@ -50,11 +50,15 @@ test('a search leads to the devices that are not patrolled, by a tower that its 
   }
   await choose('voltageGrade', '220kV')
   await choose('lineId', '220kV泉东线', '001')
+  await search()
+  expect(screen.filter!.summary()).toBe('220kV泉东线 · 001')
   await choose('equip', '041')
   await search()
   expect(screen.tab).toBe('0')
   expect(asked(list)).toMatchObject({ pageNo: '1', sortType: '0', lineId: 'l-qd', towerId: 'l-qd-041', towerNo: '' })
   expect(screen.filter!.summary()).toBe('220kV泉东线 · 041')
+  await choose('voltageGrade', '500kV')
+  expect(conditions.slice(2).map(one => shownText(one, form))).toEqual(['', '', ''])
 })
 
 test('a device without pictures is reported once, and stays in the list when the server refuses', async () => {

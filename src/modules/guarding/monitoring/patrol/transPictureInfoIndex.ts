@@ -38,7 +38,7 @@ const device: Condition = {
     const { t: devices } = await loading(() => http<Device[] | undefined>(what))
     if (!devices?.length) return void notice('该线路杆塔没有微拍装置')
     const one = await pickAmong('装置选择', devices, ({ towerNo = '' }) => towerNo)
-    return one && { equip: one.towerNo ?? '', towerId: one.towerId ?? '', towerIdLabel: one.towerNo ?? '' }
+    return one && { equip: one.towerNo ?? '', towerId: one.towerId ?? '', towerNo: one.towerNo ?? '' }
   },
 }
 const conditions = (): Condition[] => [
@@ -54,8 +54,8 @@ const conditions = (): Condition[] => [
         askTowers({ method: 'get', url: '/olvuDetectionJcky/getAllTower', params: { lineId, proType: 'WPXS' } }),
     },
     grade: { key: 'voltageGrade', label: '电压等级' },
-    line: { key: 'lineId', label: '线路' },
-    tower: { key: 'towerId', label: '杆塔', placeholder: '点击选择', empties: ['equip'] },
+    line: { key: 'lineId', labelKey: 'lineName', label: '线路' },
+    tower: { key: 'towerId', labelKey: 'towerNo', label: '杆塔', placeholder: '点击选择', empties: ['equip'] },
     follows: 'tower',
   }).map(field => ({ ...field, helps: field.key === 'voltageGrade' })),
   device,

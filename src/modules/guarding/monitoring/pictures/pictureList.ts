@@ -101,7 +101,7 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
     open: picture =>
       viewPictures(
         screen.rows.map(row => onServer(row.filepath)),
-        screen.rows.findIndex(row => row.id === picture.id),
+        screen.rows.indexOf(picture),
       ),
     actions: picture => actions[edition](picture),
   })
@@ -110,9 +110,10 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
     const line = await pickOrAll('线路', await loading(lines), one => one.lineName, '全部线路')
     if (line === undefined) return
     const devices = await loading(() => devicesOf(line?.id))
-    const device = await pickOrAll('监测装置', devices, nameOf, '全部装置')
+    const device = await pickOrAll('监测装置', devices, nameOf, line ? '全部线路的装置' : '全部装置')
     if (device === undefined || (device && device.equipId === chosen.device?.equipId)) return
-    if (device && edition === 'patrol') await xunShiNoPict(device)
+    // only a word beside the pictures: they do not wait for it
+    if (device && edition === 'patrol') void xunShiNoPict(device)
     chosen.device = device
     await screen.restart()
   }

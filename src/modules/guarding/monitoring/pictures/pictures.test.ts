@@ -11,6 +11,7 @@ import {
   signIn,
   toasts,
 } from '../../../../../test/client'
+import { feedback } from '@/core/feedback'
 import { labels, tapButton } from '../../../../../test/lists'
 import { messagePushCtrl } from './messagePush'
 import { pictureListCtrl, type PictureListParams } from './pictureList'
@@ -48,6 +49,17 @@ test('a device narrows the list to its own pictures, page by page; chosen again 
   expect(askedAll(latest)).toHaveLength(before)
   await choose(0, '全部线路', '全部装置')
   expect(asked(latest)).toEqual({ nowUserId: 'u-wangfang', currentPage: '1' })
+})
+
+test('a tapped picture opens, also where the rows have one id', async () => {
+  answer(latest, () => ({ status: '1', t: { list: ['/a.jpg', '/b.jpg'].map(filepath => ({ id: 'l-qd', filepath })) } }))
+  const { screen } = await open('latest')
+  void screen.open(screen.rows[1])
+  await settled()
+  expect(feedback.popups[0].props).toMatchObject({
+    start: 1,
+    pictures: [/a.jpg$/, /b.jpg$/].map(path => expect.stringMatching(path)),
+  })
 })
 
 test('another week asks for its day as the server writes it, and for all devices again', async () => {

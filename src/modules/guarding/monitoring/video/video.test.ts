@@ -61,6 +61,9 @@ test('a further page takes the place of the one before, and is asked for with th
   const { screen } = await open()
   screen.text = 'a1'
   expect(screen.rows).toHaveLength(111)
+  // the end of the few that were found is in sight at once
+  await screen.list.loadMore()
+  expect([screen.rows.length, askedAll(list).length]).toEqual([111, 1])
   screen.text = 'b'
   await screen.list.loadMore()
   expect(asked(list)).toMatchObject({ currentPage: '2', name: 'b' })

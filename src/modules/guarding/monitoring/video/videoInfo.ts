@@ -41,7 +41,7 @@ export const streamOf = ({ ip, cameraNo }: Pick<Camera, 'ip' | 'cameraNo'>) =>
 export function videoInfoCtrl() {
   const server = askedAhead(async () => (await getAppSetting('video'))?.value ?? '')
   const chosen = reactive({
-    /** Narrows the cameras that are there, until the next load. */
+    /** Narrows the cameras that are there, and asks nobody. */
     line: null as Entry | null,
     tower: null as Entry | null,
     type: null as Entry | null,
@@ -97,6 +97,12 @@ export function videoInfoCtrl() {
     },
     open: openCamera,
   })
+
+  // a further page takes the place of the cameras that are there, so what was found among them stays
+  const { loadMore } = screen.list
+  screen.list.loadMore = async () => {
+    if (!screen.rows.length || screen.rows.length === screen.list.rows.length) await loadMore()
+  }
 
   async function openCamera({ ip, uid, cameraNo }: Camera) {
     const url = await loading(server)

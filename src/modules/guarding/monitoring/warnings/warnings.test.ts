@@ -15,7 +15,7 @@ import {
 } from '../../../../../test/client'
 import { tapButton } from '../../../../../test/lists'
 import { getNowDate } from '@/core/dates'
-import { goto } from '@/core/screens'
+import { goto, stack } from '@/core/screens'
 import { fill } from '@/kit/form/fields'
 import { sfPictureInfoCtrl } from './lists'
 import { warningDetailCtrl, type WarningDetailParams } from './warningDetail'
@@ -84,6 +84,21 @@ test.each([
   await tapQuestion('确定')
   expect(asked(batch)).toEqual({ ids: `${third.id},${first.id}`, ...decision })
   expect([toasts().at(-1), shownScreen()?.name]).toEqual(['处理成功！', 'sfPictureInfo'])
+})
+
+test('an answer that comes late leaves the screen alone that the user has gone on to', async () => {
+  const screen = await open()
+  screen.ticks!.tap(screen.rows[0])
+  let opened: unknown
+  answer(batch, () => {
+    goto('weipaiDeviceCount')
+    opened = stack.at(-1)
+    return { status: '0' }
+  })
+  await tapButton(screen.tickActions(), '确认')
+  await tapQuestion('确定')
+  expect(toasts()).toEqual(['处理成功！'])
+  expect(stack.at(-1)).toBe(opened)
 })
 
 test('a ticked warning that a search has taken away is not handled', async () => {

@@ -2,7 +2,7 @@ import { alert, loading, toast } from '@/core/feedback'
 import { ok, RequestFailed } from '@/core/http'
 import { entryOf, takeBack, waitingFor } from '@/core/outbox'
 import { toRecord } from '@/kit/photos/destinations'
-import { type Photo, photoList } from '@/kit/photos/photoList'
+import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
 import { previewOf } from '@/plugins/files'
 import { examHttp, type PaperQuestion } from './requests'
@@ -13,13 +13,14 @@ const camera = { quality: 100, targetWidth: 600, targetHeight: 800, saveToPhotoA
 
 /** Up to three photos that answer a question in place of words, or beside them. */
 export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boolean) {
+  const askRemoval = (photo: Photo) => loading(() => examHttp('post', 'removePic', { id, index: indexOf(photo) }))
   async function removePic(photo: Photo) {
-    const answer = await loading(() => examHttp('post', 'removePic', { id, index: indexOf(photo) }))
+    const answer = await askRemoval(photo)
     if (ok(answer, '0')) return
     toast(answer.flag || '照片未能删除，请重试', 'bottom')
     throw new RequestFailed('/exam/removePic', 200)
   }
-  const list = photoList({
+  const list: PhotoListOf = photoList({
     slots,
     camera,
     gallery: false,
@@ -35,9 +36,22 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
         fields: photo => ({ type: 'exam_paper', id, index: indexOf(photo) }),
       })(all)
       // the server knows a photo by its slot, not by an id of its own
-      const removed = (photo: Photo) =>
-        entryOf(photo.file) ? takeBack(photo.file, () => removePic(photo)) : removePic(photo)
-      return { ...destination, removed }
+      async function removed(photo: Photo) {
+        const entry = entryOf(photo.file)
+        if (!entry) return removePic(photo)
+        // one whose answer got lost may be there all the same
+        if (entry.unsure && entry.state !== 'sending') await askRemoval(photo)
+        await takeBack(photo.file, () => removePic(photo))
+      }
+      /** The camera may come back when the time is up: nobody would take the photo any more, and it would wait for ever. */
+      async function added(photo: Photo) {
+        if (mayAdd()) return destination.added(photo)
+        list.photos = list.photos.filter(({ file }) => file !== photo.file)
+        await destination.dropped(photo)
+        void alert('上传答案', '考试时间已到，这张照片没有提交')
+        return true
+      }
+      return { ...destination, added, removed }
     },
   })
 

@@ -65,7 +65,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
       const { no: currentNo, nums, questionAnswer } = question
       if (operateType === 2 && Number(currentNo) >= Number(nums)) return finished()
       if (operateType === 1 && Number(currentNo) <= 1) return
-      const right = anwserContent === String(questionAnswer ?? '')
+      const right = !!anwserContent && anwserContent === String(questionAnswer ?? '')
       if (!view.answerInfo && anwserContent && !right) {
         view.answerInfo = true
         return

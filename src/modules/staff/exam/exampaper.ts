@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, busy, confirm, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
+import { sendWaiting, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
 import { beforeLeaving, every, onShown, switchTo } from '@/core/screens'
 import { makeOnce } from '@/kit/draft/makeOnce'
 import { wordsOf } from '@/kit/list/serverPage'
@@ -51,6 +51,7 @@ export function ExampaperCtrl(item: PaperItem) {
     for (const { id, anwser } of questions) if (anwser && !kept.unsent.includes(id)) kept.answers[id] = anwser
     paper.questions = questions
     paper.currentNo = Math.min(kept.currentNo, questions.length)
+    if (kept.unsent.length) sendMeanwhile()
     const minutes = minutesOf(item)
     if (!minutes) return
     const left = answer.t?.longtime
@@ -101,10 +102,21 @@ export function ExampaperCtrl(item: PaperItem) {
   /** Everything that the user has answered has to be there before the paper is. */
   const nextQuestion = once(async () => {
     const refusal = await busy('正在提交答案...', 60_000, () => sendAnswers())
-    if (refusal && paper.over) void alert(title, refusal)
-    else if (refusal && !(await confirm(title, refusal, { ok: '仍然交卷', cancel: '返回修改' }))) return
+    if (refusal && !paper.over) {
+      const { signal } = asking
+      const goesOn = await confirm(title, refusal, { ok: '仍然交卷', cancel: '返回修改', signal })
+      // the time may have ended meanwhile, and decided it
+      if (!goesOn && !paper.over) return
+    } else if (refusal) void alert(title, refusal)
     if (await photosArrived()) await submitPaper()
   })
+  /** What the server did not take before the hand-in, it never will. */
+  async function dropPhotos() {
+    const left = paper.questions.flatMap(one => waitingFor(one.id))
+    if (!left.length) return
+    void alert('上传答案', `有${left.length}张照片没有被接收，不在已提交的试卷中。\n${left[0].reason ?? ''}`.trim())
+    for (const { file } of left) await takeBack(file)
+  }
   async function submitPaper() {
     const id = question.value?.examId?.id ?? item.id
     const submit = () => examHttp<FinishedExam>('post', 'submitPaper', { id })
@@ -117,6 +129,7 @@ export function ExampaperCtrl(item: PaperItem) {
     if (!ok(answer, '1')) return void alert(title, answer.flag ?? '')
     clock.stop()
     answers.forget()
+    void dropPhotos()
     finished = answer.t
     if (here()) showResult()
     else toast('考试时间已到，试卷已提交', 'bottom')
@@ -130,13 +143,18 @@ export function ExampaperCtrl(item: PaperItem) {
     if (type === '1' && !(await confirm(title, '是否确定交卷', { emphasis, signal: asking.signal }))) return
     await nextQuestion()
   }
-  const isAnswered = ({ id }: PaperQuestion) =>
-    !!kept.answers[id]?.trim() || !!photos.get(id)?.photos.length || waitingFor(id).length > 0
+  const isAnswered = ({ id, pics = {} }: PaperQuestion) =>
+    !!kept.answers[id]?.trim() ||
+    // the photos of a question that has not been opened yet are those that the paper came with
+    (photos.get(id)?.photos ?? Object.values(pics)).some(Boolean) ||
+    waitingFor(id).length > 0
 
   beforeLeaving(
     () =>
       !state.ready ||
-      confirm(title, '还没有交卷，离开后考试时间继续计算，已答的题目会保留。', { ok: '离开', cancel: '继续考试' }),
+      (paper.over
+        ? confirm(title, '考试时间已到，试卷还没有交上，确定离开吗？', { ok: '离开', cancel: '继续交卷' })
+        : confirm(title, '还没有交卷，离开后考试时间继续计算，已答的题目会保留。', { ok: '离开', cancel: '继续考试' })),
   )
 
   return {

@@ -29,14 +29,19 @@ export function paperAnswers(examId: string) {
   const kept = reactive<Kept>({ answers: {}, unsent: [], currentNo: 1, ...locals.getObject(key) })
   const stop = watch(kept, () => locals.setObject(key, kept), { deep: true })
   let last: Promise<unknown> = Promise.resolve()
+  /** A quiet run that has not begun yet: it takes along what is answered until then. */
+  let next: Promise<string | undefined> | undefined
 
   async function sendAll(quiet: boolean) {
-    for (const id of kept.unsent) {
+    const refusals: (string | undefined)[] = []
+    // one that is refused must not keep the others on the phone
+    for (const id of kept.unsent.slice()) {
       const text = kept.answers[id]
       const refusal = refusedInWords(await saveAnswer(id, text, quiet))
-      if (refusal) return refusal
-      if (kept.answers[id] === text) kept.unsent = kept.unsent.filter(one => one !== id)
+      refusals.push(refusal)
+      if (!refusal && kept.answers[id] === text) kept.unsent = kept.unsent.filter(one => one !== id)
     }
+    return refusals.find(Boolean)
   }
   return {
     kept,
@@ -46,7 +51,12 @@ export function paperAnswers(examId: string) {
     },
     /** Sends what the server lacks, one after the other; answers its words when it refuses one. */
     send(quiet: boolean) {
-      const sending = last.then(() => sendAll(quiet))
+      if (quiet && next) return next
+      const sending = last.then(() => {
+        next = undefined
+        return sendAll(quiet)
+      })
+      if (quiet) next = sending
       last = sending.catch(() => {})
       return sending
     },

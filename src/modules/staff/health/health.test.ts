@@ -5,6 +5,7 @@ import {
   askedAll,
   client,
   openScreen,
+  question,
   settled,
   shownScreen,
   signIn,
@@ -142,5 +143,10 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   await settled()
   review.record.shenheStatus = '1'
   await finish(review.submit())
+  expect(question()).toBeUndefined()
   expect(baseRecords(client.world).get('u-liwei')).toMatchObject({ shenheStatus: '1', userType: '1' })
+
+  openScreen(() => baseHealthCtrl('WZ-2026-0001', true))
+  await settled()
+  expect(question()?.text).toBe('没有找到该人员的健康基础信息，请核对二维码')
 })

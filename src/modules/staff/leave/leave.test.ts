@@ -117,9 +117,11 @@ test('an application is checked in order, goes to the chosen approver, and only 
     applyDays: '3',
     comment: '',
   })
+  ctrl.apply.applyReason = '搬家'
   void ctrl.submitApply()
   await pickFirst()
   expect([askedAll(save).length, toasts().at(-1), shownScreen()?.name]).toEqual([1, '保存成功！', 'rsApplyList'])
+  expect(question()?.text).toMatch('之后修改的内容没有提交')
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
 })
 
@@ -175,6 +177,11 @@ test('nobody to choose from is said; a refused save keeps the chosen approvers; 
   await tapQuestion('确定')
   await ctrl.applySave('同意', '1')
   expect([askedAll(save).length, feedback.popups]).toEqual([2, []])
+  expect(asked(save)?.userIds).not.toBe('')
+  await tapQuestion('确定')
+  // another decision passes nothing on to them
+  await ctrl.applySave('同意', '0')
+  expect(asked(save)?.userIds).toBe('')
   await tapQuestion('确定')
 
   answer('POST /olvuApplyApp/rsApplyForm', () => ({ status: '1', flag: '该申请已删除' }))

@@ -1,6 +1,6 @@
 import { shallowRef, watch } from 'vue'
-import { getNowDate, getNowFormatDate } from '@/core/dates'
-import { busy, confirm, notice, once, showToastTop } from '@/core/feedback'
+import { getNowFormatDate } from '@/core/dates'
+import { busy, confirm, notice, once } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, returnTo } from '@/core/screens'
@@ -15,7 +15,7 @@ import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
 import { type DayReport, getReport, reporter } from './dayReports'
 import type { PartsScreen } from './partsScreen'
-import { findLost, post, saveOver, sentMembers } from './requests'
+import { askOfLost, post, saveOver, sentMembers } from './requests'
 
 /** What the user fills; the rest of a report goes back as it came. */
 interface Form {
@@ -59,16 +59,8 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     }),
     photos: () => photos.all,
   })
-  /** A report of an earlier day that has arrived after all: what is written today must not go over it. */
-  async function dropEarlier() {
-    const { sent } = draft.form
-    if (!sent || sent.day === getNowDate() || !(await findLost('findDayReportPage', sent.fields))) return
-    await draft.ready()
-    draft.renew()
-    showToastTop('上次的上报已保存，可在列表中查看')
-  }
   const state = loadOnce(async () => {
-    if (!id) return dropEarlier()
+    if (!id) return askOfLost(draft, 'findDayReportPage', '上报')
     const report = await getReport(id)
     if (!report) return false
     loaded = report

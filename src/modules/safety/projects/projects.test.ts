@@ -297,6 +297,8 @@ test("today's report does not go over that of yesterday, whose answer got lost",
 
   vi.setSystemTime(Date.now() + 86_400_000)
   const { ctrl: next } = await open(() => addDayReportCtrl({ item: scene }))
+  expect(next.draft.form.remarks).toBe('完成放线')
+  await tapQuestion('新增一条')
   expect([next.draft.form.remarks, next.parts[0].photos!.photos]).toEqual(['', []])
   vi.useRealTimers()
 })

@@ -12,7 +12,18 @@ import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
 import type { PartsScreen } from './partsScreen'
-import { deleteOne, devicesOf, getScene, ownCompany, post, saveOver, type Scene, sentMembers, whoOf } from './requests'
+import {
+  askOfLost,
+  deleteOne,
+  devicesOf,
+  getScene,
+  ownCompany,
+  post,
+  saveOver,
+  type Scene,
+  sentMembers,
+  whoOf,
+} from './requests'
 
 type Form = Scene & {
   deptName: string
@@ -70,7 +81,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
     await photos.all.showStored(photographed)
     return true
   }
-  const state = loadOnce(async () => (id ? load(id) : true))
+  const state = loadOnce(() => (id ? load(id) : askOfLost(draft, 'findScenePage', '现场')))
   async function locate() {
     here.value = await getPosition()
     if (!draft.form.address) draft.prefill({ address: here.value.addr ?? '' })

@@ -17,7 +17,6 @@ import { reloadOutbox } from '@/core/outbox'
 import { outboxStore } from '@/core/outboxStore'
 import '@/core/photoSettings'
 import { forgetDictionaries } from '@/kit/form/dictionaries'
-import { planned } from '@/modules/planned'
 import { tables } from '@/modules/tables'
 import { files } from '@/plugins/files'
 import { type Fix, phone } from '@/plugins/phone'
@@ -81,13 +80,9 @@ const initial = { ...context }
 /** The controllers that the last test left running. */
 const scopes: EffectScope[] = []
 
-/** The features' states and the planned ones; the login's row stands in `main.ts`, which tests do not run. */
+/** The features' states; the login's row stands in `main.ts`, which tests do not run. */
 const notDrawn = () => Promise.reject(new Error('not drawn in tests'))
-const known: ScreenTable = Object.assign(
-  Object.fromEntries(Object.keys(planned).map(name => [name, screen(notDrawn)])),
-  { login: screen(notDrawn, {}, { root: true, open: true }) },
-  ...tables,
-)
+const known: ScreenTable = Object.assign({ login: screen(notDrawn, {}, { root: true, open: true }) }, ...tables)
 const unknownStates: string[] = []
 const watchedStates = () =>
   new Proxy(

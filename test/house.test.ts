@@ -1,6 +1,5 @@
 import { posix } from 'node:path'
 import { expect, test } from 'vitest'
-import { planned } from '@/modules/planned'
 import { tables } from '@/modules/tables'
 
 const sources = Object.entries(
@@ -34,9 +33,7 @@ test('the core names no screen but those of the login, and the homes', () => {
   const allowed = /^(modifyPassword|index|indexForShengji|offlineIndex)$/
   // in the core these are plain words
   const words = /^(face|message|position)$/
-  const names = new Set(
-    [planned, ...tables].flatMap(Object.keys).filter(name => !allowed.test(name) && !words.test(name)),
-  )
+  const names = new Set(tables.flatMap(Object.keys).filter(name => !allowed.test(name) && !words.test(name)))
   const named = below('core').flatMap(({ path, text }) =>
     [...text.matchAll(/'\/?(\w+)'/g)].filter(([, word]) => names.has(word)).map(([, word]) => `${path}: ${word}`),
   )
@@ -49,10 +46,6 @@ test('a table of screens loads nothing with the home, and has its samples beside
     expect.soft(text.match(/^import (?!type |.* from '(@\/core\/screens|.*State)').*/gm), path).toBeNull()
     expect.soft(paths.has(path.replace(/screens.ts$/, 'samples.ts')), `samples beside ${path}`).toBe(true)
   }
-})
-
-test('no state is both built and planned', () => {
-  expect(tables.flatMap(Object.keys).filter(name => name in planned)).toEqual([])
 })
 
 test('the styles of a feature hold for its own page only', () => {

@@ -47,9 +47,12 @@ test.each([
   expect([detail.typeName, detail.statusName]).toEqual(names)
 })
 
-test('a record stands without its dictionaries', async () => {
+test('a record stands without its dictionaries, and when a pull brings nothing', async () => {
   answer('GET /user/getDictByType', () => new Reply(500))
   const { state, detail } = openScreen(() => onlineMonitoringCtrl('jc-4')).ctrl
   await settled()
+  expect([state.ready, detail.record?.deviceName]).toEqual([true, expect.stringContaining('微气象站')])
+  answer('POST /onlineDevice/getRecordDtails', () => ({}))
+  await state.again()
   expect([state.ready, detail.record?.deviceName]).toEqual([true, expect.stringContaining('微气象站')])
 })

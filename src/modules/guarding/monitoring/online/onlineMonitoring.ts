@@ -14,7 +14,8 @@ export function onlineMonitoringCtrl(id: string) {
   const state = loadOnce(async () => {
     const what = { method: 'post', url: '/onlineDevice/getRecordDtails', params: { id } } as const
     const { t } = await http<MonitoringRecord | undefined>(what)
-    if (!t) return false
+    // a pull that brings nothing leaves what is there
+    if (!t) return !!detail.record
     Object.assign(detail, t)
     void label()
   })

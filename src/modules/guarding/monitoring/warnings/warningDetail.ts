@@ -43,7 +43,8 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
   const state = loadOnce(async () => {
     const params = { id, messageFlag }
     const answer = await http<CentreWarning | undefined>({ method: 'get', url: `/trans/${load}`, params })
-    if (!ok(answer, 1) || !answer.t) return false
+    // a pull that brings nothing leaves what is there
+    if (!ok(answer, 1) || !answer.t) return !!warning.value.id
     warning.value = answer.t
     answered.value = !!answeredOnce && !!answer.t.fkRemark
     if (answered.value) fkRemark.value = answer.t.fkRemark!

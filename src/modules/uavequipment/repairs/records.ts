@@ -18,6 +18,7 @@ const tabOf = (row: RepairRecord) => tabs.find(tab => tab.holds(row))
 /** What is known of a device and of the application that it is repaired for. */
 export const recordFacts = (row: Partial<RepairRecord>) =>
   [
+    ['维保类型', ({ 1: '维修', 2: '保养' } as Record<string, string>)[String(row.repairType)]],
     ['设备编号', row.serialNo],
     ['设备类型', row.typeName],
     ['设备型号', row.modelName],

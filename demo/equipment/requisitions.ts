@@ -1,7 +1,7 @@
 import { type Answers, type Handler, no, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
-import { nameOf, requires, signed, type Step, stamp, stepBy } from './papers'
+import { firstSignature, nameOf, requires, signed, type Step, stamp, stepBy } from './papers'
 import { modelOf } from './stock'
 
 addMenus('装备申请', 1310, ['领用申请', 'reqApply'])
@@ -45,6 +45,7 @@ export const requisitions = part((world): Requisition[] => {
     applyType: orderFlag === '1' ? '1' : undefined,
     overDate: orderFlag === '1' ? '2027-03-31' : undefined,
     lyDate: '2026-12-18 09:12:00',
+    signPath: status === '0' ? undefined : firstSignature,
     models,
     steps: status === '0' ? [] : [stepBy(world, 'u-chenfei', '提交申请')],
   })
@@ -89,9 +90,10 @@ const list: Handler = (asked, world) => {
 }
 const detail =
   (orderFlag: string): Handler =>
-  ({ id }, world) => {
+  ({ id }, world, { origin }) => {
     const one = requisitionOf(world, id)
-    return one?.orderFlag === orderFlag ? yes(requisitionRecord(world, one)) : no('申请单不存在')
+    if (one?.orderFlag !== orderFlag) return no('申请单不存在')
+    return yes({ ...requisitionRecord(world, one), currentUrl: `${origin}/static` })
   }
 
 let numbers = 100

@@ -1,7 +1,7 @@
 import { type Answers, type Handler, no, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
-import { requires, stamp } from './papers'
+import { firstSignature, requires, stamp } from './papers'
 import { requisitionOf, requisitionRecord, requisitions } from './requisitions'
 import { deviceByCode, deviceRecord, equipment, modelOf } from './stock'
 
@@ -28,7 +28,16 @@ export const storeOutOrders = part((): StoreOutOrder[] => {
   const ckDate = '2026-12-21 10:30:00'
   const pilot = { recipient: 'u-chenfei', ckDate, consumables: [], devices: [] }
   return [
-    { ...pilot, id: 'eo-1', ckNo: numberOf(1), orderFlag: '1', requisitionId: 'er-6', devices: ['ed-18'], status: '1' },
+    {
+      ...pilot,
+      id: 'eo-1',
+      ckNo: numberOf(1),
+      orderFlag: '1',
+      requisitionId: 'er-6',
+      devices: ['ed-18'],
+      status: '1',
+      signUrl: firstSignature,
+    },
     { ...pilot, id: 'eo-2', ckNo: numberOf(2), orderFlag: '1', requisitionId: 'er-7', devices: ['ed-19'], status: '0' },
     {
       ...pilot,

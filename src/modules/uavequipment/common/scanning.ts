@@ -50,7 +50,7 @@ export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (c
     const code = await scanLabel()
     if (!code || !(await loading(() => check(code.id)))) return
     // it takes as long as its request: what is saved meanwhile would lack the device
-    if ((await busy('加载中,请稍候...', 60_000, async () => place(code.id))) === true)
+    if ((await busy('加载中,请稍候...', 60_000, () => place(code.id))) === true)
       timer = setTimeout(() => shown.value && scan(), 600)
   })
   return scan

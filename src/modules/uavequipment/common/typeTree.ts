@@ -32,7 +32,7 @@ const tree = (title: string, roots: TypeNode[]) => ({
   title,
   roots,
   children: ({ id }: TypeNode) => nodesOf<TypeNode>('getNextMaterialType', { pId: id }),
-  leaf: ({ isModel }: TypeNode) => (isModel ?? '0') !== '0',
+  leaf: ({ isModel }: TypeNode) => String(isModel ?? '0') !== '0',
   label: ({ name, materialName }: TypeNode) => name ?? materialName ?? '',
 })
 const topTypes = (category?: string, how?: { slow: boolean }) =>

@@ -52,6 +52,7 @@ test('who enters a site fills in his record and shows his code; the team leader 
   await showCode(leader, 'u-zhaolei')
   await chooseIn(leader, review, '审核状态', '通过')
   await tap(review, '提交')
-  await review.waitFor({ state: 'detached' })
+  // the next one can show his code
+  await review.getByText('请扫描入场人员').waitFor()
   expect(baseRecords(demoWorld()).get('u-zhaolei')).toMatchObject({ userType: '2', shenheStatus: '1' })
 })

@@ -19,9 +19,9 @@ export interface SignatureRequest {
 export async function storeSignature(base64Str: string, request?: SignatureRequest) {
   const url = request ? '/fenraDundian/saveSignaMes' : '/fenraDundian/getSignaImgPath'
   const json = { base64Str, userid: context.user.id, ...request }
-  const answer = await busy('保存中...', Infinity, () =>
-    http<string>({ method: 'post', url, json, quiet: true }),
-  ).catch(() => undefined)
+  // a picture takes its time where the signal is weak
+  const what = { method: 'post', url, json, timeout: 120_000, quiet: true } as const
+  const answer = await busy('保存中...', Infinity, () => http<string>(what)).catch(() => undefined)
   if (request && answer?.flag && !ok(answer, '0')) return void alert(answer.flag, '')
   if (!answer || !ok(answer, '0')) return void alert('保存签名失败！', wordsOf(answer))
   toast('签名成功！', 'middle')

@@ -50,6 +50,8 @@ export interface PhotoOptions {
   mayAdd?: (slot?: string) => boolean
   /** The camera opens only where the phone knows its position; asked before the shot, so that none is thrown away. */
   fixFirst?: boolean
+  /** Asked before each shot, where a server decides whether it may be taken now; it tells the user why not. */
+  mayShoot?: () => Promise<boolean>
   /** The files stay on the phone when the server has them. */
   keep?: boolean
   max?: number
@@ -82,6 +84,7 @@ export function photoList(options: PhotoOptions) {
   const cameraOptions = (size: Exclude<typeof camera, 'bridge'>) =>
     typeof size === 'string' ? context.photo[size] : { ...size, shuiying: options.mark ? '1' : '0' }
   const shoot = once(async (slot?: string) => {
+    if (options.mayShoot && !(await options.mayShoot())) return
     if (options.fixFirst) await busy('正在定位...', 15_000, () => getPosition())
     const mark = await markOf(slot)
     return camera === 'bridge' ? takePhoto(mark) : takePicture(cameraOptions(camera), mark)

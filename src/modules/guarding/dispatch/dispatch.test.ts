@@ -193,7 +193,8 @@ test('a robot is bound to a position, which then leaves the list; a refusal leav
   expect(ctrl.rows.length).toBe(before - 1)
 
   await ctrl.show('2')
-  await tapButton(ctrl.actions(ctrl.rows[0]), '解绑')
+  void ctrl.open(ctrl.rows[0])
+  await settled()
   expect(asked('GET /dunshou/unbindRobotList')).toEqual({ boundStatus: '2', postionId: ctrl.rows[0].id })
   feedback.sheets.at(-1)!.choose(undefined)
 })

@@ -60,7 +60,7 @@ async function objectsOf({ dundianType, lineId }: Form): Promise<DictItem[] | un
         ({ lineName, towerNos, discovererName }) => `${lineName ?? ''}${towerNos ?? ''}(${discovererName ?? ''})`,
       ),
   }
-  const objects = await found[dundianType === '3' ? 1 : dundianType]?.()
+  const objects = await found[String(dundianType) === '3' ? 1 : dundianType]?.()
   return objects?.length ? objects : void showToastTop('该线路没有这一类型的蹲守对象')
 }
 

@@ -38,7 +38,7 @@ export function robotPostionCtrl() {
     const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const
     return isDone(await loading(() => http(request)), `已${side.act}`)
   }
-  return listScreen<RobotPosition>({
+  const screen = listScreen<RobotPosition>({
     title: '机器人绑定',
     tabs: { items: Object.entries(sides).map(([code, { label }]) => ({ code, label })) },
     async pages({ tab }) {
@@ -53,8 +53,10 @@ export function robotPostionCtrl() {
     },
     empty: '附近没有机器人位置',
     row: position => factsRow(position, labels),
+    open: position => screen.actions(position)[0].tap(),
     actions: ({ id }, tab) => [
-      { label: sides[tab as '1' | '2'].act, look: 'minor', run: () => change(id, tab), after: 'remove' },
+      { label: sides[tab as '1' | '2'].act, look: 'aside', run: () => change(id, tab), after: 'remove' },
     ],
   })
+  return screen
 }

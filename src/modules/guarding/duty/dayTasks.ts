@@ -33,7 +33,8 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>
       tone: tones[Number(locationStatus) as keyof typeof tones],
       lines: [
         [locationDate, themeName && `【${themeName}】`].filter(Boolean).join(' '),
-        [odl?.dundianTypeStr, olvuDundianTask?.dundianTypeStr].filter(Boolean).join(' · '),
+        odl?.dundianTypeStr && `蹲守点类型：${odl.dundianTypeStr}`,
+        olvuDundianTask?.dundianTypeStr && `任务类型：${olvuDundianTask.dundianTypeStr}`,
       ],
     }),
     open: carryOut,

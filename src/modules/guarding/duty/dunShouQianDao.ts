@@ -90,7 +90,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     const done = await busy('正在签到，请稍候...', 60_000, () => signIn(place))
     if (!done) return
     const { at, answer } = done
-    if (ok(answer, '1') || ok(answer, '2')) return dutyAlert(answer.flag ?? '签到失败！')
+    if (ok(answer, '1') || ok(answer, '2')) return dutyAlert(answer.flag || '签到失败！')
     if (!ok(answer, '0')) return showToastTop('签到失败！')
     Object.assign(visit, { recordId: String(answer.t), addr: at.addr ?? '', time: getNowFormatDate() })
     draft.renew()
@@ -102,6 +102,12 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const photos = photoList({
     camera: 'options',
     gallery: false,
+    async mayShoot() {
+      if (await inWindow(rule)) return true
+      await sayClosed()
+      returnToDay()
+      return false
+    },
     mark: () => [`${task.odl.locationName}(蹲守)`, visit.addr],
     notSent: () => dutyAlert(photos.why()),
     to: toRecord({
@@ -124,11 +130,6 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   })
   /** How many are still due; more may be taken. */
   const remaining = computed(() => Math.max(0, photosDue(rule) - photos.photos.length))
-  const takePhoto = once(async () => {
-    if (await inWindow(rule)) return photos.take()
-    await sayClosed()
-    returnToDay()
-  })
 
   // photos belong to the sign-in of this visit: the next one would be another record
   beforeLeaving(() => {
@@ -150,6 +151,6 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     qianDao,
     photos,
     remaining,
-    takePhoto,
+    takePhoto: () => photos.take(),
   }
 }

@@ -174,6 +174,21 @@ test('a guard signs in once however often he taps, and his photos go up under th
   expect(client.files.size).toBe(0)
 })
 
+test('the next photo can be taken while the last is still on its way', async () => {
+  const ctrl = await arrive()
+  await ctrl.qianDao(ctrl.visit.places[0])
+  let shots = 0
+  client.script['Camera takePicture'] = () => localFile(`shot-${++shots}.jpg`)
+  answer('POST /image/upload', () => new Promise(() => {}))
+  void ctrl.takePhoto()
+  void ctrl.takePhoto()
+  await settled()
+  expect(shots).toBe(1)
+  void ctrl.takePhoto()
+  await settled()
+  expect([shots, ctrl.remaining.value]).toEqual([2, 1])
+})
+
 test('a photo that does not go up stays on the phone; after the window none is taken', async () => {
   const ctrl = await arrive()
   await ctrl.qianDao(ctrl.visit.places[0])

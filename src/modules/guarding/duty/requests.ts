@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { alert } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
@@ -62,7 +62,7 @@ export const recordsOf = ({ dayTaskItem, guiZeItem }: Duty) =>
 const clockNumber = (time: unknown) => Number(String(time ?? '').replaceAll(':', '') || NaN)
 /** Whether the window is open now, by the server's clock: the phone's can be set. It never runs over midnight. */
 export async function inWindow({ startTime, endTime }: GuardingRule) {
-  const now = clockNumber(await httpBare({ method: 'get', url: '/dunshou/getCurrenTime' }))
+  const now = clockNumber(await loading(() => httpBare({ method: 'get', url: '/dunshou/getCurrenTime' })))
   return clockNumber(startTime) <= now && now <= clockNumber(endTime)
 }
 /** Whether it is the day of the task, by the server's calendar. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { no } from '../../../../demo/answers'
+import { no, yes } from '../../../../demo/answers'
 import {
   answer,
   asked,
@@ -57,6 +57,31 @@ test('each tab asks in its own way, and the last one is there again with its sta
   expect(asked(list)).not.toHaveProperty('dundianFlag')
   await ctrl.open(ctrl.rows[0])
   expect(shownScreen()?.params.item_yjDsTaskDetail.readOnlyFlag).toBe('1')
+})
+
+test('only a period that the user has chosen goes with him to his own tasks', async () => {
+  const { ctrl } = openScreen(yjDsTaskListCtrl)
+  await ctrl.show('3')
+  await ctrl.filter!.search()
+  await ctrl.show('1')
+  expect(asked(list)).toMatchObject({ startDateStr: '', endDateStr: '', status: '' })
+  await ctrl.show('3')
+  expect(asked(list)).toMatchObject({ startDateStr: january, endDateStr: getNowDate() })
+  ctrl.filter!.form.startDateStr = '2020-02-01'
+  await ctrl.filter!.search()
+  await ctrl.show('1')
+  expect(asked(list)).toMatchObject({ startDateStr: '2020-02-01', endDateStr: getNowDate() })
+})
+
+test('all tasks are reached, however many the server puts on a page', async () => {
+  const tasks = ['a', 'b', 'c', 'd', 'e'].map(id => ({ id, name: id }))
+  answer(list, ({ pageNo }) =>
+    yes({ list: tasks.slice(Number(pageNo) * 2 - 2, Number(pageNo) * 2), count: tasks.length }, '1'),
+  )
+  const { ctrl } = openScreen(yjDsTaskListCtrl)
+  await settled()
+  while (ctrl.list.more) await ctrl.list.loadMore()
+  expect([ctrl.rows.map(row => row.id).join(''), askedAll(list).length]).toEqual(['abcde', 3])
 })
 
 async function open(ref: Partial<TaskRef> = {}) {

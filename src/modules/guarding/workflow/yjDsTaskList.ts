@@ -1,16 +1,17 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
+import type { DictItem } from '@/core/helpers'
 import { getPosition, type Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { serverPage } from '@/kit/list/serverPage'
 import { daohang, type GuardedPoint, me, pointFilter, pointRow, timeout } from './requests'
 
 declare module '@/core/context' {
   interface Context {
     /** The tab of the outsourced guarding tasks, and the status that its last search asked for. */
     dundianListType?: string
-    dundianStatus?: string
+    dundianStatus?: DictItem
   }
 }
 const tabs = [
@@ -20,30 +21,38 @@ const tabs = [
 ]
 /** The only tab whose tasks wait for the user. */
 const isToDo = (tab: string) => tab === '1'
+/** The period that a tab proposes. */
+function usualDates(tab: string) {
+  const today = getNowDate()
+  return isToDo(tab)
+    ? { startDateStr: '', endDateStr: '' }
+    : { startDateStr: `${today.slice(0, 4)}-01-01`, endDateStr: today }
+}
 
 /** The guarding tasks of subcontractors, each somewhere in its workflow. */
 export function yjDsTaskListCtrl() {
   let entered = ''
   let near: Position | undefined
-  let dates: { startDateStr: string; endDateStr: string } | undefined
+  /** Those that the user has chosen: they go with him from tab to tab, a mere proposal does not. */
+  let dates: ReturnType<typeof usualDates> | undefined
+  /** How many tasks make a page is the server's choice; its first page tells. */
+  let size = 0
   const { filter, loadMenu } = pointFilter(() => ({ statuss: isToDo(entered) ? '0,1,2' : '0,1,2,3' }))
   filter.onSearch(() => {
-    const { startDateStr, endDateStr, status } = filter.form
-    dates = { startDateStr, endDateStr }
-    if (!isToDo(entered)) context.dundianStatus = status
+    const { startDateStr, endDateStr, status: value, statusLabel: label } = filter.form
+    const usual = usualDates(entered)
+    const chosen = startDateStr !== usual.startDateStr || endDateStr !== usual.endDateStr
+    dates = chosen ? { startDateStr, endDateStr } : undefined
+    if (!isToDo(entered)) context.dundianStatus = { value, label }
   })
   /** Each tab begins with a status of its own; the lists also with a period. */
   function enter(tab: string) {
-    const first = !entered
+    const last = entered ? undefined : context.dundianStatus
     entered = tab
     loadMenu()
-    const status = isToDo(tab) ? undefined : ((first ? context.dundianStatus : undefined) ?? '2')
-    context.dundianStatus = status
-    const today = getNowDate()
-    const usual = isToDo(tab)
-      ? { startDateStr: '', endDateStr: '' }
-      : { startDateStr: `${today.slice(0, 4)}-01-01`, endDateStr: today }
-    filter.set({ ...(dates ?? usual), status: status ?? '', statusLabel: '' })
+    context.dundianStatus = isToDo(tab) ? undefined : (last ?? { value: '2', label: '' })
+    const { value = '', label = '' } = context.dundianStatus ?? {}
+    filter.set({ ...(dates ?? usualDates(tab)), status: value, statusLabel: label })
   }
 
   return listScreen<GuardedPoint>({
@@ -54,14 +63,18 @@ export function yjDsTaskListCtrl() {
       if (tab !== entered) enter(tab)
       near ??= await getPosition()
       const nearby = tab === '4' && { dundianFlag: 2, longitudeForUser: near.lontitude, latitudeForUser: near.latitude }
-      return serverPage(pageNo, {
+      let count = 0
+      const page = await serverPage<GuardedPoint>(pageNo, {
         method: 'get',
         url: '/fenraDundian/dundianList',
-        params: { ...me(), dundianListType: tab, ...filter.params(), ...nearby },
+        params: { ...me(), pageNo, dundianListType: tab, ...filter.params(), ...nearby },
         timeout,
         success: '1',
-        paging: counted(10),
+        took: ({ t }) => (count = Number((t as { count?: number } | null)?.count)),
       })
+      if ('refused' in page) return page
+      if (pageNo === 1) size = page.rows.length
+      return { rows: page.rows, more: page.rows.length > 0 && pageNo * size < count }
     },
     renewsOnReturn: true,
     row: pointRow,

@@ -98,7 +98,9 @@ function saveCase<A extends { status: string; steps: Step[]; caseAnalysis?: Case
     const application = find(world, json?.id)
     const answer = decide(world, json, application, '5')
     if (answer.status !== '0' || !application) return answer
-    application.caseAnalysis = json.caseAnalysis
+    // what an earlier approver has added stays
+    const casePath = [application.caseAnalysis?.casePath, json.caseAnalysis?.casePath].join('')
+    application.caseAnalysis = { ...json.caseAnalysis, casePath }
     if (application.status === '5') passed(world, application)
     return answer
   }

@@ -8,7 +8,7 @@ import { askLines, askTowers, placeFields } from '@/domain/pick/lineTower'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { sendAndTell } from '@/kit/list/sendAndTell'
-import { counted, serverPage } from '@/kit/list/serverPage'
+import { serverSized } from '@/kit/list/serverSized'
 import { pickAmong } from '@/kit/pick/pickRows'
 import type { Device } from '../devices'
 import { warningBatch } from '../warningBatch'
@@ -64,6 +64,7 @@ const conditions = (): Condition[] => [
 /** Patrols the towers by the pictures that their cameras have sent in this cycle. */
 export function transPictureInfoIndexCtrl() {
   const xunshiCycle = ref('')
+  const devicesPage = serverSized<IndexedDevice>(10)
   const screen: ListScreen<IndexedDevice> = listScreen<IndexedDevice>({
     title: '微拍巡视',
     tabs: {
@@ -78,13 +79,12 @@ export function transPictureInfoIndexCtrl() {
     // a device whose picture was marked stands on the other tab
     renewsOnReturn: true,
     pages: ({ pageNo, tab, conditions: { inputSearch, lineId, towerId } }) =>
-      serverPage<IndexedDevice>(pageNo, {
+      devicesPage(pageNo, {
         method: 'get',
         url: '/trans/findMsEquiplinetxListForUserTransPage',
         params: { userId: context.user.id, sortType: tab, inputSearch, lineId, towerId, towerNo: '' },
         timeout: 15_000,
         success: '1',
-        paging: counted(10),
         took(answer, rows) {
           const { t, params1 } = answer as Answer<{ pageNo: number; pageSize: number }> & { params1?: string }
           xunshiCycle.value = params1 || '当前不在有效巡视周期内！'

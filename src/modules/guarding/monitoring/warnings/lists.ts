@@ -6,7 +6,8 @@ import { gotoDetail } from '@/core/screens'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
-import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
+import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { serverSized } from '@/kit/list/serverSized'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { warningBatch } from '../warningBatch'
 import { changeDianyadengji, type Warning, warningMenus } from './requests'
@@ -54,19 +55,19 @@ export function sfPictureInfoCtrl() {
     const last = warnClflagList?.at(-1)
     if (last) Object.assign(filter.form, { warnClflag: last.value, warnClflagName: last.label })
   })
+  const warningsPage = serverSized<Warning>(10)
   const screen: ListScreen<Warning> = listScreen<Warning>({
     ...warningRow,
     title: '实时告警',
     filter,
     renewsOnReturn: true,
     pages: ({ pageNo, conditions }) =>
-      serverPage(pageNo, {
+      warningsPage(pageNo, {
         method: 'get',
         url: '/trans/shiShiYuJing',
         params: { userId: context.user.id, ...conditions },
         timeout: 15_000,
         success: '0',
-        paging: counted(10),
       }),
     ticks: warningBatch({
       word: '告警',

@@ -53,6 +53,17 @@ test('a reset loads nothing; the next search asks for today and for what nobody 
   expect(asked(list)).toMatchObject({ ...cleared, warnClflag: '0', warnTimeStrs: getNowDate() })
 })
 
+test('all warnings can be reached, also where the server has a page size of its own', async () => {
+  const rows = Array.from({ length: 9 }, (_, at) => ({ id: `w-${at}` }))
+  answer(list, ({ pageNo }) => ({
+    status: '0',
+    t: { list: rows.slice(Number(pageNo) * 4 - 4, Number(pageNo) * 4), count: 9 },
+  }))
+  const screen = await open()
+  while (screen.list.more) await screen.list.loadMore()
+  expect([screen.rows.length, askedAll(list).length]).toEqual([9, 3])
+})
+
 test('without the voltage levels no sheet opens', async () => {
   const { filter } = await open()
   answer('GET /bas/getAllLine', () => ({}))

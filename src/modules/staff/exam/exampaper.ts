@@ -5,6 +5,7 @@ import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { sendWaiting, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
 import { beforeLeaving, every, onShown, switchTo } from '@/core/screens'
+import { stopsAll } from '@/core/upload'
 import { makeOnce } from '@/kit/draft/makeOnce'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -96,12 +97,18 @@ export function ExampaperCtrl(item: PaperItem) {
     // one that the server does not take any more must not hold back the paper for good
     const holdsBack = ({ refused }: { refused?: boolean }) => !paper.over || !refused
     const left = due.find(({ id }) => waitingFor(id).some(holdsBack))
-    if (left) void alert('上传答案', whyWaiting(left.id))
-    return !left
+    if (!left) return true
+    show(paper.questions.indexOf(left) + 1)
+    void alert('上传答案', whyWaiting(left.id))
+    return false
   }
   /** Everything that the user has answered has to be there before the paper is. */
   const nextQuestion = once(async () => {
-    const refusal = await busy('正在提交答案...', 60_000, () => sendAnswers())
+    const refusal = await busy('正在提交答案...', 60_000, () => sendAnswers()).catch(async failure => {
+      // an answer that the server fails on each time must not hold back the paper for good
+      const text = '有答案没有被服务器接收，请稍后再试。'
+      if (stopsAll(failure) || !(await confirm(title, text, { ok: '仍然交卷', cancel: '稍后再试' }))) throw failure
+    })
     if (refusal && !paper.over) {
       const { signal } = asking
       const goesOn = await confirm(title, refusal, { ok: '仍然交卷', cancel: '返回修改', signal })

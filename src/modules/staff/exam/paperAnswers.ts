@@ -2,6 +2,7 @@ import { reactive, watch } from 'vue'
 import { account } from '@/core/context'
 import { refusedInWords } from '@/core/http'
 import { locals } from '@/core/locals'
+import { stopsAll } from '@/core/upload'
 import type { Sent } from '@/kit/draft/makeOnce'
 import { saveAnswer } from './assumed'
 
@@ -33,15 +34,22 @@ export function paperAnswers(examId: string) {
   let next: Promise<string | undefined> | undefined
 
   async function sendAll(quiet: boolean) {
-    const refusals: (string | undefined)[] = []
-    // one that is refused must not keep the others on the phone
+    const refusals: string[] = []
+    const failures: unknown[] = []
+    // one that the server does not take must not keep the others on the phone
     for (const id of kept.unsent.slice()) {
       const text = kept.answers[id]
-      const refusal = refusedInWords(await saveAnswer(id, text, quiet))
-      refusals.push(refusal)
-      if (!refusal && kept.answers[id] === text) kept.unsent = kept.unsent.filter(one => one !== id)
+      try {
+        const refusal = refusedInWords(await saveAnswer(id, text, quiet))
+        if (refusal) refusals.push(refusal)
+        else if (kept.answers[id] === text) kept.unsent = kept.unsent.filter(one => one !== id)
+      } catch (failure) {
+        if (stopsAll(failure)) throw failure
+        failures.push(failure)
+      }
     }
-    return refusals.find(Boolean)
+    if (failures.length) throw failures[0]
+    return refusals.at(0)
   }
   return {
     kept,

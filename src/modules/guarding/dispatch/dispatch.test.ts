@@ -103,7 +103,12 @@ test('each missing choice is named in turn, and nothing goes out', async () => {
 test('a point is sent with its co-guards, also those of another office; the guard then has it', async () => {
   const { ctrl, form, take } = await filled()
   form.palyers = ['u-wangfang']
+  const people = client.answers['GET /dunshou/fiaDunShouRenYuan']
+  answer('GET /dunshou/fiaDunShouRenYuan', silence)
   await take('officeId', '输电运维二班')
+  expect(ctrl.players.rows.map(row => row.label)).toEqual(['王芳'])
+  answer('GET /dunshou/fiaDunShouRenYuan', people)
+  await ctrl.players.retry()
   form.palyers = ['u-zhaolei', 'u-wangfang']
   await ctrl.sumbit()
   expect(asked(save)).toEqual({

@@ -77,12 +77,13 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
   /** Who can be a co-guard: those already ticked stay when another office is chosen. */
   let listed: Person[] = []
   const listedItems = () => asItems(listed, one => one.empName)
+  const tickedAlready = () => listed.filter(one => form.palyers.includes(one.id))
   const players = pagedList<DictItem>(async () => {
     const { officeId } = form
     const people = officeId ? await listOf<Person>('/dunshou/fiaDunShouRenYuan', { id: officeId }) : []
     // another office has been chosen in the meantime
     if (officeId !== form.officeId) return []
-    const ticked = listed.filter(one => form.palyers.includes(one.id) && !people.some(({ id }) => id === one.id))
+    const ticked = tickedAlready().filter(one => !people.some(({ id }) => id === one.id))
     staff = people
     listed = [...ticked, ...people]
     return listedItems()
@@ -107,6 +108,8 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       changed() {
         staff = []
         void players.restart()
+        // who is ticked is sent, and stays in sight until the other people are there
+        players.rows = asItems(tickedAlready(), one => one.empName)
       },
     },
     {

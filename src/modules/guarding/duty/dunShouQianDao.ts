@@ -91,7 +91,8 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     if (!done) return
     const { at, answer } = done
     if (ok(answer, '1') || ok(answer, '2')) return dutyAlert(answer.flag || '签到失败！')
-    if (!ok(answer, '0')) return showToastTop('签到失败！')
+    // photos need the id of their sign-in
+    if (!ok(answer, '0') || !answer.t) return showToastTop('签到失败！')
     Object.assign(visit, { recordId: String(answer.t), addr: at.addr ?? '', time: getNowFormatDate() })
     draft.renew()
     showToastTop('签到成功！')

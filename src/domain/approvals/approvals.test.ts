@@ -4,6 +4,7 @@ import { feedback } from '@/core/feedback'
 import { type Approver, approverPicker } from './approvers'
 import { settle } from './settle'
 import { storedSignature } from './signatures'
+import { storeSignature } from './stepSignature'
 
 test("given candidates need no request, and are answered in the list's order", async () => {
   signIn()
@@ -22,6 +23,13 @@ test.each([
   signIn()
   answer('POST /flowSign/getSignPath', reply)
   expect([await storedSignature(), toasts()]).toEqual([path, []])
+})
+
+test('a signature without a path was not stored', async () => {
+  signIn()
+  answer('POST /fenraDundian/getSignaImgPath', () => ({ status: '0', t: null }))
+  expect(await storeSignature('data:image/png;base64,AAAA')).toBe(undefined)
+  expect([feedback.questions[0].title, toasts()]).toEqual(['保存签名失败！', []])
 })
 
 test.each([

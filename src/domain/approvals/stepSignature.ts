@@ -23,7 +23,8 @@ export async function storeSignature(base64Str: string, request?: SignatureReque
   const what = { method: 'post', url, json, timeout: 120_000, quiet: true } as const
   const answer = await busy('保存中...', Infinity, () => http<string>(what)).catch(() => undefined)
   if (request && answer?.flag && !ok(answer, '0')) return void alert(answer.flag, '')
-  if (!answer || !ok(answer, '0')) return void alert('保存签名失败！', wordsOf(answer))
+  const stored = ok(answer, '0') && (request || answer?.t)
+  if (!answer || !stored) return void alert('保存签名失败！', wordsOf(answer))
   toast('签名成功！', 'middle')
   return request ? '' : answer.t
 }

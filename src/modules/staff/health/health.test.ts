@@ -107,6 +107,22 @@ test('a loaded report never overwrites that of another day', async () => {
   expect(saves().map(({ params }) => [params.id, params.createDateStr])).toEqual([['', '2026-01-05']])
 })
 
+test('back from the list, the form shows what was amended there, and keeps what was typed here', async () => {
+  signIn()
+  const stored = dayReports(client.world).find(one => one.userId === 'u-liwei')!
+  answer('GET /sysUserHealth/getUserDayHealthByUserId', () => ({ t: { ...stored } }))
+  const { ctrl, show } = openScreen(() => dayReportCtrl())
+  await settled()
+  stored.upTemperature = '37.8'
+  show()
+  await settled()
+  expect(ctrl.record.upTemperature).toBe('37.8')
+  ctrl.record.upTemperature = '36.9'
+  show()
+  await settled()
+  expect(ctrl.record.upTemperature).toBe('36.9')
+})
+
 test('a refusal without a word is said; a report whose answer got lost is amended, not doubled', async () => {
   signIn()
   const { ctrl } = await openReport()

@@ -2,7 +2,7 @@ import { confirm, loading, pick, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage, wordsOf } from '@/kit/list/serverPage'
 import { factsRow } from '../shownFacts'
 import { isDone } from './requests'
@@ -38,7 +38,7 @@ export function robotPostionCtrl() {
     const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const
     return isDone(await loading(() => http(request)), `已${side.act}`)
   }
-  const screen = listScreen<RobotPosition>({
+  const screen: ListScreen<RobotPosition> = listScreen<RobotPosition>({
     title: '机器人绑定',
     tabs: { items: Object.entries(sides).map(([code, { label }]) => ({ code, label })) },
     async pages({ tab }) {

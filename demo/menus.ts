@@ -4,47 +4,84 @@ type Entry = [name: string, url: string]
 const added: { group: string; place: number; entries: Entry[] }[] = []
 
 /**
- * Puts a feature's entries into a group; each names the screen it opens. They stand in the order of their places, and
- * a group where its first entries do: each has a hundred places of its own. The first group is on top of the home.
+ * Puts a feature's entries into a group, in the order of their places; each names the screen it opens. An entry may
+ * stand in several groups. Who has a group is said by `work`.
  */
 export function addMenus(group: string, place: number, ...entries: Entry[]) {
   added.push({ group, place, entries })
   added.sort((a, b) => a.place - b.place)
 }
-const menuGroups = (om?: boolean) =>
-  [...new Set(added.map(one => one.group))].map(name => ({
-    name,
-    entries: added
-      .flatMap(one => (one.group === name ? one.entries : []))
-      .filter(([, url]) => om || !onlyOm.includes(url)),
-  }))
 
-/** Groups that take one of these roles. */
-const onlyFor: Record<string, string[]> = {
-  无人机: ['UAV_USER_FLAG'],
-  检修: ['jxy', 'yjzjsy'],
-  验收测量: ['xsy', 'yjzzr', 'yjzjsy'],
-  全市统计: ['yjzjsy', 'yjzmanager'],
-  全省统计: ['zrsh'],
-  省级问题登记: ['zrsh'],
-  省级机巡: ['zrsh'],
-  检修票卡: ['jxy', 'yjzjsy', 'yjzmanager'],
-  线路验收: ['xsy', 'yjzzr', 'yjzjsy'],
-  无人机作业: ['wrjfs', 'yjzjsy', 'yjzmanager'],
-  蹲守看护: ['xsy', 'yjzzr', 'yjzjsy', 'yjzmanager'],
-  物资仓储: ['ckadmin', 'wzbmzg'],
-  物资申请: ['xsy', 'jxy', 'yjzzr', 'ckadmin'],
-  作业安全: ['gcgl', 'xcgl', 'xcsb'],
-  物资审批: ['wzbmzg', 'yjzmanager', 'ckadmin'],
-  员工管理: ['yjzzr', 'yjzjsy', 'yjzmanager'],
-  线路监控: ['xsy', 'yjzzr', 'yjzjsy', 'yjzmanager'],
-  装备仓储: ['ckadmin'],
-  装备申请: ['wrjfs'],
-  装备审批: ['wzbmzg', 'yjzmanager'],
+/**
+ * The groups of each kind of work, by the role that does it; the first stands on top of the home. A person has those of
+ * the first kind whose role he holds, and after them those of everybody.
+ */
+const work: Record<string, string[]> = {
+  ysy: ['线路验收', '验收测量', '杆塔台账', '离线', '地图'],
+  khy: ['蹲守看护', '线路监控', '巡视', '我的任务', '隐患缺陷', '运检业务', '物资申请', '杆塔台账'],
+  xsy: ['巡视', '我的任务', '隐患缺陷', '运检业务', '杆塔台账', '检测', '离线', '地图', '技术监督'],
+  yjzzr: [
+    '任务管理',
+    '隐患缺陷审核',
+    '运检审核',
+    '巡视',
+    '看板',
+    '统计',
+    '杆塔台账',
+    '检测管理',
+    '登记审核',
+    '蹲守管理',
+    '员工管理',
+    '作业安全',
+    '地图',
+    '旧版审核',
+    '运检旧版',
+  ],
+  wrjfs: ['无人机', '无人机作业', '无人机审核', '隐患缺陷', '运检业务', '装备申请', '杆塔台账', '离线', '地图'],
+  jxy: ['检修', '检修票卡', '作业安全', '问题登记', '隐患缺陷', '运检业务', '物资申请', '物资维护', '杆塔台账'],
+  yjzjsy: [
+    '隐患缺陷审核',
+    '运检审核',
+    '台账管理',
+    '检测管理',
+    '验收管理',
+    '全市统计',
+    '检修管理',
+    '线路监控',
+    '物资审批',
+    '装备审批',
+    '作业安全',
+    '资料管理',
+    '旧版物资',
+  ],
+  yjzmanager: [
+    '看板',
+    '全市统计',
+    '统计',
+    '隐患缺陷审核',
+    '运检审核',
+    '检修管理',
+    '无人机审核',
+    '物资审批',
+    '装备审批',
+    '员工管理',
+  ],
+  ckadmin: ['物资仓储', '装备仓储', '物资申请'],
+  zrsh: ['看板', '全省统计', '省级问题登记', '省级机巡'],
 }
+const everybody = ['员工服务', '我的工作', '资料中心']
 
-/** Screens whose counts are those of another workflow on any deployment but that of the O&M edition. */
-const onlyOm = ['recordDaiBanSJ']
+/** The O&M edition has its own reports and reviews of defects and hazards, which take the place of the usual ones. */
+const onlyUsual = ['隐患缺陷', '隐患缺陷审核', '旧版审核']
+const onlyOm = ['运检业务', '运检审核', '运检旧版']
+
+function groupsOf(user: Person, om = false) {
+  const kind = Object.keys(work).find(role => user.roles.some(({ enname }) => enname === role))
+  const names = [...(kind ? work[kind] : []), ...everybody]
+  return names
+    .filter(name => !(om ? onlyUsual : onlyOm).includes(name))
+    .map(name => ({ name, entries: added.flatMap(one => (one.group === name ? one.entries : [])) }))
+}
 
 /** Managers have a home of their own, and a menu that leads to it. */
 const homes: Record<string, Entry> = {
@@ -58,21 +95,20 @@ export const commonMenus = part(() => new Map<string, string[]>())
 
 export function menusOf(world: World, user: Person, om?: boolean) {
   const home = homes[user.loginName]
-  const own = menuGroups(om).filter(
-    ({ name }) => !onlyFor[name] || user.roles.some(role => onlyFor[name].includes(role.enname)),
-  )
-  const menuList = [...own, ...(home ? [{ name: '看板', entries: [home] }] : [])].map((group, at) => ({
+  const menuList = groupsOf(user, om).map(({ name, entries }, at) => ({
     id: `m-${at}`,
-    name: group.name,
-    menuListForAPP: group.entries.map(([name, url]): Menu => ({
+    name,
+    menuListForAPP: (home && !at ? [home, ...entries] : entries).map(([label, url]): Menu => ({
       id: `m-${at}-${url}`,
-      name,
+      name: label,
       url,
-      photo: `/menu/${url}.svg?${encodeURIComponent(name)}`,
+      photo: `/menu/${url}.svg?${encodeURIComponent(label)}`,
     })),
   }))
   const all = menuList.flatMap(group => group.menuListForAPP)
-  const usual = menuList.slice(1).flatMap(group => group.menuListForAPP.slice(0, 2))
-  const chosen = commonMenus(world).get(user.id) ?? usual.slice(0, 7).map(menu => menu.id)
+  // the first of each group that is neither on top of the home nor in its bar, and where that is little, the next ones
+  const others = menuList.slice(1, -2).map(group => group.menuListForAPP)
+  const usual = [0, 1, 2].flatMap(round => others.flatMap(entries => entries[round]?.id ?? [])).slice(0, 8)
+  const chosen = commonMenus(world).get(user.id) ?? usual
   return { menuList, menuListForCommon: chosen.flatMap(id => all.find(menu => menu.id === id) ?? []) }
 }

@@ -111,6 +111,7 @@ const roles: [
   ['hejing', '何静', 'section', '工作许可人', '8', 'jxy', '4'],
   ['xuming', '徐明', 'drone', '无人机班长', '88', 'wrjfs', '5'],
   ['tianjing', '田静', 'section', '仓库管理员', '8', 'ckadmin', '4'],
+  ['yangfan', '杨帆', 'second', '验收员', '16', 'xsy', '8'],
 ]
 
 function makePeople(): Person[] {

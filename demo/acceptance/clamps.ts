@@ -52,7 +52,7 @@ const firstDay: Row[] = [
 ]
 seedMeasurements(world =>
   firstDay.map((row, index) => {
-    const made = { id: `tube-${index + 1}`, testingPersonnel: 'u-liwei', inspectionDate: hoursAgo(12 - index) }
+    const made = { id: `tube-${index + 1}`, testingPersonnel: 'u-yangfan', inspectionDate: hoursAgo(12 - index) }
     const one = fitting(world, { ...row, ...made, towerId: newSpans(world)[index].id })
     withNames(world, one)
     return one

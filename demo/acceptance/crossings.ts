@@ -54,7 +54,7 @@ seedMeasurements(world => {
     ifhg: '0',
   }
   return [
-    crossing(world, road, 'jckyRanging', { ...sighted, surveyuser: 'u-liwei', surveydateStr: hoursAgo(27) }),
+    crossing(world, road, 'jckyRanging', { ...sighted, surveyuser: 'u-yangfan', surveydateStr: hoursAgo(27) }),
     crossing(world, line, 'jckyRecord', { ...ranged, surveyuser: 'u-wangfang', surveydateStr: hoursAgo(6) }),
   ]
 })

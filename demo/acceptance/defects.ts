@@ -11,10 +11,10 @@ addMenus(
   '线路验收',
   1060,
   ['验收缺陷上报', 'lineYsDangerRe'],
-  ['验收缺陷审核', 'lineYsDangerShList'],
   ['验收缺陷复检', 'lineYsDangerFJList'],
   ['验收缺陷记录', 'lineYsDangerRecord'],
 )
+addMenus('验收管理', 1060, ['验收缺陷审核', 'lineYsDangerShList'], ['验收缺陷记录', 'lineYsDangerRecord'])
 
 /** As the records' tabs count: "1" to be reviewed, "2" to be re-checked, "3" not eliminated, "4" eliminated, "5" struck off. */
 type Stage = 'saved' | '1' | '2' | '3' | '4' | '5'
@@ -65,7 +65,7 @@ export const ysDefects = part((world): StoredDefect[] => {
     const recordFinishRemarks = `${tower.lineName}${tower.towerNo}${leg}塔身螺栓松动`
     const defect = addYsDefect(
       world,
-      { id, recordUserId: 'u-liwei', recordTower: tower.id, stage, recordFinishRemarks, ...what },
+      { id, recordUserId: 'u-yangfan', recordTower: tower.id, stage, recordFinishRemarks, ...what },
       all,
     )
     recordFiles(world).push({ id: `${id}-photo`, opid: id, kind: 'xlys_fxsb', filepath: 'img/photo.jpg' })

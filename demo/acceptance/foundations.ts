@@ -29,7 +29,7 @@ const thin = { columnSectionbRel: '786', columnSectionFlag: '0', columnSectionTy
 seedMeasurements(world =>
   [sound, { ...sound, ...thin }].map((values, index) => {
     const made = { id: `basic-${index + 1}`, towerId: `l-ds-00${index + 1}`, inspectionDate: hoursAgo(70 - index) }
-    return named(world, 'F', { ...made, ...values }, values.result === '0', 'u-liwei')
+    return named(world, 'F', { ...made, ...values }, values.result === '0', 'u-yangfan')
   }),
 )
 

@@ -4,6 +4,7 @@ import { addMenus } from '../menus'
 import { newLines, newTowers } from './newLine'
 
 addMenus('线路验收', 1090, ['一塔一账', 'ytyzDangerRecord'])
+addMenus('验收管理', 1090, ['一塔一账', 'ytyzDangerRecord'])
 
 const built = { constructionUnit: '岱东送变电工程公司', constructionDate: '2026-09-18' }
 const drawing = (fileName: string) => ({ fileName, filePath: `/file/${fileName}` })

@@ -7,7 +7,7 @@ export const newLines = (world: World) => world.lines.filter(line => line.id ===
 export const newTowers = (world: World) => newLines(world).flatMap(line => line.towers)
 export const newTower = (world: World, id?: string) => newTowers(world).find(tower => tower.id === id)
 /** The group that accepts it, and its members. */
-export const acceptanceGroup = { panelType: '1', lName: '验收一组', ysStage: '2', members: ['u-liwei', 'u-wangfang'] }
+export const acceptanceGroup = { panelType: '1', lName: '验收一组', ysStage: '2', members: ['u-yangfan', 'u-wangfang'] }
 
 /** Its spans with spacer rods; the fittings may measure so many millimetres across the flats. */
 export const newSpans = (world: World) =>

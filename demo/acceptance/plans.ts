@@ -5,14 +5,10 @@ import { dayFromNow } from '../uavorders/orders'
 import { dict, extendWorld, labelOf, part, type World } from '../world'
 import { ysDefects, ysRow } from './defects'
 
-addMenus(
-  '线路验收',
-  1050,
-  ['我的验收任务', 'woderenwuForList'],
-  ['验收计划', 'acceptancePlan'],
-  ['复检计划', 'acceptancePlanRe'],
-)
-extendWorld(({ dictionaries }) => {
+addMenus('线路验收', 1050, ['我的验收任务', 'woderenwuForList'])
+addMenus('验收管理', 1050, ['验收计划', 'acceptancePlan'], ['复检计划', 'acceptancePlanRe'])
+extendWorld(({ dictionaries, ...world }) => {
+  world.person('u-yangfan')!.roles.push({ enname: 'ysy', dataScope: '8' })
   dictionaries.YS_PANEL_TYPE = dict('1:登塔组', '2:通道组', '3:基础组')
   dictionaries.YS_PANEL_NAME1 = dict('1:验收一组', '2:验收二组')
   dictionaries.YS_PANEL_NAME2 = dict('1:通道验收一组')
@@ -37,7 +33,7 @@ const firstDay = (id: string, day: number, from: string, to: string, more?: Part
   panelType: '1',
   panelName: '1',
   teamLeader: 'u-wangfang',
-  teamMembers: 'u-liwei',
+  teamMembers: 'u-yangfan',
   acceptanceDate: dayFromNow(day),
   lineIds: 'l-ds',
   startTowers: `l-ds-${from}`,

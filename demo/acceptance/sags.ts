@@ -38,7 +38,7 @@ seedMeasurements(world => {
     const deviation = Number(measured.toFixed(8)) - design
     const rate = Math.abs((deviation / design) * 100)
     const [off, share] = [deviation.toFixed(8), rate.toFixed(8)]
-    const userId = at % 2 ? 'u-wangfang' : 'u-liwei'
+    const userId = at % 2 ? 'u-wangfang' : 'u-yangfan'
     const record = {
       id: `sag-${guage}-${at + 1}`,
       voltageGrade: '110',

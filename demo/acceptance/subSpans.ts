@@ -22,7 +22,7 @@ seedMeasurements(world =>
     const { id, timeSpanRecordList: rows } = newSpans(world)[index]
     const reals = rows.map(row => (Number(row.sDistance) + 0.3).toFixed(1)).join(',')
     const realIds = rows.map(row => `real-${row.id}`).join(',')
-    return ofSpan(world, { id, reals, realIds, result: '1', createById: 'u-liwei', createDateStr: hoursAgo(hours) })
+    return ofSpan(world, { id, reals, realIds, result: '1', createById: 'u-yangfan', createDateStr: hoursAgo(hours) })
   }),
 )
 

@@ -12,7 +12,7 @@ const at = (prefix: string, index: number) => ({
   towerId: `l-ds-00${index + 1}`,
   inspectionDate: hoursAgo(50 - index * 11),
 })
-const who = (index: number) => (index % 2 ? 'u-wangfang' : 'u-liwei')
+const who = (index: number) => (index % 2 ? 'u-wangfang' : 'u-yangfan')
 
 seedMeasurements(world => [
   ...['98.5', '99', '95.2', '97', '100'].map((boltrate, index) => {

@@ -7,13 +7,9 @@ import { inLibrary } from './problems'
 import { decoded, lacking, mayDelete, placeNames } from './saves'
 import { daysAgo, detectionsOf, dropDetection, inDays, keepDetection, seedDetections } from './store'
 
-addMenus(
-  '检测',
-  1010,
-  ['接地电阻', 'clresistanceList'],
-  ['接地改造', 'gzresistanceList'],
-  ['接地验收', 'ysresistanceList'],
-)
+addMenus('检测', 1010, ['接地电阻', 'clresistanceList'])
+addMenus('检修', 992, ['接地改造', 'gzresistanceList'])
+addMenus('检测管理', 1085, ['接地验收', 'ysresistanceList'])
 extendWorld(({ dictionaries }) => {
   Object.assign(dictionaries, {
     JCGL_towerType: dict('1:单杆', '2:自立塔', '3:双杆', '4:拉线塔', '5:角钢塔', '6:钢管塔'),

@@ -3,7 +3,7 @@ import { addMenus } from '../menus'
 import { part, type World } from '../world'
 import { detections, firstDetections, inDays, kindNames } from './store'
 
-addMenus('检测', 1040, ['问题库', 'olvuDetectionRroblemList'])
+addMenus('检测管理', 1040, ['问题库', 'olvuDetectionRroblemList'])
 
 /** "01" waits, "02" has become a defect, "03" is ignored. */
 export const problems = part(world =>

@@ -5,7 +5,8 @@ import { now } from '../patrol/patrol'
 import { pictureTypes } from '../session/uploads'
 import { dict, extendWorld, part, type Person, type World } from '../world'
 
-addMenus('检测', 1070, ['交跨排查', 'acrossCheck'], ['交跨排查记录', 'acrossCheckRecord'])
+addMenus('检测', 1070, ['交跨排查', 'acrossCheck'])
+addMenus('检测管理', 1070, ['交跨排查记录', 'acrossCheckRecord'])
 extendWorld(({ dictionaries }) => {
   dictionaries.span_type = dict('1:铁路', '2:公路', '3:河流鱼塘', '4:建筑物', '9:其他')
   dictionaries.urgency_degree = dict('1:一般', '2:重要', '3:紧急')

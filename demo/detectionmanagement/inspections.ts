@@ -7,13 +7,8 @@ import { part, type World } from '../world'
 import { kpiById, kpis, leaves } from './kpis'
 import { recordsOf, seedTasks, taskRecords } from './tasks'
 
-addMenus(
-  '检测',
-  1060,
-  ['巡检项目', 'xunjianKPI'],
-  ['巡检任务', 'myDetection'],
-  ['巡检任务下达', 'dispatchDetectionTask'],
-)
+addMenus('我的任务', 640, ['巡检任务', 'myDetection'])
+addMenus('检测管理', 1060, ['巡检任务下达', 'dispatchDetectionTask'], ['巡检项目', 'xunjianKPI'])
 
 type Params = Record<string, string>
 interface Inspection extends KpiRecord {

@@ -7,7 +7,7 @@ import { addMenus } from '../menus'
 import type { World } from '../world'
 import { recordsOf, seedTasks, type StoredTask, taskRecords } from './tasks'
 
-addMenus('检测', 1090, ['检测进度统计', 'detectRwTj'], ['检测结果统计', 'detectTj'])
+addMenus('检测管理', 1090, ['检测进度统计', 'detectRwTj'], ['检测结果统计', 'detectTj'])
 
 type Asked = Record<string, string>
 const percent = (part: number, all: number) => (all ? ((part * 100) / all).toFixed(1) : '0')

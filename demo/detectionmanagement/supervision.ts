@@ -6,8 +6,7 @@ import { rules } from '../patrol/patrol'
 import { keepUpload } from '../session/uploads'
 import { part, teams, type World } from '../world'
 
-addMenus('检测', 1080, ['技术监督', 'jsjdDayPlanList'])
-addMenus('离线', 905, ['离线监督计划', 'jsjdDayPlanListOffline'])
+addMenus('技术监督', 1080, ['技术监督', 'jsjdDayPlanList'], ['离线监督计划', 'jsjdDayPlanListOffline'])
 
 const alone = ['l-qd-001', 'l-qd-002', 'l-qd-003']
 /** The last two are circuits on one structure. */

@@ -4,13 +4,8 @@ import { addMenus } from '../menus'
 import { keepUpload } from '../session/uploads'
 import { part, type Person, type World } from '../world'
 
-addMenus(
-  '资料中心',
-  1600,
-  ['资料管理', 'dataCenterIndex'],
-  ['下载中心', 'dcDownLoadIndex'],
-  ['我的收藏', 'dcShoucangIndex'],
-)
+addMenus('资料管理', 1600, ['资料管理', 'dataCenterIndex'])
+addMenus('资料中心', 1600, ['下载中心', 'dcDownLoadIndex'], ['我的收藏', 'dcShoucangIndex'])
 
 interface Document {
   id: string

@@ -3,7 +3,7 @@ import { addMenus } from '../menus'
 import { labelOf, teams } from '../world'
 import { cars, guarding, hazardsOn, ranges, rules, themes } from './store'
 
-addMenus('蹲守看护', 1453, ['蹲守任务派发', 'dunShouTask'])
+addMenus('蹲守管理', 1453, ['蹲守任务派发', 'dunShouTask'])
 
 const ids = (joined = '') => joined.split(',').filter(Boolean)
 

@@ -2,7 +2,7 @@ import { type Answers, no, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part } from '../world'
 
-addMenus('蹲守看护', 1456, ['机器人绑定', 'robotPostion'])
+addMenus('蹲守管理', 1456, ['机器人绑定', 'robotPostion'])
 
 interface Robot {
   id: string

@@ -1,14 +1,15 @@
 import { openProblems } from '../home/home'
 import { dict, extendWorld, part, type Person, type World } from '../world'
 
-extendWorld(({ dictionaries }) =>
-  Object.assign(dictionaries, {
+extendWorld(world => {
+  world.person('u-zhaolei')!.roles.push({ enname: 'khy', dataScope: '8' })
+  Object.assign(world.dictionaries, {
     DUNSHOU_TYPE: dict('1:重点杆塔', '2:外破隐患', '3:施工现场'),
     DUNSHOU_LEVEL: dict('1:一级', '2:二级', '3:三级'),
     TASK_TYPE: dict('1:保电', '2:特巡', '3:日常'),
     SHOOT_LIMIT: dict('1:允许', '0:不允许'),
-  }),
-)
+  })
+})
 export const ranges = dict('1:100米以内', '2:300米以内', '3:500米以内')
 export const rules = [
   { id: 'gr-1', ruleName: '全天值守', startTime: '00:00:00', endTime: '23:59:59', shootNum: 2 },
@@ -106,7 +107,7 @@ export const guarding = part(world => {
       id: 'sign-in-1',
       ruleId: 'gr-1',
       dayId: `gp-1@${dayOf()}`,
-      userId: 'u-liwei',
+      userId: 'u-zhaolei',
       position: '岱东省泉城市历城区泉东路',
       recordJdBaidu: '117.05',
       recordWdBaidu: '36.66',
@@ -119,8 +120,8 @@ export const guarding = part(world => {
   return {
     tasks: [task('gt-1', '泉东线外破蹲守', 'theme-1', -10, 20), task('gt-2', '泰泉I线保电蹲守', 'theme-2', -3, 4)],
     points: [
-      point('gp-1', 'gt-1', 'l-qd-001', 'u-liwei', ['u-zhaolei']),
-      point('gp-2', 'gt-1', 'l-qd-004', 'u-liwei'),
+      point('gp-1', 'gt-1', 'l-qd-001', 'u-zhaolei', ['u-liwei']),
+      point('gp-2', 'gt-1', 'l-qd-004', 'u-zhaolei'),
       point('gp-3', 'gt-2', 'l-tq-120', 'u-wangfang'),
     ],
     records,

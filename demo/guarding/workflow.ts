@@ -4,7 +4,8 @@ import { businessStates, filePush, sendPush } from '../messages/messages'
 import { dict, extendWorld, part, teams, type World } from '../world'
 import { dayOf } from './store'
 
-addMenus('蹲守看护', 1460, ['外委蹲守任务', 'yjDsTaskList'], ['外委蹲守查询', 'yjDundianList'])
+addMenus('蹲守看护', 1460, ['外委蹲守任务', 'yjDsTaskList'])
+addMenus('蹲守管理', 1460, ['外委蹲守查询', 'yjDundianList'])
 extendWorld(world => {
   // the section's engineer looks over the guarding of all stations
   world.person('u-sunhao')!.roles.push({ enname: 'yjdsshr', dataScope: '4' })
@@ -26,9 +27,9 @@ extendWorld(world => {
 
 /** The way of a task: who holds each step, the ways out of it, and where they lead. */
 const steps: Record<string, { name: string; holder?: string; status: string; ways: Record<string, string> }> = {
-  sq: { name: '蹲守申请', holder: 'u-liwei', status: '0', ways: { 提交申请: 'sh' } },
+  sq: { name: '蹲守申请', holder: 'u-zhaolei', status: '0', ways: { 提交申请: 'sh' } },
   sh: { name: '专责审核', holder: 'u-sunhao', status: '0', ways: { 同意: 'dsz', 退回: 'sq' } },
-  dsz: { name: '蹲守执行', holder: 'u-liwei', status: '2', ways: { 申请终结: 'zj' } },
+  dsz: { name: '蹲守执行', holder: 'u-zhaolei', status: '2', ways: { 申请终结: 'zj' } },
   zj: { name: '终结审核', holder: 'u-wangfang', status: '2', ways: { 同意终结: 'end', 继续蹲守: 'dsz' } },
   end: { name: '已终结', status: '3', ways: {} },
 }
@@ -76,7 +77,7 @@ const tasks = part(world => {
     history: [
       {
         activityName: steps.sq.name,
-        assigneeName: '李伟',
+        assigneeName: '赵磊',
         endTime: `${dayOf(from - 1)} 16:20:00`,
         comment: '提交申请',
       },

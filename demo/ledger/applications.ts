@@ -6,7 +6,7 @@ import { addMenus } from '../menus'
 import { businessStates } from '../messages/messages'
 import { dict, extendWorld, part, type World } from '../world'
 
-addMenus('台账', 400, ['台账变动申请', 'dsjTzApplyList'])
+addMenus('台账管理', 400, ['台账变动申请', 'dsjTzApplyList'])
 
 // ---- the ledgers that applications change ------------------------------------------------------------------------
 

@@ -7,15 +7,14 @@ import { byDistance, patrolTower, visits } from '../patrol/patrol'
 import { dict, extendWorld, labelOf, type Line, part, teams, type Tower, type World } from '../world'
 
 addMenus(
-  '台账',
-  410,
+  '杆塔台账',
+  400,
   ['线路台账', 'taiZhangList'],
   ['我的杆塔', 'myTower'],
   ['杆塔导航', 'towerlist'],
   ['附近杆塔', 'nearbyTowerTwo'],
-  ['杆塔修改', 'lineIndexToTowerModify'],
-  ['运检站', 'deptList'],
 )
+addMenus('台账管理', 410, ['杆塔修改', 'lineIndexToTowerModify'], ['运检站', 'deptList'])
 
 extendWorld(({ dictionaries, towers }) => {
   for (const tower of towers) Object.assign(tower, towerDetails(tower.orders))

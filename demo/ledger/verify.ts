@@ -4,7 +4,7 @@ import { addMenus } from '../menus'
 import { byDistance } from '../patrol/patrol'
 import { dict, extendWorld, type Tower, type World } from '../world'
 
-addMenus('台账', 420, ['杆塔维护', 'ganTaWeiHuIndex'], ['杆塔校验', 'ganTaJiaoYan'])
+addMenus('台账管理', 420, ['杆塔维护', 'ganTaWeiHuIndex'], ['杆塔校验', 'ganTaJiaoYan'])
 extendWorld(({ dictionaries }) => {
   dictionaries.IMPORTANT_GRADE = dict('0:特级', '1:一级', '2:二级', '3:三级', '4:四级')
 })

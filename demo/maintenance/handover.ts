@@ -7,6 +7,7 @@ import { part, type Person, type World } from '../world'
 
 /** The shift hand-over logs of the monitoring hall, where 孙浩 and 何静 relieve each other. */
 addMenus('检修', 990, ['交接班日志', 'jjbPlanLogSearchList'])
+addMenus('检修管理', 1030, ['交接班日志', 'jjbPlanLogSearchList'])
 const onDuty = ['u-sunhao', 'u-hejing']
 
 const routine = (workType: string) => [

@@ -11,6 +11,13 @@ addMenus(
   ['到岗到位监督卡', 'dgDwJdkList'],
   ['工作票变更记录', 'ticketChangeList'],
 )
+addMenus(
+  '检修管理',
+  1000,
+  ['检修工作票', 'wospLists'],
+  ['到岗到位监督卡', 'dgDwJdkList'],
+  ['工作票变更记录', 'ticketChangeList'],
+)
 
 /** The cloud knows people by ids of its own. */
 export const cloudId = (userId = '') => userId.replace(/^u-/, 'cg-')

@@ -4,7 +4,7 @@ import { towersAround } from '../patrol/channelMap'
 import { now, rules, visits } from '../patrol/patrol'
 import { type Line, metres } from '../world'
 
-addMenus('地图', 800, ['位置看板', 'position'])
+addMenus('看板', 800, ['位置看板', 'position'])
 
 const lineRecord = ({ id, name, voltageGrade }: Line) => ({ id, lineName: name, voltageGrade })
 

@@ -7,9 +7,10 @@ import { storeSignature } from './signatures'
 import { code, recordOf, spaceByCode, stock, takeOut, type Unit, unitByCode, unitOf } from './stock'
 import { flowApplications } from './workflow'
 
-addMenus('物资申请', 1240, ['维修管理', 'wxgl'], ['维修记录', 'wxjl'], ['检测管理', 'jcgl'], ['报废管理', 'bfglIndex'])
-addMenus('物资审批', 1270, ['检测审核', 'jcshlb'], ['旧版维修审核', 'wxshlb'], ['旧版报废审核', 'bfshlb'])
-addMenus('物资仓储', 1190, ['检测出库', 'jcck'], ['维修入库', 'wxrk'])
+addMenus('物资维护', 1240, ['维修管理', 'wxgl'], ['维修记录', 'wxjl'], ['检测管理', 'jcgl'], ['报废管理', 'bfglIndex'])
+addMenus('物资审批', 1270, ['检测审核', 'jcshlb'])
+addMenus('旧版物资', 1280, ['旧版维修审核', 'wxshlb'], ['旧版报废审核', 'bfshlb'])
+addMenus('物资仓储', 1190, ['检测出库', 'jcck'], ['检测审核', 'jcshlb'], ['维修入库', 'wxrk'])
 
 type Kind = 'wx' | 'jc' | 'bf'
 /** An application for repair, inspection or scrap, as the older approval sees it. */
@@ -48,7 +49,7 @@ export const papers = part(world => {
   const one = (kind: Kind, serial: number, remark: string, more: Partial<Paper> = {}) => {
     const { mcrId } = unitByCode(world, code(serial).id)!
     return {
-      ...begun(kind, `${kind}-${serial}`, `${kind.toUpperCase()}202601${serial}`, 'u-liwei', remark, [mcrId]),
+      ...begun(kind, `${kind}-${serial}`, `${kind.toUpperCase()}202601${serial}`, 'u-zhaolei', remark, [mcrId]),
       ...more,
     }
   }

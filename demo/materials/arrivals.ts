@@ -7,7 +7,7 @@ import { code, materialOf, recordOf, unitByCode, unitOf } from './stock'
 
 addMenus('物资仓储', 1180, ['到货验收', 'dhys'], ['工器具外观检查', 'scanVisualInspectionInfo'])
 // the branch manager has the last word, and no business in the store
-addMenus('物资审批', 1290, ['物资损毁鉴定', 'damageHandleList'])
+addMenus('物资审批', 1290, ['物资损毁鉴定', 'damageHandleList'], ['到货验收', 'dhys'], ['采购收料单', 'rkSq'])
 
 const day = 86_400_000
 const personOf = (world: World, id?: string) => (id ? { id, name: world.person(id)?.empName } : undefined)

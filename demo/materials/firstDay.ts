@@ -61,10 +61,10 @@ extendWorld(world => {
       if (spaceId) takeIn(unit, spaceId)
     }
   }
-  issued(world, 'u-liwei', '泰泉I线登塔检查', 9, [[31], [20], [22, 10]])()
+  issued(world, 'u-zhaolei', '泰泉I线登塔检查', 9, [[31], [20], [22, 10]])()
   issued(world, 'u-zhouqiang', '泉东线停电检修', 6, [[35], [26]])()
-  issued(world, 'u-liwei', '泰泉I线更换线夹', 2, [[14]])
-  addRequisition(world, { applicant: 'u-liwei', rootName: '泰泉I线特巡', applyTime: Date.now() - day }, [
+  issued(world, 'u-zhaolei', '泰泉I线更换线夹', 2, [[14]])
+  addRequisition(world, { applicant: 'u-zhaolei', rootName: '泰泉I线特巡', applyTime: Date.now() - day }, [
     ['wz-belt', 1, 'area-2'],
   ])
   addRequisition(world, { applicant: 'u-zhouqiang', rootName: '泉东线消缺' }, [

@@ -6,8 +6,7 @@ import { entrusted } from './holdings'
 import { type AppliedLine, lineOf, takenLines } from './requisitions'
 import { amountOf, areas, inStore, stock } from './stock'
 
-addMenus('物资申请', 1215, ['领用单管理', 'lygl'], ['工作票领用', 'lyWorkGl'], ['应急调度', 'lyUrgentGl'])
-addMenus('物资审批', 1270, ['领用单审核', 'lygl'])
+addMenus('旧版物资', 1270, ['领用单管理', 'lygl'], ['工作票领用', 'lyWorkGl'], ['应急调度', 'lyUrgentGl'])
 
 /** A requisition of the first generation: the head of the department decides it alone. */
 interface Written {
@@ -37,7 +36,7 @@ const written = part((): Written[] =>
   ['泰泉I线通道施工配合', tickets[1].remarksFlow, '大风后线夹抢修'].map((rootName, at) => ({
     id: `lyo-${at + 1}`,
     materialCode: `LYLS2026020${at + 1}`,
-    applicant: 'u-liwei',
+    applicant: 'u-zhaolei',
     applyTime: Date.now(),
     dzStatus: `0${at + 1}`,
     rootName,

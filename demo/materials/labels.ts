@@ -23,8 +23,8 @@ import {
   unitOf,
 } from './stock'
 
-addMenus('物资仓储', 1150, ['编码绑定', 'scanList'], ['新增货位', 'cargoSpace'])
-addMenus('物资仓储', 1199, ['批量货位', 'cargoBatch'])
+addMenus('物资仓储', 1175, ['编码绑定', 'scanList'], ['新增货位', 'cargoSpace'])
+addMenus('物资仓储', 1199, ['批量货位', 'cargoBatch'], ['扫码识别', 'scanInfo'])
 addMenus('物资申请', 1249, ['扫码识别', 'scanInfo'])
 
 /** A list that has nothing is left out of the answer. */

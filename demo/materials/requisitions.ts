@@ -37,7 +37,7 @@ const applied = part((): Applied[] =>
   ).map(([mId, rootName, currentStatus], at) => ({
     id: `lyt-${at + 1}`,
     materialCode: `LYLS2026010${at + 1}`,
-    applicant: 'u-liwei',
+    applicant: 'u-zhaolei',
     applyTime: Date.now() - at * 86_400_000,
     warehouseAreaName: 'area-1',
     mApplyType: 'type-1',

@@ -8,7 +8,6 @@ addMenus(
   ['数据中心', 'offLine'],
   ['杆塔下载', 'offLineData'],
   ['人巡计划下载', 'xunshiPlan_offline'],
-  ['间隔棒下载', 'offJgbData'],
-  ['设计弧垂下载', 'offSagData'],
-  ['监督计划下载', 'jsjdPlan_offline'],
 )
+addMenus('技术监督', 1085, ['监督计划下载', 'jsjdPlan_offline'])
+addMenus('验收测量', 1190, ['间隔棒下载', 'offJgbData'], ['设计弧垂下载', 'offSagData'])

@@ -26,11 +26,10 @@ addMenus(
   '运检业务',
   820,
   ['隐患上报', 'dangerRecordReport'],
-  ['隐患管理', 'dangerManage'],
-  ['运检待办', 'recordDaiBanSJ'],
   ['隐患处理', 'dangerDealList'],
   ['隐患任务', 'missionList'],
 )
+addMenus('运检审核', 820, ['隐患管理', 'dangerManage'], ['运检待办', 'recordDaiBanSJ'])
 
 for (const kind of ['aqgzh', 'savePic']) {
   pictureTypes[kind] = (path, { opid, dangerId = opid }, world) => {

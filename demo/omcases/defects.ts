@@ -8,8 +8,9 @@ import { find } from '../risk/riskWorkflow'
 import type { World } from '../world'
 import { hazardSteps, omAdvance, omClose, omShown, omSteps, omWaitsFor, runOf } from './defectWorkflow'
 
-addMenus('运检业务', 800, ['缺陷上报', 'defectsReportYJ'], ['缺陷管理', 'recordShenHeYJ'])
-addMenus('运检业务', 840, ['旧版运检审核', 'defectsShenHeYJ'])
+addMenus('运检业务', 800, ['缺陷上报', 'defectsReportYJ'])
+addMenus('运检审核', 800, ['缺陷管理', 'recordShenHeYJ'])
+addMenus('运检旧版', 840, ['旧版运检审核', 'defectsShenHeYJ'])
 
 type Asked = Record<string, string | undefined>
 const holds = (text: string | undefined, wanted?: string) => (text ?? '').includes(plain(wanted))

@@ -5,7 +5,7 @@ import { addMenus } from '../menus'
 import { byDistance, now, rules, visits } from './patrol'
 import { part, teams, type Tower, type World } from '../world'
 
-addMenus('巡视', 120, ['通道分析', 'tongdaoAnaylze'])
+addMenus('看板', 820, ['通道分析', 'tongdaoAnaylze'])
 type Channel = ReturnType<typeof channels>[number]
 const officeName = (id: string) => Object.values(teams).find(team => team.id === id)!.name
 

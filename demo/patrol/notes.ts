@@ -6,7 +6,8 @@ import { addDanger, answers as risk, plain } from '../risk/risk'
 import { keepUpload, pictureTypes } from '../session/uploads'
 import { dict, extendWorld, part, type Person, type World } from '../world'
 
-addMenus('巡视', 130, ['随手拍', 'suiShouPai'], ['随手记', 'olvuScribblings'], ['压接管控', 'daoxianyjgk'])
+addMenus('巡视', 130, ['随手拍', 'suiShouPai'], ['随手记', 'olvuScribblings'])
+addMenus('检修', 994, ['压接管控', 'daoxianyjgk'])
 
 // ---- spot photos -----------------------------------------------------------------------------------------------
 

@@ -8,15 +8,8 @@ import type { Person, World } from '../world'
 import { entryName, findDangerFXSBList, levelKeys } from './library'
 import { asDetail, asRow, forget, instanceOf, keep, type Kept, photos, recordOf, records, statuses } from './store'
 
-addMenus(
-  '问题登记',
-  850,
-  ['缺陷登记', 'defectReport'],
-  ['隐患登记', 'dangerReport'],
-  ['我的缺陷', 'defectMyList'],
-  ['登记缺陷审核', 'defectShList'],
-  ['登记隐患审核', 'hazardShList'],
-)
+addMenus('问题登记', 850, ['缺陷登记', 'defectReport'], ['隐患登记', 'dangerReport'], ['我的缺陷', 'defectMyList'])
+addMenus('登记审核', 855, ['登记缺陷审核', 'defectShList'], ['登记隐患审核', 'hazardShList'])
 addMenus(
   '省级问题登记',
   890,

@@ -21,7 +21,7 @@ const kept = part(() => ({ defect: [] as Kept[], hazard: [] as Kept[] }))
 type Open = ReturnType<typeof openProblems>['defects' | 'hazards'][number]
 const openOnes = (world: World, what: What): Open[] => openProblems(world)[`${what}s`]
 
-const reporters = ['u-zhaolei', 'u-liwei', 'u-wangfang', 'u-chenfei', 'u-gaolin']
+const reporters = ['u-zhaolei', 'u-zhouqiang', 'u-wangfang', 'u-chenfei', 'u-gaolin']
 const { inReview, accepted, returned } = statuses
 const turns = [inReview, returned, accepted, accepted, accepted, accepted, accepted]
 /** The record behind a problem that is open at a tower, and was not reported here. */

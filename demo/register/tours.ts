@@ -5,7 +5,7 @@ import { keepUpload } from '../session/uploads'
 import { dict, extendWorld, part, type World } from '../world'
 import { asRow, keep, photos, recordOf, records, statuses } from './store'
 
-addMenus('问题登记', 860, ['隐患管控巡视', 'hazardTourList'])
+addMenus('我的任务', 650, ['隐患管控巡视', 'hazardTourList'])
 extendWorld(({ dictionaries }) => {
   dictionaries.hazard_take_measures = dict('1:现场监护', '2:下达隐患告知书', '3:设置警示标志', '4:清理', '5:加强巡视')
 })

@@ -9,22 +9,26 @@ import { labelOf, type Person, teams, type World } from '../world'
 addMenus(
   '隐患缺陷',
   510,
+  ['我的待办', 'daiBanForDangerUpgrades2'],
+  ['缺陷任务', 'recordTask'],
+  ['我的隐患点', 'myDefectsList'],
+)
+addMenus(
+  '隐患缺陷审核',
+  510,
   ['隐患审核', 'defectsUpgradesShenHe'],
   ['缺陷审核', 'recordUpgradesShenHe'],
   ['风险审核', 'defectsUpgradesReportList'],
-  ['缺陷任务', 'recordTask'],
-  ['我的待办', 'daiBanForDangerUpgrades2'],
-  ['我的隐患点', 'myDefectsList'],
 )
-// the older screens are still granted beside the upgraded ones
 addMenus(
-  '隐患缺陷（旧版）',
+  '旧版审核',
   600,
   ['旧版隐患审核', 'defectsShenHe'],
   ['旧版缺陷审核', 'recordShenHe'],
   ['旧版风险审核', 'defectsReportList'],
   ['旧版待办', 'daiBanForDanger2'],
 )
+// the older screens are still granted beside the upgraded ones
 
 /** The older screens know the same steps by other names, and find them in an address. */
 const firstSteps: Record<string, string> = {

@@ -15,7 +15,8 @@ extendWorld(({ dictionaries, people }) => {
   for (const [login, enname] of [
     ['sunhao', 'gcgl'],
     ['wangfang', 'xcgl'],
-    ['liwei', 'xcsb'],
+    ['wujun', 'xcgl'],
+    ['zhouqiang', 'xcsb'],
   ])
     people.find(one => one.loginName === login)!.roles.push({ enname, dataScope: '8' })
 })

@@ -25,8 +25,8 @@ const people = {
   deptName: '输电运维一班',
   sceneUserId: 'u-wangfang',
   sceneUserName: '王芳',
-  dayReportUserId: 'u-liwei',
-  dayReportUserName: '李伟',
+  dayReportUserId: 'u-zhouqiang',
+  dayReportUserName: '周强',
   companyId: 'c-jn',
 }
 const project = (id: string, own: Partial<Project>) => ({
@@ -65,8 +65,8 @@ const projects = part(() => [
 const scene = (id: string, dutyId: string, own: Partial<Scene> = {}): Partial<Scene> => ({
   id,
   dutyId,
-  deptId: 'o-1',
-  userId: 'u-liwei',
+  deptId: 'o-4',
+  userId: 'u-zhouqiang',
   companyId: 'c-jn',
   address: '历城区泉东线004号塔',
   lngGps: '117.062',
@@ -101,8 +101,8 @@ const reports = part((): Partial<DayReport>[] => [
     id: 'dr-1',
     scanId: 'sc-1',
     dutyId: 'pj-1',
-    userId: 'u-liwei',
-    deptId: 'o-1',
+    userId: 'u-zhouqiang',
+    deptId: 'o-4',
     companyId: 'c-jn',
     scenePercent: '40',
     dayPercent: '40',

@@ -4,15 +4,8 @@ import { allVisits, chance, dayOf, within } from '../tasks/work'
 import { type Person, teams, type World } from '../world'
 import { dueTowers, fits, percentOf } from './due'
 
-addMenus(
-  '统计',
-  725,
-  ['出勤率', 'attendanceRate'],
-  ['日开机率', 'dayOpenRate'],
-  ['月开机率', 'monthOpenRate'],
-  ['地市巡视', 'diShiXSTongji'],
-  ['地市人员', 'diShiRYTongji'],
-)
+addMenus('统计', 725, ['出勤率', 'attendanceRate'], ['日开机率', 'dayOpenRate'], ['月开机率', 'monthOpenRate'])
+addMenus('全市统计', 810, ['地市巡视', 'diShiXSTongji'], ['地市人员', 'diShiRYTongji'])
 
 const staff = (world: World) => world.people.filter(person => person.office.id !== teams.section.id)
 const visitsOf = (world: World, person: Person, from: string, to = from) =>

@@ -19,7 +19,7 @@ import {
   workOf,
 } from './work'
 
-addMenus('任务', 600, ['任务下达', 'renwuxiadaIndex'], ['我的发布', 'wodefabu'], ['计划制定', 'monthTaskXiaDa'])
+addMenus('任务管理', 600, ['任务下达', 'renwuxiadaIndex'], ['我的发布', 'wodefabu'], ['计划制定', 'monthTaskXiaDa'])
 
 /** The entries of a list in which each is followed by a mark. */
 const entries = (text = '', mark = ',') => text.split(mark).slice(0, -1)

@@ -4,7 +4,7 @@ import { type Due, dueTowers, fits, officeName, percentOf } from '../statistics/
 import type { World } from '../world'
 import { chance, dayOf, type Kind } from './work'
 
-addMenus('任务', 640, ['巡视管理', 'xsStatistics'])
+addMenus('任务管理', 640, ['巡视管理', 'xsStatistics'])
 
 type Params = Record<string, string>
 export const thisMonth = () => dayOf().slice(0, 7)

@@ -7,17 +7,9 @@ import { fits, officeName, percentOf } from '../statistics/due'
 import { type Line, type Tower, type World } from '../world'
 import { allVisits, chance, dayOf, type Kind, monthPlans, patrolled, tasks, within, workOf } from './work'
 
-addMenus(
-  '任务',
-  620,
-  ['任务待办', 'daiBanForXunShi'],
-  ['月度任务', 'monthTask'],
-  ['我的逾期', 'wodeyuqi'],
-  ['日常预警', 'richangyujing'],
-  ['预警统计', 'yujingtongji'],
-  ['巡视查询', 'queryTowerOp'],
-  ['巡视记录', 'olvuJobOpCompleted'],
-)
+addMenus('我的任务', 620, ['任务待办', 'daiBanForXunShi'], ['月度任务', 'monthTask'], ['我的逾期', 'wodeyuqi'])
+addMenus('我的任务', 690, ['巡视记录', 'olvuJobOpCompleted'])
+addMenus('任务管理', 620, ['日常预警', 'richangyujing'], ['预警统计', 'yujingtongji'], ['巡视查询', 'queryTowerOp'])
 addMenus('统计', 718, ['任务分析', 'taskAnaylze'])
 
 type Params = Record<string, string>

@@ -6,7 +6,7 @@ import { dict, part, type World } from '../world'
 import { dayFromNow } from './orders'
 
 addMenus(
-  '无人机作业',
+  '无人机审核',
   910,
   ['待我审核', 'allWorkTicketList'],
   ['待审工作票', 'ticketList'],

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { ysDefects } from '../../demo/acceptance/defects'
 import { downloadAll } from '../browserDownloads'
+import { openState } from '../browserPhone'
 import { demoWorld, fromMenu, login, openPhone } from './browser'
 
 const line = '110kV东山线'
@@ -14,6 +15,13 @@ async function at(who: string, entry: string) {
   await fromMenu(page, entry)
   return page
 }
+/** A colleague who accepts no lines himself looks at the measurements. */
+async function colleagueAt(state: string) {
+  const page = await openPhone()
+  await login(page, 'wangfang')
+  await openState(page, state)
+  return page
+}
 async function choose(page: Page, label: string, text: string) {
   await page.getByLabel(label).click()
   await tap(page, text)
@@ -23,18 +31,18 @@ async function lengths(page: Page, ...metres: string[]) {
 }
 
 test("a task's tower fails its bolts, which raises a defect; after its review it is measured again and passes", async () => {
-  const liwei = await openPhone()
-  await login(liwei, 'liwei')
-  await liwei.getByRole('button', { name: /今日验收任务/ }).click()
-  await front(liwei).getByText(`${line} 007`).click()
-  await tap(liwei, '测量')
-  await tap(liwei, '螺栓紧固率')
-  await liwei.getByLabel('螺栓紧固率').pressSequentially('96.99')
-  await liwei.getByText('测量结果：不合格').waitFor()
-  await tap(liwei, '提交')
-  await liwei.getByText('测量记录为不合格，是否生成缺陷记录？').waitFor()
-  await tap(liwei, '确定')
-  await liwei.locator('[data-screen=addBoltRate]').waitFor({ state: 'detached' })
+  const yangfan = await openPhone()
+  await login(yangfan, 'yangfan')
+  await yangfan.getByRole('button', { name: /今日验收任务/ }).click()
+  await front(yangfan).getByText(`${line} 007`).click()
+  await tap(yangfan, '测量')
+  await tap(yangfan, '螺栓紧固率')
+  await yangfan.getByLabel('螺栓紧固率').pressSequentially('96.99')
+  await yangfan.getByText('测量结果：不合格').waitFor()
+  await tap(yangfan, '提交')
+  await yangfan.getByText('测量记录为不合格，是否生成缺陷记录？').waitFor()
+  await tap(yangfan, '确定')
+  await yangfan.locator('[data-screen=addBoltRate]').waitFor({ state: 'detached' })
 
   const defect = '螺栓紧固率不合格'
   const sunhao = await at('sunhao', '验收缺陷审核')
@@ -46,49 +54,49 @@ test("a task's tower fails its bolts, which raises a defect; after its review it
   await tap(sunhao, '提交审核')
   await sunhao.getByText('审核成功!').waitFor()
 
-  await row(liwei, `${line} 007`).getByRole('button', { name: '查看缺陷' }).click()
-  await front(liwei).getByText(defect).click()
-  await tap(liwei, '复检')
-  await tap(liwei, '重新测量')
-  await liwei.getByText('螺栓紧固率复检').waitFor()
-  await liwei.getByLabel('螺栓紧固率').pressSequentially('97')
-  await tap(liwei, '提交')
-  await liwei.getByText('测量记录为合格，确定提交吗？').waitFor()
-  await tap(liwei, '确定')
-  await liwei.locator('[data-screen=editBoltRate]').waitFor({ state: 'detached' })
+  await row(yangfan, `${line} 007`).getByRole('button', { name: '查看缺陷' }).click()
+  await front(yangfan).getByText(defect).click()
+  await tap(yangfan, '复检')
+  await tap(yangfan, '重新测量')
+  await yangfan.getByText('螺栓紧固率复检').waitFor()
+  await yangfan.getByLabel('螺栓紧固率').pressSequentially('97')
+  await tap(yangfan, '提交')
+  await yangfan.getByText('测量记录为合格，确定提交吗？').waitFor()
+  await tap(yangfan, '确定')
+  await yangfan.locator('[data-screen=editBoltRate]').waitFor({ state: 'detached' })
 
-  await row(liwei, defect).getByRole('button', { name: '详情' }).click()
+  await row(yangfan, defect).getByRole('button', { name: '详情' }).click()
   for (const [section, rate, verdict] of [
     ['测量记录', '96.99', '不合格'],
     ['复检测量记录', '97', '合格'],
   ]) {
-    const records = liwei.locator(`[data-screen=lineYsDetail] [data-section=${section}]`)
+    const records = yangfan.locator(`[data-screen=lineYsDetail] [data-section=${section}]`)
     await records.getByText('展开').click()
     await records.getByText('螺栓紧固率').click()
-    await liwei.getByText(`测量结果：${verdict}`).waitFor()
-    expect(await liwei.getByLabel('螺栓紧固率').inputValue()).toBe(rate)
-    await tap(liwei, '返回')
+    await yangfan.getByText(`测量结果：${verdict}`).waitFor()
+    expect(await yangfan.getByLabel('螺栓紧固率').inputValue()).toBe(rate)
+    await tap(yangfan, '返回')
   }
   expect(ysDefects(demoWorld()).filter(one => one.guage === '8')).toHaveLength(1)
 })
 
 test('sub-spans are judged while they are typed; a colleague opens them, and cannot change those of yesterday', async () => {
-  const liwei = await at('liwei', '次档距')
-  await tap(liwei, '新增')
-  await choose(liwei, '线路名称', line)
-  await choose(liwei, '档号', '005 -- 006')
-  await lengths(liwei, '73.5', '109.5', '114')
-  await liwei.getByText('测量结果：自动计算').waitFor()
-  await liwei.getByLabel('次档距4').fill('73')
-  await liwei.getByText('测量结果：不合格').waitFor()
-  await liwei.getByLabel('次档距3').fill('110.2')
-  await liwei.getByText('测量结果：合格').waitFor()
-  await tap(liwei, '提交')
-  await tap(liwei, '确定')
-  await row(liwei, '005 -- 006').waitFor()
+  const yangfan = await at('yangfan', '次档距')
+  await tap(yangfan, '新增')
+  await choose(yangfan, '线路名称', line)
+  await choose(yangfan, '档号', '005 -- 006')
+  await lengths(yangfan, '73.5', '109.5', '114')
+  await yangfan.getByText('测量结果：自动计算').waitFor()
+  await yangfan.getByLabel('次档距4').fill('73')
+  await yangfan.getByText('测量结果：不合格').waitFor()
+  await yangfan.getByLabel('次档距3').fill('110.2')
+  await yangfan.getByText('测量结果：合格').waitFor()
+  await tap(yangfan, '提交')
+  await tap(yangfan, '确定')
+  await row(yangfan, '005 -- 006').waitFor()
 
-  const wangfang = await at('wangfang', '次档距')
-  await row(wangfang, /005 -- 006.*李伟/).click()
+  const wangfang = await colleagueAt('timeSpan')
+  await row(wangfang, /005 -- 006.*杨帆/).click()
   await expect.poll(() => wangfang.getByLabel('次档距3').inputValue()).toBe('110.2')
   await tap(wangfang, '返回')
   await row(wangfang, '001 -- 002').click()
@@ -98,7 +106,7 @@ test('sub-spans are judged while they are typed; a colleague opens them, and can
 
 test('a slant and sub-spans measured without signal outlast a restart, go up, and raise a defect', async () => {
   const page = await openPhone()
-  await login(page, 'liwei')
+  await login(page, 'yangfan')
   await downloadAll(page)
   async function restartAt(entry: string) {
     await page.reload()
@@ -151,7 +159,7 @@ test('a slant and sub-spans measured without signal outlast a restart, go up, an
   await upload('次档距测量', '007 -- 008', /^确定进行上传吗/)
   await page.getByText('本机没有待上传的测量记录').waitFor()
 
-  const wangfang = await at('wangfang', '杆塔倾斜')
-  await row(wangfang, /003不合格.*3\.2‰.*李伟/).waitFor()
+  const wangfang = await colleagueAt('towerSlant')
+  await row(wangfang, /003不合格.*3\.2‰.*杨帆/).waitFor()
   expect(ysDefects(demoWorld()).filter(one => one.guage === '2')).toMatchObject([{ towerNo: '003' }])
 })

@@ -33,7 +33,7 @@ async function reviewerOpens(description: string) {
 
 test("from the home's task to a tower's drawing, a defect, and the end of its towers", async () => {
   const page = await openPhone()
-  await login(page, 'liwei')
+  await login(page, 'yangfan')
   await page.getByRole('button', { name: /今日验收任务.*1\s*项/ }).click()
   const towers = screenOf(page, 'woderenwuForTower')
   await towers.getByText('110kV东山线 007').click()
@@ -65,7 +65,7 @@ test("from the home's task to a tower's drawing, a defect, and the end of its to
 test('a defect is saved without signal, outlasts a restart, is changed, and reaches the reviewer with its files', async () => {
   const page = await openPhone()
   // the new line is that of his team, whose towers come with the login
-  await login(page, 'zhaolei')
+  await login(page, 'yangfan')
   await openState(page, 'offLine')
   for (const name of ['基础数据', '验收缺陷库']) {
     const section = page.getByRole('region', { name })

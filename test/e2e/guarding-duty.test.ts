@@ -81,7 +81,7 @@ test('the brief shows what an office has written, and runs nothing of it', async
       },
     }),
   )
-  await login(page, 'liwei')
+  await login(page, 'zhaolei')
   await fromMenu(page, '我的蹲守')
   await tap(rowWith(screenOf(page, 'dunShouList'), '001号杆塔'), '详情')
   await tap(page, '点击查看主题简题')

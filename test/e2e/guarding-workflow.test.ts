@@ -25,7 +25,7 @@ test('a message asks for a signature, and another leads to the step that waits',
 
 test('who holds a step signs and sends it on; a lead then sees the next one, and can only look', async () => {
   const holder = await openPhone()
-  await login(holder, 'liwei')
+  await login(holder, 'zhaolei')
   await fromMenu(holder, '外委蹲守任务')
   const list = screenOf(holder, 'yjDsTaskList')
   await tap(rowWith(list, '泉东线003号杆塔'), '办理')
@@ -41,7 +41,7 @@ test('who holds a step signs and sends it on; a lead then sees the next one, and
   await rowWith(list, '泉东线003号杆塔').waitFor({ state: 'detached' })
 
   const lead = await openPhone()
-  await login(lead, 'sunhao')
+  await login(lead, 'wangfang')
   await fromMenu(lead, '外委蹲守查询')
   await rowWith(screenOf(lead, 'yjDundianList'), '泉东线003号杆塔').click()
   const shown = screenOf(lead, 'yjDsTaskDetail')

@@ -64,7 +64,7 @@ test("the storekeeper registers a cargo space and binds a label, which a colleag
   await screenOf(page, 'scanList').getByText(code(41).name).waitFor()
   expect(unitByCode(demoWorld(), code(41).id)?.materialId).toBe('wz-damper')
 
-  const colleague = await phoneOf('liwei', '扫码识别')
+  const colleague = await phoneOf('zhaolei', '扫码识别')
   await scan(screenOf(colleague, 'scanInfo'), '扫码', 41)
   await screenOf(colleague, 'materialInfo').getByText('未入库').waitFor()
 })

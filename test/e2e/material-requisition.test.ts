@@ -18,7 +18,7 @@ async function phoneOf(who: string, menu: string) {
 }
 
 test('a lineman applies and signs; two approvers pass it, and the store has it', async () => {
-  const page = await phoneOf('liwei', '领用申请')
+  const page = await phoneOf('zhaolei', '领用申请')
   await tap(page, '新建申请')
   const form = screenOf(page, 'lysqTwoForm')
   await field(form, '库区').click()
@@ -56,7 +56,7 @@ test('a lineman applies and signs; two approvers pass it, and the store has it',
 })
 
 test('what was issued is signed for and passed on by a person code; the colleague registers where he used it', async () => {
-  const page = await phoneOf('liwei', '签收与流转')
+  const page = await phoneOf('zhaolei', '签收与流转')
   const home = screenOf(page, 'qswzlb')
   await home.getByText('待签收').click()
   await tap(home, '去签收')

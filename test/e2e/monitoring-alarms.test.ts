@@ -8,7 +8,7 @@ const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole(
 
 test('a lineman sees to an alarm and reports the hazard; the reviewer wants it done again, and he reads why', async () => {
   const page = await openPhone()
-  await login(page, 'liwei')
+  await login(page, 'zhaolei')
   await fromMenu(page, '告警工单')
   const list = screenOf(page, 'alarmPatrolList')
   await list.locator('.row', { hasText: '220kV泉东线 021' }).getByRole('button', { name: '处置' }).click()
@@ -24,7 +24,7 @@ test('a lineman sees to an alarm and reports the hazard; the reviewer wants it d
     .first()
     .waitFor()
   const order = orders(demoWorld()).find(one => one.id === 'alarm-2')!
-  expect(order).toMatchObject({ status: '1', disposals: [{ disposalPersonnelName: '李伟', fileList: [{}] }] })
+  expect(order).toMatchObject({ status: '1', disposals: [{ disposalPersonnelName: '赵磊', fileList: [{}] }] })
 
   const reviewer = await openPhone()
   await login(reviewer, 'sunhao')

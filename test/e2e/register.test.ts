@@ -20,7 +20,7 @@ async function pass(page: Page, list: Locator, text: string) {
 
 test('a returned defect is corrected with another photo, and passed by a reviewer', async () => {
   const page = await openPhone()
-  await login(page, 'liwei')
+  await login(page, 'zhouqiang')
   await fromMenu(page, '我的缺陷')
   const mine = screenOf(page, 'defectMyList')
   await rowWith(mine, '220kV泉东线006').getByText('照片看不清部位').click()

@@ -28,9 +28,9 @@ test('a manager adds a project and a scene; it is supervised, its lead reports t
   const project = screenOf(page, 'addProject')
   await choose(page, project, [
     ['停电设备', '220kV泉东线'],
-    ['班组', '输电运维一班'],
-    ['监督负责人', '王芳'],
-    ['现场负责人', '李伟'],
+    ['班组', '输电检修班'],
+    ['监督负责人', '吴军'],
+    ['现场负责人', '周强'],
     ['风险等级', '三级'],
     ['作业类型', '停电检修'],
     ['工程状态', '已开工'],
@@ -44,8 +44,8 @@ test('a manager adds a project and a scene; it is supervised, its lead reports t
   await tap(page, '添加现场')
   const scene = screenOf(page, 'addScene')
   await choose(page, scene, [
-    ['班组', '输电运维一班'],
-    ['负责人', '李伟'],
+    ['班组', '输电检修班'],
+    ['负责人', '周强'],
     ['作业类型', '停电检修'],
     ['开工状态', '已开工'],
   ])
@@ -58,7 +58,7 @@ test('a manager adds a project and a scene; it is supervised, its lead reports t
   await tap(scene, '保存')
   await rowWith(screenOf(page, 'olvuJobSenceList1'), '泉东线004号塔下').waitFor()
 
-  const supervisor = await phoneOf('wangfang')
+  const supervisor = await phoneOf('wujun')
   await tap(rowWith(supervisor.projects, name), '监督记录')
   await tap(supervisor.page, '新增监督')
   const record = screenOf(supervisor.page, 'addJobRecord')
@@ -71,7 +71,7 @@ test('a manager adds a project and a scene; it is supervised, its lead reports t
   }
   await rowWith(screenOf(supervisor.page, 'olvuJobRecordList1'), '放线旁站监督').getByText('已完成').waitFor()
 
-  const lead = await phoneOf('liwei')
+  const lead = await phoneOf('zhouqiang')
   await tap(rowWith(lead.projects, name), '每日上报')
   const reports = screenOf(lead.page, 'olvuJobDayReportList1')
   await tap(reports, '新增上报')

@@ -1,18 +1,15 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
+import { openState } from '../browserPhone'
 import { fromMenu, login, openPhone } from './browser'
 
 const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
-async function opens(person: string) {
-  const page = await openPhone()
-  await login(page, person)
-  await fromMenu(page, '档端法弧垂')
-  return page
-}
 
 test('a sag is rated while it is typed, saved, and opened by a colleague', async () => {
-  const page = await opens('liwei')
+  const page = await openPhone()
+  await login(page, 'yangfan')
+  await fromMenu(page, '档端法弧垂')
   await tap(page, '新增')
   const form = screenOf(page, 'addFacheLine')
   const place = { 电压等级: '110kV', 线路名称: '110kV东山线', 极相: 'B相', 桩号: '003 - 004' }
@@ -43,12 +40,14 @@ test('a sag is rated while it is typed, saved, and opened by a colleague', async
   const rowOn = (phone: Page) => screenOf(phone, 'facheLine').locator('.row', { hasText: '003 - 004' })
   await rowOn(page).waitFor()
 
-  const colleague = await opens('wangfang')
+  const colleague = await openPhone()
+  await login(colleague, 'wangfang')
+  await openState(colleague, 'facheLine')
   await rowOn(colleague).getByText('B相').click()
   const record = screenOf(colleague, 'editFacheLine')
   await record.getByText('测量结果：优秀').waitFor()
   const shown = await Promise.all(
     ['实测弧垂', '设计弧垂', '测量人'].map(label => record.getByLabel(label).inputValue()),
   )
-  expect(shown).toEqual(['10.76848078', '10.76000000', '李伟'])
+  expect(shown).toEqual(['10.76848078', '10.76000000', '杨帆'])
 })

@@ -51,7 +51,7 @@ async function opened<C>(who: string, controller: () => C) {
   await settled()
   return Object.assign(screen.ctrl as C & object, { leave: screen.leave })
 }
-const report = (params: Opened = {}) => opened('liwei', () => lineYsDangerReCtrl(params))
+const report = (params: Opened = {}) => opened('yangfan', () => lineYsDangerReCtrl(params))
 async function run(work: unknown) {
   await Promise.race([work, settled()])
   await settled()
@@ -226,7 +226,7 @@ describe('the report', () => {
 })
 
 describe('a change', () => {
-  const change = (id: string) => opened('liwei', () => lineYsDangerXiugaiCtrl({ item: row(id) }))
+  const change = (id: string) => opened('yangfan', () => lineYsDangerXiugaiCtrl({ item: row(id) }))
 
   test.each([
     ['ys-1', ''],
@@ -339,7 +339,7 @@ describe('the review', () => {
 describe('the re-check', () => {
   test('files its photos, its voice and its post under one batch; the next round has none of them', async () => {
     client.script['16'] = JSON.stringify({ message: '仍松动', filePath: localFile('a.wav'), fileSize: 140_000 })
-    const { draft, fanyi, tjshSave } = await opened('liwei', () => lineYsFujianCtrl({ item: { id: 'ys-3' } }))
+    const { draft, fanyi, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: { id: 'ys-3' } }))
     await shoot(draft.photos)
     await run(fanyi())
     await tjshSave()
@@ -359,14 +359,14 @@ describe('the re-check', () => {
       voiceLength: '4',
     })
 
-    const again = await opened('liwei', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    const again = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
     expect([again.draft.form.flag, again.draft.photos.photos, again.draft.id === tableid]).toEqual(['', [], false])
   })
 
   test.each([
     ['sunhao', 'ys-2', false],
-    ['liwei', 'ys-2', false],
-    ['liwei', 'ys-3', true],
+    ['yangfan', 'ys-2', false],
+    ['yangfan', 'ys-3', true],
   ])("among a tower's defects, %s may check %s again: %s", async (who, id, may) => {
     const { waitsForUser } = await opened(who, () => lineYsFujianCtrl({ item: row(id), type: '001' }))
     expect(waitsForUser()).toBe(may)
@@ -374,7 +374,7 @@ describe('the re-check', () => {
 
   test('is made with its row alone when the server does not hand out the defect', async () => {
     answer('GET /lineReYs/getYsDanger', () => ({ status: '0' }))
-    const { draft, state, tjshSave } = await opened('liwei', () => lineYsFujianCtrl({ item: row('ys-3') }))
+    const { draft, state, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
     draft.form.flag = 'yes'
     await tjshSave()
     expect([state.ready, stored('ys-3').stage]).toEqual([true, '4'])

@@ -3,10 +3,10 @@ import type { screens } from './screens'
 
 const defect = (as: string, id: string) => ({ as, params: { item: { id } } })
 export const samples: Samples<typeof screens> = {
-  lineYsMyDetail: defect('liwei', 'ys-2'),
-  lineYsDangerXiugai: defect('liwei', 'ys-2'),
-  lineYsDetail: defect('liwei', 'ys-4'),
+  lineYsMyDetail: defect('yangfan', 'ys-2'),
+  lineYsDangerXiugai: defect('yangfan', 'ys-2'),
+  lineYsDetail: defect('yangfan', 'ys-4'),
   lineYsDangerShList: { as: 'sunhao' },
   lineYsShenhe: defect('sunhao', 'ys-2'),
-  lineYsFujian: defect('liwei', 'ys-3'),
+  lineYsFujian: defect('yangfan', 'ys-3'),
 }

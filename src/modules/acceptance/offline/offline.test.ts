@@ -43,7 +43,7 @@ const steel = {
   fxbxstr: '塔材',
 }
 beforeEach(() => {
-  signIn('liwei')
+  signIn('yangfan')
   goto('offlineIndex')
 })
 
@@ -141,7 +141,7 @@ test('the next defect keeps the tower and the type, and nothing else of the last
     towerNo: '003',
     FXLXSTR: 'B腿,A腿',
     danger_area: '12',
-    current: 'u-liwei',
+    current: 'u-yangfan',
   })
   expect(second).toMatchObject({ dangerRange: '1', recordTower: 'l-ds-003', defect_type: '2', FXLX: '', SBBJ: '' })
   expect((await chosenParts.all()).map(row => `${row.type}${row.name}`)).toEqual(['1B腿', '1A腿', '2塔材'])
@@ -197,9 +197,9 @@ test('files go before their defect; the rows go at the end, and the files stay',
     lineName: '东山线',
     towerNo: '003',
     partname: '杆塔',
-    userid: 'u-liwei',
+    userid: 'u-yangfan',
   })
-  expect(asked(post)).toMatchObject({ fxlx: 'b,a', fxlxstr: 'B腿,A腿', recordUnitId: 'o-1', dangerRecordType: '2' })
+  expect(asked(post)).toMatchObject({ fxlx: 'b,a', fxlxstr: 'B腿,A腿', recordUnitId: 'o-2', dangerRecordType: '2' })
   expect(ysDefects(client.world)[0]).toMatchObject({ id: 'd1', recordFinishRemarks: '东山线003塔身(A)松动' })
   expect([await keptYsDefects(), await dangerFiles.count(), client.files.size]).toEqual([[], 0, 4])
   expect(toasts()).toContain('上传成功')

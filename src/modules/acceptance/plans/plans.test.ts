@@ -52,7 +52,7 @@ const filled = (): PlanForm => ({
   panelType: '1',
   panelName: '2',
   teamLeader: 'u-wangfang',
-  teamMembers: 'u-liwei,u-zhaolei',
+  teamMembers: 'u-yangfan,u-zhaolei',
   acceptanceDate: '2027-01-05',
   sections: [stretch('020', '025'), stretch('040', '031')],
   driverName: '老张',
@@ -77,7 +77,7 @@ test("a group's name needs its type, brings its last crew, and goes with another
   Object.assign(form, { peijianPlate: '岱B', remarks: '早出发' })
   await choose('panelType', '登塔组')
   await choose('panelName', '复检验收一组')
-  expect(form).toMatchObject({ panelName: '1', teamLeaderName: '王芳', teamMembers: 'u-liwei', remarks: '早出发' })
+  expect(form).toMatchObject({ panelName: '1', teamLeaderName: '王芳', teamMembers: 'u-yangfan', remarks: '早出发' })
   expect(form.peijianPlate).toBeUndefined()
   await choose('panelType', '登塔组')
   expect(form.panelName).toBe('1')

@@ -1,7 +1,7 @@
 import type { Samples } from '../../../../test/samples'
 import type { screens } from './screens'
 
-const crew = { teamLeader: 'u-wangfang', teamLeaderName: '王芳', teamMembers: 'u-liwei', teamMemberNames: '李伟' }
+const crew = { teamLeader: 'u-wangfang', teamLeaderName: '王芳', teamMembers: 'u-yangfan', teamMemberNames: '杨帆' }
 const stretch = { lineIds: 'l-ds', startTowers: 'l-ds-001', endTowers: 'l-ds-012' }
 const item = { id: 'plan-1', panelType: '1', panelName: '1', acceptanceDate: '2026-12-26', ...crew, ...stretch }
 export const samples: Samples<typeof screens> = {

@@ -24,7 +24,7 @@ import { woderenwuxqForLineCtrl } from './woderenwuxqForLine'
 const task = { id: 'plan-1', planType: '1', panelType: '1', lName: '一组', ysStage: '2' }
 const noticed = () => feedback.overlays.findLast(({ still }) => still)?.text
 async function towers(more: Partial<Task> = {}) {
-  signIn('liwei')
+  signIn('yangfan')
   const item = { ...task, ...more }
   goto('woderenwuForList')
   goto('woderenwuForTower', { item })
@@ -34,14 +34,14 @@ async function towers(more: Partial<Task> = {}) {
 }
 
 test('the list searches with an encoded text, and opens a task for its ending', async () => {
-  signIn('liwei')
+  signIn('yangfan')
   const { ctrl } = openScreen(woderenwuForListCtrl)
   await settled()
   await tapButton(ctrl.actions(ctrl.rows[0]), '结束验收')
   expect(shownScreen()).toMatchObject({ name: 'woderenwuForTower', params: { item: { id: 'plan-1', ysStatus: '1' } } })
   ctrl.text = '号'
   await ctrl.pull()
-  expect(asked('GET /woderenwu/findRenwuForIndex')).toEqual({ userId: 'u-liwei', towerno: '%E5%8F%B7' })
+  expect(asked('GET /woderenwu/findRenwuForIndex')).toEqual({ userId: 'u-yangfan', towerno: '%E5%8F%B7' })
 })
 
 test('the buttons are about the tower that was tapped last, which is forgotten on return', async () => {
@@ -100,7 +100,7 @@ test('a refused ending keeps the screen and its choice; none is asked for withou
 })
 
 test("a tower's defects are those of the user's type of group; the chosen one is checked again", async () => {
-  signIn('liwei')
+  signIn('yangfan')
   context.teamType = '1'
   const { ctrl, show } = openScreen(() => woderenwuxqForLineCtrl({ item: { towerId: 'l-ds-003', lineId: 'l-ds' } }))
   // as a report leaves it whose tower is on another line

@@ -25,7 +25,7 @@ const storedAs = (status: Fitting) =>
 const open = (status: Fitting, params: FormParams<StoredClamp>) =>
   openMeasure(() => addTubeLineCtrl({ status, ...params }))
 beforeEach(() => {
-  signIn('liwei')
+  signIn('yangfan')
   gotoNamed('addTubeLine')
 })
 
@@ -53,7 +53,7 @@ test.each<[Fitting, string, string[], string, string]>([
   form.type({ weldingSize: `${most}1` })
   expect(await form.save()).toBe('测量记录为不合格，是否生成缺陷记录？')
   expect(Object.keys(asked(save)!).sort()).toEqual(members.split(' ').sort())
-  expect(storedAs(status)).toMatchObject({ towerId: 'span-l-ds-006', isQualified: '2', testingPersonnel: 'u-liwei' })
+  expect(storedAs(status)).toMatchObject({ towerId: 'span-l-ds-006', isQualified: '2', testingPersonnel: 'u-yangfan' })
 })
 
 test("a line's voltage lays out the sizes; another line keeps S, and what it does not show is not sent", async () => {

@@ -28,7 +28,7 @@ const tower = { towerId: 'l-ds-009', towerNo: '009', lineId: 'l-ds', lineName: l
 const records = () => measured(client.world, '9').map(one => one.record as StoredCrossing)
 const angles = { angle1D: '5', angle1F: '0', angle1M: '0', angle2D: '15', angle2F: '30', angle2M: '0' }
 beforeEach(() => {
-  signIn('liwei')
+  signIn('yangfan')
   gotoNamed('addJckyRecord')
 })
 
@@ -122,7 +122,7 @@ test('a rangefinder sends the crossing with its readings; a height that is no nu
     jkjj: '6.9',
     ifhg: '0',
     surveywd: encodeURI('18度'),
-    surveyuser: 'u-liwei',
+    surveyuser: 'u-yangfan',
     surveydateStr: form.ctrl.record.inspectionDate,
     dangerId: '',
   }
@@ -136,8 +136,8 @@ test('a rangefinder sends the crossing with its readings; a height that is no nu
     supperTowerNo: '',
     supperLineId: '',
     supperLineName: '',
-    officeId: 'o-1',
-    deptId: 'o-1',
+    officeId: 'o-2',
+    deptId: 'o-2',
     kywType: '2',
     kywLevel: '21',
     kywName: encodeURI('青银高速'),

@@ -18,7 +18,7 @@ import { basicInspectDetailCtrl, editBasicInspectCtrl } from './basicInspect'
 
 const design = 'GET /basicInspect/getBasicEngineering'
 beforeEach(() => {
-  signIn('liwei')
+  signIn('yangfan')
   gotoNamed('editBasicInspect')
 })
 async function at003() {

@@ -33,7 +33,7 @@ function open(params: FormParams<StoredBoltRate> = {}) {
   gotoNamed('addBoltRate')
   return openMeasure(() => addBoltRateCtrl(params))
 }
-beforeEach(() => void signIn('liwei'))
+beforeEach(() => void signIn('yangfan'))
 
 test('a new record asks for what it lacks, keeps the time of its opening, and leads to its list', async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 9, 30), toFake: ['Date'] })
@@ -57,7 +57,7 @@ test('a new record asks for what it lacks, keeps the time of its opening, and le
     towerId: 'l-ds-009',
     boltrate: '96',
     result: '2',
-    examiner: 'u-liwei',
+    examiner: 'u-yangfan',
     inspectionDateStr: '2026-05-06 09:30:00',
     remarks: '%E7%BC%BA%205%25',
     dangerId: '',
@@ -81,7 +81,7 @@ test('a stored record shows its stored verdict until its value changes, and is s
   expect(asked(save)).toMatchObject({
     id: item.id,
     result: '1',
-    examiner: 'u-liwei',
+    examiner: 'u-yangfan',
     inspectionDateStr: item.inspectionDate,
   })
   expect(item.boltrate).toBe('98.5')

@@ -14,7 +14,7 @@ import { addTimeSpanCtrl } from '../subspan/timeSpan'
 const line = '110kV东山线'
 const at = (towerNo: string) => ({ id: `l-ds-${towerNo}`, towerNo, lineId: 'l-ds', lineName: line })
 const last = (guage: string) => measured(client.world, guage).at(-1)!
-beforeEach(() => void signIn('liwei'))
+beforeEach(() => void signIn('yangfan'))
 
 describe('slant', () => {
   async function leaning() {
@@ -133,7 +133,7 @@ describe('sub-spans', () => {
     expect(asked(save)).toEqual({
       id: 'span-l-ds-001',
       result: '2',
-      createById: 'u-liwei',
+      createById: 'u-yangfan',
       createDateStr: form.ctrl.record.inspectionDate,
       remarks: '',
       reals: '79.4,119.1,119,81',

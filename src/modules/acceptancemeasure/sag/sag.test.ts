@@ -20,7 +20,7 @@ import { addFacheLineCtrl, addSolitaryLineCtrl } from './facheLine'
 import { addFallochiLineCtrl } from './fallochiLine'
 import type { StoredSag } from './sagForm'
 
-beforeEach(() => void signIn('liwei'))
+beforeEach(() => void signIn('yangfan'))
 
 type Form<R extends object> = Awaited<ReturnType<typeof openMeasure<R>>>
 const designed = (sag: number) =>
@@ -84,7 +84,7 @@ test('a sag from the span’s end is saved with all that was computed', async ()
     deviation: '0.18382394',
     deviationRate: '0.99364292',
     testResults: '2',
-    testingPersonnel: 'u-liwei',
+    testingPersonnel: 'u-yangfan',
   })
   expect(measured(client.world, '5')).toHaveLength(before + 1)
 })
@@ -212,7 +212,7 @@ test('an isolated span asks for what it lacks in order, and sends its sag as typ
   expect(lacks.join('')).toBe('请选择电压等级！请选择线路！请选择极相！请选择桩号！请输入实测温度！请输入实测弧垂值！')
 
   form.type({ measuredSag: '12.25' })
-  await form.choose('examiner', '王芳')
+  await form.choose('examiner', '赵磊')
   await form.save()
   const time = form.ctrl.record.inspectionDate
   expect(asked('POST /facheLineApp/save')).toEqual({
@@ -234,7 +234,7 @@ test('an isolated span asks for what it lacks in order, and sends its sag as typ
     deviation: '-0.25000000',
     deviationRate: '2.00000000',
     testResults: '1',
-    testingPersonnel: 'u-wangfang',
+    testingPersonnel: 'u-zhaolei',
     inspectionDateStr: time,
     inspectionDate: time,
     remarks: encodeURI('有风'),

@@ -11,7 +11,7 @@ import { offline_tubeLineDetailtCtrl, offline_tubeLineListCtrl } from './tubeLin
 
 const line = '110kV东山线'
 beforeEach(async () => {
-  signIn('liwei')
+  signIn('yangfan')
   await downloadNewLine()
 })
 async function onSpan(status: Fitting) {
@@ -54,7 +54,7 @@ test("a conductor's sizes are laid out anew with each line, and a failed fitting
       weldingSizeStr: '',
       oppositeCrimpingStr: '34.6',
       isQualified: '2',
-      testingPersonnel: 'u-liwei',
+      testingPersonnel: 'u-yangfan',
     },
   ])
   expect([list.rows, measured(client.world, '4').at(-1)?.record.weldingRigt]).toEqual([[], '34.61'])

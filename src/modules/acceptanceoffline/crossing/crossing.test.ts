@@ -14,7 +14,7 @@ const upload = 'POST /detectionJcky/uploadJckyRecord'
 const line = '110kV东山线'
 const angles = { angle1D: '10', angle1F: '0', angle1M: '0', angle2D: '20', angle2F: '0', angle2M: '0' }
 beforeEach(async () => {
-  signIn('liwei')
+  signIn('yangfan')
   await downloadNewLine()
 })
 
@@ -117,7 +117,7 @@ test('crossings go up with their readings, stay when refused, and leave nothing 
       { type: '1', result: '1', dangerColor: '#FFCC00', lineName: line, towerNo: '009' },
     ],
     jckyRangingList: [{ jckyid: sighted.id, horDistancesm: '50', ...angles, jcDistance: '9.382' }],
-    jckyRecordList: [{ jckyid: ranged.id, jkjj: '6.9', ifhg: '0', surveyuser: 'u-liwei', voltageGrade: '110' }],
+    jckyRecordList: [{ jckyid: ranged.id, jkjj: '6.9', ifhg: '0', surveyuser: 'u-yangfan', voltageGrade: '110' }],
   })
 
   answer(upload, accept)

@@ -28,7 +28,7 @@ import * as subSpan from '../subspan/timeSpan'
 const upload = 'POST /olvuTowerSlant/uploadTowerSlantRecord'
 const line = '110kV东山线'
 beforeEach(async () => {
-  signIn('liwei')
+  signIn('yangfan')
   await downloadNewLine()
 })
 
@@ -98,7 +98,7 @@ test('the upload wants a network and ticks, warns of defects, and takes just the
       tower_no: '011',
       lineId: 'l-ds',
       towerId: 'l-ds-011',
-      user_id: 'u-liwei',
+      user_id: 'u-yangfan',
       forntOffsetStr: '60',
       lateralOffsetStr: '0',
       totalOffsetStr: '60.00',
@@ -182,7 +182,7 @@ test("earthing takes the tower's design, and goes up under the server's names", 
   expect(await form.tap()).toBe('请填写接地电阻值D！')
   form.type({ gaugedd: '7' })
   expect(await form.save()).toBe('测量记录为不合格，确定提交吗？')
-  expect(await resistances.one()).toMatchObject({ voltage_grade: '110', office_id: 'o-1', user_id: 'u-liwei' })
+  expect(await resistances.one()).toMatchObject({ voltage_grade: '110', office_id: 'o-2', user_id: 'u-yangfan' })
 
   const list = await openList(earthing.ysResistanceRecord_OfflineCtrl)
   list.ticks!.tap(list.rows[0])
@@ -191,7 +191,7 @@ test("earthing takes the tower's design, and goes up under the server's names", 
     {
       supperLineName: line,
       isSameTowerName: `${line}004号杆塔`,
-      deptId: 'o-1',
+      deptId: 'o-2',
       towerType: '2',
       gaugeda2: '9.940',
       gaugedb2: '15.400',

@@ -22,7 +22,7 @@ import * as screens from './kinds'
 
 const downloadSags = () => downloadDesignSags({ xlid: 'l-ds' }, unwatched())
 beforeEach(async () => {
-  signIn('liwei')
+  signIn('yangfan')
   await qavdb.ready()
   await Promise.all([downloadNewLine(), downloadSags()])
 })
@@ -112,9 +112,9 @@ test('a sag from the span’s end is kept with its values, shown, and stays unti
       measuredSagStr: '14.50197132',
       deviationStr: '0.54197132',
       testResults: '0',
-      testingPersonnel: 'u-liwei',
-      userId: 'u-liwei',
-      deptId: 'o-1',
+      testingPersonnel: 'u-yangfan',
+      userId: 'u-yangfan',
+      deptId: 'o-2',
       dangerColor: '#FF0000',
     },
   ])
@@ -138,7 +138,7 @@ test('a sag across a span goes up, and leaves the phone', async () => {
     farAngleF: '30',
     obsTemperature: '35',
     direction: '1',
-    testingPersonne: 'u-liwei',
+    testingPersonne: 'u-yangfan',
     measuredSag: '14.36711729',
     slipError: '-0.26288271',
     ratioDeviation: '1.79687430',

@@ -63,7 +63,7 @@ test('a refusal keeps the form; choosing a team or a line again empties what han
   await screen.submit()
   expect([question()?.text, shownScreen()]).toEqual(['保存失败', undefined])
   await choose(screen, 'deptId', '输电运维二班')
-  expect(screen.userList.rows.map(user => user.label)).toEqual(['赵磊'])
+  expect(screen.userList.rows.map(user => user.label)).toEqual(['赵磊', '杨帆'])
   answer('GET /olvuXjKpiTask/getTowerListByLineId', () => ({ status: '0' }))
   await choose(screen, 'lineId', '110kV东山线')
   expect(lastNotice()).not.toBe('该线路下没有杆塔！')

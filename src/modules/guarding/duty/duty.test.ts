@@ -34,7 +34,7 @@ let task: DayTask
 let duty: Duty
 
 beforeEach(async () => {
-  signIn('liwei')
+  signIn('zhaolei')
   const { ctrl } = openScreen(dunShouListCtrl)
   await settled()
   task = ctrl.rows[0]
@@ -61,7 +61,7 @@ test('a day is carried out only while it is under way; a turned week asks for th
   const { ctrl } = openScreen(dunShouListCtrl)
   await settled()
   expect(asked('POST /dunshou/getMyDunShouList')).toMatchObject({
-    userId: 'u-liwei',
+    userId: 'u-zhaolei',
     currentPage: '1',
     pageNum: '6',
     locationDateStr: '2026-12-29',
@@ -134,8 +134,8 @@ test('a guard signs in once however often he taps, and his photos go up under th
     ruleId: 'gr-1',
     dayId: task.id,
     locationId: 'gp-1',
-    userId: 'u-liwei',
-    unitId: 'o-1',
+    userId: 'u-zhaolei',
+    unitId: 'o-2',
     position: '岱东省泉城市历山区220kV泉东线001号塔附近',
     recordJdBaidu: '117.05',
     recordWdBaidu: '36.66',
@@ -156,14 +156,14 @@ test('a guard signs in once however often he taps, and his photos go up under th
   expect(remaining).toEqual([2, 1, 0, 0])
   expect(client.native.at(-1)![2]).toMatchObject([
     {
-      flagTopRightText: '李伟',
+      flagTopRightText: '赵磊',
       flagBottomText: '220kV泉东线001号杆塔(蹲守)<br/>岱东省泉城市历山区220kV泉东线001号塔附近',
     },
   ])
   expect(asked('POST /image/upload')).toEqual({
     type: 'dspz',
-    userid: 'u-liwei',
-    groupid: 'o-1',
+    userid: 'u-zhaolei',
+    groupid: 'o-2',
     opid: 'record-1',
     filedesc: '',
     isdanger: '',
@@ -241,5 +241,5 @@ test.each([
   vi.useFakeTimers({ now, toFake: ['Date'] })
   openScreen(dunShouFormCtrl)
   await settled()
-  expect(asked('POST /dunshou/OlvuDunshouRobotRecordList')).toEqual({ userId: 'u-liwei', warnDateStr })
+  expect(asked('POST /dunshou/OlvuDunshouRobotRecordList')).toEqual({ userId: 'u-zhaolei', warnDateStr })
 })

@@ -15,16 +15,16 @@ const dayTaskItem: DayTask = {
 const guiZeItem = { id: 'gr-1', ruleName: '全天值守', startTime: '00:00:00', endTime: '23:59:59', shootNum: 2 }
 
 export const samples: Samples<typeof screens> = {
-  dunShouList: { as: 'liwei' },
-  daiBanForDunShou: { as: 'liwei' },
-  daiBanForDunShouUpgrades: { as: 'liwei' },
-  taskDetail: { as: 'liwei', params: { dayTaskItem } },
-  dunShouDetail: { as: 'liwei', params: { dayTaskItem } },
-  dunShouTakePhoto: { as: 'liwei', params: { dayTaskItem, guiZeItem } },
-  dunShouQianDao: { as: 'liwei', params: { dayTaskItem, guiZeItem } },
-  dunShouForm: { as: 'liwei' },
+  dunShouList: { as: 'zhaolei' },
+  daiBanForDunShou: { as: 'zhaolei' },
+  daiBanForDunShouUpgrades: { as: 'zhaolei' },
+  taskDetail: { as: 'zhaolei', params: { dayTaskItem } },
+  dunShouDetail: { as: 'zhaolei', params: { dayTaskItem } },
+  dunShouTakePhoto: { as: 'zhaolei', params: { dayTaskItem, guiZeItem } },
+  dunShouQianDao: { as: 'zhaolei', params: { dayTaskItem, guiZeItem } },
+  dunShouForm: { as: 'zhaolei' },
   dunShouFormDetail: {
-    as: 'liwei',
+    as: 'zhaolei',
     params: { item: { robotName: '蹲守机器人二号', warnDate: `${today} 09:20:00`, remarks: '现场正常' } },
   },
 }

@@ -2,9 +2,9 @@ import type { Samples } from '../../../../test/samples'
 import type { screens } from './screens'
 
 export const samples: Samples<typeof screens> = {
-  yjDsTaskList: { as: 'liwei' },
-  yjDsTaskDetail: { as: 'liwei', params: { item_yjDsTaskDetail: { id: 'yjds-2' } } },
-  signa: { as: 'liwei', params: { item: { titleName: '蹲守执行' } } },
+  yjDsTaskList: { as: 'zhaolei' },
+  yjDsTaskDetail: { as: 'zhaolei', params: { item_yjDsTaskDetail: { id: 'yjds-2' } } },
+  signa: { as: 'zhaolei', params: { item: { titleName: '蹲守执行' } } },
   signaByMes: { params: { item_yjDsTaskDetail: { id: 'yjds-1', messageId: 'n-1' } } },
   yjDundianList: { as: 'sunhao' },
   yjDundianOpList: { params: { item_yjDsTaskDetail: { id: 'yjds-2' } } },

@@ -24,7 +24,7 @@ import { yjDsTaskDetailCtrl } from './yjDsTaskDetail'
 import { yjDsTaskListCtrl } from './yjDsTaskList'
 import { yjDundianListCtrl } from './yjDundianList'
 
-beforeEach(() => void signIn('liwei'))
+beforeEach(() => void signIn('zhaolei'))
 const list = 'GET /fenraDundian/dundianList'
 const query = 'POST /fenraDundian/yjDundianList'
 const save = 'POST /fenraDundian/saveFlowAndActivity'
@@ -133,7 +133,7 @@ test('a step is signed and sent on with its opinion; without either end or signa
   await settled()
   await ctrl.submit('申请终结')
   expect(asked(save)).toEqual({
-    current: 'u-liwei',
+    current: 'u-zhaolei',
     id: 'yjds-2',
     messageId: 'n-1',
     comment: '申请终结',
@@ -165,16 +165,16 @@ test('a refused step can be sent again; one whose answer got lost does not decid
 test('only leads see the guarding of every station, and no search lifts that', async () => {
   const { ctrl } = openScreen(yjDundianListCtrl)
   await settled()
-  expect(asked(query)).toMatchObject({ doListType: '7', pageSize: '10', dundianFlag: '1', stationId: 'o-1' })
-  expect(asked('GET /fenraDundian/loadMenu2')?.stationId).toBe('o-1')
+  expect(asked(query)).toMatchObject({ doListType: '7', pageSize: '10', dundianFlag: '1', stationId: 'o-2' })
+  expect(asked('GET /fenraDundian/loadMenu2')?.stationId).toBe('o-2')
   await ctrl.filter!.search()
-  expect(asked(query)?.stationId).toBe('o-1')
+  expect(asked(query)?.stationId).toBe('o-2')
   await ctrl.show('2')
   expect(asked(query)).toMatchObject({ pageSize: '15', dundianFlag: '2', longitudeForUser: '117.05' })
   expect(asked(query)).not.toHaveProperty('stationId')
   ctrl.filter!.reset()
   await ctrl.filter!.search()
-  expect(asked(query)?.stationId).toBe('o-1')
+  expect(asked(query)?.stationId).toBe('o-2')
 
   signIn('sunhao')
   openScreen(yjDundianListCtrl)
@@ -199,7 +199,7 @@ test('a message that wants a signature gets it with its own id, and a refusal ke
   await sign()
   expect(askedAll(signed).at(-1)!.json).toEqual({
     base64Str: image.value,
-    userid: 'u-liwei',
+    userid: 'u-zhaolei',
     id: 'yjds-1',
     messageId: 'n-1',
   })

@@ -102,7 +102,7 @@ describe('staff', () => {
     void ctrl.selectOffice()
     await tapSheet('输电运维二班')
     expect(names(map)).toEqual([['赵磊'], ['孟宪河'], []])
-    expect([ctrl.onlineNums.value, ctrl.offlineNums.value]).toEqual([2, 1])
+    expect([ctrl.onlineNums.value, ctrl.offlineNums.value]).toEqual([2, 2])
     await choosing(() => ctrl.gotoUser('offline'), person('田桂英'))
     expect(asked('GET /map/chooseuser')).toMatchObject({ type: 'offline', deptIdTemp: 'o-2', leaderGroupFlag: '1' })
     // she has no mark: the map goes to her last fix and fetches the towers there

@@ -47,7 +47,7 @@ function scan(form: Application, serial: number) {
 
 describe('an application', () => {
   test.each([
-    ['liwei', '01', '01'],
+    ['zhaolei', '01', '01'],
     ['tianjing', '02', '03'],
   ])(
     'for repair by %s takes a cargo space once, and needs lines, signature and remark',
@@ -83,7 +83,7 @@ describe('an application', () => {
     ['scrap', 36, '该物资未入库，暂不可申请报废！'],
     ['scrap', 41, '该二维码暂未绑定物资！'],
   ])('for %s refuses label %i beside a belt: %s', async (kind, serial, text) => {
-    const form = await opened('liwei', () => (kind === 'scrap' ? BfsqCtrl() : JcsqCtrl({})))
+    const form = await opened('zhaolei', () => (kind === 'scrap' ? BfsqCtrl() : JcsqCtrl({})))
     await scan(form, 27)
     expect([await scan(form, serial), form.draft.form.lines.length]).toEqual([text, 1])
   })
@@ -91,7 +91,7 @@ describe('an application', () => {
   test('for scrap is not saved with a quantity beyond the stock, nor without its number', async () => {
     const server = client.answers['GET /Material/getMaxNum']
     answer('GET /Material/getMaxNum', () => ({}))
-    const form = await opened('liwei', BfsqCtrl)
+    const form = await opened('zhaolei', BfsqCtrl)
     for (const serial of [21, 11]) await scan(form, serial)
     Object.assign(form.draft.form, { signature })
     form.draft.form.lines[0].subZwzamount = 51
@@ -106,7 +106,7 @@ describe('an application', () => {
   })
 
   test('for scrap takes an item that came without a quantity, but not a quantity that the user has rubbed out', async () => {
-    const form = await opened('liwei', BfsqCtrl)
+    const form = await opened('zhaolei', BfsqCtrl)
     for (const serial of [21, 11]) await scan(form, serial)
     const [screws, whole] = form.draft.form.lines
     Object.assign(form.draft.form, { signature })
@@ -119,7 +119,7 @@ describe('an application', () => {
   })
 
   test('that is repeated asks about the items that cannot be had', async () => {
-    signIn('liwei')
+    signIn('zhaolei')
     papers(client.world)[0].mcrIds.push(unitByCode(client.world, code(31).id)!.mcrId)
     expect(await told(applyAgain({ id: 'jc-28' }))).toBe('该申请单有1个物资未入库或暂不可用，确认继续申请？')
     await tapQuestion('确定')
@@ -161,7 +161,7 @@ describe('the older approval', () => {
   )
 
   test('asks for signature, decision and remark in turn, and a refusal keeps them', async () => {
-    const ctrl = await opened('liwei', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' } }))
+    const ctrl = await opened('zhaolei', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' } }))
     expect(await told(ctrl.save())).toBe('你还没有签名,是否进行电子签名?')
     await tapQuestion('否')
     const said = []

@@ -2,7 +2,7 @@ import type { Samples } from '../../../../test/samples'
 import type { screens } from './screens'
 
 const as = 'sunhao'
-const paper = (id: string, sstatus: string) => ({ as, params: { item: { id, sstatus, applicantName: '李伟' } } })
+const paper = (id: string, sstatus: string) => ({ as, params: { item: { id, sstatus, applicantName: '赵磊' } } })
 export const samples: Samples<typeof screens> = {
   wxshlb: { as },
   wxsh: paper('wx-33', '03'),

@@ -38,7 +38,7 @@ async function said(work?: Promise<unknown>) {
 }
 
 test('type, area and use type of an application take their lines, number and date along', async () => {
-  const { draft, fields, materialCode } = await opened('liwei', () => twoApplyCtrl('lyt-3'))
+  const { draft, fields, materialCode } = await opened('zhaolei', () => twoApplyCtrl('lyt-3'))
   async function choose(key: string, label: string) {
     void fill(
       fields.find(field => field.key === key)!,
@@ -63,7 +63,7 @@ test('type, area and use type of an application take their lines, number and dat
 })
 
 test('a new application gets its lines back with the type that they had', async () => {
-  const { draft, fields } = await opened('liwei', () => twoApplyCtrl())
+  const { draft, fields } = await opened('zhaolei', () => twoApplyCtrl())
   const lines = [{ mId: 'wz-bolts', infoName: '防盗螺栓', rNum: 2 }]
   Object.assign(draft.form, { mApplyType: 'type-1', materialLists: [...lines] })
   for (const [type, left] of [
@@ -82,7 +82,7 @@ test('a new application gets its lines back with the type that they had', async 
 
 test('an application whose answer got lost is not sent again unasked when its draft is taken up', async () => {
   answer('POST /Material/saveLySq', silence)
-  const { draft, save } = await opened('liwei', () => lysqCtrl({}))
+  const { draft, save } = await opened('zhaolei', () => lysqCtrl({}))
   draft.form.lines.push({ mId: 'wz-bolts', infoName: '防盗螺栓', rNum: 2 })
   await save().catch(() => {})
   await settled()
@@ -114,7 +114,7 @@ test('an approver needs a signature and grants no more than was applied for; an 
 })
 
 test('a requisition for a ticket is checked in its order, and against the stock', async () => {
-  const { draft, lineFields, save } = await opened('liwei', () => lyWorkSqCtrl({}))
+  const { draft, lineFields, save } = await opened('zhaolei', () => lyWorkSqCtrl({}))
   const { form } = draft
   form.warehouseAreaName = 'area-1'
   expect(await said(save())).toBe('请选择物资！')
@@ -151,7 +151,7 @@ test('a requisition for a ticket is checked in its order, and against the stock'
 })
 
 test('an urgent requisition opens with its lines, and takes no material twice', async () => {
-  const { draft, edit } = await opened('liwei', () =>
+  const { draft, edit } = await opened('zhaolei', () =>
     lyUrgentSqCtrl({ item: { id: 'lyo-3', lyData: { id: 'lyo-3' } } }),
   )
   void edit.pick()

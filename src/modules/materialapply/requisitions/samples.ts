@@ -1,7 +1,7 @@
 import type { Samples } from '../../../../test/samples'
 import type { screens } from './screens'
 
-const as = 'liwei'
+const as = 'zhaolei'
 export const samples: Samples<typeof screens> = {
   lysqTwoForm: { as: 'sunhao', params: { item: 'lyt-1', type: '2' } },
   lysqTwoDelayForm: { as, params: { item: { id: 'lyt-2' } } },
@@ -13,7 +13,7 @@ export const samples: Samples<typeof screens> = {
   lyUrgentSq: { as },
   lyDetail: {
     as: 'sunhao',
-    params: { item: { id: 'lyo-1', materialCode: 'LYLS20260201', applicantName: '李伟' }, type: '1' },
+    params: { item: { id: 'lyo-1', materialCode: 'LYLS20260201', applicantName: '赵磊' }, type: '1' },
   },
   LyshSign: { params: { title: '领用审核人签名' } },
   lyCkDetail: { as, params: { item: 'ly-1' } },

@@ -3,7 +3,7 @@ import type { screens } from './screens'
 
 const as = 'sunhao'
 export const samples: Samples<typeof screens> = {
-  lyglTwoList: { as: 'liwei' },
+  lyglTwoList: { as: 'zhaolei' },
   wxshlb2: { as: 'zhouqiang' },
   bfshlb2: { as: 'zhouqiang' },
   wxsh2: { as, params: { item: 'wx2-1', ddType: '2' } },

@@ -29,7 +29,7 @@ async function decide({ applySave }: ReturnType<typeof flowFormCtrl>) {
 }
 
 test.each([
-  ['ly', 'liwei', 'POST /MaterialTwo/listTwoApp', { actCurrent: 'u-liwei', typeFlag: '' }],
+  ['ly', 'zhaolei', 'POST /MaterialTwo/listTwoApp', { actCurrent: 'u-zhaolei', typeFlag: '' }],
   ['wx', 'zhouqiang', 'GET /Material/wxshlbList2', { startDateWx: '', mCode: '' }],
   ['bf', 'zhouqiang', 'GET /Material/bfshlbList2', { endDateBf: '' }],
 ] as const)(

@@ -22,7 +22,7 @@ import { userRegisterCtrl, useRefusal } from './userRegister'
 const transfer = 'GET /Material/saveMateridalLzYqs'
 const scans = (text: string) => (client.script['BarcodeScanner scan'] = { text })
 async function opened<T>(controller: () => T) {
-  signIn()
+  signIn('zhaolei')
   const screen = openScreen(controller).ctrl
   await settled()
   return screen
@@ -68,7 +68,7 @@ test.each([
   expect(question()?.text).toBe(said)
   if (said) return
   await screen.save()
-  expect(stock(client.world).holdings.at(-1)).toMatchObject({ cUser: 'u-liwei', ckId: asked(transfer)!.ckId })
+  expect(stock(client.world).holdings.at(-1)).toMatchObject({ cUser: 'u-zhaolei', ckId: asked(transfer)!.ckId })
   expect(toasts()).toEqual(['流转成功！'])
 })
 
@@ -80,7 +80,7 @@ test.each<[Partial<HeldMaterial>, string | undefined]>([
 ])('the use of %j: %s', (material, said) => expect(useRefusal(material as HeldMaterial)).toBe(said))
 
 test('a scan waits for the held list; a refused save keeps the form, and the next registration begins empty', async () => {
-  signIn()
+  signIn('zhaolei')
   scans(labelText(22))
   const { shown, scan, save } = openScreen(() => userRegisterCtrl()).ctrl
   await scan()
@@ -96,7 +96,7 @@ test('a scan waits for the held list; a refused save keeps the form, and the nex
     haveSub: '1',
     smNum: '10',
     id: 'lz-3',
-    useRegistrant: 'u-liwei',
+    useRegistrant: 'u-zhaolei',
   })
   await tapQuestion('确定')
   expect([shown.material, shown.pageData]).toEqual([undefined, {}])

@@ -2,7 +2,7 @@ import { code } from '../../../../demo/materials/stock'
 import type { Samples } from '../../../../test/samples'
 import type { screens } from './screens'
 
-const as = 'liwei'
+const as = 'zhaolei'
 export const samples: Samples<typeof screens> = {
   qswzlb: { as },
   qslz: { as, params: { item: code(35).id, twoCodeName: code(35).name } },

@@ -221,7 +221,7 @@ test('a scan tells an item from a cargo space, whose items open as they stand', 
   const home = await opened(scanInfoCtrl)
   await scan(31, () => tapButton(home.buttons(), '扫码'))
   const { state } = await opened(() => materialInfoCtrl(shownScreen()!.params))
-  expect(Object.fromEntries(state.details!)).toMatchObject({ 流转状态: '流转中', 持有人: '李伟' })
+  expect(Object.fromEntries(state.details!)).toMatchObject({ 流转状态: '流转中', 持有人: '赵磊' })
   await scan(1, () => tapButton(home.buttons(), '扫码'))
   const space = await opened(() => cargoInfoCtrl(shownScreen()!.params as never))
   await space.open(space.rows[1])

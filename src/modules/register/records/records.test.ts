@@ -27,13 +27,13 @@ async function opened<T>(ctrl: () => T) {
 }
 
 test('a row of my defects opens by its status, and decides the tab that the list comes back on', async () => {
-  signIn('liwei')
+  signIn('zhouqiang')
   const { ctrl, show } = await opened(() => defectMyListCtrl(screens.defectMyList.params))
   const [row] = ctrl.rows
   expect(asked('GET /bemrDefectRecord/getDefectList')).toEqual({
     pageNo: '1',
     pageSize: '12',
-    foundUser: 'u-liwei',
+    foundUser: 'u-zhouqiang',
     findStatus: '1',
   })
   expect([ctrl.counts[1], ctrl.look(row).lines]).toEqual([
@@ -138,7 +138,7 @@ test.each([
   [{ status: '1', t: { defect: [], hazard: [] } }, ['defect', 'hazard'], false],
   [{ status: '0', t: { defect: [{ id: 'd' }] } }, [], true],
 ])("a tower's records, answered %j", async (given, sections, refused) => {
-  signIn('liwei')
+  signIn('zhouqiang')
   answer('GET /bemrDefectRecord/getDefectListByTowerId', () => given)
   const { ctrl } = await opened(() => defectsListNewCtrl({ item: { id: 'l-qd-002' } }))
   expect([ctrl.sections().map(one => one.what), ctrl.loading.refused]).toEqual([sections, refused])

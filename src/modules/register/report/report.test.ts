@@ -38,7 +38,7 @@ const keysOn = (server: string) => new Set(client.requests.filter(one => one.ser
 
 type State = 'defectReport' | 'dangerReport' | 'provinceDefectReport' | 'provinceDangerReport'
 async function open(state: State, given: Pick<ReportParams, 'item' | 'imgItem' | 'flightType'> = { item: tower }) {
-  if (!context.user.id) signIn('liwei')
+  if (!context.user.id) signIn('zhouqiang')
   goto('signList')
   goto(state, given)
   const { ctrl, leave } = openScreen(() => reportCtrl({ ...screens[state].params, ...given }))
@@ -93,7 +93,7 @@ test('a defect goes out after its photos, under their id; the next one at the to
     defectClassName: chain[4],
     defectLevels: '2',
     defectContent: '220kV泉东线003杆塔角钢塔塔身锈蚀',
-    foundUser: 'u-liwei',
+    foundUser: 'u-zhouqiang',
     foundWay: '2',
     defectSpan: '003-004',
   })
@@ -320,7 +320,7 @@ test('a defect found during maintenance carries its record, which gets it back w
     appCommitFlag: '1',
     dangerType: '1',
     defectStatus: '3',
-    eliminatingUserName: '李伟',
+    eliminatingUserName: '周强',
   })
   await tapQuestion('取消')
   expect(shownScreen()).toMatchObject({ name: 'jxRecordStart', params: { item: { addRemoveDefects: '012#共1项。' } } })
@@ -340,7 +340,7 @@ test.each([
 
 const returned = { id: 'defect-l-qd-006', task: { id: 't-1', name: '修改', procInstId: 'p-1' } }
 async function correct(state: 'defectXg' | 'hazardXg' | 'provinceDefectXg', item: { id: string } = returned) {
-  if (!context.user.id) signIn('liwei')
+  if (!context.user.id) signIn('zhouqiang')
   const { ctrl, leave } = openScreen(() => correctionCtrl({ ...screens[state].params, item }))
   await settled()
   return { ...ctrl, leave }

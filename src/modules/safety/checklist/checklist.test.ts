@@ -201,13 +201,13 @@ test('a record that the server names with the checklist is gone on with', async 
 test('who may see and continue the records of a scene', async () => {
   for (const [who, goesOn] of [
     ['wangfang', true],
-    ['liwei', false],
+    ['zhouqiang', false],
   ] as const) {
     signIn(who)
     const { ctrl } = await open(() => aqgkDetails2Ctrl({ item: 'sr-5', scene }))
     expect([who, ctrl.unfinished, ctrl.deletable]).toEqual([who, goesOn, goesOn])
   }
-  signIn('zhaolei')
+  signIn('liwei')
   const { ctrl: list } = await open(() => olvuJobRecordList1Ctrl({ item: scene }))
   expect([question()!.text, list.rows]).toEqual(['请联系管理员分配相应角色!', []])
   expect(asked('POST /security/findListForOlvuJobRecode')).toBeUndefined()

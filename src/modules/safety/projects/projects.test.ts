@@ -68,7 +68,7 @@ async function mend<F>(save: () => Promise<unknown>, form: F, repairs: (Partial<
 test.each([
   ['sunhao', {}, {}],
   ['wangfang', { deptId: 'o-1' }, { deptId: 'o-1' }],
-  ['liwei', { dayReportUserId: 'u-liwei' }, { sceneUserId: 'u-liwei' }],
+  ['zhouqiang', { dayReportUserId: 'u-zhouqiang' }, { sceneUserId: 'u-zhouqiang' }],
 ])('%s sees his projects, and searches among them', async (who, listed, searched) => {
   const person = signIn(who)
   // the widest of several roles counts
@@ -90,7 +90,7 @@ test.each([
 })
 
 test('without a role no project side list asks anybody', async () => {
-  signIn('zhaolei')
+  signIn('liwei')
   for (const ctrl of [
     olvuJobProjectListCtrl,
     () => olvuJobSenceList1Ctrl({ item: 'pj-1' }),
@@ -112,7 +112,7 @@ test('a project that has scenes is not deleted, and the user reads why', async (
     await tapQuestion('删除')
   }
   expect([question()!.text, list.rows.map(({ id }) => id)]).toEqual(['工程下已有现场，不能删除', ['pj-1']])
-  signIn('liwei')
+  signIn('zhouqiang')
   await tapButton(list.actions(first), '更多')
   expect(feedback.sheets.at(-1)!.buttons.map(({ text }) => text)).toEqual(['添加现场', '监控'])
   expect(labels(list.buttons())).toEqual([])
@@ -217,7 +217,7 @@ test('a scene is added where its first photo was taken, with the photos that hav
 test('a changed scene keeps its earlier photos, and needs those of its end', async () => {
   const { ctrl: screen } = await open(() => modifySceneCtrl({ item: 'sc-1' }))
   const { form } = screen.draft
-  expect([form.deptName, form.userName, screen.draft.resumed]).toEqual(['输电运维一班', '李伟', false])
+  expect([form.deptName, form.userName, screen.draft.resumed]).toEqual(['输电检修班', '周强', false])
   form.percent = '101'
   const said = await mend(screen.save, form, [{}, { endRemarks: '已清理' }, () => screen.parts[2].photos!.add()])
   expect(said).toEqual(['进度不允许超过100！', '请填写收工说明！', '收工拍照未拍摄！'])
@@ -232,14 +232,14 @@ test('a changed scene keeps its earlier photos, and needs those of its end', asy
   expect(details.strips.map(({ pictures }) => pictures.length)).toEqual([2, 1])
   expect(details.facts).toEqual(
     expect.arrayContaining([
-      ['负责人', '李伟'],
+      ['负责人', '周强'],
       ['作业类型', '停电检修'],
     ]),
   )
 })
 
 test('there is one report a day: adding a second opens the first', async () => {
-  signIn('liwei')
+  signIn('zhouqiang')
   const { ctrl: list } = await open(() => olvuJobDayReportList1Ctrl({ item: scene }))
   await tapButton(list.buttons(), '新增上报')
   expect(shownScreen()!.name).toBe('addDayReport')
@@ -262,7 +262,7 @@ test('there is one report a day: adding a second opens the first', async () => {
   await screen.save()
   await list.restart()
   expect(list.rows.map(row => row.remarks)).toEqual(['完成放线', '完成004至006号塔绝缘子更换'])
-  expect(asked(key)).toMatchObject({ scanId: 'sc-1', userId: 'u-liwei', startLngGps: '117.05', dayPercent: '50' })
+  expect(asked(key)).toMatchObject({ scanId: 'sc-1', userId: 'u-zhouqiang', startLngGps: '117.05', dayPercent: '50' })
 
   await tapButton(list.buttons(), '新增上报')
   expect(shownScreen()).toMatchObject({ name: 'modifyDayReport', params: { scene } })
@@ -284,7 +284,7 @@ test("a scene's form holds nothing of a supervision record that was begun there"
 })
 
 test("today's report does not go over that of yesterday, whose answer got lost", async () => {
-  signIn('liwei')
+  signIn('zhouqiang')
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() })
   const { ctrl: screen, leave } = await open(() => addDayReportCtrl({ item: scene }))
   Object.assign(screen.draft.form, { percent: '50', remarks: '完成放线' })

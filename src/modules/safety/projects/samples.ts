@@ -11,8 +11,8 @@ export const samples: Samples<typeof screens> = {
   addScene: { params: { item: 'pj-1' } },
   modifyScene: { params: { item: 'sc-2' } },
   sceneDetails: { params: { item: 'sc-2' } },
-  olvuJobDayReportList1: { as: 'liwei', params: { item: scene } },
-  addDayReport: { as: 'liwei', params: { item: scene } },
-  modifyDayReport: { as: 'liwei', params: { item: 'dr-1', scene } },
+  olvuJobDayReportList1: { as: 'zhouqiang', params: { item: scene } },
+  addDayReport: { as: 'zhouqiang', params: { item: scene } },
+  modifyDayReport: { as: 'zhouqiang', params: { item: 'dr-1', scene } },
   dayReportDetails: { params: { item: 'dr-1' } },
 }

@@ -11,6 +11,7 @@ export function addMenus(group: string, place: number, ...entries: Entry[]) {
   added.push({ group, place, entries })
   added.sort((a, b) => a.place - b.place)
 }
+export const groups = () => [...new Set(added.map(one => one.group))]
 
 /**
  * The groups of each kind of work, by the role that does it; the first stands on top of the home. A person has those of
@@ -40,10 +41,9 @@ const work: Record<string, string[]> = {
   wrjfs: ['无人机', '无人机作业', '无人机审核', '隐患缺陷', '运检业务', '装备申请', '杆塔台账', '离线', '地图'],
   jxy: ['检修', '检修票卡', '作业安全', '问题登记', '隐患缺陷', '运检业务', '物资申请', '物资维护', '杆塔台账'],
   yjzjsy: [
-    '隐患缺陷审核',
     '运检审核',
-    '台账管理',
     '检测管理',
+    '台账管理',
     '验收管理',
     '全市统计',
     '检修管理',
@@ -54,18 +54,7 @@ const work: Record<string, string[]> = {
     '资料管理',
     '旧版物资',
   ],
-  yjzmanager: [
-    '看板',
-    '全市统计',
-    '统计',
-    '隐患缺陷审核',
-    '运检审核',
-    '检修管理',
-    '无人机审核',
-    '物资审批',
-    '装备审批',
-    '员工管理',
-  ],
+  yjzmanager: ['看板', '全市统计', '统计', '运检审核', '检修管理', '无人机审核', '物资审批', '装备审批', '员工管理'],
   ckadmin: ['物资仓储', '装备仓储', '物资申请'],
   zrsh: ['看板', '全省统计', '省级问题登记', '省级机巡'],
 }

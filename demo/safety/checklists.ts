@@ -17,6 +17,8 @@ extendWorld(({ dictionaries, people }) => {
     ['wangfang', 'xcgl'],
     ['wujun', 'xcgl'],
     ['zhouqiang', 'xcsb'],
+    ['malin', 'xcsb'],
+    ['hejing', 'xcsb'],
   ])
     people.find(one => one.loginName === login)!.roles.push({ enname, dataScope: '8' })
 })

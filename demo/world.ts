@@ -100,7 +100,7 @@ const roles: [
 ][] = [
   ['liwei', '李伟', 'first', '巡视员', '16', 'xsy', '8'],
   ['wangfang', '王芳', 'first', '班长', '88', 'yjzzr', '5'],
-  ['zhaolei', '赵磊', 'second', '巡视员', '16', 'xsy', '8'],
+  ['zhaolei', '赵磊', 'second', '看护员', '16', 'xsy', '8'],
   ['chenfei', '陈飞', 'drone', '无人机飞手', '16', 'wrjfs', '8'],
   ['zhouqiang', '周强', 'repair', '检修员', '16', 'jxy', '8'],
   ['sunhao', '孙浩', 'section', '运检专责', '8', 'yjzjsy', '4'],

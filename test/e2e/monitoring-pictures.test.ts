@@ -9,7 +9,7 @@ const tapFirst = (within: Locator, name: string) => within.getByRole('button', {
 
 test('a watcher has a picture taken and passes it on, confirms warnings, and patrols a device by its picture', async () => {
   const page = await openPhone()
-  await login(page, 'zhaolei')
+  await login(page, 'sunhao')
   await fromMenu(page, '实时图像')
   const pictures = screenOf(page, 'transPictureInfo')
   await tapFirst(pictures, '抓拍')

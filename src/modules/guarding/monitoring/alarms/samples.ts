@@ -10,8 +10,8 @@ const order = {
   alarmPicPath: '/monitoring/crane.svg',
 }
 export const samples: Samples<typeof screens> = {
-  alarmPatrolList: { as: 'zhaolei' },
-  alarmPatrol: { as: 'zhaolei', params: { item: order } },
-  alarmPatrolDetail: { as: 'zhaolei', params: { item: order } },
+  alarmPatrolList: { as: 'liwei' },
+  alarmPatrol: { as: 'liwei', params: { item: order } },
+  alarmPatrolDetail: { as: 'liwei', params: { item: order } },
   shenheAlarmOrder: { as: 'sunhao', params: { item: { ...order, id: 'alarm-3' } } },
 }

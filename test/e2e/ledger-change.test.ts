@@ -23,7 +23,7 @@ test('apply for a change of a conductor as one user, approve it as another, see 
 
   await login(sunhao, 'sunhao')
   await sunhao.getByText('台账变动申请').click()
-  await sunhao.getByText('待我审批').click()
+  await sunhao.locator('[data-screen=dsjTzApplyList]').getByText('待我审批').click()
   await sunhao.getByRole('button', { name: '去审批', exact: true }).click()
   await sunhao.getByText('修改后JL/G1A-630/45').waitFor()
   await sunhao.getByRole('button', { name: '手写签名' }).click()

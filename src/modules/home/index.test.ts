@@ -32,7 +32,7 @@ const tower = (entry: Partial<NearbyTower> = {}) =>
   ({ id: 't-1', towerName: '泉东线001号杆塔', towerNo: '001', distance: '12米', ...entry }) as NearbyTower
 
 test('the home gathers what is around the user and what waits for him', async () => {
-  const me = signIn('liwei')
+  const me = signIn('yangfan')
   answer('GET /backLogNew/findBackLogCount', () => ({ status: 1, t: 12 }))
   answer('POST /backLog/getDaiBanShuLiang', () => ({ status: 1, t: { dangerNum: 3, recordNum: '2' } }))
   const { ctrl } = openScreen(indexCtrl)
@@ -55,7 +55,7 @@ test('the home gathers what is around the user and what waits for him', async ()
 })
 
 test('a failed section keeps what it showed, the others go on', async () => {
-  signIn()
+  signIn('yangfan')
   const { ctrl } = openScreen(indexCtrl)
   await settled()
   answer('GET /xunshi/chooseTowerForIndexTwo', () => new Reply(500))

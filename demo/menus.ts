@@ -85,10 +85,10 @@ export const commonMenus = part(() => new Map<string, string[]>())
 export function menusOf(world: World, user: Person, om?: boolean) {
   const home = homes[user.loginName]
   const menuList = groupsOf(user, om).map(({ name, entries }, at) => ({
-    id: `m-${at}`,
+    id: `m-${name}`,
     name,
     menuListForAPP: (home && !at ? [home, ...entries] : entries).map(([label, url]): Menu => ({
-      id: `m-${at}-${url}`,
+      id: `m-${name}-${url}`,
       name: label,
       url,
       photo: `/menu/${url}.svg?${encodeURIComponent(label)}`,

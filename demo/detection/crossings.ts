@@ -18,7 +18,7 @@ import { inLibrary } from './problems'
 import { decoded, keepIn, lacking, now, placeNames } from './saves'
 import { keepDetection } from './store'
 
-addMenus('检测管理', 1080, ['交跨台账', 'jcgljiaokuataizhang'], ['三跨台账', 'accrossList'])
+addMenus('台账管理', 415, ['交跨台账', 'jcgljiaokuataizhang'], ['三跨台账', 'accrossList'])
 
 /** The least clearance above each type of crossed object, in metres. */
 const leastClearance: Record<string, number> = { 1: 6, 2: 8, 3: 8.5, 4: 7 }

@@ -9,7 +9,14 @@ import { allVisits, chance, dayOf, type Kind, monthPlans, patrolled, tasks, with
 
 addMenus('我的任务', 620, ['任务待办', 'daiBanForXunShi'], ['月度任务', 'monthTask'], ['我的逾期', 'wodeyuqi'])
 addMenus('我的任务', 690, ['巡视记录', 'olvuJobOpCompleted'])
-addMenus('任务管理', 620, ['日常预警', 'richangyujing'], ['预警统计', 'yujingtongji'], ['巡视查询', 'queryTowerOp'])
+addMenus(
+  '任务管理',
+  620,
+  ['日常预警', 'richangyujing'],
+  ['预警统计', 'yujingtongji'],
+  ['巡视查询', 'queryTowerOp'],
+  ['巡视记录', 'olvuJobOpCompleted'],
+)
 addMenus('统计', 718, ['任务分析', 'taskAnaylze'])
 
 type Params = Record<string, string>

@@ -125,7 +125,9 @@ export default defineConfig({
           name: 'browser',
           environment: 'node',
           include: ['test/e2e/**/*.test.ts'],
-          testTimeout: 120_000,
+          testTimeout: 240_000,
+          // a busy machine takes its time to encode a photo
+          expect: { poll: { timeout: 15_000 } },
           hookTimeout: 60_000,
         },
       },

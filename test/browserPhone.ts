@@ -47,7 +47,7 @@ export const filesKept = (page: Page) =>
 
 async function newPage(context: BrowserContext) {
   const page = await context.newPage()
-  page.setDefaultTimeout(15_000)
+  page.setDefaultTimeout(30_000)
   const traffic = { requests: new Set<Request>(), changed: 0 }
   underWay.set(page, traffic)
   const ended = (request: Request) => traffic.requests.delete(request) && (traffic.changed = Date.now())

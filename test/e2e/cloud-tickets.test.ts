@@ -71,7 +71,7 @@ test('a ticket is issued, accepted and permitted, and ends only after its sheet'
   await tab(hejing, '已完成')
   await button(hejing, /JX2026001/).click()
   await hejing.getByText('工作票详情').waitFor()
-}, 180_000)
+})
 
 test('a supervisor fills in a card at the site, and the work leader countersigns it', async () => {
   const liuyang = await at('liuyang', '到岗到位监督卡')

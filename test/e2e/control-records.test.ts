@@ -101,7 +101,7 @@ test('a group mounts a wire, records and signs an installation, and removes the 
   await confirmDate(leader, '完工时间')
   await tap(leader, '保存')
   await shown(leader, '保存成功!').waitFor()
-}, 240_000)
+})
 
 test('a duty officer submits a hand-over log on a tablet; the next shift signs it on a phone', async () => {
   const tablet = await openPhone({ viewport: { width: 800, height: 1200 } })
@@ -126,4 +126,4 @@ test('a duty officer submits a hand-over log on a tablet; the next shift signs i
   await shown(phone, '交接班已完成').waitFor()
   await row(phone, String(log.dutyDate)).waitFor({ state: 'detached' })
   expect(log.signList).toMatchObject([{ name: '何静' }])
-}, 120_000)
+})

@@ -22,4 +22,4 @@ test('a pilot finds the nearest of 100,000 towers on the phone, and the page sta
   await page.getByRole('button', { name: '开始巡视' }).click()
   await page.getByRole('button', { name: '结束飞行' }).waitFor()
   expect(await page.getByText(nearest).count()).toBe(2)
-}, 120_000)
+})

@@ -80,7 +80,7 @@ test('a leader makes an order; it is reviewed and permitted from the hub; he end
   await row.filter({ hasText: '已终结' }).click()
   const picture = await screenOf(leader, 'gzrwdDetail').getByAltText('签名').getAttribute('src')
   expect((await leader.request.get(picture!)).ok()).toBe(true)
-}, 180_000)
+})
 
 test('a provincial leader asks for a delay; the reviewer decides it; a second change is refused', async () => {
   const order = orderOf(demoWorld(), true, 'cloud-order-4')!
@@ -114,4 +114,4 @@ test('a provincial leader asks for a delay; the reviewer decides it; a second ch
   await row.filter({ hasText: '待终结' }).click()
   await tap(leader, '变更')
   await leader.getByText('工单仅允许变更一次！').first().waitFor()
-}, 180_000)
+})

@@ -74,4 +74,4 @@ test('a leader signs a work ticket with two of his crew; it waits for the next r
     arrRecordPics: expect.stringContaining('/recordsheet/'),
     'uavRecordIssue.picPath': expect.stringContaining('.png'),
   })
-}, 180_000)
+})

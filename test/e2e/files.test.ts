@@ -48,7 +48,7 @@ test('two pages keep the files of both, and each file goes up once', async () =>
   await expect.poll(() => demoWorld().uploads.size - before, { timeout: 20_000 }).toBeGreaterThanOrEqual(4)
   for (const page of [first, second]) await page.locator('.waiting-files').waitFor({ state: 'detached' })
   expect([demoWorld().uploads.size - before, most]).toEqual([4, 1])
-}, 120_000)
+})
 
 test('the checklist camera has its shots again after a reload, and a full phone costs only the one it cannot hold', async () => {
   const page = await openPhone()

@@ -77,7 +77,7 @@ test('a provincial plan is confirmed on site, checked, flown and terminated; its
   for (const name of ['数据上传', '确定', '是']) await tap(page, name)
   await page.getByText('暂无记录').waitFor()
   expect(sentFlights(demoWorld()).filter(record => record.dayTaskId === 'dp-10')).toHaveLength(4)
-}, 120_000)
+})
 
 test("a fixed wing's plan is confirmed, its route exported, and a flight written down and read", async () => {
   const page = await fromMenu('省级固定翼')
@@ -109,4 +109,4 @@ test("a fixed wing's plan is confirmed, its route exported, and a flight written
   await rows(page, 'provinceFixPlanDayRecord').getByText('002-005').click()
   const facts = page.locator('[data-screen=provinceFixPlanDayRecordDetail] .facts')
   expect(await facts.innerText()).toMatch(/3\.5公里.*村口.*陈飞,高琳.*翔鹰V35/s)
-}, 120_000)
+})

@@ -107,7 +107,7 @@ test('a plan is confirmed and flown; its records go up, and it counts their towe
   await tab(page, '已巡视').getByText('2').click()
   await tower(page, 2).getByText('已上传').click()
   await top(page).getByAltText('照片').nth(3).waitFor()
-}, 240_000)
+})
 
 test('a plan is flown without a network, over a restart; after the upload it opens again, done', async () => {
   const page = await openPhone({ serviceWorkers: 'allow' })
@@ -138,7 +138,7 @@ test('a plan is flown without a network, over a restart; after the upload it ope
   await plan.getByText('已巡 3/3 基').click()
   await tab(page, '已巡视').getByText('3').click()
   await tower(page, 4).getByText('已上传').waitFor()
-}, 240_000)
+})
 
 test('a province checks a tower and flies its route again; the cloud gets both, and the plan leaves the phone', async () => {
   const page = await openPhone({ serviceWorkers: 'allow' })
@@ -174,4 +174,4 @@ test('a province checks a tower and flies its route again; the cloud gets both, 
     { towerId: 'l-qd-002', nowLongitudeGps: '117.05', picture: expect.stringMatching(/./) },
   ])
   expect(await page.evaluate(`qavdb.count("SELECT count(1) FROM WH_TASK_DAY WHERE id = 'dp-10'")`)).toBe(0)
-}, 240_000)
+})

@@ -105,7 +105,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
 
   const reviewer = await phoneOf('wangfang', '登记缺陷审核')
   await rowWith(screenOf(reviewer, 'defectShList'), '检修中发现塔身锈蚀').waitFor()
-}, 240_000)
+})
 
 test('a team signs a training card and a safety card; the work leader finds both and signs', async () => {
   const page = await phoneOf('zhouqiang', '现场培训卡')
@@ -145,4 +145,4 @@ test('a team signs a training card and a safety card; the work leader finds both
     await shown.waitFor({ state: 'detached' })
     await rowWith(list, number).waitFor({ state: 'detached' })
   }
-}, 240_000)
+})

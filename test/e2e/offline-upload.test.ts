@@ -103,7 +103,7 @@ test('a visit and a problem outlast restarts without a network, and a cut upload
   expect([problemPhotos('塔材锈蚀'), stored() - before, posts]).toEqual([[1], 4, 1])
   await openState(page, 'offLine')
   await expect.poll(() => shown(page).getByText('暂无待上传数据').count()).toBe(3)
-}, 180_000)
+})
 
 test("a day plan's tower is checked, reported on and visited without a network; then the leader finds it", async () => {
   const page = await inTheHills()
@@ -153,4 +153,4 @@ test("a day plan's tower is checked, reported on and visited without a network; 
   await login(leader, 'wangfang')
   await openState(leader, 'defectsUpgradesReportList')
   await leader.getByText('绝缘子自爆').waitFor()
-}, 180_000)
+})

@@ -47,7 +47,7 @@ test('a crew ticks and photographs the defects of a work task, and saves the rep
   const repaired = defectIds.filter(id => recordOf(demoWorld(), 'defect', id)?.status === statuses.eliminated)
   expect(repaired).toEqual(defectIds.slice(0, 2))
   expect(photos(demoWorld()).filter(({ fileType }) => fileType === '2')).toMatchObject([{ opid: defectIds[1] }])
-}, 120_000)
+})
 
 test('a control patrol of a hazard is added with a photo, and read', async () => {
   const page = await openPhone()
@@ -69,4 +69,4 @@ test('a control patrol of a hazard is added with a photo, and read', async () =>
   await visit.getByText('设置警示标志').waitFor()
   const picture = await visit.locator('img').getAttribute('src')
   expect((await page.request.get(picture!)).ok()).toBe(true)
-}, 120_000)
+})

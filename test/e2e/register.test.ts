@@ -39,7 +39,7 @@ test('a returned defect is corrected with another photo, and passed by a reviewe
   await fromMenu(leader, '登记缺陷审核')
   await pass(leader, screenOf(leader, 'defectShList'), '塔身第三段缺螺栓3颗')
   await screenOf(leader, 'defectMyDetail').locator('.picture-grid img').nth(1).waitFor()
-}, 120_000)
+})
 
 test("a provincial pilot reports a hazard with a flight's photo, which stays; it is passed and stands in the history", async () => {
   const page = await openPhone()
@@ -80,4 +80,4 @@ test("a provincial pilot reports a hazard with a flight's photo, which stays; it
   await openState(page, 'provinceDangerReport', { item })
   await form.getByText('共1条').click()
   await rowWith(screenOf(page, 'provinceHazardHistoryList'), '大棚薄膜松脱').waitFor()
-}, 120_000)
+})

@@ -79,7 +79,7 @@ test('without a network, after a restart, the offline screens, the camera and th
   await page.locator('.camera-shutter').click()
   await page.locator('[data-screen]:visible img[src^="blob:"]').waitFor()
   expect(faults).toEqual([])
-}, 240_000)
+})
 
 test('the files of the build are kept, all but those of the globe, and nothing that a server has answered', async () => {
   const { first: page, served, demo } = await setUp()
@@ -160,7 +160,7 @@ test('a new release cuts into no form, leaves open pages their files, and is the
   const oldScripts = async () => (await keptFiles(page)).filter(file => /(?<!\.r2)\.js$/.test(file))
   await expect.poll(oldScripts, { timeout: 30_000 }).toEqual([])
   expect((await keptFiles(page)).length).toBeGreaterThan(400)
-}, 180_000)
+})
 
 test('a release that is not there whole is not used', async () => {
   const { first: page, served, restart } = await setUp()
@@ -173,4 +173,4 @@ test('a release that is not there whole is not used', async () => {
   const again = await restart()
   await again.locator('[data-screen=index]').waitFor()
   await staysAsItIs(again)
-}, 180_000)
+})

@@ -20,7 +20,7 @@ const test = (kind, ...options) => {
 }
 // one after the other: a browser that waits for a busy machine looks like one that waits for the client
 const kinds = ['unit', ...(browser ? ['browser'] : [])]
-const passed = [test('unit'), !browser || test('browser', '--maxWorkers=3')].every(Boolean)
+const passed = [test('unit'), !browser || test('browser', '--maxWorkers=3', '--maxConcurrency=3')].every(Boolean)
 if (!browser) console.log('No Chromium found: the browser tests were left out. Install it, or name it in CHROMIUM.')
 const results = kinds.map(kind => JSON.parse(readFileSync(report(kind), 'utf8')))
 const sum = member => results.reduce((total, result) => total + result[member], 0)

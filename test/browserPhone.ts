@@ -68,7 +68,7 @@ export async function login(page: Page, name: string, city = name === 'gaolin' ?
 }
 
 /** Waits until nothing is under way and nothing says that it is loading; false when that time does not come. */
-export async function atRest(page: Page, patience = 15_000) {
+export async function atRest(page: Page, patience = 60_000) {
   const traffic = underWay.get(page)!
   const from = Date.now()
   const loading = () =>

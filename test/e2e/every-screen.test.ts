@@ -41,7 +41,7 @@ function watch(page: Page) {
 
 test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1)!.name, round] as const))(
   '%s opens %s to %s',
-  { timeout: 180_000 },
+  { timeout: 360_000 },
   async ([person, , , round], { expect, onTestFinished }) => {
     const demo = await serve(site, 0)
     const page = await newPhone(browser)

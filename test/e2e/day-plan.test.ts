@@ -53,4 +53,4 @@ test('a tower of a day plan is checked, photographed and left after the stay; th
   await login(leader, 'wangfang')
   await leader.evaluate(() => (window as any).goto('xsTzList', { tjTower: 'l-qd-001' }))
   await leader.locator('.row', { hasText: name }).filter({ hasText: '李伟' }).first().waitFor()
-}, 90_000)
+})

@@ -110,18 +110,18 @@ function release(served: string, name: string) {
   rewrite(join(served, 'index.html'), text => text.replace(/<title>.*</, `<title>${name}<`))
   rewrite(join(served, 'sw.js'), text => text.replace(/","url":"index\.html"/, `${name}$&`))
 }
-async function comeBack(page: Page) {
-  const checked = page.waitForResponse(/chcp\.json/)
-  await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  await checked
+/** Comes back to the app until it is so: a return while the client still looks for a release starts no second look. */
+async function comeBackUntil(page: Page, condition: string) {
+  const comeBack = () => page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`).catch(() => {})
+  void comeBack()
+  const again = setInterval(comeBack, 5000)
+  await page.waitForFunction(condition, null, { timeout: 90_000 }).finally(() => clearInterval(again))
 }
-const installing = (page: Page) =>
-  page.evaluate(`navigator.serviceWorker.getRegistration().then(kept => !!kept.installing)`)
+const installing = `navigator.serviceWorker.getRegistration().then(kept => !!kept.installing)`
 /** Comes back to the app, and waits until the release that this fetches has taken over. */
 async function fetchRelease(page: Page) {
   await page.evaluate(`void (window.before = navigator.serviceWorker.controller)`)
-  await comeBack(page)
-  await page.waitForFunction(`navigator.serviceWorker.controller !== before`, null, { timeout: 90_000 })
+  await comeBackUntil(page, `navigator.serviceWorker.controller !== before`)
 }
 /** Long enough for a restart to have begun, if there were one. */
 const staysAsItIs = async (page: Page) => {
@@ -145,9 +145,8 @@ test('a new release cuts into no form, leaves open pages their files, and is the
 
   await openState(page, 'index')
   await atRest(page)
-  await comeBack(page)
   // it stands for less than a second: looked for in every frame
-  await page.waitForFunction(`document.body.innerText.includes('更新完成,重启中...')`)
+  await comeBackUntil(page, `document.body.innerText.includes('更新完成,重启中...')`)
   await becomes(page, 'r2')
   await page.locator('[data-screen=index]').waitFor()
   await atRest(page)
@@ -167,9 +166,8 @@ test('a release that is not there whole is not used', async () => {
   release(served, 'r2')
   const scripts = readdirSync(join(served, 'assets')).filter(file => file.endsWith('.js'))
   rmSync(join(served, 'assets', scripts.at(-1)!))
-  await comeBack(page)
-  await expect.poll(() => installing(page), { timeout: 30_000, interval: 20 }).toBe(true)
-  await expect.poll(() => installing(page), { timeout: 60_000 }).toBe(false)
+  await comeBackUntil(page, installing)
+  await expect.poll(() => page.evaluate(installing), { timeout: 60_000 }).toBe(false)
   const again = await restart()
   await again.locator('[data-screen=index]').waitFor()
   await staysAsItIs(again)

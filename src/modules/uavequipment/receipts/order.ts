@@ -24,10 +24,13 @@ export interface Order {
   signUrl?: string
   currentUrl?: string
 }
+const devicesOf = (id: string, status: string) => recordOf<Order>('getQsCkDeatil', { id, status })
 const views = {
   device: {
     title: '设备签收',
-    load: (id: string) => recordOf<Order>('getQsCkDeatil', { id, status: receiptStatus.open }),
+    // a service that knows no other status still shows what is to be signed for
+    load: async (id: string) =>
+      (await devicesOf(id, receiptStatus.open)) ?? (await devicesOf(id, receiptStatus.signed)),
     signType: signTypes.device,
   },
   consumable: {
@@ -37,7 +40,7 @@ const views = {
   },
   passingOn: {
     title: '流转',
-    load: (id: string) => recordOf<Order>('getQsCkDeatil', { id, status: receiptStatus.signed }),
+    load: (id: string) => devicesOf(id, receiptStatus.signed),
     signType: undefined,
   },
 }

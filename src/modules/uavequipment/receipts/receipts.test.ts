@@ -66,6 +66,12 @@ test.each<[string, string, Omit<OrderParams, 'ckId'>, string]>([
   expect([shownScreen()?.name, toasts()]).toEqual(['signCircle', ['保存成功！']])
 })
 
+test('an order can be signed for also where the service knows but one status of it', async () => {
+  answer('POST /uavMaterialApp/getQsCkDeatil', ({ id, status }) => (status === '1' ? { t: { id, ckNo: 'CK-1' } } : {}))
+  const { ctrl: order } = await opened(() => orderCtrl({ view: 'device', ckId: 'eo-2' }))
+  expect([order.state.ready, order.order.value.ckNo]).toEqual([true, 'CK-1'])
+})
+
 test('an order goes to the colleague whose code is scanned, with all its devices as they came', async () => {
   const { ctrl: order } = await opened(() => orderCtrl({ view: 'passingOn', ckId: 'eo-1' }))
   async function scan(text: string) {

@@ -55,8 +55,10 @@ export function signCircleCtrl() {
     ],
   })
   screen.pull = async () => {
+    const { tab } = screen
     orders = await load()
-    await screen.show('open')
+    // the other tab, when it was tapped meanwhile, stays
+    await screen.show(screen.tab === tab ? 'open' : screen.tab)
   }
   return screen
 }

@@ -25,8 +25,8 @@ const lasting = <T>(rowsIn: (found?: T) => readonly ServerChoice[] | null | unde
     const known = storedList(key)
     const quick = { ...equipmentRequest(operation, {}), timeout: 5000 }
     const answer = known.length ? await http<T | undefined>(quick).catch(() => undefined) : await post<T>(operation)
-    if (!answer) return known
-    const items = ok(answer, '0') ? asList(rowsIn(answer.t)).map(choiceOf) : []
+    if (!answer || !ok(answer, '0')) return known
+    const items = asList(rowsIn(answer.t)).map(choiceOf)
     if (items.length) keep(key, items)
     return items
   })

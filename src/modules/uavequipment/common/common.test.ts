@@ -18,8 +18,9 @@ import { deviceOutCtrl } from '../storeOut/lists'
 import { equipmentPhotos, namesOf, pathsOf } from './attachments'
 import { addModels, groupByType, removeModel } from './groups'
 import { checkCodeByMaterial, scanCycle } from './scanning'
+import { post } from './service'
 import { choseType } from './typeTree'
-import { feedback } from '@/core/feedback'
+import { busy, feedback } from '@/core/feedback'
 import { treeChoice, type TreeOptions } from '@/kit/pick/pickTree'
 
 const orders = 'POST /uavMaterialApp/getApplyCkOrder'
@@ -80,6 +81,22 @@ test('a pull or a search that fails leaves the list and its tab as they were', a
   }
 })
 
+test('a tab that is tapped during a pull stays', async () => {
+  const { ctrl: list } = await opened(deviceOutCtrl)
+  const pulled = list.pull()
+  await list.show('2')
+  await pulled
+  expect([list.tab, list.rows.length]).toEqual(['2', 3])
+})
+
+test('nobody is told what became of the requests of the user before him', async () => {
+  signIn('chenfei')
+  const number = post('getApplyNo')
+  signIn('tianjing')
+  await expect(number).rejects.toThrow()
+  expect(question()).toBeUndefined()
+})
+
 const model = (id: string, typeName = '电池', materialName = id) => ({ id, typeName, materialName, materialNum: 1 })
 test('models are grouped by type; those picked again keep their count; one is taken out alone', () => {
   const twins = [model('a', '电池', 'DC'), model('b', '桨叶'), model('c', '电池', 'DC')]
@@ -132,7 +149,7 @@ test.each([
   expect(question()?.text).toBe(said)
 })
 
-test('the scanner opens again after each device, until the user closes it or a screen covers this one', async () => {
+test('the scanner opens again after each device, until the user closes it, saves, or opens another screen', async () => {
   vi.useFakeTimers()
   const scans = () => client.native.filter(([service]) => service === 'BarcodeScanner').length
   client.script['BarcodeScanner scan'] = { text: 'a,NO1,x' }
@@ -149,9 +166,13 @@ test('the scanner opens again after each device, until the user closes it or a s
   expect([scans(), question()]).toEqual([3, undefined])
   client.script['BarcodeScanner scan'] = { text: 'b' }
   await scan()
-  cover()
+  void busy('保存中', 5000, () => new Promise(saved => setTimeout(saved, 1000)))
   await vi.advanceTimersByTimeAsync(2000)
   expect(scans()).toBe(4)
+  await scan()
+  cover()
+  await vi.advanceTimersByTimeAsync(2000)
+  expect(scans()).toBe(5)
 })
 
 test('photos are sent with their paths and names; one that did not go up is said and can be sent again', async () => {

@@ -1,5 +1,5 @@
 import { onScopeDispose } from 'vue'
-import { choose, loading } from '@/core/feedback'
+import { choose } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, utils } from '@/core/position'
@@ -10,7 +10,7 @@ import { createMap, type FieldMap, type Point, point } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 import { pickOne } from '@/kit/pick/pickRows'
 import { pickTree } from '@/kit/pick/pickTree'
-import { lookUp, post } from './service'
+import { lookUp, post, waiting } from './service'
 
 /** Where something happened: at a tower, or anywhere on the map. */
 export interface Place {
@@ -45,7 +45,7 @@ async function searchTower() {
 }
 /** A tower by its line. */
 async function choseTower() {
-  const lines = await loading(async () => asList((await post<LineRow[]>('getTowerList')).t))
+  const lines = await waiting(async () => asList((await post<LineRow[]>('getTowerList')).t))
   const [picked] =
     (await pickTree<LineRow & TowerRow>({
       title: '选择杆塔',

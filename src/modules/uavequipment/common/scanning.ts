@@ -1,8 +1,8 @@
 import { onScopeDispose } from 'vue'
-import { alert, busy, loading, once } from '@/core/feedback'
+import { alert, feedback, loading, once } from '@/core/feedback'
 import { useShown } from '@/core/screens'
 import { refuseLabel, scanLabel } from '@/domain/material/labels'
-import { lookUp } from './service'
+import { lookUp, waiting } from './service'
 
 const refusals: Record<string, string | undefined> = {
   '1': '二维码无效',
@@ -39,7 +39,7 @@ export async function checkCodeForMaterial(id: string) {
 
 /**
  * Scans a code and has it placed. When `place` answers true the scanner opens again after a moment, for the next one;
- * it ends when the user closes it, when a code is refused, and when another screen comes in front.
+ * it ends when the user closes it or saves, when a code is refused, and when another screen comes in front.
  */
 export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (codeId: string) => Promise<unknown>) {
   const shown = useShown()
@@ -49,9 +49,9 @@ export function scanCycle(check: (codeId: string) => Promise<boolean>, place: (c
     clearTimeout(timer)
     const code = await scanLabel()
     if (!code || !(await loading(() => check(code.id)))) return
-    // it takes as long as its request: what is saved meanwhile would lack the device
-    if ((await busy('加载中,请稍候...', 60_000, () => place(code.id))) === true)
-      timer = setTimeout(() => shown.value && scan(), 600)
+    if ((await waiting(() => place(code.id))) !== true) return
+    // a save that was tapped in between would lack what is scanned over it
+    timer = setTimeout(() => shown.value && !feedback.overlays.length && scan(), 600)
   })
   return scan
 }

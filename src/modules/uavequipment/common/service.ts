@@ -12,17 +12,22 @@ export type Body = { params?: Params; json?: undefined; contentType?: string } |
 export const lookUp = <T>(operation: string, params?: Params, { slow = false } = {}) =>
   http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000 })
 
-/** The service's own word for a request that brought nothing. */
+/** Says that a request brought nothing, in words of the service's own. Status 0 concerns a user who has left since. */
+export function tellNothing(failure: unknown, say: () => unknown = () => alert('提示', '网络错误！')) {
+  if (!(failure instanceof RequestFailed)) throw failure
+  if (failure.status === 401) tellFailure(401)
+  else if (failure.status) void say()
+}
 async function told<T>(work: () => Promise<T>) {
   try {
     return await work()
   } catch (failure) {
-    if (!(failure instanceof RequestFailed)) throw failure
-    if (failure.status === 401) tellFailure(401)
-    else void alert('提示', '网络错误！')
+    tellNothing(failure)
     throw failure
   }
 }
+/** Covers the screen for as long as a post may take: what came later would meet another screen. */
+export const waiting = <T>(work: () => Promise<T>, text = '加载中,请稍候...') => busy(text, 60_000, work)
 export const equipmentRequest = (operation: string, body: Body) =>
   ({ method: 'post', url: address(operation), ...body, timeout: 60_000, quiet: true }) as const
 
@@ -52,8 +57,8 @@ interface Step {
   success?: string
 }
 /** Takes a step that needs no form, such as deleting or withdrawing. A refusal is said; true when it was taken. */
-export async function act(operation: string, body: Body, { wait = '加载中,请稍候...', success }: Step = {}) {
-  const answer = await busy(wait, 60_000, () => post(operation, body))
+export async function act(operation: string, body: Body, { wait, success }: Step = {}) {
+  const answer = await waiting(() => post(operation, body), wait)
   const refused = success === undefined ? refusedInWords(answer) !== undefined : !ok(answer, success)
   if (refused) void alert('提示', wordsOf(answer) || '操作失败！')
   return !refused

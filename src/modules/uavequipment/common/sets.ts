@@ -1,7 +1,7 @@
-import { loading, toast } from '@/core/feedback'
+import { toast } from '@/core/feedback'
 import { pickOne } from '@/kit/pick/pickRows'
 import type { ModelRecord } from './groups'
-import { listOf } from './service'
+import { listOf, waiting } from './service'
 
 /** Equipment that is issued together: a drone with its batteries, say. */
 interface EquipmentSet {
@@ -12,7 +12,7 @@ interface EquipmentSet {
 }
 /** Lets the user take a whole set; answers its models, each with the set's type. */
 export async function choseCtMat() {
-  const rows = await loading(() => listOf<EquipmentSet>('getModeCtMat'))
+  const rows = await waiting(() => listOf<EquipmentSet>('getModeCtMat'))
   const set = await pickOne({
     title: '选择成套设备',
     rows,

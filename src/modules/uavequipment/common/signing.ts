@@ -1,8 +1,8 @@
 import { alert, toast } from '@/core/feedback'
-import { ok, RequestFailed, tellFailure } from '@/core/http'
+import { ok } from '@/core/http'
 import { ask } from '@/core/screens'
 import { wordsOf } from '@/kit/list/serverPage'
-import { sending } from './service'
+import { sending, tellNothing } from './service'
 import { keepSignData } from './signData'
 
 /** Each of them is the one signature screen; its title says who signs. */
@@ -31,9 +31,7 @@ export function signing(state: keyof typeof titles, memory?: { lost?: boolean })
         toast(wordsOf(answer) || '保存失败！', 'bottom')
         return 'refused'
       } catch (failure) {
-        if (!(failure instanceof RequestFailed)) throw failure
-        if (failure.status === 401) tellFailure(401)
-        else toast('保存签名失败', 'bottom')
+        tellNothing(failure, () => toast('保存签名失败', 'bottom'))
       }
     }
     return (await ask(state, { title: titles[state], empty: () => alert('请先签名!', ''), store })) === 'saved'

@@ -1,7 +1,9 @@
-import { alert, busy } from '@/core/feedback'
+import { ref } from 'vue'
+import { alert } from '@/core/feedback'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { Counts, ListTable } from '@/kit/list/listTable'
 import { orderStatus } from './assumed'
+import { waiting } from './service'
 
 interface Listed {
   status?: string | number
@@ -22,7 +24,6 @@ interface StatusTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search' 
   find?: (variableName: string) => Promise<R[]>
 }
 const askKeyword = () => void alert('提示', '请输入关键字！')
-const searching = <R>(find: () => Promise<R[]>) => busy('加载中,请稍候...', 60_000, find)
 const keywordSearch = { placeholder: '请输入关键字', onEnter: true, needed: true }
 
 /** A list of applications or orders with a tab for each stage. */
@@ -71,13 +72,17 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     return show(tab)
   }
   screen.pull = async () => {
-    brought = await load({})
+    const { tab } = screen
+    const all = await load({})
+    // another tab that was tapped meanwhile stays
+    if (screen.tab !== tab) return
+    brought = all
     await screen.show('')
   }
   screen.search = async () => {
     const text = screen.text.trim()
     if (!find || !text) return askKeyword()
-    brought = await searching(() => find(text))
+    brought = await waiting(() => find(text))
     keyword = text
     await show('')
   }
@@ -92,19 +97,26 @@ interface SearchTable<R> extends Omit<ListTable<R>, 'pages' | 'tabs' | 'search'>
 /** The search beside such a list: it begins empty, and wants a keyword. */
 export function keywordList<R>({ find, pullSearches, ...table }: SearchTable<R>): ListScreen<R> {
   /** What was searched for last: its rows are renewed by it, whatever has been typed since. */
-  let keyword = ''
+  const keyword = ref('')
   let brought: R[] | undefined
   async function pages() {
     const rows = brought
     brought = undefined
-    return rows ?? (keyword ? find(keyword) : [])
+    return rows ?? (keyword.value ? find(keyword.value) : [])
   }
-  const screen = listScreen<R>({ ...table, pages, search: keywordSearch, empty: '输入关键字，查找记录' })
+  const screen = listScreen<R>({
+    ...table,
+    pages,
+    search: keywordSearch,
+    get empty() {
+      return keyword.value ? undefined : '输入关键字，查找记录'
+    },
+  })
   screen.search = async () => {
     const text = screen.text.trim()
     if (!text) return askKeyword()
-    brought = await searching(() => find(text))
-    keyword = text
+    brought = await waiting(() => find(text))
+    keyword.value = text
     await screen.restart()
   }
   screen.pull = pullSearches ? screen.search : async () => {}

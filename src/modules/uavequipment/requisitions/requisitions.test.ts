@@ -138,6 +138,9 @@ test('the search beside it begins empty, wants a keyword, and keeps what it foun
   search.text = ''
   await search.search()
   expect([question()?.text, search.rows.length, askedAll(page).length]).toEqual(['请输入关键字！', 2, 1])
+  search.text = '直升机'
+  await search.search()
+  expect([search.rows, search.table.empty]).toEqual([[], undefined])
 })
 
 test('what is deleted leaves the found rows, whatever has been typed since', async () => {

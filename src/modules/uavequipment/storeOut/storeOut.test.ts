@@ -78,9 +78,11 @@ test('a device that the service does not place is said, and keeps what was scann
   const screen = await opened(() => shebchukuCtrl('er-1'))
   await scan(screen, 11, 11)
   expect([question()?.text, placed(screen.rows.value)[0]]).toEqual(['该设备已扫描', ['ed-11']])
-  answer('POST /uavMaterialApp/getUavMaterialCk', () => ({ status: '0' }))
-  await scan(screen, 15)
-  expect(placed(screen.rows.value)[0]).toEqual(['ed-11'])
+  for (const t of [undefined, []]) {
+    answer('POST /uavMaterialApp/getUavMaterialCk', () => ({ status: '0', t }))
+    await scan(screen, 15)
+    expect(placed(screen.rows.value)[0]).toEqual(['ed-11'])
+  }
 })
 
 test('an emergency takes devices and whole sets; a row goes with its last device, a set row as a whole', async () => {

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { Reply } from '../../../../demo/answers'
 import { clockedDays, duty } from '../../../../demo/attendance/attendance'
 import {
   answer,
@@ -164,6 +165,14 @@ test.each([
   answer(load, reply)
   const { page } = await open()
   expect([page.trouble, page.waiqinFlag, page.showShanbanFlag]).toEqual([said, false, false])
+})
+
+test('who has been logged out learns it when he tries again', async () => {
+  answer(load, () => new Reply(401, ''))
+  const { ctrl, page } = await open()
+  expect([page.trouble, question()]).toEqual(['考勤信息加载失败', undefined])
+  await ctrl.attendance_refresh(true)
+  expect(question()!.title).toBe('登录已失效')
 })
 
 test('a phone that never answers where it is says so, and is asked again', async () => {

@@ -5,6 +5,7 @@ import { alert, busy, prompt, toast } from '@/core/feedback'
 import { httpBare, ok } from '@/core/http'
 import { getPosition, type Position, utils } from '@/core/position'
 import { every, onResumed } from '@/core/screens'
+import { isLost } from '@/core/upload'
 import { pickDate } from '@/kit/dates/pickDate'
 import { type AssumedDay, type AssumedPlace, clockData } from './assumed'
 import { dutyEnd, getShortName, judgeClock, type UpDown } from './clockIn'
@@ -67,7 +68,8 @@ export function attendanceCtrl() {
     const mine = ++run
     waiting = true
     try {
-      const brought = await clockData(allContent.dakaDateStr)
+      // every few seconds the page says how it stands; only who asks himself is told more, of an ended session too
+      const brought = await clockData(allContent.dakaDateStr, !forced)
       if (mine !== run) return
       if ('refused' in brought) return void (allContent.trouble = brought.refused)
       const { addresses, dakaRecord, upDateStr } = brought
@@ -86,8 +88,8 @@ export function attendanceCtrl() {
         showXiabanFlag: !!current_position && !day.downTime,
         trouble: current_position ? '' : '无法获取位置，请确认已开启定位',
       })
-    } catch {
-      if (mine === run) allContent.trouble = '考勤信息加载失败，请检查网络'
+    } catch (failure) {
+      if (mine === run) allContent.trouble = `考勤信息加载失败${isLost(failure) ? '，请检查网络' : ''}`
     } finally {
       if (mine === run) waiting = false
     }

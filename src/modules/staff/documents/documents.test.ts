@@ -135,6 +135,13 @@ test('a document is downloaded and counted once; another of its name does not op
   expect(file(3).downloads).toBe(1)
   expect(files.open).toHaveBeenCalledTimes(3)
 
+  // the app is closed while the first one takes its place back
+  vi.spyOn(files, 'save').mockReturnValueOnce(new Promise(() => {}))
+  void downLoadFile(record(0))
+  await settled()
+  await downLoadFile(record(3, { dataName: file(0).dataName }))
+  expect(file(3).downloads).toBe(2)
+
   vi.mocked(files.open).mockRejectedValueOnce(new Error('no viewer'))
   await downLoadFile(record(3, { dataName: file(0).dataName }))
   expect(toasts()).toContain('打开失败!')

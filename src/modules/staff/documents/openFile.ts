@@ -20,9 +20,15 @@ export function placeOf({ dataClass, dataName = '' }: Pick<FileRecord, 'dataClas
   return { path: `qav/Download/${folder}/${plainName(dataName)}`, mime: folder === 'video' ? 'video/mpeg' : mime }
 }
 
+const remember = (path: string, source?: string) =>
+  locals.setObject('documentSources', { ...locals.getObject('documentSources'), [path]: source })
+
 async function download({ id, fileFullPath = '' }: FileRecord, path: string) {
-  const saved = await files.save(path, await fetchFile(fileFullPath), true)
-  locals.setObject('documentSources', { ...locals.getObject('documentSources'), [path]: fileFullPath })
+  const content = await fetchFile(fileFullPath)
+  // an app that ends meanwhile leaves half a file, which must not pass for the one that lay there
+  remember(path)
+  const saved = await files.save(path, content, true)
+  remember(path, fileFullPath)
   // the server only counts it: nobody waits, and nobody is told
   void http({ ...post('/dataCenter/downloadCount', { id }), quiet: true }).catch(() => {})
   toast(`成功下载到:${saved}`, 'bottom', 3500)

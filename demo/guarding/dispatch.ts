@@ -87,9 +87,8 @@ export const answers: Answers = {
       shootLimit,
       companyId,
       remarks,
-      // without dates a task begins at once and does not end
       taskStartStr: asked.taskStartStr ?? '',
-      taskEndStr: asked.taskEndStr || '9999-12-31',
+      taskEndStr: asked.taskEndStr ?? '',
       ruleIds,
     })
     return yes()

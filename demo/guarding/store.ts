@@ -135,7 +135,8 @@ export function daysOf(world: World, { id: userId }: Person, day: string) {
   return points.flatMap(point => {
     const task = tasks.find(one => one.id === point.taskId)!
     const mine = point.userId === userId || point.players.includes(userId)
-    if (!mine || day < task.taskStartStr || day > task.taskEndStr) return []
+    // without dates a task begins at once and does not end
+    if (!mine || day < task.taskStartStr || (task.taskEndStr && day > task.taskEndStr)) return []
     const locationStatus = day === dayOf() ? 2 : day > dayOf() ? 1 : 3
     const type = (value: string) => world.dictionaries.DUNSHOU_TYPE.find(one => one.value === value)?.label
     const tower = world.tower(point.towerId)!

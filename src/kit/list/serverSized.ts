@@ -3,16 +3,17 @@ import type { Page, Refusal } from './pagedList'
 import { counted, type PageRequest, serverPage } from './serverPage'
 
 /**
- * For one list whose server may not take the page size that it is told: its first page shows the real one, and no row
- * is lost to the difference.
+ * For one list whose server has a page size of its own, whatever it is told, if anything: its first page shows the real
+ * one, and no row is lost to the difference.
  */
-export function serverSized<R>(told: number) {
-  let size = told
+export function serverSized<R>(told?: number) {
+  const paging = told ? counted(told) : counted(1, { names: ['pageNo'] })
+  let size = 0
   return async (pageNo: number, what: Omit<PageRequest<R>, 'paging'>): Promise<Page<R> | Refusal> => {
     let count = 0
     const page = await serverPage<R>(pageNo, {
       ...what,
-      paging: counted(told),
+      paging,
       took(answer, rows) {
         count = Number((answer as Answer<{ count?: number } | null>).t?.count)
         what.took?.(answer, rows)

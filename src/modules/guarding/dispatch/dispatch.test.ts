@@ -149,6 +149,24 @@ test('a refused point is said and keeps its form; one whose answer got lost is n
   expect([askedAll(save).length, asked(save)?.palyers, shownScreen()?.name]).toEqual([2, '', 'dunShouTask'])
 })
 
+test('a guard chosen after a lost answer does not pass for the one who was sent', async () => {
+  const { ctrl, take } = await filled()
+  const make = client.answers[save]
+  answer(save, (...call) => (make(...call), silence()))
+  await ctrl.sumbit().catch(() => {})
+  answer(save, make)
+  await take('userId', '王芳')
+  await ctrl.sumbit()
+  expect([question()?.text, askedAll(save).length, shownScreen()?.name]).toEqual([
+    '上次提交的内容已经保存，不含之后的修改。再次提交将另建一条。',
+    1,
+    'renwupaifa',
+  ])
+  await tapQuestion('确定')
+  await ctrl.sumbit()
+  expect([asked(save)?.userId, shownScreen()?.name]).toEqual(['u-wangfang', 'dunShouTask'])
+})
+
 test('a task wants a rule; without cars it names none', async () => {
   goto('dunShouTask')
   goto('dunShouTaskAdd')

@@ -162,6 +162,21 @@ test('a refused step can be sent again; one whose answer got lost does not decid
   expect([askedAll(save).length, toasts().at(-1), shownScreen()?.name]).toEqual([2, '保存成功！', 'yjDsTaskList'])
 })
 
+test('who decides otherwise after a lost answer learns what the server has', async () => {
+  signIn('sunhao')
+  const ctrl = await open({ id: 'yjds-1' })
+  ctrl.step.imagePath = '/upload/sign/1.png'
+  const make = client.answers[save]
+  answer(save, (...call) => (make(...call), silence()))
+  await ctrl.submit('同意').catch(() => {})
+  await ctrl.submit('退回')
+  expect([askedAll(save).length, question()?.text, toasts()]).toEqual([
+    1,
+    '上次提交的“同意”已经成功，之后的修改没有提交。',
+    [expect.stringMatching('网络超时')],
+  ])
+})
+
 test('only leads see the guarding of every station, and no search lifts that', async () => {
   const { ctrl } = openScreen(yjDundianListCtrl)
   await settled()

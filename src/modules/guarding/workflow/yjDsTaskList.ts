@@ -4,7 +4,7 @@ import type { DictItem } from '@/core/helpers'
 import { getPosition, type Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
+import { serverSized } from '@/kit/list/serverSized'
 import { daohang, type GuardedPoint, me, pointFilter, pointRow, timeout } from './requests'
 
 declare module '@/core/context' {
@@ -35,8 +35,7 @@ export function yjDsTaskListCtrl() {
   let near: Position | undefined
   /** Those that the user has chosen: they go with him from tab to tab, a mere proposal does not. */
   let dates: ReturnType<typeof usualDates> | undefined
-  /** How many tasks make a page is the server's choice; its first page tells. */
-  let size = 0
+  const tasksPage = serverSized<GuardedPoint>()
   const { filter, loadMenu } = pointFilter(() => ({ statuss: isToDo(entered) ? '0,1,2' : '0,1,2,3' }))
   filter.onSearch(() => {
     const { startDateStr, endDateStr, status: value, statusLabel: label } = filter.form
@@ -63,18 +62,13 @@ export function yjDsTaskListCtrl() {
       if (tab !== entered) enter(tab)
       near ??= await getPosition()
       const nearby = tab === '4' && { dundianFlag: 2, longitudeForUser: near.lontitude, latitudeForUser: near.latitude }
-      let count = 0
-      const page = await serverPage<GuardedPoint>(pageNo, {
+      return tasksPage(pageNo, {
         method: 'get',
         url: '/fenraDundian/dundianList',
-        params: { ...me(), pageNo, dundianListType: tab, ...filter.params(), ...nearby },
+        params: { ...me(), dundianListType: tab, ...filter.params(), ...nearby },
         timeout,
         success: '1',
-        took: ({ t }) => (count = Number((t as { count?: number } | null)?.count)),
       })
-      if ('refused' in page) return page
-      if (pageNo === 1) size = page.rows.length
-      return { rows: page.rows, more: page.rows.length > 0 && pageNo * size < count }
     },
     renewsOnReturn: true,
     row: pointRow,

@@ -64,7 +64,6 @@ function decide(
   world: World,
   json: Record<string, any> | undefined,
   application: { status: string; steps: Step[] } | undefined,
-  next: string,
 ) {
   const lacking = requires(json, ['id', 'operatorId', 'saveType', 'signUrl'])
   if (lacking) return lacking
@@ -72,14 +71,14 @@ function decide(
   if (!approvers.includes(json!.operatorId)) return no('没有审批权限')
   if (!['1', '2'].includes(application.status)) return no('该申请单已审批')
   const passed = String(json!.saveType) === '1'
-  application.status = passed ? next : '3'
+  application.status = passed ? '5' : '3'
   application.steps.push(stepBy(world, json!.operatorId, passed ? '通过' : '退回', json!.remarks))
   signed(world, json!.signUrl)
   return yes(json)
 }
 const saveRequisition: Handler = (_asked, world, { json }) => {
   const one = requisitionOf(world, json?.id)
-  const answer = decide(world, json, one, '5')
+  const answer = decide(world, json, one)
   if (answer.status !== '0' || !one) return answer
   const granted: Wanted[] = json.matList.flatMap((group: { modelList: Wanted[] }) => group.modelList)
   one.remarks = json.remarks
@@ -96,7 +95,7 @@ function saveCase<A extends { status: string; steps: Step[]; caseAnalysis?: Case
 ): Handler {
   return (_asked, world, { json }) => {
     const application = find(world, json?.id)
-    const answer = decide(world, json, application, '5')
+    const answer = decide(world, json, application)
     if (answer.status !== '0' || !application) return answer
     // what an earlier approver has added stays
     const casePath = [application.caseAnalysis?.casePath, json.caseAnalysis?.casePath].join('')

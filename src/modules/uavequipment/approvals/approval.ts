@@ -4,7 +4,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { passes } from '@/kit/form/checks'
-import { type Field, gaps } from '@/kit/form/fields'
+import { type Field, gaps, textOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decisions } from '../common/assumed'
@@ -29,7 +29,7 @@ export interface ApprovalParams {
   /** "1" scrap, "2" loss. */
   scrapType?: string
 }
-const titleOf = (type: ApprovalType, { repairType }: ApprovalParams) =>
+const titleOf = (type: ApprovalType, repairType?: string) =>
   type === 3 ? ({ 1: '维修审批', 2: '保养审批' }[String(repairType)] ?? '') : kinds[type].title
 
 /** An application before its approver: what it says, what he adds to it, and his decision, which he signs. */
@@ -40,6 +40,8 @@ export function approvalCtrl(params: ApprovalParams) {
   const requisition = shallowRef<Requisition>()
   const repair = shallowRef<RepairApplication>()
   const scrap = shallowRef<ScrapApplication>()
+  const application = () => requisition.value ?? repair.value ?? scrap.value
+  const repairType = computed(() => params.repairType ?? repair.value?.repairType)
   /** The models of a requisition, with the numbers that are granted. */
   const groups = reactive<TypeGroup[]>([])
   const form = reactive({ caseNo: '', analysisCost: '', sourceCost: '', saveType: '', remarks: '' })
@@ -55,7 +57,7 @@ export function approvalCtrl(params: ApprovalParams) {
     else scrap.value = await recordOf('getScrapDetail', { scrapId: id }, '0')
     const stored = earlier.value
     if (stored) Object.assign(form, { caseNo: stored.caseNo ?? '', analysisCost: stored.analysisCost ?? '' })
-    return !!(requisition.value ?? repair.value ?? scrap.value)
+    return !!application()
   })
   /** What an earlier approver has entered about the case; a repair has it from its second approval on. */
   const earlier = computed(() =>
@@ -95,23 +97,22 @@ export function approvalCtrl(params: ApprovalParams) {
         approvalType: String(type),
       }
     }
-    const application = repair.value ?? scrap.value
     return {
       caseAnalysis: { ...about, casePath: pathsOf(documents) },
-      id: application?.id ?? id,
+      id: application()?.id ?? id,
       operatorId,
       remarks,
       saveType,
-      modelList: application?.modelList,
+      modelList: application()?.modelList,
       approvalType: String(type),
-      ...(type === 3 && { repairtype: params.repairType }),
+      ...(type === 3 && { repairtype: repairType.value }),
     }
   }
   const sign = signing('approvalSign')
   const hub = () => returnTo('approvalManage')
   return {
     type,
-    title: titleOf(type, params),
+    title: computed(() => titleOf(type, repairType.value)),
     state,
     requisition,
     repair,
@@ -125,10 +126,11 @@ export function approvalCtrl(params: ApprovalParams) {
     caseFields,
     /** From a case the way back leads to all that waits. */
     back: type > 2 ? hub : undefined,
-    steps: () =>
-      goto(kinds[type].steps, { relaId: requisition.value?.id ?? repair.value?.id ?? scrap.value?.id ?? id }),
+    steps: () => goto(kinds[type].steps, { relaId: application()?.id ?? id }),
     pass: once(async () => {
-      if (!passes(gaps(decides, form), 'alert') || !(await documents.arrived())) return
+      const uncounted = groups.some(({ modelList }) => modelList.some(one => textOf(one.materialNum) === ''))
+      if (!passes([[uncounted, '请输入核准数量！'], ...gaps(decides, form)], 'alert')) return
+      if (!(await documents.arrived())) return
       if (!(await sign(kinds[type].save, decision()))) return
       toast('保存成功！', 'middle')
       hub()

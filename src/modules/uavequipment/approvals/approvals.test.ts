@@ -46,6 +46,9 @@ test('the hub counts each kind, and opens an entry where its kind is approved', 
   await hub.open(hub.rows[3])
   expect(shownScreen()).toMatchObject({ name: 'bfApprovalDetail', params: { scrapId: 'a3', scrapType: '2' } })
 
+  await hub.open(hub.rows[4])
+  expect(toasts()).toEqual(['无法识别该申请的类型'])
+
   await hub.show('3')
   expect(asked('POST /uavMaterialApp/getApprovalOrder')).toMatchObject({ approvalType: '3', operatorId: 'u-sunhao' })
 })
@@ -74,8 +77,14 @@ test('a requisition is granted with the numbers that the approver has set, once 
   expect(question()?.text).toBe('请选择审批结果！')
   await tapQuestion('确定')
 
-  ctrl.groups[0].modelList[0].materialNum = '6'
   Object.assign(ctrl.form, { saveType: '1', remarks: '先发六片' })
+  ctrl.groups[0].modelList[0].materialNum = ''
+  void ctrl.pass()
+  await settled()
+  expect(question()?.text).toBe('请输入核准数量！')
+  await tapQuestion('确定')
+
+  ctrl.groups[0].modelList[0].materialNum = '6'
   void ctrl.pass()
   await settled()
   answer('POST /uavMaterialApp/saveHcApproval', () => ({ status: '7', flag: '该申请单已撤回' }))

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { showToastTop } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -29,7 +30,8 @@ interface Entry {
 const typeOf = ({ orderFlag }: Entry) => approvalTypes.find(type => String(type) === String(orderFlag))
 
 function open(entry: Entry, type = typeOf(entry)) {
-  const { id, repairType = '1' } = entry
+  const { id, repairType } = entry
+  if (!type) showToastTop('无法识别该申请的类型')
   if (type === 1) goto('approvalDetail', { applyId: id })
   if (type === 2) goto('hcApprovalDetail', { applyId: id })
   if (type === 3) goto('wxRepairApproval', { repairId: id, repairType })

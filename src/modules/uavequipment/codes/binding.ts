@@ -11,7 +11,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { givenUp } from '@/plugins/phone'
 import { scan as openScanner } from '@/plugins/scanner'
-import { lookUp, post, savingForm } from '../common/service'
+import { lookUp, post, savingForm, waiting } from '../common/service'
 import { addMaterialModel } from '../common/typeTree'
 import { purchaseMethods, saveBinding } from './assumed'
 import { lookUpCode } from './requests'
@@ -43,6 +43,8 @@ export function uavScanBindCtrl() {
   /** The device that a code is bound to already: it is shown in place of the form, which stays as it was. */
   const state = reactive<{ bound?: Binding }>({})
   guardUnsaved(() => newTask)
+  const memory: { lost?: boolean } = {}
+  const store = savingForm(memory)
   const suppliers = askedAhead(async () =>
     asList((await lookUp<{ id: string; supplierName?: string }[]>('findGysList')).t),
   )
@@ -64,6 +66,11 @@ export function uavScanBindCtrl() {
       materialTypeName: typeName ?? '',
       pMethod: pMethod ?? '',
     }
+    // the device of the form itself: it was saved, and the answer got lost
+    if (qrCode === newTask.qrCode && state.bound.serialNo === newTask.serialNo) {
+      Object.assign(newTask, blank)
+      memory.lost = false
+    }
   }
   /** Begins a binding: the serial number too comes from the code, where it carries one. */
   const scan = once(async () => {
@@ -84,7 +91,7 @@ export function uavScanBindCtrl() {
   }
   async function askParentType({ modelId }: Binding) {
     if (!modelId) return
-    const answer = await loading(() => post('getParentType', { params: { modelId } }))
+    const answer = await waiting(() => post('getParentType', { params: { modelId } }))
     if (ok(answer, '0') && newTask.modelId === modelId) newTask.parentType = '1'
   }
   const fields: Field<Binding>[] = [
@@ -123,7 +130,6 @@ export function uavScanBindCtrl() {
   /** Of a bound device only what the service tells. */
   const known = fields.map(field => ({ ...field, when: (one: Binding) => !!one[field.key] }))
 
-  const store = savingForm()
   const save = once(async () => {
     if (!passes(gaps(fields, newTask), 'alert')) return
     const { gysName: _, ...record } = newTask

@@ -9,6 +9,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -110,6 +111,26 @@ test('a device is bound with the model that was chosen, and can be insured; the 
   expect([Object.values(ctrl.newTask).join(''), ctrl.mayInsure()]).toEqual(['', true])
   ctrl.insure()
   expect(shownScreen()).toMatchObject({ name: 'materialInsurance', params: { item: ctrl.state.bound!.serialNo } })
+})
+
+test('a binding whose answer got lost is found by its code; nothing of it reaches the next device', async () => {
+  const { ctrl } = openScreen(uavScanBindCtrl)
+  const saving = 'POST /uavMaterialApp/saveMaterialBind'
+  const save = client.answers[saving]
+  answer(saving, (...call) => (save(...call), silence()))
+  await scan(free, ctrl.scan)
+  Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2', rcSerialNo: 'RC-1' })
+  await expect(ctrl.save()).rejects.toThrow()
+  expect([await said(), ctrl.newTask.rcSerialNo]).toEqual(['提示/网络错误！', 'RC-1'])
+  await scan(free, ctrl.scan)
+  expect(await said()).toBe('二维码被绑定/该二维码已绑定设备')
+  expect([ctrl.state.bound?.materialModelName, ctrl.mayInsure()]).toEqual(['FX-200 四旋翼', true])
+
+  answer(saving, save)
+  await scan(other, ctrl.scan)
+  Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
+  await ctrl.save()
+  expect([question(), asked(saving)?.rcSerialNo]).toEqual([undefined, ''])
 })
 
 test('an insurance takes the documents that are left, and a refusal keeps the form', async () => {

@@ -17,9 +17,10 @@ const named = (path: PlaceNode[]) => path.map(nameOf).join('->')
 
 async function pickPlace(title: string, leaf: (node: PlaceNode) => boolean) {
   const roots = await loading(() => nodesOf<PlaceNode>('getWarehouse'))
-  const children = async ({ id, type }: PlaceNode) => {
-    const nodes = await nodesOf<PlaceNode>('chooseShelev', { pId: id })
-    return isShelf({ id, type }) ? nodes?.map(node => ({ ...node, located: true as const })) : nodes
+  async function children(place: PlaceNode) {
+    const nodes = await nodesOf<PlaceNode>('chooseShelev', { pId: place.id })
+    // a service that does not know them below a shelf has none to choose, and the user is told so
+    return isShelf(place) ? (nodes ?? []).map(node => ({ ...node, located: true as const })) : nodes
   }
   return (await pickTree({ title, roots: roots ?? [], children, leaf, label: nameOf }))?.[0]
 }

@@ -112,11 +112,18 @@ test('a device is taken out of the list from its details, with its model when it
   const ctrl = await opened({ of: 'stock' })
   await scan(ctrl, 21, 22)
   ctrl.ticks.allButton()
-  void ctrl.getMatDet!(ctrl.rows.value[0].materialList![0])
+  async function details() {
+    void ctrl.getMatDet!(ctrl.rows.value[0].materialList![0])
+    await settled()
+    return feedback.popups.at(-1)!
+  }
+  const sheet = await details()
+  expect(sheet.props.device).toMatchObject({ id: 'ed-21', tdCode: 'WRJ20260021' })
+  sheet.done()
   await settled()
-  const sheet = feedback.popups.at(-1)!
-  expect(sheet.props.device).toMatchObject({ id: 'ed-21', supplierName: '岱东航空器材公司' })
-  sheet.done(true)
+  // what the service does not tell keeps no device in the list
+  answer('POST /uavMaterialApp/getMaterialDet', () => ({ status: '1' }))
+  ;(await details()).done(true)
   await settled()
   expect(listed(ctrl)).toEqual([['FX-200 四旋翼', 'ed-22']])
   await ctrl.save()

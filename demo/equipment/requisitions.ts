@@ -1,7 +1,7 @@
 import { type Answers, type Handler, no, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
-import { firstSignature, nameOf, requires, signed, type Step, stamp, stepBy } from './papers'
+import { firstSignature, matching, nameOf, requires, signed, type Step, stamp, stepBy } from './papers'
 import { modelOf } from './stock'
 
 addMenus('装备申请', 1310, ['领用申请', 'reqApply'])
@@ -79,15 +79,12 @@ const own = ({ operatorId }: Record<string, string>, world: World) =>
     .filter(one => one.operatorId === operatorId)
     .toReversed()
 
-const list: Handler = (asked, world) => {
-  const { orderStatus = '', variableName = '' } = asked
-  const rows = own(asked, world).filter(
-    one =>
-      (!orderStatus || orderStatus.split(',').includes(one.status)) &&
-      (one.applyNo.includes(variableName) || one.reason.includes(variableName)),
+const list: Handler = (asked, world) =>
+  yes(
+    own(asked, world)
+      .filter(matching(asked))
+      .map(one => requisitionRecord(world, one)),
   )
-  return yes(rows.map(one => requisitionRecord(world, one)))
-}
 const detail =
   (orderFlag: string): Handler =>
   ({ id }, world, { origin }) => {

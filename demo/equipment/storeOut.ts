@@ -1,7 +1,7 @@
 import { type Answers, type Handler, no, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type World } from '../world'
-import { firstSignature, requires, stamp } from './papers'
+import { firstSignature, matching, requires, stamp } from './papers'
 import { requisitionOf, requisitionRecord, requisitions } from './requisitions'
 import { deviceByCode, deviceRecord, equipment, modelOf } from './stock'
 
@@ -71,13 +71,12 @@ export function issuedRows(world: World, { devices, consumables }: StoreOutOrder
 }
 
 /** The requisitions that have been granted, whoever applied. */
-const work: Handler = ({ orderStatus = '', variableName = '' }, world) =>
+const work: Handler = (asked, world) =>
   yes(
     requisitions(world)
       .filter(one => ['5', '7'].includes(one.status))
-      .filter(one => !orderStatus || orderStatus.split(',').includes(one.status))
       .map(one => requisitionRecord(world, one))
-      .filter(one => [one.applyNo, one.reason, one.applicant].some(text => text?.includes(variableName)))
+      .filter(matching(asked))
       .toReversed(),
   )
 

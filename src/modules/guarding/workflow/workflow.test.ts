@@ -79,9 +79,15 @@ test('all tasks are reached, however many the server puts on a page', async () =
     yes({ list: tasks.slice(Number(pageNo) * 2 - 2, Number(pageNo) * 2), count: tasks.length }, '1'),
   )
   const { ctrl } = openScreen(yjDsTaskListCtrl)
-  await settled()
+  ctrl.filter!.form.subcontract = 'f-1'
+  await ctrl.filter!.search()
+  // emptied conditions count from the next search on
+  ctrl.filter!.reset()
   while (ctrl.list.more) await ctrl.list.loadMore()
-  expect([ctrl.rows.map(row => row.id).join(''), askedAll(list).length]).toEqual(['abcde', 3])
+  expect([ctrl.rows.map(row => row.id).join(''), asked(list)]).toMatchObject([
+    'abcde',
+    { pageNo: '3', subcontract: 'f-1' },
+  ])
 })
 
 async function open(ref: Partial<TaskRef> = {}) {

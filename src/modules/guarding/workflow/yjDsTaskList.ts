@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import type { DictItem } from '@/core/helpers'
+import type { Params } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
@@ -36,6 +37,8 @@ export function yjDsTaskListCtrl() {
   /** Those that the user has chosen: they go with him from tab to tab, a mere proposal does not. */
   let dates: ReturnType<typeof usualDates> | undefined
   const tasksPage = serverSized<GuardedPoint>()
+  /** What the rows were asked for with: a reset alone changes nothing for their further pages. */
+  let conditions: Params = {}
   const { filter, loadMenu } = pointFilter(() => ({ statuss: isToDo(entered) ? '0,1,2' : '0,1,2,3' }))
   filter.onSearch(() => {
     const { startDateStr, endDateStr, status: value, statusLabel: label } = filter.form
@@ -60,12 +63,13 @@ export function yjDsTaskListCtrl() {
     filter,
     async pages({ pageNo, tab }) {
       if (tab !== entered) enter(tab)
+      if (pageNo === 1) conditions = filter.params()
       near ??= await getPosition()
       const nearby = tab === '4' && { dundianFlag: 2, longitudeForUser: near.lontitude, latitudeForUser: near.latitude }
       return tasksPage(pageNo, {
         method: 'get',
         url: '/fenraDundian/dundianList',
-        params: { ...me(), dundianListType: tab, ...filter.params(), ...nearby },
+        params: { ...me(), dundianListType: tab, ...conditions, ...nearby },
         timeout,
         success: '1',
       })

@@ -32,7 +32,7 @@ export function yjDundianListCtrl() {
       ],
     },
     filter,
-    async pages({ pageNo, tab }) {
+    async pages({ pageNo, tab, conditions }) {
       if (tab !== entered) {
         entered = tab
         searched = false
@@ -42,7 +42,7 @@ export function yjDundianListCtrl() {
       return serverPage(pageNo, {
         method: 'post',
         url: '/fenraDundian/yjDundianList',
-        params: { ...query(tab), ...nearby, ...(searched && filter.params()), ...((tab === '1' || searched) && own) },
+        params: { ...query(tab), ...nearby, ...(searched && conditions), ...((tab === '1' || searched) && own) },
         timeout,
         success: '0',
         paging: counted(sizes[tab as '1' | '2']),

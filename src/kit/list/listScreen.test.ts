@@ -60,13 +60,16 @@ test('a filter and another day start the list again, without its ticks', async (
   ])
 })
 
-test('further pages go on with the text that was searched for; a search on the phone asks nobody', async () => {
-  const asking = await opened({ search: { placeholder: '', onEnter: true } })
+test('further pages go on with what was searched for; a search on the phone asks nobody', async () => {
+  const filter = listFilter([{ key: 'name', label: '名称' }])
+  const asking = await opened({ search: { placeholder: '', onEnter: true }, filter })
   asking.ctrl.text = '泉'
-  await asking.ctrl.restart()
+  filter.form.name = '001'
+  await filter.search()
   asking.ctrl.text = '泉东'
+  filter.reset()
   await asking.ctrl.list.loadMore()
-  expect(asking.pages.mock.lastCall![0]).toMatchObject({ pageNo: 2, text: '泉' })
+  expect(asking.pages.mock.lastCall![0]).toMatchObject({ pageNo: 2, text: '泉', conditions: { name: '001' } })
 
   const { ctrl, pages } = await opened({ search: { placeholder: '', finds: (row, text) => row.includes(text) } })
   ctrl.text = ' b'

@@ -5,7 +5,7 @@ import { onShown } from '@/core/screens'
 import type { Period } from '@/kit/dates/period'
 import type { ListFilter } from '@/kit/filter/listFilter'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
-import type { Action, Counts, ListTable, RowLook, Tab, Tabs } from './listTable'
+import type { Action, Asked, Counts, ListTable, RowLook, Tab, Tabs } from './listTable'
 import { pagedList, type PagedListOf } from './pagedList'
 import { whenTyped } from './whenTyped'
 
@@ -54,14 +54,14 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const { tabs, search, filter, period } = table
   const state = reactive({ tab: firstTab(tabs), text: '' })
   const counts = reactive<Counts>({})
-  /** The text that the rows were asked for with: further pages go on with it, whatever has been typed since. */
-  let searched = ''
+  /** What the rows were asked for with: further pages go on with it, whatever has been typed or reset since. */
+  let searched: Pick<Asked, 'text' | 'conditions'> = { text: '', conditions: {} }
   const tabsFilter = () => ((table.filtered?.(state.tab) ?? true) ? filter : undefined)
 
   const list = pagedList(
     pageNo => {
-      if (pageNo === 1) searched = state.text
-      return table.pages({ pageNo, tab: state.tab, text: searched, conditions: tabsFilter()?.params() ?? {} })
+      if (pageNo === 1) searched = { text: state.text, conditions: tabsFilter()?.params() ?? {} }
+      return table.pages({ pageNo, tab: state.tab, ...searched })
     },
     { key: table.key, renewed: rows => void count(rows) },
   )
@@ -90,7 +90,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   if (search && !search.finds && !search.onEnter) {
     whenTyped(
       () => state.text,
-      () => state.text !== searched && restart(),
+      () => state.text !== searched.text && restart(),
     )
   }
   if (table.renewsOnReturn) onShown(() => void list.renew())

@@ -1,6 +1,6 @@
 import { type Answers, no, yes } from '../answers'
 import { addMenus } from '../menus'
-import { extendWorld, part, type World } from '../world'
+import { extendWorld, type World } from '../world'
 import { devices } from './devices'
 
 addMenus('线路监控', 1540, ['实时视频', 'videoInfo'])
@@ -29,8 +29,6 @@ const cameras = (world: World) =>
     type: types[at % 2].id,
     company: companies[at % 3 ? 0 : 1].id,
   }))
-/** The cameras that were opened, and the logins that were given back. */
-export const videoLog = part(() => ({ opened: [] as string[], loggedOut: [] as string[] }))
 
 /** Live pictures of the cameras on the towers. */
 export const answers: Answers = {
@@ -61,13 +59,6 @@ export const answers: Answers = {
       .filter(one => !lineId || one.lineId === lineId)
       .map(({ towerId: id }) => ({ basCTower: { id, towerName: world.tower(id)!.towerName } })),
   }),
-  'GET /video/openCamera'({ url, uid, cameraNo }, world) {
-    if (!url || !uid) return no('参数不完整')
-    videoLog(world).opened.push(cameraNo)
-    return yes()
-  },
-  'GET /video/logout'({ map }, world) {
-    videoLog(world).loggedOut.push(map)
-    return yes()
-  },
+  'GET /video/openCamera': ({ url, uid, cameraNo }) => (url && uid && cameraNo ? yes() : no('参数不完整')),
+  'GET /video/logout': () => yes(),
 }

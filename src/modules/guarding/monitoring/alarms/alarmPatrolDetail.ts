@@ -48,8 +48,8 @@ export function alarmPatrolDetailCtrl(row: AlarmOrder) {
     order,
     state,
     history,
-    /** An order that has ended needs nothing more. */
-    open: status !== orderStatus.ended,
+    /** An order that has ended needs nothing more, unless its disposal was rejected. */
+    open: () => status !== orderStatus.ended || history.rejected,
     async showDisposalDetail() {
       const disposals = await loading(() => towerDisposals(order))
       if (!disposals) return showToastTop('暂未发现处置记录')

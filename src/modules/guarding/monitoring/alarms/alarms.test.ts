@@ -88,10 +88,10 @@ test('the detail sends a false alarm with the path of its picture encoded once, 
 })
 
 test.each([
-  ['0', {}, '已处置,处置描述：已到现场', { rejected: false, disposals: 0, approvals: 0 }],
-  ['1', { result: '1' }, '已处置,处置描述：已到现场', { rejected: false, disposals: 1, approvals: 1 }],
-  ['1', { result: '2' }, '已处置,处置描述：已到现场', { rejected: true, disposals: 0, approvals: 1 }],
-  ['2', undefined, '暂未发现处置记录!', { rejected: false, disposals: 0, approvals: 0 }],
+  ['0', {}, '已处置,处置描述：已到现场', { rejected: false, disposals: 0, approvals: 0, open: true }],
+  ['1', { result: '1' }, '已处置,处置描述：已到现场', { rejected: false, disposals: 1, approvals: 1, open: true }],
+  ['2', { result: '2' }, '已处置,处置描述：已到现场', { rejected: true, disposals: 0, approvals: 1, open: true }],
+  ['2', undefined, '暂未发现处置记录!', { rejected: false, disposals: 0, approvals: 0, open: false }],
 ])('on tab %s an order with %j says %s', async (tab, found, ticker, views) => {
   context.alarmPatrolType = tab
   const done = { disposalTimeStr: '2026-12-01', disposalPersonnelName: '李伟', disposalDescription: '已到现场' }
@@ -106,6 +106,7 @@ test.each([
     rejected: history.rejected,
     disposals: history.disposals.length,
     approvals: history.approvals.length,
+    open: ctrl.open(),
   }).toEqual(views)
 })
 

@@ -36,7 +36,7 @@ export function messagePushCtrl({ equipid, filepath }: Pick<Picture, 'equipid' |
       if (!chosen.size) return alert(title, '请选择人员！')
       const userIds = [...chosen].map(id => `${id},`).join('')
       const params = { equipid, filepath, userIds, empId: context.user.id }
-      const answer = await busy('推送中...', 15_000, () => http({ method: 'get', url: '/trans/weiPaiTuiSong', params }))
+      const answer = await busy('推送中...', 60_000, () => http({ method: 'get', url: '/trans/weiPaiTuiSong', params }))
       if (!ok(answer, 1)) return alert(title, wordsOf(answer) || '推送失败，请重试！')
       showToastTop(answer.flag || '推送成功！')
       returnTo('transPictureInfo')

@@ -47,9 +47,10 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
   const marks = reactive(new Map<string, string | undefined>())
 
   /** What the server has to say of a device, mostly that this cycle has no picture of it. */
-  async function xunShiNoPict({ towerId }: Device) {
+  async function xunShiNoPict({ towerId, equipId }: Device) {
     const answer = await http({ method: 'get', url: '/trans/xunShiNoPict', params: { towerId } })
-    if (ok(answer, '1') && answer.flag) void notice(answer.flag, 1300)
+    const stillChosen = chosen.device?.equipId === equipId
+    if (ok(answer, '1') && answer.flag && stillChosen) void notice(answer.flag, 1300)
   }
   if (item) {
     chosen.device = item
@@ -112,9 +113,9 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
     const devices = await loading(() => devicesOf(line?.id))
     const device = await pickOrAll('监测装置', devices, nameOf, line ? '全部线路的装置' : '全部装置')
     if (device === undefined || (device && device.equipId === chosen.device?.equipId)) return
+    chosen.device = device
     // only a word beside the pictures: they do not wait for it
     if (device && edition === 'patrol') void xunShiNoPict(device)
-    chosen.device = device
     await screen.restart()
   }
   async function changStatus() {

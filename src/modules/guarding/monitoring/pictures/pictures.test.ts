@@ -99,6 +99,19 @@ test('a device is marked as patrolled by one picture, and only when the server a
   expect(labels(screen.actions(late))).toEqual(['标记已巡视'])
 })
 
+test('what comes late about a device is not said of the next', async () => {
+  const { choose } = await open('patrol')
+  const waiting: (() => void)[] = []
+  answer('GET /trans/xunShiNoPict', async ({ towerId }) => {
+    await new Promise<void>(resolve => waiting.push(resolve))
+    return { status: '1', flag: towerId }
+  })
+  for (const device of ['通道相机021', '通道相机041']) await choose(0, '220kV泉东线', device)
+  for (const tell of waiting) tell()
+  await settled()
+  expect(feedback.overlays.map(overlay => overlay.text)).toEqual(['l-qd-041'])
+})
+
 test('a picture goes to those who are ticked, and to nobody in silence', async () => {
   const push = 'GET /trans/weiPaiTuiSong'
   const { ctrl } = openScreen(() => messagePushCtrl({ equipid: 'cam-l-qd-001', filepath: '/a.jpg' }))

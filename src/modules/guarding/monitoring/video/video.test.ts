@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { tapChoice } from '../../../../../test/choices'
+import { closeChoices, tapChoice } from '../../../../../test/choices'
 import { answer, asked, askedAll, client, openScreen, settled, signIn, silence } from '../../../../../test/client'
 import { videoInfoCtrl } from './videoInfo'
 
@@ -27,12 +27,14 @@ test('the player gets stream, server and login of the camera, also when the serv
   expect(asked('GET /video/openCamera')).toEqual({ url: 'video:9000', uid: camera.uid, cameraNo: camera.cameraNo })
 })
 
-test('the logins are given back however the screen ends', async () => {
+test('the logins are given back however the screen ends, also those that come too late for it', async () => {
   answer(list, () => ({ status: 1, t: { basCVideos: [], map: { b: 2, 10: 'x', 9: 'y' } } }))
   const { leave } = await open()
   leave()
+  openScreen(videoInfoCtrl).leave()
   await settled()
-  expect(asked('GET /video/logout')).toEqual({ map: '9_y,10_x,b_2,' })
+  const map = '9_y,10_x,b_2,'
+  expect(askedAll('GET /video/logout').map(({ params }) => params.map)).toEqual([map, '', map])
 })
 
 test('a line narrows what is there, a tower, a type and a vendor ask the server', async () => {
@@ -49,6 +51,11 @@ test('a line narrows what is there, a tower, a type and a vendor ask the server'
   expect(askedAll(list)).toHaveLength(before)
   await choose(2, '全部')
   expect(asked(list)).not.toHaveProperty('companiesId')
+  // the tower goes with its line
+  await choose(0, '220kV泉东线')
+  await closeChoices()
+  expect(asked(list)).not.toHaveProperty('towerId')
+  expect(new Set(screen.rows.map(({ lineId }) => lineId))).toEqual(new Set(['l-qd']))
 })
 
 test('a further page takes the place of the one before, and is asked for with the search', async () => {
@@ -58,12 +65,17 @@ test('a further page takes the place of the one before, and is asked for with th
     status: '1',
     t: { basCVideos: currentPage === '1' ? page('a', 600) : page('b', 2) },
   }))
+  const takes = client.answers[list]
   const { screen } = await open()
+  answer(list, silence)
+  await expect(screen.list.loadMore()).rejects.toThrow()
+  expect(screen.rows).toHaveLength(600)
+  answer(list, takes)
   screen.text = 'a1'
   expect(screen.rows).toHaveLength(111)
   // the end of the few that were found is in sight at once
   await screen.list.loadMore()
-  expect([screen.rows.length, askedAll(list).length]).toEqual([111, 1])
+  expect([screen.rows.length, askedAll(list).length]).toEqual([111, 2])
   screen.text = 'b'
   await screen.list.loadMore()
   expect(asked(list)).toMatchObject({ currentPage: '2', name: 'b' })

@@ -10,7 +10,7 @@ import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { playStream } from '@/plugins/stream'
 
-export interface Camera {
+interface Camera {
   id: string
   name: string
   lineId?: string
@@ -34,8 +34,7 @@ interface TowerList {
 const get = <T>(path: string, params?: Params) => httpBare<T>({ method: 'get', url: `/video/${path}`, params })
 
 /** The port of the streams, which is not the usual one. */
-export const streamOf = ({ ip, cameraNo }: Pick<Camera, 'ip' | 'cameraNo'>) =>
-  `rtmp${ip.slice(4)}:11935/live/${cameraNo}`
+const streamOf = ({ ip, cameraNo }: Pick<Camera, 'ip' | 'cameraNo'>) => `rtmp${ip.slice(4)}:11935/live/${cameraNo}`
 
 /** The cameras on the towers, whose live pictures the phone's own player shows. */
 export function videoInfoCtrl() {
@@ -51,15 +50,21 @@ export function videoInfoCtrl() {
   const statuses = ref(new Map<string, boolean>())
   /** What the server has logged in to for the user, and wants back when he leaves. */
   let logins: Record<string, unknown> = {}
-  onScopeDispose(() => {
+  let left = false
+  function logout() {
     const map = Object.entries(logins).map(([key, value]) => `${key}_${value},`)
     http({ method: 'get', url: '/video/logout', params: { map: map.join('') }, quiet: true }).catch(() => {})
+  }
+  onScopeDispose(() => {
+    left = true
+    logout()
   })
 
   async function findVideoStatus() {
     const entries = asList(await get<{ id: string; status: string | number }[]>('findVideoStatus'))
     statuses.value = new Map(entries.map(({ id, status }) => [id, String(status) === '1']))
   }
+  let lastAsked = 0
   const screen: ListScreen<Camera> = listScreen<Camera>({
     title: '实时视频',
     back: goHome,
@@ -67,8 +72,7 @@ export function videoInfoCtrl() {
     search: { placeholder: '摄像头名称', finds: ({ name }, text) => name.includes(text) },
     pulled: () => (screen.text = ''),
     async pages({ pageNo }) {
-      // so many cameras are listed at a time, and a further page takes the place of the one before
-      if (pageNo > 1) screen.list.remove(() => true)
+      const mine = ++lastAsked
       const brought = await serverPage<Camera>(pageNo, {
         method: 'get',
         url: '/video/findVideoList',
@@ -81,8 +85,14 @@ export function videoInfoCtrl() {
         success: '1',
         rowsIn: 'basCVideos',
         paging: whileFull(600, { names: ['currentPage', 'pageNum'] }),
-        took: took => (logins = (took as Answer<{ map?: typeof logins } | undefined>).t?.map ?? logins),
+        took(answer) {
+          logins = (answer as Answer<{ map?: typeof logins } | undefined>).t?.map ?? logins
+          // the server takes its time to log in to them all, and the user may not have waited
+          if (left) logout()
+        },
       })
+      // so many cameras are listed at a time: a further page takes the place of the one before, once it is there
+      if (pageNo > 1 && mine === lastAsked && 'rows' in brought) screen.list.remove(() => true)
       void findVideoStatus()
       return brought
     },
@@ -126,7 +136,10 @@ export function videoInfoCtrl() {
     const { lineList } = await loading(() => get<{ lineList?: { id: string; lineName: string }[] }>('findLineList'))
     const line = await pickOrAll('线路', asList(lineList), ({ lineName }) => lineName, '全部线路')
     if (line === undefined) return
+    const other = line?.id !== chosen.line?.id
     chosen.line = line && { id: line.id, name: line.lineName }
+    // the tower of another line would leave none of this one's cameras
+    if (other && chosen.tower) await reload({ tower: null })
     const params = { lineId: line?.id ?? '' }
     const { bList } = await loading(() => get<TowerList>('findTowerListByLine', params))
     const towers = asList(bList).map(({ basCTower: { id, towerName } }) => ({ id, name: towerName }))

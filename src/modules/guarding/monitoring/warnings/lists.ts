@@ -12,7 +12,7 @@ import { askedAhead } from '@/kit/load/askedAhead'
 import { warningBatch } from '../warningBatch'
 import { changeDianyadengji, type Warning, warningMenus } from './requests'
 
-const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open'> = {
+const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open' | 'renewsOnReturn'> = {
   empty: '暂无告警',
   row: ({ lineName = '', towerNo = '', equipName, warnTypeName, warnTimeStr, warnClflagName }) => ({
     title: `${lineName} ${towerNo}`.trim() || equipName || '告警',
@@ -20,6 +20,7 @@ const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open'> = {
     lines: [[warnTypeName, warnTimeStr].filter(Boolean).join(' · ')],
   }),
   open: ({ id }) => gotoDetail('warnPictureDetail', id),
+  renewsOnReturn: true,
 }
 
 /** The warnings as they come in: they are confirmed, dismissed or shared, several at a time. */
@@ -60,7 +61,6 @@ export function sfPictureInfoCtrl() {
     ...warningRow,
     title: '实时告警',
     filter,
-    renewsOnReturn: true,
     pages: ({ pageNo, conditions }) =>
       warningsPage(pageNo, {
         method: 'get',

@@ -51,7 +51,7 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
   })
   /** It can be dealt with: one that the server does not show too, as it knows it by its id. */
   const known = () => state.ready || state.refused
-  guardUnsaved(() => fkRemark.value, {
+  guardUnsaved(() => (answered.value ? '' : fkRemark.value), {
     get ready() {
       return known()
     },
@@ -61,7 +61,7 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
     const feedback = type === 1 ? {} : { fkRemark: fkRemark.value }
     if (type !== 1 && !fkRemark.value) return showToastTop('请填写反馈描述！')
     const params = { id, userId: context.user.id, type, ...feedback }
-    const answer = await busy('提交中...', 15_000, () => http({ method: 'get', url: `/trans/${path}`, params }))
+    const answer = await busy('提交中...', 60_000, () => http({ method: 'get', url: `/trans/${path}`, params }))
     const refusal = refusedInWords(answer)
     if (refusal) return alert(title, refusal)
     showToastTop(wordsOf(answer))

@@ -113,6 +113,8 @@ export function damageForm({
       else void alert('提示', wordsOf(answer) || '未能添加该设备，请重试！')
     },
   )
+  /** An earlier save has succeeded whose answer got lost. */
+  const known = async () => !!draft.form.lost && (await waiting(numbers)).includes(draft.form.number)
   /** It has been saved: nothing of it is left on the phone. */
   function done(text: string, place?: Toast['place']) {
     drafts.forEach(one => one.recordFiled())
@@ -153,11 +155,11 @@ export function damageForm({
     },
     /**
      * What every application is saved with, once its files are on the server and it has a number; nothing when one of
-     * them is lacking, which the user has been told, or when an earlier save has succeeded whose answer got lost.
+     * them is lacking, which the user has been told, or when it is `known` to be saved.
      */
     async ready() {
       const { form } = draft
-      if (form.lost && (await waiting(numbers)).includes(form.number)) {
+      if (await known()) {
         void alert('提示', `申请单${form.number}上次已保存成功。之后如有修改，没有保存。`)
         return done('')
       }
@@ -170,6 +172,7 @@ export function damageForm({
         modelList: form.modelList,
       }
     },
+    known,
     done,
   }
 }

@@ -16,12 +16,14 @@ const titles = {
 /**
  * Makes what has a record signed, and saves it with the signature in `signUrl`. True when the service has it. What it
  * refuses leads back to the form, with its words; a drawing whose answer got lost stays on the pad, for another try.
+ * `known` is asked first, where it can be told that an earlier try has succeeded.
  */
-export function signing(state: keyof typeof titles, memory?: { lost?: boolean }) {
+export function signing(state: keyof typeof titles, memory?: { lost?: boolean }, known?: () => Promise<boolean>) {
   const send = sending('签名提交中,请稍候...', memory)
   return async function sign(operation: string, record: object) {
     async function store(signUrl: string) {
       try {
+        if (await known?.()) return 'saved'
         const answer = await send(operation, { json: { ...record, signUrl } })
         if (!answer) return
         if (ok(answer, '0')) {

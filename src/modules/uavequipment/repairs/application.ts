@@ -70,7 +70,8 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
       ] as const
       const sent = passes(checks, 'alert') && (await record(saveType.submitted))
       if (!sent) return
-      if (await signing('uavMaterialSign', form())('saveRepair', { ...sent, positionName, lyDate })) done()
+      const sign = signing('uavMaterialSign', form(), damage.known)
+      if (await sign('saveRepair', { ...sent, positionName, lyDate })) done()
     }),
     /** Keeps it for later, without a signature. */
     zhSave: once(async () => {

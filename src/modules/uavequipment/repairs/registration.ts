@@ -12,7 +12,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed'
 import { attachmentBase } from '../common/attachments'
 import { costSources } from '../common/choices'
-import { listOf, lookUp, saving } from '../common/service'
+import { listOf, lookUp, saving, waiting } from '../common/service'
 import { insured, repairModes, type RepairRecord } from './assumed'
 
 /** As it was recorded for the device; it is known by its number. */
@@ -54,7 +54,7 @@ function registration(byInsurance: (form: Registration) => boolean) {
       when: byInsurance,
       async offers() {
         const { repairId, materialId } = device.value!
-        const stored = await listOf<Insurance>('getMaterialBx', { repairId, materialId })
+        const stored = await waiting(() => listOf<Insurance>('getMaterialBx', { repairId, materialId }))
         const insurances = stored.map(one => choiceOf({ ...one, label: one.label ?? one.insuranceNo }))
         return insurances.length ? insurances : void toast('该设备没有保险', 'bottom')
       },
@@ -62,7 +62,8 @@ function registration(byInsurance: (form: Registration) => boolean) {
     { key: 'caseNo', label: '案件编号', when: byInsurance },
     money('repairCost', '维修金额'),
   ]
-  const save = saving()
+  /** Each device has its own: a save that got no answer puts only itself in doubt. */
+  let save = saving()
   return {
     device,
     form,
@@ -71,6 +72,7 @@ function registration(byInsurance: (form: Registration) => boolean) {
     /** Shows a device, with nothing of the one before it. */
     take(found: Device) {
       device.value = found
+      save = saving()
       Object.assign(form, blank(), { wxDate: getNowFormatDate().slice(0, 16) })
     },
     /** Saves these members, in the service's order. */

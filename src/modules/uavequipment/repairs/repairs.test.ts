@@ -167,6 +167,18 @@ test('a save whose answer got lost is found by its number and not sent again; wh
   expect(askedAll(save).at(-1)!.json.applyNo).not.toBe(thrownAway)
 })
 
+test('a signed application whose answer got lost is found by the next try on the pad, and not sent again', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  Object.assign(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
+  const { [save]: stored } = client.answers
+  answer(save, (...given) => (stored(...given), silence()))
+  void ctrl.save()
+  await settled()
+  expect([await signOnTop(), toasts().at(-1)]).toEqual([undefined, '保存签名失败'])
+  expect([await signOnTop(), toasts().at(-1)]).toEqual(['saved', '保存成功！'])
+  expect([askedAll(save).length, shownScreen()?.name, question()]).toEqual([1, 'repairApply', undefined])
+})
+
 test('faults and weathers that the phone has been given can be chosen without signal', async () => {
   signIn('chenfei')
   const given = await Promise.all([hardFaults(), weathers()])
@@ -291,13 +303,20 @@ test('a scanned device is registered; the next one has nothing of it', async () 
   ctrl.form.memo = '换机臂'
   await ctrl.scan()
   expect(ctrl.form.memo).toBe('换机臂')
+  const registered = 'POST /uavMaterialApp/saveRepairDj'
+  const { [registered]: stored } = client.answers
+  answer(registered, silence)
+  expect(await said(ctrl.saveDj)).toBe('网络错误！')
+  answer(registered, stored)
   repairs(client.world)[4].status = '4'
   repairs(client.world)[4].items[0].repairStatus = '03'
   show(33)
   await ctrl.scan()
   expect([ctrl.title.value, ctrl.form.memo]).toEqual(['保养登记', ''])
-  await ctrl.saveDj()
-  const { json } = askedAll('POST /uavMaterialApp/saveRepairDj')[0]
+  void ctrl.saveDj()
+  await settled()
+  expect(question()).toBeUndefined()
+  const { json } = askedAll(registered).at(-1)!
   expect(json).toMatchObject({ repairId: 'ep-5', materialId: 'ed-33', picPath: '' })
   expect(Object.keys(json)).not.toContain('actualCost')
   expect(shownScreen()?.name).toBe('wxRecords')

@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
-import { alert, loading } from '@/core/feedback'
+import { alert } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { pickTree } from '@/kit/pick/pickTree'
 import { type DeviceRecord, type ModelRow, rowName } from '../common/groups'
-import { listOf, recordOf } from '../common/service'
+import { listOf, recordOf, waiting } from '../common/service'
 
 interface Node {
   id: string
@@ -19,7 +19,7 @@ const rowNode = (row: ModelRow): Node => ({
 
 /** Lets the user tick devices among those that the service offers him, under their models. */
 export async function chooseMatCode() {
-  const rows = await loading(() => listOf<ModelRow>('getMatCode', { userId: context.user.id }))
+  const rows = await waiting(() => listOf<ModelRow>('getMatCode', { userId: context.user.id }))
   const devices = new Map<string, DeviceRecord>()
   const picked = await pickTree<Node>({
     title: '二维码选择',

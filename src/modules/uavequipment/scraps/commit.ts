@@ -1,10 +1,10 @@
 import { ref, shallowRef } from 'vue'
-import { loading, once } from '@/core/feedback'
+import { once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { attachmentBase } from '../common/attachments'
 import type { ScrapApplication } from '../common/papers'
-import { act, recordOf } from '../common/service'
+import { act, recordOf, waiting } from '../common/service'
 import { kinds } from './kinds'
 import { isWithApplicant } from './lists'
 
@@ -32,7 +32,7 @@ export function commitCtrl({ item, scrapId }: CommitParams) {
     once(async () => {
       await act(operation, { params: { id: record.value.id } })
       if (kind) returnTo(kind.list)
-      else await loading(state.again)
+      else await waiting(state.again)
     })
   return {
     title: kind ? `${kind.name}详情` : '',

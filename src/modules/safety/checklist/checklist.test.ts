@@ -161,6 +161,21 @@ test('what was changed after an answer got lost does not pass for saved', async 
   expect([screen.title, question()!.text]).toEqual(['作业终结', '上次提交的内容已保存，之后的修改没有保存'])
 })
 
+test('what was entered for a node outlives an answer that names none', async () => {
+  const ctrl = () => aqgkRecordModifyCtrl({ item: 'sr-2' })
+  const first = await open(ctrl)
+  await first.ctrl.nodes.points[0].photos.add()
+  first.leave()
+  const key = 'GET /security/getKpiByRecordId'
+  const { [key]: record } = client.answers
+  answer(key, () => ({ t: { id: 'sr-2' } }))
+  const second = await open(ctrl)
+  expect(second.ctrl.state).toMatchObject({ refused: true })
+  second.leave()
+  answer(key, record)
+  expect((await open(ctrl)).ctrl.nodes.points[0].photos.photos).toHaveLength(1)
+})
+
 test('a photo that has not arrived holds the node back', async () => {
   const { ctrl: screen } = await open(() => aqgkRecordModifyCtrl({ item: 'sr-2' }))
   answer('POST /image/upload', silence)
@@ -180,6 +195,23 @@ test('a header whose answer got lost is found again, and not made twice', async 
   expect([screen.title, askedAll(key).length]).toEqual(['作业准备', 1])
 })
 
+test('the second record of a day that reads like the first is a record of its own', async () => {
+  const first = await open(() => addJobRecordCtrl({ item: scene }))
+  await first.ctrl.header!.submit()
+  for (const _ of [1, 2, 3]) await next(first.ctrl)
+  first.leave()
+
+  const { ctrl: screen } = await open(() => addJobRecordCtrl({ item: scene }))
+  const key = 'POST /olvuJobRec/saveRecord3'
+  const { [key]: save } = client.answers
+  answer(key, silence)
+  await screen.header!.submit().catch(() => {})
+  answer(key, save)
+  await screen.header!.submit()
+  await next(screen)
+  expect([screen.title, askedAll(key).length]).toEqual(['现场作业', 3])
+})
+
 test('the record of a scene begins with day and name, and names scene and project', async () => {
   const { ctrl: screen } = await open(() => addJobRecordCtrl({ item: scene }))
   expect(screen.header!.draft.form.remark).toMatch(/^\d{4}-\d\d-\d\d 王芳$/)
@@ -190,10 +222,17 @@ test('the record of a scene begins with day and name, and names scene and projec
   expect(screen.title).toBe('作业准备')
 })
 
-test('a record that the server names with the checklist is gone on with', async () => {
+test.each([
+  ['at once', false],
+  ['when the connection is back', true],
+])('a record that the server names with the checklist is gone on with %s', async (_, late) => {
   const { relas } = supervisions(client.world).find(({ id }) => id === 'sr-5')!
-  answer('POST /olvuJobRec/getBaseData', () => ({ t: { id: 'sr-5', lastNode: '3-zy', relas } }))
+  const named = () => ({ t: { id: 'sr-5', lastNode: '3-zy', relas } })
+  answer('POST /olvuJobRec/getBaseData', late ? silence : named)
   const { ctrl: screen } = await open(() => addJobRecordCtrl({ item: scene }))
+  answer('POST /olvuJobRec/getBaseData', named)
+  if (late) await screen.header!.submit()
+  expect(asked('POST /olvuJobRec/saveRecord3')).toBeUndefined()
   await next(screen)
   expect([asked(saveNode.job)!.id, screen.title]).toEqual(['sr-5', '作业终结'])
 })

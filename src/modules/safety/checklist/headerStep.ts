@@ -69,6 +69,8 @@ export function headerStep(options: HeaderOptions) {
       remark: content.begun?.() ?? '',
     }),
   })
+  // the project may have got another one since the draft was begun
+  if (type) draft.form.type = type
 
   const position = shallowRef<Position>()
   async function locate() {
@@ -77,19 +79,19 @@ export function headerStep(options: HeaderOptions) {
   }
   const near = placed ? locate().catch((): NearTower[] => []) : Promise.resolve([])
 
-  /** The checklist of the type that was asked for last. */
   let known: { type: string; nodes: Node[] } | undefined
+  /** The checklist of a type; nothing when the server has a record that was left half done, and that one goes on. */
   async function checklist(of: string) {
     if (known?.type === of) return known.nodes
     const found = await getChecklist(family, of)
     const nodes = nodesOf(found)
     if (nodes.length) known = { type: of, nodes }
     const { id, lastNode } = found ?? {}
-    // the server has one of this type that was left half done
-    if (type && id && lastNode && lastNode !== '0') await begun(id, nodes, lastNode)
+    if (type && id && lastNode && lastNode !== '0' && (await begun(id, nodes, lastNode))) return
     return nodes
   }
-  const tellEmpty = (nodes: Node[]) => {
+  const tellEmpty = (nodes?: Node[]) => {
+    if (!nodes) return
     if (!nodes.length) void alert('温馨提示！', '请联系管理员配置项目!')
     else if (!nodes.some(({ kpis }) => kpis?.length)) void alert('温馨提示！', '请联系管理员配置作业内容!')
   }
@@ -141,11 +143,10 @@ export function headerStep(options: HeaderOptions) {
     { key: 'remark', label: content.label, type: 'area', required: true, missing: content.missing },
   ]
 
-  /** What the server then has of it. */
-  const marks = ({ type, objId, remark }: Header) => ({ type, objId, remark, userId: context.user.id })
-  async function findSent({ fields: sent, day }: Sent): Promise<Answer<string> | undefined> {
+  /** The record whose answer got lost. An earlier one of the day may read the same, but somebody has gone on with it. */
+  async function findSent({ fields: sent, day }: Sent, marks: Params): Promise<Answer<string> | undefined> {
     // changed since, it is another record
-    if (!carries(marks(draft.form), sent, ...Object.keys(sent))) return
+    if (!carries(marks, sent, ...Object.keys(sent))) return
     const found = (await options.newest()).find(
       row => row.createDate?.startsWith(day) && carries(row, sent, ...Object.keys(sent)),
     )
@@ -155,22 +156,21 @@ export function headerStep(options: HeaderOptions) {
     const header = draft.form
     if (!passes(gaps(fields, header), 'notice')) return
     const nodes = await loading(() => checklist(header.type))
-    if (!nodes.length) return tellEmpty(nodes)
+    if (!nodes?.length) return tellEmpty(nodes)
     const lastNode = nodes[0].id || '0'
     const { office, id: userId } = context.user
+    const { type, objId, remark } = header
+    /** What the server then has of it. */
+    const marks = { type, objId, remark, userId, lastNode, status: '1' }
     const params = {
-      lastNode,
-      remark: encodeURI(header.remark),
-      type: header.type,
-      objId: header.objId,
+      ...marks,
+      remark: encodeURI(remark),
       groupid: office?.id,
-      userId,
-      status: '1',
       ...(placed && { jdGps: position.value?.lontitude ?? '0', wdGps: position.value?.latitude ?? '0' }),
       ...options.more?.(),
     }
     const make = () => saveHeader(options.url ?? family.header, params)
-    const answer = await busy('保存中！', 60_000, () => makeOnce(header, marks(header), make, findSent))
+    const answer = await busy('保存中！', 60_000, () => makeOnce(header, marks, make, sent => findSent(sent, marks)))
     if (!ok(answer, '1') || !answer.t) return notice('保存失败，请联系管理员！')
     draft.renew()
     await begun(answer.t, nodes, lastNode)

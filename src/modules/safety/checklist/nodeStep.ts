@@ -65,11 +65,13 @@ export function nodeStep({ family, refused, done }: Options) {
 
   /** Goes on with a record at the node that the server names; false when the checklist has no such node. */
   async function begin(record: string, nodes: Node[], lastNode: string) {
-    Object.assign(at, { record, nodes, index: nodes.findIndex(({ id }) => id === lastNode) })
+    const index = nodes.findIndex(({ id }) => id === lastNode)
+    if (index < 0) return false
+    Object.assign(at, { record, nodes, index })
     draft.open(`safetyNode_${record}`)
     // what was entered for a node that the server has by now
-    if (draft.form.node !== (node.value?.id ?? '')) await draft.discard()
-    return at.index >= 0
+    if (draft.form.node !== lastNode) await draft.discard()
+    return true
   }
 
   /** The answer to an earlier attempt got lost: the server has the node when it waits for another one, or for none. */

@@ -70,8 +70,10 @@ function photoRecord(type: string, record?: PhotoRecord) {
     // changed since, it is another record
     if (fields.remark !== draft.form.remark) return
     const rows = await newestRecords(ofType(type))
-    // one with nodes is another kind of record, whatever it is called
-    const found = rows.find(row => !row.lastNode && row.remark === fields.remark && row.createDate?.startsWith(day))
+    // one with nodes is another kind of record, and a finished one an earlier record, whatever they are called
+    const found = rows.find(
+      row => isOpen(row) && !row.lastNode && row.remark === fields.remark && row.createDate?.startsWith(day),
+    )
     return found && { status: '1', t: found.id }
   }
   const post = (sent: Partial<PhotoRecord>) =>

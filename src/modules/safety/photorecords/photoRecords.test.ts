@@ -110,6 +110,23 @@ test('a record that was finished from the list does not come back as a new one; 
   expect((await open(() => XunshiSbCtrl({}))).ctrl.draft.form).toEqual({ id: '', remark: '' })
 })
 
+test('a record whose answer got lost is found again, but not in a finished one of the same name', async () => {
+  const { [save]: accept } = client.answers
+  for (const arrives of [true, false]) {
+    const { ctrl: screen, leave } = await open(() => XunshiSbCtrl({}))
+    screen.draft.form.remark = '夜间巡视'
+    answer(save, (...given) => (arrives && accept(...given), silence()))
+    await take(screen, 1).catch(() => {})
+    answer(save, accept)
+    for (const place of [1, 2, 3]) await take(screen, place)
+    await screen.completeOP()
+    leave()
+  }
+  const made = askedAll(save).filter(({ params }) => params.status === '1')
+  const finished = askedAll(save).filter(({ params }) => params.status === '2')
+  expect([made.length, new Set(finished.map(({ params }) => params.id)).size]).toEqual([3, 2])
+})
+
 test('an existing record names the thing that lacks its photo; a finished one takes no more', async () => {
   const row = { id: 'sr-6', type: '1', remark: '泉东线夜间巡视', status: '1' }
   const { ctrl: screen } = await open(() => XunshiSbChakanCtrl({ item: row }))

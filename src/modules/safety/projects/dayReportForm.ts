@@ -115,8 +115,9 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       ...(!id && { id: undefined }),
       startFiles: (form.paths.jc ?? []).join(','),
       endFiles: (form.paths.lc ?? []).join(','),
-      endLngGps: here.value?.lontitude ?? '',
-      endLatGps: here.value?.latitude ?? '',
+      // as long as the phone does not know where it is, the place of the last report stands
+      endLngGps: here.value?.lontitude,
+      endLatGps: here.value?.latitude,
       dayPercent: form.percent,
     }
     const send = () => post('saveDayReport', params)

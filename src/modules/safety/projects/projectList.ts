@@ -15,7 +15,11 @@ const loadProjects: ListTable<Project>['pages'] = async ({ pageNo, text }) => {
   const params = name ? { ...scope, projectName: encodeURI(name) } : { ...scope, companyId: ownCompany() }
   return serverPage(pageNo, { method: 'post', url, params, success: null, paging: name ? undefined : counted(6) })
 }
-const sceneOf = ({ id: dutyId, sceneId, jobType }: Project): SceneRef => ({ id: sceneId, dutyId, jobType })
+/** Goes on with the project's own scene. Without it the server would answer with what all scenes have. */
+function withScene({ id: dutyId, sceneId, jobType }: Project, go: (scene: SceneRef) => void) {
+  if (sceneId) go({ id: sceneId, dutyId, jobType })
+  else void alert('温馨提示', '服务器还没有为该工程建立现场，暂时不能监督和上报，请联系管理员')
+}
 
 const deleteProject = async ({ id }: Project) =>
   (await confirm('确认提示', '确定删除该工程吗?', { ok: '删除' })) && deleteOne('deleteProject', { id })
@@ -54,14 +58,14 @@ export function olvuJobProjectListCtrl(): ListScreen<Project> {
         label: '监督记录',
         look: 'minor',
         run: () =>
-          goto('olvuJobRecordList1', {
-            item: { ...sceneOf(project), controlMeasures: project.controlMeasures ?? '' },
-          }),
+          withScene(project, scene =>
+            goto('olvuJobRecordList1', { item: { ...scene, controlMeasures: project.controlMeasures ?? '' } }),
+          ),
       },
       {
         label: '每日上报',
         look: 'minor',
-        run: () => goto('olvuJobDayReportList1', { item: sceneOf(project) }),
+        run: () => withScene(project, scene => goto('olvuJobDayReportList1', { item: scene })),
       },
       { label: '更多', run: () => chooseMore(project), after: 'reload' },
     ],

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { hasDraft } from '@/kit/draft/recordDraft'
 import { fill } from '@/kit/form/fields'
+import { phone } from '@/plugins/phone'
 import { tapChoice } from '../../../../test/choices'
 import {
   answer,
@@ -20,7 +21,7 @@ import {
 import { labels, tapButton } from '../../../../test/lists'
 import { addJobRecordCtrl } from '../checklist/run'
 import { addDayReportCtrl, modifyDayReportCtrl } from './dayReportForm'
-import { olvuJobDayReportList1Ctrl } from './dayReports'
+import { getReport, olvuJobDayReportList1Ctrl } from './dayReports'
 import type { PartsScreen } from './partsScreen'
 import { addProjectCtrl, modifyProjectCtrl } from './projectForm'
 import { olvuJobProjectListCtrl } from './projectList'
@@ -116,6 +117,16 @@ test('a project that has scenes is not deleted, and the user reads why', async (
   await tapButton(list.actions(first), '更多')
   expect(feedback.sheets.at(-1)!.buttons.map(({ text }) => text)).toEqual(['添加现场', '监控'])
   expect(labels(list.buttons())).toEqual([])
+})
+
+test('a project without a scene of its own opens no list, which would hold what all scenes have', async () => {
+  answer(projectsPage, () => ({ t: { count: 1, list: [{ id: 'pj-9', projectName: '新工程' }] } }))
+  const { ctrl: list } = await open(olvuJobProjectListCtrl)
+  for (const label of ['监督记录', '每日上报']) {
+    await tapButton(list.actions(list.rows[0]), label)
+    expect([question()?.title, shownScreen()]).toEqual(['温馨提示', undefined])
+    await tapQuestion('确定')
+  }
 })
 
 test('a new project is checked in the order of its form, and then stands in the list', async () => {
@@ -272,6 +283,13 @@ test('there is one report a day: adding a second opens the first', async () => {
   // it never goes back
   edit.draft.form.percent = '49'
   expect(await mend(edit.save, edit.draft.form, [{}])).toEqual(['进度填写错误！'])
+
+  // indoors the phone does not know where it is
+  phone.fix = () => Promise.reject(new Error('定位失败'))
+  const { ctrl: indoors } = await open(() => modifyDayReportCtrl({ item, scene }))
+  Object.assign(indoors.draft.form, { percent: '60' })
+  await indoors.save()
+  expect(await getReport(item)).toMatchObject({ dayPercent: '60', endLngGps: '117.05' })
 })
 
 test("a scene's form holds nothing of a supervision record that was begun there", async () => {

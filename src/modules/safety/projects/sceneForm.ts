@@ -94,6 +94,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
       labelKey: 'deptName',
       label: '班组',
       offers: teamItems,
+      knownOnly: true,
       empties: ['userId', 'userName'],
       ...chosen('请选择班组！'),
     },
@@ -102,6 +103,8 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
       labelKey: 'userName',
       label: '负责人',
       station: ({ deptId }) => deptId,
+      // whoever has left the team since has no name here
+      knownOnly: true,
       ...chosen('请选择负责人！'),
     }),
     { key: 'address', label: '地址', type: 'area', ...chosen('请输入地址！') },

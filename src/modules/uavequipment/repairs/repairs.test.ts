@@ -151,7 +151,10 @@ test('a save whose answer got lost is found by its number and not sent again; wh
   answer(save, (...given) => (stored(...given), silence()))
   expect(await said(ctrl.zhSave)).toBe('网络错误！')
   const { number } = ctrl.draft.form
-  expect(await said(ctrl.zhSave)).toContain(`${number}上次已保存成功`)
+  void ctrl.zhSave()
+  await settled()
+  expect(question()?.text).toContain(`${number}上次已保存成功`)
+  await tapQuestion('返回列表')
   expect([askedAll(save).length, shownScreen()?.name]).toEqual([1, 'repairApply'])
 
   const next = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
@@ -165,6 +168,24 @@ test('a save whose answer got lost is found by its number and not sent again; wh
   answer(save, stored)
   await next.zhSave()
   expect(askedAll(save).at(-1)!.json.applyNo).not.toBe(thrownAway)
+})
+
+test('what has been written over an application whose answer got lost is saved as a further one', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  const { form } = ctrl.draft
+  form.modelList = [{ materialList: [{ id: 'ed-19' }] }]
+  const { [save]: stored } = client.answers
+  answer(save, (...given) => (stored(...given), silence()))
+  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  answer(save, stored)
+  Object.assign(form, { reason: '又一架', modelList: [{ materialList: [{ id: 'ed-18' }] }] })
+  void ctrl.zhSave()
+  await settled()
+  await tapQuestion('继续填写')
+  expect([form.reason, shownScreen()?.name]).toEqual(['又一架', 'index'])
+  await ctrl.zhSave()
+  const [first, second] = repairs(client.world).slice(-2)
+  expect([first.reason, second.reason, first.repairNo === second.repairNo]).toEqual(['', '又一架', false])
 })
 
 test('a signed application whose answer got lost is found by the next try on the pad, and not sent again', async () => {

@@ -1,6 +1,7 @@
 import type { DayReport } from '@/modules/safety/projects/dayReports'
 import type { Project, Scene } from '@/modules/safety/projects/requests'
 import { type Answers, no, page, yes } from '../answers'
+import { daysAgo } from '../detection/store'
 import { addMenus } from '../menus'
 import { now } from '../patrol/patrol'
 import { pictureTypes } from '../session/uploads'
@@ -18,7 +19,6 @@ extendWorld(({ dictionaries }) => {
 })
 
 type Params = Record<string, string>
-const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toISOString().slice(0, 10)
 const photo = 'img/photo.jpg'
 const people = {
   deptId: 'o-1',

@@ -1,6 +1,6 @@
 import { alert, loading, toast } from '@/core/feedback'
 import { ok, RequestFailed } from '@/core/http'
-import { entryOf, takeBack, waitingFor } from '@/core/outbox'
+import { entryOf, sendWaiting, takeBack, waitingFor } from '@/core/outbox'
 import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
@@ -37,11 +37,13 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
       })(all)
       // the server knows a photo by its slot, not by an id of its own
       async function removed(photo: Photo) {
+        // one on its way would otherwise arrive in place of the next that is taken for its slot
+        if (entryOf(photo.file)?.state === 'sending') await loading(() => sendWaiting(id))
         const entry = entryOf(photo.file)
         if (!entry) return removePic(photo)
         // one whose answer got lost may be there all the same
-        if (entry.unsure && entry.state !== 'sending') await askRemoval(photo)
-        await takeBack(photo.file, () => removePic(photo))
+        if (entry.unsure) await askRemoval(photo)
+        await takeBack(photo.file)
       }
       /** The camera may come back when the time is up: nobody would take the photo any more, and it would wait for ever. */
       async function added(photo: Photo) {

@@ -20,7 +20,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox, reloadOutbox } from '@/core/outbox'
-import { back, goto, stack } from '@/core/screens'
+import { back, goto, leave, stack } from '@/core/screens'
 import { examClock } from './examClock'
 import { ExamdetailCtrl } from './examdetail'
 import { ExamexerciseCtrl } from './examexercise'
@@ -78,6 +78,9 @@ test('the time runs on while the phone halts the app, and ends with its screen',
   expect([ctrl.times, timeUp.mock.calls.length]).toEqual(['00:00', 1])
   ctrl.start(Date.now() + 1000)
   leave()
+  vi.advanceTimersByTime(9000)
+  // the paper may arrive only then
+  ctrl.start(Date.now() + 1000)
   vi.advanceTimersByTime(9000)
   expect(timeUp).toHaveBeenCalledTimes(1)
 })
@@ -189,6 +192,42 @@ test('a photo that did not go up is shown again after a restart, and holds the p
   expect([exam.paper[entry - 1].pics, photos.photos]).toEqual([{}, []])
 })
 
+test('what was written last goes up when the user leaves the paper', async () => {
+  const { exam, open } = paperOf()
+  const { ctrl } = open()
+  await settled()
+  ctrl.show(10)
+  await settled()
+  ctrl.answer.value = '见照片'
+  void leave()
+  await settled()
+  expect([question()?.text, answersOf(exam.id)[9]]).toEqual([expect.stringContaining('还没有交卷'), '见照片'])
+})
+
+test('a photo deleted on its way up does not take the place of the next one', async () => {
+  const { exam, open } = paperOf()
+  const { ctrl } = open()
+  await settled()
+  ctrl.show(10)
+  const photos = ctrl.photos.value!
+  const key = 'POST /Image/upload'
+  const serverTakes = client.answers[key]
+  let arrive = () => {}
+  answer(key, async (...call) => {
+    await new Promise<void>(resolve => (arrive = resolve))
+    return serverTakes(...call)
+  })
+  void photos.put(localFile('a.jpg'), { slot: '照片1', source: 'camera' })
+  await settled()
+  void photos.drop(photos.photos[0])
+  await settled()
+  // until it is there and gone again, its place is taken
+  expect(photos.inSlot('照片1')).toBeDefined()
+  arrive()
+  await settled()
+  expect([exam.paper[9].pics, photos.photos, outbox.entries]).toEqual([{}, [], []])
+})
+
 test('one answer that the server refuses keeps none of the others on the phone', async () => {
   const { exam, open } = paperOf()
   const { ctrl } = open()
@@ -208,9 +247,24 @@ test('one answer that the server refuses keeps none of the others on the phone',
   ctrl.show(4)
   await settled()
   expect([question()?.text, answersOf(exam.id).slice(0, 3)]).toEqual(['答案保存失败', ['', 'C', 'C']])
+  await tapQuestion('确定')
+  ctrl.show(5)
+  await settled()
+  expect(question()).toBeUndefined()
 })
 
-test('an answer that the server fails on can be left out, and the paper goes with all others', async () => {
+test.each([
+  ['the user', () => tapQuestion('仍然交卷')],
+  [
+    'the end of the time',
+    () => {
+      vi.setSystemTime(Date.now() + 3_601_000)
+      vi.advanceTimersByTime(1000)
+      return settled()
+    },
+  ],
+])('an answer that the server fails on is left out by %s, and the paper goes with all others', async (_, decide) => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   const { exam, open } = paperOf()
   const { ctrl } = open()
   await settled()
@@ -224,7 +278,7 @@ test('an answer that the server fails on can be left out, and the paper goes wit
   await settled()
   await tapQuestion('确定')
   expect([question()?.text, exam.ended]).toEqual(['有答案没有被服务器接收，请稍后再试。', undefined])
-  await tapQuestion('仍然交卷')
+  await decide()
   expect([answersOf(exam.id).slice(0, 2), shownScreen()?.name]).toEqual([['', 'C'], 'submit'])
 })
 
@@ -258,6 +312,24 @@ test('a photo that comes too late is said and waits nowhere, nor does one that t
     [],
     'submit',
   ])
+})
+
+test('a photo that the server fails on does not hold back the paper for good when the time is up', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const { exam, open } = paperOf()
+  const { ctrl } = open()
+  await settled()
+  ctrl.show(10)
+  answer('POST /Image/upload', () => new Reply(500))
+  void ctrl.photos.value!.put(localFile('a.jpg'), { slot: '照片1', source: 'camera' })
+  await settled()
+  await tapQuestion('确定')
+  vi.setSystemTime(Date.now() + 3_601_000)
+  vi.advanceTimersByTime(1000)
+  await settled()
+  expect([question()?.title, exam.ended]).toEqual(['上传答案', undefined])
+  await tapQuestion('仍然交卷')
+  expect([shownScreen()?.name, exam.ended, outbox.entries]).toEqual(['submit', expect.any(String), []])
 })
 
 test('the entry: a closed exam, a refusal, the mode, and one that is gone on with', async () => {
@@ -366,6 +438,15 @@ test('a mark stays when the server refuses it; a type without marks is not pract
   await settled()
   expect([ctrl.favourite.value, question()?.text]).toEqual(['已收藏', '收藏已锁定'])
   await tapQuestion('确定')
+  // an answer that comes late does not change the mark of the next question
+  await ctrl.nextQuestion(2)
+  let arrive = (_: object) => {}
+  answer('POST /exam/shoucang', () => new Promise<object>(resolve => (arrive = resolve)))
+  void ctrl.shoucang()
+  await ctrl.nextQuestion(2)
+  arrive({ status: '1' })
+  await settled()
+  expect([ctrl.view.question?.no, ctrl.favourite.value]).toEqual([3, '未收藏'])
 
   const { ctrl: marked } = openScreen(() => MyshoucangCtrl())
   void marked.gotoDetail('1')

@@ -20,8 +20,12 @@ export function examClock(timeUp: () => unknown) {
   const clock = reactive({ times: '99:99', longtime: 0, color: '#fff' })
   let deadline = 0
   let inteval: ReturnType<typeof setInterval> | undefined
+  let ended = false
   const stop = () => clearInterval(inteval)
-  onScopeDispose(stop)
+  onScopeDispose(() => {
+    ended = true
+    stop()
+  })
 
   function limitTime() {
     const before = clock.longtime
@@ -41,6 +45,8 @@ export function examClock(timeUp: () => unknown) {
     stop,
     start(until: number) {
       stop()
+      // the paper may come when the user has left it: nothing would stop the ticks any more
+      if (ended) return
       deadline = until
       clock.longtime = Math.round((deadline - Date.now()) / 1000)
       inteval = setInterval(limitTime, 1000)

@@ -50,13 +50,15 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
     favourite: computed(() => (view.shoucang ? '已收藏' : '未收藏')),
     jieshi: () => void (view.answerInfo = !view.answerInfo),
     shoucang: once(async () => {
-      if (!view.question) return
+      const { question } = view
+      if (!question) return
       const path = view.shoucang ? 'cancelShoucang' : 'shoucang'
-      const params = { questionid: view.question.id, userid: id }
+      const params = { questionid: question.id, userid: id }
       const answer = await examHttp('post', path, params)
       const refused = (answer?.status ?? '') !== '' && !ok(answer, '1')
       if (refused) return alert(title, answer.flag ?? '收藏状态未能修改')
-      view.shoucang = path === 'shoucang'
+      // the next question has a mark of its own
+      if (view.question === question) view.shoucang = path === 'shoucang'
     }),
     /** 1 goes back, 2 goes on. */
     nextQuestion: once(async (operateType: 1 | 2) => {

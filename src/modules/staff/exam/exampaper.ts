@@ -83,10 +83,14 @@ export function ExampaperCtrl(item: PaperItem) {
     paper.currentNo = kept.currentNo = no
     sendMeanwhile()
   }
-  /** Without a connection the screen says that answers wait, and nothing else disturbs. */
+  let told: string | undefined
+  /** Without a connection the screen says that answers wait, and nothing else disturbs; a refusal is told once. */
   const sendMeanwhile = () =>
     void sendAnswers(true).then(
-      refusal => void (refusal && alert(title, refusal)),
+      refusal => {
+        if (refusal && refusal !== told) void alert(title, refusal)
+        told = refusal
+      },
       () => {},
     )
   every(20_000, () => paper.waiting && sendMeanwhile())
@@ -99,22 +103,26 @@ export function ExampaperCtrl(item: PaperItem) {
     const left = due.find(({ id }) => waitingFor(id).some(holdsBack))
     if (!left) return true
     show(paper.questions.indexOf(left) + 1)
-    void alert('上传答案', whyWaiting(left.id))
+    const why = ['上传答案', whyWaiting(left.id)] as const
+    // when the time is up, the user cannot delete it any more either
+    if (paper.over) return confirm(...why, { emphasis: '未上传的照片不能再补交', ok: '仍然交卷', cancel: '稍后再试' })
+    void alert(...why)
     return false
+  }
+  /** Asks about a paper that would go without an answer; when the time ends meanwhile, that decides it. */
+  async function goesAnyway(why: string, cancel: string) {
+    const { over } = paper
+    return (await confirm(title, why, { ok: '仍然交卷', cancel, signal: asking.signal })) || paper.over !== over
   }
   /** Everything that the user has answered has to be there before the paper is. */
   const nextQuestion = once(async () => {
     const refusal = await busy('正在提交答案...', 60_000, () => sendAnswers()).catch(async failure => {
       // an answer that the server fails on each time must not hold back the paper for good
       const text = '有答案没有被服务器接收，请稍后再试。'
-      if (stopsAll(failure) || !(await confirm(title, text, { ok: '仍然交卷', cancel: '稍后再试' }))) throw failure
+      if (stopsAll(failure) || !(await goesAnyway(text, '稍后再试'))) throw failure
     })
-    if (refusal && !paper.over) {
-      const { signal } = asking
-      const goesOn = await confirm(title, refusal, { ok: '仍然交卷', cancel: '返回修改', signal })
-      // the time may have ended meanwhile, and decided it
-      if (!goesOn && !paper.over) return
-    } else if (refusal) void alert(title, refusal)
+    if (refusal && paper.over) void alert(title, refusal)
+    else if (refusal && !(await goesAnyway(refusal, '返回修改'))) return
     if (await photosArrived()) await submitPaper()
   })
   /** What the server did not take before the hand-in, it never will. */
@@ -156,13 +164,14 @@ export function ExampaperCtrl(item: PaperItem) {
     (photos.get(id)?.photos ?? Object.values(pics)).some(Boolean) ||
     waitingFor(id).length > 0
 
-  beforeLeaving(
-    () =>
-      !state.ready ||
-      (paper.over
-        ? confirm(title, '考试时间已到，试卷还没有交上，确定离开吗？', { ok: '离开', cancel: '继续交卷' })
-        : confirm(title, '还没有交卷，离开后考试时间继续计算，已答的题目会保留。', { ok: '离开', cancel: '继续考试' })),
-  )
+  beforeLeaving(() => {
+    if (!state.ready) return true
+    if (paper.over)
+      return confirm(title, '考试时间已到，试卷还没有交上，确定离开吗？', { ok: '离开', cancel: '继续交卷' })
+    // what was written last has not gone up yet, and the user may not come back in time
+    sendMeanwhile()
+    return confirm(title, '还没有交卷，离开后考试时间继续计算，已答的题目会保留。', { ok: '离开', cancel: '继续考试' })
+  })
 
   return {
     title,

@@ -9,14 +9,17 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { saveBase } from './assumed'
 import { type BaseHealth, baseFields, health, nameField, reviewField } from './records'
 
-/** The base record of a user. Its review status is the reviewer's to set, and only shown to everybody else. */
-export function baseHealthCtrl(userId: string, reviews: boolean, done: () => void = back) {
+/**
+ * The base record of a user. Its review status is the reviewer's to set, and only shown to everybody else; where
+ * he scans one user after the other, `scanNext` leads to the next.
+ */
+export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () => void) {
   const record = reactive<BaseHealth>({})
   const state = loadOnce(async () => {
     const { t } = await health<BaseHealth>('get', 'getUserHealthByUserId', { userId })
     Object.assign(record, t)
     // it may have been the code of a tower that was scanned
-    if (!t && reviews) void alert('入场审核', '没有找到该人员的健康基础信息，请核对二维码')
+    if (!t && reviews) void alert('入场审核', '没有找到该人员的健康基础信息，请核对二维码').then(scanNext)
   })
   guardUnsaved(() => record, state)
   const fields = [nameField, { ...reviewField, readonly: !reviews, required: reviews }, ...baseFields]
@@ -29,7 +32,7 @@ export function baseHealthCtrl(userId: string, reviews: boolean, done: () => voi
       const answer = await busy('提交中！', 60_000, () => saveBase(record, userId, reviews))
       if (!answer.t) return notice(wordsOf(answer) || '提交失败，请重试！', 1500)
       await notice(answer.t)
-      done()
+      return scanNext ? scanNext() : back()
     }),
   }
 }

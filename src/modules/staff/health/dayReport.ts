@@ -25,10 +25,12 @@ export function dayReportCtrl(item?: string) {
   let lostDay: string | undefined
 
   const state = loadOnce(async () => {
+    const before = JSON.stringify(record)
     const { t } = await (item
       ? health<DayHealth>('get', 'getUserHealthById', { id: item })
       : health<DayHealth>('get', 'getUserDayHealthByUserId', { userId }))
-    if (!t) return
+    // loaded again, it leaves alone what has been typed meanwhile
+    if (!t || JSON.stringify(record) !== before) return
     const { createDateStr } = record
     Object.assign(record, t, { createDateStr: t.createDateStr || createDateStr })
     loadedId = newId = t.id ?? ''
@@ -39,7 +41,7 @@ export function dayReportCtrl(item?: string) {
     // it may have been amended from the list, and a save from here would put the old values back
     if (!loadedId || JSON.stringify(record) !== loaded) return
     await state.again()
-    saved()
+    if (JSON.stringify(record) === loaded) saved()
   })
 
   const reportOfDay = () =>

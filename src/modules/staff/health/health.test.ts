@@ -10,6 +10,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
 } from '../../../../test/client'
 import { baseRecords, dayReports } from '../../../../demo/staff/health'
 import { getNowDate } from '@/core/dates'
@@ -117,7 +118,10 @@ test('back from the list, the form shows what was amended there, and keeps what 
   show()
   await settled()
   expect(ctrl.record.upTemperature).toBe('37.8')
+  show()
+  // also while the form is being loaded again
   ctrl.record.upTemperature = '36.9'
+  await settled()
   show()
   await settled()
   expect(ctrl.record.upTemperature).toBe('36.9')
@@ -162,7 +166,10 @@ test('the review status is the reviewer’s: the user’s own save does not carr
   expect(question()).toBeUndefined()
   expect(baseRecords(client.world).get('u-liwei')).toMatchObject({ shenheStatus: '1', userType: '1' })
 
-  openScreen(() => baseHealthCtrl('WZ-2026-0001', true))
+  const scanNext = vi.fn()
+  openScreen(() => baseHealthCtrl('WZ-2026-0001', true, scanNext))
   await settled()
   expect(question()?.text).toBe('没有找到该人员的健康基础信息，请核对二维码')
+  await tapQuestion('确定')
+  expect(scanNext).toHaveBeenCalledOnce()
 })

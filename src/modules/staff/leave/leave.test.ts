@@ -125,6 +125,22 @@ test('an application is checked in order, goes to the chosen approver, and only 
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
 })
 
+test('after a lost answer, an application that the list shows without a state is submitted again', async () => {
+  signIn()
+  const ctrl = await openForm()
+  Object.assign(ctrl.apply, { applyType: '2', applyStart: '2027-02-01', applyEnd: '2027-02-03' })
+  answer(list, () => ({ status: '0', t: { list: [{ id: ctrl.apply.id }], count: 1 } }))
+  const serverSave = client.answers[save]
+  answer(save, silence)
+  const lost = expect(ctrl.submitApply()).rejects.toThrow()
+  await pickFirst()
+  await lost
+  answer(save, serverSave)
+  void ctrl.submitApply()
+  await pickFirst()
+  expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
+})
+
 test.each<[Partial<Leave>, '0' | '1', boolean, boolean, boolean]>([
   [{ whetherModifiedForm: true }, '1', false, false, false],
   [{ whetherModifiedForm: true }, '0', true, true, true],

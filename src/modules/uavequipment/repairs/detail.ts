@@ -51,7 +51,7 @@ export function repairDetailCtrl({ repairId, item, repairType }: RepairDetailPar
     }),
     /** Receives one device; what the service then has is shown, whatever it answered. */
     djs: once(async (materialId: string) => {
-      await act('jsMaterial', { params: { id, materialId } })
+      if (await act('jsMaterial', { params: { id, materialId } })) toast('保存成功!', 'bottom')
       await state.again()
     }),
     /** Receives all devices. */

@@ -12,7 +12,7 @@ import { addModels, modelChecks, type TypeGroup } from '../common/groups'
 import { saving, waiting } from '../common/service'
 import { choseCtMat } from '../common/sets'
 import { signing } from '../common/signing'
-import { getApplyNo, kinds, overDay, savedRequisition } from './requests'
+import { getApplyNo, kinds, myRequisitions, overDay, savedRequisition } from './requests'
 
 export interface RequisitionParams {
   kind: Kind
@@ -56,16 +56,24 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     matList: form.groups,
     ...(device && form.overDate && { overDate: form.overDate }),
   })
+  const memory: { lost?: boolean } = {}
+  /** A new one whose save got no answer stands in the list all the same. */
+  const known = async () =>
+    !applyId && !!memory.lost && (await waiting(myRequisitions)).some(one => one.applyNo === header.value.applyNo)
   async function ready(checks: Check[]) {
     if (!passes(checks, 'alert')) return false
+    if (await known()) {
+      void alert('提示', `申请单${header.value.applyNo}上次已保存成功。之后如有修改，没有保存。`)
+      returnAnew('reqApply')
+      return false
+    }
     if (applyId || header.value.applyNo) return true
     await waiting(askNumber)
     if (!header.value.applyNo) void alert('提示', '未能获取申请单号，请重试！')
     return !!header.value.applyNo
   }
-  const memory = {}
   const save = saving(memory)
-  const sign = signing('uavMaterialSign', memory)
+  const sign = signing('uavMaterialSign', memory, known)
   return {
     title: `${kinds[kind].name}${applyId ? '提交' : '申请'}`,
     state,

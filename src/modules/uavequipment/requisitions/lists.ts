@@ -5,7 +5,7 @@ import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
-import { type Listed, returned, stages, stageText } from './requests'
+import { type Listed, myRequisitions, returned, stages, stageText } from './requests'
 
 const states = { device: ['applyDetail', 'applyAgain'], consumable: ['hcApplyDetail', 'hcApplyAgain'] } as const
 const operations = { device: ['deleteApply', 'cancleApply'], consumable: ['deleteHcApply', 'cancleHcApply'] } as const
@@ -43,14 +43,12 @@ const actions = (row: Listed, question: string): Actions => {
     },
   ]
 }
-const me = () => ({ operatorId: context.user.id })
-
 /** The user's requisitions of devices and consumables. */
 export const reqApplyCtrl = () =>
   statusList<Listed>({
     title: '领用申请',
     tabs: stages,
-    load: params => listOf('getApplyOrder', { ...me(), applyType: '1', ...params }),
+    load: myRequisitions,
     row: look,
     open,
     actions: row => actions(row, '是否确定撤回？'),
@@ -64,7 +62,7 @@ export const reqApplyCtrl = () =>
 export const getNewPageCtrl = () =>
   keywordList<Listed>({
     title: '设备申请',
-    find: variableName => listOf('getApplyOrderPage', { ...me(), variableName }),
+    find: variableName => listOf('getApplyOrderPage', { operatorId: context.user.id, variableName }),
     row: look,
     open,
     actions: row => actions(row, kindOf(row) === 'consumable' ? '是否确定消单' : '是否确定撤回？'),

@@ -97,6 +97,26 @@ test.each([
   expect(askedAll(saveDevices)).toHaveLength(sent)
 })
 
+test('a new requisition whose answer got lost is found in the list, and not sent again', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  Object.assign(form.form, { groups: [group()], applyType: '1' })
+  const { [saveDevices]: stored } = client.answers
+  answer(saveDevices, (...given) => (stored(...given), silence()))
+  void form.submit()
+  await settled()
+  expect(await signOnTop()).toBeUndefined()
+  expect(await signOnTop()).toBe('saved')
+  expect([shownScreen()?.name, askedAll(saveDevices).length]).toEqual(['reqApply', 1])
+
+  const next = await opened(() => requisitionCtrl({ kind: 'device' }))
+  next.form.groups = [group()]
+  await expect(next.zhSave()).rejects.toThrow()
+  await tapQuestion('确定')
+  await next.zhSave()
+  expect(question()?.text).toContain(`${next.header.value.applyNo}上次已保存成功`)
+  expect([shownScreen()?.name, askedAll(saveDevices).length]).toEqual(['reqApply', 2])
+})
+
 test.each([
   ['0', 'device', ['删除', '修改提交']],
   ['1', 'device', ['撤回']],

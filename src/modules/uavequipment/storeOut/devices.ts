@@ -23,8 +23,7 @@ interface Way {
 }
 
 /** What the page draws. */
-export type DeviceIssue = Omit<ReturnType<typeof shebchukuCtrl>, 'remove'> &
-  Pick<ReturnType<typeof yjChukuCtrl>, 'remove'> &
+export type DeviceIssue = ReturnType<typeof shebchukuCtrl> &
   Partial<Pick<ReturnType<typeof yjChukuCtrl>, 'removeRow' | 'ckChoseCtMat'>>
 
 /** Devices are issued by scanning them: the service places each, and answers all rows anew. */

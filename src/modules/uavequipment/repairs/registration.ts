@@ -5,8 +5,8 @@ import { alert, loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { scanLabel } from '@/domain/material/labels'
-import { type Check, passes } from '@/kit/form/checks'
-import type { Field } from '@/kit/form/fields'
+import { passes } from '@/kit/form/checks'
+import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed'
@@ -31,15 +31,19 @@ const blank = () => ({
   memo: '',
 })
 type Registration = ReturnType<typeof blank>
-const money = (key: 'repairCost' | 'actualCost', label: string): Field<Registration> => ({
+const money = (key: 'repairCost' | 'actualCost', label: string, required = () => false): Field<Registration> => ({
   key,
   label,
   type: 'number',
   unit: '元',
+  required,
 })
 
-/** The form in which the keeper writes down how a device was repaired; `byInsurance` tells when it asks for one. */
-function registration(byInsurance: (form: Registration) => boolean) {
+/**
+ * The form in which the keeper writes down how a device was repaired; `byInsurance` tells when it asks for one, `costs`
+ * whether it must have them.
+ */
+function registration(byInsurance: (form: Registration) => boolean, costs?: () => boolean) {
   const device = shallowRef<Device>()
   const form = reactive(blank())
   const base = ref('')
@@ -60,7 +64,7 @@ function registration(byInsurance: (form: Registration) => boolean) {
       },
     },
     { key: 'caseNo', label: '案件编号', when: byInsurance },
-    money('repairCost', '维修金额'),
+    money('repairCost', '维修金额', costs),
   ]
   /** Each device has its own: a save that got no answer puts only itself in doubt. */
   let save = saving()
@@ -97,7 +101,9 @@ const chosenMembers =
   )
 /** Registers the repair of a device that was chosen among the records. */
 export function djRepairCtrl({ repairId, materialId }: DjRepairParams) {
-  const { take, save, fields, ...screen } = registration(({ repairMode }) => repairMode === insured)
+  /** What is under repair is registered with its costs. */
+  const costs = (): boolean => String(screen.device.value?.repairStatus) === '03'
+  const { take, save, fields: common, ...screen } = registration(({ repairMode }) => repairMode === insured, costs)
   const state = loadOnce(async () => {
     const records = await listOf<RepairRecord>('getRepairMaterial')
     const found = records.find(one => one.repairId === repairId && one.materialId === materialId)
@@ -106,29 +112,21 @@ export function djRepairCtrl({ repairId, materialId }: DjRepairParams) {
     screen.form.serNo = found.serialNo ?? ''
   })
   guardUnsaved(() => screen.form, state)
-  /** What is under repair is registered with its costs. */
-  const checks = (): Check[] => {
-    const { repairCost, actualCost } = screen.form
-    const costs = String(screen.device.value?.repairStatus) === '03'
-    return [
-      [costs && !repairCost, '请输入维修金额！'],
-      [costs && !actualCost, '请输入实际支付！'],
-    ]
-  }
+  const fields: Field<Registration>[] = [
+    ...common,
+    money('actualCost', '实际支付', costs),
+    { key: 'costSource', label: '费用来源', dict: costSources },
+    { key: 'serNo', label: '序列号' },
+    { key: 'memo', label: '备注', type: 'area' },
+  ]
   return {
     ...screen,
     title: ref('维修登记'),
     state,
-    fields: [
-      ...fields,
-      money('actualCost', '实际支付'),
-      { key: 'costSource', label: '费用来源', dict: costSources },
-      { key: 'serNo', label: '序列号' },
-      { key: 'memo', label: '备注', type: 'area' },
-    ] as Field<Registration>[],
+    fields,
     scan: undefined,
     saveDj: once(async () => {
-      if (passes(checks(), 'alert') && (await save(chosenMembers))) returnTo('wxRecordsPage')
+      if (passes(gaps(fields, screen.form), 'alert') && (await save(chosenMembers))) returnTo('wxRecordsPage')
     }),
   }
 }

@@ -55,7 +55,7 @@ export function applyCtrl({ kind }: ListParams) {
     load: params => myScraps(kind, { ...(params.orderStatus && tab), ...params }),
     actions: (row): Actions => [
       isWithApplicant(row) && { label: '删除', look: 'danger', run: () => deleteApply(row) },
-      String(row.status) === '1' && { label: '撤回', run: () => alert('提示', '敬请期待！') },
+      String(row.status) === '1' && { label: '撤回', look: 'aside', run: () => alert('提示', '敬请期待！') },
       commit(row),
     ],
     corner: () => ({ label: '查找', run: () => goto(search) }),

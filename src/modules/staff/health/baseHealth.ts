@@ -22,7 +22,9 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
     if (!t && reviews) void alert('入场审核', '没有找到该人员的健康基础信息，请核对二维码').then(scanNext)
   })
   guardUnsaved(() => record, state)
-  const fields = [nameField, { ...reviewField, readonly: !reviews, required: reviews }, ...baseFields]
+  const reviewed = (known: BaseHealth) => reviews || !!known.shenheStatus
+  const review = { ...reviewField, readonly: !reviews, required: reviews, when: reviewed }
+  const fields = [nameField, review, ...baseFields]
   return {
     state,
     record,

@@ -1,15 +1,8 @@
 import type { Page } from 'playwright-core'
 import { test } from 'vitest'
-import { fromMenu, login, openPhone, shutter } from './browser'
+import { fromMenu, phoneOf, shutter, tap } from './browser'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true })
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
-async function at(who: string, entry: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, entry)
-  return page
-}
 async function choose(page: Page, label: string, text: string) {
   await page.getByLabel(label).last().click()
   await tap(page, text)
@@ -23,7 +16,7 @@ async function photograph(page: Page) {
 const defect = /110kV东山线002.*横担螺栓缺失/
 
 test('a defect of a new line is saved, submitted, reviewed and found eliminated', async () => {
-  const yangfan = await at('yangfan', '验收缺陷上报')
+  const yangfan = await phoneOf('yangfan', '验收缺陷上报')
   await tap(yangfan, '附近杆塔')
   await tap(yangfan, '110kV东山线002')
   await choose(yangfan, '部件类型', '杆塔')
@@ -42,14 +35,14 @@ test('a defect of a new line is saved, submitted, reviewed and found eliminated'
   await tap(yangfan, '提交')
   await button(yangfan, /002.*缺陷审核.*横担螺栓缺失/).waitFor()
 
-  const sunhao = await at('sunhao', '验收缺陷审核')
+  const sunhao = await phoneOf('sunhao', '验收缺陷审核')
   await button(sunhao, defect).click()
   await sunhao.locator('.picture-grid img').waitFor()
   for (const answer of ['是', '缺陷', '通过']) await tap(sunhao, answer)
   await tap(sunhao, '提交审核')
   await sunhao.getByText('审核成功!').waitFor()
 
-  const again = await at('yangfan', '验收缺陷复检')
+  const again = await phoneOf('yangfan', '验收缺陷复检')
   await button(again, defect).click()
   await tap(again, '已消缺')
   await again.getByLabel('复检意见').fill('已补装')

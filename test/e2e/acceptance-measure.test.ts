@@ -3,18 +3,11 @@ import { expect, test } from 'vitest'
 import { ysDefects } from '../../demo/acceptance/defects'
 import { downloadAll } from '../browserDownloads'
 import { openState } from '../browserPhone'
-import { demoWorld, fromMenu, login, openPhone } from './browser'
+import { demoWorld, login, openPhone, phoneOf, tap } from './browser'
 
 const line = '110kV东山线'
 const front = (page: Page) => page.locator('[data-screen]').last()
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 const row = (page: Page, text: string | RegExp) => front(page).locator('.row').filter({ hasText: text })
-async function at(who: string, entry: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, entry)
-  return page
-}
 /** A colleague who accepts no lines himself looks at the measurements. */
 async function colleagueAt(state: string) {
   const page = await openPhone()
@@ -45,7 +38,7 @@ test("a task's tower fails its bolts, which raises a defect; after its review it
   await yangfan.locator('[data-screen=addBoltRate]').waitFor({ state: 'detached' })
 
   const defect = '螺栓紧固率不合格'
-  const sunhao = await at('sunhao', '验收缺陷审核')
+  const sunhao = await phoneOf('sunhao', '验收缺陷审核')
   await front(sunhao).getByText(defect).click()
   await choose(sunhao, '部件类型', '杆塔')
   await choose(sunhao, '部件种类', '横担')
@@ -81,7 +74,7 @@ test("a task's tower fails its bolts, which raises a defect; after its review it
 })
 
 test('sub-spans are judged while they are typed; a colleague opens them, and cannot change those of yesterday', async () => {
-  const yangfan = await at('yangfan', '次档距')
+  const yangfan = await phoneOf('yangfan', '次档距')
   await tap(yangfan, '新增')
   await choose(yangfan, '线路名称', line)
   await choose(yangfan, '档号', '005 -- 006')

@@ -2,11 +2,8 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { plans } from '../../demo/acceptance/plans'
 import { openState } from '../browserPhone'
-import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, tap } from './browser'
 
-const tap = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click()
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 async function choose(page: Page, field: string, ...choices: string[]) {
   await page.locator('.van-field:visible', { hasText: field }).last().click()
   for (const choice of choices) await page.getByRole('dialog').getByText(choice, { exact: true }).last().click()

@@ -1,10 +1,10 @@
-import type { Browser, BrowserContextOptions, Page } from 'playwright-core'
+import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { toBuffer } from 'qrcode'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
 import { serve } from '../../demo/server'
-import { launch, newPhone, site } from '../browserPhone'
+import { filesKept, launch, login, newPhone, site } from '../browserPhone'
 
-export { filesKept, login } from '../browserPhone'
+export { filesKept, login }
 
 /** Each file of tests has a demo of its own: what its people do, nobody else's tests see. */
 let demo: Awaited<ReturnType<typeof serve>>
@@ -48,6 +48,25 @@ export async function fromMenu(page: Page, entry: string | RegExp) {
   await page.getByText('菜单', { exact: true }).click()
   await page.locator('[data-screen=indexForMore]').getByRole('button', { name: entry }).last().click()
 }
+
+/** The phone of a person who has opened that entry of his menu. */
+export async function phoneOf(who: string, entry: string | RegExp) {
+  const page = await openPhone()
+  await login(page, who)
+  await fromMenu(page, entry)
+  return page
+}
+
+// ---- what a test looks for on a page, and taps ----
+
+export const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
+export const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
+export const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
+/** Taps the button of that name, the uppermost where several screens have one. */
+export const tap = (within: Page | Locator, name: string | RegExp) =>
+  within.getByRole('button', { name, exact: true }).last().click()
+/** Says yes to the question with that text. */
+export const agree = (page: Page, text: string) => tap(page.getByRole('alertdialog').filter({ hasText: text }), '确定')
 
 // ---- a visit of a tower, whose phone has to stand there ----
 

@@ -1,15 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { tickets } from '../../demo/maintenancecloud/papers'
-import { demoWorld, fromMenu, login, openPhone, signOnPad } from './browser'
+import { demoWorld, phoneOf, signOnPad } from './browser'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true })
-async function at(who: string, entry: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, entry)
-  return page
-}
 /** Gives every signature that the paper's step takes, and confirms it. */
 async function step(page: Page, paper: string, name: string, signatures: number) {
   await button(page, new RegExp(paper)).click()
@@ -29,20 +23,20 @@ async function renew(page: Page) {
 }
 
 test('a ticket is issued, accepted and permitted, and ends only after its sheet', async () => {
-  const sunhao = await at('sunhao', '检修工作票')
+  const sunhao = await phoneOf('sunhao', '检修工作票')
   await sunhao.getByRole('button', { name: '签发', exact: true }).click()
   await button(sunhao, '签名并签发').click()
   await signOnPad(sunhao)
   await sunhao.getByText('签名成功!').waitFor()
 
-  const wujun = await at('wujun', '检修工作票')
+  const wujun = await phoneOf('wujun', '检修工作票')
   await step(wujun, 'JX2026001', '接票', 3)
   await saved(wujun)
   // written along the upright phone, it lies on the paper wider than high
   const png = Buffer.from(tickets(demoWorld())[0].kpWorkLeaderSign!.split(',')[1], 'base64')
   expect(png.readUInt32BE(16)).toBeGreaterThan(png.readUInt32BE(20))
 
-  const hejing = await at('hejing', '检修工作票')
+  const hejing = await phoneOf('hejing', '检修工作票')
   await step(hejing, 'JX2026001', '许可', 1)
   await saved(hejing)
 
@@ -51,7 +45,7 @@ test('a ticket is issued, accepted and permitted, and ends only after its sheet'
   await wujun.getByText('该工作票下1张小组任务单暂未终结!').waitFor()
   await button(wujun, '确定').click()
 
-  const [leader, zhouqiang] = [await at('wujun', '小组任务单'), await at('zhouqiang', '小组任务单')]
+  const [leader, zhouqiang] = [await phoneOf('wujun', '小组任务单'), await phoneOf('zhouqiang', '小组任务单')]
   const turns = [
     [leader, '签发', 1],
     [zhouqiang, '接单', 3],
@@ -74,7 +68,7 @@ test('a ticket is issued, accepted and permitted, and ends only after its sheet'
 })
 
 test('a supervisor fills in a card at the site, and the work leader countersigns it', async () => {
-  const liuyang = await at('liuyang', '到岗到位监督卡')
+  const liuyang = await phoneOf('liuyang', '到岗到位监督卡')
   await button(liuyang, '新增监督卡').click()
   await button(liuyang, '带电作业').click()
   await button(liuyang, /工作任务/).click()
@@ -85,7 +79,7 @@ test('a supervisor fills in a card at the site, and the work leader countersigns
   await button(liuyang, '保存').click()
   await saved(liuyang)
 
-  const wujun = await at('wujun', '到岗到位监督卡')
+  const wujun = await phoneOf('wujun', '到岗到位监督卡')
   await button(wujun, /部分合格.*带电作业/).click()
   await wujun.getByText('轮到您：确认签名').waitFor()
   await button(wujun, '手写签名').click()

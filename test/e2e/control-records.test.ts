@@ -2,9 +2,8 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { logs } from '../../demo/maintenance/handover'
 import { sheetOf } from '../../demo/maintenance/sheets'
-import { demoWorld, fromMenu, login, openPhone, shutter, signOnPad } from './browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, signOnPad } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 const shown = (page: Page, text: string) => page.getByText(text, { exact: true }).filter({ visible: true })
 const tap = (page: Page, text: string) => shown(page, text).last().click()
 const back = (page: Page) => page.getByLabel('返回').filter({ visible: true }).click()

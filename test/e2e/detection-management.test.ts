@@ -1,10 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, shutter } from './browser'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
-const screen = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const row = (page: Page, state: string, hasText: string) => screen(page, state).locator('.row', { hasText })
+const row = (page: Page, state: string, hasText: string) => screenOf(page, state).locator('.row', { hasText })
 
 async function atTower(name: string, towerId: string) {
   const { wdgps, jdgps } = demoWorld().tower(towerId)!
@@ -46,7 +45,7 @@ test('a warning becomes a task, the task a record, and a manager finds both in t
   await lineman.getByLabel('绝缘串序号').fill('1')
   await choose(lineman, '是否合格', '合格')
   await button(lineman, '保存').click()
-  await screen(lineman, 'olvuDetectionLzjcForm').waitFor({ state: 'detached' })
+  await screenOf(lineman, 'olvuDetectionLzjcForm').waitFor({ state: 'detached' })
 
   await open('detectRwTj')
   await row(manager, 'detectRwTj', '输电运维一班').getByText('输电运维一班').click()
@@ -77,7 +76,7 @@ test('a supervised tower is recorded only from nearby, saved, taken up again and
   await button(page, '保存').click()
   await tower('005').getByText('已保存，待提交').click()
 
-  await screen(page, 'jsjdDayPatrolJianCe').locator('img[src^=http]').waitFor()
+  await screenOf(page, 'jsjdDayPatrolJianCe').locator('img[src^=http]').waitFor()
   expect(await page.getByLabel('实测值').inputValue()).toBe('36.5')
   await page.getByLabel('检测说明').fill('接点温度正常')
   await button(page, '提交').click()

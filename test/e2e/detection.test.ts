@@ -1,10 +1,9 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { fromMenu, login, openPhone, shutter } from './browser'
+import { fromMenu, login, openPhone, screenOf, shutter } from './browser'
 
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 const dialog = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
-const screen = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 const part = (page: Page, title: string) => page.locator(`[data-section="${title}"]`)
 
 /** On a phone at the third tower of the 220kV line. */
@@ -25,11 +24,12 @@ async function photograph(page: Page, title: string) {
   await shutter(page).click()
   return (await part(page, title).locator('img[src^=http]').getAttribute('src'))!
 }
-const shows = (page: Page, state: string, photo: string) => screen(page, state).locator(`img[src="${photo}"]`).waitFor()
+const shows = (page: Page, state: string, photo: string) =>
+  screenOf(page, state).locator(`img[src="${photo}"]`).waitFor()
 
 /** Sends the defect report that a failed detection has opened, with its photos and no other. */
 async function report(page: Page, text: string, photos: string[]) {
-  const form = screen(page, 'defectsReportYJ')
+  const form = screenOf(page, 'defectsReportYJ')
   for (const photo of photos) await shows(page, 'defectsReportYJ', photo)
   await form.getByPlaceholder('请输入关键字').fill('钢帽')
   await button(page, '评估').click()
@@ -42,7 +42,7 @@ async function report(page: Page, text: string, photos: string[]) {
   await dialog(page, '取消')
 }
 const problem = (page: Page, tower: string, kind: string) =>
-  screen(page, 'olvuDetectionRroblemList').locator('.row', { hasText: tower }).filter({ hasText: kind })
+  screenOf(page, 'olvuDetectionRroblemList').locator('.row', { hasText: tower }).filter({ hasText: kind })
 
 test('a failed zero-value detection becomes a defect, whose reviewer sees its photo', async () => {
   const lineman = await person('liwei')
@@ -105,7 +105,7 @@ test('a walk with an anomaly waits in the problem library, where a technician re
 test('the climb of a task fails and becomes a defect with its photos; a manager can only read the check', async () => {
   const lineman = await person('liwei')
   await fromMenu(lineman, '检测任务')
-  const task = screen(lineman, 'detectionTask').locator('.row', { hasText: '登塔检测' })
+  const task = screenOf(lineman, 'detectionTask').locator('.row', { hasText: '登塔检测' })
   await task.getByRole('button', { name: '去检测' }).click()
   await choose(lineman, '基本信息', '管控人员', '王芳')
   await choose(lineman, '基本信息', '是否合格', '不合格')
@@ -127,6 +127,6 @@ test('the climb of a task fails and becomes a defect with its photos; a manager 
   await manager.getByRole('tab', { name: '已生成缺陷' }).click()
   await problem(manager, '220kV泉东线 003', '登塔检测').getByText('登塔检测').click()
   for (const photo of photos) await shows(manager, 'olvuDetectionDtjcForm', photo)
-  const form = screen(manager, 'olvuDetectionDtjcForm')
+  const form = screenOf(manager, 'olvuDetectionDtjcForm')
   expect(await form.getByRole('button', { name: /保存|照片|删除|附近杆塔/ }).count()).toBe(0)
 })

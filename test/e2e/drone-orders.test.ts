@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { orderOf } from '../../demo/uavorders/orders'
-import { demoWorld, fromMenu, login, openPhone } from './browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
 async function phoneOf(name: string, city?: string) {
   const page = await openPhone()
   await login(page, name, city)

@@ -2,10 +2,8 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { recordSheets } from '../../demo/uavorders/sheets'
 import { tickets } from '../../demo/uavorders/tickets'
-import { demoWorld, fromMenu, login, openPhone, shutter, signOnPad } from './browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, signOnPad, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
 async function opens(person: string, entry: string) {
   const page = await openPhone()
   await login(page, person)

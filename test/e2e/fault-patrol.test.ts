@@ -2,10 +2,8 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { faultOrders } from '../../demo/dayplanpatrol/faults'
 import { openState } from '../browserPhone'
-import { demoWorld, login, openPhone, shutter } from './browser'
+import { demoWorld, login, openPhone, screenOf, shutter, tap } from './browser'
 
-const screenOf = (page: Page, name: string) => page.locator(`[data-screen=${name}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name, exact: true }).click()
 const rowOf = (list: Locator, patrolNo: string) => list.locator('.row').filter({ hasText: patrolNo })
 async function restart(page: Page) {
   await page.reload()

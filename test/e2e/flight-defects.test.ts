@@ -4,10 +4,9 @@ import { sentFlights } from '../../demo/flights/records'
 import { dangers, filesOf } from '../../demo/risk/dangers'
 import { putRows } from '../browserDownloads'
 import { flightRows } from '../flightRows'
-import { demoWorld, fromMenu, login, openPhone } from './browser'
+import { demoWorld, fromMenu, login, openPhone, tap } from './browser'
 
 const top = (page: Page) => page.locator('[data-screen]').last()
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 async function home(page: Page) {
   while (!(await page.getByText('菜单', { exact: true }).isVisible())) await top(page).getByLabel('返回').click()
 }

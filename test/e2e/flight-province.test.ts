@@ -3,9 +3,8 @@ import { expect, test } from 'vitest'
 import { confirmations } from '../../demo/flights/plans'
 import { sentFlights, terminatedPlans, towerChecks } from '../../demo/flights/records'
 import { openState } from '../browserPhone'
-import { demoWorld, login, openPhone, shutter } from './browser'
+import { demoWorld, login, openPhone, shutter, tap } from './browser'
 
-const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
 const field = (page: Page, label: string) => page.locator('.van-field:visible', { hasText: label })
 async function choose(page: Page, label: string, ...taps: (string | RegExp)[]) {
   await field(page, label).click()

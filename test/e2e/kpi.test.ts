@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
+import { fromMenu, login, openPhone, phoneOf, shutter } from './browser'
 
 const shown = (page: Page) => page.locator('[data-screen]:not([inert])')
 const field = (page: Page, label: string) => shown(page).getByLabel(label, { exact: true })
@@ -11,12 +11,6 @@ const tapSheet = (page: Page, name: string | RegExp) => page.getByRole('button',
 async function choose(page: Page, label: string, name: string | RegExp) {
   await field(page, label).click()
   await page.locator('.shade').getByRole('button', { name, exact: true }).last().click()
-}
-async function phoneOf(name: string, entry: string) {
-  const page = await openPhone()
-  await login(page, name)
-  await fromMenu(page, entry)
-  return page
 }
 const uploaded = (type: string) => [...demoWorld().uploads.keys()].some(path => path.includes(type))
 

@@ -1,21 +1,11 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { recorders } from '../../demo/maintenancecloud/records'
-import { demoWorld, fromMenu, login, openPhone, showCode, shutter } from './browser'
+import { demoWorld, field, phoneOf, rowWith, screenOf, showCode, shutter, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text })
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
 const sheet = (page: Page) => page.locator('.row-sheet').last()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
-async function phoneOf(who: string, menu: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, menu)
-  return page
-}
 async function photograph(page: Page, within: Locator) {
-  await tap(within, '添加照片')
+  await tap(within, /添加照片/)
   await tap(page, '相机')
   await shutter(page).click()
   await within.locator('.photos img').waitFor()
@@ -39,7 +29,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   await tap(page.getByRole('alertdialog'), '确定')
   await row.getByText('晴 -2℃~8℃ 西北风2级').waitFor()
 
-  await tap(row, '记录仪')
+  await tap(row, /记录仪/)
   await tap(sheet(page), '添加设备')
   await page.getByPlaceholder('请输入设备名称').fill('1号记录仪')
   await tap(sheet(page), '扫码填入编号')
@@ -64,7 +54,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   await tap(sheet(page), /^马林/)
   await tap(sheet(page), '确定(1)')
   await field(sheet(page), '操作时间').click()
-  await tap(page.locator('.date-sheet'), '确')
+  await tap(page.locator('.date-sheet'), '确认')
   await tap(sheet(page), '009号塔接地线')
   await tap(sheet(page), '确定(1)')
   await tap(form, '添加图片类型')
@@ -74,7 +64,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
   await tap(form, '添加未消除的缺陷')
   const report = screenOf(page, 'defectReport')
   await report.getByText('选择杆塔', { exact: true }).click()
-  await tap(sheet(page), '010')
+  await tap(sheet(page), /010$/)
   const classes = {
     部件类型: '杆塔',
     部件种类: '角钢塔',
@@ -112,7 +102,7 @@ test('a team signs a training card and a safety card; the work leader finds both
   await tap(page, '新建培训卡')
   const training = screenOf(page, 'trainingForm')
   await training.getByText('工作任务').click()
-  await tap(sheet(page), 'JX2026001-1')
+  await tap(sheet(page), /JX2026001-1/)
   await tap(training, '添加培训内容')
   await training.getByPlaceholder('请输入内容').fill('验电与挂接地线')
   await sign(page, training, '马林')
@@ -123,9 +113,9 @@ test('a team signs a training card and a safety card; the work leader finds both
   await tap(second, '单班组卡')
   const safety = screenOf(second, 'workSafetyForm')
   await safety.getByText('工作任务').click()
-  await tap(sheet(second), 'JX2026001-1')
+  await tap(sheet(second), /JX2026001-1/)
   await tap(safety, '添加风险分析及预控')
-  for (const name of ['感应电伤人', /^确定/]) await tap(sheet(second), name)
+  for (const name of [/感应电伤人/, /^确定/]) await tap(sheet(second), name)
   await sign(second, safety, '马林')
   await sign(second, safety, '分工作票负责人')
   await tap(safety, '提交负责人')

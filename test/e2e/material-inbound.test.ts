@@ -1,26 +1,20 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { labelText } from '../../demo/materials/stock'
-import { fromMenu, login, openPhone, showCode, signOnPad } from './browser'
+import { fromMenu, phoneOf, showCode, signOnPad } from './browser'
 import { backHome } from '../browserPhone'
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).filter({ visible: true }).last()
 const field = (page: Page, name: string) => page.getByRole('textbox', { name }).filter({ visible: true })
 const shown = (page: Page, text: string | RegExp) => page.getByText(text).filter({ visible: true }).first()
-async function at(who: string, entry: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, entry)
-  return page
-}
 async function tapInsulator(page: Page) {
   await button(page, /^绝缘子 /).click()
   await button(page, /^复合绝缘子 FXBW/).click()
 }
 
 test('what a buyer has received is scanned into its cargo space, and is then in stock', async () => {
-  const buyer = await at('sunhao', '采购收料单')
+  const buyer = await phoneOf('sunhao', '采购收料单')
   await field(buyer, '申请备注').fill('迎峰度夏备品')
   await button(buyer, /添加物资/).click()
   await tapInsulator(buyer)
@@ -29,7 +23,7 @@ test('what a buyer has received is scanned into its cargo space, and is then in 
   await button(buyer, '保存').click()
   await shown(buyer, '保存成功！').waitFor()
 
-  const page = await at('tianjing', '入库管理')
+  const page = await phoneOf('tianjing', '入库管理')
   await shown(page, '迎峰度夏备品').click()
   await button(page, '物资入库').click()
   await button(page, '选择入库方式').click()
@@ -62,7 +56,7 @@ test('what a buyer has received is scanned into its cargo space, and is then in 
 })
 
 test('an arrival is recorded and signed by its inspector, and accepted when the head has signed', async () => {
-  const page = await at('tianjing', '到货验收')
+  const page = await phoneOf('tianjing', '到货验收')
   await button(page, /新增验收记录/).click()
   await field(page, '进货厂家').click()
   await button(page, '东山电瓷有限公司').click()
@@ -87,7 +81,7 @@ test('an arrival is recorded and signed by its inspector, and accepted when the 
   await signOnPad(page)
   await page.getByAltText('检验员签名').waitFor()
 
-  const head = await at('sunhao', '到货验收')
+  const head = await phoneOf('sunhao', '到货验收')
   await shown(head, /交货 88/).click()
   await button(head, '手写签名').click()
   await signOnPad(head)

@@ -1,18 +1,9 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { code, labelText, spaceByCode, stock, unitByCode } from '../../demo/materials/stock'
-import { demoUrl, demoWorld, fromMenu, login, openPhone, showCode } from './browser'
+import { demoUrl, demoWorld, field, fromMenu, phoneOf, screenOf, showCode, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string) => within.getByRole('button', { name }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
-async function phoneOf(who: string, menu: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, menu)
-  return page
-}
-async function scan(screen: Locator, button: string, serial: number) {
+async function scan(screen: Locator, button: string | RegExp, serial: number) {
   await tap(screen, button)
   await showCode(screen.page(), labelText(serial))
 }
@@ -20,7 +11,7 @@ const answer = (page: Page, words: string, button = '确定') =>
   tap(page.getByRole('alertdialog').filter({ hasText: words }), button)
 async function issue(page: Page, state: string, serial: number, count?: string) {
   const screen = screenOf(page, state)
-  await scan(screen, '扫描', serial)
+  await scan(screen, /^扫描/, serial)
   if (count) await field(screen, '出库数量').locator('input').fill(count)
   await tap(screen, '确认出库')
   await answer(page, '出库确认')

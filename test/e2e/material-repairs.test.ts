@@ -1,16 +1,9 @@
 import type { Page } from 'playwright-core'
 import { test } from 'vitest'
 import { labelText } from '../../demo/materials/stock'
-import { fromMenu, login, openPhone, showCode, signOnPad } from './browser'
+import { fromMenu, phoneOf, showCode, signOnPad, tap } from './browser'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true })
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
-async function at(who: string, entry: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, entry)
-  return page
-}
 async function signAndSave(page: Page) {
   await tap(page, '手写签名')
   await signOnPad(page)
@@ -18,7 +11,7 @@ async function signAndSave(page: Page) {
   await page.getByText('保存成功！').waitFor()
 }
 async function approve(who: string, entry: string, paper: RegExp, above?: string) {
-  const page = await at(who, entry)
+  const page = await phoneOf(who, entry)
   await button(page, paper).click()
   await tap(page, '同意')
   if (above) {
@@ -31,7 +24,7 @@ async function approve(who: string, entry: string, paper: RegExp, above?: string
 }
 
 test('an inspection is applied for, passed to a higher approver, issued, and offered for its inbound', async () => {
-  const zhouqiang = await at('zhouqiang', '检测管理')
+  const zhouqiang = await phoneOf('zhouqiang', '检测管理')
   await tap(zhouqiang, '检测申请')
   await tap(zhouqiang, '扫描物资')
   await showCode(zhouqiang, labelText(32))
@@ -42,7 +35,7 @@ test('an inspection is applied for, passed to a higher approver, issued, and off
   await approve('sunhao', '检测审核', /到期试验/, '刘洋')
   await approve('liuyang', '检测审核', /到期试验/)
 
-  const store = await at('tianjing', '检测出库')
+  const store = await phoneOf('tianjing', '检测出库')
   await tap(store, '出库')
   await tap(store, '确定')
   await store.getByText('出库成功！').waitFor()
@@ -56,14 +49,14 @@ test('an inspection is applied for, passed to a higher approver, issued, and off
 
 test('a repair is approved and registered, and then waits for the store', async () => {
   await approve('sunhao', '旧版维修审核', /伸缩杆卡涩/)
-  const zhouqiang = await at('zhouqiang', '维修记录')
+  const zhouqiang = await phoneOf('zhouqiang', '维修记录')
   await zhouqiang.getByRole('tab', { name: '未登记' }).click()
   await tap(zhouqiang, '登记')
   await zhouqiang.getByLabel('维修内容').fill('更换伸缩杆')
   await tap(zhouqiang, '保存')
   await zhouqiang.getByText('保存成功！').waitFor()
 
-  const store = await at('tianjing', '维修入库')
+  const store = await phoneOf('tianjing', '维修入库')
   await store.getByText('维修内容：更换伸缩杆').waitFor()
   await tap(store, '入库')
   await store.locator('[data-screen=wuziruku]').getByText('BM2026030100033').waitFor()

@@ -1,21 +1,14 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { backHome } from '../browserPhone'
-import { fromMenu, login, openPhone } from './browser'
+import { fromMenu, phoneOf, tap } from './browser'
 
 /** The acceptance measurements have an entry that ends in the same words. */
 const earthing = /(?<!验收|离线)接地电阻$/
 const on = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
 async function choose(page: Page, label: string, ...texts: string[]) {
   await page.getByLabel(label).last().click()
   for (const text of texts) await tap(page, text)
-}
-async function phoneOf(name: string, entry: string | RegExp) {
-  const page = await openPhone()
-  await login(page, name)
-  await fromMenu(page, entry)
-  return page
 }
 
 test('a failed earthing is signed and filed as a problem, retrofitted by a crew, and accepted', async () => {

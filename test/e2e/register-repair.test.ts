@@ -2,9 +2,8 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { workTasks } from '../../demo/register/repairs'
 import { photos, recordOf, statuses } from '../../demo/register/store'
-import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, shutter } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 async function photograph(page: Page) {
   await page.getByRole('button', { name: '添加照片' }).last().click()
   await page.getByRole('button', { name: '相机' }).click()

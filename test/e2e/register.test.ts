@@ -2,10 +2,7 @@ import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { photos, records } from '../../demo/register/store'
 import { openState } from '../browserPhone'
-import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
-
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text })
+import { demoWorld, fromMenu, login, openPhone, rowWith, screenOf, shutter } from './browser'
 
 /** Passes the record that waits with that text, and opens it again from among the reviewed. */
 async function pass(page: Page, list: Locator, text: string) {

@@ -1,10 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openState } from '../browserPhone'
-import { fromMenu, login, openPhone } from './browser'
-
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (page: Page, name: string) => page.getByRole('button', { name, exact: true }).last().click()
+import { fromMenu, login, openPhone, screenOf, tap } from './browser'
 
 test('a sag is rated while it is typed, saved, and opened by a colleague', async () => {
   const page = await openPhone()

@@ -88,6 +88,8 @@ const scene = (id: string, dutyId: string, own: Partial<Scene> = {}): Partial<Sc
 const scenes = part(() => [
   scene('sc-1', 'pj-1'),
   scene('sc-2', 'pj-1', {
+    deptId: 'o-1',
+    userId: 'u-liwei',
     address: '历城区泉东线008号塔',
     status: '4',
     percent: '100',
@@ -96,28 +98,38 @@ const scenes = part(() => [
     endFiles: `${photo},${photo}?2`,
   }),
 ])
-const reports = part((): Partial<DayReport>[] => [
-  {
-    id: 'dr-1',
-    scanId: 'sc-1',
-    dutyId: 'pj-1',
+const report = (id: string, days: number, own: Partial<DayReport>): Partial<DayReport> => ({
+  id,
+  scanId: 'sc-1',
+  dutyId: 'pj-1',
+  companyId: 'c-jn',
+  scenePercent: own.dayPercent,
+  startFiles: photo,
+  endFiles: photo,
+  startLngGps: '117.062',
+  startLatGps: '36.662',
+  endLngGps: '117.062',
+  endLatGps: '36.662',
+  startDTimeStr: `${daysAgo(days)} 08:10:00`,
+  endDTimeStr: `${daysAgo(days)} 17:40:00`,
+  ...own,
+})
+const reports = part(() => [
+  report('dr-1', 1, {
     userId: 'u-zhouqiang',
     deptId: 'o-4',
-    companyId: 'c-jn',
-    scenePercent: '40',
     dayPercent: '40',
     remarks: '完成004至006号塔绝缘子更换',
     nextDayPlan: '更换007号塔',
     coordinateProblem: '008号塔青苗赔偿待协调',
-    startFiles: photo,
-    endFiles: photo,
-    startLngGps: '117.062',
-    startLatGps: '36.662',
-    endLngGps: '117.062',
-    endLatGps: '36.662',
-    startDTimeStr: `${daysAgo(1)} 08:10:00`,
-    endDTimeStr: `${daysAgo(1)} 17:40:00`,
-  },
+  }),
+  report('dr-2', 2, {
+    userId: 'u-liwei',
+    deptId: 'o-1',
+    dayPercent: '20',
+    remarks: '材料、工器具进场，验电挂接地线',
+    nextDayPlan: '更换004至006号塔绝缘子',
+  }),
 ])
 
 /** Rows whose members are those of the request, as far as it names them. */

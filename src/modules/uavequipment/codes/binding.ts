@@ -98,7 +98,7 @@ export function uavScanBindCtrl() {
     {
       key: 'qrCode',
       label: '二维码编号',
-      choose: async () => void (await scan1()),
+      choose: async ({ qrCode }) => void (await (qrCode ? scan1() : scan())),
       placeholder: '点击扫码',
       required: true,
       missing: '请先扫描二维码!',

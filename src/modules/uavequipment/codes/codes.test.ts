@@ -93,7 +93,7 @@ test('a device is bound with the model that was chosen, and can be insured; the 
   const { ctrl } = openScreen(uavScanBindCtrl)
   await ctrl.save()
   expect(await said()).toBe('提示/请先扫描二维码!')
-  await scan(free, ctrl.scan)
+  await scan(free, () => fill(ctrl.fields[0], ctrl.newTask))
   await choose({ ...ctrl, form: ctrl.newTask }, 'materialModelName', [
     '电池与载荷',
     '无人机',

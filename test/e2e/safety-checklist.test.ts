@@ -1,17 +1,8 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { supervisions } from '../../demo/safety/checklists'
-import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
+import { demoWorld, field, phoneOf, screenOf, shutter, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
-async function phoneOf(who: string, menu: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, menu)
-  return page
-}
 /** Judges every point of the node that is open, and goes on. */
 async function fillNode(node: Locator, page: Page, title: string) {
   await node.getByRole('heading', { name: title, exact: true }).waitFor()

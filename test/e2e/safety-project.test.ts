@@ -1,15 +1,9 @@
 import type { Locator, Page } from 'playwright-core'
 import { test } from 'vitest'
-import { fromMenu, login, openPhone, shutter } from './browser'
+import { field, phoneOf, rowWith, screenOf, shutter, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
-const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
-async function phoneOf(who: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, '工程管理')
+async function projectsOf(who: string) {
+  const page = await phoneOf(who, '工程管理')
   return { page, projects: screenOf(page, 'olvuJobProjectList') }
 }
 async function choose(page: Page, form: Locator, choices: [label: string, choice: string][]) {
@@ -23,7 +17,7 @@ const type = (form: Locator, label: string, text: string) =>
 
 test('a manager adds a project and a scene; it is supervised, its lead reports the day, and the manager reads both', async () => {
   const name = '泉东线改造'
-  const { page, projects } = await phoneOf('sunhao')
+  const { page, projects } = await projectsOf('sunhao')
   await tap(projects, '新增工程')
   const project = screenOf(page, 'addProject')
   await choose(page, project, [
@@ -58,7 +52,7 @@ test('a manager adds a project and a scene; it is supervised, its lead reports t
   await tap(scene, '保存')
   await rowWith(screenOf(page, 'olvuJobSenceList1'), '泉东线004号塔下').waitFor()
 
-  const supervisor = await phoneOf('wujun')
+  const supervisor = await projectsOf('wujun')
   await tap(rowWith(supervisor.projects, name), '监督记录')
   await tap(supervisor.page, '新增监督')
   const record = screenOf(supervisor.page, 'addJobRecord')
@@ -71,7 +65,7 @@ test('a manager adds a project and a scene; it is supervised, its lead reports t
   }
   await rowWith(screenOf(supervisor.page, 'olvuJobRecordList1'), '放线旁站监督').getByText('已完成').waitFor()
 
-  const lead = await phoneOf('zhouqiang')
+  const lead = await projectsOf('zhouqiang')
   await tap(rowWith(lead.projects, name), '每日上报')
   const reports = screenOf(lead.page, 'olvuJobDayReportList1')
   await tap(reports, '新增上报')

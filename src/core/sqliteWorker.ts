@@ -26,6 +26,8 @@ async function open(): Promise<{ engine: PiecewiseEngine; trouble?: Trouble }> {
       return takeFiles(tries - 1)
     })
   const pool = await takeFiles(6)
+  // a first start that was cut off has left fewer, and where there are any the pool adds none
+  await pool.reserveMinimumCapacity(options.initialCapacity)
 
   const connect = () => {
     const db = new pool.OpfsSAHPoolDb(file)

@@ -46,6 +46,17 @@ test('what the phone has stored survives a restart, and a second page that canno
   expect(await refreshTasks(page)).toBe(3)
 })
 
+test('an app that was closed while it made the files for its database has room for it the next time', async () => {
+  const page = await openPhone()
+  await page.evaluate(async () => {
+    const root = await navigator.storage.getDirectory()
+    const pool = await root.getDirectoryHandle('.qav', { create: true })
+    await (await pool.getDirectoryHandle('.opaque', { create: true })).getFileHandle('first', { create: true })
+  })
+  await loginWithTasks(page)
+  expect(await refreshTasks(page)).toBeGreaterThan(3)
+})
+
 test('a phone that is full keeps what it has', async () => {
   const page = await openPhone()
   await loginWithTasks(page)

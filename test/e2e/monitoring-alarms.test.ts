@@ -1,17 +1,11 @@
-import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { orders } from '../../demo/monitoring/alarms'
-import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
-
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
+import { demoWorld, login, openPhone, phoneOf, rowWith, screenOf, shutter, tap } from './browser'
 
 test('a lineman sees to an alarm and reports the hazard; the reviewer wants it done again, and he reads why', async () => {
-  const page = await openPhone()
-  await login(page, 'zhaolei')
-  await fromMenu(page, '告警工单')
+  const page = await phoneOf('zhaolei', '告警工单')
   const list = screenOf(page, 'alarmPatrolList')
-  await list.locator('.row', { hasText: '110kV东山线 021' }).getByRole('button', { name: '处置' }).click()
+  await tap(rowWith(list, '110kV东山线 021'), '处置')
   const form = screenOf(page, 'alarmPatrol')
   await form.locator('textarea').fill('已劝离施工人员')
   await tap(form, /添加照片/)

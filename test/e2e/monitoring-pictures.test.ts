@@ -1,16 +1,12 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { fromMenu, login, openPhone } from './browser'
+import { agree, login, openPhone, phoneOf, screenOf, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
 /** A row is a button too, and its name holds those of its own buttons. */
 const tapFirst = (within: Locator, name: string) => within.getByRole('button', { name, exact: true }).first().click()
 
 test('a watcher has a picture taken and passes it on, confirms warnings, and patrols a device by its picture', async () => {
-  const page = await openPhone()
-  await login(page, 'sunhao')
-  await fromMenu(page, '实时图像')
+  const page = await phoneOf('sunhao', '实时图像')
   const pictures = screenOf(page, 'transPictureInfo')
   await tapFirst(pictures, '抓拍')
   await page.getByText('抓拍指令已下发').waitFor()
@@ -35,7 +31,7 @@ test('a watcher has a picture taken and passes it on, confirms warnings, and pat
   for (const at of [0, 1]) await warnings.locator('.with-tick').nth(at).getByRole('checkbox').click()
   const handled = await warnings.locator('.row strong').nth(1).textContent()
   await tap(warnings, '确认')
-  await tap(page.getByRole('alertdialog').filter({ hasText: '您确定确认这些告警吗？' }), '确定')
+  await agree(page, '您确定确认这些告警吗？')
   await page.getByText('处理成功！').waitFor()
   await warnings.locator('.row').first().waitFor()
   expect(await warnings.locator('.row strong').allTextContents()).not.toContain(handled)

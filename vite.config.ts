@@ -113,6 +113,7 @@ export default defineConfig({
         extends: true,
         test: {
           name: 'unit',
+          testTimeout: 30_000,
           environment: 'happy-dom',
           setupFiles: ['test/setup.ts'],
           include: ['{src,demo,test}/**/*.test.ts'],

@@ -184,11 +184,20 @@ export function notice(text: string, ms = 500) {
   })
 }
 
+const unanswered = new Set<Promise<unknown>>()
+/** Has the screen that waits for a request stay covered until it is answered, or given up. */
+export function awaited<T>(answer: Promise<T>) {
+  const settled: Promise<unknown> = answer.catch(() => {}).finally(() => unanswered.delete(settled))
+  unanswered.add(settled)
+  return answer
+}
+
 export interface Progress {
   say(text: string): void
 }
 /**
- * Covers the screen while `work` runs and uncovers it when the work ends, however it ends, or after `limitMs`.
+ * Covers the screen while `work` runs and uncovers it when the work ends, however it ends. Work that hangs covers it for
+ * `limitMs`, unless a request is still under way: its answer would meet whatever screen the user has gone on to.
  * Work that may take long can be given up when `cancel` is there.
  */
 export async function busy<T>(
@@ -199,10 +208,16 @@ export async function busy<T>(
 ): Promise<T> {
   const remove = put(feedback.overlays, { text, cancel })
   const overlay = feedback.overlays.at(-1)!
-  const limit = setTimeout(remove, Math.min(limitMs, 2 ** 31 - 1))
+  let ended = false
+  async function uncover() {
+    while (!ended && unanswered.size) await Promise.all(unanswered)
+    remove()
+  }
+  const limit = setTimeout(uncover, Math.min(limitMs, 2 ** 31 - 1))
   try {
     return await work({ say: now => (overlay.text = now) })
   } finally {
+    ended = true
     clearTimeout(limit)
     remove()
   }

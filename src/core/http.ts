@@ -1,6 +1,6 @@
 import { phone } from '@/plugins/phone'
 import { context, isProvincial } from './context'
-import { confirm, feedback, showShortTop } from './feedback'
+import { awaited, confirm, feedback, showShortTop } from './feedback'
 import { locals, setting } from './locals'
 
 declare module './locals' {
@@ -259,7 +259,7 @@ export const baseOf = (server: Server = 'main') =>
   server === 'cloud' || (server === 'edition' && isProvincial()) ? cloudUrl() : context.serverUrl
 
 /** For endpoints that answer a bare list, number or text instead of the envelope. */
-export const httpBare = <T = unknown>(what: Request) => request<T>(baseOf(what.server) + what.url, what)
+export const httpBare = <T = unknown>(what: Request) => awaited(request<T>(baseOf(what.server) + what.url, what))
 /** Asks the main server, or the one that `server` names. */
 export const http = <T = unknown>(what: Request) => httpBare<Answer<T>>(what)
 /** Asks the maintenance cloud. */

@@ -1,10 +1,8 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { documents } from '../../demo/documents/documents'
-import { demoWorld, fromMenu, login, openPhone } from './browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).last().click()
 const rowWith = (page: Page, state: string, text: string) =>
   screenOf(page, state).locator('.row', { hasText: text }).first()
 /** Opens the menu of a row and takes an entry. */

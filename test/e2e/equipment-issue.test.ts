@@ -1,22 +1,7 @@
-import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { codeText, equipment } from '../../demo/equipment/stock'
 import { personCode } from '../../demo/materials/stock'
-import { demoWorld, fromMenu, login, openPhone, showCode, signOnPad } from './browser'
-
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
-const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
-async function agree(page: Page, text: string) {
-  await tap(page.getByRole('alertdialog').filter({ hasText: text }), '确定')
-}
-async function phoneOf(who: string, menu: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, menu)
-  return page
-}
+import { agree, demoWorld, field, phoneOf, rowWith, screenOf, showCode, signOnPad, tap } from './browser'
 
 test('a pilot applies for a drone; it is granted, scanned out, signed for, and passed on to a colleague', async () => {
   const reason = '台风后特巡'

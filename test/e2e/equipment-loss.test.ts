@@ -1,18 +1,6 @@
-import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { equipment } from '../../demo/equipment/stock'
-import { demoWorld, fromMenu, login, openPhone, signOnPad } from './browser'
-
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
-const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
-async function phoneOf(who: string, menu: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, menu)
-  return page
-}
+import { demoWorld, field, phoneOf, rowWith, screenOf, signOnPad, tap } from './browser'
 
 test('a lost drone is signed for and handed in; passed from the hub, it stands under the last tab', async () => {
   const reason = '山谷中失去信号'

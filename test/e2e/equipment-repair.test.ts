@@ -1,19 +1,7 @@
-import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { repairs } from '../../demo/equipment/repairs'
 import { codeText, equipment } from '../../demo/equipment/stock'
-import { demoWorld, fromMenu, login, openPhone, showCode, shutter, signOnPad } from './browser'
-
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
-const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
-async function phoneOf(who: string, menu: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, menu)
-  return page
-}
+import { demoWorld, field, phoneOf, rowWith, screenOf, showCode, shutter, signOnPad, tap } from './browser'
 
 test('a damaged drone is reported with photos, passed with a case number, registered as repaired, and received back', async () => {
   const reason = '撞树后桨叶断裂'

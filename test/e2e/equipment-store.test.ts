@@ -1,11 +1,8 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { areaByCode, code, codeText, deviceByCode, equipment } from '../../demo/equipment/stock'
-import { demoWorld, fromMenu, login, openPhone, showCode } from './browser'
+import { demoWorld, field, fromMenu, login, openPhone, screenOf, showCode, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
 async function scan(screen: Locator, serial: number) {
   await tap(screen, '扫码')
   await showCode(screen.page(), codeText(serial))

@@ -1,11 +1,6 @@
-import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { exams } from '../../demo/staff/exam'
-import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
-
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name, exact: true }).click()
-const agree = (page: Page, text: string) => tap(page.getByRole('alertdialog').filter({ hasText: text }), '确定')
+import { agree, demoWorld, fromMenu, login, openPhone, screenOf, shutter, tap } from './browser'
 
 test('a lineman practises, sits an exam against the clock with a photo for an answer, and looks at his paper', async () => {
   const page = await openPhone()

@@ -1,21 +1,11 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { guarding } from '../../demo/guarding/store'
-import { demoWorld, fromMenu, login, openPhone, shutter } from './browser'
+import { demoWorld, field, fromMenu, login, openPhone, phoneOf, rowWith, screenOf, shutter, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
-const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
 async function choose(page: Page, form: Locator, label: string, choice: string) {
   await field(form, label).click()
   await page.getByText(choice, { exact: true }).last().click()
-}
-async function phoneOf(who: string, menu: string) {
-  const page = await openPhone()
-  await login(page, who)
-  await fromMenu(page, menu)
-  return page
 }
 
 test('the office makes a task and dispatches a point; the guard signs in there and photographs', async () => {

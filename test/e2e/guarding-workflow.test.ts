@@ -1,10 +1,5 @@
-import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { fromMenu, login, openPhone, signOnPad } from './browser'
-
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
-const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
+import { fromMenu, login, openPhone, rowWith, screenOf, signOnPad, tap } from './browser'
 
 test('a message asks for a signature, and another leads to the step that waits', async () => {
   const page = await openPhone()

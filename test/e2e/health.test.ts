@@ -1,11 +1,8 @@
 import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { baseRecords, dayReports } from '../../demo/staff/health'
-import { demoWorld, fromMenu, login, openPhone, showCode } from './browser'
+import { demoWorld, field, fromMenu, login, openPhone, screenOf, showCode, tap } from './browser'
 
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string) => within.getByRole('button', { name, exact: true }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
 async function chooseIn(page: Page, form: Locator, label: string, choice: string) {
   await field(form, label).click()
   await page.getByRole('button', { name: choice, exact: true }).last().click()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
-import { fromMenu, login, openPhone, phoneOf, shutter } from './browser'
+import { demoWorld, fromMenu, login, openPhone, phoneOf, shutter } from './browser'
 
 const shown = (page: Page) => page.locator('[data-screen]:not([inert])')
 const field = (page: Page, label: string) => shown(page).getByLabel(label, { exact: true })

@@ -1,12 +1,7 @@
-import type { Locator, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { leaves } from '../../demo/staff/leave'
-import { demoWorld, fromMenu, login, openPhone, signOnPad } from './browser'
-
-const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
-const tap = (within: Page | Locator, name: string | RegExp) => within.getByRole('button', { name }).last().click()
-const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
-const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
+import { demoWorld, field, fromMenu, login, openPhone, rowWith, screenOf, signOnPad, tap } from './browser'
 
 async function submitTo(page: Page, approver: string) {
   await tap(screenOf(page, 'rsApplyForm'), '提交申请')

@@ -1,5 +1,5 @@
 import { alert, busy, confirm } from '@/core/feedback'
-import { type Answer, http, ok, type Params, type Request, RequestFailed } from '@/core/http'
+import { type Answer, http, ok, type Params, type Request, RequestFailed, tellFailure } from '@/core/http'
 import { type PageRequest, serverPage, wordsOf } from '@/kit/list/serverPage'
 
 /** How the store's server answers: "0" is success, "1" a refusal or an empty list, "-1" a failure of its own. */
@@ -29,6 +29,13 @@ export async function materialPage<R>(pageNo: number, request: Omit<PageRequest<
   })
   // a list that could not be had must not look empty
   return failed ? { refused: systemError } : page
+}
+
+/** Says that a request brought nothing, in words of the service's own. Status 0 concerns a user who has left since. */
+export function tellNothing(failure: unknown, say: () => unknown = () => alert('提示', '网络错误！')) {
+  if (!(failure instanceof RequestFailed)) throw failure
+  if (failure.status === 401) tellFailure(401)
+  else if (failure.status) void say()
 }
 
 /** A request that was turned away before anybody worked on it has booked nothing. */

@@ -1,8 +1,8 @@
 import { context } from '@/core/context'
 import { alert, busy, toast } from '@/core/feedback'
-import { http, RequestFailed } from '@/core/http'
+import { http } from '@/core/http'
 import { goHome } from '@/core/screens'
-import { judgeSave, markMessage, materialPage } from '@/domain/material/answers'
+import { judgeSave, markMessage, materialPage, tellNothing } from '@/domain/material/answers'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
 import { isStorekeeper, listed, saving, searchByTab, searchIn } from '../applications/papers'
@@ -27,8 +27,7 @@ async function saveJcck(lines: Outgoing[]) {
     const answer = await busy('保存中 请稍后...', 60_000, () => http({ ...saving('saveJcck', json), quiet: true }))
     if (judgeSave(answer) === 'saved') toast('出库成功！', 'middle')
   } catch (failure) {
-    if (!(failure instanceof RequestFailed)) throw failure
-    void alert('提示', '网络错误！')
+    tellNothing(failure)
   }
   return true
 }

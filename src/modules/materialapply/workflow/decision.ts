@@ -1,7 +1,7 @@
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { ok, type Params } from '@/core/http'
 import { back } from '@/core/screens'
-import { booking } from '@/domain/material/answers'
+import { booking, tellNothing } from '@/domain/material/answers'
 import { wordsOf } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 
@@ -29,7 +29,7 @@ export function flowDecision({ url, signed, checks, params, refusesInWords }: De
     const { comment, question } = decisions[flag]
     if (!(await signed()) || !passes(checks?.() ?? [], 'alert') || !(await confirm('确认', question))) return
     const sent = book({ method: 'post', url, params: { ...params(), comment }, timeout: 60_000, quiet: true })
-    const answer = await sent.catch(() => void alert('提示', '网络错误！'))
+    const answer = await sent.catch(failure => tellNothing(failure))
     if (answer === undefined) return
     if (ok(answer, '0')) {
       toast('审核成功！', 'middle')

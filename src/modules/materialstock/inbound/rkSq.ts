@@ -1,10 +1,10 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { formatDay, readDate } from '@/core/dates'
-import { alert, once, toast } from '@/core/feedback'
+import { once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
-import { booking, judgeSave, materialLoad } from '@/domain/material/answers'
+import { booking, judgeSave, materialLoad, tellNothing } from '@/domain/material/answers'
 import { lookup } from '@/domain/material/labels'
 import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/lines'
 import { findMaterialByType } from '@/domain/material/tree'
@@ -67,7 +67,7 @@ export function rkSqCtrl(item?: Receipt) {
         materialRkRequisition: { id, applicantId, cgLeaderId: applicantId, applyTime, mCode, remark },
       }
       const answer = await book({ method: 'post', url: '/Material/saveRkSq', json, quiet: true }).catch(failure => {
-        void alert('提示', '网络错误！')
+        tellNothing(failure)
         throw failure
       })
       const outcome = judgeSave(answer, { refusals: { 2: { text: '保存失败，该申请单已审核！', leave: true } } })

@@ -1,7 +1,7 @@
 import { alert, busy } from '@/core/feedback'
-import { type Answer, http, ok, type Params, refusedInWords, RequestFailed, tellFailure } from '@/core/http'
+import { type Answer, http, ok, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { booking, judgeSave, type SaveRules } from '@/domain/material/answers'
+import { booking, judgeSave, type SaveRules, tellNothing } from '@/domain/material/answers'
 import { wordsOf } from '@/kit/list/serverPage'
 
 /** The equipment service lies on the main server, in every edition. */
@@ -12,12 +12,6 @@ export type Body = { params?: Params; json?: undefined; contentType?: string } |
 export const lookUp = <T>(operation: string, params?: Params, { slow = false } = {}) =>
   http<T | undefined>({ method: 'get', url: address(operation), params, timeout: slow ? undefined : 5000 })
 
-/** Says that a request brought nothing, in words of the service's own. Status 0 concerns a user who has left since. */
-export function tellNothing(failure: unknown, say: () => unknown = () => alert('提示', '网络错误！')) {
-  if (!(failure instanceof RequestFailed)) throw failure
-  if (failure.status === 401) tellFailure(401)
-  else if (failure.status) void say()
-}
 async function told<T>(work: () => Promise<T>) {
   try {
     return await work()

@@ -1,8 +1,9 @@
 import { alert, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { ask } from '@/core/screens'
+import { tellNothing } from '@/domain/material/answers'
 import { wordsOf } from '@/kit/list/serverPage'
-import { sending, tellNothing } from './service'
+import { sending } from './service'
 import { keepSignData } from './signData'
 
 /** Each of them is the one signature screen; its title says who signs. */

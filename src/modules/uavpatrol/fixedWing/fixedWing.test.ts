@@ -171,3 +171,22 @@ test.each([true, false])('after a lost answer the cloud has the flight once (it 
     1,
   ])
 })
+
+test('a flight written over one whose answer got lost neither doubles that one nor passes for it', async () => {
+  const form = await filled()
+  const real = client.cloudAnswers[post]
+  answer(post, (...call) => (real(...call), silence()))
+  await submit(form)
+  answer(post, real)
+  Object.assign(form.draft.form, { intimeStr: '2024-05-11 08:00:00', flyDistance: '四公里' })
+  await submit(form)
+  const distances = () => wingRecords(client.world).flatMap(one => (one.dayTaskId === 'wing-3' ? one.flyDistance : []))
+  expect([question()?.text, shownScreen(), distances()]).toEqual([
+    expect.stringContaining('不含之后的修改'),
+    undefined,
+    ['三公里'],
+  ])
+  await tapQuestion('确定')
+  await submit(form)
+  expect(distances().toSorted()).toEqual(['三公里', '四公里'])
+})

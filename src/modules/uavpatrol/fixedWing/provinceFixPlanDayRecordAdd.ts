@@ -123,12 +123,12 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     ...gaps(fields, form),
   ]
 
-  /** Whether the cloud has this flight from an attempt whose answer got lost. */
-  async function arrived(record: WingFlight): Promise<Answer | undefined> {
+  /** Whether the cloud has the flight of an attempt whose answer got lost. */
+  async function arrived({ fields }: Sent): Promise<Answer | undefined> {
     for (let pageNo = 1; ; pageNo++) {
       const page = await recordsPage(plan, pageNo)
       if ('refused' in page) return
-      if (page.rows.some(row => carries(row, record, 'towerSection', 'intimeStr'))) return { status: '1', t: undefined }
+      if (page.rows.some(row => carries(row, fields, 'towerSection', 'intimeStr'))) return { status: '1', t: undefined }
       if (!page.more) return
     }
   }
@@ -137,14 +137,13 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     if (!passes(checks(draft.form), text => notice(text, 1100))) return
     if (!(await confirm('温馨提示', '确定提交吗?'))) return
     const record = flightOf(plan, draft.form)
-    const answer = await busy('保存中！', Infinity, () =>
-      makeOnce(
-        draft.form,
-        record,
-        () => uploadRecord(record),
-        () => arrived(record),
-      ),
-    )
+    const earlier = draft.form.sent?.fields
+    let made = false
+    const make = () => ((made = true), uploadRecord(record))
+    const answer = await busy('保存中！', Infinity, () => makeOnce(draft.form, record, make, arrived))
+    // the flight that was found is not the one in the form
+    if (earlier && !made && !carries(earlier, record, ...Object.keys(record)))
+      return void alert('温馨提示', '上次提交的飞行记录已经保存，不含之后的修改。再次提交将另建一条记录。')
     if (!ok(answer, '1')) return void alert('温馨提示', `保存失败${answer.flag ?? ''}`)
     draft.renew()
     void alert('温馨提示', '保存成功')

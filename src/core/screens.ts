@@ -249,6 +249,14 @@ export function onShown(tell: () => void) {
   onScopeDispose(() => returned.delete(tell))
 }
 export const useShown = () => life().shown
+/** For what an answer does that comes without an overlay: false once the user has left, or has another screen in front. */
+export function stillHere() {
+  const { shown } = life()
+  let open = true
+  onScopeDispose(() => (open = false))
+  return () => open && shown.value
+}
+export { stillHere as useInFront }
 /** Has a say when the user goes back, by the arrow or the back key; a screen that ends itself (`back`) is not asked. */
 export function beforeLeaving(hold: () => true | Promise<boolean>) {
   const { holds } = life()

@@ -1,4 +1,5 @@
 import { context, type User } from '@/core/context'
+import { loading } from '@/core/feedback'
 import { type Answer, http } from '@/core/http'
 import { asList, saveSetting, setting } from '@/core/locals'
 import { getAppSetting } from '@/core/settings'
@@ -17,6 +18,10 @@ type Colleague = Pick<User, 'id' | 'empName'>
 
 /** Asks who came along, where the server wants to know; nothing when the user has left the question. */
 export async function askCompanions() {
+  await loading(askServer)
+  return chooseCompanions()
+}
+async function askServer() {
   const asked = (await getAppSetting('qiantui_show_ptr'))?.value ?? 0
   saveSetting('setting_peitongren', asked)
   if (String(asked) === '1') {
@@ -27,7 +32,6 @@ export async function askCompanions() {
     const team = asList(userList).filter(user => user.id !== context.user.id)
     saveSetting('users_banzu', team)
   }
-  return chooseCompanions()
 }
 
 /** The same without signal, by what the server has said the last time. */

@@ -1,4 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
+import { daysFrom, getNowFormatDate } from '@/core/dates'
+import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
@@ -147,6 +149,58 @@ test('a page that is covered or left asks no more, and checks nobody in', async 
   expect(askedAll(signInUrl)).toHaveLength(0)
 })
 
+describe('an answer that comes late', () => {
+  const late = (key: string, now = client.answers[key]) => {
+    let arrive = () => {}
+    const waiting = new Promise<void>(resolve => (arrive = resolve))
+    answer(key, async (...call) => (await waiting, now(...call)))
+    return () => (arrive(), settled())
+  }
+
+  test('checks nobody in at a tower that he has left', async () => {
+    const arrive = late('GET /getAppSetting', () => ({ t: { value: '1' } }))
+    stand()
+    const page = await visit()
+    await pass(1000)
+    expect(page.state.inRange).toBe(true)
+    page.leave()
+    await arrive()
+    expect(askedAll(signInUrl)).toHaveLength(0)
+  })
+
+  test('ends the visit, and not the screen that the user has gone on to', async () => {
+    stand()
+    const page = await visit()
+    await page.qiandao()
+    await page.units.gotoTakePhoto()
+    const arrive = late(signOutUrl)
+    void page.out.run()
+    await settled()
+    goto('signList')
+    page.cover()
+    await arrive()
+    expect([page.finished(), stack.at(-1)?.name]).toEqual([true, 'signList'])
+  })
+
+  test('keeps the screen covered while it is waited for: for the companions, and behind a camera long open', async () => {
+    client.world.settings.patrol_app_out = { value: '1' }
+    stand()
+    const page = await visit({}, { ...towerPage, checkOutPhoto: true })
+    await page.qiandao()
+    await page.units.gotoTakePhoto()
+    const [settings, leaving] = [late('GET /getAppSetting'), late(signOutUrl)]
+    client.script.takePhoto = () => new Promise(resolve => setTimeout(resolve, 90_000, shoot()))
+    void page.out.run()
+    await settled()
+    const covered = [feedback.overlays.length > 0]
+    await settings()
+    await pass(100_000)
+    covered.push(feedback.overlays.length > 0)
+    await leaving()
+    expect([covered, feedback.overlays, page.finished()]).toEqual([[true, true], [], true])
+  })
+})
+
 describe('the connection breaks', () => {
   test('during the check-in: the shot goes with the next attempt', async () => {
     stand()
@@ -172,6 +226,19 @@ describe('the connection breaks', () => {
     await page.qiandao()
     expect(askedAll(signInUrl)).toHaveLength(1)
     expect(page.state.item.opId).toBeTruthy()
+  })
+
+  test('before the server has the check-in: an older visit of the tower is not taken for it', async () => {
+    stand()
+    const page = await visit()
+    patrol[signInUrl]({ opobjid: 'l-qd-001', userid: 'u-liwei' }, client.world, { files: [] } as never)
+    const [older] = visits(client.world)
+    Object.assign(older, { intime: getNowFormatDate(daysFrom(new Date(), -2)), towerId: 'l-qd-001' })
+    answer(signInUrl, () => new Reply(-1))
+    await page.qiandao()
+    answer(signInUrl, () => ({ status: '0', t: { opid: 'new' } }))
+    await page.qiandao()
+    expect(page.state.item.opId).toBe('new')
   })
 
   test('during an upload: the photo stays, is shown again, and goes up once', async () => {

@@ -4,6 +4,7 @@ import { busy } from '@/core/feedback'
 import { playVoice } from '@/core/helpers'
 import { type Params, RequestFailed } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
+import { stillHere } from '@/core/screens'
 import { getAppSetting } from '@/core/settings'
 import { companyConfig, haveBaseData } from '@/domain/baseData/baseData'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -143,7 +144,8 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     object: where,
     fields,
     photo: at => (state.withPhoto ? [`${item.towerName}(签到)`, at.addr ?? ''] : undefined),
-    existing: () => openRecord(item),
+    // an older visit of the same tower is not the one whose answer got lost
+    existing: (since, refused) => openRecord(item, refused ? undefined : since),
     lockedByRefusal: rules.lockedByRefusal,
     async done({ opid, intime, major }, at, photo) {
       stopPoll?.()
@@ -167,12 +169,13 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
   }
 
   // ---- coming into range ----
+  const inFront = stillHere()
   let hinted = false
   async function inside() {
     state.inRange = true
     playVoice('您已进入签到范围，可以开始进行杆塔巡视操作').catch(() => {})
     context.autuSignSetting ??= (await getAppSetting('auto_sign_flag'))?.value
-    if (context.autuSignSetting === '1') await qiandao(true)
+    if (context.autuSignSetting === '1' && inFront()) await qiandao(true)
   }
   function outside() {
     if (!rules.outsideHint || hinted || String(item.opstatus) !== '-1') return

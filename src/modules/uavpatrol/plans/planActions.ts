@@ -50,7 +50,7 @@ export const airspaceEnd = (plan: FlightPlan): Action | false =>
   ['0', '1'].includes(String(plan.status)) && { label: '空域终结', run: () => applyPlanDay(plan), after: 'reload' }
 
 export async function callPhone() {
-  const number = (await getAppSetting('flight_plan_phone'))?.value
+  const number = (await loading(() => getAppSetting('flight_plan_phone')))?.value
   return number ? callphone(number) : showToastTop('该电话暂未设置...')
 }
 

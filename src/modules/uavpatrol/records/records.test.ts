@@ -222,6 +222,16 @@ describe('an upload that is cut', () => {
     await tap(screen, second, '确定')
     expect(sentFlights(client.world)[0]).toMatchObject({ uploadType: +uploadType, dangers: [{ id: 'defect' }] })
   })
+  test('sends the part that a photo has got after a post that got lost', async () => {
+    const screen = await city({ id: 'a' })
+    answer(post, (...call) => (server[post](...call), silence()))
+    tick(screen, 'a')
+    await tap(screen, '数据上传', '确定')
+    answer(post, server[post])
+    await uavdb.transaction([flightPhotos.update({ id: 'a-0' }, { partcode: '7', partname: '接地装置' })])
+    await tap(screen, '数据上传', '确定', '否')
+    expect(sentFlights(client.world)[0].photos[0]).toMatchObject({ partCode: '7' })
+  })
   test.each([
     ['1', '数据上传', '记录上传'],
     ['2', '记录上传', '数据上传'],

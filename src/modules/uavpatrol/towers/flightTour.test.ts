@@ -22,6 +22,7 @@ import {
 } from '../../../../test/client'
 import type { Flown } from '../../../../test/flightRows'
 import { handed, putFlights, reply } from '../../../../test/flights'
+import { tapButton } from '../../../../test/lists'
 import { listed, planOf, qd, start, tick, towerIds } from '../../../../test/planTowers'
 import { flightTourCtrl } from './flightTour'
 
@@ -158,6 +159,25 @@ describe('a launch', () => {
     await start(screen, '自主飞行')
     expect(handed('33')!.towers).toMatchObject([{ towerId: 'l-tq-247', pointList: { length: 3 } }])
   })
+
+  test.each(['cover', 'leave'] as const)(
+    'whose routes come when the pilot has gone on starts nothing: %s',
+    async end => {
+      const opened = await open('city')
+      const routes = 'GET /towerParts/findAutoPathParts'
+      const real = client.answers[routes]
+      let arrive = () => {}
+      answer(routes, (...call) => new Promise(resolve => (arrive = () => resolve(real(...call)))))
+      tick(opened.screen, 'l-qd-005')
+      void tapButton(opened.screen.tickActions(), '自主飞行').catch(() => {})
+      await settled()
+      expect(askedAll(routes)).toHaveLength(1)
+      opened[end]()
+      arrive()
+      await settled()
+      expect(handed('33')).toBeUndefined()
+    },
+  )
 
   test('a circuit without its partner is told, and alone starts no flight', async () => {
     const { screen } = await open('city', { towers: qd(1, 5) })

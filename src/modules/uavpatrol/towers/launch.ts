@@ -1,7 +1,8 @@
-import { onScopeDispose } from 'vue'
+import { onScopeDispose, watch } from 'vue'
 import { alert, busy, confirm, showToastTop } from '@/core/feedback'
 import { baseOf, http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
+import { useShown } from '@/core/screens'
 import {
   confirmDownload,
   downloadEntries,
@@ -36,9 +37,10 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
   const getmachine = async () => (machine ??= await fetchMachine({ server, url: edition.machineUrl }, config))
   void getmachine()
 
-  /** A launch that is given up, or whose screen is left, must not start a flight when its answer comes. */
+  /** A launch that is given up, or whose screen is left or covered, must not start a flight when its answer comes. */
   let asking: AbortController | undefined
   const giveUp = () => asking?.abort()
+  watch(useShown(), giveUp, { flush: 'sync' })
   onScopeDispose(giveUp)
 
   /** What the server has for each of the towers, by `towerId`; nothing, and a word, when it refuses. */

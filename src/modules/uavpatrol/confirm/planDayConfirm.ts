@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowRef } from 'vue'
-import { notice, showToastTop } from '@/core/feedback'
+import { loading, notice, showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { ok } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
@@ -9,8 +9,8 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { onPhone } from '@/kit/photos/destinations'
-import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
-import type { PlanList } from '../plans/planList'
+import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { type PlanList, statusNow } from '../plans/planList'
 import { photosFirst, photosInside, type Send, type Uploaded } from './sending'
 import { airspace, blankSite, effect, flyDevice, otherProblems, type Site, skyFields } from './siteFields'
 
@@ -46,6 +46,8 @@ function sitePhotos() {
   return photos
 }
 
+const saved = '保存成功!'
+
 /** The plans whose confirmation is on its way; that goes on when its form is left. */
 const underway = new Set<string>()
 
@@ -56,7 +58,12 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
   const fields = editions[list].fields(plan)
   const draft = recordDraft({
     name: `planDayConfirm_${plan.id}`,
-    fresh: () => ({ site: blankSite(), uploaded: { confirmId: '', files: [] } as Uploaded }),
+    fresh: () => ({
+      site: blankSite(),
+      uploaded: { confirmId: '', files: [] } as Uploaded,
+      /** What went out and got no answer. */
+      unanswered: '',
+    }),
     photos: sitePhotos,
   })
   let open = true
@@ -78,18 +85,30 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     [!draft.photos.photos.length, '请拍摄照片！'],
     [!!draft.photos.lacking(), '有未拍摄照片,请拍摄！'],
   ]
+  /** Answers what is said once the plan is confirmed; nothing when it is not, and the user has been told. */
+  async function submit(photos: Photo[]) {
+    const { form } = draft
+    const now = JSON.stringify([form.site, photos.map(photo => photo.file)])
+    const earlier = form.unanswered
+    // a plan is confirmed only once, and an attempt whose answer got lost may have done it
+    if (earlier && (await loading(() => statusNow(list, { item: plan, type }))) === '1')
+      return earlier === now ? saved : '该计划已完成环境确认，不含之后的修改'
+    form.unanswered = now
+    const answer = await send({ plan, said: said(), photos, uploaded: form.uploaded })
+    if (answer === undefined) return
+    if (ok(answer, '0')) return saved
+    form.unanswered = earlier
+    showToastTop('保存失败!')
+  }
   async function save() {
     await draft.ready()
     if (!passes(checks(), 'notice')) return
     const photos = [...draft.photos.photos]
     underway.add(plan.id)
-    const answer = await send({ plan, said: said(), photos, uploaded: draft.form.uploaded }).finally(() =>
-      underway.delete(plan.id),
-    )
-    if (answer === undefined) return
-    if (!ok(answer, '0')) return showToastTop('保存失败!')
+    const confirmed = await submit(photos).finally(() => underway.delete(plan.id))
+    if (!confirmed) return
     draft.renew()
-    showToastTop('保存成功!')
+    showToastTop(confirmed)
     if (open) goToback()
     for (const { file } of photos) await deleteFileByPath(file)
   }

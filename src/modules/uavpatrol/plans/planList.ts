@@ -1,7 +1,7 @@
 import { ref } from 'vue'
 import { context, isProvincial } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
-import type { Request } from '@/core/http'
+import type { Params, Request } from '@/core/http'
 import { goto, type StateTaking } from '@/core/screens'
 import { tourCategory } from '@/domain/flight/assumed'
 import { type FlightPlan, type OfPlan, planLook, planTypeName } from '@/domain/flight/dayPlan'
@@ -96,6 +96,27 @@ const standing = (plan: FlightPlan) => (flownOffline(plan) ? { right: '离线巡
 
 const pageSize = 10
 
+async function plansPage(list: PlanList, asked: Params, pageNo: number, conditions: Params = {}) {
+  const { request } = editions[list]
+  if (request.server === 'cloud' && !isProvincial()) return { rows: [], more: false }
+  const days = { firstDateStr: '', endDateStr: '', ...conditions }
+  return serverPage<FlightPlan>(pageNo, {
+    ...request,
+    method: 'get',
+    params: { ...request.params, ...asked, current: context.user.id, ...days },
+    success: '1',
+    paging: whileFull(pageSize, { names: ['pageNo'] }),
+  })
+}
+/** How a plan that was opened from the list stands now; nothing when the server does not say. */
+export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo = 1): Promise<string | undefined> {
+  const page = await plansPage(list, { planType: type, taskstatus: context.jhStatus ?? '0' }, pageNo)
+  if ('refused' in page) return
+  const plan = page.rows.find(({ id }) => id === item.id)
+  if (plan) return String(plan.status)
+  return page.more ? statusNow(list, { item, type }, pageNo + 1) : undefined
+}
+
 /** A pilot's day plans of one type, `item`: "2" normal, "3" special. */
 export function planListCtrl({ list, item }: { list: PlanList; item?: string }) {
   const edition = editions[list]
@@ -142,18 +163,8 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
       { resetSearches: true },
     ),
     filtered: tab => tab !== '0',
-    async pages({ pageNo, tab, conditions }) {
-      const { request } = edition
-      if (request.server === 'cloud' && !isProvincial()) return []
-      const asked = { planType: type.value, taskstatus: tab, current: context.user.id }
-      return serverPage<FlightPlan>(pageNo, {
-        ...request,
-        method: 'get',
-        params: { ...request.params, ...asked, firstDateStr: '', endDateStr: '', ...conditions },
-        success: '1',
-        paging: whileFull(pageSize, { names: ['pageNo'] }),
-      })
-    },
+    pages: ({ pageNo, tab, conditions }) =>
+      plansPage(list, { planType: type.value, taskstatus: tab }, pageNo, conditions),
     empty: '暂无计划',
     row: plan => ({ ...planLook(plan), ...standing(plan) }),
     open: gotoDetail,

@@ -190,6 +190,40 @@ test.each([
   expect(['userId' in headers, 'Authorization' in headers]).toEqual([learns, learns])
 })
 
+test('a clip that goes up slowly is not given up, one that has stopped moving is', async () => {
+  vi.useFakeTimers()
+  const uploads: { upload: { onprogress(event: object): void }; onload(): void }[] = []
+  /** Its limit may be changed on the way, and counts from the beginning, as in a browser. */
+  class SlowRequest {
+    timeout = 0
+    status = 200
+    responseText = 'clip-1'
+    upload = {}
+    ontimeout() {}
+    open() {}
+    setRequestHeader() {}
+    send() {
+      const began = Date.now()
+      setInterval(() => Date.now() - began > this.timeout && this.ontimeout(), 100)
+      uploads.push(this as never)
+    }
+  }
+  vi.stubGlobal('XMLHttpRequest', SlowRequest)
+  const send = () =>
+    real.web({ method: 'post', url: '/clip', headers: {}, body: new FormData(), timeout: 120_000, onProgress() {} })
+  const slow = send()
+  for (const loaded of [1, 2, 3]) {
+    await vi.advanceTimersByTimeAsync(100_000)
+    uploads[0].upload.onprogress({ loaded, total: 3 })
+  }
+  uploads[0].onload()
+  expect(await slow).toEqual({ status: 200, text: 'clip-1' })
+  const stuck = send()
+  await vi.advanceTimersByTimeAsync(121_000)
+  expect((await stuck).status).toBe(-1)
+  vi.unstubAllGlobals()
+})
+
 test('an answer for a user who has left reaches nobody', async () => {
   signIn('liwei')
   answer('GET /x', () => (signIn('wangfang'), { t: "liwei's menus" }))

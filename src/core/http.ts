@@ -137,7 +137,13 @@ const webTransport: Transport = sent =>
     xhr.timeout = sent.timeout
     xhr.onload = () => end(xhr.status)
     xhr.onerror = xhr.ontimeout = xhr.onabort = () => end(-1)
-    if (sent.onProgress) xhr.upload.onprogress = event => sent.onProgress!(event.loaded / event.total)
+    const began = Date.now()
+    if (sent.onProgress)
+      xhr.upload.onprogress = event => {
+        // a clip over a weak signal may take long: the time runs out only where nothing moves any more
+        xhr.timeout = Date.now() - began + sent.timeout
+        sent.onProgress!(event.loaded / event.total)
+      }
     sent.signal?.addEventListener('abort', () => xhr.abort())
     if (sent.signal?.aborted) return end(-1)
     xhr.send(sent.body)

@@ -78,6 +78,8 @@ export function checkOut(options: CheckOutOptions) {
     if (risks) await alert('提示', `本次巡视将会自动上传${risks}条风险记录！`)
     const answer = await busy(wait, 60_000, async () => {
       const at = await getPosition()
+      // a fix that took longer than the overlay around it lasts may be of another place
+      if (!inFront()) return
       const params = { ...options.fields(at), fenxiancount: risks, ...companions }
       const lines = options.photo(at)
       if (lines) return sendWithPhoto(params, lines)

@@ -75,7 +75,8 @@ export function photoUnits(
     for (const photo of allPhotos()) photo.preview ??= await previewOf(photo.imageURI)
   }
   function restore(stored: RecordFile[]) {
-    handOver()
+    // somebody else's patrol, or one that is over, gets nothing of what was taken on the way to one's own
+    if (String(item.opstatus) !== '2' && String(item.ismyflag) !== '0') handOver()
     for (const entry of waitingFor(item.opId!)) kept().notePhoto(photoIn(entry))
     const unnamed = new Set(stored)
     for (const { typeId, ...photo } of kept().read().photos) {
@@ -138,7 +139,8 @@ export function photoUnits(
     if (!file) return
     item.pztype = unit.value
     if (item.opId) write(unit, file)
-    await add(unit, file)
+    // a check-in that came meanwhile has renewed the units
+    await add(unitOf(unit.value) ?? unit, file)
     if (item.opId) return send({ single: true })
     early.keep(units.value)
   }

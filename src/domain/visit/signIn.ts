@@ -3,6 +3,7 @@ import { alert, awaited, busy, showToastTop } from '@/core/feedback'
 import { checkPosition, deleteFileByPath, noPositionText } from '@/core/helpers'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
+import { stillHere } from '@/core/screens'
 import { upload, whyNotSent } from '@/core/upload'
 import { watermark } from '@/core/watermark'
 import { takePicture } from '@/plugins/camera'
@@ -41,6 +42,7 @@ export interface SignInOptions {
 export function signIn(options: SignInOptions) {
   const [near, refused, lost] = options.titles
   const state = reactive({ running: false, locked: false, photo: '' })
+  const here = stillHere()
   let shot: string | undefined
   let unanswered: Date | undefined
   onScopeDispose(() => shot && void deleteFileByPath(shot))
@@ -56,6 +58,8 @@ export function signIn(options: SignInOptions) {
   }
   async function attempt() {
     const at = await getPosition()
+    // a fix that took longer than the overlay around it lasts may be of another place
+    if (!here()) return
     const known = unanswered && (await options.existing?.(unanswered, false))
     if (known) return succeed(known, at)
     if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)

@@ -292,6 +292,28 @@ describe('the page ends', () => {
   })
 })
 
+test('what was taken on the way does not go to a patrol that a colleague has finished meanwhile', async () => {
+  stand(1)
+  const first = await visit()
+  await first.units.takePhotoForBefore(first.units.units[0])
+  first.leave()
+  await visit({ opId: 'of-wangfang', opstatus: '2', ismyflag: '0' })
+  expect([outbox.entries, storedList('yupaizhaoList').length]).toEqual([[], 1])
+})
+
+test('a photo counts for its unit also when the check-in came while the camera was open', async () => {
+  stand()
+  const page = await visit()
+  let shot = (_file: string) => {}
+  client.script.takePhoto = () => new Promise(resolve => (shot = resolve))
+  const taking = page.units.takePhotoForBefore(page.units.units[0])
+  await settled()
+  await page.qiandao(true)
+  shot(shoot())
+  await taking
+  expect([page.units.units[0].photoList.length, askedAll(photoUrl).length]).toEqual([1, 1])
+})
+
 test('opened without a connection, the page still asks for the photos that are required', async () => {
   stand()
   client.network = 'none'

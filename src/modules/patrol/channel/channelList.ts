@@ -1,5 +1,6 @@
 import { onScopeDispose } from 'vue'
 import { context } from '@/core/context'
+import { loading } from '@/core/feedback'
 import { gotoTdkh, travelSheet } from '@/domain/towers/navigation'
 import { onAccepted } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
@@ -43,7 +44,7 @@ export function channelListCtrl(kind: ChannelKind) {
   const task = kind === 'task'
   let near: Position | undefined
   async function gotoTdQiandao(channel: ChannelItem) {
-    const state = task && (await byTowers()) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
+    const state = task && (await loading(byTowers)) ? 'qianDao_tdkh_dwh' : 'qianDao_tdkh'
     if (task) channel.taskFlag = 1
     goto(state, { tongdaoItem: channel })
   }

@@ -99,6 +99,32 @@ test('a record whose answer got lost is not made twice', async () => {
   expect([askedAll(save).length, toasts().at(-1), client.files.size]).toEqual([1, '保存成功！', 0])
 })
 
+test('after a lost answer, other towers are another record, and another photo is not taken for the one that arrived', async () => {
+  const ctrl = await opened()
+  const { draft } = ctrl
+  ctrl.changeTower(towers[0])
+  await draft.photos.add()
+  answer(save, (params, world, call) => {
+    notes[save](params, world, call)
+    return silence()
+  })
+  await refused(ctrl)
+  await draft.photos.drop(draft.photos.photos[0])
+  await draft.photos.add()
+  const file = draft.photos.photos[0].file.split('/').pop()
+  await ctrl.submit()
+  expect([askedAll(save).length, askedAll(more).map(({ files }) => files[0].name)]).toEqual([1, [file]])
+
+  const next = await opened()
+  next.changeTower(towers[0])
+  await next.draft.photos.add()
+  await refused(next)
+  answer(save, notes[save])
+  next.changeTower(towers[1])
+  await next.submit()
+  expect([asked(save)!.towerNos, askedAll(save).length, client.files.size]).toEqual(['#1,#2', 3, 0])
+})
+
 test('a photo that fails is sent again alone, under the same record', async () => {
   const ctrl = await opened()
   ctrl.changeTower(towers[0])

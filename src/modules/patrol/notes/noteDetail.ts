@@ -1,7 +1,7 @@
 import { confirm } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { returnTo } from '@/core/screens'
+import { returnTo, stillHere } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { storedVoices } from '@/kit/record/storedVoices'
 import { reactive } from 'vue'
@@ -17,10 +17,11 @@ export async function noNote(why?: string) {
 export function noteDetailCtrl(id?: string) {
   const state = reactive({ note: {} as QuickNote })
   const voices = storedVoices()
+  const here = stillHere()
   const loading = loadOnce(async () => {
     const answer = await askNote(id)
     if (!ok(answer, '0') || !answer.t) {
-      void noNote(answer.flag)
+      if (here()) void noNote(answer.flag)
       return false
     }
     state.note = answer.t

@@ -1,4 +1,4 @@
-import { alert, once, showToastTop } from '@/core/feedback'
+import { alert, loading, once, showToastTop } from '@/core/feedback'
 import { sendFile, whyWaiting } from '@/core/outbox'
 import { photographUnits } from '@/domain/visit/checklist'
 import { unitCatalogue, unitPhoto } from '@/domain/visit/requests'
@@ -7,7 +7,7 @@ import type { NearbyTask } from './nearbyTasks'
 /** Photographs a tower's units; the photos belong to the patrol that was current when the camera opened. */
 export function taskPhotos() {
   const shoot = once(async (towerName: string, place: string) => {
-    const items = await unitCatalogue()
+    const items = await loading(unitCatalogue)
     if (!items) return void showToastTop('未获取到拍照部位，请稍后再试')
     if (!items.length) return void showToastTop('没有需要拍照的部位')
     const shots = await photographUnits(items, unit => [`${towerName}(${unit.label})`, place])

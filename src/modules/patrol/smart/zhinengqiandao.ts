@@ -77,6 +77,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: wordsOf(answer) }
     const tasks = asList(answer.t).map(task => upToDate(reactive(task), askedAt))
     const { shown: rows, inRange, leftBehind } = readTasks(tasks, answer.flag)
+    if (away()) return rows
     // said once, not at every step of the way
     if (!rows.length && !(walking && list.loaded && !list.rows.length)) void playVoice('附近没有可以签到的杆塔')
     for (const task of leftBehind) void qiantui(task)

@@ -152,6 +152,21 @@ test('a record whose answer got lost is found by what it says, also after a rest
   expect([askedAll(record).length, toasts().at(-1)]).toEqual([1, '随手拍记录上传成功！'])
 })
 
+test('what was written after an answer got lost is not thrown away for the record that arrived', async () => {
+  signIn('liwei')
+  const { ctrl } = await capture('picture')
+  await ctrl.draft.photos.add()
+  answer(record, (params, world, call) => {
+    notes[record](params, world, call)
+    return new Reply(-1)
+  })
+  await expect(ctrl.upLoad()).rejects.toThrow()
+  answer(record, notes[record])
+  ctrl.draft.form.content = '塔材缺失'
+  await ctrl.upLoad()
+  expect([asked(record)!.content, askedAll(record).length]).toEqual(['塔材缺失', 2])
+})
+
 test('a voice note counts from a second on, and tells its length to the millisecond', async () => {
   signIn('liwei')
   const { ctrl } = await capture('voice')

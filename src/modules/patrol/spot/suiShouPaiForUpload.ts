@@ -99,6 +99,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     }
     const make = () => http<string>({ method: 'post', url: '/pat/addOlvuPatRecord', params })
     const answer = await makeOnce(draft.form, params, make, async ({ fields, day }) => {
+      // changed since, it is another record
+      if (!carries(params, fields, 'content', 'patTowerId')) return
       const there = (await spotRecords(plainDay(day))).find(
         record =>
           !record.photolists?.length && carries(record, fields, 'patUser', 'content', 'longitudeGps', 'latitudeGps'),

@@ -2,26 +2,31 @@ import { context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { alert, busy, confirm, showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
-import { http, ok } from '@/core/http'
+import { http, ok, RequestFailed } from '@/core/http'
+import { stopsAll, whyNotSent } from '@/core/upload'
 import { CheckRefused, sendCheck } from '@/domain/flight/sendCheck'
 import { partOrders } from '@/domain/local/flights'
 import { type TowerCheckRow, towerChecks } from '@/domain/local/towerChecks'
 
-// What else has been noted without a network, and goes up behind the flights.
+// What else has been noted without a network, and goes up behind the flights. One that the server does not take holds
+// back none of the others.
 
 /** The towers whose parts the pilot has put in another order. False when one of them still waits. */
 export async function uploadTowerParts() {
   const user_id = context.user.id
+  let all = true
   for (const { tower_id, tower_sort_list } of await partOrders.all({ user_id })) {
     const params = { towerId: tower_id, towerParts: tower_sort_list }
     const what = { method: 'post', url: '/towerParts/uploadLXTowerParts', params } as const
-    if (!ok(await busy('正在上传部件顺序...', 60_000, () => http(what)), '1')) {
-      showToastTop('部件顺序未上传，已保留在手机中')
-      return false
-    }
-    await uavdb.transaction([partOrders.remove({ tower_id, tower_sort_list: tower_sort_list ?? null, user_id })])
+    const answer = await busy('正在上传部件顺序...', 60_000, () => http(what)).catch(unlessCutOff)
+    if (!ok(answer, '1')) all = false
+    else await uavdb.transaction([partOrders.remove({ tower_id, tower_sort_list: tower_sort_list ?? null, user_id })])
   }
-  return true
+  if (!all) showToastTop('部件顺序未上传，已保留在手机中')
+  return all
+}
+function unlessCutOff(failure: unknown) {
+  if (!(failure instanceof RequestFailed) || stopsAll(failure)) throw failure
 }
 
 const fieldsOf = (check: TowerCheckRow) => ({
@@ -66,14 +71,15 @@ export async function uploadTowerCheckData() {
     cancel,
   ).finally(() => over.abort())
 }
+/** False when the next one would fare no better. */
 async function uploadCheckTower(check: TowerCheckRow) {
   try {
     await sendCheck(fieldsOf(check), check.pic_url)
   } catch (failure) {
     if (failure instanceof CheckRefused) showToastTop('上传校验记录异常 ')
-    else if (check.pic_url) void alert('图片上传', '网络不稳定，请重新上传!')
-    else throw failure
-    return false
+    else if (!(failure instanceof RequestFailed)) throw failure
+    else if (check.pic_url) void alert('图片上传', whyNotSent(failure) ?? '网络不稳定，请重新上传!')
+    return !stopsAll(failure)
   }
   await qavdb.transaction([towerChecks.remove({ id: check.id })])
   if (check.pic_url) await deleteFileByPath(check.pic_url)

@@ -24,7 +24,7 @@ import type { Flown } from '../../../../test/flightRows'
 import { flightsLeft, handed, putFlights, reply, throughFlight } from '../../../../test/flights'
 import { offlineRecordsCtrl } from './offlineRecords'
 
-/** A plan of two towers, both flown. */
+/** A plan of two towers, both flown; another pilot of this phone has a copy of his own. */
 async function open(province: boolean, ...more: Flown[]) {
   signIn(province ? 'gaolin' : 'chenfei')
   if (province) context.provincial = '1'
@@ -32,14 +32,18 @@ async function open(province: boolean, ...more: Flown[]) {
   const ofPlan = { opuserid, spare_tab1: '1', dayTaskId: 'plan', patrol_type_name: '精细化巡视' }
   const flown = [{ id: 'a', dayTaskTowerId: 'p1' }, { id: 'b', tower: 2, dayTaskTowerId: 'p2' }, ...more]
   await putFlights(...flown.map(one => ({ ...ofPlan, ...one })))
-  await qavdb.transaction([
-    dayTasks.insert({ id: 'plan', plan_tower_num: 2, c_tower_num: 2, status: '2' }),
-    planTowers.insert([1, 2].map(at => ({ id: `p${at}`, day_task_id: 'plan', tower_id: `l-qd-00${at}`, status: '2' }))),
-  ])
+  const copyOf = (user_id: string) => [
+    dayTasks.insert({ id: 'plan', user_id, plan_tower_num: 2, c_tower_num: 2, status: '2' }),
+    planTowers.insert(
+      [1, 2].map(at => ({ id: `p${at}`, user_id, day_task_id: 'plan', tower_id: `l-qd-00${at}`, status: '2' })),
+    ),
+  ]
+  await qavdb.transaction([...copyOf('another'), ...copyOf(opuserid)])
   const screen = openScreen(() => offlineRecordsCtrl({ province })).ctrl
   await settled()
   return screen
 }
+const copies = async () => (await dayTasks.all()).map(({ user_id, c_tower_num }) => [user_id, c_tower_num])
 async function tap({ list }: RecordList, label: string, ids: string[], ...questions: string[]) {
   for (const row of list.rows) if (ids.includes(row.id)) list.ticks!.tap(row)
   const button = list.tickActions().find(one => one.label === label)!
@@ -65,13 +69,17 @@ test('nothing is sent without a network', async () => {
 test("the city's files stay, and a refused part order is told and goes later by itself", async () => {
   const screen = await open(false)
   const order = { tower_id: 'l-qd-001', tower_sort_list: '2,1' }
-  await uavdb.transaction([partOrders.insert(['u-chenfei', 'u-liwei'].map(user_id => ({ ...order, user_id })))])
+  const behind = { ...order, tower_id: 'l-qd-002', user_id: 'u-chenfei' }
+  await uavdb.transaction([
+    partOrders.insert([...['u-chenfei', 'u-liwei'].map(user_id => ({ ...order, user_id })), behind]),
+  ])
   const key = 'POST /towerParts/uploadLXTowerParts'
-  answer(key, () => no('', '0'))
+  answer(key, (params, ...rest) => (params.towerId === order.tower_id ? no('', '0') : answers[key](params, ...rest)))
   await tap(screen, '数据上传', ['a', 'b'], '确定')
   expect(asked('POST /offLineTaskDay/uavOfflineUploadImages')).toMatchObject({ patrolTypeName: '精细化巡视' })
   expect([question(), toasts()]).toEqual([undefined, ['部件顺序未上传，已保留在手机中']])
   expect([await flightsLeft(), client.files.size]).toEqual([[], 12])
+  expect(await partOrders.all({ tower_id: behind.tower_id })).toEqual([])
 
   answer(key, answers[key])
   await tap(screen, '数据上传', [], '确定')
@@ -82,14 +90,14 @@ test("a province's plan leaves the phone with its last record, and each check as
   const screen = await open(true)
   const at = { check_user: 'u-gaolin', tower_id: 'l-qd-001', now_longitude_gps: '117', now_latitude_gps: '36' }
   const checks = [
-    { id: 'with', pic_url: localFile('check.jpg') },
     { id: 'gone', pic_url: 'file:///gone.jpg' },
+    { id: 'with', pic_url: localFile('check.jpg') },
   ]
   await qavdb.transaction([towerChecks.insert(checks.map(check => ({ ...at, ...check })))])
   const key = 'POST /base/app/saveCheckTowerData'
   answer(key, () => no(''))
   await tap(screen, '数据上传', ['a'], '确定')
-  expect([toasts(), await towerChecks.count(), await dayTasks.count()]).toEqual([['上传校验记录异常 '], 1, 1])
+  expect([toasts(), await towerChecks.count(), await dayTasks.count()]).toEqual([['上传校验记录异常 '], 1, 2])
 
   answer(key, cloudAnswers[key])
   await tap(screen, '数据上传', ['b'], '确定')
@@ -97,7 +105,7 @@ test("a province's plan leaves the phone with its last record, and each check as
     ['with', true, '1'],
     ['gone', false, '1'],
   ])
-  expect([await dayTasks.count(), await planTowers.count(), client.files.size]).toEqual([0, 0, 0])
+  expect([await copies(), await planTowers.count(), client.files.size]).toEqual([[['another', 2]], 2, 0])
 })
 
 test('a deleted record opens its tower again, whatever else is ticked', async () => {
@@ -106,8 +114,14 @@ test('a deleted record opens its tower again, whatever else is ticked', async ()
   void list.actions(list.rows[0])[0].tap()
   await settled()
   await tapQuestion('确认')
-  expect([await flightsLeft(), (await planTowers.one({ id: 'p1' }))?.status]).toEqual([['b'], '0'])
-  expect(await dayTasks.one()).toMatchObject({ c_tower_num: 1, status: '1' })
+  expect([await flightsLeft(), (await planTowers.all({ id: 'p1' })).map(one => one.status)]).toEqual([
+    ['b'],
+    ['2', '0'],
+  ])
+  expect(await copies()).toEqual([
+    ['another', 2],
+    [context.user.id, 1],
+  ])
 })
 
 test('all ticked records are fetched again, also one whose plan is gone', async () => {

@@ -1,38 +1,39 @@
+import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { otherCircuits } from '@/domain/flight/circuits'
 import { type FlightRow, flights } from '@/domain/local/flights'
 import { dayTasks, planTowers } from '@/domain/local/plans'
-import { routePoints, routes } from '@/domain/local/routes'
+import { removeRoutes } from '@/domain/local/routes'
 
-// What becomes of a downloaded plan when its flights leave the phone.
+// What becomes of a downloaded plan when its flights leave the phone. Two pilots may each have a copy of it there.
 
 /** The record's tower is to be flown again, with its other circuit. */
 export async function reopenTower({ dayTaskTowerId }: FlightRow) {
-  const tower = await planTowers.one({ id: dayTaskTowerId })
+  const user_id = context.user.id
+  const tower = await planTowers.one({ id: dayTaskTowerId, user_id })
   if (!tower) return
   const { day_task_id, tower_id, ttsh_flag, ttsh_ids } = tower
   const others = ttsh_flag === '1' ? otherCircuits({ ttshIds: ttsh_ids }).filter(id => id !== tower_id) : []
   const again = [tower_id, ...others.slice(0, 1)]
-  const done = await planTowers.all({ day_task_id, status: '2' })
+  const done = await planTowers.all({ day_task_id, user_id, status: '2' })
   const c_tower_num = done.filter(one => !again.includes(one.tower_id)).length
   await qavdb.transaction([
-    planTowers.update({ day_task_id, tower_id: again }, { status: '0' }),
-    dayTasks.update({ id: day_task_id }, { c_tower_num, status: '1' }),
+    planTowers.update({ day_task_id, user_id, tower_id: again }, { status: '0' }),
+    dayTasks.update({ id: day_task_id, user_id }, { c_tower_num, status: '1' }),
   ])
 }
 
 /** A plan whose towers are all flown, and whose records have all gone up, leaves the phone. */
 export async function deleteFinishPlanTask(records: readonly FlightRow[]) {
+  const user_id = context.user.id
   for (const id of new Set(records.flatMap(record => record.dayTaskId || []))) {
-    const plan = await dayTasks.one({ id })
+    const plan = await dayTasks.one({ id, user_id })
     const finished = plan && Number(plan.c_tower_num) >= Number(plan.plan_tower_num)
-    if (!finished || (await flights.count({ dayTaskId: id }))) continue
-    const its = { day_task_id: id }
+    if (!finished || (await flights.count({ dayTaskId: id, opuserid: user_id }))) continue
     await qavdb.transaction([
-      dayTasks.remove({ id }),
-      planTowers.remove(its),
-      routes.remove(its),
-      routePoints.remove(its),
+      dayTasks.remove({ id, user_id }),
+      planTowers.remove({ day_task_id: id, user_id }),
+      ...removeRoutes([id]),
     ])
   }
 }

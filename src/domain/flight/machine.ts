@@ -50,17 +50,17 @@ export async function fetchMachine(...asked: Parameters<typeof askMachine>): Pro
   return machine
 }
 
+/** Parameters that another user has fetched name him, and what is flown with them would be his. */
+export function ofUser(machine: Machine): Machine {
+  const { id, empName: name, loginName: login_name, deptId: dept_id, companyId: company_id } = context.user
+  if (!machine.userInfo || machine.userInfo.id === id) return machine
+  return { ...machine, userInfo: { ...machine.userInfo, id, name, login_name, dept_id, company_id } }
+}
 /** The kept parameters, under the name of whoever is logged in now; nothing, and a word, when there are none. */
 export function storedMachine(config: Machine['config'] = {}): Machine | undefined {
   const stored = setting('machineParams_uav')
   if (!stored) return void alert('温馨提示', '本机还没有无人机参数，请联网后在“数据中心”下载')
-  const { id, empName: name, loginName: login_name, deptId: dept_id, companyId: company_id } = context.user
-  const foreign = stored.userInfo && stored.userInfo.id !== id
-  return {
-    ...stored,
-    config: { ...stored.config, ...config },
-    ...(foreign && { userInfo: { ...stored.userInfo, id, name, login_name, dept_id, company_id } }),
-  }
+  return { ...ofUser(stored), config: { ...stored.config, ...config } }
 }
 
 export type Launch = 'manual' | 'continueManual' | 'autonomous' | 'continueDownload'

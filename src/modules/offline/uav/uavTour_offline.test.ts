@@ -127,6 +127,13 @@ test('the flight app gets the machine with the towers, and the ticks are gone at
   expect([ticks.all, ticks.chosen]).toEqual([false, []])
 })
 
+test("what is flown is the pilot's own, also with parameters that another user has fetched", async () => {
+  const { tap, start } = await open([tower('a', 10)], '1', { ...machine, userInfo: { id: 'another', name: '别人' } })
+  tap('a')
+  await start()
+  expect(flights()[0].userInfo).toMatchObject({ id: context.user.id, name: context.user.empName })
+})
+
 test('without the parameters the towers are listed, and nothing is flown', async () => {
   const { tap, start } = await open([tower('a', 10)], '1', null)
   expect(question()?.text).toMatch(/^无人机巡视所需配置信息未加载好/)

@@ -4,6 +4,7 @@ import { alert, notice } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { circuits } from '@/domain/flight/circuits'
+import { ofUser } from '@/domain/flight/machine'
 import { partsFor, specialised } from '@/domain/flight/parts'
 import { addColumAction } from '@/domain/local/flights'
 import { distanceBand, type LocalTower, nearestOfCompany, towers } from '@/domain/local/towers'
@@ -27,7 +28,7 @@ function flightTower(tower: LocalTower, singly: boolean) {
 /** The parameters that were downloaded; without them nothing can be flown. */
 function getmachine(major: string) {
   const stored = setting('machineParams_uav')
-  if (stored) return { ...stored, type: 1, config: { ...stored.config, major } }
+  if (stored) return { ...ofUser(stored), type: 1, config: { ...stored.config, major } }
   void alert(
     '温馨提示',
     '无人机巡视所需配置信息未加载好，无法使用离线模式,请在有网络的情况下进入到在线下专业机巡功能页面一次',

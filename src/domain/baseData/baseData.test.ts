@@ -1,9 +1,10 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
+import { busy, feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { baseData } from '../../../demo/offline/baseData'
 import { answer, askedAll, client, signIn, silence } from '../../../test/client'
-import { companyConfig, downloadBaseData, haveBaseData, patrolContents } from './baseData'
+import { clearanceRule, companyConfig, downloadBaseData, haveBaseData, patrolContents } from './baseData'
 
 const url = 'GET /offline/findAllList'
 beforeEach(() => void signIn('liwei'))
@@ -29,6 +30,28 @@ test('it is fetched once; when old it is renewed, and stays where that fails', a
   answer(url, () => ({ status: '0' }))
   expect([await haveBaseData(), await companyConfig('olvu_xunshi_bf')]).toEqual([true, '2'])
   expect(askedAll(url)).toHaveLength(2)
+})
+
+test('another user of the phone goes on with it, and gets what is his own', async () => {
+  const key = { voltageGrade: '4', kywType: 'A', kywLevel: 'A1' }
+  const rule = { id: 'r', kywType: 'A', kywLevel: 'A1', voltageGrade: '4', protocol: '6' }
+  baseData(client.world).olvuJckyConfigs = [rule]
+  await haveBaseData()
+  signIn('chenfei')
+  expect(await haveBaseData()).toBe(true)
+  await vi.waitFor(async () => expect((await clearanceRule(key))?.protocol).toBe('6'))
+  await haveBaseData()
+  expect(askedAll(url)).toHaveLength(2)
+})
+
+test('a covered screen does not wait for a download that nobody has asked for', async () => {
+  let end = (_answer: object) => {}
+  answer(url, () => new Promise(resolve => (end = resolve)))
+  const asked = haveBaseData()
+  void busy('', 20, () => new Promise(() => {}))
+  await vi.waitFor(() => expect(feedback.overlays).toEqual([]))
+  end({ status: '0' })
+  expect(await asked).toBe(false)
 })
 
 test('that of another deployment is never read', async () => {

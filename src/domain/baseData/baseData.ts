@@ -26,17 +26,18 @@ import {
 declare module '@/core/locals' {
   interface Stored {
     /** Whose base data the tables hold, and since when. */
-    baseData: { serverUrl: string; time: number }
+    baseData: { serverUrl: string; time: number; userId?: string }
   }
 }
 
 /** Puts the server's base data in the place of the old, which stays where that fails. */
 export async function downloadBaseData(run = unwatched()) {
+  const userId = context.user.id
   const answer = await run.ask<Answer<BaseData | undefined>>({
     method: 'get',
     server: 'edition',
     url: isProvincial() ? '/base/app/offLine/findAllList' : '/offline/findAllList',
-    params: { ownerId: context.user.id },
+    params: { ownerId: userId },
     timeout: isProvincial() ? undefined : 10_000_000_000,
   })
   const sent = payloadOf(answer)
@@ -44,7 +45,7 @@ export async function downloadBaseData(run = unwatched()) {
   if (!baseLists.some(list => sent[list])) throw unreadable()
   const [general, drones] = [replaceGeneral(sent, run), replaceDroneParts(sent)]
   await qavdb.transaction(general)
-  locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now() })
+  locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now(), userId })
   forgetDictionaries()
   await uavdb.transaction(drones)
 }
@@ -66,7 +67,9 @@ const download = () =>
 export async function haveBaseData() {
   // a database that was damaged begins empty
   if (isOurs() && (await config.count().catch(() => 0))) {
-    if (Date.now() - (locals.getObject('baseData').time ?? 0) > staleAfter) void download()
+    const { time = 0, userId } = locals.getObject('baseData')
+    // some of it is the user's own: another's serves only until that has come
+    if (Date.now() - time > staleAfter || userId !== context.user.id) void download()
     return true
   }
   let timer: ReturnType<typeof setTimeout> | undefined

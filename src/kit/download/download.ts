@@ -1,6 +1,6 @@
 import { account } from '@/core/context'
 import { alert, busy, showToastTop } from '@/core/feedback'
-import { type Answer, httpBare, ok, type Request } from '@/core/http'
+import { type Answer, baseOf, httpBare, ok, request, type Request } from '@/core/http'
 import { wordsOf } from '@/kit/list/serverPage'
 
 /**
@@ -39,6 +39,8 @@ export function listOf<R extends object>(list: readonly R[] | null | undefined):
 }
 
 const tellEvery = 500
+/** Nobody can cancel what nobody watches: on a connection that has died it must end by itself. */
+const endsAfter = 480_000
 function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: number): void }): Download {
   const owner = account()
   let [stored, all] = [0, 0]
@@ -56,8 +58,12 @@ function newDownload(watch?: { signal: AbortSignal; stored(count: number, of: nu
     }
   }
   return {
-    async ask<T>(request: Request) {
-      const answer = await httpBare<T>({ ...request, signal: watch?.signal, quiet: request.quiet || !watch })
+    async ask<T>(asked: Request) {
+      const { server, url, timeout } = asked
+      // no covered screen waits for what nobody has asked for
+      const answer = await (watch
+        ? httpBare<T>({ ...asked, signal: watch.signal })
+        : request<T>(baseOf(server) + url, { ...asked, quiet: true, timeout: timeout && Math.min(timeout, endsAfter) }))
       goOn()
       return answer
     },

@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { getNowDate } from '@/core/dates'
-import { loading, pick, showToastTop } from '@/core/feedback'
+import { busy, pick, showToastTop } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { onShown } from '@/core/screens'
 import { companyConfig } from '@/domain/baseData/baseData'
@@ -49,7 +49,7 @@ export function riChangXunShi_offlineCtrl({ item }: { item?: string }) {
   async function search() {
     const text = view.text.trim()
     if (!text) return
-    const tower_list = await loading(async () => {
+    const tower_list = await busy('加载中...', 60_000, async () => {
       const at = (currentPosition ??= await getPosition())
       return nearestFirst(await towersNamed(text, at, mostFound), at, '')
     })

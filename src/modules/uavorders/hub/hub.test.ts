@@ -115,13 +115,22 @@ test('a batch sends the ticked rows that are still listed, in the order of ticki
 })
 
 test.each([
-  ['refused drops the ticks', () => ({ status: '1', flag: '无权审核' }), '无权审核', 0],
-  ['not answered keeps them', silence, '请求失败！', 1],
-])('a batch that is %s', async (_what, reply, told, left) => {
+  ['refused drops the ticks', () => ({ status: '1', flag: '无权审核' }), '无权审核', 0, 1],
+  ['not answered keeps them', silence, '请求失败！', 1, 2],
+])('a batch that is %s', async (_what, reply, told, left, loads) => {
   const { ctrl } = await tickedPlans(0)
   answer(batch, reply)
   await ctrl.reviewNext(monthPlans, '1')
-  expect([toasts(), ctrl.ticked(monthPlans).length, askedAll(list).length]).toEqual([[told], left, 1])
+  expect([toasts(), ctrl.ticked(monthPlans).length, askedAll(list).length]).toEqual([[told], left, loads])
+})
+
+test('a batch that was decided although its answer got lost is not sent again', async () => {
+  const { ctrl } = await tickedPlans(0)
+  const real = client.answers[batch]
+  answer(batch, (...call) => (real(...call), silence()))
+  await ctrl.reviewNext(monthPlans, '2')
+  await ctrl.reviewNext(monthPlans, '2')
+  expect([askedAll(batch).length, feedback.overlays.at(-1)?.text]).toEqual([1, '请选择审核计划'])
 })
 
 test('plans that wait to be published are not returned', async () => {

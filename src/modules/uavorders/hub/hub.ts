@@ -97,7 +97,11 @@ export function hubCtrl({ edition }: HubParams) {
     const rows = ticked(batch)
     if (!rows.length) return void notice(batch.none)
     const answer = await busy('加载中...', Infinity, () => decidePlans(batch, rows, decision, true)).catch(() => {})
-    if (answer === undefined) return toast('请求失败！', 'bottom')
+    if (answer === undefined) {
+      toast('请求失败！', 'bottom')
+      // it may have been decided all the same: what is not listed any more is not sent again
+      return toDos.refresh()
+    }
     context[batch.ticked] = []
     toast(answer.flag || (ok(answer, '0') ? '审核成功' : '审核失败'), 'bottom')
     if (ok(answer, '0')) await toDos.refresh()

@@ -4,6 +4,7 @@ import { alert, busy, once, showToastTop, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { componentText } from '@/domain/danger/dangerRecord'
+import { tellNothing } from '@/domain/material/answers'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -43,9 +44,12 @@ export function gzrwdzjCtrl(params: EndParams) {
   async function storeSignature() {
     const { objId = item.id ?? '', taskId = '', messageId = '' } = item
     const json = { objId, base64Str: form.signature, userid: context.user.id, taskId, messageId }
-    const stored = await server.signSave(json).catch(() => {})
-    if (stored && ok(stored, 0) && stored.t) return stored.t
-    toast(stored === undefined ? '保存签名失败' : '保存签名失败!', 'middle')
+    const stored = await server
+      .signSave(json)
+      .catch(failure => tellNothing(failure, () => toast('保存签名失败', 'middle')))
+    if (stored === undefined) return
+    if (ok(stored, 0) && stored.t) return stored.t
+    toast('保存签名失败!', 'middle')
   }
   function tellRefusal(answer: string) {
     if (onCloud(params)) say(answer === '2' ? '工单下日计划未全部终结,不可终结!' : '终结失败')

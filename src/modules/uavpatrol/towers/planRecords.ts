@@ -1,7 +1,8 @@
 import { context } from '@/core/context'
 import { uavdb } from '@/core/database'
 import { alert, busy, confirm, loading, showToastTop } from '@/core/feedback'
-import { http, ok, RequestFailed } from '@/core/http'
+import { http, ok } from '@/core/http'
+import { tellNothing } from '@/domain/material/answers'
 import { type FlightRecord, flightPhotos, flights, flownOffline, isAutonomous, myFlights } from '@/domain/local/flights'
 import { wordsOf } from '@/kit/list/serverPage'
 import type { Edition } from './editions'
@@ -58,17 +59,11 @@ export async function checkUpdate({ server, plans }: Edition, dayTaskId: string)
     if (!opflightFileArr.length) return void showToastTop('暂未发现有巡视记录')
     const json = { dayTaskId, opflightFileArr }
     const url = `${plans}/flightAllTaskTower`
-    const answer = await http({
-      method: 'post',
-      server,
-      url,
-      contentType: 'application/json',
-      json,
-      quiet: true,
-    }).catch(failure => {
-      if (!(failure instanceof RequestFailed)) throw failure
-    })
-    if (typeof answer !== 'object') return void alert('更新失败', '更新失败，请稍后尝试重新点击')
+    const asked = { method: 'post', server, url, contentType: 'application/json', json, quiet: true } as const
+    const sayFailed = () => void alert('更新失败', '更新失败，请稍后尝试重新点击')
+    const answer = await http(asked).catch(failure => tellNothing(failure, sayFailed))
+    if (answer === undefined) return
+    if (typeof answer !== 'object') return sayFailed()
     if (String(answer.res) !== '1') return void showToastTop(wordsOf(answer) || '没有记录被更新')
     // a list or one text, with or without quotes
     const dayTaskTowerId = String(answer.t ?? '').match(/[^,'"\s]+/g) ?? []

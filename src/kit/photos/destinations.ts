@@ -12,7 +12,16 @@ import {
   waitingFor,
   whyWaiting,
 } from '@/core/outbox'
-import { idIn, upload, type Upload, type UploadAnswer, UploadRefused, whyNotSent } from '@/core/upload'
+import {
+  idIn,
+  listedFile,
+  stopsAll,
+  upload,
+  type Upload,
+  type UploadAnswer,
+  UploadRefused,
+  whyNotSent,
+} from '@/core/upload'
 import { onScopeDispose, shallowReactive, watch } from 'vue'
 
 /** A photo, a clip, a voice note or a document of a form. */
@@ -35,6 +44,8 @@ export interface Attachment {
   cover?: string
   /** The outbox has it, and deletes its file only when the server has accepted it. */
   posted?: boolean
+  /** It has set out, and no answer has been written down: the server may have it. */
+  unsure?: boolean
 }
 /** Made on this form, and nowhere else yet. */
 export const isFresh = ({ file, id, sent, stored }: Partial<Attachment>) => !!file && !id && !sent && !stored
@@ -148,7 +159,7 @@ const succeeds = (work: Promise<unknown>) => work.then(() => true).catch(() => f
 /** Uploads that need their form open, as it is the form that takes the answer. */
 function attended<T extends Attachment>(
   all: () => T[],
-  { fields, accepted = 'id', ...where }: Target<T>,
+  { fields, accepted = 'id', listed, ...where }: Target<T> & Pick<PhoneTarget<T>, 'listed'>,
   took: (answer: UploadAnswer) => Partial<Attachment>,
 ) {
   const underway = shallowReactive(new Map<T, Promise<boolean>>())
@@ -159,19 +170,18 @@ function attended<T extends Attachment>(
   async function transfer(one: T, signal?: AbortSignal) {
     failures.delete(one)
     try {
-      const answer = await upload({
-        ...where,
-        accepted,
-        signal,
-        file: one.file,
-        fields: fields(one, all().indexOf(one)),
-      })
+      const there = one.unsure && listed && (await alreadyThere(listed, one.file))
+      if (listed) one.unsure = true
+      const index = all().indexOf(one)
+      const answer = there || (await upload({ ...where, accepted, signal, file: one.file, fields: fields(one, index) }))
       // nobody writes the answer down any more: the file stays for the draft that names it
       if (!open || !all().includes(one)) return true
       Object.assign(one, took(answer), { sent: true })
       await deleteOurs(one)
       return true
     } catch (failure) {
+      // a form that has ended has nobody to tell; its draft keeps the file
+      if (!open) return true
       failures.set(one, failure)
       return false
     }
@@ -201,6 +211,14 @@ function attended<T extends Attachment>(
         .find(Boolean) ?? network,
   } satisfies Partial<Destination<T>>
 }
+/** Where the server cannot say, twice is better than never. */
+async function alreadyThere(listed: Request, file: string) {
+  try {
+    return await listedFile(listed, file)
+  } catch (failure) {
+    if (stopsAll(failure)) throw failure
+  }
+}
 const dropFresh = async (one: Attachment) => isFresh(one) && deleteOurs(one)
 
 export interface MemberTarget<T> extends Target<T> {
@@ -226,9 +244,13 @@ export const toMember =
     return { ...attended(all, { accepted: 'unrefused', ...target }, took), removed: dropFresh, dropped: dropFresh }
   }
 
+interface PhoneTarget<T> extends Target<T>, Pick<Upload, 'field'> {
+  /** A request whose answer names the files that the record has: one whose answer got lost is looked for there. */
+  listed?: Request
+}
 export interface PhoneOptions<T> {
   /** Where they go when the list is sent; without it the screen writes them into rows of its own. */
-  upload?: Target<T> & Pick<Upload, 'field'>
+  upload?: PhoneTarget<T>
   /** Deletes the row of one that is stored; its file then goes too. Without it both stay as they are. */
   remove?: Remove
 }

@@ -135,6 +135,17 @@ describe('a line card', () => {
     expect((await fresh()).draft).toMatchObject({ resumed: false, form: { id: '', kinds: [], jxPicPath: '' } })
   })
 
+  it("asks for its signer's roles again when they got lost", async () => {
+    const key = 'POST /jxWorkTask/getIsSignRoleByRwd'
+    const real = client.answers[key]
+    answer(key, silence)
+    const item = { id: 'sbk-rwd-work', rwdId: 'rwd-work' }
+    const ctrl = await opened('zhouqiang', () => XlsbkAddCtrl({ item }))
+    answer(key, real)
+    await ctrl.sign('02')
+    expect(shownScreen()!.params.item).toMatchObject({ id: item.id, currentSignType: '02' })
+  })
+
   it('keeps what was begun for its own sheet', async () => {
     ;(await fresh()).draft.form.runRodNum = '13'
     await settled()
@@ -150,12 +161,20 @@ describe('a line card', () => {
     await ctrl.draft.photos.put(localFile('a.jpg'), { slot: 'uploadPath' })
     expect([question()?.text, ctrl.draft.form.uploadPath]).toEqual(['网络不稳定，请重新上传!', 'img/photo.jpg'])
     void ctrl.sign('02')
+    await settled()
     expect(question()?.text).toBe('此处应由小组负责人填写，请致电联系!')
   })
 })
 
 describe('a briefing', () => {
   const save = 'POST /jxWorkTask/aqjdSave'
+
+  it('keeps its cards when the server names none to choose from', async () => {
+    const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
+    answer('POST /jxWorkTask/findCheckData', () => yes(null))
+    await ctrl.chooseBzbh()
+    expect([feedback.popups, toasts()]).toEqual([[], ['未获取到该任务单的控制卡']])
+  })
 
   it('names its cards, drops no division in silence, and is signed under its new id', async () => {
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: 'rwd-new' }))

@@ -13,7 +13,7 @@ import { type ControlCard, getZykzkData } from './requests'
 export function ZykzkCtrl({ item, ended }: { item: string | { id: string }; ended?: boolean }) {
   const rwdId = typeof item === 'string' ? item : item.id
   const userId = context.user.id
-  const roles = heldRoles(rolesOf())
+  const roles = heldRoles(rolesOf)
   const search = unitSearch({ url: '/jxWorkTask/getZykzkCondition', params: { rwdId }, timeout: 5000 })
 
   /** Only applies for it: the technician reopens the card. */

@@ -53,7 +53,7 @@ const after = (last?: string) => String((Number(last) || 0) + 1)
 /** One work control card: its danger points, its key steps, its acceptance; and its audit. */
 export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
   const userId = context.user.id
-  const roles = heldRoles(rolesOf())
+  const roles = heldRoles(rolesOf)
   const asked = { idValue: id, workTaskId: rwdId, userId }
   const dangers = dangerTable(asked, roles)
   const data = shallowRef<ControlCardData>({})
@@ -70,7 +70,7 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     form.operations = asList(data.value.keyOperationList).map(operationRow)
     form.acceptances = asList(data.value.jobcordAcceptanceList).map(acceptanceRow)
   })
-  onShown(() => void loadData())
+  onShown(() => void Promise.all([loadData(), roles.known()]))
   guardUnsaved(() => [form, dangers.changed()], state)
 
   const isAccepted = () => !!data.value.jobcordAcceptanceList?.length
@@ -109,7 +109,8 @@ export function ZykzkDetailsCtrl({ item: { id, rwdId } }: CardParams) {
     await leave()
   })
 
-  function doSignature() {
+  async function doSignature() {
+    await roles.known()
     if (roles.has('gzrwdfzr')) signRecord({ pushType: 'cardSign', content: '审核签名', id })
     else void alert('温馨提示', '此处应由工作负责人签名,请致电联系！')
   }

@@ -1,6 +1,6 @@
 import { shallowReactive } from 'vue'
 import { context } from '@/core/context'
-import { alert, toast } from '@/core/feedback'
+import { alert, busy, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { passes } from '@/kit/form/checks'
 import { toMember, type To } from '@/kit/photos/destinations'
@@ -21,7 +21,10 @@ export function recordPhotos({ under, filed }: Filing) {
   const filing = shallowReactive(new Map<Photo, Promise<boolean>>())
   async function savePhotoData(photo: Photo) {
     const params = { ...under(), photoType: photo.group, photoPath: photo.path, 'createBy.id': context.user.id }
-    const answer = await post<RecordPhoto | null>('savePhotoData', params).catch(() => undefined)
+    // whoever left the form now would find the photo there again, and file it twice
+    const answer = await busy('正在上传,请稍候...', 5000, () =>
+      post<RecordPhoto | null>('savePhotoData', params),
+    ).catch(() => undefined)
     if (!ok(answer, '0') || !answer?.t) return false
     if (list.photos.includes(photo)) filed(photo.group!, answer.t)
     await list.drop(photo)
@@ -32,7 +35,11 @@ export function recordPhotos({ under, filed }: Filing) {
   const to: To<Photo> = all => {
     const fields = () => ({ type: 'common', dirFile: 'work' })
     const upload = toMember<Photo>({ url: '/JxImage/upload', fields, set() {} })(all)
-    const file = async (photo: Photo) => (!!photo.path || (await upload.added(photo))) && savePhotoData(photo)
+    async function file(photo: Photo) {
+      if (!photo.path && !(await upload.added(photo))) return false
+      // without its path the form has ended meanwhile: the draft keeps the photo
+      return !photo.path || savePhotoData(photo)
+    }
     function added(photo: Photo) {
       if (!filing.has(photo))
         filing.set(

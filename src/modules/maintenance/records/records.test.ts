@@ -115,6 +115,27 @@ test('a photo that was not filed is said so, holds up the save, and is filed lat
   expect(askedAll('POST /JxImage/upload')).toHaveLength(1)
 })
 
+test('a photo that goes up while its form is closed is filed once the form is opened again', async () => {
+  const form = await installation()
+  const real = client.answers['POST /JxImage/upload']
+  let arrive = () => {}
+  answer('POST /JxImage/upload', async (...given) => {
+    await new Promise<void>(resolve => (arrive = resolve))
+    return real(...given)
+  })
+  void form.photograph('09')
+  await settled()
+  form.leave()
+  arrive()
+  await settled()
+  expect([askedAll('POST /jxWorkTask/savePhotoData'), toasts(), client.files.size]).toEqual([[], [], 1])
+
+  answer('POST /JxImage/upload', real)
+  const again = await shown()
+  await again.draft.photos.send()
+  expect(again.photosOf('09')).toHaveLength(1)
+})
+
 test.each([
   [yes({ id: 'r' }, '1'), 'workDeviceDemolitionOneXiangqing'],
   [yes({ id: 'r' }), 'workDeviceDemolitionOneXiangqing'],

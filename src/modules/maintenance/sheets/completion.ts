@@ -30,7 +30,7 @@ function wireWarning({ isguazai, ischaichu }: SheetDetail) {
 
 /** The end of the work: the group leader sees which records are still open, the work leader enters the end time. */
 export function completion(sheet: () => SheetDetail) {
-  const roles = heldRoles(rolesOf())
+  const roles = heldRoles(rolesOf)
   const state = reactive<{ entry?: Entry; texts?: WorkText[] }>({})
   const unsaved = guardUnsaved(() => state.entry)
   const working = () => beyond(sheet(), '070') === 0
@@ -49,6 +49,7 @@ export function completion(sheet: () => SheetDetail) {
   const request = once(async () => {
     const now = sheet()
     const done = now.kzkIsYanShou && now.aqjdIsFinish && now.xlsbkIsFinish
+    if (leads(now, 'xzfzr') && !roles.has('xzfzr')) await roles.known()
     const leadsGroup = roles.has('xzfzr') && leads(now, 'xzfzr')
     if (!leadsGroup && !leads(now, 'gzrwdfzr')) return tell('暂无操作权限!')
     if (!working()) return

@@ -25,7 +25,7 @@ async function deleteRwd({ id }: Sheet) {
 /** The work task sheets of the user's unit. */
 export function JxGzrwdCtrl() {
   const { id: userId, office } = context.user
-  const roles = heldRoles(rolesOf())
+  const roles = heldRoles(rolesOf)
   const search = unitSearch({ url: '/jxWorkTask/getGzrwdListCondition', timeout: 15_000 })
   const isTechnician = (sheet: Sheet) =>
     sheet.technicianUser === userId || (roles.has('yjzjsy') && !!office && sheet.unintName === office.name)

@@ -3,7 +3,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { confirm, loading, toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goHome } from '@/core/screens'
+import { goHome, stillHere } from '@/core/screens'
 import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type BlockCode, blockOf, blocks } from './blocks'
@@ -34,6 +34,7 @@ interface Entries {
 /** The record of the wire form: what the server says of it, and laid over that what the user has entered. */
 export function wireRecord(item: WireItem) {
   const readOnly = item.isReadOnly === '0'
+  const here = stillHere()
   const stored = shallowRef<Wire>({ gpsType: item.gpsType })
   const offered = shallowRef<WireForm>({})
   /** By the code of the device, so that none is offered the times of another. */
@@ -105,7 +106,7 @@ export function wireRecord(item: WireItem) {
   async function load() {
     const answer = await workJdxForm(item)
     if (!ok(answer, '0') || !answer.t) {
-      void confirm('提示信息', answer.flag ?? '').then(goHome)
+      if (here()) void confirm('提示信息', answer.flag ?? '').then(goHome)
       return false
     }
     const { workTaskListGroundwire: loaded, newestPacketHisList } = (offered.value = answer.t)

@@ -153,6 +153,26 @@ test('a mount whose answer got lost is not made twice', async () => {
   expect(toasts()).toContain('保存成功！')
 })
 
+test('what was changed after a lost answer does not pass for saved', async () => {
+  const wire = await filledMount()
+  const real = client.answers[save]
+  answer(save, (...given) => (real(...given), silence()))
+  await wire.save().catch(() => {})
+  wire.type('installPerson', '李伟')
+  await wire.save()
+  expect([question()?.text, toasts()]).toEqual([expect.stringContaining('不含之后的修改'), ['网络超时，请稍后再试!']])
+})
+
+test('a refusal that comes after the user has left does not take him home', async () => {
+  let refuse = (_: unknown) => {}
+  answer('POST /jxWorkTask/workJdxForm', () => new Promise(resolve => (refuse = resolve)))
+  const wire = await form()
+  wire.leave()
+  refuse(no('记录不存在'))
+  await settled()
+  expect(question()).toBeUndefined()
+})
+
 test('a failed photo leaves the previous one', async () => {
   const wire = await filledMount()
   const { picPath } = wire.wire.value

@@ -5,7 +5,7 @@ import { ok, tellFailure } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, onShown } from '@/core/screens'
 import { handSignature } from '@/domain/approvals/signatures'
-import { makeOnce } from '@/kit/draft/makeOnce'
+import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -96,13 +96,17 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     ]
   }
 
+  /** The record was there already, without what has been entered since its save got no answer. */
+  let outdated = false
   /** Looks for a new record whose save got no answer. */
-  async function mountedAlready() {
+  async function mountedAlready({ fields }: Sent) {
     const answer = await getWorkJdxByTowerJdxRwd(item, wire.value).catch(failure => {
       tellFailure(failure.status)
       throw failure
     })
-    return ok(answer, '0') && answer.t?.id && String(answer.t.mountStatus) === '3' ? answer : undefined
+    if (!ok(answer, '0') || !answer.t?.id || String(answer.t.mountStatus) !== '3') return
+    outdated = JSON.stringify(fields) !== JSON.stringify(saveFields(wire.value))
+    return answer
   }
   const save = once(async () => {
     if (!(await draft.photos.arrived()) || !passes(wireGaps(wire.value), 'bottom')) return
@@ -113,7 +117,8 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
     )
     if (!ok(answer, '0')) return void alert(answer.flag || '保存失败', '')
     draft.renew()
-    say('保存成功！')
+    if (outdated) void alert('提示', '上次提交已经保存，不含之后的修改，请核对。')
+    else say('保存成功！')
     back()
   })
 

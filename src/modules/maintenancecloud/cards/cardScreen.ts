@@ -11,7 +11,7 @@ import type { PaperStep } from '@/kit/paper/paperSteps'
 import { cloudRead, cloudSave, uploadLost } from '../cloud'
 import type { GroupTaskChoice } from '../groupTasks'
 import type { Card, Signer } from './card'
-import { idOfNumber, type lists } from './lists'
+import { idOfSent, type lists } from './lists'
 
 const signatures = ['trainingLeader64Sign', 'auditUser64Sign', 'teamLeader64Sign', 'workLeader64Sign'] as const
 /** A signature that the card itself carries. */
@@ -103,11 +103,11 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (image) Object.assign(card(), { [key]: image }, also?.(image))
   }
 
-  const attempt = { unanswered: false, number: undefined as string | undefined }
+  const attempt: { unanswered: boolean; number?: string; groupTaskId?: string } = { unanswered: false }
   /** A new card whose answer got lost may be there: this save then changes it, and makes no second one. */
   async function lookForEarlier() {
     if (!attempt.unanswered || card().id) return
-    card().id = await loading(() => idOfNumber(kind.list, attempt.number)).catch(failure => {
+    card().id = await loading(() => idOfSent(kind.list, attempt)).catch(failure => {
       // a cloud without that list must still get the card
       if (!(failure instanceof RequestFailed && failure.status === 404)) throw failure
       return undefined
@@ -117,6 +117,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (!passes(kind.gaps(card(), status), 'toast')) return
     await lookForEarlier()
     attempt.number = card().trainingCardNumber ?? card().safetyCardNumber
+    attempt.groupTaskId = card().groupTaskId
     // the card on the screen keeps its status until the cloud has taken the new one
     const next = { ...card(), status }
     const how = { busy: '正在提交,请稍后...', deed: '保存', lost: uploadLost, envelope: 'status', attempt } as const

@@ -141,6 +141,21 @@ test('a new card whose answer got lost is changed by the next save, not made aga
   ])
 })
 
+test("a colleague's card of the same number is not taken for the one whose answer got lost", async () => {
+  const screen = await open(() => trainingFormCtrl({}))
+  await chooseTask(screen)
+  addRow(screen.kind.rows[0], screen.card)
+  const { trainingCardNumber } = screen.card
+  const theirs = { id: 'theirs', groupTaskId: 'sheet-1', trainingCardNumber }
+  trainingCards(client.world).unshift({ ...trainingCards(client.world)[0], ...theirs })
+  const save = client.cloudAnswers[key('saveTrainingCard')]
+  answer(key('saveTrainingCard'), silence)
+  await screen.save({ label: '', status: '1' })
+  answer(key('saveTrainingCard'), save)
+  await screen.save({ label: '', status: '1' })
+  expect(posted('saveTrainingCard').id).toBeUndefined()
+})
+
 test("a single team's card takes its people from the task, and its risks from the task's catalogue", async () => {
   const screen = await open(() => workSafetyFormCtrl({}))
   const [own, others] = screen.kind.rows

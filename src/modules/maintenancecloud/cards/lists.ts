@@ -19,13 +19,16 @@ export const lists = {
   trainingList: { list: 'trainingCardList', counts: 'trainingCardNumber', tab: 'trainingCardStatus' },
   workSafetyList: safetyList,
 }
-/** The id of the card of that number, among the latest of each tab. */
-export async function idOfNumber(state: keyof typeof lists, number?: string) {
+/** The id of a card that was sent, among the latest of each tab. Two that are begun at one time may be given one number. */
+export async function idOfSent(state: keyof typeof lists, sent: Pick<Card, 'groupTaskId'> & { number?: string }) {
   const { list, tab } = lists[state]
   for (const code of ['1', '2', '3']) {
     const params = { [tab]: code, kvdUserId: context.user.id, pageNum: 1, pageSize: 10 }
     const cards = await cloudRead<Card[]>(list, params, 'status')
-    const found = cards?.find(card => number && number === (card.trainingCardNumber ?? card.safetyCardNumber))
+    const found = cards?.find(
+      ({ trainingCardNumber, safetyCardNumber, groupTaskId = sent.groupTaskId }) =>
+        sent.number && sent.number === (trainingCardNumber ?? safetyCardNumber) && groupTaskId === sent.groupTaskId,
+    )
     if (found) return found.id
   }
 }

@@ -84,6 +84,26 @@ test('a card needs its task and its signature, and a lost answer does not make t
   expect(supervisionCards(client.world)[0]).toMatchObject({ groupTaskName: 'JX2026001-1', workTeamUserNums: 2 })
 })
 
+test('what was changed after a lost answer does not pass for saved', async () => {
+  const ctrl = await newCard()
+  void ctrl.chooseWorkTask()
+  await settled()
+  feedback.popups.at(-1)!.done([groupTaskChoices(client.world)[0]])
+  await sign(ctrl)
+  const cloud = client.cloudAnswers[save]
+  answer(save, (...request) => (cloud(...request), silence()))
+  await ctrl.saveRecord()
+  await tapQuestion(question()!.ok)
+  answer(save, cloud)
+  ctrl.changeAll()
+  void ctrl.saveRecord()
+  await settled()
+  expect([question()?.text, shownScreen()?.name]).toEqual([expect.stringContaining('不含之后的修改'), 'dgDwAddRecord'])
+  await tapQuestion(question()!.ok)
+  await ctrl.saveRecord()
+  expect(supervisionCards(client.world).map(card => card.checkResultName)).toEqual(['合格', '不合格', '部分合格'])
+})
+
 test("the checker's signature does not stand in for the work leader's", async () => {
   const ctrl = await opened('wujun', () => dgDwShenHeDetailCtrl({ item: { id: 'jdk-1' }, signing: true }))
   await ctrl.saveRecord()

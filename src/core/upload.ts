@@ -114,7 +114,9 @@ function naming(value: unknown, file: string): UploadAnswer | undefined {
   if (members.some(member => typeof member === 'string' && member.endsWith(file))) return value
   for (const member of members) {
     const found = naming(member, file)
-    if (found) return found
+    // the record that lists it may have been opened for it: the others are filed there too
+    const { opid } = value as { opid?: string }
+    if (found) return opid && !recordOpened(found) ? { ...recordOf(found), t: { opid } } : found
   }
 }
 

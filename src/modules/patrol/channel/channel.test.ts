@@ -199,6 +199,20 @@ describe('tower by tower', () => {
     expect(toasts()).toContain('图片上传成功！')
   })
 
+  test('a first photo whose answer got lost is sent once, and those behind it go to the record that it has opened', async () => {
+    const page = await open(true)
+    await page.qiandao()
+    answer(towerUrl, (...call) => (demo[towerUrl](...call), silence()))
+    await answering(page.towers!.paizhaoQiandao(page.towers!.towerLists.value[5])!)
+    answer(towerUrl, demo[towerUrl])
+    expect(await sendWaiting()).toBe(0)
+    const [{ towers }] = channelVisits(client.world)
+    expect([towers.map(({ photos }) => photos.length), page.towers!.towerLists.value[5].opid]).toEqual([
+      [3],
+      towers[0].opid,
+    ])
+  })
+
   test('a refused photo is kept, and those behind it wait', async () => {
     const page = await open(true)
     await page.qiandao()

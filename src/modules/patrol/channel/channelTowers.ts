@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { http, httpBare, ok, refusedInWords } from '@/core/http'
+import { http, httpBare, ok, refusedInWords, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import { keepFile, onAccepted, sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
@@ -37,9 +37,13 @@ const noRecord = '-trevo'
 export function channelTowers(channel: ChannelItem) {
   const towerLists = ref<ChannelTower[]>([])
   const ownerOf = (tower: ChannelTower) => `${channel.opid}/${tower.id}`
+  const towersRequest = (): Request => ({
+    method: 'post',
+    url: '/xunshi/getTowerOpListByTdOpId',
+    params: { id: channel.opid ?? noRecord, channelId: channel.id },
+  })
   const loading = loadOnce(async () => {
-    const params = { id: channel.opid ?? noRecord, channelId: channel.id }
-    const towers = await httpBare<ChannelTower[]>({ method: 'post', url: '/xunshi/getTowerOpListByTdOpId', params })
+    const towers = await httpBare<ChannelTower[]>(towersRequest())
     towerLists.value = asList(towers)
     for (const tower of towerLists.value) {
       const waiting = channel.opid ? waitingFor(ownerOf(tower)).map(entry => ({ imageURI: entry.file })) : []
@@ -89,6 +93,7 @@ export function channelTowers(channel: ChannelItem) {
         accepted: 'status0',
         owner: ownerOf(tower),
         recordIn: 'opid',
+        listed: towersRequest(),
         fields: fields(tower, code, taken.at),
       })
       const photo = { imageURI: filePath, preview: await files.preview(filePath) }

@@ -3,7 +3,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import { playVoice, vibrate } from '@/core/helpers'
 import { getPosition, type Position } from '@/core/position'
-import { back, onShown } from '@/core/screens'
+import { back, onShown, stillHere } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { companyConfig, configItems } from '@/domain/baseData/baseData'
 import { type LocalTower, metresTo } from '@/domain/local/towers'
@@ -64,7 +64,6 @@ export interface OfflineRules {
 export const patrolCamera = (mark: Watermark) => takePicture(context.photo.options, mark)
 /** The server is asked whether the user wants a vibration or a voice; without signal that would only be a complaint. */
 const hasSignal = () => context.internetStatus !== false
-const locate = () => busy('正在定位...', 60_000, () => getPosition())
 /** Where the company has not said, the check-out takes none. */
 const checkOutTakesPhoto = async () =>
   (await configItems('patrol_app_out')).length > 0 && (await companyConfig('patrol_app_out')) !== '0'
@@ -102,6 +101,13 @@ export function offlineVisit(rules: OfflineRules) {
     () => state.staySeconds,
   )
 
+  const inFront = stillHere()
+  /** Nothing where the fix took so long that the user has gone on meanwhile. */
+  async function locate() {
+    const at = await busy('正在定位...', 60_000, () => getPosition())
+    return inFront() ? at : undefined
+  }
+
   // ---- coming into range ----
   const distance = (at: Position) => metresTo(at, rules.position())
   const stopPoll = pollUntil(async at => distance(at) < (await rules.arrival()).metres, {
@@ -118,6 +124,7 @@ export function offlineVisit(rules: OfflineRules) {
   const qiandao = oneAtATime(async () => {
     if (state.visit || !loading.ready) return
     const at = await locate()
+    if (!at) return
     const [metres, reach] = [distance(at), await rules.reach()]
     if (Number.isNaN(metres)) return void alert('巡视', `该${rules.point}没有坐标，无法签到！`)
     if (!(metres < reach.metres)) {
@@ -149,11 +156,14 @@ export function offlineVisit(rules: OfflineRules) {
     const companions = await chooseCompanions()
     if (!companions) return
     const at = await locate()
+    if (!at) return
     const time = getNowFormatDate()
     const mark = { ...watermark(`${name}(签退)<br/>`), flagTopLeftText: time }
     const photo = state.outWithPhoto ? await patrolCamera(mark) : undefined
     if (state.outWithPhoto && !photo) return
-    state.visit = await checkOut(state.visit, at, { ...companions, time, photo })
+    const leaving = { ...companions, time, photo }
+    // the database may be busy with a download: whoever left in the meantime would be sent back once more
+    state.visit = await busy('正在保存...', 60_000, () => checkOut(state.visit!, at, leaving))
     showToastTop('签退成功！')
     back()
   })

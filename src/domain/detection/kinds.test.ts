@@ -22,8 +22,8 @@ test.each([
   ['HWJC', '/detect/formForInfrared', 'addInfrared'],
   ['XGJC', '/detect/formForXRay', 'addXRry'],
 ])('a record of %s opens when the server has it', async (code, path, name) => {
-  answer(`POST ${path}`, ({ id }) => (id === 'd-1' ? yes({ id }) : no('')))
-  await kindOf(code)!.open('gone')
+  answer(`POST ${path}`, ({ id }) => (id === 'd-1' ? yes({ id }) : id === 'empty' ? yes(undefined) : no('')))
+  for (const id of ['gone', 'empty']) await kindOf(code)!.open(id)
   expect(shownScreen()).toBeUndefined()
   await kindOf(code)!.open('d-1')
   expect(shownScreen()).toMatchObject({ name, params: { item: { id: 'd-1' }, type: '2' } })

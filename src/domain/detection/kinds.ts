@@ -54,8 +54,9 @@ function standard(name: string, family: string, enter: (entry: Entry) => void, k
 }
 /** For the screens that are given the whole record. */
 const fetched = (url: string, show: (item: { id: string }) => void) => async (id: string) => {
-  const answer = await loading(() => http<{ id: string }>({ method: 'post', url, params: { id } }))
-  if (ok(answer, '0')) show(answer.t)
+  const answer = await loading(() => http<{ id: string } | undefined>({ method: 'post', url, params: { id } }))
+  // without a record these screens would begin a new one
+  if (ok(answer, '0') && answer.t) show(answer.t)
 }
 
 export const standardKinds = {

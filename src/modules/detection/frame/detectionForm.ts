@@ -71,9 +71,16 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   }
   const tellRefusal =
     save.refused ?? ((answer: SaveAnswer) => alert('提示', wordsOf(answer) || '保存失败，请重新提交！'))
+  const attempt = {}
   function followUp() {
     const imgUrls = photoKeys.length ? imgUrlsOf(record(), photoKeys) : undefined
-    return failedMenu({ xmCode: failed!.xmCode, record: record(), imgUrls, toList: () => table.leave(record()) })
+    return failedMenu({
+      xmCode: failed!.xmCode,
+      record: record(),
+      imgUrls,
+      attempt,
+      toList: () => table.leave(record()),
+    })
   }
 
   const submit = once(async () => {

@@ -12,8 +12,9 @@ import { infrared, type Spot, type SpotKind, xRay } from './kinds'
 function spotList({ code, family, form, people, conclusions }: SpotKind) {
   /** A row may hold less than the record, and a change would save only that. */
   async function modify(id: string) {
-    const answer = await loading(() => http<Spot>({ method: 'post', url: `/detect/formFor${family}`, params: { id } }))
-    if (ok(answer, '0')) goto(form, { item: answer.t })
+    const request = { method: 'post', url: `/detect/formFor${family}`, params: { id } } as const
+    const answer = await loading(() => http<Spot | undefined>(request))
+    if (ok(answer, '0') && answer.t) goto(form, { item: answer.t })
     else await alert('提示', wordsOf(answer) || '记录加载失败')
   }
 

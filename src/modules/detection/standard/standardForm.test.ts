@@ -1,5 +1,6 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
+import { problems } from '../../../../demo/detection/problems'
 import { detectionsOf } from '../../../../demo/detection/store'
 import {
   answer,
@@ -160,6 +161,23 @@ describe('saving', () => {
     expect((await open('Lzjc', at('003'))).record).not.toHaveProperty('id')
   })
 
+  test('a problem whose answer got lost is not made twice', async () => {
+    const key = 'POST /olvuDetectionRroblem/save'
+    const save = client.answers[key]
+    answer(key, (...call) => (save(...call), silence()))
+    const form = await zeroValue('不合格')
+    await form.save()
+    await tapSheet('提交检测并加入问题库')
+    await settled()
+    answer(key, save)
+    await form.save()
+    await tapSheet('提交检测并生成缺陷')
+    await settled()
+    const [problem] = problems(client.world)
+    expect(askedAll(key)).toHaveLength(1)
+    expect(shownScreen()?.params.qxItem).toMatchObject({ id: 'l-qd-003', problemId: problem.id })
+  })
+
   test('a record whose answer got lost is found after a restart, and changed instead of doubled', async () => {
     const save = client.answers['POST /olvuDetectionLzjc/save']
     answer('POST /olvuDetectionLzjc/save', (...call) => (save(...call), silence()))
@@ -223,6 +241,19 @@ describe('saving', () => {
     expect(question()).toMatchObject({ title: '提示信息', text: '该记录不存在或已被删除' })
     await tapQuestion('取消')
     expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
+  })
+
+  test('a refusal that comes after the user has left leads him nowhere', async () => {
+    let refuse = () => {}
+    answer('POST /olvuDetectionLzjc/form', async () => {
+      await new Promise<void>(resolve => (refuse = resolve))
+      return no('该记录不存在或已被删除')
+    })
+    const form = await open('Lzjc', { id: 'gone', show: '1' })
+    form.leave()
+    refuse()
+    await settled()
+    expect(question()).toBeUndefined()
   })
 })
 

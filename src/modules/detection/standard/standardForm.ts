@@ -1,7 +1,7 @@
 import { getNowDate } from '@/core/dates'
 import { alert, confirm } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
-import { back, returnTo } from '@/core/screens'
+import { back, returnTo, stillHere } from '@/core/screens'
 import { type Entry, standardKinds, type TowerPrefill } from '@/domain/detection/kinds'
 import { change, gaps } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
@@ -19,9 +19,10 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
   const fields = parts.flatMap(part => part.fields)
   const toList = () => returnTo(kind.list)
 
+  const inFront = stillHere()
   async function loadData() {
     const answer = await http<StandardRecord | undefined>(request(id))
-    if (!ok(answer, '0')) return void confirm('提示信息', answer.flag ?? '').then(toList)
+    if (!ok(answer, '0')) return void (inFront() && confirm('提示信息', answer.flag ?? '').then(toList))
     if (show === '1') return answer.t ?? undefined
 
     const record: StandardRecord = prefill.towerId ? { ...prefill } : { ...answer.t }

@@ -4,7 +4,7 @@ import { alert, busy, notice, once } from '@/core/feedback'
 import { http, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { carries, makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
@@ -68,7 +68,10 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
     ? { key: 'lineId', label: '线路', computed: lineName, placeholder: '' }
     : { key: 'lineId', labelKey: 'lineName', label: '线路', offers: getLineList, empties: ['towerIds'], required: true }
 
+  /** The server has the point as it went out at first, without what has been changed since. */
+  let outdated = false
   async function save() {
+    outdated = false
     // the towers of a draft may have been chosen on an earlier day: their line's name and grade come with the list
     if (!towerList.loaded) await towerList.refresh()
     const { lineId, towerIds, nztQz, kydQz, span, spanName, grand, unit, unitTwo, screeningId } = draft.form
@@ -93,13 +96,19 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
     const towers = [...towerIds].sort().join()
     // between other towers it is another point, whatever has become of the earlier one
     if (draft.form.sent?.fields.towers !== towers) draft.form.sent = undefined
-    return makeOnce<unknown>(draft.form, { name, kydQz, towers }, post, findPoint)
+    const fields = { name, kydQz, towers, nztQz, span, spanName, grand, unit, unitTwo, screeningId }
+    return makeOnce<unknown>(draft.form, fields, post, async sent => {
+      const found = await findPoint(sent)
+      outdated = !!found && !carries(sent.fields, fields, ...Object.keys(fields))
+      return found
+    })
   }
   const submit = once(async () => {
     const { form } = draft
     if (!passes([[form.towerIds.length !== 2, '请选择两个杆塔！'], ...gaps(fields, form)], 'notice')) return
     const refusal = refusedInWords(await busy('上传记录中', Infinity, save))
     if (refusal) return void alert('提示', refusal)
+    if (outdated) return void alert('提示', '上次提交的内容已经保存，不含之后的修改。再次提交将另建一条。')
     draft.recordFiled()
     returnTo('acrossCheck')
   })

@@ -131,6 +131,19 @@ test('a point whose answer got lost is not made twice, also after the form was l
   expect([askedAll(savePoint).length, shownScreen()?.name]).toEqual([1, 'acrossCheck'])
 })
 
+test('what was changed after a lost answer does not pass for sent', async () => {
+  const good = client.answers[savePoint]
+  answer(savePoint, (...request) => (good(...request), silence()))
+  const { draft, submit } = await newPoint()
+  await expect(submit()).rejects.toThrow()
+  answer(savePoint, good)
+  draft.form.unit = '水务局'
+  await submit()
+  expect([question()?.text, shownScreen()]).toEqual([expect.stringContaining('不含之后的修改'), undefined])
+  await submit()
+  expect([askedAll(savePoint).length, shownScreen()?.name]).toEqual([2, 'acrossCheck'])
+})
+
 test.each([
   ['a namesake in another span', false, { kydQz: '#040-#041' }],
   ['the earlier one, when the form has gone on to other towers', true, { towerIds: ['l-qd-040', 'l-qd-041'] }],

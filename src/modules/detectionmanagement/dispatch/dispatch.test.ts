@@ -2,7 +2,19 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { change, fill } from '@/kit/form/fields'
 import { tapChoice } from '../../../../test/choices'
-import { answer, asked, client, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+  tapQuestion,
+} from '../../../../test/client'
 import { getTowerListByLineId } from '../lines'
 import { dispatchDetectionTaskCtrl } from './dispatchDetectionTask'
 import { dispatchForm, type DispatchScreen } from './dispatchForm'
@@ -70,6 +82,23 @@ test('a refusal keeps the form; choosing a team or a line again empties what han
   answer('GET /olvuXjKpiTask/getTowerListByLineId', () => ({ status: '1' }))
   await choose(screen, 'lineId', '220kV泉东线')
   expect([screen.form.executors, screen.form.towers, lastNotice()]).toEqual([[], [], '该线路下没有杆塔！'])
+})
+
+test('a task whose answer got lost is given out again only when the user says so', async () => {
+  const { submit } = await filledIn()
+  const good = client.answers[save]
+  answer(save, (...request) => (good(...request), silence()))
+  await expect(submit()).rejects.toThrow()
+  answer(save, good)
+  for (const [button, times] of [
+    ['取消', 1],
+    ['仍要提交', 2],
+  ] as const) {
+    void submit()
+    await tapQuestion(button)
+    await settled()
+    expect([askedAll(save).length, shownScreen()?.name]).toEqual([times, times === 2 ? 'index' : undefined])
+  }
 })
 
 test('the towers are those of the latest line, however late the earlier answer comes', async () => {

@@ -1,5 +1,6 @@
 import { alert } from '@/core/feedback'
-import { http, refusedInWords } from '@/core/http'
+import { refusedInWords } from '@/core/http'
+import { booking } from '@/domain/material/answers'
 import type { Kpi } from '../kpi/requests'
 import { getTowerListByLineId, lookUp } from '../lines'
 import { dispatchForm, type Task } from './dispatchForm'
@@ -8,21 +9,24 @@ const getKpiList = async () =>
   (await lookUp<Kpi>('/olvuXjKpiTask/getKpis'))?.map(({ id, name }) => ({ value: id, label: name }))
 
 const encoded = (text: string) => (text.trim() ? encodeURI(text) : '')
-async function saveTask({ kpiName: _, ...task }: Task) {
+async function saveTask(book: ReturnType<typeof booking>, { kpiName: _, ...task }: Task) {
   const params = {
     ...task,
     executiverName: encoded(task.executiverName) || undefined,
     taskName: encoded(task.taskName),
     remarks: encoded(task.remarks),
   }
-  const refusal = refusedInWords(await http({ method: 'post', url: '/olvuXjKpiTask/saveTask', params }))
+  const answer = await book({ method: 'post', url: '/olvuXjKpiTask/saveTask', params })
+  if (answer === undefined) return false
+  const refusal = refusedInWords(answer)
   if (refusal) void alert('提示', refusal)
   return !refusal
 }
 
 /** Gives out the inspection of one KPI. */
-export const dispatchDetectionTaskCtrl = () =>
-  dispatchForm({
+export function dispatchDetectionTaskCtrl() {
+  const book = booking('提交中！')
+  return dispatchForm({
     title: '巡检任务下达',
     kpis: getKpiList,
     towers: getTowerListByLineId,
@@ -30,5 +34,6 @@ export const dispatchDetectionTaskCtrl = () =>
       { key: 'taskName', label: '任务名称' },
       { key: 'remarks', label: '备注', type: 'area' },
     ],
-    save: saveTask,
+    save: task => saveTask(book, task),
   })
+}

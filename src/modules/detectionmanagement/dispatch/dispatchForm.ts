@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { busy, notice, once } from '@/core/feedback'
+import { notice, once } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { asList } from '@/core/locals'
 import { goHome } from '@/core/screens'
@@ -38,7 +38,7 @@ export interface DispatchKind {
   towers(lineId: string): Promise<DictItem[] | undefined>
   /** What is typed, below the towers. */
   texts: Field<DispatchForm>[]
-  /** Sends it and says how that went; true when the server has it. */
+  /** Sends it under an overlay and says how that went; true when the server has it. */
   save(task: Task): Promise<boolean>
 }
 
@@ -124,7 +124,7 @@ export function dispatchForm(kind: DispatchKind, handed: Partial<Task> = {}) {
       ],
       'notice',
     )
-    if (complete && (await busy('提交中！', Infinity, () => kind.save(made)))) goHome()
+    if (complete && (await kind.save(made))) goHome()
   })
 
   return { kind, form, who, where, kpiList, userList, towerList, submit }

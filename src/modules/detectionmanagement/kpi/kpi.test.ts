@@ -216,6 +216,16 @@ test('such a record gets the photo that it names, though the user checks in agai
   expect(askedAll(save).map(seen => seen.params.signPic)).toEqual(['sign-1.jpg', 'sign-2.jpg'])
 })
 
+test('nobody is led away from where he has gone while his earlier inspection was looked for', async () => {
+  const good = client.answers[save]
+  answer(save, (...request) => (good(...request), silence()))
+  await expect((await inspection()).submit()).rejects.toThrow()
+  const { leave } = openScreen(() => thermometryCtrl({ item: 'JDCW' }))
+  leave()
+  await settled()
+  expect([shownScreen(), question()]).toEqual([undefined, undefined])
+})
+
 test("a task's record carries labels and the task's own tower, also when the formulas cannot be had", async () => {
   answer('POST /olvuXjKpiTask/getItemFormulas', silence)
   const screen = await mission()

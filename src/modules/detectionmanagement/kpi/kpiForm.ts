@@ -6,6 +6,7 @@ import { getTowerOwnerId } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
+import { stillHere } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Field } from '@/kit/form/fields'
 import { wordsOf } from '@/kit/list/serverPage'
@@ -110,11 +111,12 @@ export function kpiForm(kind: KpiFormKind) {
   const draft = recordDraft({ name: kind.name, fresh, photos: signPhoto, voices: signVoice })
   const tree = shallowRef<KpiTree>()
   const hints = reactive<Values>({})
+  const inFront = stillHere()
   const state = loadOnce(async () => {
     tree.value = await findItemTree(kind.kpiCode)
     if (!tree.value?.olvuXjKpi) return false
     void kind.hints?.(tree.value.olvuXjKpi).then(found => Object.assign(hints, found))
-    void savedEarlier()
+    if (inFront()) void savedEarlier()
   })
 
   function filled(item: KpiItem): Partial<Field<Values>> {

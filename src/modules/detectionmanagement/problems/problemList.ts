@@ -3,6 +3,7 @@ import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { kindOf, type PhotoKey } from '@/domain/detection/kinds'
 import { imgUrlsOf, qxItemOf } from '@/domain/detection/problems'
+import { tellNothing } from '@/domain/material/answers'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -35,7 +36,7 @@ async function gotoQx(problem: Problem) {
 async function gotoHl(id: string) {
   const answer = await busy('处理中...', Infinity, () =>
     http<string>({ method: 'get', url: '/olvuDetectionRroblem/hlProblem', params: { id }, quiet: true }),
-  ).catch(() => toast('忽略失败，请检查网络后重试'))
+  ).catch(failure => tellNothing(failure, () => toast('忽略失败，请检查网络后重试')))
   if (answer === undefined) return false
   void alert('提示', answer.t ?? answer.flag ?? '')
   return true

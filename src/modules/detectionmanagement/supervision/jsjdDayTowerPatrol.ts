@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, once } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { getPosition } from '@/core/position'
-import { ask, goto } from '@/core/screens'
+import { ask, goto, stillHere } from '@/core/screens'
 import { gotoDefectReport } from '@/domain/towers/nearby'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -19,12 +19,14 @@ function standing({ status }: PlanTower, tab: string): RowLook {
 /** The towers of one supervision plan, as the server lists them for where the user stands. */
 export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
   context.towerPatrolType ??= '1'
+  const inFront = stillHere()
   const ofPlan = (tower: PlanTower) => ({ ...tower, projectName: plan.projectName, detectionType: plan.detectionType })
 
   /** The server says whether the phone is near enough. */
   const gotoJianCe = once(async (tower: PlanTower) => {
     const at = await getPosition()
     const answer = await checkDistance(tower.id, at)
+    if (!inFront()) return
     if (!ok(answer, '0')) return void alert('杆塔检测', answer.flag ?? '')
     void ask('jsjdDayPatrolJianCe', { item: ofPlan(tower), addr: at.addr }).then(made => made && take(tower, made))
   })

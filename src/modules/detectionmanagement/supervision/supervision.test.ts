@@ -87,6 +87,15 @@ test('only a tower within reach opens its form, whose submit moves the counts', 
   expect(screen.counts).toEqual({ 1: 2, 2: 6 })
 })
 
+test('a form opens only while the user is still at his list', async () => {
+  const { ctrl: screen, leave } = openScreen(() => jsjdDayTowerPatrolCtrl({ item: plan }))
+  await settled()
+  const opening = screen.open(screen.rows[0])
+  leave()
+  await opening
+  expect(shownScreen()).toBeUndefined()
+})
+
 test('a tower goes on with its record also while the list could not be renewed', async () => {
   const screen = await towerList()
   answer(towers, silence)
@@ -227,4 +236,18 @@ test('a stored photo goes only when the server says so; a record that cannot be 
   unread.fill()
   await unread.saveRecord('1')
   expect(sent()[1]).toMatchObject({ id: sent()[0].id, jixuFlag: '1' })
+})
+
+test('what is entered while the saved record cannot be read empties nothing of it', async () => {
+  const first = await formAt()
+  first.fill()
+  await first.saveRecord('1')
+  first.leave()
+  const reading = client.answers['POST /jsjdPlanDay/jsjdDayPatrolDetails']
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
+  const { draft, state } = await formAt()
+  draft.form.instructions = '复测'
+  answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', reading)
+  await state.again()
+  expect(draft.form).toMatchObject({ instructions: '复测', 'value_jd-2-1': '36.5', 'name_jd-2-2': '合格' })
 })

@@ -1,3 +1,4 @@
+import { loading } from '@/core/feedback'
 import { kindOf } from '@/domain/detection/kinds'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
 import { dictItems } from '@/kit/form/dictionaries'
@@ -10,7 +11,7 @@ const taskGoToJc = (task: TaskRecord) => kindOf(task.kpiId)?.open(task.detection
 async function addKpiRecord(task: TaskRecord) {
   if (task.kpiId === 'JKJC') return newCrossingRecord(task)
   const { voltageGrade, lineId, lineName, towerId, towerNo } = task
-  const grades = await dictItems('VOLTAGE_GRADE')
+  const grades = await loading(() => dictItems('VOLTAGE_GRADE'))
   const voltageGradeStr = grades?.find(({ value }) => String(value) === String(voltageGrade))?.label
   return kindOf(task.kpiId)?.start({ voltageGrade, voltageGradeStr, lineId, lineName, towerId, towerNo })
 }

@@ -263,6 +263,19 @@ test('a note becomes a defect report with its files; the next report is one of i
 })
 const fullEntity = Object.fromEntries(['sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'].map(part => [`${part}_value`, part]))
 
+test('a note that did not come over at the opening is asked for again by the submission', async () => {
+  signedIn()
+  const carry = client.answers[carrying]
+  answer(carrying, silence)
+  const { ctrl } = openScreen(() => noteReportCtrl({ kind: 'defect', item_detail: { id: 'note-0' } }))
+  await settled()
+  expect(ctrl.draft.form.tower).toBeUndefined()
+  answer(carrying, carry)
+  void ctrl.next()
+  await settled()
+  expect([ctrl.draft.form.tower?.id, feedback.overlays.at(-1)?.text]).toEqual([expect.any(String), '请选择部件！'])
+})
+
 test('a report that was left half done files the note once, and keeps what was written', async () => {
   signedIn()
   await saveNote()

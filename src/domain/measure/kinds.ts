@@ -1,7 +1,8 @@
 import { pick } from '@/core/feedback'
-import { http, type Params } from '@/core/http'
+import { http, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { gotoNamed, type StateName } from '@/core/screens'
+import { taken } from '@/domain/danger/dangerRecord'
 
 /** New from the list, looked at, changed, shown from a defect, measured again for a defect, new at a task's tower. */
 export type Mode = '0' | '1' | '2' | '3' | '4' | '5'
@@ -59,8 +60,10 @@ export type CheckType = keyof typeof kinds
 export async function latestOf<Item>(checkType: CheckType, quiet = false) {
   const { url, params } = kinds[checkType]
   const asked = { ...params, pageNo: 1, pageSize: 200, sortType: '0' }
-  const { t } = await http<{ list?: Item[] } | undefined>({ method: 'post', url, params: asked, quiet })
-  return asList(t?.list)
+  const answer = await http<{ list?: Item[] } | undefined>({ method: 'post', url, params: asked, quiet })
+  // a list that is refused does not say that it did not arrive
+  if (quiet ? refusedInWords(answer) : !taken(answer)) throw new RequestFailed(url, 200)
+  return asList(answer.t?.list)
 }
 
 // ---- from a task ------------------------------------------------------------------------------------------------

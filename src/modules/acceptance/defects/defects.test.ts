@@ -188,6 +188,23 @@ describe('the report', () => {
     expect(stored(id).recordFinishRemarks).toBe(`110kV东山线002塔身${added}`)
   })
 
+  test('one that is seen among his own after a lost answer is not written over by the next, which has its own place', async () => {
+    const { draft, editor, next, defects, report: writeNext } = await filled()
+    const { id } = draft
+    loseAnswer(submit)
+    await lost(next('2'))
+    await defects()
+    client.fix = { ...client.fix, longitude: 117.2 }
+    writeNext()
+    await settled()
+    expect([draft.form.tower, draft.photos.photos]).toEqual([undefined, []])
+
+    await chooseTower(editor, '003')
+    await next('1')
+    expect([stored(id).recordTower, stored(draft.id)]).toEqual(['l-ds-002', undefined])
+    expect(asked('POST /lineReYs/saveDangerous')).toMatchObject({ recordTower: 'l-ds-003', recordJdGps: '117.2' })
+  })
+
   test('a second save after a lost answer does not submit what was only to be saved', async () => {
     const { draft, next } = await filled()
     loseAnswer('POST /lineReYs/saveDangerous')
@@ -307,6 +324,15 @@ describe('the review', () => {
     await lost(tjshSave())
     await tjshSave()
     expect([said(), stored('ys-2').flows.length]).toEqual(['审核成功!', 2])
+  })
+
+  test('is not done because the server, which refuses it, refuses its list too', async () => {
+    const { draft, tjshSave } = await review()
+    loseAnswer(step, false)
+    await lost(tjshSave())
+    for (const key of [step, 'GET /lineReYs/dangerYsList']) answer(key, () => no('系统错误'))
+    await tjshSave()
+    expect([said(), draft.filed]).toEqual(['系统错误', false])
   })
 
   test.each([

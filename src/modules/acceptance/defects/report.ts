@@ -62,21 +62,35 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
     },
     { start: onclickType === '2', key: row => row.id },
   )
+  const said = (saveType: SaveType) => JSON.stringify([saveType, defectParams(draft.id, form())])
   const getMyDangerCount = async () => void (state.count = Number((await get('getMyDangerCount', mine())).t) || 0)
   void getMyDangerCount()
-  function defects() {
+  async function defects() {
     state.onclickType = '2'
-    return Promise.all([list.restart(), getMyDangerCount()])
+    await Promise.all([list.restart(), getMyDangerCount()])
+    // whoever sees it here, though its answer got lost, writes the next one over it
+    const asSent = (['1', '2'] as const).some(saveType => said(saveType) === form().unanswered)
+    if (state.onclickType === '2' && asSent && list.rows.some(row => row.id === draft.id)) beginNext()
+  }
+  function beginNext() {
+    draft.recordFiled()
+    draft.renew()
+    editor.place.at = undefined
+  }
+  function report() {
+    state.onclickType = '1'
+    // the next one is found elsewhere
+    if (!editor.place.at) void editor.getTower()
   }
   onShown(() => void (state.onclickType === '2' && Promise.all([list.renew(), getMyDangerCount()])))
 
   async function addDanger(saveType: SaveType) {
     await editor.groupKnown()
-    const said = JSON.stringify([saveType, defectParams(draft.id, form())])
+    const saying = said(saveType)
     const stored = form().unanswered && (await defectDetail('dangerYsRecordDetail', draft.id))
     if (stored) {
       // it did arrive: what has been changed since is a change of it, and a change submits
-      if (said === form().unanswered) return true
+      if (saying === form().unanswered) return true
       if (saveType === '2') return updateDangerous(stored, form())
       showToastTop('该缺陷已保存过，之后的修改请点击提交')
       return false
@@ -89,7 +103,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
       startTimeStr: getNowFormatDate(),
       ...placeOfReport(place()),
     }
-    form().unanswered = said
+    form().unanswered = saying
     // the request that takes a defect from the phone's own store takes any; it wants the labels as they are
     const answer = await (saveType === '2'
       ? post('saveOfflineDanger', { ...defectParams(draft.id, form(), label => label ?? ''), ...params })
@@ -107,8 +121,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
     const gaps = saveType === '2' ? [...defectGaps(form(), true), noPhoto] : [noTower(form())]
     if (!passes(gaps, 'notice') || !(await draft.photos.arrived())) return
     if (!(await busy(saveType === '2' ? '缺陷提交中...' : '缺陷保存中...', 10_000, () => addDanger(saveType)))) return
-    draft.recordFiled()
-    draft.renew()
+    beginNext()
     void notice(saveType === '2' ? '上报成功！' : '保存成功！')
     await defects()
   })
@@ -119,7 +132,7 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
     editor,
     list,
     next,
-    report: () => void (state.onclickType = '1'),
+    report,
     defects,
     open: (item: YsDefect) => goto('lineYsMyDetail', { item }),
     nextDel: once(async (id: string) => void ((await nextDel(id)) && (await defects()))),

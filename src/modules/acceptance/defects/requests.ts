@@ -4,7 +4,7 @@ import { http, ok, type Params, refusedInWords, RequestFailed } from '@/core/htt
 import { asList } from '@/core/locals'
 import { levels, showRemarks, towerText, type YsDefect } from '@/domain/acceptance/defect'
 import type { DefectForm, Library, ThirdLevel } from '@/domain/acceptance/defectForm'
-import { uriText } from '@/domain/danger/dangerRecord'
+import { taken, uriText } from '@/domain/danger/dangerRecord'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, wordsOf } from '@/kit/list/serverPage'
@@ -114,7 +114,10 @@ export const ofStep = (ysSheheType: Step): Params => ({
 export async function pendingRow(step: Step, id: string) {
   const seen = new Set<string>()
   for (let pageNo = 1; ; pageNo++) {
-    const rows = asList((await get<YsDefect[]>('dangerYsList', { pageSize: 10, pageNo, ...ofStep(step) })).t)
+    const answer = await get<YsDefect[]>('dangerYsList', { pageSize: 10, pageNo, ...ofStep(step) })
+    // a list that is refused does not say that nothing waits
+    if (!taken(answer)) throw new RequestFailed('dangerYsList', 200)
+    const rows = asList(answer.t)
     const row = rows.find(one => one.id === id)
     // a server that does not page answers the same again
     if (row || rows.length < 10 || seen.has(rows[0].id)) return row

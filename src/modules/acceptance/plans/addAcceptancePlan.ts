@@ -87,7 +87,8 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
 
   async function suggestLeader() {
     const { teamLeader, teamLeaderName } = (await getOlvuLinePlan()) ?? {}
-    if (!teamLeader) return
+    // the user, or his group's last plan, may have been quicker
+    if (!teamLeader || form.teamLeader) return
     suggested.value = teamLeader
     Object.assign(form, { teamLeader, teamLeaderName })
   }

@@ -85,6 +85,20 @@ test("a group's name needs its type, brings its last crew, and goes with another
   expect([form.panelName, form.panelNameStr]).toEqual(['', ''])
 })
 
+test('a leader whom the server suggests late does not replace the one who was chosen', async () => {
+  let suggest = () => {}
+  const server = client.answers['POST /acceptancePlan/getOlvuLinePlan']
+  answer('POST /acceptancePlan/getOlvuLinePlan', async (...call) => {
+    await new Promise<void>(resolve => (suggest = resolve))
+    return server(...call)
+  })
+  const { form } = await open()
+  form.teamLeader = 'u-wangfang'
+  suggest()
+  await settled()
+  expect(form.teamLeader).toBe('u-wangfang')
+})
+
 test('a tower needs its line, and goes with another line', async () => {
   answer('GET /olvuLineResistance/chooseLineNew', () => ({
     t: [

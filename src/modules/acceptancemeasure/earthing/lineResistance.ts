@@ -1,7 +1,6 @@
 import { loading, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
-import { checkCircuit } from '@/domain/detection/sameTower'
 import {
   type Earthing,
   earthingChecks,
@@ -18,7 +17,7 @@ import { earthingSave } from '../assumed'
 import { closing } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { getTowerData, orNothing, pickNearTower, server } from '../frame/source'
+import { checkNearTower, getTowerData, orNothing, pickNearTower, server } from '../frame/source'
 
 export interface StoredEarthing extends Earthing {
   gaugeflag?: string
@@ -69,10 +68,10 @@ async function chooseNearTower(record: Earthing) {
   const tower = await pickNearTower()
   if (!tower) return
   const design = getDzValue(tower.id)
-  const found = await checkCircuit(tower.id)
-  if (!found?.taken) return
+  const circuit = await checkNearTower(tower)
+  if (!circuit) return
   const { id: towerId, towerNo, lineId, lineName } = tower
-  Object.assign(record, found.circuit, { towerId, towerNo, lineId, lineName })
+  Object.assign(record, circuit, { towerId, towerNo, lineId, lineName })
   await loading(() => addTowerData(record, design, 'appTowerModify'))
 }
 

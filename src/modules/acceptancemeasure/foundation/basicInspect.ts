@@ -2,7 +2,6 @@ import { watch } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import { http } from '@/core/http'
-import { checkCircuit } from '@/domain/detection/sameTower'
 import {
   type BasicEngineering,
   faultsOf,
@@ -24,7 +23,7 @@ import { foundationSave } from '../assumed'
 import { closing } from '../frame/formTable'
 import { alertPopup, measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { orNothing, pickNearTower, server } from '../frame/source'
+import { checkNearTower, orNothing, pickNearTower, server } from '../frame/source'
 
 export interface StoredFoundation extends Foundation {
   result?: string
@@ -55,7 +54,7 @@ async function getBasicEngineering(record: Foundation) {
 
 async function chooseNearTower(record: Foundation) {
   const tower = await pickNearTower()
-  if (!tower || !(await checkCircuit(tower.id))?.taken) return
+  if (!tower || !(await checkNearTower(tower))) return
   const { id: towerId, towerNo, lineId, lineName } = tower
   Object.assign(record, { towerId, towerNo, lineId, lineName })
   await loading(() => getBasicEngineering(record))

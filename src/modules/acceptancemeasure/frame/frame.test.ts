@@ -185,6 +185,13 @@ test.each([
   expect([askedAll(save).length, question(), other.boltrate]).toEqual([posts, undefined, '97.5'])
 })
 
+test('as long as the server refuses its list, a save without an answer is not repeated', async () => {
+  const form = await unanswered({ type: '5', tower })
+  answer(list, () => no('系统错误'))
+  await form.save()
+  expect(at009()).toHaveLength(1)
+})
+
 async function unanswered(params: FormParams<StoredBoltRate>) {
   const form = await open(params)
   const real = client.answers[save]

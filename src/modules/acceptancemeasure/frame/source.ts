@@ -1,8 +1,9 @@
-import { loading, pick } from '@/core/feedback'
+import { busy, pick } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
+import { checkCircuit } from '@/domain/detection/sameTower'
 import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from '@/domain/measure/places'
 import { dictionaries } from '@/kit/form/dictionaries'
 
@@ -68,7 +69,7 @@ export interface NearTower extends Tower {
 }
 /** Lets the user choose among the towers of new lines around him. */
 export async function pickNearTower() {
-  const nearTower = await loading(async () => {
+  const nearTower = await busy('正在查找附近杆塔...', 60_000, async () => {
     const at = await getPosition()
     // the server takes the GPS position under these names
     const params = { longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, lineStatus: '3' }
@@ -76,4 +77,10 @@ export async function pickNearTower() {
     return ok(answer, '0') ? asList(answer.t) : []
   })
   return nearTower.length ? pick('附近杆塔', nearTower, tower => tower.towerName) : refuse('附近没有杆塔！')
+}
+/** The circuits of such a tower; nothing when it cannot be taken, and the user has been told why. */
+export async function checkNearTower({ id }: NearTower) {
+  const found = await checkCircuit(id)
+  if (!found) return refuse('服务器没有该杆塔的同塔信息，请按线路选择杆塔！')
+  return found.taken ? found.circuit : undefined
 }

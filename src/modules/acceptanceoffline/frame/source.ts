@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { loading } from '@/core/feedback'
+import { busy } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import type { RowOf } from '@/core/tables'
 import { localDictItems } from '@/domain/baseData/baseData'
@@ -54,7 +54,7 @@ export async function labelsOf(type: string) {
 
 /** Lets the user choose among the towers whose longitude and latitude begin, in so many characters, like his own. */
 export async function pickNearTower(lengths: readonly [longitude: number, latitude: number]) {
-  const rows = await loading(async () => {
+  const rows = await busy('正在查找附近杆塔...', 60_000, async () => {
     const at = await getPosition()
     return (await towersBeginning(String(Number(at.lontitude)), String(Number(at.latitude)), lengths)).map(asTower)
   })

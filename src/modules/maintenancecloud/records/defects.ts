@@ -1,4 +1,4 @@
-import { loading, showToastTop } from '@/core/feedback'
+import { alert, loading, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import type { Field } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
@@ -58,19 +58,28 @@ export function defectFields(record: () => DayRecord, photos: PhotoListOf) {
     record()[key] = [...asList(record()[key]), rowOf(record(), defect, plan)]
   }
 
-  /** The pictures travel inside the record. They are read only now: a draft has no room for them. */
-  async function withPictures(row: DefectRow): Promise<DefectRow> {
-    const xqFileList = [...asList(row.xqFileList)]
-    for (const { file } of pictures(row).photos) {
-      xqFileList.push({ base64Image: `data:image/jpeg;base64,${await base64Str(file)}`, fileType: '2', picFile: file })
+  /**
+   * The rows with their pictures, which travel inside the record and are read only now: a draft has no room for them.
+   * Nothing when one cannot be read, and the user knows which: the record would end without it.
+   */
+  async function asSent() {
+    const rows: DefectRow[] = []
+    for (const row of asList(record().defectRecordList)) {
+      const xqFileList = [...asList(row.xqFileList)]
+      for (const { file } of pictures(row).photos) {
+        const picture = await base64Str(file).catch(() => '')
+        if (!picture) return void alert('消缺照片', `${row.towerNo}的照片无法读取，请删除后重新拍摄!`)
+        xqFileList.push({ base64Image: `data:image/jpeg;base64,${picture}`, fileType: '2', picFile: file })
+      }
+      rows.push({ ...row, xqFileList })
     }
-    return { ...row, xqFileList }
+    return rows
   }
 
   return {
     today: repeated<DayRecord>({ key: 'defectRecordList', label: '消除缺陷', fields, add: () => add(false) }),
     plan: repeated<DayRecord>({ key: 'planDefectRecordList', label: '计划消缺', fields, add: () => add(true) }),
     pictures,
-    asSent: () => Promise.all(asList(record().defectRecordList).map(withPictures)),
+    asSent,
   }
 }

@@ -160,7 +160,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
       return
     await draft.ready()
     const defectRecordList = await loading(defects.asSent)
-    if (!(await pictures.upload(submitting))) return
+    if (!defectRecordList || !(await pictures.upload(submitting))) return
     const whole = {
       ...record(),
       recordStatus: statuses.finished,

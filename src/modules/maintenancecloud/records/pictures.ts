@@ -22,8 +22,9 @@ export function recordPhotos(record: DayRecord, companyName: string | undefined,
       return { companyName, lineName, groupTaskId, recordId, picType, picTypeName, picNumber }
     }
     const where = cloudPath('uploadJxRecordPic')
+    const listed = { method: 'post', ...cloudPath('recordTaskDetail'), params: { id: recordId, groupTaskId } } as const
     const queue = () => groupsOf(holder).flatMap(group => within(all(), group))
-    return onPhone<Photo>({ upload: { ...where, field: 'picFile', accepted: 'unrefused', fields } })(queue)
+    return onPhone<Photo>({ upload: { ...where, field: 'picFile', accepted: 'unrefused', fields, listed } })(queue)
   }
   return photoList({ to, notPicked: '选择出现异常情况' })
 }

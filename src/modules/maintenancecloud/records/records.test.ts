@@ -159,6 +159,16 @@ test('pictures go up group by group; after a failure only the rest is sent', asy
   expect(toasts()).toContain('上传成功')
 })
 
+test('a picture whose answer got lost is not filed twice', async () => {
+  const { pictures, submit } = (await open(() => picturePanel(day('day-2'), () => {}))).ctrl
+  await photograph(pictures, '其他', 1)
+  const upload = client.cloudAnswers[key('uploadJxRecordPic')]
+  answer(key('uploadJxRecordPic'), (...all) => (upload(...all), silence()))
+  await submit()
+  await submit()
+  expect([askedAll(key('uploadJxRecordPic')).length, toasts().at(-1)]).toEqual([1, '上传成功'])
+})
+
 test('a recorder is saved when it has both name and code', async () => {
   const { draft, add, scan, submit } = (await open(() => recorderPanel(day('day-2'), () => {}))).ctrl
   add()
@@ -200,6 +210,10 @@ test('what is entered outlives a failed finish and a restart, and reaches no oth
   const [towerNo] = choices()!
   await tapChoice(towerNo)
   await shoot(defects.pictures(draft.form.defectRecordList![0]))
+  client.script.base64Str = '{}'
+  await finish(first.ctrl)
+  expect([question()?.text, posted()]).toEqual([`${towerNo}的照片无法读取，请删除后重新拍摄!`, undefined])
+  await tapQuestion('确定')
   client.script.base64Str = '{"fileDecode":"QUJD"}'
   const save = client.cloudAnswers[key('saveRecordTask')]
   answer(key('saveRecordTask'), silence)

@@ -206,10 +206,10 @@ test('files go before their defect; the rows go at the end, and the files stay',
 })
 
 test.each([
-  [file, 'd2-jpg', { resultInfo: 'error' }, '上传出错了，请联系管理员？'],
-  [file, 'd2-jpg', silence(), '上传失败，请检查网络是否连接！'],
-  [post, 'd2', { status: '1' }, '服务器未接收该记录，已保留在手机中，请稍后重新上传'],
-])('%s fails at %s: all stays, and nothing that was accepted goes again', async (key, id, reply, text) => {
+  [file, 'd2-jpg', { resultInfo: 'error' }, '上传出错了，请联系管理员？', '删除'],
+  [file, 'd2-jpg', silence(), '上传失败，请检查网络是否连接！', '修改,删除'],
+  [post, 'd2', { status: '1' }, '服务器未接收该记录，已保留在手机中，请稍后重新上传', '删除'],
+])('%s fails at %s: all stays, and nothing that was accepted goes again', async (key, id, reply, text, next) => {
   const chosen = [await kept('d1'), await kept('d2'), await kept('d3')]
   const takes = client.answers[key]
   answer(key, (params, ...rest) => (params.id === id ? reply : takes(params, ...rest)))
@@ -217,7 +217,7 @@ test.each([
   expect([question()?.text, ...toasts()]).toContain(text)
   const { ctrl } = openScreen(myDangerRecord_offlineCtrl)
   await ctrl.restart()
-  expect(ctrl.rows.map(row => labels(ctrl.actions(row)).join())).toEqual(['修改,删除', '修改,删除', '删除'])
+  expect(ctrl.rows.map(row => labels(ctrl.actions(row)).join())).toEqual([next, '修改,删除', '删除'])
 
   answer(key, takes)
   client.requests.length = 0

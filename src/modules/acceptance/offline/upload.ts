@@ -11,7 +11,7 @@ import {
   markDangerFileSent,
   markDangerPosted,
 } from '@/domain/local/dangers'
-import { tellRefusal } from '@/domain/offlineUpload/problems'
+import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { forget, happened } from '@/kit/upload/attempts'
 import type { FileStep } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
@@ -45,7 +45,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
     failed(trouble, failure) {
       if (trouble === 'refused') void alert('图片上传', '上传出错了，请联系管理员？')
       else if (trouble !== 'cancelled') showToastTop(whyNotSent(failure) ?? '上传失败，请检查网络是否连接！')
-      return 'stop'
+      return goOn(trouble)
     },
   }
 }
@@ -83,7 +83,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending) {
     accepted: answer => ok(answer, '0'),
     lookUp: () => serverHas(id),
     strikeOff: () => markDangerPosted(id),
-    failed: trouble => (tellRefusal(trouble), 'stop'),
+    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
   })
 }
 
@@ -101,7 +101,7 @@ async function uploadChange(defect: LocalDanger, run: Sending) {
     // the same change does no harm a second time
     lookUp: async () => false,
     strikeOff: () => markDangerPosted(id),
-    failed: trouble => (tellRefusal(trouble), 'stop'),
+    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
   })
 }
 

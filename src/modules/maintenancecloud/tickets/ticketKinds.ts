@@ -5,7 +5,7 @@ import { httpBare, refusedInWords, RequestFailed } from '@/core/http'
 import { ask } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
 import { finishWays, permitModes } from '../assumed'
-import { type CloudAnswer, cloudAsk, cloudPath, succeeded } from '../cloud'
+import { type CloudAnswer, cloudAsk, cloudPath, cloudRead, succeeded } from '../cloud'
 import { audit, type Audited, type AuditKind, type AuditStep, signedMembers } from './audit'
 import type { Ticket } from './requests'
 
@@ -21,12 +21,24 @@ type Fields = readonly Field<Record<string, string>>[]
 
 /** The issuer's signature is posted by itself; what has not been taken leaves him on the pad with his drawing. */
 async function issue({ id: ticketId, ticketCode, ticketStatus }: Ticket) {
+  let unanswered = false
+  /** A ticket that is issued by now is refused a second time. */
+  async function arrived() {
+    const now = unanswered && (await cloudRead<Ticket>('oneTicketDetail', { id: ticketId }))
+    return !!now && String(now.ticketStatus) !== String(ticketStatus)
+  }
   async function store(base64Str: string) {
     const json = { ticketCode, ticketId, userId: context.cgUserId ?? '', base64Str, ticketStatus }
     const what = { method: 'post', ...cloudPath('saveSignaturePicApp'), json, timeout: 120_000, quiet: true } as const
-    const taken = await busy('', 120_000, () => httpBare<CloudAnswer<unknown>>(what)).then(
-      answer => !refusedInWords(answer) && !refusedInWords(answer.DTS),
-      failure => (failure instanceof RequestFailed ? false : Promise.reject(failure)),
+    async function post() {
+      if (await arrived()) return true
+      unanswered = true
+      const answer = await httpBare<CloudAnswer<unknown>>(what)
+      unanswered = false
+      return !refusedInWords(answer) && !refusedInWords(answer.DTS)
+    }
+    const taken = await busy('', 120_000, post).catch(failure =>
+      failure instanceof RequestFailed ? false : Promise.reject(failure),
     )
     showToastTop(taken ? '签名成功!' : '签名失败')
     return taken ? base64Str : undefined

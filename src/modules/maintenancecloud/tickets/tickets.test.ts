@@ -72,6 +72,18 @@ test.each([
   ])
 })
 
+test('an issue whose answer got lost has succeeded when it is repeated', async () => {
+  const ctrl = await opened('sunhao', () => (wospListsCtrl({ title: '' }), GzpqfCtrl({ item: ticket(1) })))
+  void ctrl.save(ctrl.offered.value[0])
+  await settled()
+  const key = path('saveSignaturePicApp')
+  const cloud = client.cloudAnswers[key]
+  answer(key, (...request) => (cloud(...request), silence()))
+  const { store } = shownScreen()!.params
+  expect([await store(picture('a')), await store(picture('a'))]).toEqual([undefined, picture('a')])
+  expect(posted('saveSignaturePicApp')).toHaveLength(1)
+})
+
 describe('accepting a ticket', () => {
   test('the crew signs after the leader, and only who has signed is sent', async () => {
     const ctrl = await openTicket('wujun', ticket(2))

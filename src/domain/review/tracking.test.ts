@@ -2,7 +2,18 @@ import { beforeEach, expect, test } from 'vitest'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { Reply } from '../../../demo/answers'
 import { answers as risk } from '../../../demo/risk/risk'
-import { answer, asked, askedAll, client, localFile, openScreen, signIn, toasts } from '../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  settled,
+  signIn,
+  tapQuestion,
+  toasts,
+} from '../../../test/client'
 import { trackingRecords } from './tracking'
 
 const upload = 'POST /image/upload'
@@ -56,6 +67,37 @@ test('a tracking record whose answer got lost is not made twice', async () => {
   await expect(save()).rejects.toThrow()
   await ctrl.tailDanger()
   expect([askedAll(create).length, ctrl.tailDangerList.length]).toEqual([2, 2])
+  expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
+})
+
+test('neither an old note of the same words nor the first text passes for what is saved after a lost answer', async () => {
+  const create = 'POST /danger/tailDangerous'
+  const list = 'POST /danger/findTailDangerList'
+  const record = { id: 'danger-l-qd-002' }
+  async function opened() {
+    const { ctrl } = openScreen(() => trackingRecords())
+    await ctrl.tailRecordData(record).catch(() => {})
+    ctrl.draft.form.remark = '未见变化'
+    await ctrl.draft.photos.take()
+    return ctrl
+  }
+  await (await opened()).tailDanger()
+  // on the next visit neither the list comes nor the answer
+  answer(list, () => new Reply(-1))
+  answer(create, () => new Reply(-1))
+  const ctrl = await opened()
+  await ctrl.tailDanger().catch(() => {})
+  answer(list, risk[list])
+  answer(create, (...call) => (risk[create](...call), new Reply(-1)))
+  await ctrl.tailDanger().catch(() => {})
+  expect(askedAll(create)).toHaveLength(3)
+
+  ctrl.draft.form.remark = '已砍伐'
+  void ctrl.tailDanger()
+  await settled()
+  await tapQuestion('是另一条')
+  expect([askedAll(create).length, ctrl.tailDangerList.length]).toEqual([3, 2])
+  expect([ctrl.draft.form.remark, ctrl.draft.photos.photos]).toEqual(['已砍伐', []])
   expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
 })
 

@@ -7,7 +7,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { fileOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 
 /** A dated note on a danger record, with photos and voice notes of its own. */
@@ -40,6 +40,8 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     record: { id: '' } as { id: string; towerName?: string },
     tailDangerList: [] as TrackingRecord[],
     failed: false,
+    /** The list is what the server has. */
+    listed: false,
   })
   const draft = recordDraft({
     name: 'tracking',
@@ -59,7 +61,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
   /** Asks for the tracking records again; for another danger record its own note is taken up too. */
   async function tailRecordData(record = state.record) {
     if (record.id !== state.record.id) {
-      state.tailDangerList = []
+      Object.assign(state, { tailDangerList: [], listed: false })
       draft.open(`tracking_${record.id}`)
     }
     state.record = record
@@ -67,7 +69,8 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     state.failed = false
     try {
       const answer = await http<TrackingRecord[]>({ method: 'post', url: '/danger/findTailDangerList', params })
-      if (record.id === state.record.id && ok(answer, '0')) state.tailDangerList = asList(answer.t)
+      if (record.id === state.record.id && ok(answer, '0'))
+        Object.assign(state, { tailDangerList: asList(answer.t), listed: true })
     } catch (failure) {
       if (record.id === state.record.id) state.failed = true
       throw failure
@@ -86,16 +89,26 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     else draft.renew()
     await tailRecordData()
   })
+  async function findSent({ fields: { ids, remark } }: Sent) {
+    if (ids === undefined) return
+    await tailRecordData()
+    const before = String(ids).split(',')
+    const { empName } = context.user
+    // not every server lists the words
+    const there = state.tailDangerList.find(
+      one => !before.includes(one.id) && one.opuserName === empName && (one.remark ?? remark) === remark,
+    )
+    return there && { status: '0', t: there }
+  }
   async function create() {
     const { remark } = draft.form
     const params = { recordId: state.record.id, opuser: context.user.id, remark: uriText(remark), ...fields?.(remark) }
     const make = () => http<{ id?: string }>({ method: 'post', url: '/danger/tailDangerous', params })
-    const before = { ids: state.tailDangerList.map(({ id }) => id).join() }
-    const answer = await makeOnce(draft.form, before, make, async ({ fields: { ids } }) => {
-      await tailRecordData()
-      const there = state.tailDangerList.find(one => one.remark === remark && !String(ids).split(',').includes(one.id))
-      return there && { status: '0', t: there }
-    })
+    // the new one is told by those that were there before: without them an old one of the same words would pass for it
+    if (!state.listed) await tailRecordData().catch(() => {})
+    const known = { remark, ids: state.listed ? state.tailDangerList.map(({ id }) => id).join() : undefined }
+    const answer = await fileOnce({ draft, name: '跟踪记录', make, find: findSent, known })
+    if (answer === undefined) return
     if (!ok(answer, '0') || !answer.t?.id) return void showToastTop(answer.flag || '保存失败，请重试!')
     draft.recordFiled(String(answer.t.id))
     saved?.()

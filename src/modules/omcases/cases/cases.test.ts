@@ -188,6 +188,25 @@ test('a dossier file names the files that the server has, also after a restart, 
   expect([shown.pics.length, voices.notes.length]).toEqual([1, 1])
 })
 
+test('a photo that was added after a lost answer does not pass for one of the dossier', async () => {
+  const page = await open(() => recordFilesCtrl({ id: 'case-4', item: { id: '3-2', name: '现场勘察记录' } }))
+  await page.draft.photos.take()
+  loseAnswer(post('saveFiles'))
+  await page.saveFiles().catch(() => {})
+  await page.draft.photos.take()
+  void page.saveFiles()
+  await settled()
+  expect(question()?.text).toContain('但不含此后的修改')
+  await tapQuestion('是另一条')
+  expect([askedAll(post('saveFiles')).length, page.draft.photos.photos]).toEqual([1, []])
+})
+
+test('a case that does not come is not saved over', async () => {
+  answer(get('getDangerRecord'), () => ({ status: '1' }))
+  const { loading } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
+  expect([loading.ready, loading.refused]).toEqual([false, true])
+})
+
 test.each([
   ['协议,安全告知书', '1', '已接收', '已接收'],
   ['安全告知书', '0', '未接收', '未接收'],

@@ -16,7 +16,8 @@ function correction(id: string, fields: Field<CaseForm>[], named: (form: CaseFor
   const form = reactive<CaseForm>({})
   const loading = loadOnce(async () => {
     const record = await getDangerRecord(id)
-    if (!record) return
+    // saved over the case, an empty form would empty it
+    if (!record) return false
     Object.assign(form, formOf(record, fields))
     named(form)
   })
@@ -45,7 +46,8 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
 
   async function addDanger() {
     const params = { id, ...sentFields(fields, page.form) }
-    const answer = await http<string>({ method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params })
+    const what = { method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params } as const
+    const answer = await busy('正在提交...', 60_000, () => http<string>(what))
     const done = ok(answer, '1')
     if (done) returnTo('dangerManage')
     await notice(answer.t || wordsOf(answer) || (done ? '上报成功' : '上报失败，请重试!'))

@@ -108,7 +108,9 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
   }
   async function next() {
     if (!passes(gaps(), 'notice') || !(await draft.photos.arrived()) || !(await safety.photos.arrived())) return
-    if (!(await busy('隐患提交中...', 60_000, addDanger))) return
+    const { id } = draft
+    // the notice of a case that has gone out is no notice of the next
+    if (!(await busy('隐患提交中...', 60_000, addDanger))) return id === draft.id ? undefined : safety.renew()
     for (const one of [safety, draft]) one.recordFiled()
     for (const one of [safety, draft]) one.renew()
     void getDangerCount()

@@ -4,7 +4,7 @@ import { busy, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { taken, uriText } from '@/domain/danger/dangerRecord'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { fileOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Attachment, toMember } from '@/kit/photos/destinations'
@@ -71,14 +71,16 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       tailUrl: draft.id,
       ...ids,
     }
-    const make = () => http({ method: 'post', url: '/olvuHiddenDangerYJ/saveFiles', params, timeout: 15_000 })
-    return makeOnce(draft.form, {}, make, async () =>
-      (await getDangerRecordFiles(id)).some(file => file.tailUrl === draft.id) ? { t: undefined } : undefined,
-    )
+    const make = () =>
+      http<undefined>({ method: 'post', url: '/olvuHiddenDangerYJ/saveFiles', params, timeout: 15_000 })
+    const find = async () =>
+      (await getDangerRecordFiles(id)).some(file => file.tailUrl === draft.id) ? { t: undefined } : undefined
+    return fileOnce({ draft, name: '档案', make, find, files: ids })
   }
   async function saveFiles() {
     if (!passes([[!draft.photos.photos.length, '请先上传图片！']], 'bottom') || !(await draft.photos.arrived())) return
-    if (!taken(await busy('正在保存，请稍后...', 60_000, post))) return
+    const answer = await busy('正在保存，请稍后...', 60_000, post)
+    if (answer === undefined || !taken(answer)) return
     draft.renew()
     returnTo('dangerRecordDetails', { id })
   }

@@ -211,6 +211,28 @@ async function filled(open: (typeof forms)[number][2], item?: typeof tower) {
   return page
 }
 
+test.each(forms)('what is written over an %s report whose answer got lost is reported too', async (_, key, open) => {
+  const page = await filled(open, tower)
+  const { id } = page.draft
+  answer(key, (...call) => (risk[key](...call), silence()))
+  await page.next().catch(() => {})
+  answer(key, risk[key])
+  page.draft.form.recordRemarks = '吊车施工'
+  void page.next()
+  await settled()
+  expect(question()?.text).toContain('现在填写的是另一条记录吗？')
+  await tapQuestion('是另一条')
+  expect(page.draft).toMatchObject({ filed: false, form: { recordRemarks: '吊车施工', tower }, photos: { photos: [] } })
+  void page.draft.photos.take()
+  await settled()
+  if (question()) await tapQuestion('取消')
+  void page.next()
+  await vi.waitUntil(question, 2000)
+  const [second, first] = dangers(client.world).map(one => shown(client.world, one))
+  expect([first.id === id, first.recordRemarks, first.fxsbList?.length]).toEqual([true, '树高', 1])
+  expect([second.recordRemarks, second.fxsbList?.length]).toEqual(['吊车施工', 1])
+})
+
 test.each(forms)('an %s report that is refused in words is not filed, and keeps its draft', async (_, key, open) => {
   const page = await filled(open, tower)
   const { id } = page.draft

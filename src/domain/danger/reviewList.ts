@@ -48,11 +48,10 @@ const stepOf = (row: DangerRecord) => String(row.taskDefinitionKey ?? row.task?.
 /** What the owners have repaired needs no choices: one tap for all. Answers whether it was sent. */
 async function handle(ids: string) {
   if (!(await confirm('批量处理', '确定处理？'))) return false
-  const answer = await busy('正在处理，请稍后.....', 480_000, () =>
-    http({ method: 'get', url: '/dangerUpgrades/updateBatchDangerRecord', params: { ids }, timeout: 480_000 }),
-  )
-  taken(answer)
-  // also after a refusal: some of the records may have gone through
+  const what = { method: 'get', url: '/dangerUpgrades/updateBatchDangerRecord', params: { ids } } as const
+  const send = () => http({ ...what, timeout: 480_000 })
+  taken(await busy('正在处理，请稍后.....', 480_000, send).catch(() => {}))
+  // also after a refusal or without an answer: some of the records may have gone through
   return true
 }
 

@@ -6,8 +6,9 @@ import { goto, switchTo } from '@/core/screens'
 import { recordMark, riskPhotos } from '@/domain/danger/attachments'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { optionGroups } from '@/domain/review/optionGroups'
+import { decidedBefore } from '@/domain/review/shownRecord'
 import { recordTrail } from '@/domain/review/trail'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { carries, makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { wordsOf } from '@/kit/list/serverPage'
 import { dictList } from './assumed'
@@ -79,11 +80,6 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
     void loadLists()
   })
 
-  /** A step whose answer got lost has been taken when the case stands at another. */
-  async function movedOn() {
-    const now = await getDangerRecord(owner())
-    if (now && now.taskDefinitionKey !== key()) return { status: '1', t: undefined }
-  }
   async function updateStep() {
     const { id, dangerRecordType, taskDefinitionKey, dangerRange } = record.value
     const params = {
@@ -96,13 +92,21 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
       opinion: uriText(panel.opinion),
     }
     const send = () => http({ method: 'get', url: '/olvuHiddenDangerYJ/dangerAudit', params })
-    const answer = await busy('正在审核中,请稍等...', 60_000, () => makeOnce(attempt, {}, send, movedOn))
+    let changed = false
+    /** A step whose answer got lost has been taken when the case stands at another. */
+    async function movedOn({ fields: sent }: Sent) {
+      const now = await getDangerRecord(id)
+      if (!now || now.taskDefinitionKey === taskDefinitionKey) return
+      changed = !carries(sent, params, ...Object.keys(params))
+      return { status: '1', t: undefined }
+    }
+    const answer = await busy('正在审核中,请稍等...', 60_000, () => makeOnce(attempt, params, send, movedOn))
     if (!ok(answer, '1')) return showToastTop(wordsOf(answer) || '保存失败，请重试!')
     taken.value = true
     panel.opinion = ''
     panel.photos.clear()
     panel.voices.clear()
-    await notice('保存成功！')
+    await (changed ? decidedBefore() : notice('保存成功！'))
     await trail.done(record.value)
   }
   /** A case that was sent back is reported again, or was a false alarm. */

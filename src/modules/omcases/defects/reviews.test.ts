@@ -80,6 +80,18 @@ test('a step whose answer got lost is not sent again to decide the next one', as
   expect([askedAll(update).length, toasts().at(-1), ctrl.state.isShow]).toEqual([1, '保存成功！', false])
 })
 
+test('who decides otherwise after a lost answer learns that the step was taken', async () => {
+  const ctrl = await review('sunhao', '002')
+  const served = client.answers[update]
+  answer(update, (...call) => (served(...call), silence()))
+  choose(ctrl, '2')
+  ctrl.texts.opinion = '退回'
+  await tap(ctrl.hideBottom, '取消', '确定')
+  ctrl.texts.opinion = '退回，请补充照片'
+  await tap(ctrl.hideBottom, '取消', '确定')
+  expect([askedAll(update).length, question()?.text]).toEqual([1, '这一步已经办理，此后修改的意见没有提交。'])
+})
+
 test('the technician answers everything and may correct the report; a refusal keeps it all', async () => {
   expect((await review('liwei', '002')).state.isShow).toBe(false)
   const ctrl = await review('sunhao', '002')

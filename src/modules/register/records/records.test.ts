@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
 import { recordOf } from '../../../../demo/register/store'
 import {
   answer,
@@ -11,6 +12,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
@@ -120,6 +122,26 @@ test('a refused decision is told and keeps the form; without its record none is 
   await review('hazard-l-tq-002')
   expect([toasts(), shownScreen()]).toEqual([['审核失败：该记录不在待审核状态'], undefined])
   expect(recordOf(client.world, 'hazard', 'hazard-l-tq-002')?.reviewUser).toBe('u-sunhao')
+})
+
+test('a decision without an answer is not sent again unless the user says so', async () => {
+  signIn('wangfang')
+  const send = 'POST /bemrDangerRecord/shenheHazard'
+  goto('hazardShList')
+  goto('hazardSh', { item: { id: 'hazard-l-tq-002' } })
+  const { ctrl } = await opened(() => reviewCtrl({ ...screens.hazardSh.params, item: { id: 'hazard-l-tq-002' } }))
+  ctrl.form.actFlag = '1'
+  answer(send, silence)
+  const tap = async (button: string) => {
+    const saving = ctrl.tjshSave().catch(() => {})
+    await tapQuestion(button)
+    await saving
+  }
+  await ctrl.tjshSave().catch(() => {})
+  await tap('再次提交')
+  expect(askedAll(send)).toHaveLength(2)
+  await tap('返回列表')
+  expect([askedAll(send).length, shownScreen()?.name]).toEqual([2, 'hazardShList'])
 })
 
 test("the province's history of defects is asked for in a provincial deployment only", async () => {

@@ -4,6 +4,7 @@ import { busy, once, toast } from '@/core/feedback'
 import { http } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { taken } from '@/domain/danger/dangerRecord'
+import { decideOnce } from '@/domain/review/decideOnce'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -41,6 +42,8 @@ export function reviewCtrl(params: ReviewParams) {
   const form = reactive<Decision>({ actFlag: '', reviewComment: '' })
   guardUnsaved(() => form)
 
+  const decide = decideOnce(() => returnTo(params.list))
+
   const tjshSave = once(async () => {
     const { record } = detail.state
     if (!passes(gaps(fields, form), 'notice') || !record) return
@@ -52,10 +55,9 @@ export function reviewCtrl(params: ReviewParams) {
       [grade]: record[grade],
       ...form,
     }
-    const answer = await busy('提交中...', 10_000, () =>
-      http({ method: 'post', ...at(params, operation), params: decision, headers: { Accept: '*' } }),
-    )
-    if (!taken(answer)) return
+    const send = () => http({ method: 'post', ...at(params, operation), params: decision, headers: { Accept: '*' } })
+    const answer = await decide(() => busy('提交中...', 10_000, send))
+    if (answer === undefined || !taken(answer)) return
     toast('审核成功!', 'bottom')
     returnTo(params.list)
   })

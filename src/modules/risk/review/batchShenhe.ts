@@ -8,6 +8,7 @@ import { returnTo } from '@/core/screens'
 import { taken } from '@/domain/danger/dangerRecord'
 import type { BatchParams } from '@/domain/danger/batch'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { decideOnce } from '@/domain/review/decideOnce'
 import { optionGroups } from '@/domain/review/optionGroups'
 import { failedRepair, flag, upgradedGroups } from './steps'
 
@@ -24,6 +25,8 @@ export function batchShenheCtrl({ item, type, page }: BatchParams) {
       : upgradedGroups.review({ id: '' })
   const loading = loadOnce(() => groups.load(codes))
 
+  const decide = decideOnce(() => returnTo(page))
+
   const sumbit = once(async () => {
     if (!groups.canSub) return void notice('还有未选择的项...')
     const chosen = groups.getValue()
@@ -37,7 +40,8 @@ export function batchShenheCtrl({ item, type, page }: BatchParams) {
     }
     if (!(await confirm('批量处理', '确定处理？'))) return
     const what = { method: 'get', url: '/dangerUpgrades/updateBatchDangerRecord', params, timeout: 480_000 } as const
-    if (taken(await busy('正在审核，请稍后.....', 480_000, () => http(what)))) returnTo(page)
+    const answer = await decide(() => busy('正在审核，请稍后.....', 480_000, () => http(what)))
+    if (answer !== undefined && taken(answer)) returnTo(page)
   })
   return { groups, leftover, loading, sumbit }
 }

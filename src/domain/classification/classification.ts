@@ -187,7 +187,7 @@ export async function classifyByWords(chosen: Classification, words: string, dan
   if (!words) return notice('请输入搜索关键字...')
   const depth = Number(setting('danger_tier'))
   const params = { name: uriText(words), dangerType: dangerType as string }
-  const entries = await httpBare<Entry[]>({ method: 'get', url: '/danger/findFXSBList', params })
+  const entries = await loading(() => httpBare<Entry[]>({ method: 'get', url: '/danger/findFXSBList', params }))
   if (!Array.isArray(entries)) return
   const label = (one: Entry) => (depth === 2 ? one.typeName : one.name) ?? one.facilitiesName ?? ''
   const entry = await pick('', entries, label)

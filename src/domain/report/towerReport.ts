@@ -109,10 +109,12 @@ export function towerReport<Form extends { tower?: ReportTower }>({
 
   return Object.assign(state, {
     async chooseTower() {
-      // who found none may have walked on since
       if (!state.nearTower.length) await busy('正在查找附近杆塔...', 60_000, nearby.again)
-      if (!state.nearTower.length) return showToastTop('附近没有杆塔！')
-      take(await pick(title, state.nearTower, label))
+      const near = state.nearTower
+      if (!near.length) return showToastTop('附近没有杆塔！')
+      // who looks again, for his next report say, may have walked on
+      state.nearTower = []
+      take(await pick(title, near, label))
     },
     async chooseAllTower() {
       if (!mine.ready) await busy('加载中', 60_000, mine.again)

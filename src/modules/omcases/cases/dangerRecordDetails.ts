@@ -33,9 +33,12 @@ function part<R>(load: () => Promise<R[]>) {
 export function dangerRecordDetailsCtrl(params: CaseParams) {
   const id = params.id ?? params.item
   const record = shallowRef<Case>({ id })
+  let shown = false
   const found = loadOnce(async () => {
     const known = await getDangerRecord(id)
-    if (!known) return false
+    // asked for again, an answer without it leaves the case, and what is being written on it, in sight
+    if (!known) return shown
+    shown = true
     record.value = known
     void types.state.again()
   })

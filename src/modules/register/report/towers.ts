@@ -38,9 +38,11 @@ export function towerPickers(server: Server, lineId?: string) {
   return {
     listed: () => pickOne({ title: '选择杆塔', placeholder: '输入杆塔号查找', pages: loadTower, label: towerText }),
     async nearest() {
-      // who found none may have walked on since
       if (!near.length) await busy('正在查找附近杆塔...', 60_000, nearby.again)
-      return near.length ? pick('附近杆塔', near, towerText) : void showToastTop('附近没有杆塔！')
+      const found = near
+      // who looks again, for his next report say, may have walked on
+      near = []
+      return found.length ? pick('附近杆塔', found, towerText) : void showToastTop('附近没有杆塔！')
     },
   }
 }

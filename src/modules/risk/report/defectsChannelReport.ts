@@ -61,6 +61,7 @@ export function defectsChannelReportCtrl({ item }: { item: ReportChannel }) {
     const params = { channelId: item.id }
     const answer = await http<ChannelTower[]>({ method: 'get', url: '/channel/findChannelTower', params })
     state.channelTower = asList(answer.t)
+    return state.channelTower.length > 0
   })
 
   async function addDanger() {

@@ -56,7 +56,7 @@ const usual = {
     success: null,
     done: '保存成功！',
     listed: ({ jckyid, towerId, deptId }) => listedCrossings('listRecode', { jckyid: jckyid || null, towerId, deptId }),
-    subject,
+    subject: [...subject, 'surveydate'],
     // a first measurement has also entered its crossing in the ledger
     ids: ['id', 'jckyid'],
   },

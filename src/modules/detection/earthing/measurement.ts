@@ -127,6 +127,7 @@ export function addDetectionClresistanceCtrl({ jdItem }: { jdItem?: TowerPrefill
       success: answer => !!answer.t,
       done: '保存成功！',
       listed: ({ towerId }) => firstRows(`${family}/list`, { type: '1', sortType: '1', towerId }),
+      subject: ['towerId', 'examineTime'],
     },
     failed: {
       xmCode: 'GPJDDZCL',

@@ -77,7 +77,7 @@ export interface Save<R> {
   refused?(answer: SaveAnswer): unknown
   /** The stored records among which one would be whose answer got lost; it is known by the form's fields. */
   listed?(sent: R): Promise<R[]>
-  /** The members that say what is measured, when the tower alone does not. */
+  /** The members that say what is measured and when, as far as the form knows; without them, the tower alone. */
   subject?: readonly Member<R>[]
   /** Those that the server fills when it makes a record, when not `id` alone. */
   ids?: readonly Member<R>[]

@@ -27,13 +27,16 @@ function isSame<R>(fields: readonly Field<R>[], listed: R, sent: R): boolean {
   })
 }
 
+/** What a record is about, as it is compared: a time is known by its day. */
+const about = (value: unknown) => textOf(value).replace(/^(\d{4}-\d\d-\d\d) .*/, '$1')
+
 /**
  * The ids that the server has given to `sent`, a new record that got no answer, so that `record` corrects it. Nothing
  * when it has not arrived, or the form has gone on to something else, which must not take its place.
  */
 export async function idsOfSent<R extends Detection>({ parts, save }: FormTable<R>, sent: R, record: R) {
   const { subject = ['towerId'], ids = ['id'] } = save
-  if (subject.some(key => textOf(sent[key as keyof R]) !== textOf(record[key as keyof R]))) return
+  if (subject.some(key => about(sent[key as keyof R]) !== about(record[key as keyof R]))) return
   // a second detection of the same thing on the same day may differ in nothing but its readings and photos
   const fields = parts.flatMap(({ fields, photo }) => (photo ? [...fields, { key: photo, label: '' }] : fields))
   const made = sent.id ? sent : (await save.listed?.(sent))?.find(row => isSame(fields, row, sent))

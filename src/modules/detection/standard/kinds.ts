@@ -86,6 +86,7 @@ export const zeroValue: StandardKind = {
       photo: 'imgUrl',
     },
   ],
+  subject: ['phase', 'jyzNum'],
   ...passOrFail,
   conditions: [towerNo, passed],
   orderBy: byName,
@@ -190,6 +191,7 @@ export const hydrophobicity: StandardKind = {
       photo: 'imgUrl',
     },
   ],
+  subject: ['xb', 'jcwz'],
   failed: record => record.yxjy !== '01',
   result: record => record.yxjyStr,
   conditions: [
@@ -235,6 +237,7 @@ export const walking: StandardKind = {
     ),
   ],
   withoutNearby: true,
+  subject: ['endTowerId'],
   ...passOrFail,
   conditions: [{ key: 'phase', label: '相别', dict: 'OLVU_PHASE', encode: 'escape' }, passed],
   orderBy: byName,

@@ -81,6 +81,9 @@ export interface StandardKind {
   /** After a save the form goes back to where it was opened, not to the list. */
   goesBack?: boolean
 
+  /** What tells apart the records that one tower may get on one day. */
+  subject?: readonly Key[]
+
   // ---- the list
   /** The conditions that only this kind has. */
   conditions: Condition[]

@@ -187,13 +187,14 @@ describe('saving', () => {
 
     answer('POST /olvuDetectionLzjc/save', save)
     const again = await open('Lzjc', at('003'))
-    enter(again.field('jyzNum'), again.record, '3')
+    again.record.isGood = '0'
     await again.save()
-    expect(stored('LZJC').map(one => one.record.jyzNum)).toEqual(['3'])
+    expect(stored('LZJC').map(one => one.record.isGood)).toEqual(['0'])
   })
 
   test.each([
     ['has arrived, and the form has gone on to another tower', true, { towerId: 'l-qd-004' }],
+    ['has arrived, and the tower is visited again on another day', true, { detectDate: '2027-01-05' }],
     ['has not arrived, and the tower has one of that day with another reading', false, {}],
   ])('no record is overwritten when a save without an answer %s', async (_, arrives, change) => {
     async function dig(depth: string) {

@@ -64,6 +64,7 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
       done: '保存成功！',
       refused: () => alert('保存失败，请重新提交！', ''),
       listed,
+      subject: ['towerId', 'detectDate', ...(kind.subject ?? [])],
     },
     failed: { xmCode: kind.code, when: (record, answer) => String(answer.params) !== '1' && !!kind.failed?.(record) },
     leave: kind.goesBack ? back : toList,

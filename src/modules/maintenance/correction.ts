@@ -21,6 +21,7 @@ export async function correctText(text: Business, max: number, send: (text: Busi
     return false
   }
   const answer = await loading(() => send({ ...text, businessContent: typed }))
-  toast(answer.flag ?? '', 'bottom')
-  return ok(answer, '0')
+  const done = ok(answer, '0')
+  toast(answer.flag || (done ? '修改成功' : '修改失败'), 'bottom')
+  return done
 }

@@ -106,7 +106,7 @@ export function wireRecord(item: WireItem) {
   async function load() {
     const answer = await workJdxForm(item)
     if (!ok(answer, '0') || !answer.t) {
-      if (here()) void confirm('提示信息', answer.flag ?? '').then(goHome)
+      if (here()) void confirm('提示信息', answer.flag || '未获取到该记录!').then(goHome)
       return false
     }
     const { workTaskListGroundwire: loaded, newestPacketHisList } = (offered.value = answer.t)

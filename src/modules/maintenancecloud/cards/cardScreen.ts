@@ -89,7 +89,10 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (groupTaskId !== card().groupTaskId) for (const key of signatures) card()[key] = undefined
     if (kind.signers) card()[kind.signers.key] = []
     Object.assign(card(), { groupTaskId, lineId, lineName, deptId, deptName, writeDate: getNowFormatDate() })
-    await loading(() => form!.takeTask(card(), task))
+    await loading(() => form!.takeTask(card(), task)).catch(failure => {
+      noPeople()
+      throw failure
+    })
   }
 
   async function signAs(signer: Signer) {

@@ -156,6 +156,13 @@ test("a colleague's card of the same number is not taken for the one whose answe
   expect(posted('saveTrainingCard').id).toBeUndefined()
 })
 
+test('people who got lost on their way are said to be missing', async () => {
+  answer(key('trainingUser'), silence)
+  const screen = await open(() => trainingFormCtrl({}))
+  await chooseTask(screen).catch(() => {})
+  expect(toasts()).toContain('未取得任务的人员，请重新选择工作任务!')
+})
+
 test("a single team's card takes its people from the task, and its risks from the task's catalogue", async () => {
   const screen = await open(() => workSafetyFormCtrl({}))
   const [own, others] = screen.kind.rows

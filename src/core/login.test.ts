@@ -23,6 +23,7 @@ import { currentHeaders } from './http'
 import { setInstallation } from './installation'
 import { locals, setting, storedList } from './locals'
 import { loginCtrl } from './login'
+import { isOffLine } from './offlineMode'
 import { isLogin } from './session'
 import { onSession } from './start'
 
@@ -190,6 +191,13 @@ test.each(['wangfang', 'liwei'])('a login after a session of %s that had no logo
   await ctrl.login()
   expect([context.user.id, context.firstNode, storedList('searchHistoryList')]).toEqual(['u-liwei', undefined, []])
   expect(begin).toHaveBeenCalledOnce()
+})
+
+test('who logs in again while offline mode is on is online again', async () => {
+  signIn('liwei')
+  locals.setObject('u-liwei_settings', { isOffLine: true })
+  await (await open()).login()
+  expect([shownScreen()?.name, isOffLine()]).toEqual(['index', false])
 })
 
 test("without his roles the user gets in, is told, and has none of the last user's", async () => {

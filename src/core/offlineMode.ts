@@ -30,9 +30,14 @@ export function centerOffLine() {
   // the offer may have been made on the way to this very screen
   if (currentScreen() !== 'offlineIndex') goto('offlineIndex')
 }
-export async function quitOffLine() {
+function goOnline() {
   save(false)
   switched(false)
+}
+/** Who has just logged in has a network: with the mode still on, nothing of his would go up, and no address be known. */
+export const endOffLine = () => void (isOffLine() && goOnline())
+export async function quitOffLine() {
+  goOnline()
   clearCache()
   // the home asks for its menus again when they cannot be had now
   await getMenuData().catch(() => {})

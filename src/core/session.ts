@@ -19,6 +19,7 @@ import {
   useCredentials,
 } from './http'
 import { locals, saveSetting, setting, type StoredKey, storedList } from './locals'
+import { endOffLine } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
 import { goto } from './screens'
 import { getAppSetting } from './settings'
@@ -140,6 +141,7 @@ export async function loadRoles() {
 /** Prepares the session after a login and opens the home; only the roles and the patrol model are waited for. */
 export async function loginTail(road: 'password' | 'face') {
   for (const key of tabKeys) locals.empty(key as StoredKey)
+  endOffLine()
   void initTakePhotoSetting().catch(() => {})
   const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
   saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')

@@ -99,7 +99,7 @@ const clipStep = (file: VisitFile): FileStep => ({
   accepted: 'status0',
   strikeOff: answer => markVisitFileSent(file.id, idIn(answer ?? '')),
   failed(trouble, failure) {
-    const why = trouble === 'missing' ? whyNotSent(failure) : undefined
+    const why = trouble === 'refused' ? undefined : whyNotSent(failure)
     if (trouble !== 'cancelled') toast(why ?? '网络不稳定，录像上传失败!', 'bottom')
     return 'stop'
   },

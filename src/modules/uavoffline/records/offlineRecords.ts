@@ -1,5 +1,5 @@
 import { context, isProvincial } from '@/core/context'
-import { alert, confirm, loading, showToastTop } from '@/core/feedback'
+import { alert, confirm, showToastTop } from '@/core/feedback'
 import { cloudUrl } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
@@ -78,7 +78,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     // what an earlier run has left behind needs no flight to travel with
     const onlyFollowUps = !screen.list.rows.length && (await followUps.count()) > 0
     if (!chosen.length && !onlyFollowUps) return alert(title, '请选择需要上传的巡视记录？')
-    const base = await loading(pictureBase)
+    const base = await pictureBase()
     if (!(await confirm(title, '确定进行数据上传吗？'))) return
     if (!(await upload(chosen, { kind: 2, base }))) return screen.list.list.renew()
     try {

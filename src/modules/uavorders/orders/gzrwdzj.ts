@@ -34,7 +34,7 @@ const dates: Field<End>[] = [
 
 /** Ends a permitted order: the signature is stored first, and the end names its path. */
 export function gzrwdzjCtrl(params: EndParams) {
-  const { id, edition, item = {} } = params
+  const { id, status, edition, item = {} } = params
   const province = edition === 'province'
   const server = orderRequests(params)
   const form = reactive<End>({ actualStartTime: '', actualEndTime: '', systemState: '', signature: '' })
@@ -51,6 +51,13 @@ export function gzrwdzjCtrl(params: EndParams) {
     if (ok(stored, 0) && stored.t) return stored.t
     toast('保存签名失败!', 'middle')
   }
+  /** An end has gone out and got no answer: the order may have ended, and would refuse a second one. */
+  let unanswered = false
+  const hasEnded = async () => String((await server.order(id, status))?.[0]?.status) === '05'
+  function leave() {
+    if (onCloud(params)) say('终结成功')
+    returnTo(editions[edition].list)
+  }
   function tellRefusal(answer: string) {
     if (onCloud(params)) say(answer === '2' ? '工单下日计划未全部终结,不可终结!' : '终结失败')
     else if (province) void alert('温馨提示', '终结失败')
@@ -61,11 +68,13 @@ export function gzrwdzjCtrl(params: EndParams) {
     if (!passes(gaps(fields, form), say)) return
     if (!form.signature) return void alert('请先签名!', '')
     await busy('签名提交中,请稍候...', Infinity, async () => {
+      if (unanswered && (await hasEnded())) return leave()
       const picPath = await storeSignature()
       if (!picPath) return
       const { actualStartTime, actualEndTime } = form
       const systemState = province ? componentText(form.systemState) : form.systemState
       const createBy = context.user.id
+      unanswered = true
       const answer = await server.end({
         id,
         workArrangementId: '1',
@@ -75,9 +84,9 @@ export function gzrwdzjCtrl(params: EndParams) {
         picPath,
         createBy,
       })
+      unanswered = false
       if (answer !== '1') return tellRefusal(answer)
-      if (onCloud(params)) say('终结成功')
-      returnTo(editions[edition].list)
+      leave()
     })
   })
   return { form, fields, dzqm }

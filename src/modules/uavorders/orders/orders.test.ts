@@ -241,6 +241,25 @@ test('a change of towers is sent in the order of ticking, stays when refused, an
   expect(noticed()).toBe('工单仅允许变更一次！')
 })
 
+test.each([
+  ['as it was', '', undefined],
+  ['another by now', '改', '上次提交的变更已经保存，不含之后的修改。'],
+])('a change whose answer got lost is not sent again: %s', async (_what, changeDescription, told) => {
+  const item = orderOf(client.world, true, 'cloud-order-4')!
+  const { form, submit } = await open(() => provinceChangeWorkTaskCtrl({ item: { ...item }, changeType: 1 }), '1')
+  form.planEndDate = '2027-01-09'
+  const change = client.cloudAnswers[`POST ${cloud}/changeWorkTask`]
+  answer(`POST ${cloud}/changeWorkTask`, (...sent) => (change(...sent), silence()))
+  await confirmed(submit)
+  Object.assign(form, { changeDescription })
+  await confirmed(submit)
+  expect([askedAll(`POST ${cloud}/changeWorkTask`).length, question()?.text, shownScreen()?.name]).toEqual([
+    1,
+    told,
+    'provinceGzrwdlistDangerRecord',
+  ])
+})
+
 const signature = 'data:image/png;base64,c2lnbg=='
 const dates = { actualStartTime: '2026-12-02', actualEndTime: '2026-12-01' }
 const ending = (edition: Edition, provincial: string) =>
@@ -298,3 +317,16 @@ test.each<[Edition, string, string, () => unknown, string]>([
     expect(shownScreen()?.name).toMatch(/zrwdlistDangerRecord$/)
   },
 )
+
+test.each<[Edition, string]>([
+  ['city', `GET ${main}/appgzrwdzj`],
+  ['province', `GET ${cloud}/appgzrwdzj`],
+])('an order of the %s that has ended although the answer got lost does not refuse its end', async (edition, key) => {
+  const { form, dzqm } = await ending(edition, edition === 'province' ? '1' : '')
+  const end = client.answers[key] ?? client.cloudAnswers[key]
+  answer(key, (...sent) => (end(...sent), silence()))
+  Object.assign(form, edition === 'province' && dates, { signature })
+  await dzqm().catch(() => {})
+  await dzqm()
+  expect([askedAll(key).length, shownScreen()?.name]).toEqual([1, expect.stringMatching(/zrwdlistDangerRecord$/)])
+})

@@ -135,6 +135,14 @@ test('a sheet whose answer got lost is not made twice, also after a refusal', as
   expect(recordSheets(client.world).map(sheet => sheet.flights)).toEqual(['3', '2'])
 })
 
+test('a sheet that was begun without signal gets its number before it is sent', async () => {
+  client.network = 'none'
+  const form = await openForm()
+  client.network = 'wifi'
+  await form.sumbit()
+  expect(asked(save)!.recordCode).toMatch(/^JL/)
+})
+
 test('an edited sheet keeps its number, towers and pictures, and a new photo joins them', async () => {
   const item = { ...recordSheets(client.world)[0], arrRecordPics: '/old/1.jpg,/old/2.jpg' }
   const form = await openForm(item)

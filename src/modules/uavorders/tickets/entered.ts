@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
-import type { DictItem } from '@/core/helpers'
 import { pickDate } from '@/kit/dates/pickDate'
 import type { Field } from '@/kit/form/fields'
 import type { Entered, Key, Kind } from './kinds'
+import { permitModes } from './requests'
 
 export const labels: Record<Key, string> = {
   actComment: '审核意见',
@@ -25,7 +25,7 @@ export const nothingEntered = () => Object.fromEntries(Object.keys(labels).map(k
 export const presetOf = (key: Key) => (key === 'permitUser' ? context.user.empName : getNowFormatDate())
 
 /** How each is filled; `mayPick` is asked before a day is. */
-export function fieldOf(key: Key, kind: Kind, modes: DictItem[], mayPick: () => Promise<boolean>): Field<Entered> {
+export function fieldOf(key: Key, kind: Kind, mayPick: () => Promise<boolean>): Field<Entered> {
   const field = { key, label: labels[key] }
   async function choose(entered: Entered) {
     if (!(await mayPick())) return
@@ -34,7 +34,7 @@ export function fieldOf(key: Key, kind: Kind, modes: DictItem[], mayPick: () => 
   }
   switch (key) {
     case 'premitMode':
-      return { ...field, type: 'radio', items: modes, readonly: !modes.length }
+      return { ...field, type: 'radio', dict: permitModes }
     case 'permitTimeStr':
     case 'actualStartStr':
       return { ...field, readonly: true }

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
-import { asList } from '@/core/locals'
+import { dictionaries } from '@/kit/form/dictionaries'
 import type { AssumedTicketMembers } from './assumed'
 
 export interface TicketRow extends AssumedTicketMembers {
@@ -23,10 +23,10 @@ export const post = <T>(url: string, params?: Params) => http<T>({ method: 'post
 
 export const waitingForMe = () => ({ type: '1', currUser: context.user.loginName, currUserId: context.user.id })
 
-export async function permitModes() {
-  const answer = await post<DictItem[]>('/uav/persionList')
-  return ok(answer, '0') ? asList(answer.t) : []
-}
+export const permitModes = dictionaries(async url => {
+  const answer = await post<DictItem[]>(url)
+  return ok(answer, '0') ? answer.t : undefined
+})('/uav/persionList')
 
 /** Answers the stored picture's path and its file name, joined by a comma. */
 export const signaturePicApp = (base64Str: string) =>

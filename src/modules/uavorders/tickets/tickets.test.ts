@@ -11,13 +11,14 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapQuestion,
   toasts,
 } from '../../../../test/client'
 import { forgetUser } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
-import { fill } from '@/kit/form/fields'
+import { fill, itemsOf } from '@/kit/form/fields'
 import { type Signing, signing } from '@/kit/signature/signing'
 import type { WorkType } from './kinds'
 import { allWorkTicketListCtrl, jobTicketListCtrl, ticketListCtrl } from './lists'
@@ -208,6 +209,16 @@ test('the pad: empty it stays, refused it hands nothing back, and only the user 
   void ctrl.sign()
   pad().cleared!()
   expect(ctrl.signatures.value).toMatchObject({ signPath: '', signName: '' })
+})
+
+test('permit modes that did not come are asked for again', async () => {
+  signIn('sunhao')
+  const modes = 'POST /uav/persionList'
+  const works = client.answers[modes]
+  answer(modes, silence)
+  const [mode] = (await open(1, 'permit')).blocks.value[0].fields
+  answer(modes, works)
+  expect(await itemsOf(mode)).toHaveLength(3)
 })
 
 test('a day is picked after "否" too, and each picker keeps its own', async () => {

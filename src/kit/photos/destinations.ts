@@ -170,10 +170,10 @@ function attended<T extends Attachment>(
   async function transfer(one: T, signal?: AbortSignal) {
     failures.delete(one)
     try {
-      const there = one.unsure && listed && (await alreadyThere(listed, one.file))
+      const there = one.unsure && listed ? await alreadyThere(listed, one.file) : undefined
       if (listed) one.unsure = true
       const index = all().indexOf(one)
-      const answer = there || (await upload({ ...where, accepted, signal, file: one.file, fields: fields(one, index) }))
+      const answer = there ?? (await upload({ ...where, accepted, signal, file: one.file, fields: fields(one, index) }))
       // nobody writes the answer down any more: the file stays for the draft that names it
       if (!open || !all().includes(one)) return true
       Object.assign(one, took(answer), { sent: true })

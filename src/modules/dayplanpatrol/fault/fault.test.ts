@@ -199,6 +199,21 @@ describe('the form', () => {
     expect(order().fList.map(photo => photo.fileName)).toEqual(['巡视图片一', '巡视图片二', '巡视图片三'])
   })
 
+  test('a photo whose answer got lost is not sent twice, also after a restart', async () => {
+    const taking = client.answers[upload]
+    answer(upload, (...call) => {
+      taking(...call)
+      answer(upload, taking)
+      return silence()
+    })
+    const first = await openForm()
+    await first.shoot(2)
+    await first.next('1')
+    await first.leave()
+    await (await openForm()).next('1')
+    expect([askedAll(upload).length, order().fList.length, client.files.size]).toEqual([2, 2, 0])
+  })
+
   test('a refused save says why and stays; its photos count for the next', async () => {
     answer(save, () => no('单据已撤回'))
     const form = await openForm()

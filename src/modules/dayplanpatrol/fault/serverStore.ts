@@ -1,5 +1,5 @@
 import { busy, showToastTop } from '@/core/feedback'
-import { http, ok, type Params } from '@/core/http'
+import { http, ok, type Params, type Request } from '@/core/http'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { onServer } from '@/kit/record/storedFiles'
 import { type FaultOrder, type FaultStore, type OrderDetail, photoName } from './records'
@@ -7,11 +7,11 @@ import { type FaultOrder, type FaultStore, type OrderDetail, photoName } from '.
 const headers = { Accept: '*' }
 export const post = (url: string, params: Params) => http({ method: 'post', url, params, headers })
 
+const detailOf = (id: string): Request => ({ method: 'get', url: '/faultPatrol/getDetail', params: { id }, headers })
+
 export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: FaultOrder): FaultStore => ({
   async load() {
-    const answer = await busy('加载中...', 10_000, () =>
-      http<OrderDetail | undefined>({ method: 'get', url: '/faultPatrol/getDetail', params: { id }, headers }),
-    )
+    const answer = await busy('加载中...', 10_000, () => http<OrderDetail | undefined>(detailOf(id)))
     if (!ok(answer, '1') || !answer.t) return
     const { fList, ptList, towers, sectionName, ...order } = answer.t
     return {
@@ -45,6 +45,7 @@ export const serverStore = ({ id, patrolNo, patrolStatus, faultRegister }: Fault
       url: '/faultPatrol/upload',
       accepted: 'unrefused',
       fields: (_photo, index) => ({ faultId: id, imgName: photoName(index), patrolNo, patrolStatus }),
+      listed: detailOf(id),
     },
     remove: id => post('/faultPatrol/deletePic', { id }),
   },

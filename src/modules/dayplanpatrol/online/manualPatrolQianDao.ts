@@ -1,5 +1,5 @@
 import { once, showToastTop } from '@/core/feedback'
-import { http } from '@/core/http'
+import { http, refusedInWords } from '@/core/http'
 import { getPosition } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { confirmTowerCheck } from '@/domain/towerCheck/towerCheck'
@@ -82,8 +82,9 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
     tower,
     clips,
     xiugaiRemark: once(async () => {
-      await http({ method: 'post', url: '/xunshi/xiugaiRemark', params: { opid: tower.opId, remark: state.remark } })
-      showToastTop('修改巡视备注信息成功！')
+      const params = { opid: tower.opId, remark: state.remark }
+      const refusal = refusedInWords(await http({ method: 'post', url: '/xunshi/xiugaiRemark', params }))
+      showToastTop(refusal ?? '修改巡视备注信息成功！')
     }),
     gotoDefectsReport() {
       reporting = true

@@ -86,6 +86,25 @@ test('a photo deleted while it goes up does not stay on the server', async () =>
   expect([list.photos.length, client.files.size]).toEqual([0, 0])
 })
 
+test('a photo that arrives after its form has gone on or ended offers nothing any more', async () => {
+  holdUploads()
+  const taken = vi.fn()
+  const to = toRecord({ ...target, owner: () => 'r1', when: 'now', remove })
+  const { ctrl: list, leave } = openScreen(() => photoList({ to, taken }))
+  const shootThen = async (name: string, then: () => unknown) => {
+    void list.take()
+    await settled()
+    then()
+    arrive.get(name)!()
+    await settled()
+  }
+  await shootThen('1.jpg', () => {})
+  expect(taken).toHaveBeenCalledOnce()
+  await shootThen('2.jpg', list.clear)
+  await shootThen('3.jpg', leave)
+  expect(taken).toHaveBeenCalledOnce()
+})
+
 test('one that the server did not get stays, is shown as failed, and goes up when asked again', async () => {
   answer(upload, () => new Reply(500))
   const list = open()

@@ -70,6 +70,24 @@ test('towers of several lines are kept in the order of their ticks, and the last
   expect(sheet).toMatchObject({ planJobId: 'ticket-3-sign', checkTowerIds: [], checkLineIds: [] })
 })
 
+test('the lines of a job that come after its choice was closed leave the sheet alone', async () => {
+  const sheet = (await openForm()).draft.form
+  const lines = 'POST /uav/recordJobLineList'
+  const works = client.answers[lines]
+  let arrive = () => {}
+  answer(lines, (...call) => new Promise(resolve => (arrive = () => resolve(works(...call)))))
+  const { leave } = openScreen(() => towerChoice({ sheet, jobCode: jobCodeOf('sign') }))
+  await settled()
+  leave()
+  answer(lines, works)
+  const { towers, lines: found, ...choice } = await openChoice(sheet, jobCodeOf('audit0'))
+  await choice.getLineTower(found.rows[0])
+  choice.selectOne(towers.rows[0], true)
+  arrive()
+  await settled()
+  expect(sheet).toMatchObject({ planJobId: 'ticket-3-audit0', checkTowerIds: ['l-tq-001'] })
+})
+
 test('a job is found by its number, letter case as typed, and the towers are summed up', async () => {
   const { draft, sections } = await openForm()
   void fill((sections[0].fields as Field<Sheet>[])[1], draft.form)

@@ -1,4 +1,4 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, onScopeDispose, reactive, shallowRef } from 'vue'
 import { pagedList } from '@/kit/list/pagedList'
 import { whenTyped } from '@/kit/list/whenTyped'
 import { type JobLine, jobLinesPage, type LineTower, type Sheet, towersPage } from './requests'
@@ -10,6 +10,8 @@ export interface ChoiceFor {
 
 /** The lines of a job ticket, and the towers of the one that is opened. Each tick goes into the sheet at once. */
 export function towerChoice({ sheet, jobCode }: ChoiceFor) {
+  let open = true
+  onScopeDispose(() => (open = false))
   const search = reactive({ lineName: '', towerNo: '' })
   const line = shallowRef<JobLine>()
   const lines = pagedList(pageNo => jobLinesPage(pageNo, jobCode, search.lineName), { renewed: takeJob })
@@ -22,7 +24,8 @@ export function towerChoice({ sheet, jobCode }: ChoiceFor) {
 
   /** It is the job's first line that says which job it is, who leads it and who permits it. */
   function takeJob([first]: JobLine[]) {
-    if (!first) return
+    // once the choice is closed, the sheet may be about another job
+    if (!open || !first) return
     // the towers of another job were not flown for this one
     if (sheet.jobCode && sheet.jobCode !== jobCode)
       Object.assign(sheet, { checkTowerIds: [], checkLineIds: [], lineId: '', lineName: '' })

@@ -2,7 +2,7 @@ import { isProvincial } from '@/core/context'
 import { fetchFile, lastPart } from '@/core/downloads'
 import { alert, busy, confirm, loading, notice, pick, showToastTop } from '@/core/feedback'
 import { callphone } from '@/core/helpers'
-import { type Answer, jxHttp, ok } from '@/core/http'
+import { type Answer, jxHttp, ok, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { utils } from '@/core/position'
 import { getAppSetting } from '@/core/settings'
@@ -21,8 +21,13 @@ const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>
   async run() {
     if (!(await agrees('飞行申请', '是否申请离线飞行?'))) return
     if (String(plan.status) !== '0') return notice('不可重复申请！')
-    const answer = await applying(send)
-    if (answer === undefined) return alert('离线申请', '申请失败，请稍后尝试重新上传')
+    const answer = await applying(send).catch(failure => {
+      if (!(failure instanceof RequestFailed)) throw failure
+      return 'told' as const
+    })
+    if (answer === undefined) void alert('离线申请', '申请失败，请稍后尝试重新上传')
+    // it may have arrived all the same: the list anew shows how the plan stands
+    if (answer === undefined || answer === 'told') return true
     showToastTop(ok(answer, '0') ? '申请离线飞行成功!' : '申请离线飞行失败!')
     return ok(answer, '0')
   },

@@ -132,6 +132,19 @@ test('an application that the cloud refuses, or does not answer, says so', async
   expect([toasts(), question()?.text]).toEqual([['申请离线飞行失败!'], '申请失败，请稍后尝试重新上传'])
 })
 
+test.each<[PlanList, string]>([
+  ['flightPlan', 'POST /flightTaskDay/saveTaskDayConfirm'],
+  ['provinceFlightPlan', `POST ${cloud}/uploadTaskDayConfirm`],
+])('%s: an application whose answer got lost is not made twice', async (list, url) => {
+  const screen = await open(list)
+  const works = client.answers[url] ?? client.cloudAnswers[url]
+  answer(url, (...call) => (works(...call), silence()))
+  await tap(screen.actions(screen.rows[0]), '离线飞行', '是')
+  if (question()) await tapQuestion('确定')
+  await tap(screen.actions(screen.rows[0]), '离线飞行', '是')
+  expect([askedAll(url).length, feedback.overlays.at(-1)!.text]).toEqual([1, '不可重复申请！'])
+})
+
 test.each([
   ['0', '空域终结成功!', 2],
   ['2', '空域未批准,无法终结!', 2],

@@ -1,4 +1,4 @@
-import { openPopup } from '@/core/feedback'
+import { loading, openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type DangerRecord, kindName, taken, uriText } from '@/domain/danger/dangerRecord'
@@ -6,12 +6,15 @@ import { addressOf } from '@/kit/record/storedFiles'
 import { shareCard } from '@/plugins/share'
 
 /** Lets the user put the description of a record right. */
-export async function showPopup(record: DangerRecord) {
-  const props = { text: record.recordRemarks ?? '' }
+export async function showPopup(record: DangerRecord, typed = record.recordRemarks ?? ''): Promise<void> {
+  const props = { text: typed }
   const text = await openPopup<string>(() => import('./DescriptionSheet.vue'), props)
   if (!text) return
   const params = { id: record.id, recordRemarks: uriText(text) }
-  if (taken(await http({ method: 'get', url: '/danger/updateRecordRemarks', params }))) record.recordRemarks = text
+  const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
+  // what did not arrive is there for another try
+  if (!(await loading(save).then(taken, () => false))) return showPopup(record, text)
+  record.recordRemarks = text
 }
 
 /** Sends a card of the record to a chat app: its first photo, and in words what and where it is. */

@@ -284,13 +284,16 @@ test('a row that is shown without its details still takes tracking records under
   expect(tracking).toMatchObject({ record: { id: danger('026') }, tailDangerList: [{ id: 'track-1' }] })
 })
 
-test('a description that the server refuses stays as it was', async () => {
+test('a description that the server refuses stays as it was, and the new one in its sheet', async () => {
   signIn('wangfang')
   answer('GET /danger/updateRecordRemarks', () => ({ status: '1', flag: '修改失败' }))
   const record = { id: 'r', recordRemarks: '吊车' }
   const asking = showPopup(record)
   await vi.waitUntil(() => feedback.popups.length)
   feedback.popups[0].done('塔吊')
+  await settled()
+  expect(feedback.popups[0].props).toEqual({ text: '塔吊' })
+  feedback.popups[0].done()
   await asking
   expect([record.recordRemarks, toasts()]).toEqual(['吊车', ['修改失败']])
 })

@@ -18,7 +18,7 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
   const texts = shallowRef<WorkText[]>([])
   async function loadTexts() {
     const answer = await getWwcZywb(rwdId)
-    texts.value = ok(answer, '0') ? asList(answer.t) : []
+    if (ok(answer, '0')) texts.value = asList(answer.t)
   }
   void loadTexts()
   onShown(() => void loadTexts())

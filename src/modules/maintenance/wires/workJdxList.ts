@@ -1,6 +1,6 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { alert, toast } from '@/core/feedback'
+import { alert, loading, toast } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
@@ -62,7 +62,7 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
       ],
     }),
     async open(wire) {
-      await roleKnown().catch(() => {})
+      await loading(roleKnown).catch(() => {})
       // a removal time comes from the device; only its signature ends the record
       const isReadOnly = mayChange.value && !wire.ccSign ? '1' : '0'
       gotoDetail('workJdxForm', { id: wire.id, rwdId, gpsType, isReadOnly })

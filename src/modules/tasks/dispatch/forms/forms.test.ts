@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
 import { change as enter, type Field, fill } from '@/kit/form/fields'
-import { monthPlans } from '../../../../../demo/tasks/work'
+import { monthPlans, tasks } from '../../../../../demo/tasks/work'
 import { choices, closeChoices, tapChoice } from '../../../../../test/choices'
 import {
   answer,
@@ -170,6 +170,24 @@ test.each([
   })
 })
 
+test('a task whose answer got lost is sent again only when the user says so', async () => {
+  const taking = client.answers[submitted]
+  answer(submitted, (...call) => (taking(...call), silence()))
+  const before = tasks(client.world).length
+  const form = await open(() => supervision({ lineIds: 'l-ds,', renwudate: '' }))
+  form.tap(0, 4)
+  form.tapPerson('孙浩')
+  await said(form.submit)
+  answer(submitted, taking)
+  await said(form.submit)
+  expect(question()?.text).toBe('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。')
+  await tapQuestion('取消')
+  expect([askedAll(submitted).length, tasks(client.world).length]).toEqual([1, before + 1])
+  await said(form.submit)
+  await tapQuestion('仍要提交')
+  expect([askedAll(submitted).length, toasts().at(-1)]).toEqual([2, '任务下达成功！'])
+})
+
 const task = { id: 'w', weekname: 'old', taskName: 'L7', lineName: 'Line', name: 'o-1', startDate: '2024-02-03' }
 test('a change keeps the finished towers, stays in the month of its plan, and renames the task', async () => {
   const towersList = [5, 6, 7].map(no => ({ id: `t${no}`, towerNo: `${no}`, finshFlag: no === 5 ? 1 : 0 }))
@@ -223,6 +241,17 @@ test('a special task may be left without people, but not because they failed to 
   await form.people.retry()
   await said(form.submit)
   expect(asked('GET /task/update')).toMatchObject({ weekname: 'Line(-003)', selectedCanrurenIds: '' })
+})
+
+test('nobody is taken off a task because the server would not name its team', async () => {
+  const naming = client.answers['GET /task/changeFuZeRen']
+  answer('GET /task/changeFuZeRen', () => ({ flag: '系统错误' }))
+  const given = { workType: 4, lineId: 'l-qd', towers: [{ id: 'l-qd-003' }], selectedCanrurenIds: 'u-liwei,' }
+  const form = await open(() => change({ ...task, ...given }, 'xiugairenwuForTeShu'))
+  answer('GET /task/changeFuZeRen', naming)
+  expect(await said(form.submit)).toBe('任务修改 参与人还没有加载出来，请重试')
+  await said(form.submit)
+  expect(asked('GET /task/update')).toMatchObject({ selectedCanrurenIds: 'u-liwei,' })
 })
 
 async function openPlan(special: boolean) {

@@ -12,7 +12,7 @@ import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { ticks } from '@/kit/ticks/ticks'
 import {
-  dispatch,
+  dispatching,
   followed,
   get,
   getDatas,
@@ -77,6 +77,7 @@ const choice = (key: Chosen, label: string, missing: string, offers: Field<Plan>
 /** Makes the monthly plans of one line: periodic ones, or special ones for its crossings or hazards. */
 export function monthTaskXiaDaCtrl(special: boolean) {
   const plan = reactive<Plan>({})
+  const dispatch = dispatching('计划制定')
   /** A team's leader plans for his own; whoever stands above the teams chooses one. */
   const shouBanZu = ref(false)
   const state = loadOnce(async () => {
@@ -174,7 +175,7 @@ export function monthTaskXiaDaCtrl(special: boolean) {
       ]
       if (!passes(checks, text => alert('计划制定', text))) return
       const { officeId, voltageLevel, manager, lineId, inspectionCycle } = plan
-      const done = await dispatch('计划制定', '/task/submitForMonthTask', {
+      const done = await dispatch('/task/submitForMonthTask', {
         month: followed(months.chosen.map(month => String(month).padStart(2, '0'))),
         officeId,
         voltageLevel,

@@ -152,7 +152,9 @@ export function taskForm(rules: TaskRules) {
       const [, title, text] = rules.checks(filled).find(([failed]) => failed) ?? []
       if (text) return void alert(title!, text)
       // sent without them, a change would take everybody off the task
-      if (!people.loaded) return void alert(rules.title, '参与人还没有加载出来，请重试')
+      const lost = userIds.length > 0 && !people.rows.length
+      if (lost) void people.refresh()
+      if (lost || !people.loaded) return void alert(rules.title, '参与人还没有加载出来，请重试')
       await rules.send(filled)
     }),
   }

@@ -9,7 +9,7 @@ import type { Field } from '@/kit/form/fields'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { backToPublished, daysOf } from '../published/published'
 import {
-  dispatch,
+  dispatching,
   followed,
   type FormLists,
   get,
@@ -53,10 +53,13 @@ const supervisor = (lists: () => Promise<FormLists>): Field<Entries> => ({
   offers: async () => [{ value: '', label: '无' }, ...memberOffers((await lists()).jianduList)],
 })
 
-async function submit(title: string, filled: Filled, more: Params) {
-  const { selectedCanrurenIds, startDateStr, endDateStr } = filled
-  const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks: filled.remarks, ...more }
-  if (await dispatch(title, '/task/submit', params)) back()
+function submitting(title: string) {
+  const dispatch = dispatching(title)
+  return async (filled: Filled, more: Params) => {
+    const { selectedCanrurenIds, startDateStr, endDateStr, remarks } = filled
+    const params = { selectedCanrurenIds, startDateStr, endDateStr, remarks, ...more }
+    if (await dispatch('/task/submit', params)) back()
+  }
 }
 
 function linesOf({ lineList }: FormLists, channels = false): Group[] {
@@ -96,6 +99,7 @@ export interface PeriodicItem {
 }
 export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: PeriodicItem): TaskRules {
   const title = '周期任务'
+  const submit = submitting(title)
   const { firstDateStr_zqrw = getNowDate(), endDateStr_zqrw = getNowDate() } = context
   function pickedFirst(entries: Entries) {
     context.firstDateStr_zqrw = entries.startDateStr
@@ -128,7 +132,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
     ],
     send(filled) {
       const towerIds = filled.groups.map(plan => `${idList(plan.places)}:${plan.id};`).join('')
-      return submit(title, filled, { towerIds, manager })
+      return submit(filled, { towerIds, manager })
     },
   }
 }
@@ -140,6 +144,7 @@ export interface LinesItem {
 }
 export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
   const title = '特殊任务'
+  const submit = submitting('任务下达')
   const channels = type_teshu === 2
   const lists = askedAhead(() =>
     getDatas({ sex: 1, stepType: type_teshu, id: lineIds, companyCode: context.user.companyId }),
@@ -181,7 +186,7 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
     send(filled) {
       const { officeid, workContent, sendSms } = filled
       const own = { name: officeid, deptId: officeid, workContent, sendSms, type: type_teshu }
-      return submit('任务下达', filled, { ...overLines(filled), ...own })
+      return submit(filled, { ...overLines(filled), ...own })
     },
   }
 }
@@ -193,6 +198,7 @@ export interface SupervisionItem extends LinesItem {
 }
 export function supervision({ lineIds, monitor, manager, officeId }: SupervisionItem): TaskRules {
   const title = '监察任务'
+  const submit = submitting(title)
   const byPerson = monitor === '1'
   const lists = askedAhead(() =>
     getDatas({ id: lineIds, companyCode: context.user.companyId, userid: byPerson ? manager : undefined }),
@@ -211,7 +217,7 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
       [!filled.selectedCanrurenIds, title, '请选择参与人？'],
     ],
     send: filled =>
-      submit(title, filled, {
+      submit(filled, {
         ...overLines(filled),
         workContent: 2,
         name: byPerson ? officeId : ownTeam(),
@@ -269,7 +275,7 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
     peopleOptional: !needsPeople,
     present: {
       placeIds: asList(task.towers).map(tower => tower.id),
-      userIds: task.selectedCanrurenIds?.split(',') ?? [],
+      userIds: task.selectedCanrurenIds?.split(',').filter(Boolean) ?? [],
     },
     checks: filled => [
       [!filled.groups.length, '任务修改提交', '请选择杆塔？'],

@@ -18,6 +18,7 @@ export function faBuDetailCtrl(item: PublishedTask) {
   const task = reactive(item)
   const state = loadOnce(async () => {
     const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
+    if (!details.towers) return false
     const { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds } = details
     Object.assign(task, { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds })
     task[String(details.type) === '2' ? 'tongdaos' : 'towers'] = asList(details.towers)
@@ -35,7 +36,8 @@ export function faBuDetailCtrl(item: PublishedTask) {
     }),
     xiuding: once(async () => {
       // a change sends all towers and people: begun without them as they are now, it would undo them
-      if (!state.ready || state.failed) await loading(state.again)
+      await loading(state.again)
+      if (!state.ready) return toast('没有取到任务的杆塔和参与人，请稍后再试')
       gotoDetail(isSpecial(task) ? 'xiugairenwuForTeShu' : 'xiugairenwu', task)
     }),
     gotoRiGuanKong: () => goto('riguankongList', { riguankongListItem: task }),

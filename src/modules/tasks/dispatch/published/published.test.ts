@@ -19,6 +19,7 @@ import {
   toasts,
 } from '../../../../../test/client'
 import { tapButton } from '../../../../../test/lists'
+import type { PublishedTask } from '../requests'
 import { faBuDetailCtrl } from './faBuDetail'
 import { pictureOf, riguankongListCtrl } from './riguankongList'
 import { wodefabuCtrl } from './wodefabu'
@@ -123,6 +124,18 @@ test('a task is revised only with what its detail adds; channels are no towers',
     tongdaos: [{ id: 'c' }],
     selectedCanrurenIds: 'u,',
   })
+})
+
+test('a revision begins with the task as it is now, and not at all where the server does not say', async () => {
+  const item: PublishedTask = { id: 'task-today' }
+  const detail = await open(() => faBuDetailCtrl(item))
+  const [now] = tasks(client.world).filter(task => task.id === item.id)
+  now.towerIds = ['l-qd-007']
+  await detail.xiuding()
+  expect(shownScreen()!.params.item.towers).toMatchObject([{ id: 'l-qd-007' }])
+  answer('GET /task/getTaskDetails', () => ({ flag: '查询失败' }))
+  await detail.xiuding()
+  expect([stack.length, item.towers?.length]).toEqual([1, 1])
 })
 
 test('daily control: "0" is no picture and no record, only state 1 opens, and a delete loads again', async () => {

@@ -10,7 +10,7 @@ import { linesInService, placeFields } from '@/domain/pick/lineTower'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { classificationChain } from '@/domain/classification/classification'
 import type { Tower } from '@/domain/towers/records'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { fileOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { noNote } from './noteDetail'
@@ -111,12 +111,13 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       if (!frame) return
       const { chosen, sent: _, ...note } = draft.form
       const json = { ...frame, ...note, ...equipment(chosen), status: '01', ssjId: draft.id }
-      const make = () => http({ method: 'post', url: '/olvuScribblings/save', json })
-      return makeOnce(draft.form, {}, make, async ({ day }) => {
+      const make = () => http<undefined>({ method: 'post', url: '/olvuScribblings/save', json })
+      async function find({ day }: Sent) {
         const pending = await noteRows(1, { isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day })
         const there = 'rows' in pending && pending.rows.some(({ ssjId }) => ssjId === draft.id)
         return there ? { status: '0', t: undefined } : undefined
-      })
+      }
+      return fileOnce({ draft, name: '随手记', make, find })
     })
     if (!answer) return
     if (!ok(answer, '0')) return alert('保存失败，请重新提交！', answer.flag ?? '')

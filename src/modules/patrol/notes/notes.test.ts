@@ -201,6 +201,26 @@ test('a note written without a connection waits, and is saved when there is one'
   expect(client.files.size).toBe(0)
 })
 
+test('what was written over a note whose answer got lost becomes a note of its own', async () => {
+  signedIn()
+  const { ctrl } = openScreen(() => noteFormCtrl(onPatrol))
+  await settled()
+  const save = client.answers[saving]
+  answer(saving, (...call) => (save(...call), silence()))
+  ctrl.draft.form.qtRemarks = '横担锈蚀'
+  await expect(ctrl.saveData()).rejects.toThrow()
+  answer(saving, save)
+  ctrl.draft.form.qtRemarks = '鸟巢'
+  const again = ctrl.saveData()
+  await settled()
+  await tapQuestion('是另一条')
+  await again
+  await ctrl.saveData()
+  const sent = askedAll(saving).map(({ json }) => json)
+  expect(sent.map(({ qtRemarks }) => qtRemarks)).toEqual(['横担锈蚀', '鸟巢'])
+  expect(sent[0].ssjId).not.toBe(sent[1].ssjId)
+})
+
 test('a note becomes a defect report with its files; the next report is one of its own', async () => {
   signedIn()
   await saveNote()

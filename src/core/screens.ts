@@ -256,7 +256,6 @@ export function stillHere() {
   onScopeDispose(() => (open = false))
   return () => open && shown.value
 }
-export { stillHere as useInFront }
 /** Has a say when the user goes back, by the arrow or the back key; a screen that ends itself (`back`) is not asked. */
 export function beforeLeaving(hold: () => true | Promise<boolean>) {
   const { holds } = life()

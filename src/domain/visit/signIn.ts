@@ -4,7 +4,7 @@ import { checkPosition, deleteFileByPath, noPositionText } from '@/core/helpers'
 import { type Answer, http, ok, type Params } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { stillHere } from '@/core/screens'
-import { upload, whyNotSent } from '@/core/upload'
+import { isLoggedOut, upload, whyNotSent } from '@/core/upload'
 import { watermark } from '@/core/watermark'
 import { takePicture } from '@/plugins/camera'
 import { files } from '@/plugins/files'
@@ -100,7 +100,13 @@ export function signIn(options: SignInOptions) {
       return answer
     } catch (failure) {
       state.photo = ''
-      void alert(lost, whyNotSent(failure) ?? '网络不稳定，请重新签到!')
+      const reason = whyNotSent(failure)
+      // one that is too large, or cannot be read any more, would fail for ever
+      if (reason && !isLoggedOut(failure)) {
+        shot = undefined
+        void deleteFileByPath(file)
+      }
+      void alert(lost, reason ?? '网络不稳定，请重新签到!')
     }
   }
   return Object.assign(state, { run })

@@ -214,6 +214,17 @@ describe('the connection breaks', () => {
     expect(page.state.item.opId).toBeTruthy()
   })
 
+  test('not at all, but the photo is too large: the next attempt takes another', async () => {
+    stand()
+    const page = await visit()
+    answer(signInUrl, () => new Reply(413))
+    await page.qiandao()
+    expect(question()?.text).toBe('文件太大，服务器未接收')
+    answer(signInUrl, patrol[signInUrl])
+    await page.qiandao()
+    expect(client.native.filter(([service]) => service === 'Camera')).toHaveLength(2)
+  })
+
   test('after the server has taken the check-in: the record is found, not made twice', async () => {
     stand()
     const page = await visit()

@@ -173,7 +173,9 @@ function attended<T extends Attachment>(
       const there = one.unsure && listed ? await alreadyThere(listed, one.file) : undefined
       if (listed) one.unsure = true
       const index = all().indexOf(one)
-      const answer = there ?? (await upload({ ...where, accepted, signal, file: one.file, fields: fields(one, index) }))
+      const answer =
+        there ??
+        (await upload<UploadAnswer>({ ...where, accepted, signal, file: one.file, fields: fields(one, index) }))
       // nobody writes the answer down any more: the file stays for the draft that names it
       if (!open || !all().includes(one)) return true
       Object.assign(one, took(answer), { sent: true })

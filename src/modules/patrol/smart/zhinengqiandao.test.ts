@@ -174,6 +174,23 @@ describe('on the way', () => {
     expect(moves.wanted()).toBe(false)
   })
 
+  test('a list that comes after the screen was left checks nobody in; a refused check-out is none', async () => {
+    rows = [task('a')]
+    const list = client.answers[listUrl]
+    let arrive = () => {}
+    answer(listUrl, async (...call) => (await new Promise<void>(resolve => (arrive = resolve)), list(...call)))
+    const left = await open()
+    left.leave()
+    arrive()
+    await settled()
+    expect(signedIn()).toEqual([])
+
+    rows = [task('a', { ...mine, distanceDou: 500 })]
+    answer(listUrl, list)
+    answer(signOutUrl, () => ({ status: '6', flag: '巡视时间不足' }))
+    expect((await open()).done()).toEqual([])
+  })
+
   test('a refusal is told once, though every position asks again; a tap is always answered', async () => {
     rows = [task('a'), task('far', { distanceDou: 812 })]
     answer(signInUrl, () => ({ status: '1', flag: '该杆塔正在巡视中' }))

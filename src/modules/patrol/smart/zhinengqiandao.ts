@@ -170,7 +170,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       const params = { ...signOutFields(task, state.currentposition!), fenxiancount: 0 }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
       // refused or lost, it is sent again with the next list
-      if (ok(answer, '0')) changed(task, { opstatus: '2' })
+      changed(task, { opstatus: ok(answer, '0') ? '2' : '1' })
     })
 
   /** By hand the user checks in too, or chooses at which of his open patrols he works. */

@@ -62,9 +62,12 @@ export async function phoneOf(who: string, entry: string | RegExp) {
 export const screenOf = (page: Page, state: string) => page.locator(`[data-screen=${state}]`)
 export const field = (within: Locator, label: string) => within.locator('.van-field', { hasText: label }).first()
 export const rowWith = (list: Locator, text: string) => list.locator('.row', { hasText: text }).first()
-/** Taps the button of that name, the uppermost where several screens have one. */
-export const tap = (within: Page | Locator, name: string | RegExp) =>
-  within.getByRole('button', { name, exact: true }).last().click()
+/** Taps the button of that name, with or without an icon before it: the uppermost where several screens have one. */
+export function tap(within: Page | Locator, text: string | RegExp) {
+  const plain = String(text).replace(/[.*+?^${}()|[\]\\]/g, '\\$&')
+  const name = typeof text === 'string' ? new RegExp(`^[^\\p{L}\\p{N}]*${plain}$`, 'u') : text
+  return within.getByRole('button', { name }).last().click()
+}
 /** Says yes to the question with that text. */
 export const agree = (page: Page, text: string) => tap(page.getByRole('alertdialog').filter({ hasText: text }), '确定')
 

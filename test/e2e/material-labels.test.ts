@@ -11,7 +11,7 @@ const answer = (page: Page, words: string, button = '确定') =>
   tap(page.getByRole('alertdialog').filter({ hasText: words }), button)
 async function issue(page: Page, state: string, serial: number, count?: string) {
   const screen = screenOf(page, state)
-  await scan(screen, /^扫描/, serial)
+  await scan(screen, /扫描/, serial)
   if (count) await field(screen, '出库数量').locator('input').fill(count)
   await tap(screen, '确认出库')
   await answer(page, '出库确认')

@@ -126,7 +126,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
     const why = whyWaiting(draft.id, '联网后自动上传')
     toast(left ? `保存成功！还有${left}个文件未上传，${why}` : '保存成功！', 'middle')
     draft.renew()
-    back()
+    if (here()) back()
   })
   async function fanyi() {
     draft.form.qtRemarks = await draft.voices.speak(draft.form.qtRemarks)

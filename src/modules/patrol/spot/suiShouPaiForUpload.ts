@@ -5,6 +5,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
+import { stillHere } from '@/core/screens'
 import { type SpotKind, spotKinds, spotMark } from '@/domain/spot/spotLists'
 import type { Tower } from '@/domain/towers/records'
 import { carries, makeOnce, type Sent } from '@/kit/draft/makeOnce'
@@ -35,6 +36,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     towers: undefined as NearTower[] | undefined,
   })
   const place = openingPlace()
+  const here = stillHere()
   const mark = (): Promise<Watermark> => place.addr().then(address => spotMark(draft.form.tower, address))
   const draft = recordDraft({
     name: `spot_${kind}`,
@@ -123,7 +125,8 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       let number = 0
       return draft.sendFiles({ step: () => say(`正在上传第${++number}个文件,请稍候...`) })
     })
-    if (left === undefined) return
+    // a clip over a weak signal outlasts the overlay, and the user goes on
+    if (left === undefined || !here()) return
     if (left) {
       const why = whyWaiting(draft.id, '网络不稳定，联网后会自动上传')
       return alert('随手拍', `还有${left}个文件未上传，已保存在手机上。\n${why}`)

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowRef } from 'vue'
-import { loading, notice, showToastTop } from '@/core/feedback'
+import { busy, loading, notice, showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { ok } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
@@ -119,7 +119,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     placed,
     takeOff,
     async refreshLocation() {
-      await locate()
+      await busy('正在定位...', 20_000, locate)
       await notice('获取起飞位置成功！')
     },
     save,

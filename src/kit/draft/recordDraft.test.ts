@@ -53,6 +53,16 @@ test('a draft survives a restart with its photos, and ends with its record', asy
   expect(draftAt().ctrl).toMatchObject({ resumed: false, form: { remarks: '' } })
 })
 
+test('a form whose record comes only after it was left takes nothing from the one that is open', async () => {
+  const late = draftAt()
+  late.leave()
+  const { ctrl } = draftAt()
+  ctrl.form.remarks = '绝缘子破损'
+  await settled()
+  late.ctrl.open('report')
+  expect(draftAt().ctrl.form.remarks).toBe('绝缘子破损')
+})
+
 test('the next record of a form has an id and files of its own', async () => {
   const { ctrl } = draftAt('report', 'now')
   client.script['16'] = JSON.stringify({ message: '塔材锈蚀', filePath: localFile('a.wav'), fileSize: 70_000 })

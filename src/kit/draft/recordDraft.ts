@@ -1,4 +1,4 @@
-import { reactive, type Reactive, watch } from 'vue'
+import { onScopeDispose, reactive, type Reactive, watch } from 'vue'
 import { account, context } from '@/core/context'
 import { locals } from '@/core/locals'
 import { idOfSent, type SendOptions, sendWaiting, written } from '@/core/outbox'
@@ -81,6 +81,9 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
   /** The draft whose files are still being looked up: until they are there, what is kept must stay as it is. */
   let lookingUp = ''
   let looked = Promise.resolve()
+  /** The form was left: the draft is kept by whoever has it open now. */
+  let left = false
+  onScopeDispose(() => (left = true), true)
 
   function begin(form: F) {
     photos.clear()
@@ -106,6 +109,7 @@ export function recordDraft<F extends object>({ name: first, fresh, ...own }: Op
   }
   /** Takes up the draft of that name, or begins it. */
   function open(name: string) {
+    if (left) return
     keep()
     key = `draft_${account()}_${name}`
     takeOver(`draft_${context.user.id}_${name}`, key)

@@ -1,6 +1,6 @@
 import { alert, busy, once, toast } from '@/core/feedback'
 import { httpBare, ok, refusedInWords } from '@/core/http'
-import { ask } from '@/core/screens'
+import { ask, stillHere } from '@/core/screens'
 import { failedMenu, imgUrlsOf } from '@/domain/detection/problems'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
@@ -72,6 +72,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   const tellRefusal =
     save.refused ?? ((answer: SaveAnswer) => alert('提示', wordsOf(answer) || '保存失败，请重新提交！'))
   const attempt = {}
+  const inFront = stillHere()
   function followUp() {
     const imgUrls = photoKeys.length ? imgUrlsOf(record(), photoKeys) : undefined
     return failedMenu({
@@ -79,7 +80,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       record: record(),
       imgUrls,
       attempt,
-      toList: () => table.leave(record()),
+      // the sheet also closes when a message that was tapped opens another screen
+      toList: () => inFront() && table.leave(record()),
     })
   }
 

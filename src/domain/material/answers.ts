@@ -65,6 +65,12 @@ export function booking(wait = '保存中 请稍后...', memory: { lost?: boolea
   }
 }
 
+/** For a screen that sends saves of several records: one that got no answer puts only its own `record` in doubt. */
+export function bookings(wait?: string) {
+  const memories: Record<string, { lost?: boolean }> = {}
+  return <T = unknown>(record: string, request: Request) => booking(wait, (memories[record] ??= {}))<T>(request)
+}
+
 export interface SaveRules {
   /** The statuses that mean success, when not "0" alone. */
   saved?: readonly string[]

@@ -1,7 +1,7 @@
 import { answer, askedAll, question, settled, signIn, silence, tapQuestion, toasts } from '../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
 import { Reply } from '../../../demo/answers'
-import { booking, judgeSave, materialPage, systemError } from './answers'
+import { booking, bookings, judgeSave, materialPage, systemError } from './answers'
 import { checkQrCode, getMaterialId, isCount, readLabel } from './labels'
 import { spaceCascade } from './spaces'
 
@@ -55,6 +55,17 @@ test.each([
   expect(askedAll('POST /save')).toHaveLength(sent)
   if (sent === 1) await tapQuestion('仍要提交')
   expect(askedAll('POST /save')).toHaveLength(2)
+})
+
+test('a save that got no answer says nothing of the next record', async () => {
+  answer('POST /save', silence)
+  const book = bookings()
+  const save = (record: string) => book(record, { method: 'post', url: '/save' }).catch(() => {})
+  for (const record of ['a', 'b']) await save(record)
+  expect([askedAll('POST /save').length, question()]).toEqual([2, undefined])
+  void save('a')
+  await settled()
+  expect([askedAll('POST /save').length, question()?.text]).toEqual([2, expect.stringContaining('可能已经成功')])
 })
 
 test('an area brings its first shelf and space; one without shelves leaves none of the one before', async () => {

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { confirm, loading, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { goto } from '@/core/screens'
-import { booking, markMessage, materialPage } from '@/domain/material/answers'
+import { bookings, markMessage, materialPage } from '@/domain/material/answers'
 import { scanPerson } from '@/domain/material/person'
 import { findMaterialByrId } from '@/domain/material/requisitions'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
@@ -32,7 +32,7 @@ async function updateT(item: Listed) {
 export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work' | 'urgent' } = {}) {
   const { id: me, empName } = context.user
   const { title, apply } = kinds[only ?? 'plain']
-  const book = booking()
+  const book = bookings()
   markMessage(messageId, 50_000)
 
   /** Somebody else is to sign for it. */
@@ -40,7 +40,7 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     const person = await scanPerson('/user/validateQrCode', { unreadable: () => screen.pull() })
     if (!person || !(await confirm('请确认', `申请单号：${row.materialCode}\n流转对象：${person.empName}`))) return
     const params = { id: row.id, wtLeader: person.id }
-    const answer = await book({ method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 })
+    const answer = await book(row.id, { method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 })
     if (answer === undefined) return
     toast(answer.flag || (ok(answer, '0') ? '操作成功' : '操作失败'), 'bottom')
     return true

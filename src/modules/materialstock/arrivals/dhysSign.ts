@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { alert, busy, toast } from '@/core/feedback'
 import { http, ok, type Request } from '@/core/http'
 import { back, goHome } from '@/core/screens'
+import { tellNothing } from '@/domain/material/answers'
 import type { Signing } from '@/kit/signature/signing'
 import { infoDhys, isDepartmentHead, isMine } from './requests'
 
@@ -16,8 +17,10 @@ export interface ArrivalSignParams {
 /** Posts a signature; true when the server has taken it, else the user has been told. */
 export async function postSignature(request: Omit<Request, 'method'>) {
   const sending = () => http({ method: 'post', timeout: 60_000, quiet: true, ...request })
-  const answer = await busy('签名提交中,请稍候...', 60_000, sending).catch(() => undefined)
-  if (!ok(answer, 0)) toast(answer === undefined ? '保存签名失败' : '保存签名失败!', 'bottom')
+  const answer = await busy('签名提交中,请稍候...', 60_000, sending).catch(failure =>
+    tellNothing(failure, () => toast('保存签名失败', 'bottom')),
+  )
+  if (answer !== undefined && !ok(answer, 0)) toast('保存签名失败!', 'bottom')
   return ok(answer, 0)
 }
 

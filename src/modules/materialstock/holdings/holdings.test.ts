@@ -72,6 +72,18 @@ test.each([
   expect(toasts()).toEqual(['流转成功！'])
 })
 
+test('a take-over that cannot be says nothing, and leads nowhere, once its screen has been left', async () => {
+  let arrive = (_: unknown) => {}
+  answer('GET /Material/materidalLzYqsList', () => new Promise(resolve => (arrive = resolve)))
+  signIn('zhaolei')
+  const { leave } = openScreen(() => qslzCtrl('label'))
+  await settled()
+  leave()
+  arrive({ status: '0', t: [] })
+  await settled()
+  expect(question()).toBeUndefined()
+})
+
 test.each<[Partial<HeldMaterial>, string | undefined]>([
   [{ useFlag: '01', mcrMFlag: '050' }, undefined],
   [{ useFlag: '01', mcrMFlag: '040', haveSub: '1' }, '该物资已入库'],

@@ -1,7 +1,7 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, once, toast } from '@/core/feedback'
-import { back, returnTo, useShown } from '@/core/screens'
+import { back, returnTo, stillHere } from '@/core/screens'
 import { booking, judgeSave } from '@/domain/material/answers'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Holding, holdings, transferRequest } from './requests'
@@ -14,12 +14,12 @@ function refusalOf(records: Holding[]) {
 /** The user takes over what somebody else holds, by its label. */
 export function qslzCtrl(twoCodeId: string) {
   const datas = shallowRef<Holding[]>([])
-  const shown = useShown()
+  const here = stillHere()
   const book = booking()
   const state = loadOnce(async () => {
     datas.value = await holdings({ nowUser: context.user.id, twoCodeId })
     const refusal = refusalOf(datas.value)
-    if (refusal) void alert('提示', refusal).then(() => shown.value && back())
+    if (refusal && here()) void alert('提示', refusal).then(() => here() && back())
     return !refusal
   })
   const save = once(async () => {

@@ -1,7 +1,7 @@
 import { alert, confirm, prompt, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { goto } from '@/core/screens'
-import { booking, judgeSave } from '@/domain/material/answers'
+import { bookings, judgeSave } from '@/domain/material/answers'
 import { isCount, lookup, scanLabel } from '@/domain/material/labels'
 import { scanPerson } from '@/domain/material/person'
 import { passes } from '@/kit/form/checks'
@@ -31,7 +31,7 @@ async function askSplit(held: Holding): Promise<string | undefined> {
 
 /** What the user holds and can pass on, and what the store has issued that he still has to sign for. */
 export function qswzlbCtrl() {
-  const book = booking()
+  const book = bookings()
 
   async function lzQrCode(held: Holding) {
     const outsider = !!held.enname?.includes('wldw')
@@ -42,7 +42,7 @@ export function qswzlbCtrl() {
     if (outsider && person.enname !== 'ckadmin') return void alert('提示', '只能流转给仓库管理员！')
     const what = `流转对象：${person.empName}\n流转物资：${held.materialInfo?.materialName}\n数量：${quantityOf(held)}`
     if (!(await confirm('请确认', what))) return
-    if (judgeSave(await book(transferRequest(held, person.empId))) !== 'saved') return
+    if (judgeSave(await book(held.id, transferRequest(held, person.empId))) !== 'saved') return
     toast('流转成功！', 'bottom')
     return true
   }
@@ -54,7 +54,10 @@ export function qswzlbCtrl() {
       [Number(splitNum) >= Number(quantityOf(held)), '拆分数量大于物资数量！'],
     ] as const
     if (!passes(checks, 'alert')) return
-    const answer = await book(lookup('/Material/splitSubMaterial', { id: held.id, splitNum: Number(splitNum) }))
+    const answer = await book(
+      held.id,
+      lookup('/Material/splitSubMaterial', { id: held.id, splitNum: Number(splitNum) }),
+    )
     if (answer !== undefined) toast(ok(answer, '0') ? '拆分成功！' : '拆分失败', 'bottom')
     return ok(answer, '0')
   }

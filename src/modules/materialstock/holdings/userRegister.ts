@@ -5,7 +5,7 @@ import { alert, confirm, loading, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, goto, onShown, returnTo } from '@/core/screens'
-import { booking } from '@/domain/material/answers'
+import { bookings } from '@/domain/material/answers'
 import {
   flowState,
   found,
@@ -70,7 +70,7 @@ const blank = () => ({
 export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   const shown = reactive(blank())
   const clear = () => void Object.assign(shown, blank())
-  const book = booking()
+  const book = bookings()
   guardUnsaved(() => (shown.possible ? shown.pageData : {}))
 
   /** Nothing when it could not be had: the next scan then asks again. */
@@ -97,7 +97,11 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     const onHold = (await held) ?? (await checkWuZiIsOnHold())
     if (!onHold) return
     const ofMaterial = onHold.filter(one => one.materialInfo?.id === id)
-    if (!ofMaterial.length) return void alert('提示', '扫描的物资不属于当前持有物资')
+    if (!ofMaterial.length) {
+      // a colleague may pass it on only now
+      void checkWuZiIsOnHold()
+      return void alert('提示', '扫描的物资不属于当前持有物资')
+    }
     const material = await getMaterialInfo<HeldMaterial>({ id, mdId: label.id })
     if (!material) return
     // the records of a quantity are found by the outbound of its holding
@@ -143,8 +147,9 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       if (!shown.lzList.length) await loading(findLzList)
       if (!passes([[!shown.lzList.length, '未获取到流转记录，暂时无法登记']], 'alert')) return
       const { haveSub, sMNum: smNum, mcrId } = material
-      const params = { ...pageData, haveSub, smNum, id: shown.lzList[0].id, mcrId, useRegistrant: context.user.id }
-      const answer = await book(lookup('/Material/saveUseInfo', params))
+      const [{ id }] = shown.lzList
+      const params = { ...pageData, haveSub, smNum, id, mcrId, useRegistrant: context.user.id }
+      const answer = await book(id, lookup('/Material/saveUseInfo', params))
       if (answer === undefined) return
       if (!found(answer)) return void alert('登记失败', '请联系管理员')
       if (!(await confirm('登记成功', '是否继续登记?'))) back()

@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { type Answers, back } from '@/core/screens'
+import { type Answers, back, stillHere } from '@/core/screens'
 import { commaList, lookup, scanLabel } from '@/domain/material/labels'
 import { type Place, spaceCascade } from '@/domain/material/spaces'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -20,11 +20,12 @@ type NamedPlace = Place & { areaName?: string; shelvesName?: string; csName?: st
 export function chooseHuoweiCtrl({ mIds, rkType, answer = back }: SpaceParams) {
   // scrap is offered the scrap store
   const scope = { bfCheck: rkType === '06' ? '1' : '0', userId: context.user.id, wzRkType: rkType }
+  const here = stillHere()
   const cascade = spaceCascade({
     first: true,
     params: scope,
     noSpaces: '该货架下无货位！',
-    shelvesLost: () => alert('提示', '网络不稳定，请重新入库!'),
+    shelvesLost: () => here() && alert('提示', '网络不稳定，请重新入库!'),
   })
   const { place, nameOf } = cascade
 

@@ -1,8 +1,7 @@
 import { context } from '@/core/context'
-import { alert, confirm } from '@/core/feedback'
-import { http } from '@/core/http'
+import { alert, confirm, loading } from '@/core/feedback'
 import { gotoDetail, returnTo } from '@/core/screens'
-import { booking } from '@/domain/material/answers'
+import { booking, materialPage } from '@/domain/material/answers'
 import { found, getMaterialInfo } from '@/domain/material/labels'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { materialOf, outboundScreen, outboundState, refuseCount, showScanned } from './outbound'
@@ -22,8 +21,9 @@ export function quickCkListCtrl() {
   const book = booking()
   async function newApplyList() {
     // the server applies for all that it lists, so the totals must not be those of older rows
-    if (screen.list.failed || screen.list.loading) await screen.list.refresh()
-    const { rows } = screen.list
+    if (screen.list.failed || screen.list.loading) await loading(screen.list.refresh)
+    const { rows, failed } = screen.list
+    if (failed) return
     if (!rows.length) return void confirm('无对应物资', '请先扫码出库')
     if (!(await confirm(' 申请单确认', totalsOf(rows)))) return
     const answer = await book(ckRecord('saveQuickApply', { applicant: context.user.id }, 'get'))
@@ -34,8 +34,8 @@ export function quickCkListCtrl() {
 
   const screen: ListScreen<QuickRecord> = listScreen({
     title: '绿色通道',
-    pages: async () =>
-      found(await http<QuickRecord[]>(ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 }))),
+    pages: ({ pageNo }) =>
+      materialPage(pageNo, ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })),
     row: ({ bMaterialInfo: material, sMNum }) => ({
       title: material?.materialName,
       right: sMNum ? `数量 ${sMNum}` : '',

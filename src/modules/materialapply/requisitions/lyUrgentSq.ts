@@ -52,6 +52,8 @@ export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
         found,
       ),
     ])
+    // a save would wipe what has not come
+    if ((item.id && !lines) || (entry.id && !data)) return false
     stored = lines
     item = data?.materialLyRequisition ?? item
     urgent = data?.materialUrgentRequisition ?? urgent

@@ -56,7 +56,7 @@ export function lyWorkSqCtrl({ item = {} }: Opening) {
   ]
   const area = () => draft.form.warehouseAreaName
   const sameType = () => checkMater(draft.form.lines, draft.form)
-  const send = applying(draft, { 2: { text: '保存失败，未获取审批人！', leave: true } })
+  const send = applying(draft, { 2: '保存失败，未获取审批人！' })
 
   return {
     draft,

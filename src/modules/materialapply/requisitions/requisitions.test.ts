@@ -147,7 +147,8 @@ test('a requisition for a ticket is checked in its order, and against the stock'
     },
     materialWorkRequisition: { wId: 'gzp-2', phoneNum: '138' },
   })
-  expect(openScreen(() => lyWorkSqCtrl({})).ctrl.draft.form.lines).toEqual([])
+  // it has not been saved, so nothing of it may be lost
+  expect(openScreen(() => lyWorkSqCtrl({})).ctrl.draft.form).toMatchObject({ phoneNum: '138', lines: [{ rNum: 9999 }] })
 })
 
 test('an urgent requisition opens with its lines, and takes no material twice', async () => {
@@ -160,6 +161,15 @@ test('an urgent requisition opens with its lines, and takes no material twice', 
   expect(await said()).toBe('该物资已添加')
   expect(draft.form).toMatchObject({ reason: '大风后线夹抢修', lines: [{ mId: 'wz-clamp', rNum: 2 }] })
 })
+
+test.each(['POST /Material/getUrgentRequisitionData', 'GET /Material/findMaterialByrId'])(
+  'an urgent requisition is not edited without what %s refuses',
+  async key => {
+    answer(key, () => ({ status: '1' }))
+    const { state } = await opened('zhaolei', () => lyUrgentSqCtrl({ item: { id: 'lyo-3', lyData: { id: 'lyo-3' } } }))
+    expect([state.ready, state.refused]).toEqual([false, true])
+  },
+)
 
 const row = (mAreaId: string, pNums?: number): AreaRow => ({
   materialRkRecord: { wzId: 'm', mAreaId, nowNums: 5 },

@@ -105,6 +105,20 @@ describe('an application', () => {
     ])
   })
 
+  test('for scrap leaves its number to no other when its answer got lost', async () => {
+    const { 'POST /Material/saveBfsq': stored } = client.answers
+    answer('POST /Material/saveBfsq', (...request) => (stored(...request), silence()))
+    const form = await opened('zhaolei', BfsqCtrl)
+    for (const serial of [21, 11]) {
+      await scan(form, serial)
+      Object.assign(form.draft.form, { signature })
+      await form.save().catch(() => {})
+      await form.draft.discard()
+    }
+    const [first, second] = posted('saveBfsq').map(sent => sent.mCode)
+    expect([second.startsWith('BF'), first === second]).toEqual([true, false])
+  })
+
   test('for scrap takes an item that came without a quantity, but not a quantity that the user has rubbed out', async () => {
     const form = await opened('zhaolei', BfsqCtrl)
     for (const serial of [21, 11]) await scan(form, serial)

@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
-import { http, ok, RequestFailed } from '@/core/http'
+import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
-import { systemError } from '@/domain/material/answers'
+import { systemError, tellNothing } from '@/domain/material/answers'
 import { isCount, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { format } from '@/kit/dates/format'
 import { application } from './application'
@@ -95,8 +95,8 @@ async function scrapRefusal(cId: string) {
     if (useFlag !== '06') return notScrapped[useFlag] ?? '该物资未入库，暂不可申请报废！'
     if (checkFlag === '02') return '物资正在审核中！'
   } catch (failure) {
-    if (!(failure instanceof RequestFailed)) throw failure
-    return '系统内部错误！'
+    tellNothing(failure, () => refuse('系统内部错误！'))
+    throw failure
   }
 }
 async function scrapLines(mdId: string, lines: readonly Line[]) {
@@ -126,6 +126,12 @@ async function getMaxNum() {
   if (t?.scrapNum != null) context.bfCode ||= `BF${format(new Date(), 'yyyyMMdd')}${t.scrapNum}`
   return context.bfCode
 }
+/** An application keeps the number that it was given: the server may have it, also when its answer got lost. */
+async function takeNumber() {
+  const number = await getMaxNum()
+  context.bfCode = undefined
+  return number
+}
 
 export function BfsqCtrl() {
   void getMaxNum()
@@ -138,7 +144,7 @@ export function BfsqCtrl() {
     empty: '报废物资不可为空！',
     signs: { goFlag: '1', name: '报废申请' },
     shownNumber: () => context.bfCode,
-    number: getMaxNum,
+    number: takeNumber,
     async validateValue(line) {
       const refusal = await quantityRefusal(line)
       if (refusal) refuse(refusal)

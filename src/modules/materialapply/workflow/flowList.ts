@@ -129,8 +129,8 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     title,
     tabs: { items: tabs, kept },
     filter: search.filter,
-    pages({ pageNo, tab }) {
-      const params = { listType: tab, ...search.params() }
+    pages({ pageNo, tab, conditions }) {
+      const params = { listType: tab, ...search.params(conditions) }
       const paging = counted(5)
       return isRequisition
         ? serverPage(pageNo, { method: 'post', url, params, timeout: 5000, success: '0', none: '1', paging })

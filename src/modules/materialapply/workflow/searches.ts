@@ -19,11 +19,11 @@ const items = (rows: Named | undefined, by: 'id' | 'name' = 'id') =>
   asList(rows).map(row => ({ value: row[by], label: row.name }))
 
 /** Conditions that travel only once a search was made, and then with `also`. */
-function search(conditions: Condition[], also?: Params) {
-  const filter = listFilter(conditions)
+function search(given: Condition[], also?: Params) {
+  const filter = listFilter(given)
   let searched = false
   filter.onSearch(() => (searched = true))
-  return { filter, params: () => (searched ? { ...filter.params(), ...also } : {}) }
+  return { filter, params: (conditions: Params) => (searched ? { ...conditions, ...also } : {}) }
 }
 
 export function requisitionSearch() {

@@ -53,6 +53,18 @@ test.each([
   },
 )
 
+test('a reset without a search changes nothing about the further pages', async () => {
+  const key = 'GET /Material/wxshlbList2'
+  const rows = Array.from({ length: 5 }, (_, at) => ({ id: `wx-${at}` }))
+  answer(key, () => ({ status: '0', t: { list: rows, count: 10 } }))
+  const list = await opened('zhouqiang', () => flowListCtrl({ kind: 'wx' }))
+  list.filter!.form.applicantName = '周强'
+  await list.filter!.search()
+  list.filter!.reset()
+  await list.list.loadMore()
+  expect(asked(key)).toMatchObject({ pageNo: '2', applicantName: '周强' })
+})
+
 test('a refused withdrawal is not called a success', async () => {
   answer('POST /Material/backTaskApp', () => ({ status: '1' }))
   const list = await opened('zhouqiang', () => flowListCtrl({ kind: 'wx' }))

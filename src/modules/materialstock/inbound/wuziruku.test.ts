@@ -210,6 +210,21 @@ test('scrap comes from its list, goes to the scrap store whole, and its applicat
   expect(shownScreen()?.name).toBe('bfrk')
 })
 
+test('an application whose items were booked by a save that got no answer can be ended without another', async () => {
+  const ctrl = await open({ ids: 'a,', sqdType: '01', rkType: '05', wzwxrkList: [{}] }, '扫码入库')
+  await scan(ctrl, 36)
+  await complete(ctrl)
+  const { 'POST /Material/saveRuku': books } = client.answers
+  answer('POST /Material/saveRuku', (...request) => (books(...request), silence()))
+  await expect(ctrl.save()).rejects.toThrow()
+  void ctrl.save()
+  await settled()
+  await tapQuestion('取消')
+  expect(askedAll('GET /Material/updateRkStatus')).toEqual([])
+  await tapQuestion('结束申请单')
+  expect([askedAll('POST /Material/saveRuku').length, [...takenIn(client.world)]]).toEqual([1, ['01 a']])
+})
+
 test('repairs that name no label are counted, and are ended short only when the user says so', async () => {
   const ctrl = await open({ ids: 'a,b,', sqdType: '01', rkType: '05', wzwxrkList: [{}, {}] }, '扫码入库')
   await scan(ctrl, 36)

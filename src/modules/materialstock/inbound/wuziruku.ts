@@ -139,6 +139,15 @@ export function wuzirukuCtrl(params: InboundParams) {
     return confirm('提示', `申请单中还有物资未添加：${what}\n入库后申请单即结束，是否继续？`, { ok: '仍要入库' })
   }
 
+  /** A save whose answer got lost may have booked the items; then only their applications are left to be ended. */
+  async function isBooked(form: Form) {
+    const { lost } = form
+    if (await saveRuku(form, line?.rId)) return true
+    form.lost = lost
+    const text = '上次提交没有收到答复。如果已核实物资在库，可以直接结束申请单。'
+    return !!lost && !!sqdId && confirm('提示', text, { ok: '结束申请单', cancel: '暂不' })
+  }
+
   /** The repair and the scrap list lie below. */
   const backs = () => (sqdType === '01' || sqdType === '02' ? back() : goHome())
 
@@ -203,7 +212,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       )
       if (!complete || !(await mayEnd(form()))) return
       await draft.ready()
-      if (!(await draft.photos.arrived()) || !(await saveRuku(form(), line?.rId))) return
+      if (!(await draft.photos.arrived()) || !(await isBooked(form()))) return
       draft.recordFiled()
       if (form().attached.length) await saveFujian(rows, form().attached)
       toast('入库成功！', 'bottom')

@@ -49,9 +49,13 @@ function bindingForm(batch: boolean) {
     const names = typeId ? await findWzNamesList(typeId) : []
     if (typeId === pageData.typeId) state.wzNamesList = names
   }
-  async function materialChange({ id = '' } = {}) {
+  function materialChange({ id = '' } = {}) {
     Object.assign(pageData, { materialId: id, ...whole })
     state.Onedata = undefined
+    return loadRecord()
+  }
+  async function loadRecord() {
+    const id = pageData.materialId
     const record = id && (await getMaterialInfo({ id, mdId: '' }))
     if (!record || id !== pageData.materialId) return
     state.Onedata = record
@@ -97,6 +101,8 @@ function bindingForm(batch: boolean) {
   const book = booking()
   /** Binds the labels with these numbers, and goes back to the history. */
   async function bind(url: string, own: Params, numbers: string[]) {
+    // without its record, a material with sub-materials would be bound as one that has none
+    if (!state.Onedata) await loading(loadRecord)
     const { materialId: mId, pDate, remark, isSub: sub, subNum } = pageData
     if (sub === 'true' && !isCount(subNum)) return refuseCount()
     const by = { 'updateBy.id': context.user.id, 'createBy.id': context.user.id }

@@ -191,6 +191,20 @@ test('one label is bound to the material that is shown, with its own sub-materia
   expect(await said()).toBe('保存失败/请确认参数')
 })
 
+test('a material whose record did not come is bound with its sub-materials all the same', async () => {
+  const key = 'GET /Material/getMaterialInfoById'
+  const { [key]: record } = client.answers
+  answer(key, silence)
+  const { form, save } = (await opened(() => scanBindCtrl({ qrCode: code(41).id, qrCodeName: 'BM', materialId: null })))
+    .free!
+  await name(form, '金具', '防盗螺栓').catch(() => {})
+  form.pageData.pDate = '2023-04-05'
+  await expect(save()).rejects.toThrow()
+  answer(key, record)
+  await save()
+  expect(askedAll('GET /Material/saveQrCodeRelation')).toMatchObject([{ params: { sub: 'true', subNum: '50' } }])
+})
+
 test('a batch takes each free label once, and binds as many as were counted', async () => {
   context.scanHistory = []
   const ctrl = await opened(scanBatchCtrl)

@@ -5,7 +5,8 @@ import { booking, judgeSave, type SaveRules } from '@/domain/material/answers'
 import { scanLabel } from '@/domain/material/labels'
 import { type Signature, signFirst, type SignFor, signForm } from '@/domain/material/signature'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import type { Line } from './papers'
+import type { Page, Refusal } from '@/kit/list/pagedList'
+import { type Line, numberOf, type Paper } from './papers'
 
 export interface Applied {
   lines: Line[]
@@ -36,6 +37,8 @@ export interface ApplicationKind extends SaveRules {
   /** Its number, where that is shown beforehand. */
   shownNumber?: () => string | undefined
   number(): Promise<string | undefined>
+  /** The user's latest applications of this kind, among which one whose answer got lost is found by its number. */
+  latest(): Promise<Page<Paper> | Refusal>
   /** Asks whether a line's quantity is in stock, and says why not. */
   validateValue?(line: Line): Promise<boolean>
   request(form: Applied, common: object): Request
@@ -55,11 +58,23 @@ export function application(kind: ApplicationKind) {
     for (const line of draft.form.lines.filter(counted)) if ((await kind.validateValue?.(line)) === false) return false
     return true
   }
+  /** An earlier try has succeeded. */
+  async function known({ mcode }: Applied) {
+    const page = mcode ? await loading(kind.latest) : undefined
+    return !!page && 'rows' in page && page.rows.some(paper => numberOf(paper) === mcode)
+  }
   const save = once(async () => {
     const { form } = draft
     if (!form.lines.length) return alert('提示', kind.empty)
     if (!form.signature) return signFirst(form, kind.signs)
     if (kind.remarkRequired && !form.remark.trim()) return alert('提示', '请填写申请备注！')
+    if (await known(form)) {
+      const text = `申请单${form.mcode}上次已保存成功。如果现在填写的是另一份申请，请继续填写，再次保存。`
+      if (!(await confirm('提示', text, { ok: '返回列表', cancel: '继续填写' })))
+        return void Object.assign(form, { mcode: undefined, lost: false })
+      draft.recordFiled()
+      return kind.leave()
+    }
     if (!(await loading(quantitiesHold))) return
     form.mcode ||= await loading(kind.number)
     if (!form.mcode) return alert('提示', '未能获取申请单号，请重试！')

@@ -119,6 +119,28 @@ describe('an application', () => {
     expect([second.startsWith('BF'), first === second]).toEqual([true, false])
   })
 
+  test.each([
+    ['saveWxSq', () => WxsqCtrl({}), 1, 'wxshlb2'],
+    ['saveJcSq', () => JcsqCtrl({}), 27, 'jcgl'],
+    ['saveBfsq', () => BfsqCtrl(), 21, 'bfshlb2'],
+  ] as const)(
+    'whose answer got lost is found by its number, and not sent twice: %s',
+    async (name, kind, label, list) => {
+      const { [`POST /Material/${name}`]: stored } = client.answers
+      answer(`POST /Material/${name}`, (...request) => (stored(...request), silence()))
+      const form = await opened('zhaolei', kind)
+      await scan(form, label)
+      Object.assign(form.draft.form, { signature, remark: '锈蚀' })
+      await form.save().catch(() => {})
+      const again = await opened('zhaolei', kind)
+      expect(await told(again.save())).toContain(`${again.draft.form.mcode}上次已保存成功`)
+      await tapQuestion('返回列表')
+      expect([posted(name).length, shownScreen()?.name]).toEqual([1, list])
+      await settled()
+      expect((await opened('zhaolei', kind)).draft.form.lines).toEqual([])
+    },
+  )
+
   test('for scrap takes an item that came without a quantity, but not a quantity that the user has rubbed out', async () => {
     const form = await opened('zhaolei', BfsqCtrl)
     for (const serial of [21, 11]) await scan(form, serial)

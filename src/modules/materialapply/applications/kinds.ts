@@ -6,8 +6,10 @@ import { returnTo } from '@/core/screens'
 import { systemError, tellNothing } from '@/domain/material/answers'
 import { isCount, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { format } from '@/kit/dates/format'
+import { serverPage } from '@/kit/list/serverPage'
 import { application } from './application'
-import { isStorekeeper, type Line, listed, type Paper, saving, withBothIds } from './papers'
+import { inspections } from './indexes'
+import { isStorekeeper, type Line, listed, type Paper, saving, scrapPage, withBothIds } from './papers'
 
 declare module '@/core/context' {
   interface Context {
@@ -38,6 +40,7 @@ export const WxsqCtrl = ({ wxsqPageType }: { wxsqPageType?: '1' | '2' }) =>
     remarkRequired: true,
     signs: { goFlag: '3' },
     number: byClock('WX'),
+    latest: () => serverPage(1, { ...listed('wxglIndexList', { applicant: context.user.id }), success: '0' }),
     request({ lines, mcode, remark }, common) {
       const { operateType, status: sstatus } = entry()
       return saving('saveWxSq', { materialWxInfoList: lines, mcode, sstatus, operateType, remark, ...common })
@@ -73,6 +76,7 @@ export const JcsqCtrl = ({ item, wzList = [] }: { item?: Paper; wzList?: Line[] 
     remarkRequired: true,
     signs: { goFlag: '1' },
     number: byClock('JC'),
+    latest: () => inspections(1),
     request: ({ lines, mcode, remark }, common) =>
       saving(`saveJcSq?mcode=${mcode}`, { materialInfoList: lines, mcode, jcRemarks: remark, ...common }),
     refusals: { 1: '保存失败，请重新操作！' },
@@ -145,6 +149,7 @@ export function BfsqCtrl() {
     signs: { goFlag: '1', name: '报废申请' },
     shownNumber: () => context.bfCode,
     number: takeNumber,
+    latest: () => scrapPage(1, 'bfglIndexList', 50),
     async validateValue(line) {
       const refusal = await quantityRefusal(line)
       if (refusal) refuse(refusal)

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { alert, busy, toast } from '@/core/feedback'
+import { alert, busy, loading, toast } from '@/core/feedback'
 import { http, ok, type Request } from '@/core/http'
 import { back, goHome } from '@/core/screens'
 import { tellNothing } from '@/domain/material/answers'
@@ -40,7 +40,7 @@ export function dhysSignCtrl({ item }: ArrivalSignParams) {
     empty: () => alert('请先签名!', ''),
     answer: leave,
     async store(base64Str) {
-      const step = pushed ? await stepOf(item) : item.pFlag
+      const step = pushed ? await loading(() => stepOf(item)) : item.pFlag
       const json = pushed ? { id: item, base64Str } : { approverId: context.user.id, id: item.id, base64Str }
       if (!step || !(await postSignature({ url: urls[step], json }))) return
       toast(pushed ? '保存成功!' : '保存签名成功!', 'bottom')

@@ -2,8 +2,9 @@ import { shallowRef } from 'vue'
 import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
+import { stillHere } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { checkExaming, examHttp, type FinishedExam, orAlert, type PaperQuestion, stillHere } from './requests'
+import { checkExaming, examHttp, type FinishedExam, orAlert, type PaperQuestion } from './requests'
 
 const title = '查看试卷'
 

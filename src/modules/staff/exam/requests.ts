@@ -1,8 +1,7 @@
-import { onScopeDispose } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { encodeParams, http, ok, type Params, type Request } from '@/core/http'
-import { switchTo, useShown } from '@/core/screens'
+import { switchTo } from '@/core/screens'
 import type { QuestionType } from './questions'
 
 export interface ExamType {
@@ -70,13 +69,6 @@ export async function orAlert<T>(title: string, work: () => Promise<T>) {
   }
 }
 
-/** For a screen that may end while something is under way; call it while the screen is set up. */
-export function stillHere() {
-  const shown = useShown()
-  let open = true
-  onScopeDispose(() => (open = false))
-  return () => open && shown.value
-}
 /** Whoever has an exam under way is sent to it from everything that could help him there. */
 export async function checkExaming(here: () => boolean) {
   const answer = await examHttp<ExamType>('get', 'isExaming', { id: context.user.id })

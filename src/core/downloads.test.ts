@@ -77,6 +77,20 @@ test.each([
   expect(overlays()).toEqual([])
 })
 
+test('what an app that was closed in the middle has left of a file does not pass for the file', async () => {
+  served['http://img/a.pdf'] = new Response('whole')
+  const save = files.save
+  vi.spyOn(files, 'save').mockImplementation((path, content) =>
+    path.endsWith('.pdf') ? save(path, new Blob(['who'])).then(() => new Promise(() => {})) : save(path, content),
+  )
+  void downloadFileAndImg('http://img/a.pdf')
+  await settled()
+  expect(await [...client.files.values()].at(-1)!.text()).toBe('who')
+  vi.mocked(files.save).mockRestore()
+  const path = await downloadFileAndImg('http://img/a.pdf')
+  expect([await client.files.get(String(path))!.text(), client.files.size]).toEqual(['whole', 1])
+})
+
 test('a server that falls silent is given up', async () => {
   vi.useFakeTimers()
   served['http://img/a.pdf'] = () => new Promise(() => {})

@@ -2,7 +2,8 @@ import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { shareCard, shareFiles, shareText } from '@/plugins/share'
 import { context } from './context'
-import { busy, choose, notice, showToastTop, toast } from './feedback'
+import { awaited, busy, choose, notice, showToastTop, toast } from './feedback'
+import { deleteFileByPath } from './helpers'
 import { httpBare, isWebAddress } from './http'
 
 /** An attachment of a record: "01" a picture, "02" a document, else any other file. */
@@ -34,9 +35,14 @@ export async function localCopy(
   fetched?: (path: string) => void,
 ) {
   const path = `${folder}/${addressKey(address)}/${plainName(name)}`
-  const known = await files.find(path)
+  // it lies beside the file while that is written: an app that is closed in the middle leaves half of it
+  const unfinished = `${path}.part`
+  const known = !(await files.find(unfinished)) && (await files.find(path))
   if (known) return known
-  const saved = await files.save(path, await fetchFile(address))
+  const content = await fetchFile(address)
+  const mark = await files.save(unfinished, new Blob(['1']))
+  const saved = await files.save(path, content)
+  await deleteFileByPath(mark)
   fetched?.(path)
   return saved
 }
@@ -169,7 +175,7 @@ export async function shareFile(content: string | undefined, type: string | numb
   if (!content) return toast('分享失败，未获取文件信息！', 'middle')
   await busy('加载中...', 8000, async () => {
     if (String(type) === '1') return shareFiles(type, content)
-    const paths = await Promise.all(content.split(',').map(address => downloadFileAndImg(address, type)))
+    const paths = await awaited(Promise.all(content.split(',').map(address => downloadFileAndImg(address, type))))
     if (paths.every(path => path !== false)) await shareFiles(type, paths.join(','))
   })
 }

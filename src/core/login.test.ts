@@ -21,7 +21,7 @@ import { faceRegistered } from './faceCheck'
 import { feedback } from './feedback'
 import { currentHeaders } from './http'
 import { setInstallation } from './installation'
-import { locals, setting, storedList } from './locals'
+import { locals, saveSetting, setting, storedList } from './locals'
 import { loginCtrl } from './login'
 import { isOffLine } from './offlineMode'
 import { isLogin } from './session'
@@ -184,6 +184,7 @@ test.each(['wangfang', 'liwei'])('a login after a session of %s that had no logo
   signIn(before)
   context.firstNode = 'theirs'
   locals.setObject('searchHistoryList', [{ id: '1', name: '', photo: '', url: '' }])
+  saveSetting('app_index_page', 'indexForShengji')
   const begin = vi.fn()
   onTestFinished(onSession(begin))
   const ctrl = await open()
@@ -191,6 +192,8 @@ test.each(['wangfang', 'liwei'])('a login after a session of %s that had no logo
   await ctrl.login()
   expect([context.user.id, context.firstNode, storedList('searchHistoryList')]).toEqual(['u-liwei', undefined, []])
   expect(begin).toHaveBeenCalledOnce()
+  // the next start asks for his own home
+  expect(setting('app_index_page')).toBeUndefined()
 })
 
 test('who logs in again while offline mode is on is online again', async () => {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { answer, asked, askedAll, client, origin, question, settled, signIn, silence } from '../../test/client'
+import { answer, asked, askedAll, client, origin, question, settled, signIn, silence, toasts } from '../../test/client'
 import { phone } from '@/plugins/phone'
 import { context } from './context'
 import { setInstallation } from './installation'
@@ -55,6 +55,15 @@ test.each([
   prepare()
   await expect(getPosition()).rejects.toMatchObject({ name: 'RequestFailed' })
   expect([question()?.title, question()?.text]).toEqual(['实时定位', text])
+})
+
+test('a fix that nobody has asked for fails without a word', async () => {
+  signIn()
+  answer('GET /Location/getPosition', silence)
+  await expect(getPosition(true)).rejects.toThrow()
+  expect([question(), toasts()]).toEqual([undefined, []])
+  await expect(getPosition()).rejects.toThrow()
+  expect(toasts()).toEqual(['网络超时，请稍后再试!'])
 })
 
 test('uploads the position once at a time, and says nothing about it', async () => {

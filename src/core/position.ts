@@ -75,7 +75,8 @@ export async function completePosition(
   // the offline screens are also reached without the mode being switched on
   if (isOffLine() || stack.at(-1)?.state.offline)
     return { latitude, lontitude, dwfs: '1', dwjk: '1' } satisfies Position
-  const answer = await http<Position>({ method: 'get', url: '/Location/getPosition', params: { lontitude, latitude } })
+  const params = { lontitude, latitude }
+  const answer = await http<Position>({ method: 'get', url: '/Location/getPosition', params, quiet })
   return ok(answer, '0') && answer.t ? answer.t : failed('坐标转换异常', quiet)
 }
 function describe(failure: unknown) {
@@ -97,6 +98,7 @@ export async function uploadDw(mark: string) {
   await httpBare({
     method: 'post',
     url: '/Location/uploadimmediately',
+    quiet: true,
     params: {
       userid: user.id,
       username: user.empName,

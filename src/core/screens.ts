@@ -242,6 +242,9 @@ export function clearCache() {
 
 const life = () => inject(lifeKey, newLife, true)
 
+/** True while a form lies open, on top or below, that would lose what is typed if all screens closed by themselves. */
+export const formOpen = () => stack.some(({ life }) => life.holds.size > 0)
+
 /** Runs each time the screen is shown again after another one; not at its first opening. */
 export function onShown(tell: () => void) {
   const { returned } = life()

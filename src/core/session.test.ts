@@ -19,7 +19,7 @@ import { context, type User } from './context'
 import { faceCheck } from './faceCheck'
 import { currentHeaders, http } from './http'
 import { locals, saveSetting, setting } from './locals'
-import { goto } from './screens'
+import { goto, stack } from './screens'
 import { exitLogin, exitVpnLogin, initPush, isLogin, login, loginTail } from './session'
 
 const day = 24 * 60 * 60 * 1000
@@ -100,6 +100,13 @@ test('a face that is not recognised leaves the session, to be asked again at the
   expect(question()?.text).toBe('人脸识别未通过，请重试!')
   await tapQuestion('确定')
   expect([context.faceCheckStatus, isLogin()]).toEqual(['', true])
+})
+test('a renewed face login leaves the form open that is being filled in', async () => {
+  signIn()
+  goto('modify')
+  stack.at(-1)!.life.holds.add(() => true)
+  await loginTail('face')
+  expect(shownScreen()?.name).toBe('modify')
 })
 test("a login does not open on the last user's tabs", async () => {
   signIn()

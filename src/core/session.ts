@@ -21,7 +21,7 @@ import {
 import { locals, saveSetting, setting, type StoredKey, storedList } from './locals'
 import { endOffLine } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
-import { goto } from './screens'
+import { formOpen, goto } from './screens'
 import { getAppSetting } from './settings'
 
 declare module './locals' {
@@ -88,6 +88,8 @@ export async function acceptLogin({ user, token, settings }: LoginAnswer) {
   useCredentials(token)
   locals.set('LOCAL_TOKEN_KEY', token)
   for (const key of loginSettings) saveSetting(key, settings?.[key])
+  // the home of whoever used the phone before is not his: the next start asks for it
+  locals.empty('app_index_page')
   if (!login(user, locals.get(`${user.id}_face`, '0'))) return
   // the record of the server may lack what a session needs
   if (!isLogin()) return void alert('用户登录', '用户信息不完整，请联系管理员!')
@@ -151,7 +153,8 @@ export async function loginTail(road: 'password' | 'face') {
       () => {},
     )
   }
-  goto('index')
+  // the daily check of the face may come while a form is being filled in
+  if (road === 'password' || !formOpen()) goto('index')
 }
 
 /** Binds the push channel to the user; only the Android shell has one. */

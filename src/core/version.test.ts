@@ -4,6 +4,7 @@ import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { context, type User } from './context'
 import { locals } from './locals'
+import { goto, stack } from './screens'
 import { login } from './session'
 import {
   banbenGengxinAction,
@@ -103,6 +104,19 @@ test.each([
   prepare()
   await check()
   expect([question(), hotUpdates()]).toEqual([undefined, []])
+})
+
+test('a hot update waits for the form that is being filled in', async () => {
+  announce('2.10.0')
+  goto('modify')
+  stack.at(-1)!.life.holds.add(() => true)
+  await check()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(hotUpdates()).toEqual(['fetchUpdate'])
+  goto('index')
+  await vi.advanceTimersByTimeAsync(1000)
+  expect(hotUpdates()).toEqual(['fetchUpdate', 'installUpdate'])
+  await vi.advanceTimersByTimeAsync(1000)
 })
 
 test('a hot update that cannot be installed says so and may be tried again', async () => {

@@ -7,6 +7,7 @@ import { http, ok } from './http'
 import { installation } from './installation'
 import { locals, saveSetting, setting, storedList } from './locals'
 import { fetchFile, openPage } from './downloads'
+import { formOpen } from './screens'
 import { login } from './session'
 import { getAppSetting } from './settings'
 
@@ -107,6 +108,8 @@ export async function reGengxinAction() {
       () => false,
     )
     if (!fetched) return
+    // the restart would take with it what the user is typing
+    while (formOpen()) await new Promise(resolve => setTimeout(resolve, 1000))
     await phone.exec('HotCodePush', 'installUpdate', [])
     await notice('更新完成,重启中...', 1000)
   } catch (failure) {

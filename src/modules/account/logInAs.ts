@@ -2,6 +2,7 @@ import { askLogin } from '@/core/assumed'
 import { context, type User } from '@/core/context'
 import { alert, busy, prompt } from '@/core/feedback'
 import { installation } from '@/core/installation'
+import { currentScreen, goto } from '@/core/screens'
 import { acceptLogin, DisConnectVPN, isActive } from '@/core/session'
 import { connectVpn } from '@/plugins/vpn'
 
@@ -31,7 +32,8 @@ export async function logInAs(account: User) {
       const accepted = await askLogin(account.loginName, password)
       if (!accepted || !isActive(accepted.user)) return
       changed = true
-      await acceptLogin(accepted)
+      // no form of the last user may stay open for this one, even when his home cannot be opened
+      await acceptLogin(accepted).finally(() => currentScreen() === 'index' || goto('login'))
     } finally {
       if (!changed) {
         context.currentAddress = before.vpnAddress ?? ''

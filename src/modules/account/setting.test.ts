@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { qavdb, setEngine } from '@/core/database'
 import { locals } from '@/core/locals'
+import { goto, stack } from '@/core/screens'
 import { expect, test, vi } from 'vitest'
 import {
   answer,
@@ -62,6 +63,7 @@ async function switchTo(name: string, password: string) {
     'userList',
     [{ id, empName: '李伟', loginName: 'liwei' }, ...accounts].map(one => ({ ...one, empCode: one.id })),
   )
+  goto('setting')
   void openScreen(settingCtrl).ctrl.switchAccount()
   await vi.waitFor(() =>
     expect(sheet()).toEqual(['王芳（wangfang）', '赵磊（zhaolei）', '其他账号', '清除登录记录并退出']),
@@ -78,6 +80,11 @@ test('another account goes on where it was known, without touching a VPN it does
   await switchTo('王芳（wangfang）', '123456')
   expect([context.user.id, context.currentAddress, vpn()]).toEqual(['u-wangfang', '', []])
   expect(context.wjNum).toBeUndefined()
+})
+test('no screen of the last user stays open for the next, whose home cannot be opened', async () => {
+  answer('GET /getAppSetting', silence)
+  await switchTo('王芳（wangfang）', '123456')
+  expect([context.user.id, stack.map(open => open.name)]).toEqual(['u-wangfang', ['login']])
 })
 test('an account that has been closed does not end the present session', async () => {
   client.world.person('u-wangfang')!.status = '1'

@@ -1,6 +1,6 @@
 import { ref, watch } from 'vue'
 import { context } from '@/core/context'
-import { once, showToastTop } from '@/core/feedback'
+import { loading, once, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { locals } from '@/core/locals'
 import { goto } from '@/core/screens'
@@ -44,7 +44,7 @@ export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
 
   const save = once(async () => {
     const params = { userId: context.user.id, menuIds }
-    const answer = await httpBare<string>({ method: 'post', url: '/sys/saveMenuForCommon', params })
+    const answer = await loading(() => httpBare<string>({ method: 'post', url: '/sys/saveMenuForCommon', params }))
     if (answer !== 'y') return showToastTop('保存失败，请重新编辑！')
     context.menuListForCommon = menuCommonList.value
     locals.setObject('menuListForCommon', menuCommonList.value)

@@ -1,6 +1,6 @@
 import { context, onLogout } from '@/core/context'
 import { deploymentReady } from '@/core/deployments'
-import { confirm, showToastTop, toast } from '@/core/feedback'
+import { confirm, loading, showToastTop, toast } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto, gotoNamed, hasState } from '@/core/screens'
 import { onSession } from '@/core/start'
@@ -55,7 +55,8 @@ export async function marked(record: SysPushSendRef, receiveStatus: '1' | '2') {
 async function openBusiness(record: SysPushSendRef) {
   const { id, objectId, objectStatus, sendType, urlApp } = record
   const params = { objectId, objectStatus, messageId: id }
-  const answer = await http({ method: 'post', url: '/fenraDundian/statusContrast', params })
+  // covered: a second tap would open the record twice, and a late answer over what the user has gone on to
+  const answer = await loading(() => http({ method: 'post', url: '/fenraDundian/statusContrast', params }))
   if (!ok(answer, '1')) {
     toast(answer.flag ?? '', 'middle')
     if (ok(answer, '0')) await marked(record, '2')
@@ -90,11 +91,13 @@ async function answerCall({ objectId, content }: SysPushSendRef) {
   )
     return
   const params = { id: objectId }
-  const { t: call } = await http<{ id: string; status: string | number; formUser: string }>({
-    method: 'post',
-    url: '/im/getSysImRecord',
-    params,
-  })
+  const { t: call } = await loading(() =>
+    http<{ id: string; status: string | number; formUser: string }>({
+      method: 'post',
+      url: '/im/getSysImRecord',
+      params,
+    }),
+  )
   const status = String(call?.status)
   if (status !== '1') return showToastTop(status === '2' ? '聊天进行中' : '对方已关闭')
   void openVideoIM(context.user.id, call.formUser, objectId)

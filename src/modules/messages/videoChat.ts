@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { once, showToastTop } from '@/core/feedback'
+import { loading, once, showToastTop } from '@/core/feedback'
 import { http } from '@/core/http'
 import { pagedList } from '@/kit/list/pagedList'
 import { serverPage } from '@/kit/list/serverPage'
@@ -25,7 +25,7 @@ export function videoChatCtrl() {
   })
   const call = once(async (office: Office) => {
     const params = { officeId: office.id, userId: user.id }
-    const { t: rows } = await http<Colleague[]>({ method: 'post', url: '/im/findEmpByOffice', params })
+    const { t: rows } = await loading(() => http<Colleague[]>({ method: 'post', url: '/im/findEmpByOffice', params }))
     if (!rows?.length) return showToastTop('该部门暂无人员')
     const label = (person: Colleague) => person.empName
     const person = await pickOne({ title: office.name, rows, label, note: ({ positionName }) => positionName })

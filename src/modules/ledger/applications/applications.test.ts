@@ -12,6 +12,7 @@ import {
   tapQuestion,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
+import { answers as server } from '../../../../demo/ledger/applications'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
@@ -132,6 +133,22 @@ test('only a running application keeps a record from being stopped, and the appr
   await stop()
   expect(feedback.popups.at(-1)?.props.chosen).toMatchObject([{ name: '孙浩' }])
   expect(askedAll('POST /common/chooseUser')).toHaveLength(1)
+})
+
+test('an application whose answer got lost is not made twice', async () => {
+  signIn('liwei')
+  const { ctrl: form } = await openForm({ item_detail: { lineId: 'l-tq', show: mode.add } })
+  Object.assign(form.record, { name: '新装', startTowerNo: '001', endTowerNo: '002' })
+  const save = 'POST /dsjTzApply/save'
+  answer(save, (...call) => (server[save](...call), silence()))
+  void form.saveSh().catch(() => {})
+  await settled()
+  await pickPeople('孙浩')
+  void form.saveSh()
+  await settled()
+  expect(question()?.text).toBe('上次提交的申请已送达，正在审批。还要再提交一份吗？')
+  await tapQuestion('不再提交')
+  expect([feedback.popups, askedAll(save).length]).toEqual([[], 1])
 })
 
 test('a stop that came back is submitted without a form', async () => {

@@ -1,8 +1,9 @@
-import { alert } from '@/core/feedback'
+import { alert, confirm } from '@/core/feedback'
 import { ok } from '@/core/http'
+import { asList } from '@/core/locals'
 import { approverPicker } from '@/domain/approvals/approvers'
 import { held } from '../held'
-import { mode, type Mode } from './changes'
+import { applyStates, listTypes, mode, type Mode } from './changes'
 
 /**
  * A change of the ledger that approvers must accept: the server prepares an application from the record, the applicant
@@ -47,6 +48,17 @@ export async function isBeingChanged(applyId: string) {
   return true
 }
 
+/** True when an application whose answer got lost is running, and the user does not want a second one. */
+async function runsAlready({ applyId, hzdJson }: Application) {
+  const params = { listType: listTypes.own, applyState: applyStates.running, pageNo: 1, pageSize: 8 }
+  const what = { method: 'post', url: '/dsjTzApply/list', params, timeout: 15_000 } as const
+  const answer = await held<{ list?: Application[] } | null>('提交中...', what)
+  const own = ok(answer, '0') ? asList(answer.t?.list) : []
+  if (!own.some(one => one.applyId === applyId && one.hzdJson === hzdJson)) return false
+  const text = '上次提交的申请已送达，正在审批。还要再提交一份吗？'
+  return !(await confirm('提示', text, { ok: '再提交', cancel: '不再提交' }))
+}
+
 interface Change {
   /** The kind's own request that prepares an application: "/dsjDaoxian/checkUpdate". */
   url: string
@@ -68,11 +80,18 @@ interface Change {
  */
 export function ledgerChanges() {
   const chooseApprovers = approverPicker({ shownOnly: true })
+  /** What set out and got no answer: the server may have it. */
+  let unanswered: Application | undefined
 
   /** Lets the user choose who decides on an application that is ready, and sends it. */
   async function submit(application: Application, submitted?: string) {
+    if (unanswered && unanswered.applyId === application.applyId && (await runsAlready(unanswered))) return true
     const userIds = await chooseApprovers('yjzjsy,yjzfzr,yjzr')
-    return !!userIds && save({ ...application, userIds }, submitted)
+    if (!userIds) return false
+    unanswered = application
+    const done = await save({ ...application, userIds }, submitted)
+    unanswered = undefined
+    return done
   }
   async function apply({ url, record, show, opened, submitted }: Change) {
     const json = { ...record, show }

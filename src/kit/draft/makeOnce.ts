@@ -57,7 +57,7 @@ interface Filing<T, F> {
  * it now must not pass for sent: nothing is answered when that is another record. The form then goes on with its words,
  * while all files so far are those of the first.
  */
-export async function fileOnce<T extends { id?: string } | undefined, F extends { sent?: Sent }>({
+export async function fileOnce<T extends { id?: string } | string | undefined, F extends { sent?: Sent }>({
   draft,
   name,
   make,
@@ -77,7 +77,7 @@ export async function fileOnce<T extends { id?: string } | undefined, F extends 
   })
   const text = `上次提交的${name}已保存成功，但不含此后的修改。现在填写的是另一条${name}吗？`
   if (!changed || !(await confirm('提示', text, { ok: '是另一条', cancel: '是同一条' }))) return answer
-  draft.recordFiled(answer.t?.id)
+  draft.recordFiled(typeof answer.t === 'string' ? undefined : answer.t?.id)
   void draft.sendFiles()
   draft.renew()
   Object.assign(draft.form, words)

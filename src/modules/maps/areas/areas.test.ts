@@ -176,13 +176,32 @@ describe('an inspection', () => {
     await tapSubmit(ctrl)
     expect([made(), shownScreen()?.name]).toEqual([1, 'bascTowerAreaRecordList'])
   })
+  test.each([
+    ['是另一条', 2],
+    ['是同一条', 1],
+  ])('written over since its answer got lost is not taken for it unasked: %s', async (tapped, number) => {
+    const ctrl = await filled()
+    answer(save, (...call) => (server[save](...call), silence()))
+    await tapSubmit(ctrl)
+    answer(save, server[save])
+    ctrl.draft.form.values = { growth: '1' }
+    await tapSubmit(ctrl)
+    await tapQuestion(tapped)
+    if (number === 2) await tapSubmit(ctrl)
+    expect([made(), shownScreen()?.name]).toEqual([number, 'bascTowerAreaRecordList'])
+    expect(asked(save)?.kpisStr).toContain(number === 2 ? 'growtha_@1@_a' : 'growtha_@2@_a')
+  })
   test('that the server does not confirm stays for its own area alone', async () => {
     const ctrl = await filled()
-    answer(save, () => ({}))
+    answer(save, (...call) => (server[save](...call), {}))
     await tapSubmit(ctrl)
     expect(shownScreen()?.name).toBe('bascTowerAreaRecordList')
     expect((await report('area-2')).draft.form.values).toEqual({})
-    expect((await report()).draft.form.values).toEqual({ growth: '2', height: '#12' })
+    const again = await report()
+    expect(again.draft.form.values).toEqual({ growth: '2', height: '#12' })
+    // it had arrived all the same
+    await tapSubmit(again)
+    expect(made()).toBe(1)
   })
   test('is shown with its labels, and says where it has none', async () => {
     areaRecords(client.world)[1].values.growth = '9'

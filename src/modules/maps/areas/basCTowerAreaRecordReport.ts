@@ -5,7 +5,7 @@ import { busy, notice, once } from '@/core/feedback'
 import { type Answer, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { switchTo } from '@/core/screens'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
+import { fileOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
@@ -128,12 +128,21 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
       remarks: escaped(form.remarks),
       kpisStr: escaped(kpisStr),
     }
-    const make = () => saveArea('addbasCTowerAreaRecord', params)
-    const answer = await busy('上传记录中...', 60_000, () => makeOnce(form, params, make, findSent))
+    let attempt: Sent | undefined
+    function make() {
+      attempt = form.sent
+      return saveArea('addbasCTowerAreaRecord', params)
+    }
+    const filing = { draft, name: '管控记录', make, find: findSent, known: params }
+    const answer = await busy('上传记录中...', 60_000, () =>
+      fileOnce({ ...filing, ofFiles: ['pictures'], files: form.pictures }),
+    )
+    if (answer === undefined) return
     const refusal = refusedInWords(answer)
     if (refusal) return void notice(refusal)
     // without the server's word the list shows whether it has arrived, and the draft stays in case it has not
     if (answer.t) draft.renew()
+    else form.sent = attempt
     void notice(answer.t || '未收到保存结果，请核对记录')
     switchTo('bascTowerAreaRecordList', { item: areaId })
   })

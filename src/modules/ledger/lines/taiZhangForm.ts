@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { type DictItem, pickDict } from '@/core/helpers'
 import { http, httpBare, ok } from '@/core/http'
-import { back, goHome } from '@/core/screens'
+import { back, goHome, stillHere } from '@/core/screens'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { cleanNumber } from '@/kit/form/numbers'
@@ -45,11 +45,13 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
   const record = reactive<LineRecord>({ dsjLine: {} })
   let answered: FormAnswer = {}
 
+  const here = stillHere()
   async function loadData() {
     const params = { userId: context.user.id, id }
     const what = { method: 'post', url: '/taiZhang/formForTaiZhang', params, timeout: 15000 } as const
     const answer = await http<FormAnswer | null>(what)
     if (!ok(answer, '0')) {
+      if (!here()) return false
       await confirm('提示信息', answer.flag ?? '')
       goHome()
       return false

@@ -1,4 +1,4 @@
-import { alert } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { leave, switchTo } from '@/core/screens'
 
@@ -17,5 +17,5 @@ export async function checkHasQuanXian() {
   return false
 }
 export async function openTab(tab: Tab) {
-  if (tab !== 'ganTaXinZen' || (await checkHasQuanXian())) await leave(() => switchTo(tab))
+  if (tab !== 'ganTaXinZen' || (await loading(checkHasQuanXian))) await leave(() => switchTo(tab))
 }

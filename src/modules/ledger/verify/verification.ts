@@ -1,7 +1,9 @@
 import { computed, onScopeDispose, reactive } from 'vue'
 import { alert, busy, showToastTop } from '@/core/feedback'
 import { getPosition } from '@/core/position'
+import { stillHere } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
+import { guardUnsaved } from '@/kit/form/unsaved'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { fourFixes } from './fourFixes'
@@ -32,6 +34,8 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   })
   // a photo that was never submitted belongs to nothing
   onScopeDispose(() => void photos.discard())
+  guardUnsaved(() => [check.photo?.file, check.fixes.left])
+  const here = stillHere()
   async function submit() {
     if (!check.photo) return alert(title, '请拍摄照片？')
     if (!(await saveCoordinates(tower, check.fixes.mean!))) return
@@ -43,7 +47,9 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
   }
   /** The photo stays on the phone until the server has it. */
   async function uploadFile() {
-    await ((await photos.send()) ? alert('图片上传', photos.why()) : alert(title, '杆塔校验成功'))
+    const waiting = await photos.send()
+    // on a weak signal he is at the next tower by now, and would take it for verified
+    if (here()) await (waiting ? alert('图片上传', photos.why()) : alert(title, '杆塔校验成功'))
   }
   return check
 }

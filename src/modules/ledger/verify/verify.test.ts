@@ -121,6 +121,21 @@ test('four fixes are averaged, the distance is confirmed, then place and photo g
   expect(map.layers.get('towers')!.items.get('l-qd-002')).toMatchObject({ at: [expect.closeTo(117.0542, 5), 36.6622] })
 })
 
+test('that its photo has arrived is not said to who has gone on to another tower', async () => {
+  const { check, leave } = await verifying()
+  for (const _ of corners) await check.getDingWei()
+  await check.paizhao()
+  let arrive = (_: string) => {}
+  answer('POST /image/uploadImageForNewURL', () => new Promise<string>(resolve => (arrive = resolve)))
+  void check.getDingWei()
+  await settled()
+  await tapQuestion('确定')
+  leave()
+  arrive('p-1')
+  await settled()
+  expect([question(), client.files.size]).toEqual([undefined, 0])
+})
+
 test('a photo that did not arrive stays on the phone and goes up later', async () => {
   const { check, leave } = await verifying()
   for (const _ of corners) await check.getDingWei()
@@ -170,6 +185,18 @@ test('coordinates measured elsewhere are typed in and recorded in all datums', a
     wdgps: '36.58',
     longitudeGb: /^117\.21[5-9]/,
   })
+})
+
+test('coordinates that were not taken stay typed in', async () => {
+  const { ctrl } = await open(xiugaizuobiaoCtrl)
+  void ctrl.xiugaizuobiao(client.world.tower('l-ds-012')!)
+  const { typed } = feedback.popups.at(-1)!.props
+  Object.assign(typed, { longitude: '117.21', latitude: '36.58' })
+  answer('GET /bas/jiaoYanTower', silence)
+  const submitted = typed.submit().catch(() => false)
+  await settled()
+  await tapQuestion('确定')
+  expect([await submitted, feedback.popups.length, typed.longitude]).toEqual([false, 1, '117.21'])
 })
 
 test.each([

@@ -15,6 +15,8 @@ export interface Typed {
   longitude: string
   latitude: string
   getCurrentPosition: () => Promise<void>
+  /** True when the server has them: until then they stay in sight. */
+  submit: () => Promise<boolean>
 }
 
 /** Finds a tower by its line and number, and takes coordinates that were measured elsewhere. */
@@ -40,14 +42,17 @@ export function xiugaizuobiaoCtrl() {
         const fix = await busy('正在定位...', 60_000, () => getPosition())
         Object.assign(typed, { longitude: String(fix.lontitude), latitude: String(fix.latitude) })
       },
+      submit: () => submit(tower, typed),
     })
-    if (await openPopup<true>(() => import('./CoordinateSheet.vue'), { typed })) await submit(tower, typed)
+    await openPopup(() => import('./CoordinateSheet.vue'), { typed })
   }
   async function submit(tower: Tower, { longitude, latitude }: Pick<Typed, 'longitude' | 'latitude'>) {
     const at = { longitude: Number(longitude), latitude: Number(latitude) }
     // the server knows the place in the other datums
     const place = await busy('加载中...', 60_000, () => completePosition(at))
-    if (await saveCoordinates(tower, meanOf([place]))) showToastTop('修改成功')
+    const saved = await saveCoordinates(tower, meanOf([place]))
+    if (saved) showToastTop('修改成功')
+    return saved
   }
   return { text, list, inspection, xiugaizuobiao, submit }
 }

@@ -15,11 +15,9 @@ export async function daohang(type: '1' | '2' | '3', point: string, name: string
   const [wdgps, jdgps] = point.split(',')
   if (!Number(wdgps) || !Number(jdgps)) return showToastTop('目的地没有坐标，无法导航')
   const params = { wdgps, jdgps }
-  const at = await httpBare<{ wdbaidu?: Degrees; jdbaidu?: Degrees }>({
-    method: 'get',
-    url: '/bas/changeGpsToBaidu',
-    params,
-  })
+  const at = await busy('加载中...', 60_000, () =>
+    httpBare<{ wdbaidu?: Degrees; jdbaidu?: Degrees }>({ method: 'get', url: '/bas/changeGpsToBaidu', params }),
+  )
   if (!Number(at.wdbaidu) || !Number(at.jdbaidu)) return showToastTop('坐标转换失败，无法导航')
   context.isDaohang = true
   await navigate(type, `${at.wdbaidu},${at.jdbaidu}`, name)
@@ -99,7 +97,9 @@ export const gotoTdkh = (item?: Pick<Channel, 'signLng' | 'signLat'>, tongdaoLis
 /** Opens the check-in for a tower picked on a map, going on with the user's open record there. */
 export async function gotoZYQD(tower: Tower) {
   const params = { major: 2, id: tower.id, userid: context.user.id }
-  const { t } = await http<string>({ method: 'post', url: '/xunshi/getOpIdByTowerIdForZYXS', params })
+  const { t } = await busy('加载中...', 60_000, () =>
+    http<string>({ method: 'post', url: '/xunshi/getOpIdByTowerIdForZYXS', params }),
+  )
   const qianDaoTowerParams = {
     ...tower,
     ...(t ? { opId: t } : { opstatus: '-1' }),

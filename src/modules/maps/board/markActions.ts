@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { alert } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
 import { callphone, getRoleList } from '@/core/helpers'
 import { setting } from '@/core/locals'
 import { goto } from '@/core/screens'
@@ -15,7 +15,7 @@ function dangerDetail({ id, dangerRecordType }: BoardMark) {
 }
 
 async function dispatchMission({ person }: BoardMark) {
-  const roles = await getRoleList(context.user.id)
+  const roles = await loading(() => getRoleList(context.user.id))
   if (roles?.some(role => role.enname === 'pqrwyj')) goto('dispatchMission', { item: person! })
   else if (roles) await alert('提示', '您没有派遣任务的权限！')
 }

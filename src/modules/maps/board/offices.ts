@@ -1,8 +1,10 @@
 import { computed, ref, shallowRef } from 'vue'
+import { loading } from '@/core/feedback'
 import { getUnitId } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Staff } from '@/domain/maps/staff'
+import { askedAhead } from '@/kit/load/askedAhead'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { getUserPositonNums } from './board'
 import type { boardStaff } from './staff'
@@ -31,19 +33,18 @@ export function officeFilter(staff: ReturnType<typeof boardStaff>, online: numbe
     offlinePerson.value = asList(answer.t)
   }
 
-  let childrenList: Office[] = []
-  async function getChildrenList() {
-    childrenList = asList(await httpBare<Office[]>({ method: 'get', url: '/map/getChildrenList', timeout: 30_000 }))
-  }
+  const getChildrenList = askedAhead(async () =>
+    asList(await httpBare<Office[]>({ method: 'get', url: '/map/getChildrenList', timeout: 30_000 })),
+  )
   async function selectOffice() {
     const all = { id: '', name: '全部' }
-    const office = await pickAmong('请选择', [all, ...childrenList], one => one.name)
+    const offices = await loading(getChildrenList).catch(() => [])
+    const office = await pickAmong('请选择', [all, ...offices], one => one.name)
     if (!office) return
     currentOffice.value = office.id ? office : undefined
     onlineNums.value = staff.show(person => inOffice(person.companyId, person.deptId))
   }
 
   void initUser()
-  void getChildrenList()
   return { currentOffice, onlineNums, offlineNums, selectOffice }
 }

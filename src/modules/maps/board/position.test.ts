@@ -88,6 +88,7 @@ describe('staff', () => {
     expect(names(map)).toEqual([['丁'], ['孙浩'], ['甲']])
     expect([map.unplaced, ctrl.onlineNums.value]).toEqual([1, 4])
     void ctrl.selectOffice()
+    await settled()
     await tapSheet('全部')
     expect(ctrl.onlineNums.value).toBe(3)
   })
@@ -100,6 +101,7 @@ describe('staff', () => {
     await flip('属地')
     expect(names(map)[1]).toEqual([])
     void ctrl.selectOffice()
+    await settled()
     await tapSheet('输电运维二班')
     expect(names(map)).toEqual([['赵磊'], ['孟宪河'], []])
     expect([ctrl.onlineNums.value, ctrl.offlineNums.value]).toEqual([2, 2])
@@ -116,6 +118,7 @@ describe('staff', () => {
     const { ctrl } = await openBoard()
     expect([question()?.title, question()?.text, ctrl.onlineNums.value]).toEqual(['位置看板', '没有权限', undefined])
     void ctrl.selectOffice()
+    await settled()
     expect(sheet()).toEqual(['全部'])
   })
 

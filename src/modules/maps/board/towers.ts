@@ -31,11 +31,11 @@ export function cityTowers(map: FieldMap) {
 
   /** Shows these lines in place of all towers that are there. */
   async function showLines(lines: readonly Line[]) {
-    for (const drawn of [marks, wires, linesForMap]) drawn.clear()
     const params = { lineIds: lines.map(line => `${line.id},`).join('') }
     const answer = await loading(() =>
       httpBare<{ towers?: MapTower[]; line: Line }[]>({ method: 'get', url: '/bas/getLinesByIds', params }),
     )
+    for (const drawn of [marks, wires, linesForMap]) drawn.clear()
     const places = asList(answer).flatMap(({ towers, line: { id, lineName } }) => {
       linesForMap.add(id)
       return addTowers({ lineName, towers: asList(towers) }, lineName)

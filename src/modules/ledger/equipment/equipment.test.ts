@@ -13,6 +13,7 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
+import { answers as server } from '../../../../demo/ledger/equipment'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
 import { mode } from '../applications/changes'
@@ -103,6 +104,24 @@ test.each([
   await form.saveData()
   expect(askedAll('POST /dsjBileiqi/saveForDsjBileiqi')).toHaveLength(saved ? 1 : 0)
   if (!saved) expect(question()?.text).toBe('系统中已存在该PMSID，不允许保存！')
+})
+
+test('a new record whose answer got lost is not saved twice', async () => {
+  signIn()
+  const form = await openForm(kinds.arrester, { show: mode.add })
+  Object.assign(form.record, { name: '新装', towerNo: '001' })
+  const save = 'POST /dsjBileiqi/saveForDsjBileiqi'
+  // the first never reached the server
+  answer(save, silence)
+  await form.saveData().catch(() => {})
+  answer(save, (...call) => (server[save](...call), silence()))
+  await form.saveData().catch(() => {})
+  void form.saveData()
+  await settled()
+  expect([question()?.text, askedAll(save).length]).toEqual([
+    '台账中已有相同的记录，上次可能已保存成功。还要再保存一条吗？',
+    2,
+  ])
 })
 
 test('a form that could not load its record cannot save, and a refused load leads home', async () => {

@@ -40,6 +40,8 @@ test('a track with two marks is recorded across a reload, uploaded, and followed
   await fromMenu(page, '轨迹采集')
   await page.getByRole('button', { name: '文字标记' }).click()
   await page.getByPlaceholder('请输入文字').fill('过桥后左转')
+  // a tap beside the form only puts the keyboard away
+  await page.mouse.click(200, 100)
   await button(page, '提交').click()
   await page.getByText('保存成功').waitFor()
   await page.getByRole('button', { name: '结束' }).click()

@@ -16,6 +16,7 @@ import {
   signIn,
   silence,
   tapSheet,
+  toasts,
 } from '../../../test/client'
 import { newInfoCtrl } from './newInfo'
 import { settingCtrl } from './setting'
@@ -37,6 +38,14 @@ test.each([
   await vi.waitFor(() => expect(question() ?? shownScreen()).toBeDefined())
   expect(question()?.text).toBe(leaves ? undefined : '有轨迹正在采集，请先停止?')
   expect(askedAll('POST /logout').length).toBe(leaves ? 1 : 0)
+})
+
+test('a logout that the server refuses is said', async () => {
+  signIn()
+  setEngine(() => Promise.reject(new Error('none')))
+  answer('POST /logout', () => ({ status: '0' }))
+  await openScreen(settingCtrl).ctrl.logout()
+  expect([context.user.id, toasts()]).toEqual(['u-liwei', ['退出未成功，请稍后再试!']])
 })
 
 test('a database that does not answer holds nobody up for more than a second', async () => {

@@ -1,5 +1,5 @@
 import { context, keptAtLogout } from '@/core/context'
-import { alert, choose, once, pick } from '@/core/feedback'
+import { alert, choose, loading, once, pick, showToastTop } from '@/core/feedback'
 import { locals, saveSetting, storedList } from '@/core/locals'
 import { exitLogin } from '@/core/session'
 import { setInitialScale } from '@/core/start'
@@ -36,6 +36,12 @@ async function mayLeave() {
   return tracks !== 1
 }
 
+/** Covered until the server has answered: the login must not open over what the user has gone on to. */
+async function exit() {
+  await loading(exitLogin)
+  if (context.user.id) showToastTop('退出未成功，请稍后再试!')
+}
+
 export function settingCtrl() {
   const accounts = storedList('userList')
 
@@ -58,10 +64,10 @@ export function settingCtrl() {
       locals.remove('userList')
       accounts.length = 0
     }
-    await exitLogin()
+    await exit()
   })
   const logout = once(async () => {
-    if (await mayLeave()) await exitLogin()
+    if (await mayLeave()) await exit()
   })
 
   async function textSize() {

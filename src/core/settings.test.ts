@@ -20,6 +20,10 @@ test('keeps the menus that lead somewhere, with the full address of their icons'
   expect(context.menuListTop).toEqual(kept[0].menuListForAPP)
   expect(context.menuListForCommon).toEqual([entry])
 
+  answer('POST /getMenuData', () => ({ status: '0', flag: '系统错误' }))
+  await getMenuData()
+  expect([context.menuList, locals.getObject('menuListForCommon')]).toEqual([kept, [entry]])
+
   // nothing granted, or an answer of another shape: empty lists, and the top row stays as it was
   for (const list of [undefined, [], {}, 'x', [{ menuListForAPP: 'x' }]]) {
     menus(list, list)

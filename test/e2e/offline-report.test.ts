@@ -91,7 +91,7 @@ test('a voice note and a clip outlast a restart, play from the phone, and reach 
   await tap('录像')
   await page.locator('.spot-clips').getByRole('button', { name: '录像' }).click()
   await tap('开始录像')
-  await page.getByText('2 / 30 秒').waitFor()
+  await page.getByText(/^[2-9] \/ 30 秒/).waitFor()
   await tap('停止')
   await page.locator('.spot-clips video').waitFor()
   await page.getByPlaceholder(/说点什么/).fill('导线舞动')

@@ -21,7 +21,9 @@ const test = (kind, ...options) => {
 // one after the other: a browser that waits for a busy machine looks like one that waits for the client. A road that
 // still ran out of time may be walked once more, and is then marked in the report (retry x1)
 const kinds = ['unit', ...(browser ? ['browser'] : [])]
-const passed = [test('unit'), !browser || test('browser', '--maxWorkers=3', '--maxConcurrency=3', '--retry=1')].every(Boolean)
+const passed = [test('unit'), !browser || test('browser', '--maxWorkers=3', '--maxConcurrency=3', '--retry=1')].every(
+  Boolean,
+)
 if (!browser) console.log('No Chromium found: the browser tests were left out. Install it, or name it in CHROMIUM.')
 const results = kinds.map(kind => JSON.parse(readFileSync(report(kind), 'utf8')))
 const sum = member => results.reduce((total, result) => total + result[member], 0)

@@ -42,11 +42,11 @@ export const boardMeasures = [
   },
 ]
 
-/** The list of all menus, on a phone that knows where it is. */
+/** The list of all menus of a team leader, on a phone that knows where it is. */
 async function untilMenus(page, client) {
   await page.context().grantPermissions(['geolocation'])
   await page.context().setGeolocation({ latitude: 36.66, longitude: 117.05 })
-  await untilHome(page, client)
+  await untilHome(page, client, 'wangfang')
   await page.evaluate(`goto('indexForMore')`)
 }
 

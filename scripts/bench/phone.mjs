@@ -32,9 +32,9 @@ export async function fresh(browser, work) {
   }
 }
 
-export async function untilHome(page, client) {
+export async function untilHome(page, client, who = 'liwei') {
   await page.goto(client)
-  await login(page, 'liwei')
+  await login(page, who)
   // the home's own loading is not what is measured
   await page.waitForTimeout(1500)
 }

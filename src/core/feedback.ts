@@ -192,6 +192,9 @@ export function awaited<T>(answer: Promise<T>) {
   return answer
 }
 
+/** So much longer than its limit a screen is covered for a request at the most. */
+const longestMore = 120_000
+
 export interface Progress {
   say(text: string): void
 }
@@ -210,7 +213,10 @@ export async function busy<T>(
   const overlay = feedback.overlays.at(-1)!
   let ended = false
   async function uncover() {
-    while (!ended && unanswered.size) await Promise.all(unanswered)
+    // some requests may take an hour: nobody is kept before a dead connection for so long
+    const latest = Date.now() + longestMore
+    const over = new Promise(resolve => setTimeout(resolve, longestMore))
+    while (!ended && unanswered.size && Date.now() < latest) await Promise.race([Promise.all(unanswered), over])
     remove()
   }
   const limit = setTimeout(uncover, Math.min(limitMs, 2 ** 31 - 1))

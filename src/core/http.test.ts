@@ -245,4 +245,9 @@ test('a screen stays covered while its answer may still come, and not for work t
   void busy('正在定位...', 10_000, () => new Promise(() => {}))
   await vi.advanceTimersByTimeAsync(11_000)
   expect(feedback.overlays).toHaveLength(0)
+
+  answer('POST /save', () => new Promise(() => {}))
+  void busy('提交中...', 10_000, () => http({ method: 'post', url: '/save', timeout: 3_000_000 }))
+  await vi.advanceTimersByTimeAsync(140_000)
+  expect(feedback.overlays).toHaveLength(0)
 })

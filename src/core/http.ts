@@ -1,6 +1,6 @@
 import { phone } from '@/plugins/phone'
 import { context, isProvincial } from './context'
-import { awaited, confirm, feedback, showShortTop } from './feedback'
+import { alert, awaited, confirm, feedback, showShortTop } from './feedback'
 import { locals, setting } from './locals'
 
 declare module './locals' {
@@ -247,6 +247,13 @@ export function tellFailure(status: number) {
   else if (status >= 500) showShortTop('系统错误，请稍后再试!')
   else if (status === 401 && sessionHeaders.userId) void offerLogin()
   else showShortTop(failures[status] ?? `请求未成功(${status})，请稍后再试!`)
+}
+
+/** Says that a request brought nothing, in the caller's own words. Status 0 concerns a user who has left since. */
+export function tellNothing(failure: unknown, say: () => unknown = () => alert('提示', '网络错误！')) {
+  if (!(failure instanceof RequestFailed)) throw failure
+  if (failure.status === 401) tellFailure(401)
+  else if (failure.status) void say()
 }
 
 let toLogin = () => {}

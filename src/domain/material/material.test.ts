@@ -1,7 +1,8 @@
 import { answer, askedAll, question, settled, signIn, silence, tapQuestion, toasts } from '../../../test/client'
 import { beforeEach, expect, test } from 'vitest'
 import { Reply } from '../../../demo/answers'
-import { booking, bookings, judgeSave, materialPage, systemError } from './answers'
+import { judgeSave, materialPage, systemError } from './answers'
+import { booking, bookings } from '@/kit/draft/booking'
 import { checkQrCode, getMaterialId, isCount, readLabel } from './labels'
 import { spaceCascade } from './spaces'
 

@@ -1,6 +1,6 @@
 import { alert } from '@/core/feedback'
 import { refusedInWords } from '@/core/http'
-import { booking } from '@/domain/material/answers'
+import { booking } from '@/kit/draft/booking'
 import type { Kpi } from '../kpi/requests'
 import { getTowerListByLineId, lookUp } from '../lines'
 import { dispatchForm, type Task } from './dispatchForm'

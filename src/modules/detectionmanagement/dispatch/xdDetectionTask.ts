@@ -1,6 +1,6 @@
 import { alert, notice } from '@/core/feedback'
 import { ok } from '@/core/http'
-import { booking } from '@/domain/material/answers'
+import { booking } from '@/kit/draft/booking'
 import { dictItems } from '@/kit/form/dictionaries'
 import { towersFrom } from '../lines'
 import { dispatchForm, type Task } from './dispatchForm'

@@ -1,7 +1,7 @@
 import { alert, confirm, once, toast } from '@/core/feedback'
-import { ok, type Params } from '@/core/http'
+import { ok, type Params, tellNothing } from '@/core/http'
 import { back } from '@/core/screens'
-import { booking, tellNothing } from '@/domain/material/answers'
+import { booking } from '@/kit/draft/booking'
 import { wordsOf } from '@/kit/list/serverPage'
 import { type Check, passes } from '@/kit/form/checks'
 

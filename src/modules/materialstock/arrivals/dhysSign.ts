@@ -1,8 +1,7 @@
 import { context } from '@/core/context'
 import { alert, busy, loading, toast } from '@/core/feedback'
-import { http, ok, type Request } from '@/core/http'
+import { http, ok, type Request, tellNothing } from '@/core/http'
 import { back, goHome } from '@/core/screens'
-import { tellNothing } from '@/domain/material/answers'
 import type { Signing } from '@/kit/signature/signing'
 import { infoDhys, isDepartmentHead, isMine } from './requests'
 

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http } from '@/core/http'
-import { bookings } from '@/domain/material/answers'
+import { bookings } from '@/kit/draft/booking'
 import { found, lookup, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
 import { anyHolds, heldPage, type Holding, holdingLook } from './requests'

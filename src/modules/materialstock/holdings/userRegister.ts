@@ -5,7 +5,7 @@ import { alert, confirm, loading, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, goto, onShown, returnTo } from '@/core/screens'
-import { bookings } from '@/domain/material/answers'
+import { bookings } from '@/kit/draft/booking'
 import {
   flowState,
   found,

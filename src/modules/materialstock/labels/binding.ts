@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, loading, once } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { back } from '@/core/screens'
-import { booking } from '@/domain/material/answers'
+import { booking } from '@/kit/draft/booking'
 import {
   checkQrCode,
   commaList,

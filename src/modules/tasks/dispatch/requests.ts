@@ -3,7 +3,7 @@ import { confirm, toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { booking } from '@/domain/material/answers'
+import { booking } from '@/kit/draft/booking'
 import type { Member, Team } from '@/domain/pick/staff'
 
 /** The task family answers without an envelope. */
@@ -133,7 +133,7 @@ export function dispatching(title: string) {
   return async (url: string, params: Params) => {
     if (!(await confirm(title, '确认下达任务?'))) return false
     const sent = { ...params, createId: context.user.id }
-    const answer = await book({ method: 'get', url, params: sent, timeout: 3_000_000 })
+    const answer = await book({ method: 'get', url, params: sent, timeout: 1_000_000 })
     if (!answer) return false
     toast(answer.res === 'Y' ? '任务下达成功！' : '任务下达失败，请尝试重新提交！')
     return answer.res === 'Y'

@@ -1,7 +1,8 @@
 import { alert, busy } from '@/core/feedback'
-import { type Answer, http, ok, type Params, refusedInWords, RequestFailed } from '@/core/http'
+import { type Answer, http, ok, type Params, refusedInWords, RequestFailed, tellNothing } from '@/core/http'
 import { asList } from '@/core/locals'
-import { booking, judgeSave, type SaveRules, tellNothing } from '@/domain/material/answers'
+import { judgeSave, type SaveRules } from '@/domain/material/answers'
+import { booking } from '@/kit/draft/booking'
 import { wordsOf } from '@/kit/list/serverPage'
 
 /** The equipment service lies on the main server, in every edition. */

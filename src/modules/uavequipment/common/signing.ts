@@ -1,7 +1,6 @@
 import { alert, toast } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { ok, tellNothing } from '@/core/http'
 import { ask } from '@/core/screens'
-import { tellNothing } from '@/domain/material/answers'
 import { wordsOf } from '@/kit/list/serverPage'
 import { sending } from './service'
 import { keepSignData } from './signData'

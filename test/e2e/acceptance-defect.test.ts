@@ -27,7 +27,7 @@ test('a defect of a new line is saved, submitted, reviewed and found eliminated'
   // nothing of it is lost to a restart
   await yangfan.reload()
   await fromMenu(yangfan, '验收缺陷上报')
-  await yangfan.getByText('已恢复上次未提交的内容').waitFor()
+  await yangfan.getByText('未提交的内容').waitFor()
   await tap(yangfan, '保存')
   await button(yangfan, /110kV东山线002.*未提交/).click()
   await tap(yangfan, '修改')

@@ -118,7 +118,7 @@ test('a slant and sub-spans measured without signal outlast a restart, go up, an
   await page.getByLabel('正面偏移量').fill('120')
   await restartAt('杆塔倾斜测量')
   await tap(page, '新增')
-  await page.getByText('已恢复上次未提交的内容').waitFor()
+  await page.getByText('未提交的内容').waitFor()
   await choose(page, '大小方向', '大')
   await page.getByLabel('侧面偏移量').fill('90')
   await choose(page, '是否内倾', '否')

@@ -74,7 +74,7 @@ test('without signal a patrol outlasts restarts, and reaches the server once', a
   await restart(page)
   await openState(page, 'faultPatrolList_offline')
   await tap(row, '巡视')
-  await form.getByText('已恢复上次未提交的内容').waitFor()
+  await form.getByText('未提交的内容').waitFor()
   await tap(form, '提交')
   await page.getByRole('button', { name: '待上传记录(1)' }).waitFor()
 

@@ -41,7 +41,7 @@ test('without signal a problem is photographed and classified, outlasts a restar
 
   await restart(page)
   await openForm()
-  await form.getByText('已恢复上次未提交的内容').waitFor()
+  await form.getByText('未提交的内容').waitFor()
   await loaded(page, '.photos img')
   await form.getByRole('button', { name: '提交' }).click()
   await page.getByText('是否继续上报？').waitFor()

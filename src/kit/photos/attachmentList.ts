@@ -3,6 +3,9 @@ import { previewOf } from '@/plugins/files'
 import { ref, type Ref } from 'vue'
 import { type Attachment, isFresh, type To } from './destinations'
 
+/** By which a file is known again, also after a restart. */
+const mark = ({ path, id, file }: Attachment) => path ?? id ?? file
+
 /** What lists of photos and of voice notes have in common; `name` is what the user calls one. */
 export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
   const all = ref([]) as Ref<T[]>
@@ -37,6 +40,18 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
       },
       keepAll: () => destination.keepAll?.(),
       unattended: !!destination.unattended,
+      marks: () => all.value.filter(one => !one.stored).map(mark),
+      /** Those that the record names itself: with another one it says something else. */
+      named: () => (destination.named ? all.value.map(mark) : undefined),
+      /** Sends those that have to be on the server before their record; answers why they are not. */
+      goAhead: async () => (all.value.some(isFresh) ? destination.goAhead?.() : undefined),
+      /** The form goes on with another record: the marked ones are the last one's, and so is what is there already. */
+      leave(marked: string[]) {
+        const goOn = all.value.filter(one => !marked.includes(mark(one)) && (destination.named || isFresh(one)))
+        all.value = all.value.filter(one => !goOn.includes(one))
+        destination.keepAll?.()
+        all.value = goOn
+      },
       /** Those that this form has made, and that are nowhere else yet: for a screen that writes them into its rows. */
       fresh: () => all.value.filter(isFresh),
       /** Shows what the record has already, on the server or in rows of the phone, before what this form adds. */

@@ -74,6 +74,10 @@ export interface Destination<T> {
   left?(): string[]
   /** Its files go up also when their form is closed. */
   unattended?: boolean
+  /** Their record names them itself. */
+  named?: boolean
+  /** They have to be on the server before their record: sends them, and answers why they are not there. */
+  goAhead?(): Promise<string | undefined>
 }
 export type To<T> = (all: () => T[]) => Destination<T>
 
@@ -94,8 +98,11 @@ async function deleteOurs({ file, cover, keep }: Attachment) {
 export interface RecordTarget<T> extends Target<T> {
   /** The record they are filed under. */
   owner: () => string
-  /** "now" sends each when it is made; "later" keeps them until the list is sent, or its draft filed. */
-  when: 'now' | 'later'
+  /**
+   * "now" sends each when it is made; "later" keeps them until the list is sent, or its draft filed; "ahead" until right
+   * before the record is sent.
+   */
+  when: 'now' | 'later' | 'ahead'
   /** What follows it, such as the cover of a clip. */
   next?: (one: T) => NewOutgoing['next']
   /** A request whose answer names the files that the record has. */
@@ -136,7 +143,7 @@ export const toRecord =
     })
     onScopeDispose(stop, true)
     return {
-      added: async one => when === 'later' || succeeds(sendFile(outgoing(one))),
+      added: async one => when !== 'now' || succeeds(sendFile(outgoing(one))),
       removed: async one => (one.id ? erase(one.id) : dropped(one, answer => erase(idIn(answer)))),
       dropped,
       state: one => entryOf(one.file)?.state,
@@ -150,6 +157,14 @@ export const toRecord =
       keepAll,
       left: () => waitingFor(owner()).map(entry => entry.file),
       unattended: when === 'now',
+      ...(when === 'ahead' && {
+        async goAhead() {
+          keepAll()
+          await sendWaiting(owner())
+          // one without an answer does not hold its record up: it waits, and follows
+          return waitingFor(owner()).find(entry => entry.reason)?.reason
+        },
+      }),
     }
   }
 const succeeds = (work: Promise<unknown>) => work.then(() => true).catch(() => false)
@@ -243,7 +258,9 @@ export const toMember =
       if (!path(answer)) throw new UploadRefused(answer)
       return { path: path(answer) }
     }
-    return { ...attended(all, { accepted: 'unrefused', ...target }, took), removed: dropFresh, dropped: dropFresh }
+    const { send, why, ...sending } = attended(all, { accepted: 'unrefused', ...target }, took)
+    const goAhead = async () => ((await send()) ? why() : undefined)
+    return { ...sending, send, why, goAhead, named: true, removed: dropFresh, dropped: dropFresh }
   }
 
 interface PhoneTarget<T> extends Target<T>, Pick<Upload, 'field'> {

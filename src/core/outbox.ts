@@ -16,7 +16,6 @@ import {
   upload,
   type Upload,
   type UploadAnswer,
-  UploadRefused,
   whyNotSent,
 } from './upload'
 
@@ -314,10 +313,12 @@ export interface SendOptions {
   signal?: AbortSignal
   /** Told about each file before it is sent. */
   step?: (entry: Outgoing) => void
-  /** A file that the server does not take holds back those behind it. */
+  /** A file that does not go up holds back those behind it. */
   inOrder?: boolean
   /** A file that does not reach the server holds back none of those behind it. */
   tryEach?: boolean
+  /** The others stay here. */
+  only?: (entry: Outgoing) => boolean
   /** Told when the server cannot be reached; what is left then waits. */
   lost?: () => void
 }
@@ -329,7 +330,8 @@ export async function sendWaiting(owner?: string, how: SendOptions = {}) {
   const of = account()
   const left = () => [...all.values()].filter(entry => entry.account === of && (!owner || entry.owner === owner))
   await inTurn(async () => {
-    for (const entry of left()) if (how.signal?.aborted || !isMine(entry) || !(await sendNext(entry, how))) break
+    const due = left().filter(entry => how.only?.(entry) ?? true)
+    for (const entry of due) if (how.signal?.aborted || !isMine(entry) || !(await sendNext(entry, how))) break
   }, how.signal)
   return left().length
 }
@@ -349,7 +351,7 @@ async function sendNext(entry: Outgoing, how: SendOptions) {
   } catch (failure) {
     if (isLost(failure)) how.lost?.()
     if (isLost(failure) && how.tryEach) return true
-    return !stopsAll(failure) && !(how.inOrder && failure instanceof UploadRefused)
+    return !stopsAll(failure) && !how.inOrder
   }
 }
 

@@ -3,7 +3,7 @@ import { account, context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { alert, showToastTop } from '@/core/feedback'
 import { locals } from '@/core/locals'
-import { idOfSent, type SendOptions, sendWaiting, written } from '@/core/outbox'
+import { entryOf, idOfSent, type SendOptions, sendWaiting, waitingFor, written } from '@/core/outbox'
 import { utils } from '@/core/position'
 import { type Attachment, isFresh, onPhone } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
@@ -64,9 +64,11 @@ const sentPicture = `data:image/svg+xml,${encodeURIComponent(
 /** A kept file as it is now: one that has gone up in the meantime is not on the phone any more. */
 async function lookedUp<T extends Omit<Attachment, 'preview'>>(one: T, unattended: boolean, gone = '') {
   const preview = await previewOf(one.file)
+  const id = one.id ?? idOfSent(one.file)
+  // some stay on the phone when the server has them
+  if (one.posted && preview && !entryOf(one.file)) return { ...one, id, sent: true, preview }
   // one that cannot be read must not pass for one that was sent
   const sent = !preview && (unattended || one.posted || !isFresh(one))
-  const id = one.id ?? idOfSent(one.file)
   return sent ? { ...one, id, file: '', preview: gone } : { ...one, id, preview }
 }
 const added = <T extends Attachment>(all: T[]) => all.filter(one => !one.stored).map(({ preview: _, ...one }) => one)
@@ -224,7 +226,10 @@ export function recordDraft<F extends object>({ name: first, fresh, stays, today
           if (reason) void alert('上传图片', reason)
           return !reason
         },
-        saved: answer => recordFiled(how.id?.(answer)),
+        saved(answer) {
+          recordFiled(how.id?.(answer))
+          if (waitingFor(draft.id).some(entry => entry.unsure)) void sendWaiting(draft.id)
+        },
         next(there, files) {
           draft.id = how.id?.(there) ?? draft.id
           photos.leave(files)

@@ -160,9 +160,10 @@ export const toRecord =
       ...(when === 'ahead' && {
         async goAhead() {
           keepAll()
-          await sendWaiting(owner())
-          // one without an answer does not hold its record up: it waits, and follows
-          return waitingFor(owner()).find(entry => entry.reason)?.reason
+          // one that may be there does not hold its record up: it waits, and the record then tells
+          const lacks = (entry: Outgoing) => !entry.unsure && all().some(({ file }) => file === entry.file)
+          await sendWaiting(owner(), { only: lacks, inOrder: true })
+          return waitingFor(owner()).some(lacks) ? whyWaiting(owner(), '照片上传失败，请检查网络后重新提交') : undefined
         },
       }),
     }

@@ -1,8 +1,8 @@
 import { isProvincial } from '@/core/context'
 import { busy, confirm, showToastTop } from '@/core/feedback'
-import { type Answer, http, ok, type Params, type Request, type Server } from '@/core/http'
+import { type Answer, http, ok, type Params, refusedInWords, type Request, type Server } from '@/core/http'
 import type { Problem } from '@/domain/towers/nearby'
-import { serverPage, whileFull } from '@/kit/list/serverPage'
+import { serverPage, whileFull, wordsOf } from '@/kit/list/serverPage'
 import type { StoredFile } from '@/kit/record/storedFiles'
 import type { AssumedMembers } from './assumed'
 
@@ -82,16 +82,21 @@ export async function countOf(register: Register, operation: 'getMyCount' | 'get
   return ok(answer, '1') ? Number(answer.t) || 0 : 0
 }
 
+export const detailOf = (register: Register, id: string): Request => ({
+  method: 'get',
+  ...at(register, `${register.what}RecordDetail`),
+  params: { id },
+  headers: { Accept: '*' },
+})
 export async function recordDetail(register: Register, id: string) {
-  const where = at(register, `${register.what}RecordDetail`)
-  const answer = await http<RegisterRecord>({ method: 'get', ...where, params: { id }, headers: { Accept: '*' } })
+  const answer = await http<RegisterRecord>(detailOf(register, id))
   return ok(answer, '1') && answer.t ? answer.t : undefined
 }
 
 /** Of the saves, and of them alone, status "1" is the refusal. */
 export function saved(what: What, answer: Answer) {
-  const refused = ok(answer, '1')
-  if (refused) void confirm(`${names[what]}上报失败`, answer.flag ?? '', { ok: '确认' })
+  const refused = ok(answer, '1') || !!refusedInWords(answer)
+  if (refused) void confirm(`${names[what]}上报失败`, wordsOf(answer) || '请稍后重试', { ok: '确认' })
   return !refused
 }
 

@@ -134,14 +134,13 @@ test('a decision without an answer is not sent again unless the user says so', a
   answer(send, silence)
   const tap = async (button: string) => {
     const saving = ctrl.tjshSave().catch(() => {})
+    await settled()
     await tapQuestion(button)
     await saving
+    return askedAll(send).length
   }
   await ctrl.tjshSave().catch(() => {})
-  await tap('再次提交')
-  expect(askedAll(send)).toHaveLength(2)
-  await tap('返回列表')
-  expect([askedAll(send).length, shownScreen()?.name]).toEqual([2, 'hazardShList'])
+  expect([await tap('取消'), await tap('仍要提交')]).toEqual([1, 2])
 })
 
 test("the province's history of defects is asked for in a provincial deployment only", async () => {

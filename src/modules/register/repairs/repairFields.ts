@@ -1,12 +1,10 @@
 import { loading } from '@/core/feedback'
-import type { Sent } from '@/kit/draft/makeOnce'
 import type { Field } from '@/kit/form/fields'
 import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { getOffice, loadEmps, type RepairingRecord } from './requests'
 
 export interface RepairForm extends RepairingRecord {
   remarks?: string
-  sent?: Sent
 }
 
 async function chooseTeams({ workTeams, workTeamNames }: RepairForm) {

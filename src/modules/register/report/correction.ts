@@ -12,10 +12,12 @@ import { levelsOf, nameKey } from '../levels'
 import {
   at,
   deleteRecord,
+  names,
   recordDetail,
   type Register,
   type RegisterRecord,
   type RegisterRow,
+  saved,
   type What,
 } from '../requests'
 import { contentOf, gradeOf } from '../rows'
@@ -78,14 +80,15 @@ export function correctionCtrl(params: CorrectionParams) {
     )
   })
 
-  function addDanger() {
+  const save = draft.saving({ repeatable: true, wait: `${names[what]}提交中...`, send: addDanger })
+  async function addDanger() {
     const { id = '', name = '', procInstId = '' } = item.task ?? {}
     const task = !hazard && { 'task.id': id, 'task.name': name, 'task.procInstId': procInstId }
     const fields = { id: item.id, ...recordFields(what, form()), ...task }
-    return http({ method: 'post', ...at(params, hazard ? 'upHazard' : 'upDefect'), params: fields })
+    const where = at(params, hazard ? 'upHazard' : 'upDefect')
+    return saved(what, await http({ method: 'post', ...where, params: fields }))
   }
   function toOwnList() {
-    draft.recordFiled()
     if (hazard) context.onclickTypeFx = '2'
     else context.myDefectType = '1'
     returnTo(hazard ? 'dangerReport' : 'defectMyList')
@@ -101,13 +104,15 @@ export function correctionCtrl(params: CorrectionParams) {
     next: once(async (type?: '2') => {
       const sendsPhotos = type !== '2'
       const enoughPhotos = !sendsPhotos || photos.photos.some(photo => !hazard || !photo.stored)
-      if (!(await entry.submit(addDanger, { enoughPhotos, sendsPhotos }))) return
+      if (!entry.complete(enoughPhotos) || !(await save())) return
       void notice(hazard ? '修改成功！' : '成功！')
       toOwnList()
     }),
     /** Withdraws a defect as a false report. */
     delDefect: once(async () => {
-      if ((await deleteRecord('defect', item.id, '确认误报吗？'))?.deleted) toOwnList()
+      if (!(await deleteRecord('defect', item.id, '确认误报吗？'))?.deleted) return
+      draft.recordFiled()
+      toOwnList()
     }),
   }
 }

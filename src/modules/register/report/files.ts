@@ -3,10 +3,10 @@ import { showToastTop } from '@/core/feedback'
 import { remover } from '@/domain/danger/attachments'
 import { flightPhotoFile, flightPhotos } from '@/domain/local/flights'
 import { passes } from '@/kit/form/checks'
-import { onPhone, toRecord } from '@/kit/photos/destinations'
+import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
-import { at, type Register, towerText } from '../requests'
+import { at, detailOf, type Register, towerText } from '../requests'
 import type { Form } from './form'
 
 interface PhotoRules {
@@ -25,7 +25,14 @@ export function registerPhotos(register: Register, { owner, form, needsTitle }: 
     const { lineName, towerNo } = form().tower ?? {}
     return { opid: owner(), groupid: context.user.companyId, lineName, towerNo, fileType: '1' }
   }
-  const withRecord = onPhone<Photo>({ upload: { ...at(register, 'upload'), accepted: 'unrefused', fields } })
+  const withRecord = toRecord<Photo>({
+    ...at(register, 'upload'),
+    owner,
+    when: 'ahead',
+    accepted: 'unrefused',
+    fields,
+    listed: () => detailOf(register, owner()),
+  })
   const deletePic = remover(at({ what, server: 'main' }, 'deletePic').url)
   return photoList({
     keep: what === 'hazard',

@@ -163,7 +163,7 @@ test('a failed photo stops the sending; a refusal keeps the form; no photo goes 
   await shoot(entry)
   const [upload, insert] = ['upload', 'insertHazard'].map(name => `POST /bemrDangerRecord/${name}`)
   const real = { ...client.answers }
-  answer(upload, (...all) => (askedAll(upload).length === 2 ? new Reply(500) : real[upload](...all)))
+  answer(upload, (...all) => (askedAll(upload).length === 2 ? new Reply(404) : real[upload](...all)))
   await tap(next)
   expect([askedAll(upload).length, asked(insert)]).toEqual([2, undefined])
   await tapQuestion('确定')
@@ -204,14 +204,13 @@ test('a record whose answer got lost is not sent again, also after a restart', a
   expect(question()?.text).toContain('是否继续上报')
 })
 
-test('it is still looked for after a look has failed and its double was refused', async () => {
+test('as long as nobody answers whether it is there, nothing is sent', async () => {
   const { next } = await afterLostAnswer()
   const detail = 'GET /bemrDefectRecord/defectRecordDetail'
   const real = client.answers[detail]
   answer(detail, silence)
-  await tap(next)
-  expect(question()?.text).toBe('该记录已存在')
-  await tapQuestion('确认')
+  await next().catch(() => {})
+  expect([askedAll(insertDefect).length, question()]).toEqual([1, undefined])
   answer(detail, real)
   await tap(next)
   expect(question()?.text).toContain('是否继续上报')

@@ -1,4 +1,4 @@
-import { http } from '@/core/http'
+import { http, type Request } from '@/core/http'
 
 /** One visit of a hazard. */
 export interface ControlRecord {
@@ -22,10 +22,13 @@ export interface TourDetail {
   currentUrl?: string
 }
 
-export async function findHazardTourDetail(hazardRecordId: string) {
-  const url = '/bemrDangerRecord/findHazardTourDetail'
-  return (await http<TourDetail>({ method: 'get', url, params: { hazardRecordId } })).t
-}
+export const tourDetail = (hazardRecordId: string): Request => ({
+  method: 'get',
+  url: '/bemrDangerRecord/findHazardTourDetail',
+  params: { hazardRecordId },
+})
+export const findHazardTourDetail = async (hazardRecordId: string) =>
+  (await http<TourDetail>(tourDetail(hazardRecordId))).t
 
 /** The records with that member, at whatever depth. */
 function having<T>(member: keyof T & string, value: unknown): T[] {

@@ -18,6 +18,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   tapSheet,
   toasts,
 } from '../../../../test/client'
@@ -73,18 +74,18 @@ test('a failed photo and a refusal keep the form and its files; no photo goes up
   const { [upload]: takePhoto, [record]: takeRecord } = client.answers
   answer(upload, (...call) => (call[2].files[0].name === 'b.jpg' ? silence() : takePhoto(...call)))
   await save()
-  expect([question()?.title, askedAll(upload).length, askedAll(record)]).toEqual(['保存失败!', 2, []])
+  expect([question()?.title, askedAll(upload).length, askedAll(record)]).toEqual(['上传图片', 2, []])
 
   answer(upload, takePhoto)
   answer(record, () => no('', '1'))
   await save()
   expect(toasts()).toContain('保存失败!')
-  expect(client.files.size).toBe(3)
+  expect(client.files.size).toBe(1)
 
   answer(record, takeRecord)
   await save()
   await settled()
-  expect(askedAll(upload).map(one => one.files[0].name)).toEqual(['a.jpg', 'b.jpg', 'b.jpg', 'c.jpg'])
+  expect(askedAll(upload).map(one => one.files[0].name)).toEqual(['a.jpg', 'b.jpg', 'c.jpg', 'b.jpg'])
   expect(asked(upload)).toEqual({ controlId: draft.id, towerId: item.towerId, hazardJaneTopic: '吊车施工' })
   expect(asked(record)).toEqual({
     ...filled,
@@ -150,8 +151,12 @@ test('other findings on the draft of a visit that has arrived unanswered are a v
   answer(record, takeRecord)
   const next = await form(item, ['gone.jpg'])
   next.draft.form.isEliminate = '1'
+  const asked = next.save()
+  await settled()
+  await tapQuestion('是另一条')
+  await asked
   await next.save()
   const [earlier, later] = askedAll(record).map(({ params }) => params)
-  expect(later).toMatchObject({ isEliminate: '1', id: asked(upload)!.controlId })
+  expect(later).toMatchObject({ isEliminate: '1', id: askedAll(upload)[0].params.controlId })
   expect(later.id).not.toBe(earlier.id)
 })

@@ -249,8 +249,13 @@ export function makeWorld(): World {
  */
 export function part<T>(make: (world: World) => T) {
   const made = new WeakMap<World, T>()
-  return (world: World): T => {
+  const partOf = (world: World): T => {
     if (!made.has(world)) made.set(world, make(world))
     return made.get(world)!
   }
+  parts.push(partOf)
+  return partOf
 }
+const parts: ((world: World) => unknown)[] = []
+/** What each feature has in its part of a world. */
+export const storedIn = (world: World) => parts.map(partOf => partOf(world))

@@ -1,0 +1,189 @@
+import { vi } from 'vitest'
+import { feedback } from '@/core/feedback'
+import { type Got, type Sent, transports } from '@/core/http'
+import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
+import { goto, stack, type StateName } from '@/core/screens'
+import { makeWorld, storedIn } from '../demo/world'
+import { client, openScreen, resetClient, settled, signIn } from './client'
+
+/**
+ * A road that saves something: a form is opened, filled in, photographed and saved. `roads.test.ts` walks each of them
+ * once for every request that it sends, and cuts that one. A feature's roads stand in a file `roads.ts` beside its
+ * screens, and are found there.
+ */
+export interface Road<Ctrl = any> {
+  name: string
+  /** Who walks it: "liwei" unless it says otherwise. */
+  as?: string
+  om?: boolean
+  /** The state that it ends in by itself, where the screen goes back: it lies below. */
+  from?: StateName
+  /** The form's controller, as its page makes it. */
+  open: () => Ctrl
+  /** Fills in what is empty; after a restart it is called again. */
+  fill: (ctrl: Ctrl) => unknown
+  save: (ctrl: Ctrl) => Promise<unknown>
+  /** The request that makes the record: "POST /bemrDefectRecord/insertDefect". */
+  record: string
+  /** The server tells nobody whether it has the record: the user looks it up himself, as he is told to. */
+  untold?: string
+}
+export const fates = [
+  'never arrives',
+  'arrives without its answer',
+  'fails',
+  'is refused',
+  'arrives, and the app ends',
+] as const
+export type Fate = (typeof fates)[number]
+export interface Cut {
+  /** The number of the request, counted from the moment at which the form is open. */
+  at: number
+  fate: Fate
+}
+
+/** Ids and times are other ones each time; everything else that was stored is compared. */
+const generated = /\b(n-[a-z0-9]+-\d+|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
+const times = /\d{4}-\d\d-\d\d([ T]\d\d:\d\d(:\d\d)?)?|\b1[5-9]\d{11}\b|\b20\d{12}\b/g
+const plain = (value: unknown) =>
+  JSON.stringify(value, (_, one) =>
+    one instanceof Map ? [...one] : one instanceof Set ? [...one] : one instanceof Uint8Array ? one.length : one,
+  ) ?? ''
+const entriesOf = (part: unknown) => (part instanceof Map || Array.isArray(part) ? [...part] : [part]).map(plain)
+const known = (text: string) => text.replace(generated, '#').replace(times, '@')
+/** What each part of the servers begins with. */
+let beginnings: string[][] | undefined
+/** What has come to the servers, what has gone, and how often each new id stands there. */
+function stored() {
+  beginnings ??= storedIn(makeWorld()).map(part => entriesOf(part).map(known))
+  const [come, gone]: string[][] = [[], []]
+  const counts = new Map<string, number>()
+  for (const [at, part] of storedIn(client.world).entries()) {
+    const left = [...beginnings[at]]
+    for (const text of entriesOf(part)) {
+      const same = left.indexOf(known(text))
+      if (same >= 0) left.splice(same, 1)
+      else {
+        come.push(known(text))
+        for (const [id] of text.matchAll(generated)) counts.set(id, (counts.get(id) ?? 0) + 1)
+      }
+    }
+    gone.push(...left)
+  }
+  return { come: come.sort(), gone: gone.sort(), links: [...counts.values()].sort((one, other) => one - other) }
+}
+
+export interface End {
+  /** What the servers have got, and how it hangs together. */
+  come: string[]
+  gone: string[]
+  links: number[]
+  /** What is left on the phone. */
+  waiting: string[]
+  drafts: string[]
+  files: number
+  /** It was called saved before the record was there. */
+  falselySaved?: string
+  /** It never came to an end. */
+  stuck?: string
+  requests: string[]
+}
+
+const said = /成功|已保存|已上报|已提交/
+const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有/.test(text)
+
+/** Walks a road, with one of its requests cut, to the end that an ordinary user would bring it to. */
+export async function walk(road: Road, cut?: Cut): Promise<End> {
+  vi.useFakeTimers({ now: new Date('2026-12-24T09:00:00') })
+  resetClient()
+  signIn(road.as, { om: road.om })
+  // some parts begin with what others have
+  storedIn(client.world)
+  const requests: string[] = []
+  let arrived = false
+  let ended = false
+  let falselySaved: string | undefined
+  let told = ''
+
+  const send = transports.web
+  let counting = false
+  transports.web = transports.native = async (sent: Sent): Promise<Got> => {
+    const key = `${sent.method.toUpperCase()} ${new URL(sent.url).pathname.replace(/^\/qav(-yj)?\/app/, '')}`
+    const fate = counting && cut?.at === requests.length ? cut.fate : undefined
+    if (counting) requests.push(key)
+    if (fate === 'never arrives') return { status: -1, text: '' }
+    if (fate === 'fails') return { status: 500, text: 'failed' }
+    if (fate === 'is refused') return { status: 200, text: JSON.stringify({ status: '9', flag: '操作失败' }) }
+    const got = await send(sent)
+    if (key === road.record && got.status === 200) arrived = true
+    if (fate === 'arrives without its answer') return { status: -1, text: '' }
+    if (fate !== 'arrives, and the app ends') return got
+    ended = true
+    return new Promise(() => {})
+  }
+
+  /** Reads and answers what stands before the user; true once he is told that it is saved. */
+  function look() {
+    const texts = [...feedback.toasts.splice(0), ...feedback.overlays.filter(one => one.still)].map(one => one.text)
+    for (const one of feedback.questions.slice()) {
+      texts.push(one.text)
+      told = one.text
+      const doubt = one.ok === '仍要提交'
+      // he looks it up, as he was told to
+      if (doubt && arrived) ended = done = true
+      one.answer(doubt ? !arrived : one.cancel !== '是同一条')
+    }
+    const good = texts.find(isGood)
+    if (good && !arrived) falselySaved = good
+    if (good || texts.some(text => /已经保存/.test(text))) done = true
+  }
+  let done = false
+  async function through(work: Promise<unknown>) {
+    let over = false
+    void work.catch(() => {}).finally(() => (over = true))
+    for (let turn = 0; turn < 600 && !over && !ended; turn++) {
+      await vi.advanceTimersByTimeAsync(turn < 20 ? 20 : 500)
+      look()
+    }
+    await settled()
+    look()
+  }
+
+  let left = () => {}
+  async function open() {
+    stack.length = 0
+    if (road.from) goto(road.from as 'signList')
+    const { ctrl, leave } = openScreen(road.open)
+    left = leave
+    await vi.advanceTimersByTimeAsync(200)
+    await settled()
+    return ctrl
+  }
+  let ctrl = await open()
+  counting = true
+  for (let tries = 0; tries < 6 && !done; tries++) {
+    if (ended) {
+      // the app is started again
+      left()
+      ended = false
+      for (const list of Object.values(feedback)) list.length = 0
+      await reloadOutbox()
+      ctrl = await open()
+    }
+    await through(Promise.resolve(road.fill(ctrl)))
+    if (!ended && !done) await through(road.save(ctrl))
+  }
+  left()
+  await through(sendWaiting())
+  await vi.advanceTimersByTimeAsync(5000)
+
+  return {
+    ...stored(),
+    waiting: outbox.entries.map(entry => entry.url),
+    drafts: Object.keys(localStorage).filter(key => key.startsWith('draft_')),
+    files: client.files.size,
+    falselySaved,
+    stuck: done ? undefined : told || 'nothing was said',
+    requests,
+  }
+}

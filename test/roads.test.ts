@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fates, type Road, walk } from './roads'
+import { fates, laterThatWeek, type Road, walk } from './roads'
 
 const files = import.meta.glob<Road[]>('/src/modules/**/roads.ts', { import: 'roads', eager: true })
 const roads = Object.values(files).flat()
@@ -8,6 +8,10 @@ test.each(roads.map(road => [road.name, road] as const))('%s', async (_, road) =
   const { requests, ...whole } = await walk(road)
   expect(whole, 'uncut').toMatchObject({ waiting: [], drafts: [], stuck: undefined, falselySaved: undefined })
   expect(whole.come.length, 'it stores something').toBeGreaterThan(0)
+  if (!road.untold) {
+    const { requests: _, ...end } = await walk(road, laterThatWeek)
+    expect.soft(end, laterThatWeek).toEqual(whole)
+  }
   const tried = new Set<string>()
   for (const [at, request] of requests.entries()) {
     // what is asked again and again is cut once; each thing that is sent, every time

@@ -3,8 +3,8 @@ import { feedback } from '@/core/feedback'
 import { type Got, type Sent, transports } from '@/core/http'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { goto, stack, type StateName } from '@/core/screens'
-import { makeWorld, storedIn } from '../demo/world'
-import { client, openScreen, resetClient, settled, signIn } from './client'
+import { makeWorld, storedIn, type World } from '../demo/world'
+import { client, localFile, openScreen, resetClient, settled, signIn } from './client'
 
 /**
  * A road that saves something: a form is opened, filled in, photographed and saved. `roads.test.ts` walks each of them
@@ -25,9 +25,15 @@ export interface Road<Ctrl = any> {
   save: (ctrl: Ctrl) => Promise<unknown>
   /** The request that makes the record: "POST /bemrDefectRecord/insertDefect". */
   record: string
+  /** What colleagues change on the server between Monday and Thursday; it must still be there in the end. */
+  meanwhile?: (world: World) => unknown
   /** The server tells nobody whether it has the record: the user looks it up himself, as he is told to. */
   untold?: string
 }
+let shots = 0
+/** A photo that was just taken. */
+export const shot = () => localFile(`shot-${++shots}.jpg`)
+
 export const fates = [
   'never arrives',
   'arrives without its answer',
@@ -41,6 +47,8 @@ export interface Cut {
   at: number
   fate: Fate
 }
+/** The form is filled in on Monday, left, and saved on Thursday. */
+export const laterThatWeek = 'later that week'
 
 /** Ids and times are other ones each time; everything else that was stored is compared. */
 const generated = /\b(n-[a-z0-9]+-\d+|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
@@ -89,13 +97,15 @@ export interface End {
   requests: string[]
 }
 
-const said = /成功|已保存|已上报|已提交/
+const said = /成功|已保存|已上报|已提交|是否继续上报/
 const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有/.test(text)
 
 /** Walks a road, with one of its requests cut, to the end that an ordinary user would bring it to. */
-export async function walk(road: Road, cut?: Cut): Promise<End> {
-  vi.useFakeTimers({ now: new Date('2026-12-24T09:00:00') })
+export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promise<End> {
+  const cut = typeof how === 'object' ? how : undefined
+  vi.useFakeTimers({ now: new Date('2026-12-21T09:00:00') })
   resetClient()
+  shots = 0
   signIn(road.as, { om: road.om })
   // some parts begin with what others have
   storedIn(client.world)
@@ -160,6 +170,13 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
     return ctrl
   }
   let ctrl = await open()
+  if (how === laterThatWeek) {
+    await through(Promise.resolve(road.fill(ctrl)))
+    left()
+    road.meanwhile?.(client.world)
+    vi.setSystemTime(new Date('2026-12-24T14:00:00'))
+    ctrl = await open()
+  }
   counting = true
   for (let tries = 0; tries < 6 && !done; tries++) {
     if (ended) {
@@ -169,6 +186,9 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
       for (const list of Object.values(feedback)) list.length = 0
       await reloadOutbox()
       ctrl = await open()
+      // a form that comes back empty has been sent: what was not, it would have kept
+      done = arrived && !ctrl.draft?.resumed
+      if (done) break
     }
     await through(Promise.resolve(road.fill(ctrl)))
     if (!ended && !done) await through(road.save(ctrl))

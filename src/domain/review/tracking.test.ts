@@ -89,7 +89,10 @@ test('neither an old note of the same words nor the first text passes for what i
   await ctrl.tailDanger().catch(() => {})
   answer(list, risk[list])
   answer(create, (...call) => (risk[create](...call), new Reply(-1)))
-  await ctrl.tailDanger().catch(() => {})
+  const again = ctrl.tailDanger().catch(() => {})
+  await settled()
+  await tapQuestion('仍要提交')
+  await again
   expect(askedAll(create)).toHaveLength(3)
 
   ctrl.draft.form.remark = '已砍伐'

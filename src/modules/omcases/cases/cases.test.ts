@@ -114,7 +114,7 @@ test('a failed photo, a refusal and a lost answer keep the report, and make one 
   expect([question()?.title, askedAll(post('insertDangerous'))]).toEqual(['上传图片', []])
   answer(upload, uploading)
   answer(post('insertDangerous'), () => ({ status: '0' }))
-  await next()
+  await next().catch(() => {})
   expect([toasts().at(-1), draft.id]).toEqual(['上报失败，请重试!', id])
   loseAnswer(post('insertDangerous'))
   await expect(next()).rejects.toThrow()

@@ -89,7 +89,7 @@ test('who decides otherwise after a lost answer learns that the step was taken',
   await tap(ctrl.hideBottom, '取消', '确定')
   ctrl.texts.opinion = '退回，请补充照片'
   await tap(ctrl.hideBottom, '取消', '确定')
-  expect([askedAll(update).length, question()?.text]).toEqual([1, '这一步已经办理，此后修改的意见没有提交。'])
+  expect([askedAll(update).length, question()?.text]).toEqual([1, '上次提交的内容已经保存，此后的修改没有提交。'])
 })
 
 test('the technician answers everything and may correct the report; a refusal keeps it all', async () => {

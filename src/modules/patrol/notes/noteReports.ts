@@ -1,7 +1,6 @@
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import { goto } from '@/core/screens'
-import type { Sent } from '@/kit/draft/makeOnce'
 import type { Check } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
@@ -21,7 +20,6 @@ export interface ReportForm {
   /** The note's files have been filed with the report. */
   attached: boolean
   at?: Position
-  sent?: Sent
 }
 export interface ReportKind {
   title: string
@@ -30,7 +28,7 @@ export interface ReportKind {
   /** What is said, in this order, when something is missing. */
   gaps: (form: ReportForm, photos: number) => Check[]
   url: string
-  /** The status that is supposed to mean success; see `postRecord`. */
+  /** The status that is supposed to mean success; see `reporting`. */
   likely?: string
   params: (form: ReportForm) => Params
   /** The user's own reports of this kind. */

@@ -320,7 +320,7 @@ test('a report that was left half done files the note once, and keeps what was w
   await ctrl.next()
   expect([toasts().at(-1), ctrl.draft.id]).toEqual(['保存失败', first.ctrl.draft.id])
   answer('POST /olvuHiddenDangerYJ/insertDangerous', () => '')
-  await ctrl.next()
+  await ctrl.next().catch(() => {})
   expect([toasts().at(-1), ctrl.draft.id]).toEqual(['上报失败，请重试!', first.ctrl.draft.id])
   answer('POST /olvuHiddenDangerYJ/insertDangerous', () => ({ status: '1' }))
   await ctrl.next()

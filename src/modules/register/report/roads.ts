@@ -1,5 +1,5 @@
-import type { Road } from '../../../../test/roads'
-import { localFile, settled, tapSheet } from '../../../../test/client'
+import { type Road, shot } from '../../../../test/roads'
+import { settled, tapSheet } from '../../../../test/client'
 import { fill } from '@/kit/form/fields'
 import { reportCtrl } from './report'
 import { screens } from './screens'
@@ -20,7 +20,7 @@ export const roads: Road<ReturnType<typeof reportCtrl>>[] = [
           await settled()
           await tapSheet(text)
         }
-      while (draft.photos.photos.length < 2) await draft.photos.put(localFile(`shot-${draft.photos.photos.length}.jpg`))
+      while (draft.photos.photos.length < 2) await draft.photos.put(shot())
     },
     save: ({ next }) => next(),
     record: 'POST /bemrDefectRecord/insertDefect',

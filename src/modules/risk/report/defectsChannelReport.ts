@@ -1,5 +1,5 @@
 import { reactive, shallowRef } from 'vue'
-import { busy, notice, pick } from '@/core/feedback'
+import { busy, notice, once, pick } from '@/core/feedback'
 import { type DictItem, getDict, updateBackLog } from '@/core/helpers'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -8,11 +8,10 @@ import { back } from '@/core/screens'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { newRecord } from '@/domain/danger/dangerRecord'
 import type { Channel, With } from '@/domain/towers/records'
-import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import type { Check } from '@/kit/form/checks'
+import { type Check, passes } from '@/kit/form/checks'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { postRecord, reportPlace, submission } from '@/domain/report/submission'
+import { reporting, reportPlace } from '@/domain/report/submission'
 import { ownReports } from './ownReports'
 
 /** The record names the channel's line, and so do its text and its photos. */
@@ -39,9 +38,9 @@ export function defectsChannelReportCtrl({ item }: { item: ReportChannel }) {
       distance: '',
       dangerScale: '',
       recordRemarks: '',
-      sent: undefined as Sent | undefined,
       at: undefined as Position | undefined,
     }),
+    notNext: ['at'],
     photos: owner => riskPhotos({ owner, mark: () => [stretch()], when: 'now', marking: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
@@ -64,23 +63,18 @@ export function defectsChannelReportCtrl({ item }: { item: ReportChannel }) {
     return state.channelTower.length > 0
   })
 
-  async function addDanger() {
+  function record() {
     const { tower, distance, dangerScale, recordRemarks } = draft.form
     const text = `${stretch()}距离#${tower!.towerNo}杆塔${distance}米处${recordRemarks}`
-    const params = {
+    return {
       ...newRecord(draft.id, text, whereMade()),
       recordLine: item.lineId,
       recordTower: tower!.towerId,
       dangerScale,
       dangerRecordType: '1',
     }
-    const saved = await postRecord(draft, ownReports(false), '/user/addDangerous', params)
-    if (!saved) return false
-    draft.recordFiled()
-    draft.renew()
-    if (saved.record?.recordTower) void updateBackLog(1, saved.record.recordTower, 3)
-    return true
   }
+  const save = reporting(draft, { url: '/user/addDangerous', record, own: ownReports(false) })
   const gaps = (): Check[] => {
     const { startTower, endTower, tower, distance, recordRemarks } = draft.form
     return [
@@ -102,7 +96,11 @@ export function defectsChannelReportCtrl({ item }: { item: ReportChannel }) {
       const tower = await pick(places[place], state.channelTower, one => one.towerName)
       if (tower) draft.form[place] = tower
     },
-    next: submission(gaps, addDanger, async () => {
+    next: once(async () => {
+      const saved = passes(gaps(), 'notice') && (await save())
+      if (!saved) return
+      draft.renew()
+      if (saved.record?.recordTower) void updateBackLog(1, saved.record.recordTower, 3)
       back()
       await notice('上报成功...')
     }),

@@ -1,5 +1,5 @@
 import { reactive, watch } from 'vue'
-import { notice, pick } from '@/core/feedback'
+import { notice, once, pick } from '@/core/feedback'
 import { type DictItem, getDict, getTowerOwnerId, updateBackLog } from '@/core/helpers'
 import { asList, setting } from '@/core/locals'
 import type { Position } from '@/core/position'
@@ -9,10 +9,9 @@ import type { Classification } from '@/domain/classification/riskLibrary'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { newRecord } from '@/domain/danger/dangerRecord'
 import { openTowerRisks } from '@/domain/visit/towerLinks'
-import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import type { Check } from '@/kit/form/checks'
-import { postRecord, reportPlace, submission } from '@/domain/report/submission'
+import { type Check, passes } from '@/kit/form/checks'
+import { reporting, reportPlace } from '@/domain/report/submission'
 import { givenTower, reportMark, type ReportTower, towerReport } from '@/domain/report/towerReport'
 import { getDangerCount, ownReports } from './ownReports'
 
@@ -33,13 +32,13 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     keys: '',
     entity: {} as Classification,
     recordRemarks: '',
-    sent: undefined as Sent | undefined,
     at: undefined as Position | undefined,
   })
   const mark = (): string[] => reportMark(draft.form)
   const draft = recordDraft({
     name: `defectsReport_${item?.id ?? ''}`,
     fresh,
+    notNext: ['at'],
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),
   })
@@ -85,9 +84,9 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     entity => (state.open = !!entity.sdss_value),
   )
 
-  async function addDanger() {
+  function record() {
     const { tower, dangerRecordType, label, entity, recordRemarks } = draft.form
-    const params = {
+    return {
       ...newRecord(draft.id, recordRemarks, place()),
       recordLine: tower!.basCSection?.basCLine?.xlid ?? '',
       recordTower: tower!.id,
@@ -97,14 +96,8 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
       dangerRecordType: dangerRecordType || undefined,
       defectType: label?.value ?? '',
     }
-    const saved = await postRecord(draft, list, '/user/addDangerous', params)
-    if (!saved) return false
-    draft.recordFiled()
-    if (saved.record?.recordTower) void updateBackLog(1, saved.record.recordTower, 3)
-    draft.renew({ tower, dangerRecordType, label })
-    void countOwn()
-    return true
   }
+  const save = reporting(draft, { url: '/user/addDangerous', record, own: list })
   const gaps = (): Check[] => [
     [!draft.form.tower, '请选择杆塔...'],
     [!draft.form.recordRemarks, '请填写风险描述...'],
@@ -133,7 +126,13 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     setKeys,
     openText: () => (state.open = !state.open),
     historyDanger: () => page.historyDanger(recordTower => openTowerRisks(recordTower, false)),
-    next: submission(gaps, addDanger, async () => {
+    next: once(async () => {
+      const saved = passes(gaps(), 'notice') && (await save())
+      if (!saved) return
+      if (saved.record?.recordTower) void updateBackLog(1, saved.record.recordTower, 3)
+      const { tower, dangerRecordType, label } = draft.form
+      draft.renew({ tower, dangerRecordType, label })
+      void countOwn()
       await notice('上报成功...')
       await page.askForMore()
     }),

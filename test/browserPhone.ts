@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import {
   type Browser,
@@ -13,7 +14,8 @@ export const site = process.env.SITE ?? join(import.meta.dirname, '../dist')
 
 /** A phone in a real browser, for the browser tests and for `look`. It reaches this machine only. */
 export const launch = (executablePath?: string) => chromium.launch(launchOptions(executablePath))
-const launchOptions = (executablePath = process.env.CHROMIUM || '/usr/bin/chromium') => ({
+const installed = ['/usr/bin/chromium-headless-shell', '/usr/bin/chromium'].find(existsSync)
+const launchOptions = (executablePath = process.env.CHROMIUM || installed) => ({
   executablePath,
   args: [
     '--use-fake-device-for-media-stream',
@@ -31,6 +33,7 @@ const usualPhone: BrowserContextOptions = {
   hasTouch: true,
   geolocation: { latitude: 36.66, longitude: 117.05 },
   permissions: ['geolocation', 'camera', 'microphone'],
+  reducedMotion: 'reduce',
 }
 /**
  * Its storage, camera and position are nobody else's. It keeps no files, as a test could neither route nor count what

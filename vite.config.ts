@@ -86,6 +86,9 @@ const keptFiles = VitePWA({
   injectManifest: { globPatterns: ['**/*'], globIgnores: ['installation.json', 'globe/**'], rollupFormat: 'iife' },
 })
 
+/** Those of a feature lie in its folder. */
+const browserTests = ['src/**/*.browser.test.ts', 'test/e2e/**/*.test.ts']
+
 export default defineConfig({
   plugins: [vue(), componentStyles, iconFont, compileAhead, globeLibrary, keptFiles],
   // the client lies beside its servers in the demo and in the app package of the shell: relative addresses serve both
@@ -117,7 +120,7 @@ export default defineConfig({
           environment: 'happy-dom',
           setupFiles: ['test/setup.ts'],
           include: ['{src,demo,test}/**/*.test.ts'],
-          exclude: [...configDefaults.exclude, 'test/e2e/**'],
+          exclude: [...configDefaults.exclude, ...browserTests],
         },
       },
       {
@@ -125,7 +128,7 @@ export default defineConfig({
         test: {
           name: 'browser',
           environment: 'node',
-          include: ['test/e2e/**/*.test.ts'],
+          include: browserTests,
           testTimeout: 240_000,
           // a busy machine takes its time to encode a photo
           expect: { poll: { timeout: 15_000 } },

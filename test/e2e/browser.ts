@@ -1,10 +1,14 @@
 import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { toBuffer } from 'qrcode'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { rules } from '../../demo/patrol/patrol'
 import { serve } from '../../demo/server'
 import { filesKept, launch, login, newPhone, site } from '../browserPhone'
 
 export { filesKept, login }
+
+// a visit may be as short as a test makes it
+rules.seconds = 0
 
 /** Each file of tests has a demo of its own: what its people do, nobody else's tests see. */
 let demo: Awaited<ReturnType<typeof serve>>
@@ -12,7 +16,10 @@ let browser: Promise<Browser> | undefined
 beforeAll(async () => {
   demo = await serve(site, 0)
 })
-afterEach(() => {
+/** The phones of the test that runs: one that nobody looks at any more would still draw. */
+const phones: Page[] = []
+afterEach(async () => {
+  await Promise.all(phones.splice(0).map(phone => phone.context().close()))
   expect(demo.world.unanswered.splice(0), 'requests that nobody answers').toEqual([])
 })
 afterAll(async () => {
@@ -26,6 +33,7 @@ export const demoWorld = () => demo.world
 export async function openPhone(options: BrowserContextOptions = {}): Promise<Page> {
   browser ??= launch()
   const page = await newPhone(await browser, options)
+  phones.push(page)
   await page.goto(demo.url)
   return page
 }
@@ -94,8 +102,6 @@ export async function photographUnits(page: Page) {
 }
 /** Checks out together with a colleague. */
 export async function checkOut(page: Page, companion: string) {
-  // the server wants a visit to last a few seconds
-  await page.waitForTimeout(4000)
   await page.getByRole('button', { name: '签退' }).click()
   await page.getByRole('button', { name: companion }).click()
   await page.getByRole('button', { name: /^确定/ }).click()

@@ -57,7 +57,8 @@ export async function startDemo(site) {
 export function build() {
   const tracked = ['src', 'public', 'index.html', 'vite.config.ts', 'package.json', 'package-lock.json']
   const hash = createHash('sha256')
-  for (const file of listFiles(tracked).filter(name => !name.endsWith('.test.ts'))) hash.update(file).update(readFileSync(join(root, file)))
+  for (const file of listFiles(tracked).filter(name => !name.endsWith('.test.ts')))
+    hash.update(file).update(readFileSync(join(root, file)))
   const now = hash.digest('hex')
   const last = join(cache, 'built')
   if (existsSync(join(root, 'dist', 'index.html')) && existsSync(last) && readFileSync(last, 'utf8') === now) return
@@ -66,7 +67,7 @@ export function build() {
   mkdirSync(cache, { recursive: true })
   writeFileSync(last, now)
 }
-const listFiles = paths =>
+export const listFiles = paths =>
   paths.flatMap(path => {
     if (!statSync(join(root, path)).isDirectory()) return path
     return listFiles(

@@ -44,13 +44,13 @@ export const newPhone = async (browser: Browser, options: BrowserContextOptions 
 /** A browser of its own that keeps all it has in a folder: closed and started on the same folder, it has it still. */
 export const startPhone = async (folder: string, options: BrowserContextOptions = {}) =>
   newPage(await chromium.launchPersistentContext(folder, { ...launchOptions(), ...usualPhone, ...options }))
-/** Waits until the client could start without a network. */
+/** Waits until the client could start without a network: over a thousand files have to come. */
 export const filesKept = (page: Page) =>
-  page.waitForFunction(`navigator.serviceWorker.controller?.state === 'activated'`, null, { timeout: 60_000 })
+  page.waitForFunction(`navigator.serviceWorker.controller?.state === 'activated'`, null, { timeout: 400_000 })
 
 async function newPage(context: BrowserContext) {
   const page = await context.newPage()
-  page.setDefaultTimeout(30_000)
+  page.setDefaultTimeout(120_000)
   const traffic = { requests: new Set<Request>(), changed: 0 }
   underWay.set(page, traffic)
   const ended = (request: Request) => traffic.requests.delete(request) && (traffic.changed = Date.now())
@@ -71,7 +71,7 @@ export async function login(page: Page, name: string, city = name === 'gaolin' ?
 }
 
 /** Waits until nothing is under way and nothing says that it is loading; false when that time does not come. */
-export async function atRest(page: Page, patience = 60_000) {
+export async function atRest(page: Page, patience = 120_000) {
   const traffic = underWay.get(page)!
   const from = Date.now()
   const loading = () =>

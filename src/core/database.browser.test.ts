@@ -16,8 +16,11 @@ async function refreshTasks(page: Page, tasks = ['a', 'b', 'c'].map(task)) {
   const asked = page.waitForRequest(request => request.url().includes('findTaskDataList'))
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   const stored = new URL((await asked).url()).searchParams.get('counts')
-  // the rows are written after the answer
-  await page.waitForTimeout(500)
+  // the rows are written after the answer; where there are too many for the phone, never
+  if (tasks.length < 1000)
+    await page.waitForFunction(
+      `qavdb.count('SELECT count(1) FROM WH_TASK_DAY').then(count => count === ${tasks.length})`,
+    )
   return Number(stored)
 }
 /** The login fetches the demo's tasks, and the towers. */
@@ -62,7 +65,7 @@ test('a phone that is full keeps what it has', async () => {
   await loginWithTasks(page)
   // on a busy machine the first rows may not be written when the page is closed
   const stored = () => refreshTasks(page).finally(() => reopen(page))
-  await expect.poll(stored, { timeout: 40_000 }).toBe(3)
+  await expect.poll(stored).toBe(3)
   const quota = await page.context().newCDPSession(page)
   const origin = demoUrl()
   // room enough to open the database, and too little for the new rows

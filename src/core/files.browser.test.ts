@@ -45,7 +45,7 @@ test('two pages keep the files of both, and each file goes up once', async () =>
   const before = demoWorld().uploads.size
   // both start anew, and both set out to send what waits
   await Promise.all([first.reload(), second.reload()])
-  await expect.poll(() => demoWorld().uploads.size - before, { timeout: 20_000 }).toBeGreaterThanOrEqual(4)
+  await expect.poll(() => demoWorld().uploads.size - before).toBeGreaterThanOrEqual(4)
   for (const page of [first, second]) await page.locator('.waiting-files').waitFor({ state: 'detached' })
   expect([demoWorld().uploads.size - before, most]).toEqual([4, 1])
 })

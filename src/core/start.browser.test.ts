@@ -115,7 +115,7 @@ async function comeBackUntil(page: Page, condition: string) {
   const comeBack = () => page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`).catch(() => {})
   void comeBack()
   const again = setInterval(comeBack, 5000)
-  await page.waitForFunction(condition, null, { timeout: 90_000 }).finally(() => clearInterval(again))
+  await page.waitForFunction(condition).finally(() => clearInterval(again))
 }
 const installing = `navigator.serviceWorker.getRegistration().then(kept => !!kept.installing)`
 /** Comes back to the app, and waits until the release that this fetches has taken over. */
@@ -153,11 +153,11 @@ test('a new release cuts into no form, leaves open pages their files, and is the
 
   // a screen of the old release that the other page has not loaded yet, and that the server no longer has
   await openState(second, 'about')
-  await expect.poll(() => title(second), { timeout: 15_000 }).toContain('关于')
+  await expect.poll(() => title(second)).toContain('关于')
   await second.close()
   await page.reload()
   const oldScripts = async () => (await keptFiles(page)).filter(file => /(?<!\.r2)\.js$/.test(file))
-  await expect.poll(oldScripts, { timeout: 30_000 }).toEqual([])
+  await expect.poll(oldScripts).toEqual([])
   expect((await keptFiles(page)).length).toBeGreaterThan(400)
 })
 
@@ -167,7 +167,7 @@ test('a release that is not there whole is not used', async () => {
   const scripts = readdirSync(join(served, 'assets')).filter(file => file.endsWith('.js'))
   rmSync(join(served, 'assets', scripts.at(-1)!))
   await comeBackUntil(page, installing)
-  await expect.poll(() => page.evaluate(installing), { timeout: 60_000 }).toBe(false)
+  await expect.poll(() => page.evaluate(installing)).toBe(false)
   const again = await restart()
   await again.locator('[data-screen=index]').waitFor()
   await staysAsItIs(again)

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { plans } from '../../../demo/acceptance/plans'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, tap } from '../../../test/e2e/browser'
+import { demoWorld, fromMenu, login, openPhone, screenOf, shutter, speak, tap } from '../../../test/e2e/browser'
 
 async function choose(page: Page, field: string, ...choices: string[]) {
   await page.locator('.van-field:visible', { hasText: field }).last().click()
@@ -74,8 +74,7 @@ test('a defect is saved without signal, outlasts a restart, is changed, and reac
   await openState(page, 'ysdangerReport_offline')
   await choose(page, '杆塔', '110kV东山线009')
   await describeAndPhotograph(page, '缺失')
-  await page.getByRole('button', { name: '按住说话' }).click({ delay: 2500 })
-  await page.locator('.voices .voice-bar').waitFor()
+  await speak(page)
   await tap(page, '保存')
   await page.getByText('是否继续上报？').waitFor()
   await tap(page, '取消')

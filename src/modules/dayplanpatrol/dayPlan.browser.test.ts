@@ -40,7 +40,7 @@ test('a tower of a day plan is checked, photographed and left after the stay; th
   await tap('完成')
   await page.locator('.unit-photos img').nth(3).waitFor()
 
-  await page.getByRole('button', { name: '签退' }).click({ timeout: 20_000 })
+  await page.getByRole('button', { name: '签退' }).click()
   await tap('王芳')
   await tap(/^确定/)
   await page.getByText('签退成功！').waitFor()

@@ -36,6 +36,9 @@ test('who holds a step signs and sends it on; a lead then sees the next one, and
   await rowWith(list, '泉东线003号杆塔').waitFor({ state: 'detached' })
 
   const lead = await openPhone()
+  // the message of it comes sooner or later
+  const message = lead.getByRole('alertdialog').filter({ hasText: '终结审核' })
+  await lead.addLocatorHandler(message, () => tap(message, '稍后'))
   await login(lead, 'wangfang')
   await fromMenu(lead, '外委蹲守查询')
   await rowWith(screenOf(lead, 'yjDundianList'), '泉东线003号杆塔').click()

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { login, openPhone } from '../../../test/e2e/browser'
+import { login, openPhone, standsStill } from '../../../test/e2e/browser'
 
 test('the map of a line, one of its towers found by name, and its panel', async () => {
   const page = await openPhone()
@@ -20,7 +20,7 @@ test('the map of a line, one of its towers found by name, and its panel', async 
   // the tower stands in the middle of what search and panel leave free; the finger is not exact
   await shown.getByRole('button', { name: '展开' }).click()
   await shown.getByRole('button', { name: '看地图' }).click()
-  await page.waitForTimeout(1000)
+  await standsStill(shown.locator('.map-ground'))
   const search = (await shown.locator('.map-find').boundingBox())!
   const panel = (await shown.locator('.map-panel').boundingBox())!
   await page.mouse.click(195 + 8, (search.y + search.height + panel.y) / 2 + 6)

@@ -35,7 +35,7 @@ async function signRequests(page: Page, ...contents: string[]) {
   }
 }
 
-test('a work task sheet goes from its first signature to the finished tab', { timeout: 240_000 }, async () => {
+test('a work task sheet goes from its first signature to the finished tab', async () => {
   const [leader, group] = [await openPhone(), await openPhone()]
   await login(leader, 'wujun')
   await login(group, 'zhouqiang')

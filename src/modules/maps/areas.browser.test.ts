@@ -61,10 +61,10 @@ test('the globe loads with its page, asks no foreign host, and says what it lack
   await login(page, 'liwei')
   expect(asked.filter(url => url.includes('/globe/'))).toEqual([])
   await fromMenu(page, '三维地图')
-  await page.getByText('没有地形、影像、点云数据').waitFor({ timeout: 90_000 })
+  await page.getByText('没有地形、影像、点云数据').waitFor()
   await page.locator('.globe canvas').waitFor()
   // the pictures of the sky are the last thing that the library fetches by itself
-  await expect.poll(() => asked.some(url => url.includes('/SkyBox/')), { timeout: 60_000 }).toBe(true)
+  await expect.poll(() => asked.some(url => url.includes('/SkyBox/'))).toBe(true)
   expect(asked.filter(url => url.startsWith('http') && !url.startsWith(demoUrl()))).toEqual([])
 })
 
@@ -75,7 +75,7 @@ test('of a data server that has only imagery from level 3 on, the imagery is dra
   await servePictures(page, /\/img\/([3-9]|\d\d)\//)
   await install(page, { globe: { dataUrl: data, pointCloudUrl: data, tower: [117.05, 36.66] } })
   await login(page, 'liwei')
-  const drawn = page.waitForResponse(/\/img\/5\/\d+\/\d+\.jpg/, { timeout: 90_000 })
+  const drawn = page.waitForResponse(/\/img\/5\/\d+\/\d+\.jpg/)
   await fromMenu(page, '三维地图')
   await drawn
   await page.getByText('没有地形、点云数据').waitFor()

@@ -8,7 +8,7 @@ const points = (page: Page) => page.evaluate<number>(`qavdb.count('SELECT count(
 async function walk(page: Page) {
   const before = await points(page)
   await page.evaluate('demoPhone.walk()')
-  await expect.poll(() => points(page), { timeout: 30_000 }).toBeGreaterThan(before + 2)
+  await expect.poll(() => points(page)).toBeGreaterThan(before + 2)
   await page.evaluate('demoPhone.stop()')
 }
 
@@ -73,7 +73,7 @@ test('a track with two marks is recorded across a reload, uploaded, and followed
         else if (!(await photo.count())) await viewer.locator('.map-ground').click({ force: true })
         return photo.evaluateAll(all => all.some(one => (one as HTMLImageElement).naturalWidth > 0))
       },
-      { timeout: 30_000, interval: 600 },
+      { interval: 600 },
     )
     .toBe(true)
 })
@@ -98,7 +98,7 @@ test('the map of a track switches to the satellite pictures of the installation,
         .getImageData(0, 0, 50, 50)
         .data.every((value, at) => at % 4 < 3 || value > 0),
     )
-  await expect.poll(covered, { timeout: 15_000 }).toBe(true)
+  await expect.poll(covered).toBe(true)
   await button(page, '卫星').click()
-  await expect.poll(covered, { timeout: 15_000 }).toBe(false)
+  await expect.poll(covered).toBe(false)
 })

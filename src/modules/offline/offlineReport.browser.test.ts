@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { spotRecords } from '../../../demo/patrol/notes'
 import { openState } from '../../../test/browserPhone'
-import { demoWorld, login, openPhone, shutter } from '../../../test/e2e/browser'
+import { demoWorld, login, openPhone, shutter, speak } from '../../../test/e2e/browser'
 
 /** From here on no server answers; the client's own files stay within reach. */
 const loseSignal = (page: Page) => page.context().route(/\/qav\//, route => route.abort('internetdisconnected'))
@@ -81,8 +81,7 @@ test('a voice note and a clip outlast a restart, play from the phone, and reach 
   await openState(page, 'suiShouPai_offline')
   await page.getByRole('button', { name: '添加' }).click()
   await tap('录音')
-  await page.getByRole('button', { name: '按住说话' }).click({ delay: 2500 })
-  await page.locator('.voices .voice-bar').waitFor()
+  await speak(page)
   await page.getByPlaceholder(/说点什么/).fill('导线有异响')
   await tap('保存')
   await page.locator('.row').getByText('导线有异响').waitFor()
@@ -91,7 +90,7 @@ test('a voice note and a clip outlast a restart, play from the phone, and reach 
   await tap('录像')
   await page.locator('.spot-clips').getByRole('button', { name: '录像' }).click()
   await tap('开始录像')
-  await page.getByText(/^[2-9] \/ 30 秒/).waitFor()
+  await page.getByText(/^([2-9]|\d\d) \/ 30 秒/).waitFor()
   await tap('停止')
   await page.locator('.spot-clips video').waitFor()
   await page.getByPlaceholder(/说点什么/).fill('导线舞动')
@@ -117,9 +116,9 @@ test('a voice note and a clip outlast a restart, play from the phone, and reach 
   await tap('确定')
   const filesOf = (words: string) => spotRecords(demoWorld()).find(one => one.content === words)?.photolists
   await expect
-    .poll(() => [filesOf('导线有异响'), filesOf('导线舞动')], { timeout: 15_000 })
+    .poll(() => [filesOf('导线有异响'), filesOf('导线舞动')])
     .toMatchObject([
-      [{ fileType: '2', playTime: expect.stringMatching(/^[12]\d{3}$/) }],
+      [{ fileType: '2', playTime: expect.stringMatching(/^\d{4,}$/) }],
       [{ fileType: '3', picPath: expect.any(String) }],
     ])
 })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { login, openPhone } from '../../../test/e2e/browser'
+import { atRest } from '../../../test/browserPhone'
+import { login, openPhone, standsStill } from '../../../test/e2e/browser'
 
 test('the channel map: channels and towers, the replay of a track, a layer switched off', async () => {
   // beside the first tower of the 220kV line
@@ -12,7 +13,7 @@ test('the channel map: channels and towers, the replay of a track, a layer switc
   const ground = page.locator('.map-ground')
   const tapMiddle = async () => {
     await page.getByRole('button', { name: '定位' }).click()
-    await page.waitForTimeout(1000)
+    await standsStill(ground)
     const { x, y, width, height } = (await ground.boundingBox())!
     await page.touchscreen.tap(x + width / 2, y + height / 2)
   }
@@ -24,16 +25,14 @@ test('the channel map: channels and towers, the replay of a track, a layer switc
   await page.getByRole('button', { name: '查看轨迹>>>' }).click()
   await page.getByText('人员信息').waitFor({ state: 'detached' })
   // the towers around the track have come by then, and only the replay moves
-  await page.waitForTimeout(3000)
+  await atRest(page)
   const before = await ground.screenshot()
-  await page.waitForTimeout(1300)
-  expect(before.equals(await ground.screenshot())).toBe(false)
+  await expect.poll(async () => before.equals(await ground.screenshot())).toBe(false)
 
   // with the people switched off, only the tower is left there
   await page.getByRole('button', { name: '图层' }).click()
   await page.getByRole('button', { name: '专业' }).click()
   await page.getByRole('button', { name: '图层' }).click()
-  await page.waitForTimeout(500)
   await tapMiddle()
   await page.getByText('健康情况:杆塔健康').waitFor()
 })

@@ -1,6 +1,7 @@
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
+import { visits } from '../../../demo/patrol/patrol'
 import { makeWorld } from '../../../demo/world'
-import { login, openPhone } from '../../../test/e2e/browser'
+import { demoWorld, login, openPhone } from '../../../test/e2e/browser'
 
 const world = makeWorld()
 const at = (id: string) => {
@@ -14,8 +15,7 @@ test('walking from task to task checks in and out by itself', async () => {
   await page.evaluate(() => (window as any).goto('zhinengqiandao'))
   const now = page.locator('.smart-now')
   await now.getByText('110kV东山线001号杆塔').waitFor()
-  // the server wants a visit to last a few seconds
-  await page.waitForTimeout(5000)
+  await expect.poll(() => visits(demoWorld()).length).toBe(1)
   await page.context().setGeolocation(at('l-ds-006'))
   await now.getByText('还未到达任务杆塔').waitFor()
   await page.context().setGeolocation(at('l-ds-011'))

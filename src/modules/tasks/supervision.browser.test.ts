@@ -40,9 +40,7 @@ test('a task tower that is patrolled leaves the warnings, and its leader finds t
     .getByRole('button', { name: new RegExp(`${name}.*李伟`) })
     .first()
     .click()
-  await expect
-    .poll(() => leader.locator('[data-screen=qianDao] img').count(), { timeout: 10_000 })
-    .toBeGreaterThanOrEqual(3)
+  await expect.poll(() => leader.locator('[data-screen=qianDao] img').count()).toBeGreaterThanOrEqual(3)
 })
 
 test('the tower query leads to a record of a past month, with its photos', async () => {
@@ -60,7 +58,7 @@ test('the tower query leads to a record of a past month, with its photos', async
   const record = page.locator('[data-screen=qianDao]')
   await record.getByText('2张').waitFor()
   const drawn = (images: HTMLImageElement[]) => images.filter(image => image.naturalWidth).length
-  await expect.poll(() => record.locator('img').evaluateAll(drawn), { timeout: 10_000 }).toBe(3)
+  await expect.poll(() => record.locator('img').evaluateAll(drawn)).toBe(3)
 })
 
 test("from the patrol rates down to a station's open towers, and from the home to the department's figures", async () => {

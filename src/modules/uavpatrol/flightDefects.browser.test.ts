@@ -16,9 +16,7 @@ async function flyFirstTower(page: Page, entry: string, start: string, mishap?: 
   await top(page).locator('.screen-foot').getByRole('button', { name: start }).click()
   if (mishap) await page.getByRole('switch', { name: mishap }).click()
   await tap(page, '结束飞行')
-  await expect
-    .poll(() => page.evaluate('uavdb.count("SELECT count(1) FROM olvu_flight_op")'), { timeout: 30_000 })
-    .toBe(1)
+  await expect.poll(() => page.evaluate('uavdb.count("SELECT count(1) FROM olvu_flight_op")')).toBe(1)
   await home(page)
 }
 async function enterDefect(page: Page, text: string) {

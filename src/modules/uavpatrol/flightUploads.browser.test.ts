@@ -21,7 +21,7 @@ async function fly(page: Page, orders: number[], way: string, mishap?: string) {
   await tap(page, way)
   if (mishap) await page.getByRole('switch', { name: mishap }).click()
   await page.getByRole('button', { name: '结束飞行' }).click()
-  await tower(page, orders[0]).waitFor({ state: 'detached', timeout: 60_000 })
+  await tower(page, orders[0]).waitFor({ state: 'detached' })
   await page.locator('.shade-busy').waitFor({ state: 'detached' })
 }
 async function uploadAll(page: Page, records: number) {
@@ -57,7 +57,7 @@ async function goOnlineAndUpload(page: Page, records: number, menuPage?: string)
   await page.context().setOffline(false)
   await page.getByText('网络连接已经恢复!').waitFor()
   await uploadAll(page, records)
-  await page.getByText('数据上传成功！').waitFor({ timeout: 60_000 })
+  await page.getByText('数据上传成功！').waitFor()
   await reply(page, '确定')
 }
 

@@ -90,7 +90,8 @@ test('a voice note and a clip outlast a restart, play from the phone, and reach 
   await tap('录像')
   await page.locator('.spot-clips').getByRole('button', { name: '录像' }).click()
   await tap('开始录像')
-  await page.getByText(/^([2-9]|\d\d) \/ 30 秒/).waitFor()
+  // a busy machine needs a while for the first picture of a clip
+  await page.getByText(/^([5-9]|\d\d) \/ 30 秒/).waitFor()
   await tap('停止')
   await page.locator('.spot-clips video').waitFor()
   await page.getByPlaceholder(/说点什么/).fill('导线舞动')

@@ -77,7 +77,7 @@ export const listFiles = paths =>
     )
   })
 
-// the first has no window, and draws in half the time
+// the first has no window, and takes a quarter less work
 const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 /** The path of a browser: the one named by CHROMIUM, or one on the PATH; installed from Debian's packages where possible. */
 export function findBrowser(install = false) {

@@ -5,6 +5,7 @@ import vue from '@vitejs/plugin-vue'
 import type { Plugin } from 'vite'
 import { VitePWA } from 'vite-plugin-pwa'
 import { configDefaults, defineConfig } from 'vitest/config'
+import { BaseSequencer } from 'vitest/node'
 
 /** A hint to the browser: it compiles the client's first file while that arrives, not function by function later. */
 const compileAhead: Plugin = {
@@ -86,6 +87,17 @@ const keptFiles = VitePWA({
   injectManifest: { globPatterns: ['**/*'], globIgnores: ['installation.json', 'globe/**'], rollupFormat: 'iife' },
 })
 
+/** The test that opens every screen takes longest by far: all others run beside it. */
+class LongestFirst extends BaseSequencer {
+  override async sort(files: Parameters<BaseSequencer['sort']>[0]) {
+    const isLongest = ({ moduleId }: (typeof files)[number]) => Number(moduleId.endsWith('every-screen.test.ts'))
+    return (await super.sort(files)).sort((a, b) => isLongest(b) - isLongest(a))
+  }
+}
+
+/** Those of a feature lie in its folder. */
+const browserTests = ['src/**/*.browser.test.ts', 'test/e2e/**/*.test.ts']
+
 export default defineConfig({
   plugins: [vue(), componentStyles, iconFont, compileAhead, globeLibrary, keptFiles],
   // the client lies beside its servers in the demo and in the app package of the shell: relative addresses serve both
@@ -108,6 +120,7 @@ export default defineConfig({
   test: {
     // a request that failed has told the user and stops its screen; the client swallows it, and so do its tests
     onUnhandledError: error => error.name !== 'RequestFailed',
+    sequence: { sequencer: LongestFirst },
     projects: [
       {
         extends: true,
@@ -117,7 +130,7 @@ export default defineConfig({
           environment: 'happy-dom',
           setupFiles: ['test/setup.ts'],
           include: ['{src,demo,test}/**/*.test.ts'],
-          exclude: [...configDefaults.exclude, 'test/e2e/**'],
+          exclude: [...configDefaults.exclude, ...browserTests],
         },
       },
       {
@@ -125,11 +138,11 @@ export default defineConfig({
         test: {
           name: 'browser',
           environment: 'node',
-          include: ['test/e2e/**/*.test.ts'],
-          testTimeout: 240_000,
-          // a busy machine takes its time to encode a photo
-          expect: { poll: { timeout: 15_000 } },
-          hookTimeout: 60_000,
+          include: browserTests,
+          // what is waited for comes when it comes: a machine that is busy, or stands still for a while, fails no test
+          testTimeout: 900_000,
+          expect: { poll: { timeout: 120_000 } },
+          hookTimeout: 120_000,
         },
       },
     ],

@@ -57,7 +57,8 @@ export async function startDemo(site) {
 export function build() {
   const tracked = ['src', 'public', 'index.html', 'vite.config.ts', 'package.json', 'package-lock.json']
   const hash = createHash('sha256')
-  for (const file of listFiles(tracked)) hash.update(file).update(readFileSync(join(root, file)))
+  for (const file of listFiles(tracked).filter(name => !name.endsWith('.test.ts')))
+    hash.update(file).update(readFileSync(join(root, file)))
   const now = hash.digest('hex')
   const last = join(cache, 'built')
   if (existsSync(join(root, 'dist', 'index.html')) && existsSync(last) && readFileSync(last, 'utf8') === now) return
@@ -66,7 +67,7 @@ export function build() {
   mkdirSync(cache, { recursive: true })
   writeFileSync(last, now)
 }
-const listFiles = paths =>
+export const listFiles = paths =>
   paths.flatMap(path => {
     if (!statSync(join(root, path)).isDirectory()) return path
     return listFiles(
@@ -76,7 +77,8 @@ const listFiles = paths =>
     )
   })
 
-const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
+// the first has no window, and takes a quarter less work
+const names = ['chromium-headless-shell', 'chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable']
 /** The path of a browser: the one named by CHROMIUM, or one on the PATH; installed from Debian's packages where possible. */
 export function findBrowser(install = false) {
   if (process.env.CHROMIUM) return process.env.CHROMIUM
@@ -91,6 +93,9 @@ export function findBrowser(install = false) {
   console.log('Installing Chromium ...')
   const options = { stdio: 'ignore', env: { ...process.env, DEBIAN_FRONTEND: 'noninteractive' } }
   spawnSync('apt-get', ['update'], options)
-  spawnSync('apt-get', ['install', '-y', '--no-install-recommends', 'chromium', 'fonts-noto-cjk'], options)
-  return found()
+  // an older Debian has the whole browser only
+  for (const name of names.slice(0, 2)) {
+    spawnSync('apt-get', ['install', '-y', '--no-install-recommends', name, 'fonts-noto-cjk'], options)
+    if (found()) return found()
+  }
 }

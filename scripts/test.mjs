@@ -1,7 +1,9 @@
-// npm test: formatting, lint, types, tests, and the main roads in a real browser.
-import { readFileSync } from 'node:fs'
+// npm test: formatting, lint, types, and all tests, the browser's too. `npm test -- modules/ledger` does it for a folder.
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { existsSync, readFileSync, rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { attempt, build, findBrowser, installPackages, root, tool } from './setup.mjs'
+import { findBrowser, installPackages, listFiles, root } from './setup.mjs'
 
 installPackages()
 const browser = findBrowser(true)
@@ -9,23 +11,57 @@ if (!browser && process.env.CI === 'true') {
   console.error('No Chromium found, and in CI the browser tests are not left out. Install it, or name it in CHROMIUM.')
   process.exit(1)
 }
-tool('prettier/bin/prettier.cjs', ['--check', '--log-level', 'warn', '.'])
-tool('oxlint/bin/oxlint', ['--quiet'])
-tool('vue-tsc/bin/vue-tsc.js', ['--noEmit'])
-build()
-const report = kind => join(root, 'node_modules', '.cache', `tests-${kind}.json`)
-const test = (kind, ...options) => {
-  const reports = ['--reporter=default', '--reporter=json', `--outputFile.json=${report(kind)}`]
-  return attempt('vitest/vitest.mjs', ['run', '--project', kind, ...reports, ...options], { CHROMIUM: browser ?? '' })
+const cache = join(root, 'node_modules', '.cache')
+const words = process.argv.slice(2).map(word => word.replace(/^src\/|\/$/g, ''))
+const folders = words.flatMap(word => [`src/${word}`, word]).filter(path => existsSync(join(root, path)))
+
+const parts = []
+/** Runs a program beside the others; one that is quiet has its say when it ends. */
+async function part(name, args, { quiet = true, env = {} } = {}) {
+  const begun = Date.now()
+  const stdio = ['ignore', ...Array(2).fill(quiet ? 'pipe' : 'inherit')]
+  const running = spawn(process.execPath, args, { cwd: root, env: { ...process.env, ...env }, stdio })
+  let said = ''
+  for (const stream of [running.stdout, running.stderr]) stream?.on('data', text => (said += text))
+  const [code] = await once(running, 'close')
+  parts.push(`${name} ${Math.round((Date.now() - begun) / 1000)} s${code ? ' (FAILED)' : ''}`)
+  if (code && said) console.error(said)
+  return !code
 }
-// one after the other: a browser that waits for a busy machine looks like one that waits for the client. A road that
-// still ran out of time may be walked once more, and is then marked in the report (retry x1)
-const kinds = ['unit', ...(browser ? ['browser'] : [])]
-const passed = [test('unit'), !browser || test('browser', '--maxWorkers=3', '--maxConcurrency=3', '--retry=1')].every(
-  Boolean,
-)
+const program = file => join(root, 'node_modules', ...file.split('/'))
+
+const where = folders.length ? folders : ['.']
+const checks = [
+  part('format', [program('prettier/bin/prettier.cjs'), '--check', '--cache', '--log-level', 'warn', ...where]),
+  part('lint', [program('oxlint/bin/oxlint'), '--quiet', ...where]),
+  part('types', [
+    program('vue-tsc/bin/vue-tsc.js'),
+    '--noEmit',
+    '--incremental',
+    '--tsBuildInfoFile',
+    join(cache, 'types.json'),
+  ]),
+]
+
+const report = join(cache, 'tests.json')
+async function tests() {
+  const build = `import('./scripts/setup.mjs').then(({ build }) => build())`
+  if (browser && !(await part('build', ['--input-type=module', '-e', build]))) return false
+  const options = ['--reporter=default', '--reporter=json', `--outputFile.json=${report}`, ...words]
+  const env = { CHROMIUM: browser ?? '' }
+  if (!browser) options.push('--project=unit')
+  else if (listFiles(folders).some(file => file.endsWith('screens.ts'))) {
+    options.push('every-screen')
+    env.SCREENS = words.join()
+  }
+  return part('tests', [program('vitest/vitest.mjs'), 'run', ...options], { quiet: false, env })
+}
+rmSync(report, { force: true })
+const tested = await tests()
+const passed = [tested, ...(await Promise.all(checks))].every(Boolean)
+
 if (!browser) console.log('No Chromium found: the browser tests were left out. Install it, or name it in CHROMIUM.')
-const results = kinds.map(kind => JSON.parse(readFileSync(report(kind), 'utf8')))
-const sum = member => results.reduce((total, result) => total + result[member], 0)
-console.log(`${sum('numPassedTests')} passed, ${sum('numFailedTests')} failed`)
+console.log(parts.join(', '))
+const { numPassedTests, numFailedTests } = existsSync(report) ? JSON.parse(readFileSync(report, 'utf8')) : {}
+console.log(`${numPassedTests ?? 0} passed, ${numFailedTests ?? 0} failed`)
 process.exit(passed ? 0 : 1)

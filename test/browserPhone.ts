@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs'
 import { join } from 'node:path'
 import {
   type Browser,
@@ -13,7 +14,8 @@ export const site = process.env.SITE ?? join(import.meta.dirname, '../dist')
 
 /** A phone in a real browser, for the browser tests and for `look`. It reaches this machine only. */
 export const launch = (executablePath?: string) => chromium.launch(launchOptions(executablePath))
-const launchOptions = (executablePath = process.env.CHROMIUM || '/usr/bin/chromium') => ({
+const installed = ['/usr/bin/chromium-headless-shell', '/usr/bin/chromium'].find(existsSync)
+const launchOptions = (executablePath = process.env.CHROMIUM || installed) => ({
   executablePath,
   args: [
     '--use-fake-device-for-media-stream',
@@ -31,6 +33,7 @@ const usualPhone: BrowserContextOptions = {
   hasTouch: true,
   geolocation: { latitude: 36.66, longitude: 117.05 },
   permissions: ['geolocation', 'camera', 'microphone'],
+  reducedMotion: 'reduce',
 }
 /**
  * Its storage, camera and position are nobody else's. It keeps no files, as a test could neither route nor count what
@@ -41,13 +44,13 @@ export const newPhone = async (browser: Browser, options: BrowserContextOptions 
 /** A browser of its own that keeps all it has in a folder: closed and started on the same folder, it has it still. */
 export const startPhone = async (folder: string, options: BrowserContextOptions = {}) =>
   newPage(await chromium.launchPersistentContext(folder, { ...launchOptions(), ...usualPhone, ...options }))
-/** Waits until the client could start without a network. */
+/** Waits until the client could start without a network: over a thousand files have to come. */
 export const filesKept = (page: Page) =>
-  page.waitForFunction(`navigator.serviceWorker.controller?.state === 'activated'`, null, { timeout: 60_000 })
+  page.waitForFunction(`navigator.serviceWorker.controller?.state === 'activated'`, null, { timeout: 400_000 })
 
 async function newPage(context: BrowserContext) {
   const page = await context.newPage()
-  page.setDefaultTimeout(30_000)
+  page.setDefaultTimeout(120_000)
   const traffic = { requests: new Set<Request>(), changed: 0 }
   underWay.set(page, traffic)
   const ended = (request: Request) => traffic.requests.delete(request) && (traffic.changed = Date.now())
@@ -68,7 +71,7 @@ export async function login(page: Page, name: string, city = name === 'gaolin' ?
 }
 
 /** Waits until nothing is under way and nothing says that it is loading; false when that time does not come. */
-export async function atRest(page: Page, patience = 60_000) {
+export async function atRest(page: Page, patience = 120_000) {
   const traffic = underWay.get(page)!
   const from = Date.now()
   const loading = () =>

@@ -72,8 +72,13 @@ export function identifier(name: string) {
 /** A table by its columns and their types: `{ id: 'varchar(64)', status: 'varchar(2)' }`. */
 export type TableDef = Record<string, string>
 
+interface Table {
+  columns: TableDef
+  indexes: string[][]
+}
+
 function localDatabase(name: string) {
-  const tables = new Map<string, { columns: TableDef; indexes: string[][] }>()
+  const tables = new Map<string, Table>()
   interface Connection {
     generation: number
     engine: Promise<Engine>
@@ -92,9 +97,12 @@ function localDatabase(name: string) {
   async function ready() {
     const { engine: opening, made } = connect()
     const engine = await opening
-    for (const [table, { columns, indexes }] of tables) {
-      if (made.has(table)) continue
-      const making = makeTable(engine, table, columns).then(() => makeIndexes(engine, table, indexes))
+    const missing = [...tables].filter(([table]) => !made.has(table))
+    // a phone takes as long for a transaction as for a table: all in one, and one by one where that fails
+    const together = makeTables(engine, missing)
+    for (const one of missing) {
+      const [table] = one
+      const making = together.catch(() => makeTables(engine, [one]))
       made.set(table, making)
       making.catch(() => made.delete(table))
     }
@@ -136,25 +144,28 @@ function localDatabase(name: string) {
   return db
 }
 
-async function makeTable(engine: Engine, table: string, columns: TableDef) {
+async function makeTables(engine: Engine, tables: [name: string, Table][]) {
+  const changes = await Promise.all(tables.map(([name, { columns }]) => tableChanges(engine, name, columns)))
+  const indexes = tables.flatMap(([name, { indexes }]) => indexes.map(columns => createIndex(name, columns)))
+  const statements = [...changes.flat(), ...indexes]
+  if (statements.length) await engine.run(statements)
+}
+/** What makes the table, or the columns that it lacks. */
+async function tableChanges(engine: Engine, table: string, columns: TableDef): Promise<Statement[]> {
   const there = (await engine.all(`PRAGMA table_info(${table})`)).map(row => String(row.name).toLowerCase())
   const wanted = Object.entries(columns).map(([column, type]) => [identifier(column), type])
   if (!there.length) {
     const list = wanted.map(definition => definition.join(' ')).join(', ')
-    return engine.run([{ sql: `CREATE TABLE IF NOT EXISTS ${table} (${list})` }])
+    return [{ sql: `CREATE TABLE IF NOT EXISTS ${table} (${list})` }]
   }
   const missing = wanted.filter(([column]) => !there.includes(column.toLowerCase()))
-  if (missing.length)
-    await engine.run(missing.map(([column, type]) => ({ sql: `ALTER TABLE ${table} ADD COLUMN ${column} ${type}` })))
+  return missing.map(([column, type]) => ({ sql: `ALTER TABLE ${table} ADD COLUMN ${column} ${type}` }))
 }
 
 export const indexName = (table: string, columns: string[]) => [table, ...columns].map(identifier).join('_')
 export const createIndex = (table: string, columns: string[]): Statement => ({
   sql: `CREATE INDEX IF NOT EXISTS ${indexName(table, columns)} ON ${table} (${columns.join(', ')})`,
 })
-async function makeIndexes(engine: Engine, table: string, indexes: string[][]) {
-  if (indexes.length) await engine.run(indexes.map(columns => createIndex(table, columns)))
-}
 
 export type LocalDatabase = ReturnType<typeof localDatabase>
 export const qavdb = localDatabase('qav')

@@ -1,10 +1,15 @@
+import { join } from 'node:path'
 import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { toBuffer } from 'qrcode'
 import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { rules } from '../../demo/patrol/patrol'
 import { serve } from '../../demo/server'
 import { filesKept, launch, login, newPhone, site } from '../browserPhone'
 
 export { filesKept, login }
+
+// a visit may be as short as a test makes it
+rules.seconds = 0
 
 /** Each file of tests has a demo of its own: what its people do, nobody else's tests see. */
 let demo: Awaited<ReturnType<typeof serve>>
@@ -12,9 +17,20 @@ let browser: Promise<Browser> | undefined
 beforeAll(async () => {
   demo = await serve(site, 0)
 })
-afterEach(() => {
+/** The phones of the test that runs: one that nobody looks at any more would still draw. */
+const phones: Page[] = []
+afterEach(async ({ task }) => {
+  if (task.result?.state === 'fail') await photograph(task.name)
+  await Promise.all(phones.splice(0).map(phone => phone.context().close()))
   expect(demo.world.unanswered.splice(0), 'requests that nobody answers').toEqual([])
 })
+/** What the phones of a failed test showed lies in `node_modules/.cache/failed`. */
+async function photograph(name: string) {
+  for (const [at, phone] of phones.entries()) {
+    const path = join(import.meta.dirname, '../../node_modules/.cache/failed', `${name.slice(0, 60)} ${at + 1}.png`)
+    await phone.screenshot({ path, timeout: 10_000 }).catch(() => {})
+  }
+}
 afterAll(async () => {
   await (await browser)?.close()
   demo.close()
@@ -26,6 +42,7 @@ export const demoWorld = () => demo.world
 export async function openPhone(options: BrowserContextOptions = {}): Promise<Page> {
   browser ??= launch()
   const page = await newPhone(await browser, options)
+  phones.push(page)
   await page.goto(demo.url)
   return page
 }
@@ -94,12 +111,17 @@ export async function photographUnits(page: Page) {
 }
 /** Checks out together with a colleague. */
 export async function checkOut(page: Page, companion: string) {
-  // the server wants a visit to last a few seconds
-  await page.waitForTimeout(4000)
   await page.getByRole('button', { name: '签退' }).click()
   await page.getByRole('button', { name: companion }).click()
   await page.getByRole('button', { name: /^确定/ }).click()
   await page.getByText('签退成功！').waitFor()
+}
+
+/** Waits until a map has moved to its place: two looks at it are the same. */
+export async function standsStill(map: Locator) {
+  let last: Buffer = Buffer.alloc(0)
+  const moves = async () => !last.equals((last = await map.screenshot()))
+  await expect.poll(moves, { interval: 250 }).toBe(false)
 }
 
 /** While the scanner is open, shows it a real picture of a code with that text. */
@@ -108,6 +130,23 @@ export async function showCode(page: Page, text: string) {
   await page.getByRole('button', { name: '选择二维码图片' }).click()
   await (await choosing).setFiles({ name: 'code.png', mimeType: 'image/png', buffer: await toBuffer(text) })
   await page.getByText('扫一扫', { exact: true }).waitFor({ state: 'detached' })
+}
+
+/** Holds the button that records, two seconds from when the microphone is there. */
+export async function speak(page: Page) {
+  await page.evaluate(() => {
+    const { start } = MediaRecorder.prototype
+    MediaRecorder.prototype.start = function () {
+      start.call(this)
+      Object.assign(window, { recording: true })
+    }
+  })
+  await page.getByRole('button', { name: '按住说话' }).hover()
+  await page.mouse.down()
+  await page.waitForFunction('window.recording')
+  await page.waitForTimeout(2000)
+  await page.mouse.up()
+  await page.locator('.voices .voice-bar').waitFor()
 }
 
 /** Draws on the pad of the signature screen that opens, and confirms it. */

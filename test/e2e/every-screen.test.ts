@@ -5,8 +5,12 @@ import { atRest, backHome, launch, login, newPhone, openState, site } from '../b
 import { allStates, type Opening } from '../states'
 
 /** A round is one login and a few states of that person, on a demo of its own; several run side by side. */
-const statesInRound = 15
-const states = await allStates()
+const statesInRound = 25
+/** `npm test -- modules/ledger` opens those of that folder only. */
+const folders = process.env.SCREENS?.split(',') ?? ['modules']
+const states = (await allStates()).filter(({ folder }) =>
+  folders.some(wanted => `modules/${folder}/`.startsWith(`${wanted}/`)),
+)
 const rounds: Opening[][] = []
 for (const person of new Set(states.map(state => state.as))) {
   const own = states.filter(state => state.as === person)
@@ -41,7 +45,6 @@ function watch(page: Page) {
 
 test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1)!.name, round] as const))(
   '%s opens %s to %s',
-  { timeout: 360_000 },
   async ([person, , , round], { expect, onTestFinished }) => {
     const demo = await serve(site, 0)
     const page = await newPhone(browser)

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest'
+import { login, openPhone } from '../../test/e2e/browser'
+
+test('choose a deployment, log in, go on after a restart, log out', async () => {
+  const page = await openPhone()
+  await login(page, 'liwei')
+  await page.reload()
+  await page.locator('[data-screen=index]').waitFor()
+  await page.getByRole('tab', { name: '我的' }).click()
+  await page.getByRole('button', { name: '设置' }).click()
+  await page.getByText('退出登录').click()
+  await page.getByPlaceholder('请输入密码').waitFor()
+  await page.reload()
+  await page.getByPlaceholder('请输入密码').waitFor()
+  expect(await page.evaluate(() => localStorage.getItem('LOCAL_TOKEN_KEY'))).toBeNull()
+})

@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { checkIn, checkOut, login, openPhone, photographUnits, shutter } from '../../../test/e2e/browser'
+
+test('from the login to the check-out, with a problem reported on the way that others find', async () => {
+  // the third tower of the 220kV line
+  const page = await openPhone({ geolocation: { latitude: 36.662728, longitude: 117.060329 } })
+  await login(page, 'liwei')
+  const tower = await checkIn(page, '220kV泉东线003号杆塔')
+
+  await page.getByRole('button', { name: '上报', exact: true }).last().click()
+  const form = page.locator('[data-screen=defectsUpgradesReport]')
+  await form.getByText('220kV泉东线003号杆塔').waitFor()
+  await form.getByRole('button', { name: '缺陷', exact: true }).click()
+  await form.getByText('详细分类').click()
+  await page.getByRole('button', { name: '本体缺陷' }).click()
+  await form.getByRole('button', { name: '严重', exact: true }).click()
+  await form.getByPlaceholder('请输入问题描述...').fill('B相绝缘子伞裙破损')
+  await form.getByRole('button', { name: '添加照片' }).click()
+  await page.getByRole('button', { name: '相机' }).click()
+  await shutter(page).click()
+  await form.locator('.photos img').waitFor()
+  await form.getByRole('button', { name: '提交' }).click()
+  await page.getByText('是否继续上报？').waitFor()
+  await page.getByRole('button', { name: '确认' }).click()
+
+  await form.getByText('我的风险').click()
+  const found = form.getByRole('button', { name: /220kV泉东线003号杆塔/ })
+  await found.getByText('B相绝缘子伞裙破损').waitFor()
+  expect(await found.getByText('严重').count()).toBe(1)
+
+  await page.goBack()
+  await photographUnits(page)
+  await page.getByText('巡视图片上传成功').waitFor()
+  await checkOut(page, '王芳')
+  await tower.getByText('已完成').waitFor()
+
+  // whoever patrols the tower next sees it too
+  const colleague = await openPhone({ geolocation: { latitude: 36.662728, longitude: 117.060329 } })
+  await login(colleague, 'wangfang')
+  await colleague.evaluate(() => (window as any).goto('riChangXunShi', { item: 'zhouqi' }))
+  await colleague.getByRole('button', { name: '缺陷 B相绝缘子伞裙破损', exact: true }).waitFor()
+})

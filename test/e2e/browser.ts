@@ -94,7 +94,7 @@ export const shutter = (page: Page) => page.locator('.camera-shutter')
 /** Opens a tower from the daily patrol list and checks in with a photo; answers its row in the list. */
 export async function checkIn(page: Page, name: string) {
   await page.evaluate(() => (window as any).goto('riChangXunShi', { item: 'zhouqi' }))
-  const row = page.getByRole('button', { name: new RegExp(name) })
+  const row = screenOf(page, 'riChangXunShi').locator('.row', { hasText: name })
   await row.getByRole('button', { name: '巡视' }).click()
   await page.getByText('已进入签到范围，可以签到').waitFor()
   await page.getByRole('button', { name: '拍照签到' }).click()

@@ -1,3 +1,4 @@
+import { join } from 'node:path'
 import type { Browser, Page } from 'playwright-core'
 import { afterAll, beforeAll, test } from 'vitest'
 import { serve } from '../../demo/server'
@@ -31,6 +32,18 @@ function flaws(name: string) {
   return top.querySelector('h1')?.textContent?.trim() ? raw : ['has no title', ...raw]
 }
 
+declare const axe: typeof import('axe-core')
+const axeFile = join(import.meta.dirname, '../../node_modules/axe-core/axe.min.js')
+/** Runs in the page: what shuts out people who use the screen by ear or keyboard, or with poor sight. */
+async function barriers() {
+  // whether all content lies in landmarks is slow to find out, and would be a small matter
+  const rules = { region: { enabled: false } }
+  const { violations } = await axe.run({ resultTypes: ['violations'], preload: false, rules })
+  return violations
+    .filter(({ impact }) => impact === 'serious' || impact === 'critical')
+    .map(({ id, help, nodes }) => `${id}, "${help}", ${nodes.length} times, as in ${nodes[0].html.slice(0, 250)}`)
+}
+
 /** Collects errors, and the requests that the demo does not know or fails on. */
 function watch(page: Page) {
   const seen: string[] = []
@@ -53,6 +66,7 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       demo.close()
     })
     const seen = watch(page)
+    await page.addInitScript({ path: axeFile })
     await page.goto(demo.url)
     await login(page, person)
     await atRest(page)
@@ -62,7 +76,7 @@ test.concurrent.for(rounds.map(round => [round[0].as, round[0].name, round.at(-1
       await prepare(page, demo.world)
       await openState(page, name, params(demo.world))
       if (!(await atRest(page))) seen.push('never finishes loading')
-      seen.push(...(await page.evaluate(flaws, name)))
+      seen.push(...(await page.evaluate(flaws, name)), ...(await page.evaluate(barriers)))
       const whileOpen = seen.length
       // what a new start brings is not this screen's doing
       if (!(await backHome(page))) seen.length = whileOpen

@@ -95,6 +95,7 @@ export interface RowLook {
   right?: string
   tone?: 'bad' | 'warn' | 'good'
   lines?: (string | undefined | false)[]
+  withControls?: boolean
 }
 
 export interface Action {

@@ -13,6 +13,7 @@ async function photograph(page: Page) {
   await shutter(page).click()
   await button(page, '删除图片').first().waitFor()
 }
+const rowOf = (page: Page, hasText: RegExp) => page.locator('.row:visible', { hasText })
 const defect = /110kV东山线002.*横担螺栓缺失/
 
 test('a defect of a new line is saved, submitted, reviewed and found eliminated', async () => {
@@ -29,28 +30,28 @@ test('a defect of a new line is saved, submitted, reviewed and found eliminated'
   await fromMenu(yangfan, '验收缺陷上报')
   await yangfan.getByText('未提交的内容').waitFor()
   await tap(yangfan, '保存')
-  await button(yangfan, /110kV东山线002.*未提交/).click()
+  await rowOf(yangfan, /110kV东山线002.*未提交/).click()
   await tap(yangfan, '修改')
   await choose(yangfan, '缺陷类别', '缺失')
   await tap(yangfan, '提交')
-  await button(yangfan, /002.*缺陷审核.*横担螺栓缺失/).waitFor()
+  await rowOf(yangfan, /002.*缺陷审核.*横担螺栓缺失/).waitFor()
 
   const sunhao = await phoneOf('sunhao', '验收缺陷审核')
-  await button(sunhao, defect).click()
+  await rowOf(sunhao, defect).click()
   await sunhao.locator('.picture-grid img').waitFor()
   for (const answer of ['是', '缺陷', '通过']) await tap(sunhao, answer)
   await tap(sunhao, '提交审核')
   await sunhao.getByText('审核成功!').waitFor()
 
   const again = await phoneOf('yangfan', '验收缺陷复检')
-  await button(again, defect).click()
+  await rowOf(again, defect).click()
   await tap(again, '已消缺')
   await again.getByLabel('复检意见').fill('已补装')
   await photograph(again)
   await tap(again, '提交复检')
   await again.getByText('操作成功!').waitFor()
   await again.getByRole('tab', { name: '已消缺' }).click()
-  await button(again, defect).click()
+  await rowOf(again, defect).click()
   const rechecks = again.locator('[data-screen=lineYsDetail] [data-section=复检记录]')
   await rechecks.getByText('已补装').waitFor()
   await rechecks.locator('img').waitFor()

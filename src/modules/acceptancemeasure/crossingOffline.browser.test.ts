@@ -10,7 +10,7 @@ test('a crossing is measured without signal, outlasts two restarts, and reaches 
   const form = page.locator('[data-screen=offline_addJcky]')
   const field = (label: string) => form.locator('.van-field', { hasText: label }).locator('input, textarea')
   async function choose(label: string, choice: string) {
-    await field(label).click()
+    await form.locator('.van-field', { hasText: label }).click()
     await tap(choice)
   }
   async function restartAtList() {

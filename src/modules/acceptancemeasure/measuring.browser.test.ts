@@ -38,10 +38,7 @@ test('a failed earthing is signed and filed as a problem, retrofitted by a crew,
     .waitFor()
 
   async function measureAgain(page: Page, step: string) {
-    await page
-      .getByRole('button', { name: /泉东线 003/ })
-      .getByRole('button', { name: step })
-      .click()
+    await page.locator('.row:visible', { hasText: '泉东线 003' }).getByRole('button', { name: step }).click()
     await page.getByLabel('接地电阻值A').fill('3.8')
     await page.getByLabel('接地电阻值B').fill('4.1')
     if (step === '改造') await choose(page, '改造方式', '增加接地极')
@@ -71,10 +68,7 @@ test('a crossing is entered and measured; a manager finds it in the ledger of it
   await choose(sunhao, '跨越方式', '上跨')
   await choose(sunhao, '跨越状态', '正常')
   await tap(sunhao, '保存')
-  await sunhao
-    .getByRole('button', { name: /京沪高铁/ })
-    .getByRole('button', { name: '检测记录' })
-    .click()
+  await sunhao.locator('.row:visible', { hasText: '京沪高铁' }).getByRole('button', { name: '检测记录' }).click()
   await on(sunhao, 'jcgljiaokuataizhangRecode').getByRole('button', { name: '添加' }).click()
   await sunhao.getByLabel('导线对地最近距离').fill('.')
   await sunhao.getByLabel('被跨物高度').click()
@@ -84,7 +78,7 @@ test('a crossing is entered and measured; a manager finds it in the ledger of it
   await sunhao.getByLabel('被跨物高度').fill('9.25')
   await choose(sunhao, '测量负责人', '孙浩')
   await choose(sunhao, '测量日期', '确认')
-  expect(await sunhao.getByLabel('测量日期').inputValue()).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/)
+  await sunhao.getByRole('button', { name: /^测量日期 \d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/ }).waitFor()
   await tap(sunhao, '保存')
   await sunhao.getByText('净空距离12.3m').waitFor()
 

@@ -11,7 +11,7 @@ async function restart(page: Page) {
 }
 
 async function record(page: Page, form: Locator, towers: string[]) {
-  await form.getByPlaceholder('请选择').click()
+  await form.getByText('请选择', { exact: true }).click()
   for (const tower of towers) await tap(page.getByRole('dialog'), tower)
   await tap(page, /^确定/)
   for (const name of ['巡视图片一', '巡视图片二']) {

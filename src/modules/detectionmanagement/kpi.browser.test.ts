@@ -9,7 +9,9 @@ async function tap(page: Page, ...names: (string | RegExp)[]) {
 }
 const tapSheet = (page: Page, name: string | RegExp) => page.getByRole('button', { name, exact: true }).last().click()
 async function choose(page: Page, label: string, name: string | RegExp) {
-  await field(page, label).click()
+  await shown(page)
+    .getByRole('button', { name: new RegExp(`^${label} `) })
+    .click()
   await page.locator('.shade').getByRole('button', { name, exact: true }).last().click()
 }
 const uploaded = (type: string) => [...demoWorld().uploads.keys()].some(path => path.includes(type))

@@ -48,7 +48,7 @@ test('what a buyer has received is scanned into its cargo space, and is then in 
   await shown(page, '迎峰度夏备品').waitFor()
   await backHome(page)
   await fromMenu(page, '实时库存')
-  await field(page, '物资名称').click()
+  await button(page, /^物资名称 /).click()
   await tapInsulator(page)
   await button(page, '查询').click()
   await shown(page, '共 5 条').waitFor()
@@ -58,9 +58,9 @@ test('what a buyer has received is scanned into its cargo space, and is then in 
 test('an arrival is recorded and signed by its inspector, and accepted when the head has signed', async () => {
   const page = await phoneOf('tianjing', '到货验收')
   await button(page, /新增验收记录/).click()
-  await field(page, '进货厂家').click()
+  await button(page, /^进货厂家 /).click()
   await button(page, '东山电瓷有限公司').click()
-  await field(page, '物资名称').click()
+  await button(page, /^物资名称 /).click()
   await tapInsulator(page)
   const typed = {
     质量标准代号: 'GB 1',
@@ -71,7 +71,7 @@ test('an arrival is recorded and signed by its inspector, and accepted when the 
     检验项目: '合格',
   }
   for (const [name, text] of Object.entries(typed)) await field(page, name).fill(text)
-  await field(page, '检验时间').click()
+  await button(page, /^检验时间 /).click()
   await button(page, /^确[定认]$/).click()
   await button(page, '保存').click()
   await shown(page, '添加到货验收记录记录成功').waitFor()

@@ -10,7 +10,7 @@ import { demoWorld, filesKept, login, openPhone, photographUnits, shutter } from
 const shown = (page: Page) => page.locator('[data-screen]:visible')
 const tap = (page: Page, name: string | RegExp) => shown(page).getByRole('button', { name, exact: true }).click()
 const reply = (page: Page, name: string) => page.getByRole('alertdialog').getByRole('button', { name }).click()
-const towerRow = (page: Page) => shown(page).getByRole('button', { name: /泉东线001号杆塔/ })
+const towerRow = (page: Page) => shown(page).locator('.row', { hasText: '泉东线001号杆塔' })
 
 /** The lineman has downloaded his work and gone into offline mode; then the network is gone altogether. */
 async function inTheHills() {

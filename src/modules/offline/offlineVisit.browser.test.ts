@@ -6,7 +6,7 @@ import { login, openPhone, photographUnits, shutter } from '../../../test/e2e/br
 
 const shown = (page: Page) => page.locator('[data-screen]:not([inert])')
 const tap = (page: Page, name: string | RegExp) => shown(page).getByRole('button', { name, exact: true }).click()
-const towerRow = (page: Page) => shown(page).getByRole('button', { name: /泉东线001号杆塔/ })
+const towerRow = (page: Page) => shown(page).locator('.row', { hasText: '泉东线001号杆塔' })
 const pictures = (page: Page, selector: string) =>
   page.locator(selector).evaluateAll(all => all.filter(one => (one as HTMLImageElement).naturalWidth).length)
 const stored = (page: Page) =>

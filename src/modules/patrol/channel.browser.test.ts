@@ -8,7 +8,7 @@ test('a channel patrol: check-in with a photo, another photo, and the record tha
   const page = await openPhone({ geolocation: { latitude: Number(wdgps), longitude: Number(jdgps) } })
   await login(page, 'liwei')
   await page.evaluate(() => (window as any).goto('tongdaoXunshiForRenWuList'))
-  const channel = page.getByRole('button', { name: /220kV泉东线001-010通道/ })
+  const channel = page.locator('.row', { hasText: '220kV泉东线001-010通道' })
   await channel.getByRole('button', { name: '巡视' }).click()
   await page.getByRole('button', { name: '拍照签到' }).click()
   const shutter = page.locator('.camera-shutter')

@@ -1,5 +1,5 @@
 import { test } from 'vitest'
-import { login, openPhone } from '../../../test/e2e/browser'
+import { login, openPhone, rowWith, screenOf } from '../../../test/e2e/browser'
 
 test('a spot photo taken by one user is audited by another', async () => {
   const lineman = await openPhone()
@@ -12,7 +12,7 @@ test('a spot photo taken by one user is audited by another', async () => {
   await lineman.getByRole('img', { name: '照片' }).waitFor()
   await lineman.getByPlaceholder('说点什么').fill('塔基被雨水冲刷')
   await lineman.getByRole('button', { name: '上传', exact: true }).click()
-  const made = lineman.getByRole('button', { name: /塔基被雨水冲刷/ })
+  const made = rowWith(screenOf(lineman, 'suiShouPai'), '塔基被雨水冲刷')
   await made.getByText('待审核').waitFor()
 
   const leader = await openPhone()
@@ -22,10 +22,7 @@ test('a spot photo taken by one user is audited by another', async () => {
   await leader.getByRole('img', { name: '照片' }).last().waitFor()
   await leader.getByPlaceholder('请输入审核意见').fill('已安排加固')
   await leader.getByRole('button', { name: '提交审核' }).click()
-  await leader
-    .getByRole('button', { name: /塔基被雨水冲刷/ })
-    .getByText('已审核')
-    .waitFor()
+  await rowWith(screenOf(leader, 'suiShouPai'), '塔基被雨水冲刷').getByText('已审核').waitFor()
 
   await lineman.locator('.week-days .on').click()
   await made.getByText('已审核').waitFor()

@@ -26,10 +26,7 @@ test("a defect that is reported today stands in the manager's board, also under 
   const page = await openPhone({ geolocation: { latitude: 36.662728, longitude: 117.060329 } })
   await login(page, 'liwei')
   await page.getByRole('button', { name: '日常巡视' }).click()
-  await page
-    .getByRole('button', { name: /220kV泉东线003号杆塔/ })
-    .getByRole('button', { name: '上报' })
-    .click()
+  await page.locator('.row:visible', { hasText: '220kV泉东线003号杆塔' }).getByRole('button', { name: '上报' }).click()
   const form = page.locator('[data-screen=defectsUpgradesReport]')
   await form.getByRole('button', { name: '缺陷', exact: true }).click()
   await form.getByText('详细分类').click()

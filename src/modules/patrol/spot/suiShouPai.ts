@@ -22,6 +22,7 @@ export function suiShouPaiCtrl() {
         [row.patUserName, row.patTime, row.patWeather].filter(Boolean).join('　'),
         row.patAddr,
       ],
+      withControls: true,
     }),
     open: ({ id }) => goto('suiShouPaiDetails', { item: id }),
     buttons: () => [

@@ -126,7 +126,7 @@ export function lineRatesCtrl({ list, jrTjtype }: LineRatesParams) {
       rows: await getXsSumTj({ tjtype, ...(searched ? conditions : { lineIds: lineId }) }, timeout),
       more: false,
     }),
-    row: row => ({ title: row.lineName, right: String(row.gtddl ?? '') }),
+    row: row => ({ title: row.lineName, right: String(row.gtddl ?? ''), withControls: true }),
     open,
   })
   return { screen, rings }

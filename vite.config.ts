@@ -127,6 +127,10 @@ export default defineConfig({
         test: {
           name: 'unit',
           testTimeout: 30_000,
+          // files share workers: `test/setup.ts` gives each a client of its own
+          isolate: false,
+          // a busy machine takes its time; no wait is longer than what it waits for
+          expect: { poll: { timeout: 20_000, interval: 10 } },
           environment: 'happy-dom',
           setupFiles: ['test/setup.ts'],
           include: ['{src,demo,test}/**/*.test.ts'],

@@ -183,6 +183,7 @@ async function send(sent: Sent) {
 }
 
 function scriptPhone() {
+  vi.unstubAllGlobals()
   transports.web = transports.native = send
   vi.stubGlobal('fetch', async (address: string) => {
     const local = client.files.get(address)
@@ -243,13 +244,11 @@ export function localFile(name: string, content = 'picture') {
   return address
 }
 
-/** The database in memory; loaded only by tests that use it. */
+/** The database in memory; loaded only by tests that use it, once for all of a file. */
+const loadSqlite = () => import('@sqlite.org/sqlite-wasm').then(({ default: init }) => init())
+let sqlite: ReturnType<typeof loadSqlite> | undefined
 async function memoryEngine(): Promise<Engine> {
-  const [{ default: init }, { engineOn }] = await Promise.all([
-    import('@sqlite.org/sqlite-wasm'),
-    import('@/core/sqlite'),
-  ])
-  const sqlite3 = await init()
+  const [sqlite3, { engineOn }] = await Promise.all([(sqlite ??= loadSqlite()), import('@/core/sqlite')])
   return engineOn(sqlite3, new sqlite3.oo1.DB(':memory:'))
 }
 
@@ -289,10 +288,11 @@ export function openScreen<T>(controller: () => T, life: Life = newLife()) {
   }
 }
 
-/** Waits until what was started has come to rest: requests in one process take a few turns. */
+/** Waits until what was started has come to rest: requests in one process take a few turns, a page's code its time. */
 export async function settled() {
   for (let turn = 0; turn < 80; turn++) await Promise.resolve()
   if (!vi.isFakeTimers()) await new Promise(resolve => setTimeout(resolve, 0))
+  await vi.dynamicImportSettled()
   for (let turn = 0; turn < 80; turn++) await Promise.resolve()
 }
 

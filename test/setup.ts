@@ -1,18 +1,40 @@
-import { afterEach, beforeEach, expect, vi } from 'vitest'
-import { resetClient, strays } from './client'
+import timers from 'node:timers'
+import { afterAll, afterEach, beforeEach, expect, vi } from 'vitest'
 
-/** A notice that one test has left on the screen must not turn into a toast during the next. */
-const timers: ReturnType<typeof setTimeout>[] = []
-const start = setTimeout
-globalThis.setTimeout = Object.assign((...given: Parameters<typeof setTimeout>) => {
-  timers.push(start(...given))
-  return timers.at(-1)
-}, start)
+// Test files share their workers, but nothing else: each loads the client anew, on an empty page and an empty phone.
+vi.unstubAllGlobals()
+vi.resetModules()
+localStorage.clear()
+const { resetClient, settled, strays } = await import('./client')
+
+/** Waits end with what they wait for: only a fault meets this limit, not a busy machine. */
+const { waitFor } = vi
+vi.waitFor = (check, options = { timeout: 20_000, interval: 10 }) => waitFor(check, options)
+
+const globals = new Set(Object.keys(globalThis))
+afterAll(async () => {
+  // what still runs comes to its end here, not in the next file
+  await settled()
+  for (const key of Object.keys(globalThis)) if (!globals.has(key)) Reflect.deleteProperty(globalThis, key)
+  vi.waitFor = waitFor
+  document.head.replaceChildren()
+  document.body.replaceChildren()
+})
+
+/** What one test has begun must not happen during the next: a notice that it left turns into a toast. */
+const started: NodeJS.Timeout[] = []
+for (const name of ['setTimeout', 'setInterval'] as const) {
+  const start = (...given: Parameters<typeof setTimeout>) => {
+    started.push(timers[name](...given))
+    return started.at(-1)
+  }
+  Object.assign(globalThis, { [name]: Object.assign(start, timers[name]) })
+}
 
 beforeEach(resetClient)
 afterEach(() => {
   vi.useRealTimers()
   vi.restoreAllMocks()
-  for (const timer of timers.splice(0)) clearTimeout(timer)
+  for (const timer of started.splice(0)) clearTimeout(timer)
   expect(strays(), 'what went nowhere').toEqual([])
 })

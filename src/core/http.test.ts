@@ -221,7 +221,6 @@ test('a clip that goes up slowly is not given up, one that has stopped moving is
   const stuck = send()
   await vi.advanceTimersByTimeAsync(121_000)
   expect((await stuck).status).toBe(-1)
-  vi.unstubAllGlobals()
 })
 
 test('an answer for a user who has left reaches nobody', async () => {

@@ -24,9 +24,11 @@ test("in a shell, a document that is named after a tower's number is found", asy
 })
 
 test('a film goes over in pieces; a phone that closes its common storage has it with our own, whole', async () => {
+  // that of the page in tests takes seconds for a film
+  vi.stubGlobal('btoa', (text: string) => Buffer.from(text, 'latin1').toString('base64'))
   const disk: Record<string, string> = {}
   const write = async ({ directory, path, data }: Record<string, string>, before = '') => {
-    disk[`${directory}/${path}`] = before + atob(data)
+    disk[`${directory}/${path}`] = before + Buffer.from(data, 'base64').toString('latin1')
     // there is room for the first piece only
     if (directory === 'EXTERNAL_STORAGE' && before) throw new Error('EACCES')
     return { uri: `file:///${directory}/${path}` }

@@ -1,11 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { expect, test, vi } from 'vitest'
 
 /** The phone as the client has it, not the scripted one of the other tests. */
 async function realPhone() {
   vi.resetModules()
   return (await import('./phone')).phone
 }
-afterEach(() => void vi.unstubAllGlobals())
 
 test.each([
   ['Class not found', 'stood in'],

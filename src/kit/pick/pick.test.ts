@@ -47,7 +47,7 @@ test('rows are found by pinyin; where hidden ticks do not count, none may be lef
   const rows = ['李伟', '孙浩'].map((name, id) => ({ id, name }))
   const sheet = await open({ rows, chosen: [rows[0]], shownOnly: true, told: 'alert' })
   sheet.text.value = 'sunh'
-  await vi.waitFor(() => expect(sheet.shown()).toEqual([rows[1]]), 20_000)
+  await vi.waitFor(() => expect(sheet.shown()).toEqual([rows[1]]))
   sheet.confirm()
   expect([question()?.text, sheet.done.mock.calls]).toEqual(['至少选择一条！', []])
 }, 30_000)

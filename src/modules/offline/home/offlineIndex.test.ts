@@ -102,11 +102,11 @@ test("today's towers count until they are checked out, anew at each return", asy
     visits.insert([visit('begun', '1'), visit('done', '2'), visit('by another', '2', 'elsewhere')]),
   ])
   const { ctrl, show } = open()
-  await vi.waitFor(() => expect(ctrl.count.value).toBe(3), 5000)
+  await vi.waitFor(() => expect(ctrl.count.value).toBe(3))
   await qavdb.transaction([visits.update({ opid: 'begun' }, { opstatus: '2' })])
   context.rgshTowerDistance = 0
   show()
-  await vi.waitFor(() => expect(ctrl.count.value).toBe(2), 5000)
+  await vi.waitFor(() => expect(ctrl.count.value).toBe(2))
   expect(context.rgshTowerDistance).toBe(3000)
   expect(client.native.map(([, , args]) => args.slice(0, 2))).toEqual([
     ['12', '0'],

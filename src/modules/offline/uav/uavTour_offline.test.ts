@@ -26,7 +26,7 @@ async function open(stored: Partial<LocalTower>[], item = '1', parameters: objec
   await qavdb.transaction([towers.insert(stored.map(one => ({ company_id: context.user.companyId, ...one })))])
   goto('uavTour_offline', { item })
   const { ctrl: screen } = openScreen(() => uavTour_offlineCtrl({ item }))
-  await vi.waitFor(() => expect(screen.list.loading).toBe(false), 5000)
+  await vi.waitFor(() => expect(screen.list.loading).toBe(false))
   return {
     screen,
     ticks: screen.ticks!,

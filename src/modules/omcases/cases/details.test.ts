@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
@@ -158,7 +158,7 @@ test('a step of the to-do: its row and its count go, the server is told, and the
     report: '2',
     opinion: encodeURI('同意'),
   })
-  await expect.poll(() => question()?.text, { timeout: 5000 }).toBe('下一条')
+  await expect.poll(() => question()?.text).toBe('下一条')
   expect(asked('POST /backLog/updateBackLog')).toMatchObject({ type: '2', towerId: 'l-qd-001', dangerType: '1' })
   expect([toDo.rows.map(row => row.id), toDo.badge('1')]).toEqual([['case-2', 'case-4'], '2'])
   await tapQuestion('确定')
@@ -198,6 +198,8 @@ test('the management list names its conditions from the first search on', async 
 })
 
 test('a major case passes through the hands of all who have a say, to its end', async () => {
+  // the message after each step would lead back home, and away from the next
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const people = 'wangfang sunhao liuyang liuyang wangfang liwei wangfang sunhao liuyang liuyang'
   for (const who of people.split(' ')) {
     signIn(who, { om: true })

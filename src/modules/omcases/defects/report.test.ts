@@ -54,7 +54,7 @@ async function said(ctrl: Report) {
   await settled()
   return feedback.overlays.at(-1)?.text
 }
-const asksForMore = () => expect.poll(() => question()?.text, { timeout: 5000 }).toBe('是否继续上报？')
+const asksForMore = () => expect.poll(() => question()?.text).toBe('是否继续上报？')
 
 test('a defect goes out once with its six levels; the next keeps the tower and the check type alone', async () => {
   const { ctrl } = await open({ item })

@@ -168,7 +168,7 @@ test('a repair needs its photo; without a list the screen then goes back at once
   void ctrl.hideBottom()
   expect(said()).toBe('消缺申请必须进行消缺拍照...')
   await ctrl.files.repair.put(localFile('b.jpg'))
-  await expect.poll(said, { timeout: 5000 }).toBeUndefined()
+  await expect.poll(said).toBeUndefined()
   await tap(ctrl.hideBottom, '确定')
   expect(asked(update)).toEqual({ id: danger('074'), current: 'u-liwei', opinion: encodeURI('已补齐') })
   expect(shownScreen()?.name).toBe('index')

@@ -227,7 +227,7 @@ test.each(forms)('what is written over an %s report whose answer got lost is rep
   await settled()
   if (question()) await tapQuestion('取消')
   void page.next()
-  await vi.waitUntil(question, 2000)
+  await vi.waitFor(() => expect(question()).toBeDefined())
   const [second, first] = dangers(client.world).map(one => shown(client.world, one))
   expect([first.id === id, first.recordRemarks, first.fxsbList?.length]).toEqual([true, '树高', 1])
   expect([second.recordRemarks, second.fxsbList?.length]).toEqual(['吊车施工', 1])
@@ -248,7 +248,7 @@ test.each(forms)('nothing of a finished %s report comes back as a draft', async 
   for (const item of [tower, undefined]) {
     const page = await filled(open, item)
     void page.next()
-    await vi.waitUntil(question, 2000)
+    await vi.waitFor(() => expect(question()).toBeDefined())
     await tapQuestion('取消')
     page.leave()
     const { draft } = await open(item)

@@ -289,7 +289,7 @@ test('a description that the server refuses stays as it was, and the new one in 
   answer('GET /danger/updateRecordRemarks', () => ({ status: '1', flag: '修改失败' }))
   const record = { id: 'r', recordRemarks: '吊车' }
   const asking = showPopup(record)
-  await vi.waitUntil(() => feedback.popups.length)
+  await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
   feedback.popups[0].done('塔吊')
   await settled()
   expect(feedback.popups[0].props).toEqual({ text: '塔吊' })

@@ -250,3 +250,9 @@ test('a screen stays covered while its answer may still come, and not for work t
   await vi.advanceTimersByTimeAsync(140_000)
   expect(feedback.overlays).toHaveLength(0)
 })
+
+test('an empty member that a server writes as null is not there; in a list it keeps its place', async () => {
+  signIn()
+  answer('GET /record', () => ({ status: '1', flag: null, t: { id: 'a', name: null, list: [null, { no: null }] } }))
+  expect(await http({ method: 'get', url: '/record' })).toEqual({ status: '1', t: { id: 'a', list: [null, {}] } })
+})

@@ -221,7 +221,7 @@ export function read<T>(address: string, got: Got, quiet = false): T {
   const text = got.text.trim()
   try {
     // nothing at all reads like an empty text: it has no members, and asking for one does no harm
-    const value = JSON.parse(text) ?? ''
+    const value = (text.includes('null') ? withoutNulls(JSON.parse(text)) : JSON.parse(text)) ?? ''
     // an id of many digits stays a text: as a number it would lose the last of them
     return (Number.isInteger(value) && !Number.isSafeInteger(value) ? text : value) as T
   } catch {
@@ -230,6 +230,24 @@ export function read<T>(address: string, got: Got, quiet = false): T {
   // the login page of some gateway, an error page sent as a success, an answer cut off on its way
   if (!quiet) tellFailure(got.status)
   throw new RequestFailed(address, got.status, text)
+}
+
+/** A server writes null for an empty member: it is left out, as if it had not been named. In a list it keeps its place. */
+function withoutNulls<T>(value: T): T {
+  if (typeof value !== 'object' || !value) return value
+  for (const key of Object.keys(value) as (keyof T)[]) {
+    const member = value[key]
+    if (member === null && !Array.isArray(value)) delete value[key]
+    else if (typeof member === 'object') withoutNulls(member)
+  }
+  return value
+}
+
+/** Ends a request that has no time-out of its own. */
+export function endingAfter(ms: number) {
+  const stop = new AbortController()
+  setTimeout(() => stop.abort(), ms)
+  return stop.signal
 }
 
 const failures: Record<number, string> = {

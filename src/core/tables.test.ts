@@ -38,3 +38,10 @@ test('rows come under the names given here, however the shell spells its columns
   expect(await notes.one({ id: 'a' })).toEqual({ id: 'a', userId: 'u1', state: '1', size: 3 })
   expect(JSON.stringify(await qavdb.all('EXPLAIN QUERY PLAN SELECT * FROM notes WHERE userId = 1'))).toContain('INDEX')
 })
+
+test('values have the kind of their column, also in a table that a shell has made with numbers', async () => {
+  const engine = await qavdb.open()
+  await engine.run([{ sql: 'CREATE TABLE notes (id integer, userId real, state integer, size text)' }])
+  await qavdb.transaction([notes.insert({ id: '7', userId: '12', state: '1', size: 3 })])
+  expect(await notes.one({ state: '1' })).toEqual({ id: '7', userId: '12', state: '1', size: 3 })
+})

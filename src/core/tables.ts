@@ -65,7 +65,18 @@ export function table<const Of extends Columns>(name: string, columns: Of, optio
   /** The rows that the rest of a statement finds: `select('WHERE instr(tower_name, ?) > 0', [text])`. */
   async function select(rest: string, params?: Value[]) {
     const rows = await db.all<Record<string, Value>>(`SELECT ${selected} FROM ${name} ${rest}`, params)
-    return rows.map(row => Object.fromEntries(Object.entries(row).filter(([, value]) => value !== null)) as Read<Of>)
+    return rows.map(read)
+  }
+  /** A shell may have made a column with another type, and give a number where a text belongs. */
+  function read(row: Record<string, Value>) {
+    const values: Record<string, Value> = {}
+    for (const [column, value] of Object.entries(row)) {
+      if (value === null || value === undefined) continue
+      const isText = columns[column] === 'id' || columns[column] === 'text'
+      if (isText) values[column] = String(value)
+      else values[column] = Number.isNaN(Number(value)) ? value : Number(value)
+    }
+    return values as Read<Of>
   }
   function all(where: Where<Of> = {}, { order = 'rowid', limit = -1, offset = 0 }: Reading = {}) {
     const { sql, params } = condition(where)

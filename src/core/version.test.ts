@@ -4,7 +4,7 @@ import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { context, type User } from './context'
 import { locals } from './locals'
-import { goto, stack } from './screens'
+import { goto } from './screens'
 import { login } from './session'
 import {
   banbenGengxinAction,
@@ -17,7 +17,10 @@ import {
   updateUserAppVersion,
 } from './version'
 
-beforeEach(() => void vi.useFakeTimers())
+beforeEach(() => {
+  vi.useFakeTimers()
+  goto('index')
+})
 /** Looks for a new version until it is done or asks something. */
 async function check() {
   void checkUpdate()
@@ -106,10 +109,9 @@ test.each([
   expect([question(), hotUpdates()]).toEqual([undefined, []])
 })
 
-test('a hot update waits for the form that is being filled in', async () => {
+test.each(['modify', 'qianDao'])('a hot update waits until the user is back from %s', async state => {
   announce('2.10.0')
-  goto('modify')
-  stack.at(-1)!.life.holds.add(() => true)
+  goto(state as 'modify')
   await check()
   await vi.advanceTimersByTimeAsync(60_000)
   expect(hotUpdates()).toEqual(['fetchUpdate'])

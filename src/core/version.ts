@@ -2,12 +2,13 @@ import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { getSdkVersion } from '@/plugins/shell'
 import { context, isProvincial, type User, keptAtLogout } from './context'
-import { busy, confirm, notice, once, toast } from './feedback'
-import { http, ok } from './http'
+import { busy, confirm, feedback, notice, once, toast } from './feedback'
+import { endingAfter, http, ok } from './http'
 import { installation } from './installation'
 import { locals, saveSetting, setting, storedList } from './locals'
 import { fetchFile, openPage } from './downloads'
-import { formOpen } from './screens'
+import { outbox } from './outbox'
+import { stack } from './screens'
 import { login } from './session'
 import { getAppSetting } from './settings'
 
@@ -52,7 +53,7 @@ export async function getHotAppversion(): Promise<{ release: string; isUpdateDat
     const { fileServerUrl } = await installation()
     const answer = await fetch(`${fileServerUrl}/config/www/chcp.json?timestamp=${Date.now()}`, {
       headers: { 'Content-Type': 'application/json' },
-      signal: AbortSignal.timeout(15_000),
+      signal: endingAfter(15_000),
     })
     return answer.ok ? await answer.json() : undefined
   } catch {
@@ -97,6 +98,17 @@ export async function banbenGengxinAction(type?: string | number) {
   if (address?.value) await openPage(address.value, true)
 }
 
+/** Only the home is open, and nothing is being asked or sent: nothing is lost by a restart. */
+export function atRest() {
+  const { questions, sheets, overlays, popups } = feedback
+  return (
+    stack.length === 1 &&
+    stack[0].name !== 'login' &&
+    [questions, sheets, overlays, popups].every(list => !list.length) &&
+    !outbox.entries.some(entry => entry.state === 'sending')
+  )
+}
+
 /** Lets the platform fetch and install new pages and scripts, one update at a time. */
 export async function reGengxinAction() {
   if (context.isUpdateing || !(await getHotAppversion()) || context.isUpdateing) return
@@ -108,8 +120,8 @@ export async function reGengxinAction() {
       () => false,
     )
     if (!fetched) return
-    // the restart would take with it what the user is typing
-    while (formOpen()) await new Promise(resolve => setTimeout(resolve, 1000))
+    // the restart would take with it what the user is typing, photographing or recording
+    while (!atRest()) await new Promise(resolve => setTimeout(resolve, 1000))
     await phone.exec('HotCodePush', 'installUpdate', [])
     await notice('更新完成,重启中...', 1000)
   } catch (failure) {

@@ -17,16 +17,29 @@ test.each([
   expect(await phone.exec('Camera', 'takePicture', []).catch(text => `failed: ${text}`)).toBe(outcome)
 })
 
-test('somebody who stands still has a position, also after a map has ended its own watch', async () => {
+test.each([
+  ['who stands still is where the watch has just seen him', 2000, 36],
+  ['who has driven on with the phone locked is not at the last tower any more', 600_000, 37],
+])('%s', async (_, later, latitude) => {
   const phone = await realPhone()
-  let id = 0
-  const watchPosition = (tell: (at: object) => void) => (tell({ coords: { latitude: 36, longitude: 117 } }), ++id)
-  vi.stubGlobal('navigator', { geolocation: { watchPosition, clearWatch() {}, getCurrentPosition() {} } })
+  // as browsers do it: beside a running watch a request is held back until the phone moves
+  const running = new Set<number>()
+  let [id, now] = [0, 36]
+  const at = () => ({ coords: { latitude: now, longitude: 117 } })
+  const geolocation = {
+    watchPosition: (tell: (at: object) => void) => (tell(at()), running.add(++id), id),
+    clearWatch: (one: number) => running.delete(one),
+    getCurrentPosition: (tell: (at: object) => void) => void (running.size || tell(at())),
+  }
+  vi.stubGlobal('navigator', { geolocation })
   vi.useFakeTimers()
   phone.watchFix(() => {})
   phone.watchFix(() => {})()
+  vi.setSystemTime(Date.now() + later)
+  now = 37
   const told = vi.fn()
   void phone.fix().then(told)
   await vi.advanceTimersByTimeAsync(1000)
-  expect(told).toHaveBeenCalledWith(expect.objectContaining({ latitude: 36 }))
+  expect(told).toHaveBeenCalledWith(expect.objectContaining({ latitude }))
+  expect(running.size).toBe(1)
 })

@@ -33,9 +33,25 @@ const cordova = () => (globalThis as { cordova?: Cordova }).cordova
 /** What the bridge itself answers when the shell has no such service, or the service no such action. */
 const isLacking = (failure: unknown) => /^(class not found|invalid action)$/i.test(String(failure))
 
-/** What the running watches have seen last. */
-let seen: Fix | undefined
-const watches = new Set<number>()
+/** What the running watches have seen last, and when. It holds for some seconds: who drives on is elsewhere. */
+let seen: { fix: Fix; at: number } | undefined
+const recent = 5000
+interface Watch {
+  id?: number
+  tell: (fix: Fix) => void
+}
+const watches = new Set<Watch>()
+function start(watch: Watch) {
+  watch.id = navigator.geolocation?.watchPosition(
+    at => {
+      seen = { fix: plainFix(at), at: Date.now() }
+      watch.tell(seen.fix)
+    },
+    () => (seen = undefined),
+    { enableHighAccuracy: true },
+  )
+}
+const stop = ({ id }: Watch) => id !== undefined && navigator.geolocation?.clearWatch(id)
 
 const inShell = () => Capacitor.isNativePlatform()
 const userAgent = () => navigator.userAgent
@@ -95,10 +111,12 @@ export const phone = {
   },
 
   /**
-   * One current position. While a watch runs, browsers hold a new request back until the phone moves; somebody who
-   * stands still is where the watch has seen him last.
+   * One current position. While a watch runs, browsers hold a new request back until the phone moves: somebody who stands
+   * still is where the watch has just seen him, and after a while the watches are begun anew.
    */
   fix() {
+    const last = seen && Date.now() - seen.at < recent ? seen.fix : undefined
+    if (!last) watches.forEach(stop)
     const fresh = new Promise<Fix>((resolve, reject) =>
       navigator.geolocation.getCurrentPosition(
         at => resolve(plainFix(at)),
@@ -110,23 +128,17 @@ export const phone = {
         },
       ),
     )
-    if (!seen) return fresh
-    const last = seen
-    return Promise.race([fresh, new Promise<Fix>(resolve => setTimeout(resolve, 700, last))])
+    if (!last) watches.forEach(start)
+    return last ? Promise.race([fresh, new Promise<Fix>(resolve => setTimeout(resolve, 700, last))]) : fresh
   },
   /** Reports each new position until the returned function is called. */
   watchFix(tell: (fix: Fix) => void) {
-    const id = navigator.geolocation?.watchPosition(
-      at => tell((seen = plainFix(at))),
-      () => (seen = undefined),
-      { enableHighAccuracy: true },
-    )
-    watches.add(id)
+    const watch: Watch = { tell }
+    watches.add(watch)
+    start(watch)
     return () => {
-      watches.delete(id)
-      // a map that closes ends its own watch only
-      if (!watches.size) seen = undefined
-      navigator.geolocation?.clearWatch(id)
+      watches.delete(watch)
+      stop(watch)
     }
   },
 

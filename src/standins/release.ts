@@ -1,6 +1,4 @@
-import { feedback } from '@/core/feedback'
-import { outbox } from '@/core/outbox'
-import { stack } from '@/core/screens'
+import { atRest } from '@/core/version'
 import { isOutdated } from '@/plugins/keptFiles'
 import type { Commands } from '.'
 import { isRecording } from './track'
@@ -13,18 +11,6 @@ const arrival = (worker: ServiceWorker) =>
     look()
   })
 
-/** Only the home is open, and nothing is being asked, sent or recorded: nothing is lost by a restart. */
-function atRest() {
-  const { questions, sheets, overlays, popups } = feedback
-  return (
-    stack.length === 1 &&
-    stack[0].name !== 'login' &&
-    [questions, sheets, overlays, popups].every(list => !list.length) &&
-    !outbox.entries.some(entry => entry.state === 'sending') &&
-    !isRecording()
-  )
-}
-
 /** The hot update service: the service worker fetches a release, and whichever page is loaded after that has it. */
 export const commands: Commands = {
   async 'HotCodePush fetchUpdate'() {
@@ -33,7 +19,7 @@ export const commands: Commands = {
     const coming = kept?.installing ?? kept?.waiting
     if (coming) await arrival(coming)
     // the next return to the app asks again
-    if (!isOutdated() || !atRest()) throw new Error('nothing new, or not now')
+    if (!isOutdated() || !atRest() || isRecording()) throw new Error('nothing new, or not now')
   },
   // the words that announce the restart cover the screen until then
   'HotCodePush installUpdate': () => void setTimeout(() => location.reload(), 800),

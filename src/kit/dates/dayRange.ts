@@ -32,7 +32,7 @@ export function dayRange({ since = 'today', independent, startSetsBoth, refuses,
       const day = await pickDate({
         title: end === 'from' ? '开始日期' : '结束日期',
         value: independent ? picked[end] : range[end],
-        min: '2016-02-01',
+        min: '2012-09-01',
       })
       if (!day) return
       if (refuses?.[end]?.includes(day)) return showToastTop('该日期不可选择')

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { type Condition, type ListFilter, listFilter } from './listFilter'
+import { since } from '@/kit/dates/pickDate'
 
 declare module '@/core/context' {
   interface Context {
@@ -10,7 +11,7 @@ declare module '@/core/context' {
   }
 }
 
-const days = { min: '2016-02-01', max: '2038-11-30' }
+const days = since(2016)
 
 interface PeriodOptions {
   /** The first day, until one is chosen anywhere and after a reset; else today. */

@@ -204,3 +204,6 @@ export async function fill<R extends object>(field: Field<R>, record: R) {
   const values = await asked(field, record)
   if (values) change(field, record, values)
 }
+
+/** For the `maxlength` of a field: it holds what is typed back, and cuts nothing that was stored or spoken. */
+export const typingLimit = (limit?: number, text?: unknown) => limit && Math.max(limit, String(text ?? '').length)

@@ -50,6 +50,8 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
   let run = 0
   /** How many pages the rows are made of. */
   let held = 0
+  /** So many pages in a row have brought nothing new: a server that does not page would answer for ever. */
+  let idle = 0
   let again = () => fetchPages(1, 1)
   const list = reactive({
     rows: [],
@@ -97,8 +99,10 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
   function show(first: number, pages: Page<R>[]) {
     const rows = [...(first > 1 ? list.rows : []), ...pages.flatMap(page => page.rows)]
     const { key } = options
+    const before = first > 1 ? list.rows.length : -1
     list.rows = key ? [...new Map(rows.map(row => [key(row), row])).values()] : rows
-    list.more = pages.at(-1)!.more
+    idle = list.rows.length > before ? 0 : idle + 1
+    list.more = pages.at(-1)!.more && idle < 2
     list.loaded = true
     held = first - 1 + pages.length
     if (first === 1) options.renewed?.(list.rows)

@@ -4,6 +4,7 @@ import TileLayer from 'ol/layer/Tile'
 import TileArcGISRest from 'ol/source/TileArcGISRest'
 import XYZ from 'ol/source/XYZ'
 import TileGrid from 'ol/tilegrid/TileGrid'
+import { endingAfter } from '@/core/http'
 
 /** What a map service says of itself, as far as it matters here. */
 export interface ServiceDescription {
@@ -30,7 +31,7 @@ export function tileProjection({ singleFusedMapCache, spatialReference, tileInfo
 
 async function describe(address: string): Promise<ServiceDescription> {
   // the map service is not the main server: it is sent no session
-  const answer = await fetch(`${address}?f=json`, { signal: AbortSignal.timeout(5000) })
+  const answer = await fetch(`${address}?f=json`, { signal: endingAfter(5000) })
   return answer.json()
 }
 

@@ -30,7 +30,7 @@ export function pathsOf(arrived: (Pick<Photo, 'group'> & { path: string })[], be
   const known = Object.values(before).flat()
   const place = ({ path }: { path: string }) => (known.includes(path) ? known.indexOf(path) : known.length)
   const paths: Paths = {}
-  for (const { group = '', path } of arrived.toSorted((a, b) => place(a) - place(b))) {
+  for (const { group = '', path } of [...arrived].sort((a, b) => place(a) - place(b))) {
     const part = (paths[group] ??= [])
     if (!part.includes(path)) part.push(path)
   }

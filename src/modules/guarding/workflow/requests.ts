@@ -9,6 +9,7 @@ import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import type { RowLook } from '@/kit/list/listTable'
 import { askedAhead } from '@/kit/load/askedAhead'
 import type { StoredFile } from '@/kit/record/storedFiles'
+import { since } from '@/kit/dates/pickDate'
 
 /** A guarding point that a subcontractor watches for a while, as the lists show it. */
 export interface GuardedPoint {
@@ -113,7 +114,7 @@ export function pointFilter(asked: () => Params, ownStation = false) {
       value: String(value ?? id),
       label: label ?? name ?? '',
     }))
-  const period = { min: '2016-02-01', max: '2038-11-30' }
+  const period = since(2016)
   const conditions: Condition[] = [
     ...(ownStation ? [] : [{ key: 'stationId', label: '运维站', offers: () => items('stationList') }]),
     { key: 'id', label: '蹲守点', offers: () => items('nameList') },

@@ -16,6 +16,7 @@ import { formOf } from '../equipment/kinds'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
 import { type Application, ledgerChanges } from './flow'
 import type { LedgerDetail } from './review'
+import { since } from '@/kit/dates/pickDate'
 
 declare module '@/core/context' {
   interface Context {
@@ -55,8 +56,8 @@ export function dsjTzApplyListCtrl() {
     { key: 'applyType', label: '设备类型', dict: 'SB_TYPE' },
     { key: 'applyState', label: '申请状态', dict: 'APPLY_STATE' },
     { key: 'operateType', label: '变动类型', dict: 'OPERATE_TYPE' },
-    { key: 'beginCreateDate', label: '申请日期起', date: {}, sticky: true },
-    { key: 'endCreateDate', label: '申请日期止', date: {}, sticky: true },
+    { key: 'beginCreateDate', label: '申请日期起', date: since(2006), sticky: true },
+    { key: 'endCreateDate', label: '申请日期止', date: since(2006), sticky: true },
   ])
   const changes = ledgerChanges()
 

@@ -8,6 +8,7 @@ import { held, outcomeOf } from '../held'
 import { ledgerPage } from '../ledgerPage'
 import { formOf } from './kinds'
 import { menuData } from './menuData'
+import { since } from '@/kit/dates/pickDate'
 
 /** Equipment that was stopped, or replaced by another. */
 export interface BaseChange {
@@ -34,8 +35,8 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
     menu.offered({ key: 'changeType', label: '变更类型', from: 'changeTypes' }),
     menu.offered({ key: 'sbType', label: '设备类型', from: 'sbTypes' }),
     { key: 'towerNo', label: '杆塔编号' },
-    { key: 'beginChangeDate', label: '变更日期起', date: {}, sticky: true },
-    { key: 'endChangeDate', label: '变更日期止', date: {}, sticky: true },
+    { key: 'beginChangeDate', label: '变更日期起', date: since(2006), sticky: true },
+    { key: 'endChangeDate', label: '变更日期止', date: since(2006), sticky: true },
     menu.offered({ key: 'changeState', label: '变更状态', from: 'changeStates' }),
   ])
   void menu.load().then(data => (basCLine = data?.basCLine))

@@ -2,6 +2,7 @@ import type { Context } from '@/core/context'
 import type { Condition } from '@/kit/filter/listFilter'
 import { type Field, yesNo } from '@/kit/form/fields'
 import type { Offered } from './menuData'
+import { since } from '@/kit/dates/pickDate'
 
 /** One piece of equipment of a line; it goes back to the server whole, with what the user changed. */
 export interface Equipment {
@@ -104,7 +105,7 @@ const byUnit = (key = 'ywdw', encode?: Encode): Condition => ({ key, label: '运
 const byTower = (encode: Encode): Condition => ({ key: 'towerNo', label: '杆塔编号', encode })
 const byTeam: Condition = { key: 'whBz', label: '维护班组' }
 const between = (label: string, ...keys: [from: string, to: string]): Condition[] =>
-  keys.map((key, index) => ({ key, label: label + '起止'[index], date: {}, sticky: true }))
+  keys.map((key, index) => ({ key, label: label + '起止'[index], date: since(2006), sticky: true }))
 const inUse = between('投运日期', 'beginTyDate', 'endTyDate')
 const byState: Offered = { key: 'sbState', label: '设备状态', encode: 'uri', from: 'sbStates' }
 

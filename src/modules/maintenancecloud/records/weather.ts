@@ -1,4 +1,4 @@
-import { encodeParams } from '@/core/http'
+import { encodeParams, endingAfter } from '@/core/http'
 import { installation } from '@/core/installation'
 import type { Position } from '@/core/position'
 import type { DayRecord } from './record'
@@ -21,7 +21,7 @@ export async function weatherAt({ district, city }: Position): Promise<Partial<D
   const query = encodeParams({ appid: service.appid, appsecret: service.appsecret, unescape: '1', city: place })
   // not through `http`: the service is none of ours, and learns nothing of the session
   const answer: WeatherAnswer | undefined = await fetch(`${service.url}/free/day?${query}`, {
-    signal: AbortSignal.timeout(5000),
+    signal: endingAfter(5000),
   })
     .then(got => got.json())
     .catch(() => undefined)

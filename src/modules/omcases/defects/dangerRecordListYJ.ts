@@ -4,6 +4,7 @@ import { placeConditions, teams } from '@/domain/danger/reviewConditions'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import { since } from '@/kit/dates/pickDate'
 
 /** The figure of the ledger's statistics whose records are listed. */
 interface Search {
@@ -15,7 +16,7 @@ interface Search {
   startDate?: string
   endDate?: string
 }
-const date = { min: '2016-02-01', max: '2038-11-30' }
+const date = since(2016)
 
 /** The hazards and defects behind a figure of a line, a tower or a team; they are only listed. */
 export function dangerRecordListYJCtrl({ dangerRecord_search: given }: { dangerRecord_search: Search }) {

@@ -49,7 +49,7 @@ export function flightReocedDetailCtrl({ uavRecordItem: item }: { uavRecordItem:
   const state = loadOnce(async () => {
     if (String(item.opType) !== '2') return
     const rows = await flightPhotos.all({ opid: item.id })
-    const byTime = rows.toSorted((a, b) => (a.taketime ?? '').localeCompare(b.taketime ?? ''))
+    const byTime = [...rows].sort((a, b) => (a.taketime ?? '').localeCompare(b.taketime ?? ''))
     parts.value = grouped(rows, shownPhoto, byTime)
   })
   return { state, head, parts }
@@ -71,7 +71,7 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
     all.value = grouped(
       rows,
       shown,
-      rows.toSorted((a, b) => rank(a) - rank(b) || 0),
+      [...rows].sort((a, b) => rank(a) - rank(b) || 0),
     )
   })
 

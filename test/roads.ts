@@ -174,6 +174,9 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
     if (!ended && !done) await through(road.save(ctrl))
   }
   left()
+  // what was on its way when the app ended is sent by its next start
+  if (ended) await reloadOutbox()
+  ended = false
   await through(sendWaiting())
   await vi.advanceTimersByTimeAsync(5000)
 

@@ -25,6 +25,13 @@ export interface Road<Ctrl = any> {
   save: (ctrl: Ctrl) => Promise<unknown>
   /** The request that makes the record: "POST /bemrDefectRecord/insertDefect". */
   record: string
+  /** Whether the form has saved, where it goes on without a word. */
+  isDone?: (ctrl: Ctrl) => boolean
+  /**
+   * How files read that go up on their own, and that their record then names: one whose answer got lost goes up again,
+   * and the first lies there for nobody.
+   */
+  named?: string
   /** The server tells nobody whether it has the record: the user looks it up himself, as he is told to. */
   untold?: string
 }
@@ -54,9 +61,9 @@ const known = (text: string) => text.replace(generated, '#').replace(times, '@')
 /** What each part of the servers begins with. */
 let beginnings: string[][] | undefined
 /** What has come to the servers, what has gone, and how often each new id stands there. */
-function stored() {
+function stored({ named }: Road) {
   beginnings ??= storedIn(makeWorld()).map(part => entriesOf(part).map(known))
-  const [come, gone]: string[][] = [[], []]
+  const [made, gone]: string[][] = [[], []]
   const counts = new Map<string, number>()
   for (const [at, part] of storedIn(client.world).entries()) {
     const left = [...beginnings[at]]
@@ -64,13 +71,23 @@ function stored() {
       const same = left.indexOf(known(text))
       if (same >= 0) left.splice(same, 1)
       else {
-        come.push(known(text))
+        made.push(text)
         for (const [id] of text.matchAll(generated)) counts.set(id, (counts.get(id) ?? 0) + 1)
       }
     }
     gone.push(...left)
   }
-  return { come: come.sort(), gone: gone.sort(), links: [...counts.values()].sort((one, other) => one - other) }
+  for (const text of named ? made.filter(one => one.includes(named)) : []) {
+    const ids = [...text.matchAll(generated)].map(([id]) => id)
+    if (ids.some(id => counts.get(id) !== 1)) continue
+    made.splice(made.indexOf(text), 1)
+    for (const id of ids) counts.delete(id)
+  }
+  return {
+    come: made.map(known).sort(),
+    gone: gone.sort(),
+    links: [...counts.values()].sort((one, other) => one - other),
+  }
 }
 
 export interface End {
@@ -172,6 +189,9 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
     }
     await through(Promise.resolve(road.fill(ctrl)))
     if (!ended && !done) await through(road.save(ctrl))
+    if (ended || done || !road.isDone?.(ctrl)) continue
+    done = true
+    if (!arrived) falselySaved = 'it went on'
   }
   left()
   // what was on its way when the app ended is sent by its next start
@@ -181,7 +201,7 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
   await vi.advanceTimersByTimeAsync(5000)
 
   return {
-    ...stored(),
+    ...stored(road),
     waiting: outbox.entries.map(entry => entry.url),
     drafts: Object.keys(localStorage).filter(key => key.startsWith('draft_')),
     files: client.files.size,

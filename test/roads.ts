@@ -186,6 +186,9 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
       for (const list of Object.values(feedback)) list.length = 0
       await reloadOutbox()
       ctrl = await open()
+      // the form may say that what it was about has arrived
+      look()
+      if (done) break
     }
     await through(Promise.resolve(road.fill(ctrl)))
     if (!ended && !done) await through(road.save(ctrl))

@@ -103,7 +103,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       if (!applies.value) return String((await loadForm(row)).t?.olvuApply?.receiveStatus) === '2'
       const asked = { userId: context.user.id, listType: '1', pageNo: 1, pageSize: 15 }
       const { t } = await olvuApplyApp<{ list?: Leave[] } | undefined>('rsApplyList', asked)
-      const known = step.id ? ['id'] : ['applyType', 'applyStart', 'applyEnd']
+      const known = apply.id ? ['id'] : ['applyType', 'applyStart', 'applyEnd']
       return asList(t?.list).some(one => one.applyState && !cameBack(one) && carries(one, step, ...known))
     },
   })

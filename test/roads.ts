@@ -2,7 +2,7 @@ import { vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { type Got, type Sent, transports } from '@/core/http'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
-import { goto, stack, type StateName } from '@/core/screens'
+import { goto, type OpenScreen, stack, type StateName } from '@/core/screens'
 import { makeWorld, storedIn, type World } from '../demo/world'
 import { client, localFile, openScreen, resetClient, settled, signIn } from './client'
 
@@ -18,16 +18,30 @@ export interface Road<Ctrl = any> {
   om?: boolean
   /** The state that it ends in by itself, where the screen goes back: it lies below. */
   from?: StateName
+  /** The form's own state, where no word but its leaving tells the user that it is saved. */
+  state?: StateName
   /** The form's controller, as its page makes it. */
   open: () => Ctrl
   /** Fills in what is empty; after a restart it is called again. */
   fill: (ctrl: Ctrl) => unknown
   save: (ctrl: Ctrl) => Promise<unknown>
+  /** Sees to what else comes up meanwhile: a sheet, a screen to sign on. */
+  meets?: () => unknown
   /** The request that makes the record: "POST /bemrDefectRecord/insertDefect". */
   record: string
+  /** Whether the form has saved, where it goes on without a word. */
+  isDone?: (ctrl: Ctrl) => boolean
   /** What colleagues change on the server between Monday and Thursday; it must still be there in the end. */
   meanwhile?: (world: World) => unknown
-  /** The server tells nobody whether it has the record: the user looks it up himself, as he is told to. */
+  /**
+   * How files read that go up on their own, and that their record then names: one whose answer got lost goes up again,
+   * and the first lies there for nobody.
+   */
+  named?: string
+  /**
+   * The server tells nobody whether it has the record: the user looks it up himself, as he is told to. Where it is files
+   * that cannot be looked up, the text begins with their request.
+   */
   untold?: string
 }
 let shots = 0
@@ -50,21 +64,29 @@ export interface Cut {
 /** The form is filled in on Monday, left, and saved on Thursday. */
 export const laterThatWeek = 'later that week'
 
-/** Ids and times are other ones each time; everything else that was stored is compared. */
-const generated = /\b(n-[a-z0-9]+-\d+|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
+/** Ids, the numbers of papers and times are other ones each time; everything else that was stored is compared. */
+const generated = /\b(n-[a-z0-9]+-\d+|[A-Z]{2}20\d{6,}|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
 const times = /\d{4}-\d\d-\d\d([ T]\d\d:\d\d(:\d\d)?)?|\b1[5-9]\d{11}\b|\b20\d{12}\b/g
-const plain = (value: unknown) =>
-  JSON.stringify(value, (_, one) =>
-    one instanceof Map ? [...one] : one instanceof Set ? [...one] : one instanceof Uint8Array ? one.length : one,
-  ) ?? ''
-const entriesOf = (part: unknown) => (part instanceof Map || Array.isArray(part) ? [...part] : [part]).map(plain)
+/** Members in the order of their names: what was written over has them in another. */
+const sorted = (value: object) =>
+  Object.fromEntries(Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1)))
+function written(one: unknown) {
+  if (one instanceof Map || one instanceof Set) return [...one]
+  if (one instanceof Uint8Array) return one.length
+  return one && typeof one === 'object' && !Array.isArray(one) ? sorted(one) : one
+}
+const plain = (value: unknown) => JSON.stringify(value, (_, one) => written(one)) ?? ''
+/** A number that was given to a form and never used is no record. */
+const isCounter = (text: string) => /^{"last":\d+}$/.test(text)
+const entriesOf = (part: unknown) =>
+  (part instanceof Map || Array.isArray(part) ? [...part] : [part]).map(plain).filter(text => !isCounter(text))
 const known = (text: string) => text.replace(generated, '#').replace(times, '@')
 /** What each part of the servers begins with. */
 let beginnings: string[][] | undefined
 /** What has come to the servers, what has gone, and how often each new id stands there. */
-function stored() {
+function stored({ named }: Road) {
   beginnings ??= storedIn(makeWorld()).map(part => entriesOf(part).map(known))
-  const [come, gone]: string[][] = [[], []]
+  const [made, gone]: string[][] = [[], []]
   const counts = new Map<string, number>()
   for (const [at, part] of storedIn(client.world).entries()) {
     const left = [...beginnings[at]]
@@ -72,13 +94,23 @@ function stored() {
       const same = left.indexOf(known(text))
       if (same >= 0) left.splice(same, 1)
       else {
-        come.push(known(text))
+        made.push(text)
         for (const [id] of text.matchAll(generated)) counts.set(id, (counts.get(id) ?? 0) + 1)
       }
     }
     gone.push(...left)
   }
-  return { come: come.sort(), gone: gone.sort(), links: [...counts.values()].sort((one, other) => one - other) }
+  for (const text of named ? made.filter(one => one.includes(named)) : []) {
+    const ids = [...text.matchAll(generated)].map(([id]) => id)
+    if (ids.some(id => counts.get(id) !== 1)) continue
+    made.splice(made.indexOf(text), 1)
+    for (const id of ids) counts.delete(id)
+  }
+  return {
+    come: made.map(known).sort(),
+    gone: gone.sort(),
+    links: [...counts.values()].sort((one, other) => one - other),
+  }
 }
 
 export interface End {
@@ -98,7 +130,8 @@ export interface End {
 }
 
 const said = /成功|已保存|已上报|已提交|是否继续上报/
-const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有/.test(text)
+/** A photo says that it has gone up: that is no record. */
+const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有|^上传成功!?$/.test(text)
 
 /** Walks a road, with one of its requests cut, to the end that an ordinary user would bring it to. */
 export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promise<End> {
@@ -140,20 +173,24 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
       told = one.text
       const doubt = one.ok === '仍要提交'
       // he looks it up, as he was told to
-      if (doubt && arrived) ended = done = true
+      if (doubt && arrived) ended = done = found = true
       one.answer(doubt ? !arrived : one.cancel !== '是同一条')
     }
-    const good = texts.find(isGood)
+    const good = own && !stack.includes(own) ? `${road.state} is left` : texts.find(isGood)
     if (good && !arrived) falselySaved = good
     if (good || texts.some(text => /已经保存/.test(text))) done = true
   }
   let done = false
+  let found = false
+  let own: OpenScreen | undefined | ''
+  const drafts = () => Object.keys(localStorage).filter(key => key.startsWith('draft_'))
   async function through(work: Promise<unknown>) {
     let over = false
     void work.catch(() => {}).finally(() => (over = true))
     for (let turn = 0; turn < 600 && !over && !ended; turn++) {
       await vi.advanceTimersByTimeAsync(turn < 20 ? 20 : 500)
       look()
+      road.meets?.()
     }
     await settled()
     look()
@@ -163,6 +200,8 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
   async function open() {
     stack.length = 0
     if (road.from) goto(road.from as 'signList')
+    if (road.state) goto(road.state as 'signList')
+    own = road.state && stack.at(-1)
     const { ctrl, leave } = openScreen(road.open)
     left = leave
     await vi.advanceTimersByTimeAsync(200)
@@ -186,21 +225,30 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
       for (const list of Object.values(feedback)) list.length = 0
       await reloadOutbox()
       ctrl = await open()
-      // a form that comes back empty has been sent: what was not, it would have kept
-      done = arrived && !ctrl.draft?.resumed
+      // the form may say that what it was about has arrived; if it has nothing of his any more, he finds it in its list
+      look()
+      done ||= arrived && (!drafts().length || ctrl.draft?.resumed === false)
       if (done) break
     }
     await through(Promise.resolve(road.fill(ctrl)))
     if (!ended && !done) await through(road.save(ctrl))
+    if (ended || done || !road.isDone?.(ctrl)) continue
+    done = true
+    if (!arrived) falselySaved = 'it went on'
   }
+  // what he has found where he was told to look, he need not keep
+  if (found) await ctrl.draft?.discard?.()
   left()
+  // what was on its way when the app ended is sent by its next start
+  if (ended) await reloadOutbox()
+  ended = false
   await through(sendWaiting())
   await vi.advanceTimersByTimeAsync(5000)
 
   return {
-    ...stored(),
+    ...stored(road),
     waiting: outbox.entries.map(entry => entry.url),
-    drafts: Object.keys(localStorage).filter(key => key.startsWith('draft_')),
+    drafts: drafts(),
     files: client.files.size,
     falselySaved,
     stuck: done ? undefined : told || 'nothing was said',

@@ -70,7 +70,7 @@ const approvalOf = (
   approvalPersonnelName: world.person(by)!.empName,
   approvalTimeStr: at,
 })
-/** Photos come up before the record they belong to. */
+/** Photos come up before the record they belong to; one that was held up on its way follows it. */
 const photos = part(() => [] as { relaId: string; filePath: string }[])
 
 const seenBy = (world: World, userId: string) => {
@@ -113,7 +113,10 @@ export const answers: Answers = {
   },
   'POST /gdglAlarmPatrol/upload'({ relaId, lineName, towerNo }, world, call) {
     if (!relaId || !lineName || !towerNo || !call.files.length) return no('上传失败')
-    photos(world).push({ relaId, filePath: keepUpload(world, call, 'alarm') })
+    const photo = { relaId, filePath: keepUpload(world, call, 'alarm') }
+    photos(world).push(photo)
+    const disposals = orders(world).flatMap(order => order.disposals)
+    disposals.find(({ id }) => id === relaId)?.fileList.push(photo)
     return yes()
   },
   'POST /gdglAlarmPatrol/alarmDisposal'(params, world) {
@@ -121,7 +124,7 @@ export const answers: Answers = {
     const recordId = params['disposalRecords.id']
     const fileList = photos(world).filter(photo => photo.relaId === recordId)
     const [order, person] = [byId(world, id), world.person(disposalPersonnel)]
-    if (!userId || !order || !person || !recordId || !disposalDescription || !fileList.length) return no('参数不完整')
+    if (!userId || !order || !person || !recordId || !disposalDescription) return no('参数不完整')
     const disposal = { id: recordId, towerId: order.towerId, disposalDescription, fileList }
     order.disposals.unshift({ ...disposal, disposalTimeStr: now(), disposalPersonnelName: person.empName })
     order.status = '1'

@@ -14,7 +14,8 @@ const items: Record<string, string[]> = {
 pictureTypes.aqgk = (path, { job_id, fileType }, world) => {
   const record = found(world, job_id)
   if (!record) return 'error'
-  ;(record.photos ??= []).push({ type: fileType, filePath: path.slice(1) })
+  const photos = [...(record.photos ?? []), { type: fileType, filePath: path.slice(1) }]
+  record.photos = photos.sort((one, other) => Number(one.type) - Number(other.type))
   return ''
 }
 

@@ -156,14 +156,14 @@ test('a guard chosen after a lost answer does not pass for the one who was sent'
   await ctrl.sumbit().catch(() => {})
   answer(save, make)
   await take('userId', '王芳')
-  await ctrl.sumbit()
-  expect([question()?.text, askedAll(save).length, shownScreen()?.name]).toEqual([
-    '上次提交的内容已经保存，不含之后的修改。再次提交将另建一条。',
+  const saving = ctrl.sumbit()
+  await settled()
+  expect([question()?.text, askedAll(save).length]).toEqual([
+    '上次提交的蹲守点已保存成功，但不含此后的修改。现在填写的是另一条蹲守点吗？',
     1,
-    'renwupaifa',
   ])
-  await tapQuestion('确定')
-  await ctrl.sumbit()
+  await tapQuestion('是另一条')
+  await saving
   expect([asked(save)?.userId, shownScreen()?.name]).toEqual(['u-wangfang', 'dunShouTask'])
 })
 

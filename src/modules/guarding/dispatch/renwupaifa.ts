@@ -5,13 +5,13 @@ import type { DictItem } from '@/core/helpers'
 import { http } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { carries, type Sent } from '@/kit/draft/makeOnce'
+import { carries, saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { pagedList } from '@/kit/list/pagedList'
 import { askedAhead } from '@/kit/load/askedAhead'
-import { asItems, type GuardingPoint, type GuardingTask, joinedIds, listOf, myCompany, saveOnce } from './requests'
+import { asItems, type GuardingPoint, type GuardingTask, joinedIds, listOf, myCompany, saidOf } from './requests'
 
 interface Person {
   id: string
@@ -67,7 +67,6 @@ async function objectsOf({ dundianType, lineId }: Form): Promise<DictItem[] | un
 /** Adds a guarding point to a task: who guards what, and how far around. */
 export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
   const form = reactive(blank())
-  const attempt: { sent?: Sent } = {}
   guardUnsaved(() => form)
 
   const offices = askedAhead(async () =>
@@ -163,9 +162,9 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
     { key: 'locationName', label: '蹲守点名称', required: true, missing: '请填写蹲守点名称！' },
   ]
 
-  function dispatch() {
+  function point() {
     const { user } = context
-    const plain = {
+    return {
       taskId: task.id,
       dundianRange: form.dundianRange,
       userId: form.userId,
@@ -176,20 +175,28 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       sender: user.id,
       deptId: user.office?.id,
       palyers: joinedIds(listedItems(), form.palyers),
+      taskName: task.taskName,
+      locationName: form.locationName,
+      userName: form.userName,
     }
-    const texts = { taskName: task.taskName, locationName: form.locationName, userName: form.userName }
-    const encoded = Object.fromEntries(Object.entries(texts).map(([key, text]) => [key, uriText(text)]))
-    return saveOnce(attempt, {
-      fields: { ...plain, ...texts },
-      make: () => http({ method: 'post', url: '/dunshou/save', params: { ...plain, ...encoded } }),
-      async isThere(sent) {
-        const params = { ...myCompany(), taskId: task.id }
-        const points = await listOf<GuardingPoint>('/dunshou/findolvuDundianLocationList', params)
-        return points.some(point => carries(point, sent, 'locationName', 'userId', 'objectId', 'dundianRange'))
-      },
-      done: '任务已派发',
-    })
   }
+  const done = '任务已派发'
+  const dispatch = saving({
+    name: '蹲守点',
+    wait: '正在保存...',
+    async send() {
+      const { taskName, locationName, userName, ...plain } = point()
+      const texts = { taskName: uriText(taskName), locationName: uriText(locationName), userName: uriText(userName) }
+      return saidOf(await http({ method: 'post', url: '/dunshou/save', params: { ...plain, ...texts } }), done)
+    },
+    sent: point,
+    async find(sent) {
+      const params = { ...myCompany(), taskId: task.id }
+      const points = await listOf<GuardingPoint>('/dunshou/findolvuDundianLocationList', params)
+      const known = ['locationName', 'userId', 'objectId', 'dundianRange']
+      return points.some(one => carries(one, sent, ...known)) && done
+    },
+  })
   const sumbit = once(async () => {
     const checks = gaps([...who, ...what], form, [
       'locationName',
@@ -200,7 +207,10 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       'objectId',
     ])
     if (!passes(checks, 'toast')) return
-    if (await dispatch()) returnTo('dunShouTask')
+    const said = await dispatch()
+    if (!said) return
+    showToastTop(said)
+    returnTo('dunShouTask')
   })
   return { form, who, what, players, sumbit }
 }

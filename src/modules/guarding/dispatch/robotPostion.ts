@@ -5,7 +5,7 @@ import { getPosition } from '@/core/position'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage, wordsOf } from '@/kit/list/serverPage'
 import { factsRow } from '../shownFacts'
-import { isDone } from './requests'
+import { saidOf } from './requests'
 
 /** A place where a guarding robot stands, or can. */
 interface RobotPosition {
@@ -36,7 +36,9 @@ export function robotPostionCtrl() {
     const robot = await pick('', robots, one => one.name)
     if (!robot || !(await confirm(side.title, side.text, { cancel: '取消', ok: '确认' }))) return
     const request = { method: 'get', url: side.url, params: { postionId, id: robot.id } } as const
-    return isDone(await loading(() => http(request)), `已${side.act}`)
+    const said = saidOf(await loading(() => http(request)), `已${side.act}`)
+    if (said) showToastTop(said)
+    return !!said
   }
   const screen: ListScreen<RobotPosition> = listScreen<RobotPosition>({
     title: '机器人绑定',

@@ -175,12 +175,15 @@ test('who decides otherwise after a lost answer learns what the server has', asy
   const make = client.answers[save]
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.submit('同意').catch(() => {})
-  await ctrl.submit('退回')
+  void ctrl.submit('退回')
+  await settled()
   expect([askedAll(save).length, question()?.text, toasts()]).toEqual([
     1,
-    '上次提交的“同意”已经成功，之后的修改没有提交。',
+    '上次提交的内容已经保存，此后的修改没有提交。',
     [expect.stringMatching('网络超时')],
   ])
+  await tapQuestion('确定')
+  expect([toasts().length, shownScreen()?.name]).toEqual([1, 'yjDsTaskList'])
 })
 
 test('only leads see the guarding of every station, and no search lifts that', async () => {

@@ -7,6 +7,7 @@ import { getPosition, type Position } from '@/core/position'
 import { goHome, switchTo } from '@/core/screens'
 import { companyPlaces, placeFields } from '@/domain/pick/lineTower'
 import { teamItems } from '@/domain/pick/staff'
+import { saving } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -72,17 +73,25 @@ const ending: Field<Form>[] = [
 interface Kind {
   fields: Field<Form>[]
   checks: (form: Form) => Check[]
-  save: (form: Form) => ReturnType<typeof saveArea>
+  name: Parameters<typeof saveArea>[0]
+  record: (form: Form) => Params | Promise<Params>
   saved: (form: Form) => void
 }
-function areaForm({ fields, checks, save, saved }: Kind) {
+function areaForm({ fields, checks, name, record, saved }: Kind) {
   const form = reactive(blank())
   guardUnsaved(() => form)
+  const save = saving({
+    async send(params: Params) {
+      const answer = await saveArea(name, params)
+      if (answer.t && !refusedInWords(answer)) return answer.t
+      void notice(wordsOf(answer) || '保存失败！')
+    },
+  })
   const submit = once(async () => {
     if (!passes(checks(form), 'notice')) return
-    const answer = await busy('保存中...', 60_000, () => save(form))
-    if (!answer.t || refusedInWords(answer)) return void notice(wordsOf(answer) || '保存失败！')
-    void notice(answer.t)
+    const said = await save(await busy('保存中...', 60_000, () => record(form)))
+    if (!said) return
+    void notice(said)
     saved(form)
   })
   return { fields, form, submit }
@@ -135,10 +144,11 @@ export function basCTowerAreaForm2Ctrl() {
       [form.showType === '4', '请在PC段绘制图形！'],
       ...gaps(fields, form, ['area', 'lineId', 'towerId', 'endTowerId', 'status', 'radius', 'positionType']),
     ],
-    async save(form) {
+    name: 'saveBasCTowerAreaNew',
+    async record(form) {
       const { area, status, deptId, lineId, towerId, endTowerId, wirewayArray, lineTrend } = form
       const { positionType, showType, optimeStr } = form
-      return saveArea('saveBasCTowerAreaNew', {
+      return {
         area,
         status,
         deptId,
@@ -155,7 +165,7 @@ export function basCTowerAreaForm2Ctrl() {
         showType,
         optimeStr,
         ...(await centre(form)),
-      })
+      }
     },
     saved: goHome,
   })
@@ -181,16 +191,16 @@ export function basCTowerAreaFormCtrl() {
   return areaForm({
     fields,
     checks: form => gaps(fields, form),
-    save: ({ towerIds, area, remarks, deptId, lineId, status }) =>
-      saveArea('saveBasCTowerAreas', {
-        towerIds,
-        area,
-        remarks: escaped(remarks),
-        companyId: context.user.companyId,
-        deptId,
-        lineId,
-        status,
-      }),
+    name: 'saveBasCTowerAreas',
+    record: ({ towerIds, area, remarks, deptId, lineId, status }) => ({
+      towerIds,
+      area,
+      remarks: escaped(remarks),
+      companyId: context.user.companyId,
+      deptId,
+      lineId,
+      status,
+    }),
     saved: form => switchTo('bascTowerAreaList', { item: form.area }),
   })
 }

@@ -136,7 +136,7 @@ test('a re-report sends its units again, and the server says how it went', async
   expect(form).toMatchObject({ distance: '12', dangerArea: '80㎡', defectTypeName: '建筑类' })
   form.simpleRemarks = ''
   await submit()
-  expect([toasts().at(-1), shownScreen()?.name]).toEqual(['请填写隐患简题和描述', 'index'])
+  expect([feedback.overlays.at(-1)?.text, shownScreen()?.name]).toEqual(['请填写隐患简题和描述', 'index'])
   form.simpleRemarks = '彩钢房'
   await submit()
   const sent = { distance: '12m', temperature: encodeURI('℃'), dangerArea: encodeURI('80㎡'), common: '', treeNum: '' }
@@ -198,7 +198,7 @@ test('a photo that was added after a lost answer does not pass for one of the do
   await settled()
   expect(question()?.text).toContain('但不含此后的修改')
   await tapQuestion('是另一条')
-  expect([askedAll(post('saveFiles')).length, page.draft.photos.photos]).toEqual([1, []])
+  expect([askedAll(post('saveFiles')).length, page.draft.photos.photos.length]).toEqual([1, 1])
 })
 
 test('a case that does not come is not saved over', async () => {

@@ -5,6 +5,7 @@ import { http, ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { taken } from '@/domain/danger/dangerRecord'
 import type { Field } from '@/kit/form/fields'
+import { saving } from '@/kit/draft/saving'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -44,13 +45,24 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
   }
   const page = correction(id, fields, form => codedMembers.forEach(member => void loadDict(form, member)))
 
+  const report = saving({
+    wait: '正在提交...',
+    async send() {
+      const params = { id, ...sentFields(fields, page.form) }
+      const answer = await http<string>({ method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params })
+      const said = answer.t || wordsOf(answer)
+      if (ok(answer, '1')) return said || '上报成功'
+      void notice(said || '上报失败，请重试!')
+    },
+    sent: () => sentFields(fields, page.form),
+    /** It is under review again: reported once more, it would pass that by. */
+    find: async () => (await getDangerRecord(id))?.taskDefinitionKey !== 'yhqr' && '上报成功',
+  })
   async function addDanger() {
-    const params = { id, ...sentFields(fields, page.form) }
-    const what = { method: 'post', url: '/olvuHiddenDangerYJ/secondReport', params } as const
-    const answer = await busy('正在提交...', 60_000, () => http<string>(what))
-    const done = ok(answer, '1')
-    if (done) returnTo('dangerManage')
-    await notice(answer.t || wordsOf(answer) || (done ? '上报成功' : '上报失败，请重试!'))
+    const said = await report()
+    if (!said) return
+    returnTo('dangerManage')
+    await notice(said)
   }
   return { ...page, title: '重新上报', action: '提交', submit: once(addDanger) }
 }

@@ -158,7 +158,9 @@ test('what was changed after an answer got lost does not pass for saved', async 
   await next(screen).catch(() => {})
   await screen.nodes.points[0].photos.add()
   await next(screen)
-  expect([screen.title, question()!.text]).toEqual(['作业终结', '上次提交的内容已保存，之后的修改没有保存'])
+  expect(question()!.text).toBe('上次提交的内容已经保存，此后的修改没有提交。')
+  await tapQuestion('确定')
+  expect(screen.title).toBe('作业终结')
 })
 
 test('what was entered for a node outlives an answer that names none', async () => {

@@ -1,26 +1,29 @@
 import { computed, reactive, shallowRef } from 'vue'
-import { alert, busy, confirm, notice, once } from '@/core/feedback'
-import { type Answer, ok } from '@/core/http'
+import { alert, busy, confirm, loading, notice, once } from '@/core/feedback'
+import { ok } from '@/core/http'
 import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
-import { getPosition } from '@/core/position'
+import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import { type Memory, saving } from '@/kit/draft/saving'
+import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoGroup } from '@/kit/photos/photoGroup'
 import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
 import { previewOf } from '@/plugins/files'
+import { endIfArrived, goOnWithNext } from '../arrived'
 import { newestRecords, ofType } from '../checklist/editions'
-import { getDetails, isOpen, jobFamily } from '../checklist/requests'
+import { getDetails, isOpen, jobFamily, type SafetyRecord } from '../checklist/requests'
 import { getItems, getPhotos, type PhotoItem, type PhotoRecord, photosOfRecord, savePhotoRecord } from './requests'
 
-interface Form {
+interface Form extends Memory {
   /** Empty until the first photo is taken. */
   id: string
   remark: string
-  sent?: Sent
+  /** The newest records of before it. */
+  before?: string[]
 }
 const say = (text: string) => void alert('安全管控', text)
 
@@ -55,7 +58,8 @@ function photoRecord(type: string, record?: PhotoRecord) {
   const items = shallowRef<PhotoItem[]>([])
   const state = loadOnce(async () => {
     items.value = await getItems(type)
-    if (await isFinished()) draft.renew()
+    if (await isFinished()) goOnWithNext(draft, '记录')
+    if (!draft.form.id) await endIfArrived(draft, begin, '记录')
     if (!draft.form.id) return items.value.length > 0
     await sendWaiting(draft.form.id)
     const stored = await getPhotos(known())
@@ -66,28 +70,35 @@ function photoRecord(type: string, record?: PhotoRecord) {
     return items.value.length > 0
   })
 
-  async function findSent({ fields, day }: Sent): Promise<Answer<string> | undefined> {
-    // changed since, it is another record
-    if (fields.remark !== draft.form.remark) return
-    const rows = await newestRecords(ofType(type))
-    // one with nodes is another kind of record, and a finished one an earlier record, whatever they are called
-    const found = rows.find(
-      row => isOpen(row) && !row.lastNode && row.remark === fields.remark && row.createDate?.startsWith(day),
-    )
-    return found && { status: '1', t: found.id }
+  async function post(given: Partial<PhotoRecord>, at: Position) {
+    const answer = await savePhotoRecord({ ...given, type }, at)
+    if (ok(answer, '1')) return answer.t || given.id
+    void notice(answer.flag || '保存失败，请联系管理员！')
   }
-  const post = (sent: Partial<PhotoRecord>) =>
-    busy('保存中...', 60_000, async () => {
-      const at = await getPosition()
-      const make = () => savePhotoRecord({ ...sent, type }, at)
-      return sent.id ? make() : makeOnce(draft.form, { remark: draft.form.remark }, make, findSent)
-    })
-  const notSaved = ({ flag }: Answer) => notice(flag || '保存失败，请联系管理员！')
-
+  const here = () => busy('正在定位...', 60_000, () => getPosition())
+  let at: Position
+  const before = record
+    ? async () => []
+    : askedAhead(async () => (await newestRecords(ofType(type))).map(({ id }) => id))
+  // the draft goes on with the photos of its record
+  const begin = saving(
+    {
+      name: '记录',
+      send: () => post({ status: '1', remark: encodeURI(draft.form.remark) }, at),
+      sent: () => ({ remark: draft.form.remark }),
+      /** One with nodes is another kind of record; one that was finished from the list is only there to be forgotten. */
+      async find({ remark }, day, quiet) {
+        const ours = (row: SafetyRecord) =>
+          isOpen(row) !== quiet && !row.lastNode && row.remark === remark && !draft.form.before?.includes(row.id)
+        return (await newestRecords(ofType(type))).find(row => ours(row) && row.createDate?.startsWith(day))?.id
+      },
+    },
+    () => draft.form,
+  )
   const nextOperation = once(async () => {
-    const answer = await post({ status: '1', remark: encodeURI(draft.form.remark) })
-    if (ok(answer, '1') && answer.t) draft.form.id = answer.t
-    else await notSaved(answer)
+    at = await here()
+    draft.form.before ??= await loading(before)
+    draft.form.id = (await begin()) ?? ''
   })
   const isTaken = (fileType: number) => photos.photos.some(({ group }) => Number(group) === fileType)
   async function mayTake({ fileType }: PhotoItem) {
@@ -112,8 +123,8 @@ function photoRecord(type: string, record?: PhotoRecord) {
     const { id, remark } = draft.form
     const left = await busy('正在上传,请稍候...', 600_000, () => sendWaiting(id))
     if (left) return void alert('上传图片', whyWaiting(id))
-    const answer = await post({ id, status: '2', remark })
-    if (!ok(answer, '1')) return notSaved(answer)
+    const at = await here()
+    if (!(await busy('保存中...', 60_000, () => post({ id, status: '2', remark }, at)))) return
     draft.renew()
     toList()
   })

@@ -1,21 +1,20 @@
 import { shallowRef, watch } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
-import { busy, confirm, notice, once } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { confirm, once } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, returnTo } from '@/core/screens'
 import { reportPlace } from '@/domain/report/submission'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { endIfArrived } from '../arrived'
 import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
 import type { SceneRef } from '../projectRoles'
 import { type DayReport, getReport, reporter } from './dayReports'
 import type { PartsScreen } from './partsScreen'
-import { askOfLost, post, saveOver, sentMembers } from './requests'
+import { findByPhotos, saved, sentMembers } from './requests'
 
 /** What the user fills; the rest of a report goes back as it came. */
 interface Form {
@@ -28,7 +27,6 @@ interface Form {
   /** Where and when the first photo was taken. */
   at?: Position
   begun?: string
-  sent?: Sent
 }
 const asLoaded = [
   ...(['id', 'dutyId', 'scanId', 'userId', 'deptId', 'companyId'] as const),
@@ -57,18 +55,18 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       coordinateProblem: loaded.coordinateProblem ?? '',
       paths: pathsOf(stored()),
     }),
+    notNext: ['at', 'begun'],
     photos: () => photos.all,
   })
-  const state = loadOnce(async () => {
-    if (!id) return askOfLost(draft, 'findDayReportPage', '上报')
-    const report = await getReport(id)
+  async function load(of: string) {
+    const report = await getReport(of)
     if (!report) return false
     loaded = report
     draft.open(name)
     await draft.ready()
     await photos.all.showStored(stored())
     return true
-  })
+  }
 
   const here = shallowRef<Position>()
   void getPosition().then(at => (here.value = at))
@@ -99,9 +97,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
   }
 
   const toList = () => returnTo('olvuJobDayReportList1', { item: scene })
-  const report = once(async () => {
-    await draft.ready()
-    if (!state.ready || !holds() || !(await photos.all.arrived())) return
+  function record() {
     const { form } = draft
     const begun = {
       startLngGps: begunAt()?.lontitude,
@@ -109,7 +105,7 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       startDTimeStr: form.begun,
       endDTimeStr: getNowFormatDate(),
     }
-    const params = {
+    return {
       ...sentMembers({ ...(!id && begun), ...loaded } as DayReport, asLoaded, []),
       ...sentMembers(form, [], texts),
       ...(!id && { id: undefined }),
@@ -120,12 +116,19 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
       endLatGps: here.value?.latitude,
       dayPercent: form.percent,
     }
-    const send = () => post('saveDayReport', params)
-    const find = ({ fields }: Sent) => saveOver(['findDayReportPage', 'saveDayReport'], fields, params)
-    const answer = await busy('保存中...', 60_000, () =>
-      id ? send() : makeOnce(form, { scanId: scene.id, startFiles: params.startFiles }, send, find),
-    )
-    if (!ok(answer, '1')) return notice('保存失败，请联系管理员！')
+  }
+  const save = draft.saving({
+    name: '每日上报',
+    repeatable: !!id,
+    send: () => saved('saveDayReport', record()),
+    sent: () => ({ scanId: scene.id, startFiles: record().startFiles }),
+    find: sent => findByPhotos('findDayReportPage', sent),
+    change: (there: { id: string }) => saved('saveDayReport', { ...record(), id: there.id }),
+  })
+  const state = loadOnce(() => (id ? load(id) : endIfArrived(draft, save, '每日上报')))
+  const report = once(async () => {
+    await draft.ready()
+    if (!state.ready || !holds() || !(await save())) return
     draft.renew()
     toList()
   })

@@ -17,6 +17,7 @@ import {
   silence,
   tapQuestion,
   tapSheet,
+  toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
 import { addJobRecordCtrl } from '../checklist/run'
@@ -64,6 +65,14 @@ async function mend<F>(save: () => Promise<unknown>, form: F, repairs: (Partial<
     await (typeof repair === 'function' ? repair() : Object.assign(form as object, repair))
   }
   return said
+}
+
+/** Saves what was changed after an answer got lost. */
+async function correct(save: () => Promise<unknown>) {
+  const saving = save()
+  await settled()
+  await tapQuestion('是同一条')
+  await saving
 }
 
 test.each([
@@ -167,7 +176,7 @@ test('a new project is checked in the order of its form, and then stands in the 
   await save().catch(() => {})
   form.constructionUnit = '东山送变电公司'
   answer(key, accept)
-  await save()
+  await correct(save)
   expect(asked(key)).toMatchObject({
     content: encodeURI('更换导线 50%'),
     userName: encodeURI('赵磊'),
@@ -270,7 +279,7 @@ test('there is one report a day: adding a second opens the first', async () => {
   await screen.save().catch(() => {})
   answer(key, accept)
   form.remarks = '完成放线'
-  await screen.save()
+  await correct(screen.save)
   await list.restart()
   expect(list.rows.map(row => row.remarks)).toEqual(['完成放线', '完成004至006号塔绝缘子更换'])
   expect(asked(key)).toMatchObject({ scanId: 'sc-1', userId: 'u-zhouqiang', startLngGps: '117.05', dayPercent: '50' })
@@ -315,9 +324,8 @@ test("today's report does not go over that of yesterday, whose answer got lost",
 
   vi.setSystemTime(Date.now() + 86_400_000)
   const { ctrl: next } = await open(() => addDayReportCtrl({ item: scene }))
-  expect(next.draft.form.remarks).toBe('完成放线')
-  await tapQuestion('新增一条')
   expect([next.draft.form.remarks, next.parts[0].photos!.photos]).toEqual(['', []])
+  expect(toasts().at(-1)).toBe('上次提交的每日上报已保存成功')
   vi.useRealTimers()
 })
 

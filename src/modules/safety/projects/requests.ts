@@ -1,11 +1,10 @@
 import { shallowRef } from 'vue'
 import { context } from '@/core/context'
-import { alert, confirm } from '@/core/feedback'
+import { alert, notice } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { stationUsers, teamItems } from '@/domain/pick/staff'
-import type { Sent } from '@/kit/draft/makeOnce'
 import { dictionaries, dictItems } from '@/kit/form/dictionaries'
 import type { Member } from '@/kit/form/fields'
 
@@ -100,34 +99,19 @@ export async function whoOf({ deptId, userId }: Partial<Scene>) {
   }
 }
 
-type PartsList = 'findScenePage' | 'findDayReportPage'
-/** The scene or report whose answer got lost, if the server has it: it is among the newest, and no other has its photos. */
-async function findLost(list: PartsList, { startFiles, ...params }: Params) {
+/** The scene or report that has these photos, as no other has them; it is among the newest. */
+export async function findByPhotos(
+  list: 'findScenePage' | 'findDayReportPage',
+  { startFiles, ...params }: Params & { startFiles: string },
+) {
   const asked = { ...params, pageNo: 1, pageSize: 12 }
   const { t } = await post<{ list?: Pick<Scene, 'id' | 'startFiles' | 'sceneDate'>[] } | undefined>(list, asked)
   return t?.list?.find(row => row.startFiles === startFiles)
 }
-/** For a form that is opened again when its record has arrived after all: the next one must not go over it unseen. */
-export async function askOfLost(draft: LostDraft, list: PartsList, name: string) {
-  const { sent } = draft.form
-  if (!sent || !(await findLost(list, sent.fields).catch(() => undefined))) return
-  await draft.ready()
-  const question = `上次填写的${name}已经保存，要新增一条，还是继续修改上次的？`
-  if (await confirm('温馨提示', question, { ok: '新增一条', cancel: '继续修改' })) draft.renew()
-}
-interface LostDraft {
-  form: { sent?: Sent }
-  ready(): Promise<unknown>
-  renew(): void
-}
-/** Saves over it: what has been changed since counts too. */
-export async function saveOver(
-  [list, save]: ['findScenePage', 'saveScene'] | ['findDayReportPage', 'saveDayReport'],
-  sent: Params,
-  record: Params,
-) {
-  const found = await findLost(list, sent)
-  return found && post(save, { ...record, id: found.id, sceneDateStr: found.sceneDate })
+/** True when the server has taken it. */
+export async function saved(name: 'saveScene' | 'saveDayReport', params: Params) {
+  if (ok(await post(name, params), '1')) return true
+  void notice('保存失败，请联系管理员！')
 }
 
 /** Deletes a project or a scene; when the server does not let him, the user reads why. */

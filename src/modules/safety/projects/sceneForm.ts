@@ -1,25 +1,23 @@
 import { shallowRef } from 'vue'
-import { busy, confirm, notice, once } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { confirm, once } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, returnTo } from '@/core/screens'
 import { reportPlace } from '@/domain/report/submission'
 import { personField, teamItems } from '@/domain/pick/staff'
-import { makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { endIfArrived } from '../arrived'
 import { partPhotos, type Paths, pathsOf, storedPhotos } from '../partPhotos'
 import type { PartsScreen } from './partsScreen'
 import {
-  askOfLost,
   deleteOne,
   devicesOf,
+  findByPhotos,
   getScene,
   ownCompany,
-  post,
-  saveOver,
+  saved,
   type Scene,
   sentMembers,
   whoOf,
@@ -32,7 +30,6 @@ type Form = Scene & {
   paths: Paths
   /** Where the first photo was taken. */
   at?: Position
-  sent?: Sent
 }
 const plain = ['userId', 'status', 'deptId', 'dutyId', 'percent', 'jobType', 'deviceId'] as const
 const places = ['lngGps', 'latGps', 'lngBaidu', 'latBaidu', 'latGb', 'lngGb'] as const
@@ -63,6 +60,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
   const draft = recordDraft<Form>({
     name: id ? 'safetyScene' : name,
     fresh: () => ({ ...blank(), ...stored, address: stored.address ?? here.value?.addr ?? '' }),
+    notNext: ['at'],
     photos: () => photos.all,
   })
   const place = reportPlace(draft, () => here.value)
@@ -81,7 +79,6 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
     await photos.all.showStored(photographed)
     return true
   }
-  const state = loadOnce(() => (id ? load(id) : askOfLost(draft, 'findScenePage', '现场')))
   async function locate() {
     here.value = await getPosition()
     if (!draft.form.address) draft.prefill({ address: here.value.addr ?? '' })
@@ -143,29 +140,36 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
     return passes([...gaps([begin], form), lacks('kg', '开工拍照未拍摄！'), ...last], 'notice')
   }
 
-  function sent() {
+  function record() {
     const { form } = draft
     const at = place()
     const taken = { lngGps: at?.lontitude, latGps: at?.latitude, lngBaidu: at?.baidujd, latBaidu: at?.baiduwd }
     return {
       ...sentMembers(form, plain, texts),
-      startFiles: (form.paths.kg ?? []).join(','),
+      ...marks(),
       endFiles: (form.paths.sg ?? []).join(','),
-      companyId: form.companyId || ownCompany(),
       ...(id ? { id, ...sentMembers(form, places, []), sceneDateStr: form.sceneDate } : taken),
     }
   }
+  /** What the server then has of it. */
+  function marks() {
+    const { dutyId, companyId, paths } = draft.form
+    return { dutyId, companyId: companyId || ownCompany(), startFiles: (paths.kg ?? []).join(',') }
+  }
+  const saveScene = draft.saving({
+    name: '现场',
+    repeatable: !!id,
+    send: () => saved('saveScene', record()),
+    sent: marks,
+    find: sent => findByPhotos('findScenePage', sent),
+    change: ({ id, sceneDate }: Pick<Scene, 'id' | 'sceneDate'>) =>
+      saved('saveScene', { ...record(), id, sceneDateStr: sceneDate }),
+  })
+  const state = loadOnce(() => (id ? load(id) : endIfArrived(draft, saveScene, '现场')))
   const save = once(async () => {
     await draft.ready()
-    if (!holds() || !(await photos.all.arrived())) return
-    const params = sent()
-    const send = () => post('saveScene', params)
-    const { dutyId, startFiles, companyId } = params as Record<string, string>
-    const find = ({ fields }: Sent) => saveOver(['findScenePage', 'saveScene'], fields, params)
-    const answer = await busy('保存中...', 60_000, () =>
-      id ? send() : makeOnce(draft.form, { dutyId, companyId, startFiles }, send, find),
-    )
-    if (!ok(answer, '1')) return notice('保存失败，请联系管理员！')
+    const { dutyId } = draft.form
+    if (!holds() || !(await saveScene())) return
     draft.renew()
     returnTo('olvuJobSenceList1', { item: dutyId })
   })

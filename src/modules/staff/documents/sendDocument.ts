@@ -26,6 +26,10 @@ export async function sendDocument(file: string, datatypeId?: string) {
     if (!(failure instanceof RequestFailed || failure instanceof Unreadable)) throw failure
     const why = whyNotSent(failure)
     if (why) toast(why)
+    toast('失败文件上传!', 'bottom')
+    // the server may have it all the same
+    if (!why) throw failure
+    return
   }
   toast('失败文件上传!', 'bottom')
 }

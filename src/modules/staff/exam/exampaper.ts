@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { sendWaiting, takeBack, waitingFor, whyWaiting } from '@/core/outbox'
 import { beforeLeaving, every, onShown, stillHere, switchTo } from '@/core/screens'
 import { stopsAll } from '@/core/upload'
-import { makeOnce } from '@/kit/draft/makeOnce'
+import { saving } from '@/kit/draft/saving'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { PhotoListOf } from '@/kit/photos/photoList'
@@ -132,20 +132,28 @@ export function ExampaperCtrl(item: PaperItem) {
     void alert('上传答案', `有${left.length}张照片没有被接收，不在已提交的试卷中。\n${left[0].reason ?? ''}`.trim())
     for (const { file } of left) await takeBack(file)
   }
+  const handIn = saving(
+    {
+      wait: '正在交卷...',
+      async send() {
+        const id = question.value?.examId?.id ?? item.id
+        const answer = await examHttp<FinishedExam>('post', 'submitPaper', { id })
+        if (ok(answer, '1')) return answer.t
+        void alert(title, answer.flag ?? '')
+      },
+      async find() {
+        const { t } = await examHttp<FinishedExam[] | null>('get', 'getExamScore', { id: context.user.id })
+        return asList(t).find(({ id }) => id === (question.value?.examId?.id ?? item.id))
+      },
+    },
+    kept,
+  )
   async function submitPaper() {
-    const id = question.value?.examId?.id ?? item.id
-    const submit = () => examHttp<FinishedExam>('post', 'submitPaper', { id })
-    async function find() {
-      const { t } = await examHttp<FinishedExam[] | null>('get', 'getExamScore', { id: context.user.id })
-      const finished = asList(t).find(exam => exam.id === id)
-      return finished && { status: '1', t: finished }
-    }
-    const answer = await busy('正在交卷...', 15_000, () => makeOnce(kept, { id }, submit, find))
-    if (!ok(answer, '1')) return void alert(title, answer.flag ?? '')
+    finished = await handIn()
+    if (!finished) return
     clock.stop()
     answers.forget()
     void dropPhotos()
-    finished = answer.t
     if (here()) showResult()
     else toast('考试时间已到，试卷已提交', 'bottom')
   }

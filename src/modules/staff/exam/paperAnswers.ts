@@ -3,10 +3,10 @@ import { account } from '@/core/context'
 import { refusedInWords } from '@/core/http'
 import { locals } from '@/core/locals'
 import { stopsAll } from '@/core/upload'
-import type { Sent } from '@/kit/draft/makeOnce'
+import type { Memory } from '@/kit/draft/saving'
 import { saveAnswer } from './assumed'
 
-interface Kept {
+interface Kept extends Memory {
   /** By the paper's own ids of its questions. */
   answers: Record<string, string>
   /** Those that the server does not have as they are now. */
@@ -14,8 +14,6 @@ interface Kept {
   currentNo: number
   /** When a timed paper ends, in milliseconds. */
   deadline?: number
-  /** The paper was handed in, and no answer came. */
-  sent?: Sent
 }
 declare module '@/core/locals' {
   interface Stored {

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { busy, notice, once } from '@/core/feedback'
 import { goto, onShown, returnTo } from '@/core/screens'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -21,8 +22,6 @@ export function dayReportCtrl(item?: string) {
   let newId = ''
   let report = true
   let loaded = ''
-  /** The day of a new report that went out and got no answer. */
-  let lostDay: string | undefined
 
   const state = loadOnce(async () => {
     const before = JSON.stringify(record)
@@ -69,6 +68,22 @@ export function dayReportCtrl(item?: string) {
     field.key === 'dowmTemperature' ? { ...field, when: () => !!item || openedAt.getHours() > 12 } : field,
   )
 
+  async function post(id: string) {
+    const params = { id, userId, createDateStr: record.createDateStr, ...daySent(record) }
+    const answer = await health<string>('post', 'saveSysUserHealthDay', params)
+    if (answer.t) return answer.t
+    void notice(wordsOf(answer) || '上报失败，请重试！', 1500)
+  }
+  const save = saving({
+    wait: '提交中！',
+    about: () => record.createDateStr,
+    send: () => post(newId),
+    find: async () => newId || (await reportOfDay()).t?.id,
+    // what has arrived all the same is amended, not made a second time
+    change: (there: string) => post(there),
+    needsAnswer: true,
+  })
+
   return {
     state,
     record,
@@ -78,15 +93,9 @@ export function dayReportCtrl(item?: string) {
       await busy('提交中！', 15_000, dayChecked)
       if (!report) return notice(`请在${record.createDateStr}上报中修改！`, 1500)
       if (!passes([...gaps(fields, record), ...gaps([day], record)], 'notice')) return
-      const { createDateStr } = record
-      // what may have arrived all the same is amended, not made a second time
-      if (!newId && lostDay === createDateStr) newId = (await busy('提交中！', 15_000, reportOfDay)).t?.id ?? ''
-      lostDay = newId ? undefined : createDateStr
-      const params = { id: newId, userId, createDateStr, ...daySent(record) }
-      const answer = await busy('提交中！', 60_000, () => health<string>('post', 'saveSysUserHealthDay', params))
-      lostDay = undefined
-      if (!answer.t) return notice(wordsOf(answer) || '上报失败，请重试！', 1500)
-      await notice(answer.t)
+      const said = await save()
+      if (!said) return
+      await notice(said)
       returnTo('sysUserHealthDayList', { item: userId })
     }),
   }

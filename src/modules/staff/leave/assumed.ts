@@ -5,19 +5,20 @@ import { type Leave, type LeaveForm, olvuApplyApp } from './application'
 
 /** What the leave workflow is taken to want where no server is known to say so; see docs/servers.md. */
 
-export const loadForm = ({ id = '', taskId = '' }: Leave) =>
-  olvuApplyApp<LeaveForm | undefined>('rsApplyForm', { id, taskId, userId: context.user.id })
+const asked = ({ id = '', taskId = '' }: Leave) => ({ id, taskId, userId: context.user.id })
+export const loadForm = (leave: Leave) => olvuApplyApp<LeaveForm | undefined>('rsApplyForm', asked(leave))
 
 /** Who can decide after the present approver, when the server has named nobody. */
 export const higherApprovers = 'yjzjsy,yjzfzr,yjzr'
 
 /** A picture goes up when it is added, and belongs to the application from then on. */
-export const attachments = (id: () => string) =>
+export const attachments = (leave: () => Leave) =>
   toRecord<Photo>({
     url: '/Image/upload',
     mime: 'image/jpeg',
     accepted: 'unrefused',
-    owner: id,
+    owner: () => leave().id ?? '',
     when: 'now',
-    fields: () => ({ type: 'olvuApply', id: id() }),
+    fields: () => ({ type: 'olvuApply', id: leave().id }),
+    listed: () => ({ method: 'post', url: '/olvuApplyApp/rsApplyForm', params: asked(leave()) }),
   })

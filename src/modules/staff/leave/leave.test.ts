@@ -120,8 +120,9 @@ test('an application is checked in order, goes to the chosen approver, and only 
   ctrl.apply.applyReason = '搬家'
   void ctrl.submitApply()
   await pickFirst()
+  expect(question()?.text).toMatch('此后的修改没有提交')
+  await tapQuestion('确定')
   expect([askedAll(save).length, toasts().at(-1), shownScreen()?.name]).toEqual([1, '保存成功！', 'rsApplyList'])
-  expect(question()?.text).toMatch('之后修改的内容没有提交')
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
 })
 

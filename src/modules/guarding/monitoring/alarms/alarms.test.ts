@@ -147,9 +147,11 @@ test('a disposal goes out after all its photos, under one id however often it is
 
   answer(upload, takes)
   await save(false)
+  await settled()
   const ids = new Set(askedAll(upload).map(seen => seen.params.relaId))
   expect([...ids]).toEqual([draft.id])
-  expect(askedAll(upload).map(seen => seen.files[0].name)).toEqual(['a.jpg', 'b.jpg', 'b.jpg', 'c.jpg'])
+  expect(askedAll(upload).map(seen => seen.files[0].name)).toEqual(['a.jpg', 'b.jpg', 'c.jpg', 'b.jpg'])
+  expect(order().disposals[0].fileList).toHaveLength(3)
   expect(asked(disposal)).toEqual({
     userId: 'u-liwei',
     id: 'alarm-2',
@@ -181,7 +183,7 @@ test('photos that went up by themselves after a failed save are those of the nex
   first.draft.form.disposalDescription = '已劝离'
   await first.draft.photos.put(localFile('a.jpg'))
   const takes = client.answers[upload]
-  answer(upload, silence)
+  answer(upload, () => no('上传失败'))
   void first.save(false)
   await settled()
   await tapQuestion('确定')

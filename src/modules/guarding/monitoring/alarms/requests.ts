@@ -46,12 +46,13 @@ declare module '@/core/context' {
 /** In this family a read has succeeded with any status but "0". */
 const read = <T>(answer: Answer<T | undefined>) => (ok(answer, '0') ? undefined : (answer.t ?? undefined))
 
-export async function orderDetail({ id, towerId }: AlarmOrder) {
-  const params = { userId: context.user.id, towerId, id }
-  return read(
-    await http<OrderDetail | undefined>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmPatrolDetail', params }),
-  )
-}
+export const detailOf = ({ id, towerId }: AlarmOrder) =>
+  ({
+    method: 'get',
+    url: '/gdglAlarmPatrol/getAlarmPatrolDetail',
+    params: { userId: context.user.id, towerId, id },
+  }) as const
+export const orderDetail = async (order: AlarmOrder) => read(await http<OrderDetail | undefined>(detailOf(order)))
 /** The last that was done at the tower, for whichever order. */
 export async function latestDisposal({ towerId }: AlarmOrder) {
   const params = { userId: context.user.id, towerId }

@@ -1,0 +1,14 @@
+import { showToastTop } from '@/core/feedback'
+import type { recordDraft } from '@/kit/draft/recordDraft'
+
+type Draft = Pick<ReturnType<typeof recordDraft>, 'ready' | 'renew'>
+
+/** For a form that is opened again when its record is done after all: the list has that one. */
+export function goOnWithNext(draft: Draft, name: string) {
+  draft.renew()
+  showToastTop(`上次提交的${name}已保存成功`)
+}
+export async function endIfArrived(draft: Draft, save: { hasArrived: () => Promise<boolean> }, name: string) {
+  await draft.ready()
+  if (await save.hasArrived()) goOnWithNext(draft, name)
+}

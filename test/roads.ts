@@ -54,7 +54,10 @@ const plain = (value: unknown) =>
   JSON.stringify(value, (_, one) =>
     one instanceof Map ? [...one] : one instanceof Set ? [...one] : one instanceof Uint8Array ? one.length : one,
   ) ?? ''
-const entriesOf = (part: unknown) => (part instanceof Map || Array.isArray(part) ? [...part] : [part]).map(plain)
+/** A number that was given to a form and never used is no record. */
+const isCounter = (text: string) => /^{"last":\d+}$/.test(text)
+const entriesOf = (part: unknown) =>
+  (part instanceof Map || Array.isArray(part) ? [...part] : [part]).map(plain).filter(text => !isCounter(text))
 const known = (text: string) => text.replace(generated, '#').replace(times, '@')
 /** What each part of the servers begins with. */
 let beginnings: string[][] | undefined
@@ -135,14 +138,17 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
       told = one.text
       const doubt = one.ok === '仍要提交'
       // he looks it up, as he was told to
-      if (doubt && arrived) ended = done = true
+      if (doubt && arrived) ended = done = found = true
       one.answer(doubt ? !arrived : one.cancel !== '是同一条')
     }
-    const good = own && !stack.includes(own) ? `${road.state} is left` : texts.find(isGood)
+    // a photo that has gone up says so too, and is no record
+    const isSaved = (text: string) => isGood(text) && (arrived || !text.startsWith('上传成功'))
+    const good = own && !stack.includes(own) ? `${road.state} is left` : texts.find(isSaved)
     if (good && !arrived) falselySaved = good
     if (good || texts.some(text => /已经保存/.test(text))) done = true
   }
   let done = false
+  let found = false
   let own: OpenScreen | undefined | ''
   const drafts = () => Object.keys(localStorage).filter(key => key.startsWith('draft_'))
   async function through(work: Promise<unknown>) {
@@ -185,6 +191,8 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
     await through(Promise.resolve(road.fill(ctrl)))
     if (!ended && !done) await through(road.save(ctrl))
   }
+  // what he has found where he was told to look, he need not keep
+  if (found) await ctrl.draft?.discard?.()
   left()
   await through(sendWaiting())
   await vi.advanceTimersByTimeAsync(5000)

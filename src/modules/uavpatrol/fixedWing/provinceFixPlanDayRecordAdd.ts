@@ -19,6 +19,7 @@ import {
   selectWorkNames,
   uploadRecord,
   type WingFlight,
+  type WingRecord,
 } from './requests'
 
 const blank = (uavUserName: string) => ({
@@ -128,7 +129,7 @@ export function provinceFixPlanDayRecordAddCtrl({ item: plan }: { item: FlightPl
     },
     sent: () => flightOf(plan, draft.form),
     find: sent =>
-      findRow(
+      findRow<WingRecord>(
         pageNo => recordsPage(plan, pageNo),
         row => carries(row, sent, 'towerSection', 'intimeStr'),
       ),

@@ -228,3 +228,18 @@ test.each(['是另一条', '是同一条'])('written over after its answer got l
     expect([filed, ctrl.filed, outbox.entries.map(entry => entry.fields.opid)]).toEqual([[], true, [id, id]])
   }
 })
+
+test('what went out without an answer stays as it was, whatever the record has got since', async () => {
+  const open = (record: object) => openScreen(() => recordDraft({ name: 'day', fresh: () => ({ ...record }) }))
+  const how = { send: async () => (await http<string>({ method: 'post', url: '/save' })).t, find: async () => 'there' }
+  answer('POST /save', silence)
+  const first = open({ work: '' })
+  Object.assign(first.ctrl.form, { work: '消缺' })
+  await expect(first.ctrl.saving(how)()).rejects.toThrow()
+  first.leave()
+  const { ctrl } = open({ work: '消缺', pictures: ['a'] })
+  expect([await ctrl.saving(how).hasArrived(), ctrl.form]).toEqual([
+    true,
+    expect.not.objectContaining({ pictures: ['a'] }),
+  ])
+})

@@ -1,4 +1,4 @@
-import { busy, confirm } from '@/core/feedback'
+import { busy } from '@/core/feedback'
 import { type Answer, http, type Request } from '@/core/http'
 
 /**
@@ -7,10 +7,6 @@ import { type Answer, http, type Request } from '@/core/http'
  */
 export const held = <T = unknown>(text: string, what: Request) =>
   busy(text, 60_000, () => http<T>({ timeout: 60_000, ...what }))
-
-/** Asked before a new record is saved again that the ledger has already: the answer to the first save got lost. */
-export const wantsAnother = () =>
-  confirm('提示', '台账中已有相同的记录，上次可能已保存成功。还要再保存一条吗？', { ok: '再保存', cancel: '不再保存' })
 
 /** How it went, where a server says so in a text instead of a code. */
 export const outcomeOf = ({ t, flag }: Answer) => (typeof t === 'string' && t) || flag || '服务器未返回结果'

@@ -146,8 +146,8 @@ test('an application whose answer got lost is not made twice', async () => {
   await pickPeople('孙浩')
   void form.saveSh()
   await settled()
-  expect(question()?.text).toBe('上次提交的申请已送达，正在审批。还要再提交一份吗？')
-  await tapQuestion('不再提交')
+  expect(question()?.text).toBe('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。')
+  await tapQuestion('取消')
   expect([feedback.popups, askedAll(save).length]).toEqual([[], 1])
 })
 

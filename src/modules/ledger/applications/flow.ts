@@ -1,7 +1,8 @@
-import { alert, confirm } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { alert } from '@/core/feedback'
+import { ok, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { approverPicker } from '@/domain/approvals/approvers'
+import { saving } from '@/kit/draft/saving'
 import { held } from '../held'
 import { applyStates, listTypes, mode, type Mode } from './changes'
 
@@ -48,15 +49,16 @@ export async function isBeingChanged(applyId: string) {
   return true
 }
 
-/** True when an application whose answer got lost is running, and the user does not want a second one. */
+/** True when an application whose answer got lost is running. */
 async function runsAlready({ applyId, hzdJson }: Application) {
   const params = { listType: listTypes.own, applyState: applyStates.running, pageNo: 1, pageSize: 8 }
   const what = { method: 'post', url: '/dsjTzApply/list', params, timeout: 15_000 } as const
   const answer = await held<{ list?: Application[] } | null>('提交中...', what)
   const own = ok(answer, '0') ? asList(answer.t?.list) : []
   if (!own.some(one => one.applyId === applyId && one.hzdJson === hzdJson)) return false
-  const text = '上次提交的申请已送达，正在审批。还要再提交一份吗？'
-  return !(await confirm('提示', text, { ok: '再提交', cancel: '不再提交' }))
+  // two additions may be alike
+  if (!applyId) throw new RequestFailed('', 200)
+  return true
 }
 
 interface Change {
@@ -80,17 +82,22 @@ interface Change {
  */
 export function ledgerChanges() {
   const chooseApprovers = approverPicker({ shownOnly: true })
-  /** What set out and got no answer: the server may have it. */
-  let unanswered: Application | undefined
-
+  let ready: Application = {}
+  const send = saving({
+    wait: '',
+    about: () => ready.applyId,
+    sent: (): Application => ({ applyId: ready.applyId, hzdJson: ready.hzdJson }),
+    find: runsAlready,
+    async send() {
+      const userIds = await chooseApprovers('yjzjsy,yjzfzr,yjzr')
+      return !!userIds && save({ ...ready, userIds })
+    },
+  })
   /** Lets the user choose who decides on an application that is ready, and sends it. */
-  async function submit(application: Application, submitted?: string) {
-    if (unanswered && unanswered.applyId === application.applyId && (await runsAlready(unanswered))) return true
-    const userIds = await chooseApprovers('yjzjsy,yjzfzr,yjzr')
-    if (!userIds) return false
-    unanswered = application
-    const done = await save({ ...application, userIds }, submitted)
-    unanswered = undefined
+  async function submit(application: Application, submitted = '提交成功') {
+    ready = application
+    const done = !!(await send())
+    if (done) void alert('提示', submitted)
     return done
   }
   async function apply({ url, record, show, opened, submitted }: Change) {
@@ -110,9 +117,8 @@ export function ledgerChanges() {
 }
 
 /** Sends an application with its approvers, or with an approver's decision. */
-export async function save(application: Application, submitted = '提交成功') {
-  const answer = await held('提交中...', { method: 'post', url: '/dsjTzApply/save', json: application })
-  const done = ok(answer, '0')
-  void alert('提示', done ? submitted : '系统错误，请联系管理员')
+export async function save(application: Application) {
+  const done = ok(await held('提交中...', { method: 'post', url: '/dsjTzApply/save', json: application }), '0')
+  if (!done) void alert('提示', '系统错误，请联系管理员')
   return done
 }

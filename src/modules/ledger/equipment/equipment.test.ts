@@ -119,7 +119,7 @@ test('a new record whose answer got lost is not saved twice', async () => {
   void form.saveData()
   await settled()
   expect([question()?.text, askedAll(save).length]).toEqual([
-    '台账中已有相同的记录，上次可能已保存成功。还要再保存一条吗？',
+    '上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。',
     2,
   ])
 })

@@ -1,10 +1,11 @@
 import { computed, reactive, ref, shallowRef } from 'vue'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { httpBare, type Params } from '@/core/http'
+import { httpBare, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, stillHere } from '@/core/screens'
 import type { Line } from '@/domain/towers/records'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { type Field, gaps } from '@/kit/form/fields'
@@ -71,12 +72,15 @@ export function ganTaXinZenCtrl() {
   let checking: Promise<void> | undefined
   /** A tap on the save button leaves the number's field as well: both wait for one check. */
   const checkTowerNo = () => (checking ??= check().finally(() => (checking = undefined)))
+  async function isTaken(lineId: string, towerNo: string) {
+    const params = lineId ? { lineId, towerNo } : {}
+    return String(await httpBare({ method: 'get', url: '/bas/checkTowerNo', params })) === '1'
+  }
   /** Asks whether the number is free on its line; a wrong one leaves the tower's name as it was. */
   async function check(): Promise<void> {
     const { id: lineId, towerNo } = form
     if (!towerNo.trim()) return
-    const params = lineId ? { lineId, towerNo } : {}
-    const taken = String(await httpBare({ method: 'get', url: '/bas/checkTowerNo', params })) === '1'
+    const taken = await isTaken(lineId, towerNo)
     // it has been changed in the meantime
     if (towerNo !== form.towerNo || lineId !== form.id) return check()
     const wellFormed = checkIsAllNumber(towerNo)
@@ -153,19 +157,19 @@ export function ganTaXinZenCtrl() {
   guardUnsaved(() => [form, fixes.left])
   const submit = once(async () => {
     if (!passes(gaps([...fields.value, numberField], form), 'toast')) return
-    await checkTowerNo()
+    // one that has arrived unanswered has its number
+    if (!(await save.hasArrived())) await checkTowerNo()
     if (!valid) return
     if (!fixes.mean) return showToastTop(`请先获取位置(剩余${fixes.left}次)！`)
-    const refusal = await save()
-    if (refusal) return alert('杆塔新增', refusal)
+    if (!(await save())) return
     showToastTop('杆塔新增成功')
     back()
   })
-  function save() {
+  function tower(): Params {
     const { id: lineId, towerNo, office, shebeizhuren, lineName, assetOwner, managerOrg, voltageGrade, grade } = form
     const at = fixes.mean!
     const line: Params = lineId ? { lineId } : { lineName, assetOwner, managerOrg, voltageGrade, grade }
-    return saveTower({
+    return {
       ...line,
       towerNo,
       towerName: towerName.value,
@@ -177,8 +181,23 @@ export function ganTaXinZenCtrl() {
       latitudeBaidu: at.baiduwd,
       longitudeGb: at.googlejd,
       latitudeGb: at.googlewd,
-    })
+    }
   }
+  const save = saving({
+    name: '杆塔',
+    wait: '正在提交...',
+    async send() {
+      const refusal = await saveTower(tower())
+      if (refusal) void alert('杆塔新增', refusal)
+      return !refusal
+    },
+    sent: () => ({ ...form }),
+    /** Its number was free on its line; of a new line nobody can say. */
+    async find({ id, towerNo }) {
+      if (!id) throw new RequestFailed('', 200)
+      return isTaken(id, towerNo)
+    },
+  })
 
   return {
     loading,

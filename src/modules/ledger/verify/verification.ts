@@ -1,9 +1,9 @@
-import { computed, onScopeDispose, reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import { alert, busy, showToastTop } from '@/core/feedback'
-import { getPosition } from '@/core/position'
+import { getPosition, type Position } from '@/core/position'
 import { stillHere } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
-import { guardUnsaved } from '@/kit/form/unsaved'
+import { recordDraft } from '@/kit/draft/recordDraft'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { fourFixes } from './fourFixes'
@@ -13,35 +13,46 @@ const title = '杆塔校验'
 
 /** Checks where a tower stands: a photo of it, four fixes, and the user's word that the new place is right. */
 export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
-  const photos = photoList({
-    single: true,
-    camera: 'options',
-    mark: async () => [(await busy('正在定位...', 60_000, () => getPosition())).addr ?? ''],
-    to: toRecord({
-      owner: () => tower.id,
-      when: 'later',
-      url: '/image/uploadImageForNewURL',
-      accepted: 'unrefused',
-      fields: ({ file }) => ({ type: 'gtjy', id: tower.id, fileName: file.split('/').pop() }),
-    }),
+  const draft = recordDraft({
+    name: `verification_${tower.id}`,
+    fresh: () => ({ fixes: [] as Position[] }),
+    today: ['fixes'],
+    photos: () =>
+      photoList({
+        single: true,
+        camera: 'options',
+        mark: async () => [(await busy('正在定位...', 60_000, () => getPosition())).addr ?? ''],
+        to: toRecord({
+          owner: () => tower.id,
+          when: 'later',
+          url: '/image/uploadImageForNewURL',
+          accepted: 'unrefused',
+          fields: ({ file }) => ({ type: 'gtjy', id: tower.id, fileName: file.split('/').pop() }),
+        }),
+      }),
   })
+  const { photos } = draft
   const check = reactive({
+    draft,
     photo: computed(() => photos.photos.at(0)),
-    fixes: fourFixes(title),
+    fixes: fourFixes(title, () => draft.form.fixes),
     paizhao: () => photos.take(),
     /** Takes the next fix; once all are there it submits. */
     getDingWei: () => (check.fixes.left ? check.fixes.take() : submit()),
   })
-  // a photo that was never submitted belongs to nothing
-  onScopeDispose(() => void photos.discard())
-  guardUnsaved(() => [check.photo?.file, check.fixes.left])
   const here = stillHere()
+  const save = draft.saving({
+    // the user is asked about the distance
+    wait: '',
+    repeatable: true,
+    send: () => saveCoordinates(tower, check.fixes.mean!),
+    id: () => tower.id,
+  })
   async function submit() {
     if (!check.photo) return alert(title, '请拍摄照片？')
-    if (!(await saveCoordinates(tower, check.fixes.mean!))) return
+    if (!(await save())) return
     void uploadFile()
-    photos.clear()
-    check.fixes = fourFixes(title)
+    draft.renew()
     showToastTop('杆塔校验成功')
     await saved()
   }

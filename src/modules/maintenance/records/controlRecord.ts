@@ -4,14 +4,15 @@ import { alert, busy, confirm, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { gotoDetail, onShown, stillHere, switchTo } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Memory } from '@/kit/draft/saving'
 import { wordsOf } from '@/kit/list/serverPage'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { heldRoles, rolesOf } from '../roles'
 import { type Time, timeText } from '../sheet'
+import { idOfArrived, wording } from './arrived'
 import { firstGap, type KindName, kinds, pendingMembers, recordSteps } from './kinds'
 import { recordPhotos } from './recordPhotos'
 import type { ControlRecord, RecordItem, RecordPhoto } from './requests'
-import { idOfUnanswered, wording } from './unanswered'
 import type { SignRequest } from './workSign'
 
 export interface RecordParams {
@@ -20,9 +21,6 @@ export interface RecordParams {
   use: 'fill' | 'sign' | 'read'
   item: RecordItem
 }
-
-/** `unanswered` is the wording of a new record whose save got no answer. */
-type Entries = ControlRecord & { unanswered?: string }
 
 const notTheLeader = () => void alert('提示', '此处应由小组负责人操作,请致电联系!')
 
@@ -49,12 +47,13 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     return { ...Object.fromEntries(values), id, workAttachmentPhotos }
   }
   const draftName = () => `controlRecord_${name}_${use}_${item.value.id ?? item.value.rwdId}`
-  const draft = recordDraft<Entries>({
+  const draft = recordDraft<ControlRecord & Memory>({
     name: draftName(),
     fresh: entries,
+    stays: () => ['id'],
     photos: () => recordPhotos({ under, filed: (code, photo) => setPhotos(code, [...photosOf(code), photo]) }),
   })
-  const record = computed((): ControlRecord => (editable.value ? draft.form : entries()))
+  const record = computed((): ControlRecord & Memory => (editable.value ? draft.form : entries()))
 
   function under(): { rwdId?: string; aqId?: string; photoCode?: string } {
     return { rwdId: loaded.value.rwd?.id ?? loaded.value.rwdId, aqId: draft.form.id, photoCode: kind.photos?.photoCode }
@@ -76,15 +75,9 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   /** What has arrived as it stands here must not become the beginning of the next record. */
   async function forgetArrived() {
     await draft.ready()
-    const unchanged = draft.form.unanswered === wording(kind, draft.form) && !draft.photos.photos.length
-    if (!unchanged || !(await arrivedAs().catch(() => undefined))) return
+    if (draft.photos.photos.length || !(await saveOnce.hasArrived())) return
     await draft.discard()
     void alert('提示', '上次填写的记录已保存，尚未签名的可在任务单中找到')
-  }
-  async function arrivedAs(): Promise<string | undefined> {
-    const { rwdId } = item.value
-    const { unanswered, id } = draft.form
-    return rwdId && unanswered ? idOfUnanswered(kind, rwdId, unanswered, id) : undefined
   }
   onShown(() => void state.again())
 
@@ -98,27 +91,34 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     return [isYjzjsy && '技术员', isXzfzr && '小组负责人', isGzpfzr && '工作负责人'].filter(Boolean).join('、')
   })
 
-  /** One that has arrived unanswered is not made again; what has been changed since is saved under its id. */
-  async function saveOnce() {
-    const { unanswered, ...entered }: Entries = record.value
-    const id = await arrivedAs()
-    if (id && unanswered === wording(kind, entered) && !kind.photos) return { status: '0', t: { id } }
-    if (!id && !item.value.id) draft.form.unanswered = wording(kind, entered)
-    const answer = await kind.save({ ...entered, id: id ?? entered.id }, loaded.value, item.value)
-    draft.form.unanswered = unanswered
-    return answer
+  /** Answers the id under which the server has the record. */
+  async function write(there?: string) {
+    const { attempts: _, ...entered } = record.value
+    const answer = await kind.save({ ...entered, id: there ?? entered.id }, loaded.value, item.value)
+    if (!kind.saved(answer)) return void alert('保存失败', wordsOf(answer))
+    const id = answer.t?.id ?? there ?? entered.id
+    if (!id) void alert('保存失败', '服务器未返回记录编号，请在记录列表中查看')
+    return id
   }
-  /** Answers the id under which the server has the record; nothing when it has not, and the user knows why. */
+  const saveOnce = draft.saving({
+    send: () => write(),
+    sent: () => wording(kind, record.value),
+    /** One that is there already is written over in any case. */
+    async find(sent) {
+      const { id, rwdId } = item.value
+      return id || !rwdId ? undefined : idOfArrived(kind, rwdId, sent, draft.form.id)
+    },
+    change: (there: string) => write(there),
+  })
+  /** Answers the record's id; nothing when the server has not got it, and the user knows why. */
   async function send() {
     const { photos } = draft
     if (photos.photos.length && (await busy('正在上传,请稍候...', 600_000, () => photos.send())))
       return void alert('上传图片', photos.why())
     const gap = editable.value && firstGap(kind, record.value)
     if (gap) return void alert(...gap)
-    const answer = await busy('保存中...', 30_000, saveOnce)
-    if (!kind.saved(answer)) return void alert('保存失败', wordsOf(answer))
-    const id = answer.t?.id ?? record.value.id
-    if (!id) return void alert('保存失败', '服务器未返回记录编号，请在记录列表中查看')
+    const id = await saveOnce()
+    if (!id) return
     loaded.value = { ...loaded.value, ...record.value, id }
     draft.renew()
     item.value = { id }

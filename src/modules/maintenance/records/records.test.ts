@@ -181,7 +181,7 @@ test.each(['合格', '有裂纹'])('a record whose answer got lost stands once w
   form.draft.form.scanResult = scanResult
   await form.save()
   expect(scans()).toMatchObject([{ scanResult }])
-  expect(scans()[0]).not.toHaveProperty('unanswered')
+  expect(scans()[0]).not.toHaveProperty('attempts')
   expect(shownScreen()).toMatchObject({ name: 'lineXRayScanningOneXiangqing', params: { item: { id: scans()[0].id } } })
 })
 

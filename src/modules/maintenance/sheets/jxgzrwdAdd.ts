@@ -14,7 +14,7 @@ import { signRecord } from '../requests/signRequest'
 import { getRwdRoleFlag } from '../roles'
 import { beyond, leads, requestOf, type Step } from '../steps'
 import { completion } from './completion'
-import { askUser, type SheetDetail } from './requests'
+import { askUser, fromUser, type SheetDetail } from './requests'
 
 /** What the work leader chooses at two of the steps: by phone ("01"), or in person ("02"). */
 export const modes = [
@@ -52,6 +52,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
       when: 'now',
       owner: () => `rwdJtz-${id}`,
       fields: () => ({ type: 'rwdJtz', rwdId: id }),
+      listed: () => fromUser('/User/getGzrwdDetail', { id }),
     }),
     taken() {
       say('拍照上传成功！')

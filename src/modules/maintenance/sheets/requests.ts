@@ -18,8 +18,10 @@ export interface SheetDetail extends Sheet, SheetPictures {
 }
 
 /** This family is posted to, and reads its parameters from the address. */
+export const fromUser = (name: `/User/${string}`, params: Params) =>
+  ({ method: 'post', url: `${name}?${encodeParams(params)}` }) as const
 export const askUser = <T>(name: `/User/${string}`, params: Params, timeout = 5000) =>
-  http<T>({ method: 'post', url: `${name}?${encodeParams(params)}`, timeout })
+  http<T>({ ...fromUser(name, params), timeout })
 
 export const getWwcZywb = (id: string) => askUser<WorkText[]>('/User/getWwcZywb', { id })
 

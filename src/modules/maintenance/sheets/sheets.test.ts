@@ -179,6 +179,16 @@ describe('a sheet', () => {
     expect([toasts(), ctrl.sheet.value!.equipName]).toEqual([['内容不能为空！', '修改成功'], '泰泉I线'])
   })
 
+  it('looks for a photo whose answer got lost before it sends it again', async () => {
+    const key = 'POST /Image/upload'
+    const upload = client.answers[key]
+    answer(key, (...call) => (upload(...call), silence()))
+    const { photos } = await detail('malin')
+    await photos.put(localFile('a.jpg'))
+    expect(await photos.send()).toBe(0)
+    expect(askedAll(key)).toHaveLength(1)
+  })
+
   it('shows a photo once, when it has gone up', async () => {
     const { photos } = await detail('malin')
     await photos.put(localFile('a.jpg'))

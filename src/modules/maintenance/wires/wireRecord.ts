@@ -4,8 +4,8 @@ import { confirm, loading, toast } from '@/core/feedback'
 import { type Answer, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goHome, stillHere } from '@/core/screens'
-import type { Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Memory } from '@/kit/draft/saving'
 import { type BlockCode, blockOf, blocks } from './blocks'
 import {
   type Cycle,
@@ -22,13 +22,12 @@ import {
 } from './requests'
 import { wirePhotos } from './wirePhotos'
 
-interface Entries {
+interface Entries extends Memory {
   /** What the chosen device was looked up by; it is looked up again after each load. */
   device?: Wire
   /** What the user has entered, and for which half of the record. */
   entered: Wire
   block?: BlockCode
-  sent?: Sent
 }
 
 /** The record of the wire form: what the server says of it, and laid over that what the user has entered. */
@@ -101,7 +100,7 @@ export function wireRecord(item: WireItem) {
   }
 
   /** A new form does not go on with a device that hangs by now, unless its removal was begun here. */
-  const outdated = ({ mountStatus }: Wire) => !item.id && String(mountStatus) === '3' && draft.form.block !== '3'
+  const hangsByNow = ({ mountStatus }: Wire) => !item.id && String(mountStatus) === '3' && draft.form.block !== '3'
 
   async function load() {
     const answer = await workJdxForm(item)
@@ -113,8 +112,8 @@ export function wireRecord(item: WireItem) {
     if (loaded?.groundwireNo) cycles[loaded.groundwireNo] = newestPacketHisList
     const device = readOnly ? undefined : draft.form.device
     const found = device ? await lookUp(device) : (loaded ?? {})
-    if (found && device && opening && outdated(found)) {
-      if (draft.form.sent) toast(`上次的${device.groundwireNo}已保存`, 'bottom')
+    if (found && device && opening && hangsByNow(found)) {
+      if (draft.form.attempts?.length) toast(`上次的${device.groundwireNo}已保存`, 'bottom')
       await draft.discard()
       return show(loaded ?? {})
     }

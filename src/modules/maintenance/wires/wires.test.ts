@@ -159,8 +159,12 @@ test('what was changed after a lost answer does not pass for saved', async () =>
   answer(save, (...given) => (real(...given), silence()))
   await wire.save().catch(() => {})
   wire.type('installPerson', '李伟')
-  await wire.save()
-  expect([question()?.text, toasts()]).toEqual([expect.stringContaining('不含之后的修改'), ['网络超时，请稍后再试!']])
+  void wire.save()
+  await settled()
+  expect([question()?.text, toasts()]).toEqual([
+    '上次提交的内容已经保存，此后的修改没有提交。',
+    ['网络超时，请稍后再试!'],
+  ])
 })
 
 test('a refusal that comes after the user has left does not take him home', async () => {

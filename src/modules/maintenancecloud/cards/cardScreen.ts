@@ -3,6 +3,7 @@ import { getNowFormatDate } from '@/core/dates'
 import { loading, once, showToastTop } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
 import { ask, returnTo } from '@/core/screens'
+import { saving } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -106,25 +107,30 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     if (image) Object.assign(card(), { [key]: image }, also?.(image))
   }
 
-  const attempt: { unanswered: boolean; number?: string; groupTaskId?: string } = { unanswered: false }
-  /** A new card whose answer got lost may be there: this save then changes it, and makes no second one. */
-  async function lookForEarlier() {
-    if (!attempt.unanswered || card().id) return
-    card().id = await loading(() => idOfSent(kind.list, attempt)).catch(failure => {
-      // a cloud without that list must still get the card
-      if (!(failure instanceof RequestFailed && failure.status === 404)) throw failure
-      return undefined
-    })
+  /** The card on the screen keeps its status until the cloud has taken the new one. */
+  function post(status?: string, id = card().id) {
+    const next = { ...card(), id, status }
+    return cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost: uploadLost, envelope: 'status' })
   }
+  const saveCard = saving({
+    wait: '正在提交,请稍后...',
+    repeatable: !!item?.id,
+    send: (status?: string) => post(status),
+    sent: (_status?: string): Card => ({ ...card() }),
+    async find({ trainingCardNumber, safetyCardNumber, groupTaskId }) {
+      const sent = { number: trainingCardNumber ?? safetyCardNumber, groupTaskId }
+      return idOfSent(kind.list, sent).catch(failure => {
+        // a cloud without that list must still get the card
+        if (!(failure instanceof RequestFailed && failure.status === 404)) throw failure
+        return undefined
+      })
+    },
+    change: (id: string, status) => post(status, id),
+  })
   const save = once(async ({ status = card().status }: Save) => {
-    if (!passes(kind.gaps(card(), status), 'toast')) return
-    await lookForEarlier()
-    attempt.number = card().trainingCardNumber ?? card().safetyCardNumber
-    attempt.groupTaskId = card().groupTaskId
-    // the card on the screen keeps its status until the cloud has taken the new one
-    const next = { ...card(), status }
-    const how = { busy: '正在提交,请稍后...', deed: '保存', lost: uploadLost, envelope: 'status', attempt } as const
-    if (await cloudSave(kind.save, kind.body?.(next) ?? next, how)) returnTo(kind.list)
+    if (!passes(kind.gaps(card(), status), 'toast') || !(await saveCard(status))) return
+    showToastTop('保存成功!')
+    returnTo(kind.list)
   })
 
   return {

@@ -132,7 +132,7 @@ test('a new card whose answer got lost is changed by the next save, not made aga
   addRow(screen.kind.rows[0], screen.card)
   const save = client.cloudAnswers[key('saveTrainingCard')]
   answer(key('saveTrainingCard'), (...all) => (save(...all), silence()))
-  await screen.save({ label: '', status: '1' })
+  await screen.save({ label: '', status: '1' }).catch(() => {})
   expect(question()?.title).toBe('上传失败')
   answer(key('saveTrainingCard'), save)
   await screen.save({ label: '', status: '2' })
@@ -150,7 +150,7 @@ test("a colleague's card of the same number is not taken for the one whose answe
   trainingCards(client.world).unshift({ ...trainingCards(client.world)[0], ...theirs })
   const save = client.cloudAnswers[key('saveTrainingCard')]
   answer(key('saveTrainingCard'), silence)
-  await screen.save({ label: '', status: '1' })
+  await screen.save({ label: '', status: '1' }).catch(() => {})
   answer(key('saveTrainingCard'), save)
   await screen.save({ label: '', status: '1' })
   expect(posted('saveTrainingCard').id).toBeUndefined()

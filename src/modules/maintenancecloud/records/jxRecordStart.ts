@@ -2,6 +2,7 @@ import { loading, once, openPopup, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, returnTo } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Memory } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
@@ -147,28 +148,31 @@ export function jxRecordStartCtrl(item: DayRecord) {
     goto('defectReport', { item: Object.assign(record(), found) })
   }
 
-  /** What went out without an answer is not posted twice; what has been entered since does not pass for saved. */
-  const attempt = { unanswered: false, sent: '' }
-  function post(whole: DayRecord) {
-    const sent = JSON.stringify(whole)
-    if (!attempt.unanswered) attempt.sent = sent
-    const arrived = async () => sent === attempt.sent && isFinished(item)
-    return saveRecordTask(whole, { deed: '完工', busy: submitting, attempt, arrived })
-  }
+  /** The record as it is posted. */
+  let whole: DayRecord
+  const post = () => saveRecordTask(whole, '完工')
+  const save = draft.saving({
+    wait: submitting,
+    send: post,
+    find: () => isFinished(item),
+    // the cloud says itself that a finished one takes nothing more
+    change: (_: boolean) => post(),
+  })
   const finish = once(async () => {
     if (!passes(gaps([sections.today, sections.plan], record()), 'toast') || !(await confirmFinish(item, 'jxRecord')))
       return
     await draft.ready()
     const defectRecordList = await loading(defects.asSent)
     if (!defectRecordList || !(await pictures.upload(submitting))) return
-    const whole = {
-      ...record(),
+    const { attempts: _, ...entered } = record() as DayRecord & Memory
+    whole = {
+      ...entered,
       recordStatus: statuses.finished,
       defectRecordList,
       recordPicTypeList: pictures.asSent(),
     }
-    if (!(await post(whole))) return
-    draft.recordFiled()
+    if (!(await save())) return
+    showToastTop('完工成功!')
     void draft.photos.discard()
     returnTo('jxRecordTask')
   })

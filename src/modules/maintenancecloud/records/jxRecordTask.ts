@@ -30,7 +30,9 @@ async function start(record: DayRecord) {
       ...(await weatherAt(at)),
     }
   })
-  if (await saveRecordTask(begun, { deed: '开工', busy: '正在提交中,请稍后...' })) Object.assign(record, begun)
+  if (!(await busy('正在提交中,请稍后...', 120_000, () => saveRecordTask(begun, '开工')))) return
+  showToastTop('开工成功!')
+  Object.assign(record, begun)
 }
 const finish = async (record: DayRecord) =>
   (await confirmFinish(record)) && updateRecordTask(record, { recordStatus: statuses.finished })

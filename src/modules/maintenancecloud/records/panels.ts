@@ -38,11 +38,15 @@ export const recorderFields: Field<Recorder>[] = [
 export function recorderPanel(record: DayRecord, done: () => void) {
   const { id: recordId, groupTaskId } = record
   const draft = recordDraft({ name: draftName('jxRecorders', record), fresh: () => ({ rows: [] as Recorder[] }) })
+  const filled = () => draft.form.rows.filter(row => row.recordingName && row.recordingCode)
+  const save = draft.saving({
+    wait: submitting,
+    send: () => saveRecording({ groupTaskId, recordingList: filled() }),
+  })
   const submit = once(async () => {
-    const recordingList = draft.form.rows.filter(row => row.recordingName && row.recordingCode)
-    if (!recordingList.length) return nothingAdded()
-    if (!(await saveRecording({ groupTaskId, recordingList }, submitting))) return
-    draft.recordFiled()
+    if (!filled().length) return nothingAdded()
+    if (!(await save())) return
+    showToastTop('保存成功!')
     done()
   })
   return {

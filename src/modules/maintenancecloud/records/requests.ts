@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { loading, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { wordsOf } from '@/kit/list/serverPage'
-import { cloudAsk, cloudPage, cloudRead, cloudSave, type Saving, succeeded } from '../cloud'
+import { cloudAsk, cloudPage, cloudRead, cloudSave, type Posting, succeeded } from '../cloud'
 import {
   type DayRecord,
   type Defect,
@@ -27,11 +27,11 @@ export const recordSectionList = ({ groupTaskId }: DayRecord) =>
 export const recordCheckTower = (pageNum: number, { groupTaskId, lineId }: DayRecord, range: Params) =>
   cloudPage<LineTower>('recordCheckTower', { groupTaskId, lineId, ...range, pageFlag: '2', pageNum, pageSize: 12 })
 
-const saving = { user: 'header', lost: ['失败', '失败，请稍后尝试重新尝试'] } as const
-export const saveRecordTask = (record: Partial<DayRecord>, how: Omit<Saving, keyof typeof saving>) =>
-  cloudSave('saveRecordTask', record, { ...saving, ...how })
-export const saveRecording = (body: { groupTaskId: string; recordingList: Recorder[] }, busy: string) =>
-  cloudSave('saveRecording', body, { ...saving, deed: '保存', busy })
+const posting: Omit<Posting, 'deed'> = { user: 'header', lost: ['失败', '失败，请稍后尝试重新尝试'] }
+export const saveRecordTask = (record: Partial<DayRecord>, deed: string) =>
+  cloudSave('saveRecordTask', record, { ...posting, deed })
+export const saveRecording = (body: { groupTaskId: string; recordingList: Recorder[] }) =>
+  cloudSave('saveRecording', body, { ...posting, deed: '保存' })
 
 /** Whether the record stands among the latest finished ones. */
 export async function isFinished({ id }: DayRecord) {

@@ -76,7 +76,7 @@ test('a card needs its task and its signature, and a lost answer does not make t
   await sign(ctrl)
   const cloud = client.cloudAnswers[save]
   answer(save, (...request) => (cloud(...request), silence()))
-  await ctrl.saveRecord()
+  await ctrl.saveRecord().catch(() => {})
   await tapQuestion(question()!.ok)
   await ctrl.saveRecord()
   expect(askedAll(save)).toHaveLength(1)
@@ -92,16 +92,17 @@ test('what was changed after a lost answer does not pass for saved', async () =>
   await sign(ctrl)
   const cloud = client.cloudAnswers[save]
   answer(save, (...request) => (cloud(...request), silence()))
-  await ctrl.saveRecord()
+  await ctrl.saveRecord().catch(() => {})
   await tapQuestion(question()!.ok)
   answer(save, cloud)
   ctrl.changeAll()
   void ctrl.saveRecord()
   await settled()
-  expect([question()?.text, shownScreen()?.name]).toEqual([expect.stringContaining('不含之后的修改'), 'dgDwAddRecord'])
-  await tapQuestion(question()!.ok)
-  await ctrl.saveRecord()
-  expect(supervisionCards(client.world).map(card => card.checkResultName)).toEqual(['合格', '不合格', '部分合格'])
+  expect(shownScreen()?.name).toBe('dgDwAddRecord')
+  await tapQuestion('是另一条')
+  const [next, first, ...others] = supervisionCards(client.world)
+  expect([next, first, ...others].map(card => card.checkResultName)).toEqual(['合格', '不合格', '部分合格'])
+  expect(next.jdkNumber).not.toBe(first.jdkNumber)
 })
 
 test("the checker's signature does not stand in for the work leader's", async () => {

@@ -1,8 +1,9 @@
 import { computed, reactive, type Ref, shallowRef } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
-import { alert, busy, once, showToastTop } from '@/core/feedback'
+import { alert, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { ask, back } from '@/core/screens'
+import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -61,7 +62,6 @@ export interface AuditKind<P> {
   /** What every save sends. */
   head: (paper: P) => object
 }
-const submitting = '正在提交,请稍后...'
 
 export const signedMembers = ({ members }: Pick<Audited<unknown>, 'members'>) => members.filter(one => one.sign64Url)
 
@@ -119,37 +119,35 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     if (signed) Object.assign(member, { sign64Url: signed.image, signDateStr: signed.time })
   }
 
-  const attempt = { unanswered: false }
-  /** What had been entered when the step was sent last. */
-  let sent = ''
-  /** The cloud has taken a step when the paper stands at another. */
-  async function movedOn() {
-    const now = await cloudRead<P>(kind.detail, { id })
-    return now && String(kind.statusOf(now)) !== status.value ? now : undefined
-  }
-  const arrived = async () => !!(await movedOn())
-  /** A step that arrived without what has been entered since: the paper is shown as it stands, and the entries stay. */
-  async function caughtUp() {
-    const now = await busy(submitting, 10_000, movedOn)
-    attempt.unanswered = false
-    if (!now) return false
-    paper.value = now
-    void alert('温馨提示', '上次提交已经保存，不含之后的签名和修改，请核对。')
-    return true
-  }
-  async function saveSign(step: AuditStep<P>, now: Audited<P>) {
-    const entries = JSON.stringify(entered)
-    if (attempt.unanswered && entries !== sent && (await caughtUp())) return false
-    sent = entries
-    if (step.may && !(await busy(submitting, 10_000, () => step.may!(now.paper)))) return false
-    const body = { ...kind.head(now.paper), ...step.body?.(now) }
-    return cloudSave(kind.save, body, { busy: submitting, deed: '保存', lost: uploadLost, attempt, arrived })
-  }
+  const saveSign = saving({
+    wait: '正在提交,请稍后...',
+    about: () => status.value,
+    async send(step: AuditStep<P>) {
+      const now = { ...entered, paper: paper.value! }
+      if (step.may && !(await step.may(now.paper))) return
+      const body = { ...kind.head(now.paper), ...step.body?.(now) }
+      return cloudSave(kind.save, body, { deed: '保存', lost: uploadLost })
+    },
+    sent: (_: AuditStep<P>) => ({ ...entered }),
+    /** The cloud has taken a step when the paper stands at another. */
+    async find() {
+      const now = await cloudRead<P>(kind.detail, { id })
+      return now && String(kind.statusOf(now)) !== status.value ? now : undefined
+    },
+    /** What has been entered since belongs to the next step: the paper is shown as it stands, and the entries stay. */
+    async change(now: P) {
+      paper.value = now
+      void alert('温馨提示', '上次提交已经保存，不含之后的签名和修改，请核对。')
+      return undefined
+    },
+  })
   const save = once(async (step: AuditStep<P>) => {
     const now = { ...entered, paper: paper.value! }
     const gap = step.gap?.(now)
     if (gap) return showToastTop(gap)
-    if (await (step.run ? step.run(now.paper) : saveSign(step, now))) back()
+    if (!(await (step.run ? step.run(now.paper) : saveSign(step)))) return
+    if (!step.run) showToastTop('保存成功!')
+    back()
   })
 
   return {

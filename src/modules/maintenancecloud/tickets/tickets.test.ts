@@ -42,7 +42,7 @@ async function sign(begin: () => unknown, who: string) {
   await settled()
 }
 async function save<P extends object>(ctrl: Audit<P>, at = 0) {
-  await ctrl.save(ctrl.offered.value[at])
+  await ctrl.save(ctrl.offered.value[at]).catch(() => {})
   await settled()
 }
 

@@ -121,6 +121,11 @@ test('after a lost answer, other towers are another record, and another photo is
   await refused(next)
   answer(save, notes[save])
   next.changeTower(towers[1])
+  const again = next.submit()
+  await settled()
+  await tapQuestion('是另一条')
+  await again
+  await next.draft.photos.add()
   await next.submit()
   expect([asked(save)!.towerNos, askedAll(save).length, client.files.size]).toEqual(['#1,#2', 3, 0])
 })

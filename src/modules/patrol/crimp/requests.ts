@@ -3,7 +3,6 @@ import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import type { Tower } from '@/domain/towers/records'
-import type { Sent } from '@/kit/draft/makeOnce'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 /** The control of a crimped conductor (`daoxian yajie guankong`): where it was made, with photos of the work. */
@@ -31,12 +30,13 @@ export interface CrimpForm {
   /** Where the line was looked for: the place that the record names. */
   at?: Position
   remarks: string
-  sent?: Sent
 }
 
 /** The records of a period, of everybody or of those whose name or line is given. */
 export const crimpList = (params: Params) => ({ method: 'get', url: '/xunshi/getDaoxianyjgklist', params }) as const
 export const crimpRecords = async (params: Params) => asList(await httpBare<CrimpRecord[]>(crimpList(params)))
+export const crimpDetail = (id: string) =>
+  ({ method: 'get', url: '/xunshi/getWireCrimpControlById', params: { id } }) as const
 
 const each = (texts: string[]) => texts.map(text => `${text},`).join('')
 export function crimpFields({ lineId, lineName, selectTowers, checked, at, remarks }: CrimpForm): Params {

@@ -10,8 +10,9 @@ import { linesInService, placeFields } from '@/domain/pick/lineTower'
 import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { classificationChain } from '@/domain/classification/classification'
 import type { Tower } from '@/domain/towers/records'
-import { fileOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Memory } from '@/kit/draft/saving'
+import { findRow } from '@/kit/list/findRow'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { noNote } from './noteDetail'
 import { askNote, type NoteOpening, noteRows, type QuickNote } from './requests'
@@ -103,25 +104,29 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
   void loadData()
   if (show === '0') void initNearTower()
 
+  const save = draft.saving({
+    name: '随手记',
+    wait: '正在保存...',
+    async send() {
+      const { chosen, attempts: _, ...note } = draft.form
+      const json = { ...frame, ...note, ...equipment(chosen), status: '01', ssjId: draft.id }
+      const answer = await http({ method: 'post', url: '/olvuScribblings/save', json })
+      if (!ok(answer, '0')) void alert('保存失败，请重新提交！', answer.flag ?? '')
+      return ok(answer, '0')
+    },
+    async find(_, day) {
+      const ofDay = { isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day }
+      return !!(await findRow(
+        pageNo => noteRows(pageNo, ofDay),
+        ({ ssjId }) => ssjId === draft.id,
+      ))
+    },
+  })
   const saveData = once(async () => {
     if (!passes(gaps(fields, draft.form), 'alert')) return
-    const answer = await busy('正在保存...', 60_000, async () => {
-      // a note may be written where there is no connection
-      if (!frame) await loadData()
-      if (!frame) return
-      const { chosen, sent: _, ...note } = draft.form
-      const json = { ...frame, ...note, ...equipment(chosen), status: '01', ssjId: draft.id }
-      const make = () => http<undefined>({ method: 'post', url: '/olvuScribblings/save', json })
-      async function find({ day }: Sent) {
-        const pending = await noteRows(1, { isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day })
-        const there = 'rows' in pending && pending.rows.some(({ ssjId }) => ssjId === draft.id)
-        return there ? { status: '0', t: undefined } : undefined
-      }
-      return fileOnce({ draft, name: '随手记', make, find })
-    })
-    if (!answer) return
-    if (!ok(answer, '0')) return alert('保存失败，请重新提交！', answer.flag ?? '')
-    draft.recordFiled()
+    // a note may be written where there is no connection
+    if (!frame) await busy('正在保存...', 60_000, loadData)
+    if (!frame || !(await save())) return
     const left = await busy('正在上传附件...', 600_000, () => draft.sendFiles())
     const why = whyWaiting(draft.id, '联网后自动上传')
     toast(left ? `保存成功！还有${left}个文件未上传，${why}` : '保存成功！', 'middle')
@@ -133,4 +138,4 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
   }
   return { draft, fields, chain, saveData, fanyi }
 }
-type NoteForm = QuickNote & { qtRemarks: string; chosen: Classification; sent?: Sent }
+type NoteForm = QuickNote & Memory & { qtRemarks: string; chosen: Classification }

@@ -163,6 +163,13 @@ test('what was written after an answer got lost is not thrown away for the recor
   await expect(ctrl.upLoad()).rejects.toThrow()
   answer(record, notes[record])
   ctrl.draft.form.content = '塔材缺失'
+  const again = ctrl.upLoad()
+  await settled()
+  await tapQuestion('是另一条')
+  await again
+  // the photo was that of the first
+  expect([ctrl.draft.photos.photos, askedAll(picture).length]).toEqual([[], 1])
+  await ctrl.draft.photos.add()
   await ctrl.upLoad()
   expect([asked(record)!.content, askedAll(record).length]).toEqual(['塔材缺失', 2])
 })

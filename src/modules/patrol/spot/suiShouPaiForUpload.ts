@@ -8,8 +8,8 @@ import { getPosition, type Position } from '@/core/position'
 import { stillHere } from '@/core/screens'
 import { type SpotKind, spotKinds, spotMark } from '@/domain/spot/spotLists'
 import type { Tower } from '@/domain/towers/records'
-import { carries, makeOnce, type Sent } from '@/kit/draft/makeOnce'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import { carries } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Watermark } from '@/plugins/camera'
 import { computed, reactive, watchEffect } from 'vue'
@@ -24,7 +24,6 @@ interface SpotForm {
   tower: string
   /** Where and when it was begun: a record that is finished later, elsewhere, still belongs there. */
   begun?: { at: Position; time: string; weather: string }
-  sent?: Sent
 }
 
 /** Makes a spot photo record: a few words, the place, the weather, perhaps a tower, and one kind of files. */
@@ -41,6 +40,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
   const draft = recordDraft({
     name: `spot_${kind}`,
     fresh: (): SpotForm => ({ content: '', towerId: '', tower: '' }),
+    notNext: ['begun'],
     photos: owner => (kind === 'video' ? spotClips(owner) : spotPhotos(owner, mark)),
     voices: spotVoices,
   })
@@ -78,12 +78,12 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     if (tower) Object.assign(draft.form, { towerId: tower.id, tower: label(tower) })
   }
 
-  /** Opens the record on the server; nothing when it was refused. */
-  async function addRecord(): Promise<string | undefined> {
-    const at = earlier.value?.at ?? (await getPosition())
-    if (!checkPosition(at.lontitude)) return void alert('随手拍记录', '位置获取异常')
+  /** Where it is sent: that of a record which was not begun earlier. */
+  let sentAt: Position
+  function record() {
+    const at = earlier.value?.at ?? sentAt
     const { user } = context
-    const params = {
+    return {
       patOrg: user.office?.id,
       patUser: user.id,
       patUserName: user.empName,
@@ -99,34 +99,38 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       latitudeGb: at.googlewd,
       auditState: '1',
     }
-    const make = () => http<string>({ method: 'post', url: '/pat/addOlvuPatRecord', params })
-    const answer = await makeOnce(draft.form, params, make, async ({ fields, day }) => {
-      // changed since, it is another record
-      if (!carries(params, fields, 'content', 'patTowerId')) return
-      const there = (await spotRecords(plainDay(day))).find(
-        record =>
-          !record.photolists?.length && carries(record, fields, 'patUser', 'content', 'longitudeGps', 'latitudeGps'),
-      )
-      return there && { status: '1', t: there.id }
-    })
-    if (ok(answer, '1') && answer.t) return String(answer.t)
-    showToastTop(answer.flag ?? '保存失败，请重试!')
   }
+  const wait = '正在上传,请稍候...'
+  const save = draft.saving({
+    name: '随手拍记录',
+    wait,
+    async send() {
+      const answer = await http<string>({ method: 'post', url: '/pat/addOlvuPatRecord', params: record() })
+      if (ok(answer, '1') && answer.t) return String(answer.t)
+      showToastTop(answer.flag ?? '保存失败，请重试!')
+    },
+    sent: record,
+    find: async (sent, day) =>
+      (await spotRecords(plainDay(day))).find(
+        one => !one.photolists?.length && carries(one, sent, 'patUser', 'content', 'longitudeGps', 'latitudeGps'),
+      )?.id,
+    id: id => id,
+  })
   /** Sends the record and then its files; tapped again after a failure, it goes on with what is missing. */
   const upLoad = once(async () => {
     await draft.ready()
     if (!files().length) return alert('随手拍', spotKinds[kind].empty)
-    const left = await busy('正在上传,请稍候...', 600_000, async ({ say }) => {
-      if (!draft.filed) {
-        const id = await addRecord()
-        if (!id) return
-        draft.recordFiled(id)
-      }
-      let number = 0
-      return draft.sendFiles({ step: () => say(`正在上传第${++number}个文件,请稍候...`) })
-    })
+    if (!draft.filed) {
+      sentAt = earlier.value?.at ?? (await busy(wait, 60_000, () => getPosition()))
+      if (!checkPosition(sentAt.lontitude)) return alert('随手拍记录', '位置获取异常')
+      if (!(await save())) return
+    }
+    let number = 0
+    const left = await busy(wait, 600_000, ({ say }) =>
+      draft.sendFiles({ step: () => say(`正在上传第${++number}个文件,请稍候...`) }),
+    )
     // a clip over a weak signal outlasts the overlay, and the user goes on
-    if (left === undefined || !here()) return
+    if (!here()) return
     if (left) {
       const why = whyWaiting(draft.id, '网络不稳定，联网后会自动上传')
       return alert('随手拍', `还有${left}个文件未上传，已保存在手机上。\n${why}`)

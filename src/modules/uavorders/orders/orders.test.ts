@@ -135,9 +135,11 @@ test('an order written over one whose answer got lost does not pass for saved', 
   await confirmed(submit)
   answer(`POST ${main}/save`, save)
   draft.form.fxxjAqcs = '丙'
-  await confirmed(submit)
-  expect([question()?.text, shownScreen()?.name]).toEqual([expect.stringContaining('不含之后的修改'), 'index'])
-  await tapQuestion('确定')
+  const again = confirmed(submit)
+  await settled()
+  await tapQuestion('是另一条')
+  await again
+  expect(shownScreen()?.name).toBe('index')
   await confirmed(submit)
   expect(askedAll(`POST ${main}/save`).map(({ params }) => params.fxxjAqcs)).toEqual(['甲', '丙'])
 })
@@ -243,7 +245,7 @@ test('a change of towers is sent in the order of ticking, stays when refused, an
 
 test.each([
   ['as it was', '', undefined],
-  ['another by now', '改', '上次提交的变更已经保存，不含之后的修改。'],
+  ['another by now', '改', '上次提交的内容已经保存，此后的修改没有提交。'],
 ])('a change whose answer got lost is not sent again: %s', async (_what, changeDescription, told) => {
   const item = orderOf(client.world, true, 'cloud-order-4')!
   const { form, submit } = await open(() => provinceChangeWorkTaskCtrl({ item: { ...item }, changeType: 1 }), '1')
@@ -252,10 +254,13 @@ test.each([
   answer(`POST ${cloud}/changeWorkTask`, (...sent) => (change(...sent), silence()))
   await confirmed(submit)
   Object.assign(form, { changeDescription })
-  await confirmed(submit)
-  expect([askedAll(`POST ${cloud}/changeWorkTask`).length, question()?.text, shownScreen()?.name]).toEqual([
+  const again = confirmed(submit)
+  await settled()
+  expect(question()?.text).toBe(told)
+  if (told) await tapQuestion('确定')
+  await again
+  expect([askedAll(`POST ${cloud}/changeWorkTask`).length, shownScreen()?.name]).toEqual([
     1,
-    told,
     'provinceGzrwdlistDangerRecord',
   ])
 })

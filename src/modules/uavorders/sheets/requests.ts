@@ -1,6 +1,5 @@
 import { context } from '@/core/context'
 import { ok } from '@/core/http'
-import type { Sent } from '@/kit/draft/makeOnce'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { post } from '../tickets/requests'
 import { type AssumedNames, linesAPage, ofJob } from './assumed'
@@ -8,6 +7,7 @@ import { type AssumedNames, linesAPage, ofJob } from './assumed'
 /** The texts of a record sheet that its save carries. */
 export const sentTexts = [
   'id',
+  'recordCode',
   'lineId',
   'lineName',
   'planJobId',
@@ -38,12 +38,10 @@ export interface Sheet extends Texts {
   /** The chosen towers in the order of their ticks; `checkLineIds` has the line's id and "_" before each. */
   checkTowerIds: string[]
   checkLineIds: string[]
-  sent?: Sent
 }
 /** A sheet in the list; its own lists may be joined by commas. */
 export interface SheetRow extends Partial<Texts>, Partial<Record<Lists | 'checkTowers', string | string[]>> {
   id: string
-  recordCode?: string
   inspectDate?: string
 }
 

@@ -146,9 +146,9 @@ test('a sheet whose answer got lost is not made twice, also after a refusal', as
   answer(save, (...call) => (works(...call), silence()))
   await form.sumbit().catch(() => {})
   answer(save, () => no(''))
+  form.draft.form.flights = '3'
   await form.sumbit()
   answer(save, works)
-  form.draft.form.flights = '3'
   await form.sumbit()
   expect(recordSheets(client.world).map(sheet => sheet.flights)).toEqual(['3', '2'])
 })

@@ -16,6 +16,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   toasts,
 } from '../../../../test/client'
 import type { PlanList } from '../plans/planList'
@@ -186,7 +187,7 @@ test.each([
 test('the cloud gets all in one post, which can be repeated when it got lost', async () => {
   const form = await filled('provinceFixFlightPlan', 'wing-3')
   client.network = 'none'
-  await form.save()
+  await form.save().catch(() => {})
   expect([question()?.text, toasts(), client.files.size]).toEqual(['保存失败，请稍后尝试重新上传', [], 3])
   client.network = 'wifi'
   await form.save()
@@ -205,10 +206,10 @@ test('the cloud gets all in one post, which can be repeated when it got lost', a
   expect([shownScreen()?.name, client.files.size]).toEqual(['provinceFixFlightPlan', 0])
 })
 
-test.each<[PlanList, string, boolean, string]>([
-  ['flightPlan', 'dp-8', false, '保存成功!'],
-  ['provinceFixFlightPlan', 'wing-3', false, '保存成功!'],
-  ['provinceFixFlightPlan', 'wing-3', true, '该计划已完成环境确认，不含之后的修改'],
+test.each<[PlanList, string, boolean, string | undefined]>([
+  ['flightPlan', 'dp-8', false, undefined],
+  ['provinceFixFlightPlan', 'wing-3', false, undefined],
+  ['provinceFixFlightPlan', 'wing-3', true, '上次提交的内容已经保存，此后的修改没有提交。'],
 ])(
   '%s: a confirmation whose answer got lost is not sent again (changed since: %s)',
   async (list, id, changed, told) => {
@@ -220,10 +221,15 @@ test.each<[PlanList, string, boolean, string]>([
     const real = answers[key]
     answer(key, (...call) => (real(...call), silence()))
     await form.save().catch(() => {})
+    if (province) await tapQuestion('确定')
     answer(key, real)
     if (changed) form.draft.form.site.weather = '多云'
-    await form.save()
-    expect([askedAll(key).length, toasts().at(-1), client.files.size]).toEqual([1, told, 0])
+    const again = form.save()
+    await settled()
+    expect(question()?.text).toBe(told)
+    if (told) await tapQuestion('确定')
+    await again
+    expect([askedAll(key).length, toasts().at(-1), client.files.size]).toEqual([1, '保存成功!', 0])
     expect(shownScreen()).toMatchObject({ name: list, params: { item: type } })
   },
 )

@@ -1,7 +1,8 @@
 import { onScopeDispose, shallowRef } from 'vue'
+import { onLogout } from '@/core/context'
 import { busy, loading, notice, showToastTop } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
-import { ok } from '@/core/http'
+import { ok, RequestFailed } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
 import type { FlightPlan, OfPlan } from '@/domain/flight/dayPlan'
@@ -9,7 +10,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { onPhone } from '@/kit/photos/destinations'
-import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { type PlanList, statusNow } from '../plans/planList'
 import { photosFirst, photosInside, type Send, type Uploaded } from './sending'
 import { airspace, blankSite, effect, flyDevice, otherProblems, type Site, skyFields } from './siteFields'
@@ -46,10 +47,9 @@ function sitePhotos() {
   return photos
 }
 
-const saved = '保存成功!'
-
 /** The plans whose confirmation is on its way; that goes on when its form is left. */
 const underway = new Set<string>()
+onLogout(() => underway.clear())
 
 export type ConfirmParams = OfPlan & { list: PlanList }
 /** Before a plan is flown, its pilot says on site how weather and airspace are, and shows it in three photos. */
@@ -61,9 +61,8 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     fresh: () => ({
       site: blankSite(),
       uploaded: { confirmId: '', files: [] } as Uploaded,
-      /** What went out and got no answer. */
-      unanswered: '',
     }),
+    notNext: ['uploaded'],
     photos: sitePhotos,
   })
   let open = true
@@ -85,32 +84,31 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
     [!draft.photos.photos.length, '请拍摄照片！'],
     [!!draft.photos.lacking(), '有未拍摄照片,请拍摄！'],
   ]
-  /** Answers what is said once the plan is confirmed; nothing when it is not, and the user has been told. */
-  async function submit(photos: Photo[]) {
-    const { form } = draft
-    const now = JSON.stringify([form.site, photos.map(photo => photo.file)])
-    const earlier = form.unanswered
-    // a plan is confirmed only once, and an attempt whose answer got lost may have done it
-    if (earlier && (await loading(() => statusNow(list, { item: plan, type }))) === '1')
-      return earlier === now ? saved : '该计划已完成环境确认，不含之后的修改'
-    form.unanswered = now
-    const answer = await send({ plan, said: said(), photos, uploaded: form.uploaded })
-    if (answer === undefined) return
-    if (ok(answer, '0')) return saved
-    form.unanswered = earlier
-    showToastTop('保存失败!')
-  }
+  const confirm = draft.saving({
+    wait: '',
+    async send(files: string[]) {
+      const photos = draft.photos.photos.filter(({ file }) => files.includes(file))
+      const answer = await send({ plan, said: said(), photos, uploaded: draft.form.uploaded })
+      if (answer && !ok(answer, '0')) showToastTop('保存失败!')
+      return ok(answer, '0')
+    },
+    // a plan is confirmed only once
+    async find() {
+      const status = await loading(() => statusNow(list, { item: plan, type }))
+      if (!status) throw new RequestFailed('', 200)
+      return status === '1'
+    },
+  })
   async function save() {
     await draft.ready()
     if (!passes(checks(), 'notice')) return
-    const photos = [...draft.photos.photos]
+    const files = draft.photos.photos.map(({ file }) => file)
     underway.add(plan.id)
-    const confirmed = await submit(photos).finally(() => underway.delete(plan.id))
-    if (!confirmed) return
+    if (!(await confirm(files).finally(() => underway.delete(plan.id)))) return
     draft.renew()
-    showToastTop(confirmed)
+    showToastTop('保存成功!')
     if (open) goToback()
-    for (const { file } of photos) await deleteFileByPath(file)
+    for (const file of files) await deleteFileByPath(file)
   }
 
   return {

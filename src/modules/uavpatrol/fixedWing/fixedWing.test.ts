@@ -180,13 +180,9 @@ test('a flight written over one whose answer got lost neither doubles that one n
   answer(post, real)
   Object.assign(form.draft.form, { intimeStr: '2024-05-11 08:00:00', flyDistance: '四公里' })
   await submit(form)
+  await tapQuestion('是另一条')
   const distances = () => wingRecords(client.world).flatMap(one => (one.dayTaskId === 'wing-3' ? one.flyDistance : []))
-  expect([question()?.text, shownScreen(), distances()]).toEqual([
-    expect.stringContaining('不含之后的修改'),
-    undefined,
-    ['三公里'],
-  ])
-  await tapQuestion('确定')
+  expect([shownScreen(), distances()]).toEqual([undefined, ['三公里']])
   await submit(form)
   expect(distances().toSorted()).toEqual(['三公里', '四公里'])
 })

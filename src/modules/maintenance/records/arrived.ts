@@ -16,7 +16,7 @@ async function unfinished({ pageType }: Kind, rwdId: string) {
 }
 
 /** The id of a new record whose save got no answer: the one it was given beforehand, or one of its sheet's unfinished ones. */
-export async function idOfUnanswered(kind: Kind, rwdId: string, sent: string, given?: string) {
+export async function idOfArrived(kind: Kind, rwdId: string, sent: string, given?: string) {
   const ids = given ? [given] : await unfinished(kind, rwdId)
   for (const id of ids) {
     const stored = await kind.toSign({ id })

@@ -23,6 +23,8 @@ export interface Road<Ctrl = any> {
   /** Fills in what is empty; after a restart it is called again. */
   fill: (ctrl: Ctrl) => unknown
   save: (ctrl: Ctrl) => Promise<unknown>
+  /** The form shows that the record is there already: he is done. */
+  shown?: (ctrl: Ctrl) => boolean
   /** The request that makes the record: "POST /bemrDefectRecord/insertDefect". */
   record: string
   /** The server tells nobody whether it has the record: the user looks it up himself, as he is told to. */
@@ -42,8 +44,8 @@ export interface Cut {
   fate: Fate
 }
 
-/** Ids and times are other ones each time; everything else that was stored is compared. */
-const generated = /\b(n-[a-z0-9]+-\d+|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
+/** Ids, the numbers of papers and times are other ones each time; everything else that was stored is compared. */
+const generated = /\b(n-[a-z0-9]+-\d+|[A-Z]{2}20\d{6,}|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
 const times = /\d{4}-\d\d-\d\d([ T]\d\d:\d\d(:\d\d)?)?|\b1[5-9]\d{11}\b|\b20\d{12}\b/g
 const plain = (value: unknown) =>
   JSON.stringify(value, (_, one) =>
@@ -133,7 +135,8 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
       if (doubt && arrived) ended = done = true
       one.answer(doubt ? !arrived : one.cancel !== '是同一条')
     }
-    const good = texts.find(isGood)
+    // a photo that has gone up says so too, and is no record
+    const good = texts.find(text => isGood(text) && (arrived || !text.startsWith('上传成功')))
     if (good && !arrived) falselySaved = good
     if (good || texts.some(text => /已经保存/.test(text))) done = true
   }
@@ -171,6 +174,7 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
       ctrl = await open()
     }
     await through(Promise.resolve(road.fill(ctrl)))
+    done ||= !!road.shown?.(ctrl)
     if (!ended && !done) await through(road.save(ctrl))
   }
   left()

@@ -2,7 +2,7 @@ import { vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { type Got, type Sent, transports } from '@/core/http'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
-import { goto, stack, type StateName } from '@/core/screens'
+import { goto, type OpenScreen, stack, type StateName } from '@/core/screens'
 import { makeWorld, storedIn } from '../demo/world'
 import { client, openScreen, resetClient, settled, signIn } from './client'
 
@@ -18,16 +18,19 @@ export interface Road<Ctrl = any> {
   om?: boolean
   /** The state that it ends in by itself, where the screen goes back: it lies below. */
   from?: StateName
+  /** The form's own state, where no word but its leaving tells the user that it is saved. */
+  state?: StateName
   /** The form's controller, as its page makes it. */
   open: () => Ctrl
   /** Fills in what is empty; after a restart it is called again. */
   fill: (ctrl: Ctrl) => unknown
   save: (ctrl: Ctrl) => Promise<unknown>
-  /** The form shows that the record is there already: he is done. */
-  shown?: (ctrl: Ctrl) => boolean
   /** The request that makes the record: "POST /bemrDefectRecord/insertDefect". */
   record: string
-  /** The server tells nobody whether it has the record: the user looks it up himself, as he is told to. */
+  /**
+   * The server tells nobody whether it has the record: the user looks it up himself, as he is told to. Where it is files
+   * that cannot be looked up, the text begins with their request.
+   */
   untold?: string
 }
 export const fates = [
@@ -92,7 +95,8 @@ export interface End {
 }
 
 const said = /成功|已保存|已上报|已提交/
-const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有/.test(text)
+/** A photo says that it has gone up: that is no record. */
+const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有|^上传成功!?$/.test(text)
 
 /** Walks a road, with one of its requests cut, to the end that an ordinary user would bring it to. */
 export async function walk(road: Road, cut?: Cut): Promise<End> {
@@ -135,12 +139,13 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
       if (doubt && arrived) ended = done = true
       one.answer(doubt ? !arrived : one.cancel !== '是同一条')
     }
-    // a photo that has gone up says so too, and is no record
-    const good = texts.find(text => isGood(text) && (arrived || !text.startsWith('上传成功')))
+    const good = own && !stack.includes(own) ? `${road.state} is left` : texts.find(isGood)
     if (good && !arrived) falselySaved = good
     if (good || texts.some(text => /已经保存/.test(text))) done = true
   }
   let done = false
+  let own: OpenScreen | undefined | ''
+  const drafts = () => Object.keys(localStorage).filter(key => key.startsWith('draft_'))
   async function through(work: Promise<unknown>) {
     let over = false
     void work.catch(() => {}).finally(() => (over = true))
@@ -156,6 +161,8 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
   async function open() {
     stack.length = 0
     if (road.from) goto(road.from as 'signList')
+    if (road.state) goto(road.state as 'signList')
+    own = road.state && stack.at(-1)
     const { ctrl, leave } = openScreen(road.open)
     left = leave
     await vi.advanceTimersByTimeAsync(200)
@@ -172,9 +179,11 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
       for (const list of Object.values(feedback)) list.length = 0
       await reloadOutbox()
       ctrl = await open()
+      // the form has nothing of his any more: he finds the record in its list
+      done = arrived && !drafts().length
+      if (done) break
     }
     await through(Promise.resolve(road.fill(ctrl)))
-    done ||= !!road.shown?.(ctrl)
     if (!ended && !done) await through(road.save(ctrl))
   }
   left()
@@ -184,7 +193,7 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
   return {
     ...stored(),
     waiting: outbox.entries.map(entry => entry.url),
-    drafts: Object.keys(localStorage).filter(key => key.startsWith('draft_')),
+    drafts: drafts(),
     files: client.files.size,
     falselySaved,
     stuck: done ? undefined : told || 'nothing was said',

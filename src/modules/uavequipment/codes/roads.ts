@@ -14,7 +14,6 @@ export const roads: Road<ReturnType<typeof uavScanBindCtrl>>[] = [
       Object.assign(newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
     },
     save: ({ save }) => save(),
-    shown: ({ state }) => !!state.bound,
     record: 'POST /uavMaterialApp/saveMaterialBind',
   },
 ]

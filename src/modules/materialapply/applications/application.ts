@@ -77,9 +77,12 @@ export function application(kind: ApplicationKind) {
     },
     async find() {
       const { mcode } = draft.form
-      const page = mcode ? await kind.latest() : { rows: [] }
-      if (!('rows' in page)) throw new RequestFailed(kind.name, 200)
-      return page.rows.some(paper => numberOf(paper) === mcode)
+      if (!mcode) return false
+      const page = await kind.latest()
+      const numbers = 'rows' in page ? page.rows.map(numberOf) : [undefined]
+      // refused, or a list that names no numbers: it says nothing
+      if (numbers.length && !numbers.some(Boolean)) throw new RequestFailed(kind.name, 200)
+      return numbers.includes(mcode)
     },
   })
   const save = once(async () => {

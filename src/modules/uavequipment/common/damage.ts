@@ -13,7 +13,7 @@ import { equipmentDocuments, equipmentPhotos, pathsOf } from './attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from './groups'
 import { choosePlace, type Place } from './place'
 import { checkCodeByMaterial, scanCycle } from './scanning'
-import { equipmentRequest, post, storing, waiting } from './service'
+import { equipmentRequest, listsNumber, post, storing, waiting } from './service'
 import { storingSigned } from './signing'
 
 /** What a user writes who has damaged or lost a device. */
@@ -117,7 +117,7 @@ export function damageForm({
   const earlier = {
     name: title,
     sent: () => draft.form.number,
-    find: async (sent: string) => (await numbers()).includes(sent),
+    find: async (sent: string) => listsNumber(await numbers(), sent),
   }
   /** It has been saved: nothing of it is left on the phone. */
   function done(text: string, place?: Toast['place']) {

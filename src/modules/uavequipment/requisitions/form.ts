@@ -9,7 +9,7 @@ import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { applyTypes, type Kind, saveType } from '../common/assumed'
 import { addModels, modelChecks, type TypeGroup } from '../common/groups'
-import { storing, waiting } from '../common/service'
+import { listsNumber, storing, waiting } from '../common/service'
 import { choseCtMat } from '../common/sets'
 import { signing, storingSigned } from '../common/signing'
 import { getApplyNo, kinds, myRequisitions, overDay, type Requisition, savedRequisition } from './requests'
@@ -81,7 +81,13 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   const earlier = {
     name: '申请',
     sent: () => draft.form.applyNo,
-    find: applyId ? undefined : async (sent: string) => (await myRequisitions()).some(one => one.applyNo === sent),
+    find: applyId
+      ? undefined
+      : async (sent: string) =>
+          listsNumber(
+            (await myRequisitions()).map(one => one.applyNo),
+            sent,
+          ),
   }
   const save = draft.saving({
     ...earlier,

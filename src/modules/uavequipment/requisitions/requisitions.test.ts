@@ -120,6 +120,18 @@ test('a new requisition whose answer got lost is found in the list, and not sent
   expect([shownScreen()?.name, askedAll(saveDevices).length]).toEqual(['reqApply', 2])
 })
 
+test('where the list names no numbers, the user is asked before a requisition is sent again', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  form.draft.form.groups = [group()]
+  answer(saveDevices, silence)
+  answer('POST /uavMaterialApp/getApplyOrder', () => ({ t: [{ id: 'r' }] }))
+  await expect(form.zhSave()).rejects.toThrow()
+  await tapQuestion('确定')
+  void form.zhSave()
+  await settled()
+  expect([question()?.ok, askedAll(saveDevices).length]).toEqual(['仍要提交', 1])
+})
+
 test.each([
   ['0', 'device', ['删除', '修改提交']],
   ['1', 'device', ['撤回']],

@@ -2,7 +2,7 @@ import { answer, askedAll, question, settled, signIn, silence, tapQuestion, toas
 import { beforeEach, expect, test } from 'vitest'
 import { Reply } from '../../../demo/answers'
 import { judgeSave, materialPage, systemError } from './answers'
-import { booking, bookings } from '@/kit/draft/booking'
+import { booking } from '@/kit/draft/booking'
 import { checkQrCode, getMaterialId, isCount, readLabel } from './labels'
 import { spaceCascade } from './spaces'
 
@@ -60,8 +60,8 @@ test.each([
 
 test('a save that got no answer says nothing of the next record', async () => {
   answer('POST /save', silence)
-  const book = bookings()
-  const save = (record: string) => book(record, { method: 'post', url: '/save' }).catch(() => {})
+  const book = booking()
+  const save = (record: string) => book({ method: 'post', url: '/save' }, record).catch(() => {})
   for (const record of ['a', 'b']) await save(record)
   expect([askedAll('POST /save').length, question()]).toEqual([2, undefined])
   void save('a')

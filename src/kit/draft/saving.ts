@@ -129,7 +129,7 @@ export function saving<T, A extends unknown[], S, R = never>(
     const kept = remembered()
     const about = aboutNow(given)
     const earlier = how.repeatable ? [] : attemptsIn(kept).filter(one => one.about === about || !one.day)
-    const found = earlier.length ? await (how.find ? wait(() => lookUp(earlier)) : nobodyKnows) : undefined
+    const found = !earlier.length ? undefined : how.find ? await wait(() => lookUp(earlier)) : nobodyKnows
     const doubt = '上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。'
     if (found === nobodyKnows && !(await confirm('提示', doubt, { ok: '仍要提交' }))) return
     let there = found === nobodyKnows ? undefined : found

@@ -138,8 +138,7 @@ async function takeNumber() {
 }
 
 export function BfsqCtrl() {
-  void getMaxNum()
-  return application({
+  const screen = application({
     name: 'bfsq',
     title: '报废申请',
     scans: '扫描物资',
@@ -166,4 +165,7 @@ export function BfsqCtrl() {
       returnTo('bfshlb2')
     },
   })
+  // one that goes on has its number
+  if (!screen.draft.form.mcode) void getMaxNum()
+  return screen
 }

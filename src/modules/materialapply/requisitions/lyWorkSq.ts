@@ -29,6 +29,8 @@ export function lyWorkSqCtrl({ item = {} }: Opening) {
       mApplyType: item.lyData?.mApplyType,
       lines: [] as MaterialLine[],
     }),
+    // the ticket may say something else by tomorrow
+    today: ['remarksFlow'],
   })
   type Form = typeof draft.form
 

@@ -3,7 +3,7 @@ import { confirm, loading, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { markMessage, materialPage } from '@/domain/material/answers'
-import { bookings } from '@/kit/draft/booking'
+import { booking } from '@/kit/draft/booking'
 import { scanPerson } from '@/domain/material/person'
 import { findMaterialByrId } from '@/domain/material/requisitions'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
@@ -33,7 +33,7 @@ async function updateT(item: Listed) {
 export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work' | 'urgent' } = {}) {
   const { id: me, empName } = context.user
   const { title, apply } = kinds[only ?? 'plain']
-  const book = bookings()
+  const book = booking()
   markMessage(messageId, 50_000)
 
   /** Somebody else is to sign for it. */
@@ -41,7 +41,7 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     const person = await scanPerson('/user/validateQrCode', { unreadable: () => screen.pull() })
     if (!person || !(await confirm('请确认', `申请单号：${row.materialCode}\n流转对象：${person.empName}`))) return
     const params = { id: row.id, wtLeader: person.id }
-    const answer = await book(row.id, { method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 })
+    const answer = await book({ method: 'post', url: '/Material/updateWtLeader', params, timeout: 5000 }, row.id)
     if (answer === undefined) return
     toast(answer.flag || (ok(answer, '0') ? '操作成功' : '操作失败'), 'bottom')
     return true

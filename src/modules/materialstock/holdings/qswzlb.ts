@@ -2,7 +2,7 @@ import { alert, confirm, prompt, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { judgeSave } from '@/domain/material/answers'
-import { bookings } from '@/kit/draft/booking'
+import { booking } from '@/kit/draft/booking'
 import { isCount, lookup, scanLabel } from '@/domain/material/labels'
 import { scanPerson } from '@/domain/material/person'
 import { passes } from '@/kit/form/checks'
@@ -32,7 +32,7 @@ async function askSplit(held: Holding): Promise<string | undefined> {
 
 /** What the user holds and can pass on, and what the store has issued that he still has to sign for. */
 export function qswzlbCtrl() {
-  const book = bookings()
+  const book = booking()
 
   async function lzQrCode(held: Holding) {
     const outsider = !!held.enname?.includes('wldw')
@@ -43,7 +43,7 @@ export function qswzlbCtrl() {
     if (outsider && person.enname !== 'ckadmin') return void alert('提示', '只能流转给仓库管理员！')
     const what = `流转对象：${person.empName}\n流转物资：${held.materialInfo?.materialName}\n数量：${quantityOf(held)}`
     if (!(await confirm('请确认', what))) return
-    if (judgeSave(await book(held.id, transferRequest(held, person.empId))) !== 'saved') return
+    if (judgeSave(await book(transferRequest(held, person.empId), held.id)) !== 'saved') return
     toast('流转成功！', 'bottom')
     return true
   }
@@ -56,8 +56,8 @@ export function qswzlbCtrl() {
     ] as const
     if (!passes(checks, 'alert')) return
     const answer = await book(
-      held.id,
       lookup('/Material/splitSubMaterial', { id: held.id, splitNum: Number(splitNum) }),
+      held.id,
     )
     if (answer !== undefined) toast(ok(answer, '0') ? '拆分成功！' : '拆分失败', 'bottom')
     return ok(answer, '0')

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, confirm, loading } from '@/core/feedback'
 import { http } from '@/core/http'
-import { bookings } from '@/kit/draft/booking'
+import { booking } from '@/kit/draft/booking'
 import { found, lookup, type MaterialRecord, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { listScreen } from '@/kit/list/listScreen'
 import { anyHolds, heldPage, type Holding, holdingLook } from './requests'
@@ -19,7 +19,7 @@ const takesReturns = [1, 6]
 
 /** What is left of a quantity goes back into an item of the same material, all of it at once. */
 export function subReturnCtrl() {
-  const book = bookings()
+  const book = booking()
 
   async function subReturn({ id, subDetail, materialInfo }: Holding) {
     await alert('提示', '请扫描归还物资二维码')
@@ -41,7 +41,7 @@ export function subReturnCtrl() {
       rkType: '03',
       'subDetail.lzId': id,
     }
-    const answer = await book(id, { method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 })
+    const answer = await book({ method: 'post', url: '/Material/saveSubMaterial', params, timeout: 5000 }, id)
     if (answer === undefined) return
     if (!found(answer)) return void alert('入库失败', '请联系管理员')
     await alert('入库成功', '物资已入库')

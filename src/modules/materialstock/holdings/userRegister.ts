@@ -5,7 +5,7 @@ import { alert, confirm, loading, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back, goto, onShown, returnTo } from '@/core/screens'
-import { bookings } from '@/kit/draft/booking'
+import { booking } from '@/kit/draft/booking'
 import {
   flowState,
   found,
@@ -70,7 +70,7 @@ const blank = () => ({
 export function userRegisterCtrl(chosen?: Chosen | '' | null) {
   const shown = reactive(blank())
   const clear = () => void Object.assign(shown, blank())
-  const book = bookings()
+  const book = booking()
   guardUnsaved(() => (shown.possible ? shown.pageData : {}))
 
   /** Nothing when it could not be had: the next scan then asks again. */
@@ -149,7 +149,7 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
       const { haveSub, sMNum: smNum, mcrId } = material
       const [{ id }] = shown.lzList
       const params = { ...pageData, haveSub, smNum, id, mcrId, useRegistrant: context.user.id }
-      const answer = await book(id, lookup('/Material/saveUseInfo', params))
+      const answer = await book(lookup('/Material/saveUseInfo', params), id)
       if (answer === undefined) return
       if (!found(answer)) return void alert('登记失败', '请联系管理员')
       if (!(await confirm('登记成功', '是否继续登记?'))) back()

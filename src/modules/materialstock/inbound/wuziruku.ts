@@ -10,7 +10,7 @@ import { toMember } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { type Gathered, inboundRows, sNum, type Way, ways } from './inboundRows'
 import { findGysList, type InboundRow, type ReceiptLine, tooMany } from './requests'
-import { type Inbound, saveFujian, saveRuku, updateRkStatus } from './saveInbound'
+import { bindLabels, type Inbound, saveFujian, saveRuku, updateRkStatus, wait } from './saveInbound'
 
 export interface InboundParams {
   /** The type of the inbound; without it the user chooses one. */
@@ -139,13 +139,16 @@ export function wuzirukuCtrl(params: InboundParams) {
     return confirm('提示', `申请单中还有物资未添加：${what}\n入库后申请单即结束，是否继续？`, { ok: '仍要入库' })
   }
 
-  /** A save whose answer got lost may have booked the items; then only their applications are left to be ended. */
-  async function isBooked(form: Form) {
-    const { lost } = form
-    if (await saveRuku(form, line?.rId)) return true
-    form.lost = lost
-    const text = '上次提交没有收到答复。如果已核实物资在库，可以直接结束申请单。'
-    return !!lost && !!sqdId && confirm('提示', text, { ok: '结束申请单', cancel: '暂不' })
+  const book = draft.saving({ wait, send: () => saveRuku(form(), line?.rId) })
+  /** A save whose answer got lost may have booked the items; then only what follows is left to be done. */
+  async function isBooked() {
+    if (!(await bindLabels(form()))) return false
+    if (await book()) return true
+    const end = sqdId ? '结束申请单' : '结束入库'
+    const text = `上次提交没有收到答复。如果已核实物资在库，可以直接${end}。`
+    if (!form().attempts?.length || !(await confirm('提示', text, { ok: end, cancel: '暂不' }))) return false
+    draft.recordFiled()
+    return true
   }
 
   /** The repair and the scrap list lie below. */
@@ -212,8 +215,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       )
       if (!complete || !(await mayEnd(form()))) return
       await draft.ready()
-      if (!(await draft.photos.arrived()) || !(await isBooked(form()))) return
-      draft.recordFiled()
+      if (!(await draft.photos.arrived()) || !(await isBooked())) return
       if (form().attached.length) await saveFujian(rows, form().attached)
       toast('入库成功！', 'bottom')
       if (sqdId) await updateRkStatus(sqdId, sqdType)

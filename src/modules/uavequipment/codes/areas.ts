@@ -4,10 +4,11 @@ import { ok } from '@/core/http'
 import { type Answers, ask, back, goHome, leave } from '@/core/screens'
 import { judgeSave } from '@/domain/material/answers'
 import { scanLabel } from '@/domain/material/labels'
+import { saving } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { post, savingForm, waiting } from '../common/service'
+import { post, storing, waiting } from '../common/service'
 import { addMaterialArea, chooseShelves } from './places'
 import { type Area, lookUpCode } from './requests'
 
@@ -70,7 +71,7 @@ export function uavMaterialAreaCtrl() {
     ...[warehouse, { key: 'shelveName' as const, label: '货架' }, ...position].map(known),
     remark,
   ]
-  const store = savingForm()
+  const store = saving(storing)
   const save = once(async () => {
     const checks: Check[] = [unscanned(form), [state.isUs === '1', '该二维码已绑定货位！'], [!form.id, '请先选择货位!']]
     if (!passes(checks, 'alert')) return
@@ -105,7 +106,7 @@ export function addNewAreaCtrl({ answer }: Answers<true>) {
     ...position,
     remark,
   ]
-  const store = savingForm()
+  const store = saving(storing)
   const save = once(async () => {
     const { qrCodeName: tdCode, id, areaName: name } = form
     const checks: Check[] = [

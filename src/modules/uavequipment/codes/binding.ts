@@ -5,16 +5,17 @@ import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { readLabel, scanLabel } from '@/domain/material/labels'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { givenUp } from '@/plugins/phone'
 import { scan as openScanner } from '@/plugins/scanner'
-import { lookUp, post, savingForm, waiting } from '../common/service'
+import { lookUp, post, storing, waiting } from '../common/service'
 import { addMaterialModel } from '../common/typeTree'
 import { purchaseMethods, saveBinding } from './assumed'
-import { lookUpCode } from './requests'
+import { type CodeRecord, lookUpCode } from './requests'
 
 const blank = {
   qrCode: '',
@@ -43,8 +44,17 @@ export function uavScanBindCtrl() {
   /** The device that a code is bound to already: it is shown in place of the form, which stays as it was. */
   const state = reactive<{ bound?: Binding }>({})
   guardUnsaved(() => newTask)
-  const memory: { lost?: boolean } = {}
-  const store = savingForm(memory)
+  /** The id of its code, by which it is looked up. */
+  let codeId = ''
+  const store = saving({
+    ...storing,
+    about: () => newTask.qrCode,
+    sent: () => ({ codeId, serialNo: newTask.serialNo }),
+    async find(sent) {
+      const { t } = await lookUp<CodeRecord>('getUavTwoDcode', { id: sent.codeId })
+      return t?.material?.serialNo === sent.serialNo
+    },
+  })
   const suppliers = askedAhead(async () =>
     asList((await lookUp<{ id: string; supplierName?: string }[]>('findGysList')).t),
   )
@@ -55,6 +65,7 @@ export function uavScanBindCtrl() {
     const { modelName, typeName, pMethod, serialNo } = code.material ?? {}
     if (status === '0') {
       state.bound = undefined
+      codeId = id
       Object.assign(newTask, { qrCode }, first && { serialNo: code.serialNo ?? '' })
     }
     if (status !== '01') return
@@ -67,10 +78,7 @@ export function uavScanBindCtrl() {
       pMethod: pMethod ?? '',
     }
     // the device of the form itself: it was saved, and the answer got lost
-    if (qrCode === newTask.qrCode && state.bound.serialNo === newTask.serialNo) {
-      Object.assign(newTask, blank)
-      memory.lost = false
-    }
+    if (qrCode === newTask.qrCode && state.bound.serialNo === newTask.serialNo) Object.assign(newTask, blank)
   }
   /** Begins a binding: the serial number too comes from the code, where it carries one. */
   const scan = once(async () => {

@@ -2,7 +2,6 @@ import { alert, busy } from '@/core/feedback'
 import { type Answer, http, ok, type Params, refusedInWords, RequestFailed, tellNothing } from '@/core/http'
 import { asList } from '@/core/locals'
 import { judgeSave, type SaveRules } from '@/domain/material/answers'
-import { booking } from '@/kit/draft/booking'
 import { wordsOf } from '@/kit/list/serverPage'
 
 /** The equipment service lies on the main server, in every edition. */
@@ -59,28 +58,20 @@ export async function act(operation: string, body: Body, { wait, success }: Step
   return !refused
 }
 
-/** Makes what sends a record, under an overlay. An answer that is none has told nobody whether the service has it. */
-export function sending(wait: string, memory: { lost?: boolean } = {}) {
-  const book = booking(wait, memory)
-  return async (operation: string, body: Body) => {
-    const answer = await book(equipmentRequest(operation, body))
-    if (answer === undefined || typeof answer === 'object') return answer
-    memory.lost = true
-    throw new RequestFailed(operation, 200, String(answer))
-  }
+/** Sends a record; the caller tells its failures. An answer that is none has told nobody whether the service has it. */
+export async function sendRecord(operation: string, body: Body) {
+  const answer = await http<unknown>(equipmentRequest(operation, body))
+  if (typeof answer === 'object') return answer
+  throw new RequestFailed(operation, 200, String(answer))
 }
-
-/**
- * Makes what saves a form's record: "saved" when the service has it, else the user has been told why not. A save whose
- * answer got lost is repeated only after a question; a form that has a draft keeps the `memory` of it there.
- */
-export function saving(memory?: { lost?: boolean }, wait?: string) {
-  const save = savingForm(memory, wait)
-  return (operation: string, json: unknown, rules?: SaveRules) => save(operation, { json }, rules)
+/** Looks for an application by its number among those of a list. One that names no numbers says nothing. */
+export function listsNumber(numbers: readonly (string | undefined)[], sent: string) {
+  if (numbers.length && !numbers.some(Boolean)) throw new RequestFailed(sent, 200)
+  return numbers.includes(sent)
 }
-/** The same for a record that some operations take as a form's `params`. */
-export function savingForm(memory?: { lost?: boolean }, wait = '保存中,请稍候...') {
-  const send = sending(wait, memory)
-  return async (operation: string, body: Body, rules?: SaveRules) =>
-    judgeSave(await told(() => send(operation, body)), rules) === 'saved'
+/** How a form's record is saved, for `saving`: true when the service has it, else the user has been told why not. */
+export const storing = {
+  wait: '保存中,请稍候...',
+  send: async (operation: string, body: Body, rules?: SaveRules) =>
+    judgeSave(await told(() => sendRecord(operation, body)), rules) === 'saved',
 }

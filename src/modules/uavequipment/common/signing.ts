@@ -1,8 +1,9 @@
-import { alert, toast } from '@/core/feedback'
-import { ok, tellNothing } from '@/core/http'
+import { alert, loading, toast } from '@/core/feedback'
+import { type Answer, ok, tellNothing } from '@/core/http'
 import { ask } from '@/core/screens'
+import { saving } from '@/kit/draft/saving'
 import { wordsOf } from '@/kit/list/serverPage'
-import { sending } from './service'
+import { sendRecord } from './service'
 import { keepSignData } from './signData'
 
 /** Each of them is the one signature screen; its title says who signs. */
@@ -13,25 +14,34 @@ const titles = {
   bfSign: '申请人签名',
 }
 
+/** How a signed record is saved, for `saving`. Each try is signed anew: what a function answers is no change of it. */
+export const storingSigned = {
+  wait: '签名提交中,请稍候...',
+  about: (_operation: string, record: object) => Reflect.get(record, 'id'),
+  async send(operation: string, record: object, signUrl: () => string) {
+    const answer = await sendRecord(operation, { json: { ...record, signUrl: signUrl() } })
+    const saved = ok(answer, '0')
+    if (!saved) toast(wordsOf(answer) || '保存失败！', 'bottom')
+    else if (operation === 'bfSignSave') keepSignData((answer as Answer).t)
+    return saved
+  },
+}
+type Save = (...given: Parameters<typeof storingSigned.send>) => Promise<unknown>
+
 /**
  * Makes what has a record signed, and saves it with the signature in `signUrl`. True when the service has it. What it
  * refuses leads back to the form, with its words; a drawing whose answer got lost stays on the pad, for another try.
- * `known` is asked first, where it can be told that an earlier try has succeeded.
  */
-export function signing(state: keyof typeof titles, memory?: { lost?: boolean }, known?: () => Promise<boolean>) {
-  const send = sending('签名提交中,请稍候...', memory)
+export function signing(
+  state: keyof typeof titles,
+  save: Save & { hasArrived: (...given: Parameters<Save>) => Promise<boolean> } = saving(storingSigned),
+) {
   return async function sign(operation: string, record: object) {
+    // nobody signs twice for what is there
+    if (await loading(() => save.hasArrived(operation, record, () => ''))) return true
     async function store(signUrl: string) {
       try {
-        if (await known?.()) return 'saved'
-        const answer = await send(operation, { json: { ...record, signUrl } })
-        if (!answer) return
-        if (ok(answer, '0')) {
-          if (state === 'bfSign') keepSignData(answer.t)
-          return 'saved'
-        }
-        toast(wordsOf(answer) || '保存失败！', 'bottom')
-        return 'refused'
+        return (await save(operation, record, () => signUrl)) ? 'saved' : 'refused'
       } catch (failure) {
         tellNothing(failure, () => toast('保存签名失败', 'bottom'))
       }

@@ -3,10 +3,11 @@ import { context } from '@/core/context'
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { scanPerson } from '@/domain/material/person'
+import { saving } from '@/kit/draft/saving'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { IssuedRow } from '../common/groups'
-import { recordOf, saving } from '../common/service'
+import { recordOf, storing } from '../common/service'
 import { signing } from '../common/signing'
 import { receiptStatus, signTypes } from './assumed'
 
@@ -62,7 +63,7 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
   })
   const id = () => order.value.id ?? ckId
   const sign = signing('uavQsSign')
-  const save = saving()
+  const save = saving(storing)
   function done() {
     toast('保存成功！', 'middle')
     returnTo('signCircle')
@@ -89,7 +90,7 @@ export function orderCtrl({ view, ckId, signed }: OrderParams) {
             const what = `流转对象：${person.name ?? ''}\n流转设备出库单号：${order.value.ckNo ?? ''}`
             if (!(await confirm('请确认', what))) return
             const { modelList } = order.value
-            if (await save('saveMateridalLzYqs', { id: id(), recipient: person.id, modelList })) done()
+            if (await save('saveMateridalLzYqs', { json: { id: id(), recipient: person.id, modelList } })) done()
           })
         : undefined,
   }

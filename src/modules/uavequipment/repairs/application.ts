@@ -5,7 +5,6 @@ import { saveType } from '../common/assumed'
 import { pathsOf } from '../common/attachments'
 import { hardFaults } from '../common/choices'
 import { type Damage, damageForm } from '../common/damage'
-import { saving } from '../common/service'
 import { signing } from '../common/signing'
 import { myRepairs } from './lists'
 
@@ -70,7 +69,7 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
       ] as const
       const sent = passes(checks, 'alert') && (await record(saveType.submitted))
       if (!sent) return
-      const sign = signing('uavMaterialSign', form(), damage.known)
+      const sign = signing('uavMaterialSign', damage.signed)
       if (await sign('saveRepair', { ...sent, positionName, lyDate })) done()
     }),
     /** Keeps it for later, without a signature. */
@@ -81,7 +80,7 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
       const lyDate = date && `${date} 00:00`
       // the service names a tower by its id; of any other place it has only this
       const where = !towerId && positionName ? { positionName } : {}
-      if (await saving(form())('saveRepair', { ...sent, ...where, swFault, signUrl: '', lyDate })) done()
+      if (await damage.store('saveRepair', { json: { ...sent, ...where, swFault, signUrl: '', lyDate } })) done()
     }),
   }
 }

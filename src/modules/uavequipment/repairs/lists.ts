@@ -33,12 +33,15 @@ export const cancleApply = (id?: string) =>
   act('cancleRepair', { params: { id } }, { wait: '正在消单,请稍候...' }).then(() => true)
 export const questions = { delete: ['温馨提示', '确定删除吗?'], cancel: ['温馨提示', '确定消单吗?'] } as const
 
-/** Hands in what was only kept. */
-async function commitApply(id: string) {
-  const record = { id, ...me(), saveType: saveType.submitted }
-  if (!(await signing('uavMaterialSign')('saveRepair', record))) return false
-  toast('保存成功！', 'middle')
-  return true
+/** Makes what hands in an application that was only kept. */
+function committing() {
+  const sign = signing('uavMaterialSign')
+  return async (id: string) => {
+    const record = { id, ...me(), saveType: saveType.submitted }
+    if (!(await sign('saveRepair', record))) return false
+    toast('保存成功！', 'middle')
+    return true
+  }
 }
 
 function look(row: Listed): RowLook {
@@ -58,7 +61,7 @@ function look(row: Listed): RowLook {
   }
 }
 const open = ({ id, repairType }: Listed) => goto('repairDetail', { repairId: id, repairType })
-function actions(row: Listed): Actions {
+function actions(row: Listed, commitApply: ReturnType<typeof committing>): Actions {
   const may = mayOf(row)
   return [
     may.submit && {
@@ -74,20 +77,22 @@ function actions(row: Listed): Actions {
 }
 
 /** The user's applications for repair and maintenance. */
-export const repairApplyCtrl = () =>
-  statusList<Listed>({
+export function repairApplyCtrl() {
+  const commitApply = committing()
+  return statusList<Listed>({
     title: '维保管理',
     tabs,
     load: params => myRepairs({ ...(params.orderStatus && { applyType: '1' }), ...params }),
     row: look,
     open,
-    actions,
+    actions: row => actions(row, commitApply),
     corner: () => ({ label: '查找', run: () => goto('repairNewPage') }),
     buttons: () => [
       { label: '申请保养', icon: 'plus', run: () => goto('addRepairApply', { repairType: '2' }) },
       { label: '申请维修', icon: 'plus', look: 'main', run: () => goto('addRepairApply', { repairType: '1' }) },
     ],
   })
+}
 export const repairNewPageCtrl = () =>
   keywordList<Listed>({
     title: '维保申请',

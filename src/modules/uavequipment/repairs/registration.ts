@@ -5,6 +5,7 @@ import { alert, loading, once, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { scanLabel } from '@/domain/material/labels'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -12,7 +13,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { choiceOf, type ServerChoice, type StoredPaper } from '../common/assumed'
 import { attachmentBase } from '../common/attachments'
 import { costSources } from '../common/choices'
-import { listOf, lookUp, saving, waiting } from '../common/service'
+import { listOf, lookUp, storing, waiting } from '../common/service'
 import { insured, repairModes, type RepairRecord } from './assumed'
 
 /** As it was recorded for the device; it is known by its number. */
@@ -67,7 +68,7 @@ function registration(byInsurance: (form: Registration) => boolean, costs?: () =
     money('repairCost', '维修金额', costs),
   ]
   /** Each device has its own: a save that got no answer puts only itself in doubt. */
-  let save = saving()
+  const save = saving({ ...storing, about: () => [device.value?.repairId, device.value?.materialId] })
   return {
     device,
     form,
@@ -76,7 +77,6 @@ function registration(byInsurance: (form: Registration) => boolean, costs?: () =
     /** Shows a device, with nothing of the one before it. */
     take(found: Device) {
       device.value = found
-      save = saving()
       Object.assign(form, blank(), { wxDate: getNowFormatDate().slice(0, 16) })
     },
     /** Saves these members, in the service's order. */
@@ -84,7 +84,7 @@ function registration(byInsurance: (form: Registration) => boolean, costs?: () =
       const { repairId, materialId } = device.value!
       const all: Record<string, unknown> = { ...form, repairId, materialId, applicant: context.user.id, picPath: '' }
       if (!byInsurance(form)) Object.assign(all, { insureId: '', caseNo: '' })
-      if (!(await save('saveRepairDj', Object.fromEntries(members.map(key => [key, all[key]]))))) return false
+      if (!(await save('saveRepairDj', { json: Object.fromEntries(members.map(key => [key, all[key]])) }))) return false
       toast('保存成功！', 'middle')
       return true
     },

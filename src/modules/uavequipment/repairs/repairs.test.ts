@@ -150,15 +150,12 @@ test('a save whose answer got lost is found by its number and not sent again; wh
   const { [save]: stored } = client.answers
   answer(save, (...given) => (stored(...given), silence()))
   expect(await said(ctrl.zhSave)).toBe('网络错误！')
-  const { number } = ctrl.draft.form
-  void ctrl.zhSave()
+  await ctrl.zhSave()
+  expect([askedAll(save).length, shownScreen()?.name, question()]).toEqual([1, 'repairApply', undefined])
   await settled()
-  expect(question()?.text).toContain(`${number}上次已保存成功`)
-  await tapQuestion('返回列表')
-  expect([askedAll(save).length, shownScreen()?.name]).toEqual([1, 'repairApply'])
 
   const next = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
-  expect([next.begun.resumed, next.draft.form.lost]).toEqual([false, undefined])
+  expect([next.begun.resumed, next.draft.form.number]).toEqual([false, ''])
   next.draft.form.modelList = [{ materialList: [{ id: 'ed-19', tdCode: '' }] }]
   answer(save, silence)
   expect(await said(next.zhSave)).toBe('网络错误！')
@@ -181,7 +178,7 @@ test('what has been written over an application whose answer got lost is saved a
   Object.assign(form, { reason: '又一架', modelList: [{ materialList: [{ id: 'ed-18' }] }] })
   void ctrl.zhSave()
   await settled()
-  await tapQuestion('继续填写')
+  await tapQuestion('是另一条')
   expect([form.reason, shownScreen()?.name]).toEqual(['又一架', 'index'])
   await ctrl.zhSave()
   const [first, second] = repairs(client.world).slice(-2)

@@ -41,10 +41,10 @@ test('a requisition is checked, kept without a type, and submitted with a signat
     return text
   }
   expect(await said()).toBe('请先选择设备!')
-  form.form.groups = [group()]
-  form.form.groups[0].modelList[0].materialNum = '0'
+  form.draft.form.groups = [group()]
+  form.draft.form.groups[0].modelList[0].materialNum = '0'
   expect(await said()).toBe('请输入申请的设备数量!')
-  form.form.groups[0].modelList[0].materialNum = '2'
+  form.draft.form.groups[0].modelList[0].materialNum = '2'
   expect(await said()).toBe('请选择申请类型!')
 
   await form.zhSave()
@@ -53,7 +53,7 @@ test('a requisition is checked, kept without a type, and submitted with a signat
   expect([shownScreen()?.name, toasts()]).toEqual(['reqApply', []])
 
   const again = await opened(() => requisitionCtrl({ kind: 'device', applyId: kept.id }))
-  Object.assign(again.form, { reason: '应急巡线', overDate: '2027-01-31' })
+  Object.assign(again.draft.form, { reason: '应急巡线', overDate: '2027-01-31' })
   void again.submit()
   await settled()
   await signOnTop()
@@ -64,7 +64,7 @@ test('a requisition is checked, kept without a type, and submitted with a signat
 
 test('consumables carry neither type nor end date', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'consumable' }))
-  form.form.groups = [group()]
+  form.draft.form.groups = [group()]
   await form.zhSave()
   expect(Object.keys(askedAll('POST /uavMaterialApp/saveHcApply')[0].json)).toEqual(
     expect.not.arrayContaining(['applyType', 'overDate', 'signUrl']),
@@ -75,8 +75,8 @@ test.each([
   ['got lost', silence],
   ['is empty', () => ''],
 ])('a refused signature leads back; one whose answer %s stays, and is repeated only when told', async (_, nothing) => {
-  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
-  Object.assign(form.form, { groups: [group()], applyType: '1' })
+  const form = await opened(() => requisitionCtrl({ kind: 'device', applyId: 'er-4' }))
+  Object.assign(form.draft.form, { groups: [group()], applyType: '1' })
   answer(saveDevices, () => ({ status: '1', flag: '没有审批人' }))
   void form.submit()
   await settled()
@@ -99,7 +99,7 @@ test.each([
 
 test('a new requisition whose answer got lost is found in the list, and not sent again', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
-  Object.assign(form.form, { groups: [group()], applyType: '1' })
+  Object.assign(form.draft.form, { groups: [group()], applyType: '1' })
   const { [saveDevices]: stored } = client.answers
   answer(saveDevices, (...given) => (stored(...given), silence()))
   void form.submit()
@@ -109,12 +109,27 @@ test('a new requisition whose answer got lost is found in the list, and not sent
   expect([shownScreen()?.name, askedAll(saveDevices).length]).toEqual(['reqApply', 1])
 
   const next = await opened(() => requisitionCtrl({ kind: 'device' }))
-  next.form.groups = [group()]
+  next.draft.form.groups = [group()]
   await expect(next.zhSave()).rejects.toThrow()
   await tapQuestion('确定')
-  await next.zhSave()
-  expect(question()?.text).toContain(`${next.header.value.applyNo}上次已保存成功`)
+  next.draft.form.reason = '急用'
+  void next.zhSave()
+  await settled()
+  expect(question()?.text).toContain('上次提交的申请已保存成功')
+  await tapQuestion('是同一条')
   expect([shownScreen()?.name, askedAll(saveDevices).length]).toEqual(['reqApply', 2])
+})
+
+test('where the list names no numbers, the user is asked before a requisition is sent again', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  form.draft.form.groups = [group()]
+  answer(saveDevices, silence)
+  answer('POST /uavMaterialApp/getApplyOrder', () => ({ t: [{ id: 'r' }] }))
+  await expect(form.zhSave()).rejects.toThrow()
+  await tapQuestion('确定')
+  void form.zhSave()
+  await settled()
+  expect([question()?.ok, askedAll(saveDevices).length]).toEqual(['仍要提交', 1])
 })
 
 test.each([
@@ -176,7 +191,7 @@ test('a form that got no number asks for one when it is saved', async () => {
   answer('POST /uavMaterialApp/getApplyNo', silence)
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   await tapQuestion('确定')
-  form.form.groups = [group()]
+  form.draft.form.groups = [group()]
   answer('POST /uavMaterialApp/getApplyNo', () => ({ status: '1' }))
   await form.zhSave()
   expect([question()?.text, askedAll(saveDevices)]).toEqual(['未能获取申请单号，请重试！', []])

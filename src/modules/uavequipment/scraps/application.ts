@@ -56,7 +56,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
         personLiable,
         positionName,
       }
-      if (await signing('bfSign', form(), damage.known)('bfSignSave', record)) damage.done('保存成功!', 'bottom')
+      if (await signing('bfSign', damage.signed)('bfSignSave', record)) damage.done('保存成功!', 'bottom')
     }),
   }
 }

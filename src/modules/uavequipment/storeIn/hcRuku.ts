@@ -3,13 +3,14 @@ import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
 import { once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { equipmentPhotos, pathsOf } from '../common/attachments'
 import { addModels, modelChecks, type TypeGroup } from '../common/groups'
-import { listOf, saving } from '../common/service'
+import { listOf, storing } from '../common/service'
 import { choseHcRk } from '../common/typeTree'
 import type { Warehouse } from './assumed'
 
@@ -28,7 +29,7 @@ export function hcRukuCtrl() {
         (await warehouses()).map(({ id, warehouseName, name }) => ({ value: id, label: warehouseName ?? name ?? id })),
     },
   ]
-  const store = saving()
+  const store = saving(storing)
   return {
     form,
     fields,
@@ -47,7 +48,7 @@ export function hcRukuCtrl() {
         warehouseId: form.warehouseId,
         companyId: context.user.company?.id,
       }
-      if (await store('saveHcRk', record)) returnTo('rkManage')
+      if (await store('saveHcRk', { json: record })) returnTo('rkManage')
     }),
   }
 }

@@ -4,13 +4,14 @@ import { getNowFormatDate } from '@/core/dates'
 import { alert, once, openPopup, toast } from '@/core/feedback'
 import type { Answer } from '@/core/http'
 import { returnTo } from '@/core/screens'
+import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { equipmentPhotos, namesOf, pathsOf } from '../common/attachments'
 import { type DeviceRecord, filledRows, type ModelRow, removeDevice } from '../common/groups'
 import { checkCodeForMaterial, scanCycle } from '../common/scanning'
-import { listOf, post, recordOf, saving, waiting } from '../common/service'
+import { listOf, post, recordOf, storing, waiting } from '../common/service'
 import { deviceTicks } from './deviceTicks'
 
 /** What a code stands for: a device, a storage location, or the rows of the order with the device among them. */
@@ -116,7 +117,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     rows.value = filledRows(rows.value)
   })
 
-  const store = saving()
+  const store = saving(storing)
   const save = once(async () => {
     const sent = placed()
     if (
@@ -136,7 +137,7 @@ export function receivingCtrl({ of, id = '' }: ReceivingParams) {
     const record = photos
       ? { fileName: namesOf(photos), filePath: pathsOf(photos), ...by, rkList: sent }
       : { ...by, modelList: placedOnly(rows.value) }
-    if (!(await store(way.operation, record))) return
+    if (!(await store(way.operation, { json: record }))) return
     toast('保存成功！', 'middle')
     returnTo(way.list)
   })

@@ -2,7 +2,7 @@ import { vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { type Got, type Sent, transports } from '@/core/http'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
-import { goto, stack, type StateName } from '@/core/screens'
+import { goto, type OpenScreen, stack, type StateName } from '@/core/screens'
 import { makeWorld, storedIn } from '../demo/world'
 import { client, openScreen, resetClient, settled, signIn } from './client'
 
@@ -18,11 +18,15 @@ export interface Road<Ctrl = any> {
   om?: boolean
   /** The state that it ends in by itself, where the screen goes back: it lies below. */
   from?: StateName
+  /** The form's own state, where no word but its leaving tells the user that it is saved. */
+  state?: StateName
   /** The form's controller, as its page makes it. */
   open: () => Ctrl
   /** Fills in what is empty; after a restart it is called again. */
   fill: (ctrl: Ctrl) => unknown
   save: (ctrl: Ctrl) => Promise<unknown>
+  /** Sees to what else comes up meanwhile: a sheet, a screen to sign on. */
+  meets?: () => unknown
   /** The request that makes the record: "POST /bemrDefectRecord/insertDefect". */
   record: string
   /** The server tells nobody whether it has the record: the user looks it up himself, as he is told to. */
@@ -45,10 +49,15 @@ export interface Cut {
 /** Ids and times are other ones each time; everything else that was stored is compared. */
 const generated = /\b(n-[a-z0-9]+-\d+|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
 const times = /\d{4}-\d\d-\d\d([ T]\d\d:\d\d(:\d\d)?)?|\b1[5-9]\d{11}\b|\b20\d{12}\b/g
-const plain = (value: unknown) =>
-  JSON.stringify(value, (_, one) =>
-    one instanceof Map ? [...one] : one instanceof Set ? [...one] : one instanceof Uint8Array ? one.length : one,
-  ) ?? ''
+/** Members in the order of their names: what was written over has them in another. */
+const sorted = (value: object) =>
+  Object.fromEntries(Object.entries(value).sort(([one], [other]) => (one < other ? -1 : 1)))
+function written(one: unknown) {
+  if (one instanceof Map || one instanceof Set) return [...one]
+  if (one instanceof Uint8Array) return one.length
+  return one && typeof one === 'object' && !Array.isArray(one) ? sorted(one) : one
+}
+const plain = (value: unknown) => JSON.stringify(value, (_, one) => written(one)) ?? ''
 const entriesOf = (part: unknown) => (part instanceof Map || Array.isArray(part) ? [...part] : [part]).map(plain)
 const known = (text: string) => text.replace(generated, '#').replace(times, '@')
 /** What each part of the servers begins with. */
@@ -133,17 +142,20 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
       if (doubt && arrived) ended = done = true
       one.answer(doubt ? !arrived : one.cancel !== '是同一条')
     }
-    const good = texts.find(isGood)
+    const good = own && !stack.includes(own) ? `${road.state} is left` : texts.find(isGood)
     if (good && !arrived) falselySaved = good
     if (good || texts.some(text => /已经保存/.test(text))) done = true
   }
   let done = false
+  let own: OpenScreen | undefined | ''
+  const drafts = () => Object.keys(localStorage).filter(key => key.startsWith('draft_'))
   async function through(work: Promise<unknown>) {
     let over = false
     void work.catch(() => {}).finally(() => (over = true))
     for (let turn = 0; turn < 600 && !over && !ended; turn++) {
       await vi.advanceTimersByTimeAsync(turn < 20 ? 20 : 500)
       look()
+      road.meets?.()
     }
     await settled()
     look()
@@ -153,6 +165,8 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
   async function open() {
     stack.length = 0
     if (road.from) goto(road.from as 'signList')
+    if (road.state) goto(road.state as 'signList')
+    own = road.state && stack.at(-1)
     const { ctrl, leave } = openScreen(road.open)
     left = leave
     await vi.advanceTimersByTimeAsync(200)
@@ -169,6 +183,9 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
       for (const list of Object.values(feedback)) list.length = 0
       await reloadOutbox()
       ctrl = await open()
+      // the form has nothing of his any more: he finds the record in its list
+      done = arrived && !drafts().length
+      if (done) break
     }
     await through(Promise.resolve(road.fill(ctrl)))
     if (!ended && !done) await through(road.save(ctrl))
@@ -180,7 +197,7 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
   return {
     ...stored(),
     waiting: outbox.entries.map(entry => entry.url),
-    drafts: Object.keys(localStorage).filter(key => key.startsWith('draft_')),
+    drafts: drafts(),
     files: client.files.size,
     falselySaved,
     stuck: done ? undefined : told || 'nothing was said',

@@ -29,7 +29,10 @@ export interface Road<Ctrl = any> {
   meets?: () => unknown
   /** The request that makes the record: "POST /bemrDefectRecord/insertDefect". */
   record: string
-  /** The server tells nobody whether it has the record: the user looks it up himself, as he is told to. */
+  /**
+   * The server tells nobody whether it has the record: the user looks it up himself, as he is told to. Where it is files
+   * that cannot be looked up, the text begins with their request.
+   */
   untold?: string
 }
 export const fates = [
@@ -191,6 +194,9 @@ export async function walk(road: Road, cut?: Cut): Promise<End> {
     if (!ended && !done) await through(road.save(ctrl))
   }
   left()
+  // what was on its way when the app ended is sent by its next start
+  if (ended) await reloadOutbox()
+  ended = false
   await through(sendWaiting())
   await vi.advanceTimersByTimeAsync(5000)
 

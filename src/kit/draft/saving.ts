@@ -25,7 +25,7 @@ export interface Saving<T, A extends unknown[], S, R> {
    * Covers the screen meanwhile. It covers requests only: none of the above may ask the user anything. Empty where they
    * cover it themselves.
    */
-  wait?: string
+  wait?: string | ((...given: A) => string)
 }
 
 /** One that went out and got no answer. */
@@ -90,7 +90,10 @@ export function saving<T, A extends unknown[], S, R = never>(
   const remembered = () => (typeof memory === 'function' ? memory() : memory)
   const aboutNow = (given: A) => JSON.stringify(how.about?.(...given))
   const saying = (given: A) => JSON.stringify([given, around ? around.words() : how.sent?.(...given)])
-  const wait = <W>(work: () => Promise<W>) => (how.wait === '' ? work() : busy(how.wait ?? '保存中...', Infinity, work))
+  function wait<W>(given: A, work: () => Promise<W>) {
+    const text = (typeof how.wait === 'function' ? how.wait(...given) : how.wait) ?? '保存中...'
+    return text ? busy(text, Infinity, work) : work()
+  }
 
   async function lookUp(earlier: Attempt[], quiet = false) {
     if (!how.find) return nobodyKnows
@@ -129,7 +132,7 @@ export function saving<T, A extends unknown[], S, R = never>(
     const kept = remembered()
     const about = aboutNow(given)
     const earlier = how.repeatable ? [] : attemptsIn(kept).filter(one => one.about === about || !one.day)
-    const found = !earlier.length ? undefined : how.find ? await wait(() => lookUp(earlier)) : nobodyKnows
+    const found = !earlier.length ? undefined : how.find ? await wait(given, () => lookUp(earlier)) : nobodyKnows
     const doubt = '上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。'
     if (found === nobodyKnows && !(await confirm('提示', doubt, { ok: '仍要提交' }))) return
     let there = found === nobodyKnows ? undefined : found
@@ -151,7 +154,7 @@ export function saving<T, A extends unknown[], S, R = never>(
         if (done && changed && !how.name) await alert('提示', '上次提交的内容已经保存，此后的修改没有提交。')
       }
     }
-    const answer = await wait(async () => {
+    const answer = await wait(given, async () => {
       if (around && !(await around.ahead())) return
       return done ? there : attempt(kept, there, given)
     })

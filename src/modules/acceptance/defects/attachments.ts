@@ -1,5 +1,4 @@
 import { context } from '@/core/context'
-import type { Params } from '@/core/http'
 import type { YsTower } from '@/domain/acceptance/defect'
 import { remover } from '@/domain/danger/attachments'
 import { toRecord } from '@/kit/photos/destinations'
@@ -16,17 +15,13 @@ export interface Attached extends Pick<PhotoOptions, 'mark' | 'mayAdd'> {
 
 /** For a `recordDraft`: photos that go up just before their defect or step, and voice notes that go at once. */
 export function ysAttachments({ recordId, tower, recheck, ...options }: Attached) {
-  const listed = (id: string) => () => {
-    const params: Params = { current: context.user.id, id }
-    return { method: 'get', url: '/lineReYs/dangerYsRecordDetail', params } as const
-  }
   return {
     photos: (draftId: () => string) =>
       photoList({
         ...options,
         to: toRecord({
           owner: draftId,
-          when: 'later',
+          when: 'ahead',
           url: '/photoUpload/upload',
           fields: () => ({
             type: recheck ? 'xlys_gzpz' : 'xlys_fxsb',
@@ -38,7 +33,11 @@ export function ysAttachments({ recordId, tower, recheck, ...options }: Attached
             towerNo: tower()?.towerNo,
             imageId: '',
           }),
-          listed: recordId ? listed(recordId) : undefined,
+          listed: () => ({
+            method: 'get',
+            url: '/lineReYs/dangerYsRecordDetail',
+            params: { current: context.user.id, id: recordId ?? draftId() },
+          }),
           remove: remover('/danger/deletePicNew'),
         }),
       }),

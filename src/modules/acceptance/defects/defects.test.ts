@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test } from 'vitest'
 import { ysDefects, ysRow } from '../../../../demo/acceptance/defects'
 import { newTowers } from '../../../../demo/acceptance/newLine'
-import { no, Reply } from '../../../../demo/answers'
+import { no } from '../../../../demo/answers'
 import { tapChoice } from '../../../../test/choices'
 import {
   answer,
@@ -89,6 +89,12 @@ function loseAnswer(key: string, arrives = true) {
   const server = client.answers[key]
   answer(key, (...request) => (answer(key, server), arrives && server(...request), silence()))
 }
+/** Taps that button of the question that comes up. */
+async function answered(work: Promise<unknown>, button?: string) {
+  await settled()
+  if (button) await tapQuestion(button)
+  await work
+}
 const lost = (work: Promise<unknown>) => expect(work).rejects.toThrow()
 
 describe('the report', () => {
@@ -159,7 +165,7 @@ describe('the report', () => {
     await shoot(draft.photos)
     const server = client.answers[photoUpload]
     answer(photoUpload, (...request) =>
-      request[2].files[0].name === 'shot2.jpg' ? new Reply(500) : server(...request),
+      request[2].files[0].name === 'shot2.jpg' ? no('上传失败') : server(...request),
     )
     await next('2')
     expect(askedAll(submit)).toEqual([])
@@ -183,7 +189,7 @@ describe('the report', () => {
 
     const { draft, next } = await report()
     draft.form.recordFinishRemarks += added
-    await next('2')
+    await answered(next('2'), added && '是同一条')
     expect([askedAll(submit).length, askedAll(photoUpload).length]).toEqual([posts, 1])
     expect(stored(id).recordFinishRemarks).toBe(`110kV东山线002塔身${added}`)
   })
@@ -210,7 +216,7 @@ describe('the report', () => {
     loseAnswer('POST /lineReYs/saveDangerous')
     await lost(next('1'))
     draft.form.recordFinishRemarks += '，已拍照'
-    await next('1')
+    await answered(next('1'), '是同一条')
     expect([row(draft.id).onFinish, said()]).toEqual(['0', '该缺陷已保存过，之后的修改请点击提交'])
   })
 
@@ -280,6 +286,16 @@ describe('a change', () => {
     expect([draft.resumed, draft.voices.notes.length]).toEqual([true, 1])
   })
 
+  test('that is gone on with later keeps its classification whole, beside what a colleague has entered', async () => {
+    const first = await change('ys-2')
+    await choose(first.editor, '缺陷类别', '变形')
+    await settled()
+    first.leave()
+    Object.assign(stored('ys-2'), { sbbj: 'pt2', sbbjstr: '金具', defectType: '2' })
+    const { draft } = await change('ys-2')
+    expect(draft.form).toMatchObject({ sbbjstr: '杆塔', qxlbstr: '变形', defectType: '2' })
+  })
+
   test('that is refused keeps its form', async () => {
     await (await change('ys-3')).next()
     expect(question()).toMatchObject({ title: '缺陷上报失败', text: '该缺陷已审核，不能修改' })
@@ -331,21 +347,24 @@ describe('the review', () => {
     loseAnswer(step, false)
     await lost(tjshSave())
     for (const key of [step, 'GET /lineReYs/dangerYsList']) answer(key, () => no('系统错误'))
-    await tjshSave()
+    await answered(tjshSave(), '仍要提交')
     expect([said(), draft.filed]).toEqual(['系统错误', false])
   })
 
   test.each([
-    ['arrived is not passed off as the new one', true, '2', '上次的提交已经生效，之后的修改未能保存。'],
-    ['did not arrive gives way to the new one', false, '5', '审核成功!'],
+    ['arrived is not passed off as the new one', true, '2', '上次提交的内容已经保存，此后的修改没有提交。'],
+    ['did not arrive gives way to the new one', false, '5', undefined],
   ])('changed after a lost answer: a decision that %s', async (_what, arrives, stage, text) => {
     const { draft, tjshSave } = await review()
     loseAnswer(step, arrives)
     await lost(tjshSave())
     feedback.questions.length = 0
     draft.form.flag = 'no'
-    await tjshSave()
-    expect([stored('ys-2').stage, question()?.text ?? said()]).toEqual([stage, text])
+    const saving = tjshSave()
+    await settled()
+    expect(question()?.text).toBe(text)
+    await answered(saving, text && '确定')
+    expect([stored('ys-2').stage, said()]).toEqual([stage, '审核成功!'])
   })
 
   test('a mark is told only when it was taken, and loads the tab that is shown', async () => {

@@ -10,7 +10,8 @@ import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, wordsOf } from '@/kit/list/serverPage'
 import { partKinds, partTypes } from './assumed'
 
-export const get = <T>(name: string, params?: Params) => http<T>({ method: 'get', url: `/lineReYs/${name}`, params })
+export const get = <T>(name: string, params?: Params, quiet?: boolean) =>
+  http<T>({ method: 'get', url: `/lineReYs/${name}`, params, quiet })
 export const post = <T>(name: string, params: Params) => http<T>({ method: 'post', url: `/lineReYs/${name}`, params })
 
 export const library: Library = {
@@ -33,6 +34,12 @@ export const library: Library = {
 /** One defect with its files, its history and its measurements: to be read, or for a step of its workflow. */
 export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger', id: string) {
   const answer = await get<YsDefect>(name, { current: context.user.id, id })
+  return (ok(answer, '1') && answer.t) || undefined
+}
+/** For a defect whose answer got lost: a server that refuses to say does not say that it has none. */
+export async function findDefect(id: string, quiet?: boolean) {
+  const answer = await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet)
+  if (quiet ? refusedInWords(answer) : !taken(answer)) throw new RequestFailed('dangerYsRecordDetail', 200)
   return (ok(answer, '1') && answer.t) || undefined
 }
 
@@ -125,29 +132,23 @@ export async function pendingRow(step: Step, id: string) {
   }
 }
 
-/**
- * Posts a step, and answers whether it was taken. No answer says so, but a step that was taken waits no more. `attempt`
- * remembers what a post that got no answer has said: the refusal of the next may be that of a double.
- */
-export async function shenheYsDanger(step: Step, defect: YsDefect, params: Params, attempt: { unanswered?: string }) {
-  const { id, task, taskDefinitionKey } = defect
-  const repeated = attempt.unanswered
-  const said = JSON.stringify(params)
-  const waiting = async () => {
-    const row = await pendingRow(step, id)
-    return !!row && row.task?.id === task?.id
+/** How a step is saved. No answer says that it was taken, but a step that was taken waits no more. */
+export function stepSaving(step: Step, defect: () => YsDefect, params: () => Params) {
+  async function waits() {
+    const row = await pendingRow(step, defect().id)
+    return !!row && row.task?.id === defect().task?.id
   }
-  if (repeated && repeated !== said && !(await waiting())) {
-    void alert('提示', '上次的提交已经生效，之后的修改未能保存。')
-    return false
+  return {
+    wait: '提交中...',
+    async send() {
+      const { id, task, taskDefinitionKey } = defect()
+      const ofTask = { 'task.id': task?.id, 'task.procInstId': task?.procInstId, taskDefinitionKey }
+      const answer = await post('shenheYsDanger', { id, current: context.user.id, ...ofTask, ...params() })
+      const unknown = (failure: unknown) => (failure instanceof RequestFailed ? false : Promise.reject(failure))
+      const taken = !refusedInWords(answer) && !(await waits().catch(unknown))
+      if (!taken) showToastTop(wordsOf(answer) || '提交失败，请重试!')
+      return taken
+    },
+    find: async () => !(await waits()),
   }
-  attempt.unanswered = said
-  const ofTask = { 'task.id': task?.id, 'task.procInstId': task?.procInstId, taskDefinitionKey }
-  const answer = await post('shenheYsDanger', { id, current: context.user.id, ...ofTask, ...params })
-  const refused = !!refusedInWords(answer)
-  const waits = () => waiting().catch(failure => (failure instanceof RequestFailed ? refused : Promise.reject(failure)))
-  const failed = (refused && !repeated) || (await waits())
-  attempt.unanswered = repeated
-  if (failed) showToastTop(wordsOf(answer) || '提交失败，请重试!')
-  return !failed
 }

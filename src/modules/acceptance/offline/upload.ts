@@ -15,7 +15,7 @@ import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
 import { forget, happened } from '@/kit/upload/attempts'
 import type { FileStep } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
-import { changeParams, defectDetail } from '../defects/requests'
+import { changeParams, findDefect } from '../defects/requests'
 import { formOf } from './keptDefect'
 
 const orEmpty = (fields: Record<string, string | number | undefined>) =>
@@ -90,7 +90,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending) {
 /** A post without an answer may have arrived before the user changed the defect: the change then follows it. */
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
-  const stored = await defectDetail('dangerYsRecordDetail', id)
+  const stored = await findDefect(id)
   await forget([id], stored ? ['unanswered'] : ['unanswered', 'changedSince'])
   if (!stored) return uploadYsDangerRecod(defect, run)
   const params = changeParams(stored, { ...stored, ...formOf(defect) })

@@ -1,10 +1,10 @@
 import { reactive, ref } from 'vue'
 import { getNowDate } from '@/core/dates'
-import { alert, busy, confirm, once } from '@/core/feedback'
+import { alert, confirm, once } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { carries } from '@/kit/draft/makeOnce'
+import { carries, saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -78,10 +78,11 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   const { work, list } = planKinds[planType]
   const sections = planSections(planType)
   const form = reactive<PlanForm>(item ? formOf(item) : { acceptanceDate: getNowDate(), sections: [{ lineId: '' }] })
+  const entered = () => planOf(planType, form)
   /** Nobody has entered the leader whom the server suggests. */
   const suggested = ref<string>()
   guardUnsaved(() => ({
-    ...planOf(planType, form),
+    ...entered(),
     teamLeader: form.teamLeader === suggested.value ? '' : form.teamLeader,
   }))
 
@@ -94,26 +95,27 @@ export function addAcceptancePlanCtrl({ planType, type, item }: PlanParams) {
   }
   void (item ? nameIds(planType, form) : suggestLeader())
 
-  let id = item?.id ?? ''
-  /** What went out as a new plan and got no answer. If it has arrived, the next attempt changes that plan. */
-  let unanswered: Entered | undefined
-  async function save(plan: Entered) {
-    if (unanswered) {
-      const last = await findPlanByName(unanswered)
-      const kept = last && { ...last, acceptanceDate: last.acceptanceDate?.slice(0, 10) }
-      if (kept && carries(kept, unanswered, ...Object.keys(unanswered))) id = kept.id
-    }
-    unanswered = id ? undefined : plan
-    const answer = await savePlan(paramsOf(id, plan))
-    unanswered = undefined
-    return answer
+  async function send(id: string) {
+    const answer = await savePlan(paramsOf(id, entered()))
+    if (!ok(answer, '1')) void alert('温馨提示', answer.token || '保存失败，请重新提交！')
+    return ok(answer, '1')
   }
+  const save = saving({
+    wait: '保存中！',
+    repeatable: !!item,
+    send: () => send(item?.id ?? ''),
+    sent: entered,
+    async find(sent) {
+      const last = await findPlanByName(sent)
+      const kept = last && { ...last, acceptanceDate: last.acceptanceDate?.slice(0, 10) }
+      return kept && carries(kept, sent, ...Object.keys(sent)) && kept.id
+    },
+    change: (id: string) => send(id),
+  })
   const submit = once(async () => {
     const checks = sections.flatMap(({ fields }) => gaps(fields, form))
     if (!passes(checks, say) || !(await confirm('温馨提示', '确定提交吗?'))) return
-    const answer = await busy('保存中！', Infinity, () => save(planOf(planType, form)))
-    if (ok(answer, '1')) returnTo(list)
-    else void alert('温馨提示', answer.token || '保存失败，请重新提交！')
+    if (await save()) returnTo(list)
   })
 
   const title = { 0: `新增${work}计划`, 1: `${work}计划详情`, 2: `修改${work}计划` }[type]

@@ -108,6 +108,7 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
       parts: record => [{ title: '安装', fields: mounting }, ...crimpParts(status, record), closing],
       read,
       ofStored: record => orNothing(layOutByLine(record)),
+      lacking: record => orNothing(layOutByLine(record)),
       prepare: layOutByLine,
       async ofTask(record) {
         const [span] = await Promise.all([

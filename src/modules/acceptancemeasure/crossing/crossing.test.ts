@@ -160,6 +160,17 @@ test('an edit keeps both ids, and a re-check neither', async () => {
   expect(asked(save)).toMatchObject({ id: '', 'jckyRecord.id': '', 'jckyRecord.dangerId': 'd-1' })
 })
 
+test('a change that was left for days keeps what belongs to it, and takes what a colleague has changed beside it', async () => {
+  const item = { ...records()[1], dangerId: '' }
+  const open = (changed = {}) => openMeasure(() => addJckyRecordCtrl({ item: { ...item, ...changed }, type: '2' }))
+  const form = await open()
+  await form.choose('kywType', '公路', '高速公路')
+  await settled()
+  form.leave()
+  const { ctrl } = await open({ kywType: '4', kywTypeName: '河流', kywLevel: '41', kywName: '大沙河' })
+  expect(ctrl.record).toMatchObject({ kywType: '2', kywTypeName: '公路', kywLevel: '21', kywName: '大沙河' })
+})
+
 test('a rule that did not come is asked for again, and nothing is saved unjudged', async () => {
   answer(rule, silence)
   const form = await overRoad('6')

@@ -64,6 +64,15 @@ function addTowerData(record: Earthing, design = getDzValue(record.towerId), fam
   return Promise.all([design.then(take), structure.then(take)])
 }
 
+/** What the user has entered meanwhile stays. */
+async function addLacking(record: Earthing) {
+  const found: Earthing = { towerId: record.towerId }
+  if (!record.towerId || (record.design && record.towerType)) return
+  await addTowerData(found)
+  if (record.towerId !== found.towerId) return
+  for (const key of ['design', 'jjxs', 'towerType'] as const) if (record[key] === noTower[key]) record[key] = found[key]
+}
+
 async function chooseNearTower(record: Earthing) {
   const tower = await pickNearTower()
   if (!tower) return
@@ -101,6 +110,7 @@ export const addLineResistanceCtrl = (params: FormParams<StoredEarthing>) =>
       fresh: noTower,
       read,
       ofTask: record => addTowerData(record),
+      lacking: addLacking,
       measured: () => legs.map(leg => `gauged${leg}` as const),
       judge: judgeEarthing,
       stored,

@@ -1,4 +1,3 @@
-import { watch } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { loading } from '@/core/feedback'
 import { http } from '@/core/http'
@@ -65,8 +64,8 @@ const place: Field<Foundation>[] = [
   { ...towerField(server), changed: record => void loading(() => getBasicEngineering(record)) },
 ]
 
-export function editBasicInspectCtrl(params: FormParams<StoredFoundation>) {
-  const screen = measureForm<Foundation, StoredFoundation>(
+export const editBasicInspectCtrl = (params: FormParams<StoredFoundation>) =>
+  measureForm<Foundation, StoredFoundation>(
     {
       kind: '9',
       titles: ['新增基础检查', '基础检查记录', '基础检查复检'],
@@ -75,6 +74,7 @@ export function editBasicInspectCtrl(params: FormParams<StoredFoundation>) {
       chooseNearTower,
       ofStored: getBasicEngineering,
       ofTask: record => orNothing(getBasicEngineering(record)),
+      lacking: renewDesign,
       measured: () => foundationValues,
       judge: judgeFoundation,
       checks: foundationChecks,
@@ -87,12 +87,6 @@ export function editBasicInspectCtrl(params: FormParams<StoredFoundation>) {
     },
     params,
   )
-  watch(
-    () => screen.loading!.ready && screen.draft!.resumed,
-    resumed => resumed && renewDesign(screen.record),
-  )
-  return screen
-}
 
 export function basicInspectDetailCtrl({ item }: { item: StoredFoundation }): MeasureScreen<Foundation> {
   const inspectionDate = item.inspectionDate && getNowFormatDate(item.inspectionDate)

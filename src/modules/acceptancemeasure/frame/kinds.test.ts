@@ -90,6 +90,21 @@ describe('earthing', () => {
     expect(last('1').record).toMatchObject({ towerNo: '005', gaugeda2: '7.455', gaugedd2: '10.500', gaugeflag: '1' })
   })
 
+  test('a tower that was chosen without signal gets its design when the form is opened again', async () => {
+    const design = 'GET /olvuLineResistance/getDsjBytowerId'
+    const real = client.answers[design]
+    const form = await open()
+    await form.choose('lineId', line)
+    answer(design, silence)
+    await form.choose('towerId', '004')
+    form.type({ gaugeda: '7.1' })
+    await settled()
+    form.leave()
+    answer(design, real)
+    const again = await open()
+    expect(again.shows('towerType', 'design', 'jjxs', 'gaugeda')).toEqual(['2', '15', '1.4', '7.1'])
+  })
+
   test('a stored record says in words whether its tower is shared', async () => {
     const item = { ...last('1').record, isSameTower: '0' }
     expect((await openMeasure(() => addLineResistanceCtrl({ item, type: '3' }))).shows('isSameTower')).toEqual(['否'])

@@ -107,6 +107,16 @@ export function sagForm<R extends Sag>(
     const span = spans.find(one => ofSagSpan(one).towerId === textOf(tower.towerId ?? tower.id))
     if (span && !record.towerId && record.lineId === lineId && record.phase === phase) await takeSpan(record, span)
   }
+  /** What the user has typed in place of an answer that did not come stays. */
+  async function addLacking(record: R) {
+    const { lineId, phase, towerId, observationTower } = record
+    if (!towerId || method.ofSpan.every(key => textOf(record[key]))) return
+    const spans = await orNothing(sagSpans(lineId, phase))
+    const span = spans?.find(one => ofSagSpan(one).observationTower === observationTower)
+    const found = span && (await orNothing(lengths(record, span)))
+    if (!found || record.observationTower !== observationTower || record.phase !== phase) return
+    for (const key of method.ofSpan) if (!textOf(record[key])) Object.assign(record, { [key]: found[key] })
+  }
   const place: Field<R>[] = [grade, line, { ...phase, changed: record => void takeTaskSpan(record) }, towers]
 
   return measureForm<R, StoredSag>(
@@ -124,6 +134,7 @@ export function sagForm<R extends Sag>(
         Object.assign(record, { towerId: '', towerNo: '' })
         record.voltageGrade ||= await orNothing(gradeOf(record))
       },
+      lacking: addLacking,
       measured: () => method.readings,
       judge: record => method.compare(record).result,
       stored,

@@ -5,6 +5,7 @@ import type { Measurement, Part, Verdict } from '@/domain/measure/measurement'
 import { isComplete, type MeasureScreen } from '@/domain/measure/measureScreen'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Check } from '@/kit/form/checks'
+import { textOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 
 /** All in which the offline form of one kind differs. */
@@ -36,15 +37,23 @@ const confirmResult = (verdict?: Verdict) =>
 
 /** The controller of every offline measurement form. */
 export function localForm<R extends Measurement>(table: LocalFormTable<R>): MeasureScreen<R> {
-  const draft = recordDraft({
+  /** A reading keeps its time; what was left without one is measured on the day on which it is opened again. */
+  function stays(form: R, begun: R) {
+    const typed = () =>
+      table
+        .parts(form)
+        .flatMap(part => part.fields)
+        .some(({ key, type }) => type === 'number' && textOf(form[key]) !== textOf(begun[key]))
+    return (table.judge ? table.judge(form) : typed()) ? ['inspectionDate'] : []
+  }
+  const draft = recordDraft<R>({
     name: table.draft,
-    fresh: () => ({ ...table.fresh, inspectionDate: getNowFormatDate() }),
+    fresh: () => ({ ...table.fresh, inspectionDate: getNowFormatDate() }) as R,
+    stays,
   })
   const record = () => draft.form as R
   const parts = () => table.parts(record())
   const verdict = () => table.judge?.(record())
-  // what was left unfinished is measured now, not on the day on which its line was chosen
-  if (draft.resumed && !verdict()) record().inspectionDate = getNowFormatDate()
 
   const submit = once(async () => {
     if (table.prepare) await table.prepare(record())

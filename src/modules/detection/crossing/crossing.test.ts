@@ -105,13 +105,13 @@ describe('an entry', () => {
     expect(asked(saveEntry)).not.toHaveProperty('jkjj')
   })
 
-  test('shows the verdict of its last measurement, also over an older draft', async () => {
+  test('shows the verdict of its last measurement, also under a draft that is older', async () => {
     const before = await openForm(() => jckyTaiZhangDetailCtrl(entry))
     before.type({ remarks: '待核实' })
     await settled()
     answer('POST /olvuDetectionJcky/getJxkyTaiZhangDetails', () => yes({ ifhgName: '不合格' }))
     const form = await openForm(() => jckyTaiZhangDetailCtrl(entry))
-    expect(form.record).toMatchObject({ remarks: '待核实', ifhgName: '合格' })
+    expect(form.record).toMatchObject({ remarks: '待核实', ifhgName: '不合格' })
     expect(shownText(form.field('ifhgName'), form.record)).toBe('不合格')
   })
 

@@ -1,6 +1,6 @@
 import { alert, loading, notice } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
-import { type Field, textOf } from '@/kit/form/fields'
+import type { Field } from '@/kit/form/fields'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { circuitMembers } from '@/domain/detection/circuitFields'
 import { detectionForm } from '../frame/detectionForm'
@@ -104,22 +104,21 @@ export const modifyJckyTaiZhangCtrl = ({ item }: { item: string }) =>
     circuitParams,
   )
 
+const survey = [...fields.readings, ...surveyed].map(({ key, labelKey = key, label, unit }): Field<CrossingForm> => ({
+  key: labelKey,
+  label,
+  unit,
+  placeholder: '',
+  readonly: true,
+}))
+
 /** The entry with a clearance that was measured there; that one is changed on its own form. */
 export function jckyTaiZhangDetailCtrl({ item }: { item: string }) {
-  // as the server has it now: a draft of the entry may be older than its last measurement
-  let stored: CrossingForm | undefined
-  const survey = [...fields.readings, ...surveyed].map(({ key, labelKey = key, label, unit }): Field<CrossingForm> => ({
-    key,
-    label,
-    unit,
-    placeholder: '',
-    computed: () => textOf(stored?.[labelKey]),
-  }))
   const place = fields.place(true, { title: '杆号选择', empties: circuitMembers })
   return entryForm({
     title: '交跨台账详情',
     draft: `jckyTaiZhangDetail_${item}`,
-    load: async () => (stored = await storedEntry(item)),
+    load: () => storedEntry(item),
     parts: [
       { title: '杆塔', fields: [...place, { ...fields.station, readonly: true }, ...creation] },
       crossed,

@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { no, yes } from '../../../../demo/answers'
 import { problems } from '../../../../demo/detection/problems'
 import { detectionsOf } from '../../../../demo/detection/store'
@@ -101,6 +101,38 @@ describe('the tower', () => {
     answer('GET /bas/getAllLine', () => ({ lineList: [{ id: 'l-ds', lineName: '东山线' }] }))
     await form.choose('lineId', '东山线')
     expect(form.record).toMatchObject({ towerId: '', endTowerId: '', endTowerNo: '' })
+  })
+})
+
+describe('a form that is gone on with later', () => {
+  test('has the day of its measurement, and that of today as long as there is none', async () => {
+    const days: (string | undefined)[] = []
+    for (const [day, fill] of [
+      [21, { remarks: '下雨，改天测' }],
+      [24, { result: '01', resultStr: '正常' }],
+      [25, {}],
+    ] as const) {
+      vi.useFakeTimers({ now: new Date(2026, 11, day, 9), toFake: ['Date'] })
+      const form = await open('Cjgc', at('003'))
+      days.push(form.record.detectDate)
+      Object.assign(form.record, fill)
+      await settled()
+      form.leave()
+    }
+    expect(days).toEqual(['2026-12-21', '2026-12-24', '2026-12-24'])
+  })
+
+  test('learns of the second circuit on a tower that was chosen without signal', async () => {
+    const circuit = 'GET /olvuDetectionJcky/getTTSHMsg'
+    const real = client.answers[circuit]
+    answer(circuit, silence)
+    const form = await open('Dtjc')
+    await form.choose('voltageGrade', '500kV')
+    await form.choose('lineId', '500kV泰泉I线', '247')
+    await settled()
+    form.leave()
+    answer(circuit, real)
+    expect((await open('Dtjc')).record).toMatchObject({ towerId: 'l-tq-247', isTtsh: '1', towerTtNo: '005' })
   })
 })
 

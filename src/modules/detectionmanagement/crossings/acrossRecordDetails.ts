@@ -3,7 +3,7 @@ import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { readings } from './readings'
-import type { CrossingCheck } from './requests'
+import { checkDetails, type CrossingCheck } from './requests'
 
 const withUnit = (value: unknown, unit: string) => ((value ?? '') === '' ? undefined : `${value}${unit}`)
 const factsOf = (check: CrossingCheck): [string, string | undefined][] => [
@@ -25,8 +25,7 @@ const factsOf = (check: CrossingCheck): [string, string | undefined][] => [
 export function acrossRecordDetailsCtrl({ item }: { item: string }) {
   const check = shallowRef<CrossingCheck>()
   const state = loadOnce(async () => {
-    const url = '/across/getAcrossRecordDetails'
-    check.value = (await http<CrossingCheck | undefined>({ method: 'get', url, params: { id: item } })).t
+    check.value = (await http<CrossingCheck | undefined>(checkDetails(item))).t
     return !!check.value
   })
   return {

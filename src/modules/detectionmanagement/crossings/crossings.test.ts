@@ -14,6 +14,7 @@ import {
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   toasts,
 } from '../../../../test/client'
 import { acrossCheckCtrl } from './acrossCheck'
@@ -138,8 +139,11 @@ test('what was changed after a lost answer does not pass for sent', async () => 
   await expect(submit()).rejects.toThrow()
   answer(savePoint, good)
   draft.form.unit = '水务局'
-  await submit()
-  expect([question()?.text, shownScreen()]).toEqual([expect.stringContaining('不含之后的修改'), undefined])
+  const saving = submit()
+  await settled()
+  await tapQuestion('是另一条')
+  await saving
+  expect(shownScreen()).toBeUndefined()
   await submit()
   expect([askedAll(savePoint).length, shownScreen()?.name]).toEqual([2, 'acrossCheck'])
 })

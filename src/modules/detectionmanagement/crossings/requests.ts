@@ -66,3 +66,7 @@ export const searchFor = (name: string) =>
 /** These saves leave out what has no value. */
 export const withValues = (fields: Record<string, string | number | null | undefined>) =>
   Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== ''))
+
+/** The request for one check, with its photos. */
+export const checkDetails = (id: string) =>
+  ({ method: 'get', url: '/across/getAcrossRecordDetails', params: { id } }) as const

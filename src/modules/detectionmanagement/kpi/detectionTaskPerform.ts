@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { alert, busy, once } from '@/core/feedback'
+import { alert, once } from '@/core/feedback'
 import { http, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { clearCache, returnTo } from '@/core/screens'
@@ -48,7 +48,7 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
     draft.open(name)
   })
 
-  function saveRecord() {
+  async function saveRecord() {
     const { id, kpiId, taskId, towerId, towerNo, lineId, voltageGrade } = task
     const { values, status, conclusion, remarks, lateControl } = draft.form
     const filled = items.value.map(one => one.itemCode).filter(code => (values[code] ?? '') !== '')
@@ -68,12 +68,13 @@ export function detectionTaskPerformCtrl({ item: task }: { item: TaskRecord }) {
       remarks: encodeURI(remarks),
       lateControl: encodeURI(lateControl),
     }
-    return http({ method: 'post', url: '/olvuXjKpiTask/saveRecord', params })
+    const refusal = refusedInWords(await http({ method: 'post', url: '/olvuXjKpiTask/saveRecord', params }))
+    if (refusal) void alert('提示', refusal)
+    return !refusal
   }
+  const save = draft.saving({ wait: '上传记录中', repeatable: true, send: saveRecord })
   const submit = once(async () => {
-    const refusal = refusedInWords(await busy('上传记录中', Infinity, saveRecord))
-    if (refusal) return void alert('提示', refusal)
-    draft.recordFiled()
+    if (!(await save())) return
     // the list begins anew, with what is still to be done
     clearCache()
     returnTo('myDetection')

@@ -149,6 +149,19 @@ test('an inspection goes out, its latest photo and voice note follow, and the li
   expect((await open(() => thermometryCtrl({ item: 'JDCW' }))).draft.resumed).toBe(false)
 })
 
+test('a check-in holds for its day alone; what was entered stays', async () => {
+  const before = openScreen(() => thermometryCtrl({ item: 'JDCW' }))
+  await settled()
+  await before.ctrl.qiandao()
+  before.ctrl.draft.form.remarks = '线夹发热'
+  await settled()
+  before.leave()
+  vi.setSystemTime(new Date(2026, 3, 23, 10))
+  const { draft } = await open(() => thermometryCtrl({ item: 'JDCW' }))
+  expect(draft).toMatchObject({ photosGone: true, form: { remarks: '线夹发热', signDateStr: '' } })
+  expect([draft.photos.photos, client.files.size]).toEqual([[], 0])
+})
+
 test('a KPI of several towers names them in the order of the list', async () => {
   const { place, draft } = await open(() => thermometryCtrl({ item: 'BSJC' }))
   void fill(place[0], draft.form)

@@ -8,6 +8,7 @@ import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { stillHere } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Memory } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -35,7 +36,6 @@ const fresh = () => ({
   conclusion: '',
   remarks: '',
   lateControl: '',
-  sent: undefined as Sent | undefined,
 })
 export type Inspection = ReturnType<typeof fresh>
 
@@ -108,7 +108,13 @@ const verdict: Field<Inspection>[] = [
 
 /** The form of one inspection: a check-in, the towers, the items that the server describes, and a conclusion. */
 export function kpiForm(kind: KpiFormKind) {
-  const draft = recordDraft({ name: kind.name, fresh, photos: signPhoto, voices: signVoice })
+  const draft = recordDraft({
+    name: kind.name,
+    fresh,
+    today: ['signDateStr', 'addr'],
+    photos: signPhoto,
+    voices: signVoice,
+  })
   const tree = shallowRef<KpiTree>()
   const hints = reactive<Values>({})
   const inFront = stillHere()
@@ -146,7 +152,6 @@ export function kpiForm(kind: KpiFormKind) {
   ]
 
   function leave() {
-    draft.recordFiled()
     void uploadFiles(draft.id)
     kind.done()
   }
@@ -156,9 +161,16 @@ export function kpiForm(kind: KpiFormKind) {
    */
   async function savedEarlier() {
     await draft.ready()
-    const { sent } = draft.form
-    if (!sent || !(await busy('正在核对上次的提交...', Infinity, () => kind.arrived(sent)))) return false
-    if (!draft.filed) leave()
+    const { attempts = [] } = draft.form as Memory
+    const arrived = async () => {
+      for (const { sent } of attempts) if (sent && (await kind.arrived(sent as Sent))) return true
+      return false
+    }
+    if (!attempts.length || !(await busy('正在核对上次的提交...', Infinity, arrived))) return false
+    if (!draft.filed) {
+      draft.recordFiled()
+      leave()
+    }
     void alert('提示', '上次提交的记录已经保存，之后的修改不再提交。')
     return true
   }
@@ -191,19 +203,22 @@ export function kpiForm(kind: KpiFormKind) {
       recordStatus: '0',
       ...(await kind.fields(form)),
     }
-    form.sent = { signPic: params.signPic, signDateStr: form.signDateStr }
     const answer = await http({ method: 'post', url: kind.url, params })
-    form.sent = undefined
-    return answer
+    if (!ok(answer, '1')) void alert(kpi.name, wordsOf(answer) || '保存失败，请重新提交！')
+    return ok(answer, '1')
   }
+  const save = draft.saving({
+    wait: '上传记录中',
+    send: () => post(tree.value!.olvuXjKpi),
+    sent: (): Sent => ({ signPic: fileName(draft.photos.photos[0]), signDateStr: draft.form.signDateStr }),
+    find: kind.arrived,
+  })
   const submit = once(async () => {
-    if (await savedEarlier()) return
+    await draft.ready()
     const kpi = tree.value!.olvuXjKpi
     const gap = lacking()
     if (gap) return void kind.tell(gap, kpi)
-    const answer = await busy('上传记录中', Infinity, () => post(kpi))
-    if (!ok(answer, '1')) return void alert(kpi.name, wordsOf(answer) || '保存失败，请重新提交！')
-    leave()
+    if (await save()) leave()
   })
 
   return {

@@ -1,22 +1,22 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
-import { deleteFileByPath } from '@/core/helpers'
 import { http, ok } from '@/core/http'
-import { onPhone } from '@/kit/photos/destinations'
+import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
+import { recordDetails } from './requests'
 
-export const deleteFile = async ({ file }: Photo) => file && deleteFileByPath(file)
-
-/** The photos of a supervision record. New ones go up with a save, and leave the phone when the record has followed. */
+/** The photos of a supervision record; new ones go up with a save. */
 export function recordPhotos(recordId: () => string) {
-  const sending = onPhone<Photo>({
-    upload: {
+  const photos = photoList({
+    to: toRecord({
+      owner: recordId,
+      when: 'ahead',
       url: '/jsjdPlanDay/upload',
       accepted: 'unrefused',
       fields: () => ({ patrolRecordId: recordId(), userId: context.user.id }),
-    },
+      listed: () => recordDetails(recordId()),
+    }),
   })
-  const photos = photoList({ keep: true, to: all => ({ ...sending(all), removed: deleteFile, dropped: deleteFile }) })
 
   async function deleteSavePhoto(photo: Photo) {
     const params = { id: photo.id, filePath: photo.path }

@@ -121,9 +121,11 @@ export async function getTtshTower({ towerId, planType, planDayId, firstMonthId 
   return asList(entries).filter(entry => entry?.towerId)
 }
 
+/** The request for a record, with its photos. */
+export const recordDetails = (id: string) =>
+  ({ method: 'post', url: '/jsjdPlanDay/jsjdDayPatrolDetails', params: { id } }) as const
 /** A record that has been saved; nothing when the server gives none. */
 export async function savedRecord(id: string, quiet = false) {
-  const url = '/jsjdPlanDay/jsjdDayPatrolDetails'
-  const answer = await http<StoredRecord | undefined>({ method: 'post', url, params: { id }, quiet })
+  const answer = await http<StoredRecord | undefined>({ ...recordDetails(id), quiet })
   return ok(answer, '1') ? answer.t : undefined
 }

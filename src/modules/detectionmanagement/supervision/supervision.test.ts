@@ -180,10 +180,11 @@ test('a failed photo stops the save; what has gone up is not sent again, and sta
   answer(upload, uploading)
   answer(save, () => no('保存失败'))
   await saveRecord('2')
-  expect([toasts().at(-1), client.files.size, answered.mock.calls]).toEqual(['保存失败!', 3, []])
+  expect([toasts().at(-1), client.files.size, answered.mock.calls]).toEqual(['保存失败!', 1, []])
   answer(save, saving)
   await saveRecord('2')
-  expect(askedAll(upload).map(({ files }) => files[0].name[0])).toEqual(['a', 'b', 'b', 'c'])
+  await settled()
+  expect(askedAll(upload).map(({ files }) => files[0].name[0])).toEqual(['a', 'b', 'c', 'b'])
   expect(
     new Set([...askedAll(upload).map(({ params }) => params.patrolRecordId), ...sent().map(one => one.id)]).size,
   ).toBe(1)

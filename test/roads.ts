@@ -65,7 +65,7 @@ export interface Cut {
 export const laterThatWeek = 'later that week'
 
 /** Ids, the numbers of papers and times are other ones each time; everything else that was stored is compared. */
-const generated = /\b(n-[a-z0-9]+-\d+|[A-Z]{2}20\d{6,}|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
+const generated = /\b(n-[a-z0-9]+-\d+|[A-Z]{2,3}\d{3,}|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
 const times = /\d{4}-\d\d-\d\d([ T]\d\d:\d\d(:\d\d)?)?|\b1[5-9]\d{11}\b|\b20\d{12}\b/g
 /** Members in the order of their names: what was written over has them in another. */
 const sorted = (value: object) =>

@@ -74,7 +74,8 @@ export function table<const Of extends Columns>(name: string, columns: Of, optio
       if (value === null || value === undefined) continue
       const isText = columns[column] === 'id' || columns[column] === 'text'
       if (isText) values[column] = String(value)
-      else values[column] = Number.isNaN(Number(value)) ? value : Number(value)
+      // a blank text is not the number 0
+      else values[column] = String(value).trim() && Number.isFinite(Number(value)) ? Number(value) : value
     }
     return values as Read<Of>
   }

@@ -86,9 +86,9 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
     async find(sent) {
       const task = await getWorkTask(item.id)
       const stored = task?.repairingRecord ?? {}
-      const movedOn = !!task?.taskStatus && !awaitsRepair(task)
+      const repaired = !!task?.taskStatus && !awaitsRepair(task)
       const ours = carries(stored, sent, 'workTeams', 'workUser', 'acceptUserId')
-      return ours && (movedOn || carries(stored, sent, 'workEndTimeStr'))
+      return ours && (repaired || carries(stored, sent, 'workEndTimeStr'))
     },
   })
   /** No photo holds the record back; those that are still on the phone follow it. */

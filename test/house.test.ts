@@ -68,3 +68,11 @@ test('the oldest web view, Chrome 100, knows all that is called', () => {
   const younger = /\.(toSorted|toReversed|toSpliced)\(|AbortSignal\.(timeout|any)|(Object|Map)\.groupBy|withResolvers/g
   expect(sources.flatMap(({ path, text }) => (text.match(younger) ?? []).map(call => `${path}: ${call}`))).toEqual([])
 })
+
+test('every feature that saves has a road that is cut at each of its requests', () => {
+  const featureOf = (path: string) => /modules\/(\w+)\//.exec(path)![1]
+  const walked = new Set(Object.keys(import.meta.glob('/src/modules/**/roads.test.ts')).map(featureOf))
+  const saves = /\b(draft\.saving|saving|booking|reporting)\(/
+  const saving = new Set(below('modules').flatMap(({ path, text }) => (saves.test(text) ? featureOf(path) : [])))
+  expect([...saving].filter(feature => !walked.has(feature))).toEqual([])
+})

@@ -1,0 +1,21 @@
+import { type Road, walkRoads } from '../../../../test/roads'
+import { addAcceptancePlanCtrl } from './addAcceptancePlan'
+
+const plan = { panelType: '1', panelName: '1', teamLeader: 'u-wangfang', teamMembers: 'u-yangfan', driverName: '老张' }
+const roads: Road<ReturnType<typeof addAcceptancePlanCtrl>>[] = [
+  {
+    name: 'a group is sent out for an acceptance',
+    as: 'sunhao',
+    from: 'acceptancePlan',
+    state: 'addAcceptancePlan',
+    open: () => addAcceptancePlanCtrl({ planType: '1', type: '0' }),
+    fill({ form }) {
+      const sections = [{ lineId: 'l-ds', startTower: 'l-ds-020', endTower: 'l-ds-025' }]
+      Object.assign(form, plan, { sections })
+    },
+    save: ({ submit }) => submit(),
+    record: 'POST /acceptancePlan/save',
+  },
+]
+
+walkRoads(roads)

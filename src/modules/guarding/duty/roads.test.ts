@@ -1,0 +1,34 @@
+import { type Road, walkRoads } from '../../../../test/roads'
+import { client, localFile } from '../../../../test/client'
+import { dunShouQianDaoCtrl } from './dunShouQianDao'
+
+const duty = {
+  dayTaskItem: {
+    id: 'gp-1@2026-12-24',
+    locationDate: '2026-12-24',
+    locationStatus: 2,
+    odl: { id: 'gp-1', locationName: '220kV泉东线001号杆塔' },
+    olvuDundianTask: { id: 'gt-1' },
+  },
+  guiZeItem: { id: 'gr-1', startTime: '00:00:00', endTime: '23:59:59', shootNum: 1 },
+}
+const roads: Road<ReturnType<typeof dunShouQianDaoCtrl>>[] = [
+  {
+    name: 'a guard signs in and takes his photo',
+    as: 'zhaolei',
+    from: 'dunShouList',
+    open: () => dunShouQianDaoCtrl(duty),
+    fill({ draft }) {
+      client.script['Camera takePicture'] = () => localFile('shot.jpg')
+      draft.form.remarks ||= '吊车作业'
+    },
+    async save({ state, visit, qianDao, takePhoto }) {
+      if (state.failed) await state.again()
+      await qianDao(visit.places[0])
+      if (visit.recordId) await takePhoto()
+    },
+    record: 'POST /dunshou/createDunDianRecord',
+  },
+]
+
+walkRoads(roads)

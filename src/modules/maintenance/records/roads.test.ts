@@ -1,0 +1,40 @@
+import { localFile } from '../../../../test/client'
+import { type Road, walkRoads } from '../../../../test/roads'
+import { controlRecordCtrl } from './controlRecord'
+
+type Ctrl = ReturnType<typeof controlRecordCtrl>
+const time = '2026-12-24 08:30:00'
+const texts = { runRodNum: '021', deviceType: '防鸟', deviceName: '鸟刺', checkDate: time }
+async function write({ state, draft }: Ctrl, entries: object) {
+  if (!state.ready) await state.again()
+  await draft.ready()
+  Object.assign(draft.form, texts, entries)
+}
+const opens = { use: 'fill', item: { rwdId: 'rwd-work' } } as const
+const roads: Road<Ctrl>[] = [
+  {
+    name: 'the removal of a device is recorded',
+    as: 'zhouqiang',
+    open: () => controlRecordCtrl({ kind: 'removal', ...opens }),
+    fill: ctrl => write(ctrl, { demolitionLocation: '横担', demolitionNum: '2', demolitionDate: time }),
+    save: ({ save }) => save(),
+    record: 'POST /jxWorkTask/saveWorkDeviceDemolition',
+  },
+  {
+    name: 'the installation of a device is recorded with its photos',
+    as: 'zhouqiang',
+    open: () => controlRecordCtrl({ kind: 'installation', ...opens }),
+    async fill(ctrl) {
+      await write(ctrl, { installLocation: '横担', installNum: '6', installDate: time })
+      const { photos } = ctrl.draft
+      for (const group of ['09', '10'])
+        if (!ctrl.photosOf(group).length && !photos.photos.some(photo => photo.group === group))
+          await photos.put(localFile(`installed-${group}.jpg`), { group })
+    },
+    save: ({ save }) => save(),
+    record: 'POST /jxWorkTask/saveWorkDeviceInstall',
+    untold: 'POST /jxWorkTask/savePhotoData: a photo is filed again',
+  },
+]
+
+walkRoads(roads)

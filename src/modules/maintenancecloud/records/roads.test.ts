@@ -1,0 +1,40 @@
+import { dayRecords } from '../../../../demo/maintenancecloud/records'
+import { client, localFile } from '../../../../test/client'
+import { type Road, walkRoads } from '../../../../test/roads'
+import { jxRecordStartCtrl } from './jxRecordStart'
+import { recorderPanel } from './panels'
+
+const day = () => ({ ...dayRecords(client.world).find(({ id }) => id === 'day-2')! })
+type Day = ReturnType<typeof jxRecordStartCtrl>
+type Recorders = ReturnType<typeof recorderPanel>
+const roads: Road[] = [
+  {
+    name: 'a day of maintenance is finished',
+    as: 'zhouqiang',
+    from: 'jxRecordTask',
+    open: () => jxRecordStartCtrl(day()),
+    async fill({ state, draft }: Day) {
+      if (!state.ready) await state.again()
+      await draft.ready()
+      const recordPicTypeList = [{ picType: '3', picTypeName: '作业过程' }]
+      Object.assign(draft.form, { finishWork: '更换绝缘子', recordPicTypeList })
+      if (!draft.photos.photos.length) await draft.photos.put(localFile('work.jpg'), { group: '3' })
+    },
+    save: ({ finish }: Day) => finish(),
+    record: 'POST /overhaul/api/overhaul/saveRecordTask',
+  },
+  {
+    name: 'the recorders of a day are named',
+    as: 'zhouqiang',
+    open: () => recorderPanel(day(), () => {}),
+    fill({ draft, add }: Recorders) {
+      if (!draft.form.rows.length) add()
+      Object.assign(draft.form.rows[0], { recordingName: '记录仪', recordingCode: '7' })
+    },
+    save: ({ submit }: Recorders) => submit(),
+    record: 'POST /overhaul/api/overhaul/saveRecording',
+    untold: 'whether the recorders are there',
+  },
+]
+
+walkRoads(roads)

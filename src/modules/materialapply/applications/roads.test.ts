@@ -1,0 +1,25 @@
+import { type Road, walkRoads } from '../../../../test/roads'
+import { labelText } from '../../../../demo/materials/stock'
+import { client } from '../../../../test/client'
+import type { Application } from './application'
+import { BfsqCtrl, JcsqCtrl, WxsqCtrl } from './kinds'
+
+const road = (name: string, open: () => Application, serial: number, save: string): Road<Application> => ({
+  name,
+  as: 'zhaolei',
+  open,
+  async fill({ draft, scan }) {
+    client.script['BarcodeScanner scan'] = { text: labelText(serial) }
+    while (!draft.form.lines.length) await scan()
+    Object.assign(draft.form, { remark: '锈蚀', signature: { path: '/upload/sign/a.png', name: 'a.png' } })
+  },
+  save: ({ save }) => save(),
+  record: `POST /Material/${save}`,
+})
+const roads = [
+  road('a repair is applied for', () => WxsqCtrl({}), 1, 'saveWxSq'),
+  road('an inspection is applied for', () => JcsqCtrl({}), 27, 'saveJcSq'),
+  road('items are to be scrapped', BfsqCtrl, 21, 'saveBfsq'),
+]
+
+walkRoads(roads)

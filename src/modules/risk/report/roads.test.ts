@@ -1,0 +1,46 @@
+import { type Road, shot, walkRoads } from '../../../../test/roads'
+import { defectsChannelReportCtrl } from './defectsChannelReport'
+import { defectsReportCtrl } from './defectsReport'
+import { defectsUpgradesReportCtrl } from './defectsUpgradesReport'
+
+const tower = { id: 'l-qd-003', towerName: '220kV泉东线003号杆塔', basCSection: { basCLine: { xlid: 'l-qd' } } }
+interface Form {
+  draft: { form: object; photos: { photos: unknown[]; put(file: string): Promise<unknown> }; ready(): Promise<unknown> }
+}
+const filled = (entries: object) =>
+  async function fill({ draft }: Form) {
+    await draft.ready()
+    Object.assign(draft.form, entries)
+    while (draft.photos.photos.length < 2) await draft.photos.put(shot())
+  }
+const entries = { dangerScale: '2', recordRemarks: '绝缘子破损', category: { id: 'c1', name: '本体' } }
+const between = { towerId: 'l-qd-003', towerName: '003', towerNo: '003' }
+
+const roads: Road[] = [
+  {
+    name: 'a risk is reported at a tower, its photos last',
+    from: 'index',
+    open: () => defectsUpgradesReportCtrl({ item: tower }),
+    fill: filled(entries),
+    save: (ctrl: ReturnType<typeof defectsUpgradesReportCtrl>) => (ctrl.draft.filed ? ctrl.uploadImage() : ctrl.next()),
+    record: 'POST /dangerUpgrades/insertDangerous',
+  },
+  {
+    name: 'a risk is reported at a tower, its photos first',
+    from: 'index',
+    open: () => defectsReportCtrl({ item: tower }),
+    fill: filled(entries),
+    save: (ctrl: ReturnType<typeof defectsReportCtrl>) => ctrl.next(),
+    record: 'POST /user/addDangerous',
+  },
+  {
+    name: 'a hazard is reported in a channel',
+    from: 'index',
+    open: () => defectsChannelReportCtrl({ item: { id: 'channel-1', lineId: 'l-qd', lineName: '220kV泉东线' } }),
+    fill: filled({ ...entries, startTower: between, endTower: between, tower: between, distance: '20' }),
+    save: (ctrl: ReturnType<typeof defectsChannelReportCtrl>) => ctrl.next(),
+    record: 'POST /user/addDangerous',
+  },
+]
+
+walkRoads(roads)

@@ -1,0 +1,25 @@
+import { type Road, walkRoads } from '../../../../test/roads'
+import { client, localFile } from '../../../../test/client'
+import { XunshiSbCtrl } from './photoRecord'
+
+const roads: Road<ReturnType<typeof XunshiSbCtrl>>[] = [
+  {
+    name: 'one thing after the other is photographed for a supervision',
+    as: 'wangfang',
+    from: 'aqgklist',
+    open: () => XunshiSbCtrl({}),
+    async fill({ state, draft, steps }) {
+      if (!state.ready) await state.again()
+      draft.form.remark ||= '夜间巡视'
+      for (const { item, photos } of steps) {
+        client.script['Camera takePicture'] = () => localFile(`shot-${item.fileType}.jpg`)
+        if (!photos.photos.length) await photos.add()
+      }
+    },
+    save: ({ completeOP }) => completeOP(),
+    isDone: ({ draft }) => !draft.form.remark,
+    record: 'POST /security/addOlvuJobRecord',
+  },
+]
+
+walkRoads(roads)

@@ -1,0 +1,17 @@
+import { type Road, walkRoads } from '../../../../test/roads'
+import { auditCtrl } from './audit'
+
+const roads: Road<ReturnType<typeof auditCtrl>>[] = [
+  {
+    name: 'a flight order is reviewed',
+    as: 'liuyang',
+    from: 'dshwjlistDangerRecord',
+    open: () => auditCtrl({ kind: 'cityOrder', item: { id: 'order-1', status: '01' } }),
+    fill: ({ form }) => void Object.assign(form, { choice: '02', auditOpinion: '重写' }),
+    save: ({ submit }) => submit(),
+    record: 'POST /mouthPlanReview/tjUavPlanWorkTicketReview',
+    untold: 'whether the order has been decided',
+  },
+]
+
+walkRoads(roads)

@@ -1,0 +1,19 @@
+import { type Road, walkRoads } from '../../../../test/roads'
+import { ticketDetailCtrl } from './ticketDetail'
+
+const roads: Road<ReturnType<typeof ticketDetailCtrl>>[] = [
+  {
+    name: 'a work ticket is returned',
+    as: 'liuyang',
+    from: 'allWorkTicketList',
+    open: () => ticketDetailCtrl({ workType: 1, item: { id: 'ticket-1-audit0' } }),
+    async fill({ loading, entered }) {
+      if (!loading.ready) await loading.again()
+      entered.actComment = '重写'
+    },
+    save: ({ decide }) => decide(false),
+    record: 'POST /uav/ticketAudit',
+  },
+]
+
+walkRoads(roads)

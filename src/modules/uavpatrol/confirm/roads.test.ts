@@ -1,0 +1,30 @@
+import { context, forgetUser } from '@/core/context'
+import { localFile } from '../../../../test/client'
+import { type Road, walkRoads } from '../../../../test/roads'
+import { planDayConfirmCtrl } from './planDayConfirm'
+
+const roads: Road<ReturnType<typeof planDayConfirmCtrl>>[] = [
+  {
+    name: 'a flight plan is confirmed on site',
+    as: 'chenfei',
+    from: 'flightPlan',
+    open() {
+      // a new start has nothing in memory
+      const { user } = context
+      forgetUser()
+      context.user = user
+      return planDayConfirmCtrl({ list: 'flightPlan', type: '2', item: { id: 'dp-8', name: '区段' } })
+    },
+    async fill({ draft }) {
+      await draft.ready()
+      Object.assign(draft.form.site, { weather: '晴天', windScale: '2级', isAffectFlight: '否', otherProblems: '无' })
+      for (let slot = draft.photos.lacking(); slot; slot = draft.photos.lacking())
+        await draft.photos.put(localFile(`${slot}.jpg`), { slot })
+    },
+    save: ({ save }) => save(),
+    record: 'POST /flightTaskDay/saveTaskDayConfirm',
+    untold: 'POST /flightTaskDay/upload: nobody lists the photos of a confirmation',
+  },
+]
+
+walkRoads(roads)

@@ -18,28 +18,33 @@ test.each([
 })
 
 test.each([
-  ['who stands still is where the watch has just seen him', 2000, 36],
-  ['who has driven on with the phone locked is not at the last tower any more', 600_000, 37],
-])('%s', async (_, later, latitude) => {
+  ['who stands still is where the watch has seen him last', false, 36],
+  ['who has driven on with the phone put away is not at the last tower any more', true, 37],
+])('%s', async (_, putAway, latitude) => {
   const phone = await realPhone()
-  // as browsers do it: beside a running watch a request is held back until the phone moves
-  const running = new Set<number>()
   let [id, now] = [0, 36]
-  const at = () => ({ coords: { latitude: now, longitude: 117 } })
+  const running = new Set<number>()
   const geolocation = {
-    watchPosition: (tell: (at: object) => void) => (tell(at()), running.add(++id), id),
+    watchPosition(tell: (at: object) => void) {
+      tell({ coords: { latitude: now, longitude: 117 } })
+      running.add(++id)
+      return id
+    },
     clearWatch: (one: number) => running.delete(one),
-    getCurrentPosition: (tell: (at: object) => void) => void (running.size || tell(at())),
+    // as browsers do it beside a running watch
+    getCurrentPosition() {},
   }
   vi.stubGlobal('navigator', { geolocation })
   vi.useFakeTimers()
-  phone.watchFix(() => {})
+  const end = phone.watchFix(() => {})
   phone.watchFix(() => {})()
-  vi.setSystemTime(Date.now() + later)
+  vi.setSystemTime(Date.now() + 600_000)
   now = 37
+  if (putAway) document.dispatchEvent(new Event('visibilitychange'))
   const told = vi.fn()
   void phone.fix().then(told)
-  await vi.advanceTimersByTimeAsync(1000)
+  await vi.advanceTimersByTimeAsync(3000)
   expect(told).toHaveBeenCalledWith(expect.objectContaining({ latitude }))
   expect(running.size).toBe(1)
+  end()
 })

@@ -33,18 +33,20 @@ const cordova = () => (globalThis as { cordova?: Cordova }).cordova
 /** What the bridge itself answers when the shell has no such service, or the service no such action. */
 const isLacking = (failure: unknown) => /^(class not found|invalid action)$/i.test(String(failure))
 
-/** What the running watches have seen last, and when. It holds for some seconds: who drives on is elsewhere. */
+/** What the running watches have seen last, and when. */
 let seen: { fix: Fix; at: number } | undefined
-const recent = 5000
 interface Watch {
   id?: number
   tell: (fix: Fix) => void
 }
 const watches = new Set<Watch>()
+/** Those who wait for the next fix of any watch. */
+const waiting = new Set<(fix: Fix) => void>()
 function start(watch: Watch) {
   watch.id = navigator.geolocation?.watchPosition(
     at => {
       seen = { fix: plainFix(at), at: Date.now() }
+      for (const next of waiting) next(seen.fix)
       watch.tell(seen.fix)
     },
     () => (seen = undefined),
@@ -52,6 +54,13 @@ function start(watch: Watch) {
   )
 }
 const stop = ({ id }: Watch) => id !== undefined && navigator.geolocation?.clearWatch(id)
+/** A phone that was put away may have been driven to the next tower: begun anew, the watches say where it is now. */
+document.addEventListener('visibilitychange', () => {
+  seen = undefined
+  if (document.visibilityState !== 'visible') return
+  watches.forEach(stop)
+  watches.forEach(start)
+})
 
 const inShell = () => Capacitor.isNativePlatform()
 const userAgent = () => navigator.userAgent
@@ -111,12 +120,10 @@ export const phone = {
   },
 
   /**
-   * One current position. While a watch runs, browsers hold a new request back until the phone moves: somebody who stands
-   * still is where the watch has just seen him, and after a while the watches are begun anew.
+   * One current position. While a watch runs, browsers hold a new request back until the phone moves; somebody who stands
+   * still is where the watch has seen him last.
    */
   fix() {
-    const last = seen && Date.now() - seen.at < recent ? seen.fix : undefined
-    if (!last) watches.forEach(stop)
     const fresh = new Promise<Fix>((resolve, reject) =>
       navigator.geolocation.getCurrentPosition(
         at => resolve(plainFix(at)),
@@ -128,8 +135,12 @@ export const phone = {
         },
       ),
     )
-    if (!last) watches.forEach(start)
-    return last ? Promise.race([fresh, new Promise<Fix>(resolve => setTimeout(resolve, 700, last))]) : fresh
+    if (!watches.size) return fresh
+    const next = new Promise<Fix>(resolve => waiting.add(resolve)).finally(() => waiting.clear())
+    if (!seen) return Promise.race([fresh, next])
+    const { fix: last, at } = seen
+    const patience = Date.now() - at < 5000 ? 700 : 3000
+    return Promise.race([fresh, next, new Promise<Fix>(resolve => setTimeout(resolve, patience, last))])
   },
   /** Reports each new position until the returned function is called. */
   watchFix(tell: (fix: Fix) => void) {

@@ -115,7 +115,7 @@ async function comeBackUntil(page: Page, condition: string) {
   const comeBack = () => page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`).catch(() => {})
   void comeBack()
   const again = setInterval(comeBack, 5000)
-  await page.waitForFunction(condition).finally(() => clearInterval(again))
+  await page.waitForFunction(condition, null, { polling: 200 }).finally(() => clearInterval(again))
 }
 const installing = `navigator.serviceWorker.getRegistration().then(kept => !!kept.installing)`
 /** Comes back to the app, and waits until the release that this fetches has taken over. */
@@ -128,7 +128,6 @@ const staysAsItIs = async (page: Page) => {
   await page.waitForTimeout(2000)
   expect(await page.title()).toBe('输电运维')
 }
-const becomes = (page: Page, name: string) => page.waitForFunction(`document.title === '${name}'`)
 
 test('a new release cuts into no form, leaves open pages their files, and is then used', async () => {
   const { first: page, served, demo } = await setUp()
@@ -145,9 +144,14 @@ test('a new release cuts into no form, leaves open pages their files, and is the
 
   await openState(page, 'index')
   await atRest(page)
-  // it stands for less than a second: looked for in every frame
-  await comeBackUntil(page, `document.body.innerText.includes('更新完成,重启中...')`)
-  await becomes(page, 'r2')
+  // it stands for less than a second, then the page is loaded anew
+  const told = page.waitForEvent('console', message => message.text() === 'announced')
+  await page.evaluate(() => {
+    const look = () => document.body.innerText.includes('更新完成,重启中...') && console.info('announced')
+    new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
+  })
+  await comeBackUntil(page, `document.title === 'r2'`)
+  await told
   await page.locator('[data-screen=index]').waitFor()
   await atRest(page)
 

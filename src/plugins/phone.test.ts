@@ -40,7 +40,10 @@ test.each([
   phone.watchFix(() => {})()
   vi.setSystemTime(Date.now() + 600_000)
   now = 37
-  if (putAway) document.dispatchEvent(new Event('visibilitychange'))
+  for (const state of putAway ? ['hidden', 'visible'] : []) {
+    vi.spyOn(document, 'visibilityState', 'get').mockReturnValue(state as 'hidden')
+    document.dispatchEvent(new Event('visibilitychange'))
+  }
   const told = vi.fn()
   void phone.fix().then(told)
   await vi.advanceTimersByTimeAsync(3000)

@@ -55,9 +55,12 @@ function start(watch: Watch) {
 }
 const stop = ({ id }: Watch) => id !== undefined && navigator.geolocation?.clearWatch(id)
 /** A phone that was put away may have been driven to the next tower: begun anew, the watches say where it is now. */
+let putAway = false
 document.addEventListener('visibilitychange', () => {
+  const before = putAway
+  putAway = document.visibilityState !== 'visible'
+  if (!before || putAway) return
   seen = undefined
-  if (document.visibilityState !== 'visible') return
   watches.forEach(stop)
   watches.forEach(start)
 })

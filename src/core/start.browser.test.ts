@@ -147,7 +147,7 @@ test('a new release cuts into no form, leaves open pages their files, and is the
   // it stands for less than a second, then the page is loaded anew
   const told = page.waitForEvent('console', message => message.text() === 'announced')
   await page.evaluate(() => {
-    const look = () => document.body.innerText.includes('更新完成,重启中...') && console.info('announced')
+    const look = () => document.body.innerText.includes('更新完成,重启中...') && console.warn('announced')
     new MutationObserver(look).observe(document.body, { childList: true, subtree: true })
   })
   await comeBackUntil(page, `document.title === 'r2'`)

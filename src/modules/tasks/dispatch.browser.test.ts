@@ -66,7 +66,9 @@ test('a task is dispatched, patrolled, seen to be done, changed and ended', asyn
 
   await shown(leader).getByText('220kV泉东线(-007,-009)').click()
   await agree(leader, '终止', '任务终止成功！')
-  await shown(leader).locator('.row', { hasText: /-009\) ?已终止/ }).waitFor()
+  await shown(leader)
+    .locator('.row', { hasText: /-009\) ?已终止/ })
+    .waitFor()
   await openState(lineman, 'qianDaoTaskList', { item: 'zhouqi' })
   await button(lineman, /泉东线011号杆塔/).waitFor()
   expect(await button(lineman, /泉东线009号杆塔/).count()).toBe(0)

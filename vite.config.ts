@@ -61,6 +61,41 @@ function stylesOf(imported: string) {
   return [...list.matchAll(/"(.+\.css)"/g)].map(([, sheet]) => `import '${posix.join(folder, sheet)}';`)
 }
 
+interface Modules {
+  getModuleInfo(id: string): Record<'importedIds' | 'dynamicallyImportedIds', readonly string[]> | null
+}
+const large = /node_modules\/(ol|echarts|pinyin-pro|qrcode|barcode-detector|@sqlite.org|signature_pad|@bufbuild)\//
+/**
+ * Names the file of the build that a module goes into. A phone fetches and keeps a few files of some size, not a thousand
+ * small ones: the login, the home, the blocks, and one for each feature. What works in the background, and what needs a
+ * large library, stays apart.
+ */
+function parts() {
+  const source = (file: string) => fileURLToPath(new URL(`./src/${file}`, import.meta.url))
+  let [login, home, background] = [0, 0, 0].map(() => new Set<string>())
+
+  return (id: string, modules: Modules) => {
+    const asks = (kind: 'importedIds' | 'dynamicallyImportedIds', one: string) =>
+      modules.getModuleInfo(one)?.[kind] ?? []
+    function allOf(files: readonly string[], found = new Set<string>()) {
+      for (const one of files) if (!found.has(one)) allOf(asks('importedIds', one), found.add(one))
+      return found
+    }
+    if (!login.size) {
+      login = allOf([source('main.ts')])
+      home = allOf([source('modules/index.ts'), source('modules/home/index.vue')])
+      const beginning = [...home].filter(one => one.endsWith('/background.ts'))
+      background = allOf(beginning.flatMap(one => asks('dynamicallyImportedIds', one)))
+    }
+    if (login.has(id)) return 'login'
+    if (home.has(id)) return 'home'
+    const [, floor, folder] = /\/src\/(modules|domain|kit)\/([^/]+)\/./.exec(id) ?? []
+    if (!floor || background.has(id)) return null
+    if (floor === 'modules') return `feature-${folder}`
+    return [...allOf([id])].some(one => large.test(one)) ? null : 'blocks'
+  }
+}
+
 /** The globe library comes ready built and finds its own workers and pictures: its folder is served as `globe/`. */
 const globeFolder = 'node_modules/cesium/Build/Cesium'
 const globeLibrary: Plugin = {
@@ -108,12 +143,17 @@ export default defineConfig({
     target: 'chrome100',
     chunkSizeWarningLimit: 2000,
     reportCompressedSize: false,
+    rolldownOptions: {
+      output: {
+        codeSplitting: {
+          includeDependenciesRecursively: false,
+          groups: [{ name: parts() }],
+        },
+      },
+    },
     modulePreload: {
       // these browsers load modules ahead by themselves
       polyfill: false,
-      // The tables of screens load with the home. Naming there all the code that each screen needs would double them,
-      // so they name only that of the home itself.
-      resolveDependencies: (file, code, { hostId }) => (/\/modules-/.test(hostId) && !/\/home-/.test(file) ? [] : code),
     },
   },
   optimizeDeps: { exclude: ['@sqlite.org/sqlite-wasm'] },

@@ -4,6 +4,7 @@ import { connectHistory, pressBack } from './core/backKey'
 import './style.css'
 import { keepFiles } from './plugins/keptFiles'
 import { notLoaded, phone } from './plugins/phone'
+import { stayAboveKeyboard } from './core/keyboard'
 import { addScreens, gotoNamed, screen, setTableLoader } from './core/screens'
 import { start, unexpected } from './core/start'
 import * as login from './core/login.vue'
@@ -25,6 +26,7 @@ addEventListener('unhandledrejection', event => {
   unexpected(event.reason)
 })
 connectHistory()
+stayAboveKeyboard()
 void phone.onBackButton(() => pressBack() || phone.exitApp())
 // the first screen is known before the page is drawn for the first time
 void start().finally(keepFiles)

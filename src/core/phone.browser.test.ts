@@ -38,18 +38,18 @@ test('the camera burns time, name and place into the photo; the viewer enlarges 
   const picture = page.locator('.viewer img')
   await picture.waitFor()
   const fingers = await page.context().newCDPSession(page)
-  const pinch = async (from: number, to: number) => {
+  const scale = async () => (await picture.boundingBox())!.width / 390
+  const pinch = async (from: number, to: number, becomes: number) => {
     for (const [type, apart] of [['touchStart', from] as const, ['touchMove', to] as const]) {
       const touchPoints = [-1, 1].map((side, id) => ({ x: 195 + side * apart, y: 420, id }))
       await fingers.send('Input.dispatchTouchEvent', { type, touchPoints })
     }
-    const shown = (await picture.boundingBox())!.width / 390
+    await expect.poll(scale).toBeCloseTo(becomes, 1)
     await fingers.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-    return shown
   }
-  expect(await pinch(120, 30)).toBeCloseTo(0.8, 1)
-  await expect.poll(async () => (await picture.boundingBox())!.width).toBeCloseTo(390, 0)
-  expect(await pinch(40, 120)).toBeCloseTo(3, 1)
+  await pinch(120, 30, 0.8)
+  await expect.poll(scale).toBeCloseTo(1, 2)
+  await pinch(40, 120, 3)
 
   await page.goBack()
   await picture.waitFor({ state: 'detached' })

@@ -141,7 +141,7 @@ export async function speak(page: Page) {
       Object.assign(window, { recording: true })
     }
   })
-  await page.getByRole('button', { name: '按住说话' }).hover()
+  await page.getByRole('button', { name: '按住录音' }).hover()
   await page.mouse.down()
   await page.waitForFunction('window.recording')
   await page.waitForTimeout(2000)

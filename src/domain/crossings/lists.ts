@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { type DictItem, getDict } from '@/core/helpers'
 import { encodeParams, type Params, type Request } from '@/core/http'
 import { pickMember, pickTeam } from '@/domain/pick/staff'
+import { spokenTime } from '@/kit/dates/format'
 import type { Condition } from '@/kit/filter/listFilter'
 import { fill } from '@/kit/form/fields'
 import type { Action, ListTable } from '@/kit/list/listTable'
@@ -102,7 +103,11 @@ export const crossingList = (sends: Sends): ListTable<Crossing> => ({
   row: row => ({
     title: row.kywName,
     right: row.jckyStatusName,
-    lines: [place(row), text(row.kywTypeName, row.kywLevelName, row.kywMethodName), row.createDate?.slice(0, 10)],
+    lines: [
+      place(row),
+      text(row.kywTypeName, row.kywLevelName, row.kywMethodName),
+      spokenTime(row.createDate?.slice(0, 10)),
+    ],
   }),
 })
 

@@ -1,24 +1,25 @@
 import { setting } from '@/core/locals'
+import type { Grade } from '@/kit/list/listTable'
 
-/** A deployment grades by severity or by level; each grade has its mark, from the least to the last. */
-const schemes: Record<string, [name: string, text: string][]> = {
-  0: [
-    ['yiban', '一般'],
-    ['yanzhong', '严重'],
-    ['weiji', '危急'],
-    ['qita', '其他'],
-  ],
-  1: [
-    ['yiji', '一级'],
-    ['erji', '二级'],
-    ['sanji', '三级'],
-    ['siji', '四级'],
-  ],
+/** A deployment grades by severity or by level. */
+const schemes: Record<string, string[]> = {
+  0: ['一般', '严重', '危急', '其他'],
+  1: ['一级', '二级', '三级', '四级'],
+}
+const tones: Record<string, Grade['tone']> = {
+  危急: 'bad',
+  一级: 'bad',
+  重大隐患: 'bad',
+  严重: 'warn',
+  二级: 'warn',
+  一般: 'mild',
+  三级: 'mild',
+  一般隐患: 'mild',
+  危险点: 'mild',
 }
 export const gradeScheme = () => String(setting('danger_grade') ?? 0)
 
-/** The mark of a record's grade; without one of the four there is none. */
-export function gradeMark(grade: unknown, scheme = gradeScheme()) {
-  const mark = schemes[scheme]?.[Number(grade) - 1]
-  return mark && { name: mark[0], text: mark[1] }
-}
+/** How a grade looks in every list, by its name. */
+export const gradeNamed = (text?: string): Grade | undefined => (text ? { text, tone: tones[text] } : undefined)
+/** The same of a record's grade; without one of the four there is none. */
+export const gradeMark = (grade: unknown, scheme = gradeScheme()) => gradeNamed(schemes[scheme]?.[Number(grade) - 1])

@@ -16,7 +16,7 @@ test('figures come as texts, are missing or are rubbish: none is drawn as NaN', 
     names,
     series: [
       { name: '完成', data: ['85.50%', null, 'x'] },
-      { name: '完成率', data: [0], rate: true },
+      { name: '完成率', data: [0], rate: '完成/全部' },
     ],
   })
   expect(drawing.option.series).toMatchObject([{ data: [85.5, null, null] }, { data: [0, null, null] }])

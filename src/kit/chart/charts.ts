@@ -39,6 +39,7 @@ const tooltip = { confine: true, renderMode: 'richText' }
 /** The legend's lines on a narrow phone. */
 const legendHeight = (names: string[]) =>
   26 * Math.ceil(names.reduce((width, name) => width + 44 + 14 * name.length, 0) / 300)
+const inLegend = ({ name, rate }: Series) => (rate ? `${name}（${rate}）` : name)
 
 export interface Series {
   name: string
@@ -47,8 +48,8 @@ export interface Series {
   color?: string
   /** An area is a line over a filled one. Unless it says, a rate is a line and all else are bars. */
   shape?: 'bar' | 'line' | 'area'
-  /** Percentages beside counts: they have an axis of their own, and stand under the names. */
-  rate?: boolean
+  /** Percentages beside counts, and what they are the share of: "到位/总数". They have an axis of their own, and stand under the names. */
+  rate?: string
   /** Marks its average, under this name. */
   average?: string
   /** Its figures are written with so many decimals. */
@@ -162,8 +163,8 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
   const lines = shown.reduce((most, _, at) => Math.max(most, nameLines(first + at).length), 1)
   const rowHeight = Math.max(44, 17 * lines + 10, (stacked ? 1 : bars.length) * 20 + 16)
   const top = headingHeight(chart)
-  const listed = series.filter(one => !one.unlisted).map(one => one.name)
-  const plotTop = top + legendHeight(listed) + (rates.some(one => one.average) ? 40 : 22)
+  const listed = series.filter(one => !one.unlisted)
+  const plotTop = top + legendHeight(listed.map(inLegend)) + (rates.some(one => one.average) ? 40 : 22)
   return {
     source: tools && { ...chart, names },
     empty: !names.length,
@@ -172,7 +173,13 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
     option: {
       animation: false,
       title: heading(chart),
-      legend: { data: listed, top, left: 0, textStyle: { fontSize: 14 } },
+      legend: {
+        data: listed.map(one => one.name),
+        formatter: (name: string) => listed.filter(one => one.name === name).map(inLegend)[0],
+        top,
+        left: 0,
+        textStyle: { fontSize: 14 },
+      },
       tooltip: {
         ...tooltip,
         trigger: 'axis',
@@ -203,8 +210,9 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
         stack: stacked && bars.includes(one) ? 'all' : undefined,
         barMaxWidth: 20,
         barGap: '10%',
-        // a line of rates runs behind the bars and their figures
+        // a line of rates runs behind the bars and their figures, and leaves them the word
         z: one.rate ? 1 : 2,
+        lineStyle: one.rate && bars.length ? { width: 1.5, opacity: 0.5 } : undefined,
         areaStyle: one.shape === 'area' ? { opacity: 0.4 } : undefined,
         [time ? 'yAxisIndex' : 'xAxisIndex']: one.rate ? 1 : 0,
         label: { fontSize: 14, color: '#14202b', textBorderColor: '#fff', textBorderWidth: 3, ...labelOf(one) },

@@ -1,3 +1,5 @@
+import { daysFrom, formatDay, readDate } from '@/core/dates'
+
 /**
  * A date written by a pattern, in local time: y year, M month, d day, h hour (0 to 23), m minute, s second, q quarter,
  * S milliseconds. Only the first run of each letter counts; a run of two or more is padded to two digits.
@@ -16,4 +18,19 @@ export function format(date: Date, pattern: string) {
     text = text.replace(new RegExp(`${letter}+`), run => String(number).padStart(Math.min(run.length, 2), '0'))
   }
   return text.replace('S', String(date.getMilliseconds()))
+}
+
+/**
+ * A time as people say it in a row: "今天 17:24", "昨天 07:48", "12-26 10:20", "2024-12-26 10:20"; without a clock where
+ * only the day is known. Any other text stays as it is.
+ */
+export function spokenTime(value: string | number = '') {
+  const isTime = typeof value === 'number' || /^[\d/.-]+([T ][\d:.]+)?$/.test(value.trim())
+  const date = isTime && readDate(value)
+  if (!date) return String(value)
+  const now = new Date()
+  const near = ['昨天', '今天', '明天'].find((_, at) => formatDay(daysFrom(now, at - 1)) === formatDay(date))
+  const day = near ?? format(date, date.getFullYear() === now.getFullYear() ? 'MM-dd' : 'yyyy-MM-dd')
+  const clock = format(date, 'hh:mm')
+  return clock === '00:00' ? day : `${day} ${clock}`
 }

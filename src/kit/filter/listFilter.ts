@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { type Context, context } from '@/core/context'
 import { openPopup } from '@/core/feedback'
 import type { Params } from '@/core/http'
+import { spokenTime } from '@/kit/dates/format'
 import { type Field, itemsOf, shownText } from '@/kit/form/fields'
 
 /** One search condition of a list: a form field, and how it travels. */
@@ -45,6 +46,11 @@ function withAll(one: Condition): Condition {
       return choices?.map(row => (row.value ? row : { ...row, also: { [labelKey]: '' } }))
     },
   }
+}
+
+function period(first: string, last: string) {
+  if (first === last) return spokenTime(first)
+  return first && last ? `${first} 至 ${last}` : first ? `${first} 起` : `至 ${last}`
 }
 
 interface FilterOptions {
@@ -96,12 +102,17 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
       ),
     /** A copy of them with their labels, for another filter to `start` with. */
     inForce: () => ({ ...applied }),
-    /** What is in force, in the user's words. */
-    summary: () =>
-      conditions
-        .filter(({ key, helps }) => applied[key] && !helps)
-        .map(one => shownText(one, applied, one.items))
-        .join(' · '),
+    /** What narrows the list, in the user's words. */
+    summary() {
+      const words: string[] = []
+      for (let at = 0; at < conditions.length; at++) {
+        const one = conditions[at]
+        // two dates in a row are a period
+        if (one.date && conditions[at + 1]?.date) words.push(period(applied[one.key], applied[conditions[++at].key]))
+        else if (applied[one.key] && !one.helps) words.push(shownText(one, applied, one.items))
+      }
+      return words.filter(word => word && word !== '全部').join(' · ')
+    },
     onSearch: (listener: () => unknown) => void listeners.push(listener),
     search() {
       for (const { key, labelKey = key, sticky } of conditions) {

@@ -36,6 +36,8 @@ export interface Field<R> {
   unit?: string
   /** A number with a button on either side; it is written with as many decimals as `by` has. */
   step?: Step
+  /** It may be below zero: the keypad of some phones has no minus, so the field has. */
+  signed?: boolean
   /** An angle: `key` holds its degrees, these its minutes and seconds. */
   angle?: [minutes: Member<R>, seconds: Member<R>]
 

@@ -11,6 +11,8 @@ import { whenTyped } from './whenTyped'
 
 /** A button as the page draws it. */
 export interface ListButton extends Pick<Action, 'label' | 'look' | 'icon'> {
+  /** Nothing is ticked yet: a tap only says so. */
+  pale?: boolean
   tap(): Promise<void>
 }
 /** What `ListPage.vue` draws, and a test can use in its place. */
@@ -26,6 +28,8 @@ export interface ListScreen<R> {
   readonly filter?: ListFilter
   readonly period?: Period
   readonly ticks?: Ticks<R>
+  /** What stands there without rows. */
+  readonly empty: string
   /** What stands in the search field. */
   text: string
   /** What stands beside a tab's name. */
@@ -118,7 +122,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       return [{ label, look, icon, tap: () => perform(action, concerned) }]
     })
 
-  return {
+  const screen: ListScreen<R> = {
     table,
     list,
     counts,
@@ -133,6 +137,12 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     },
     get rows() {
       return rows.value
+    },
+    get empty() {
+      if (table.empty) return table.empty
+      if (state.text.trim() || tabsFilter()?.summary()) return '没有符合条件的记录'
+      const adding = screen.buttons().find(({ look }) => look === 'main')
+      return adding ? `暂无记录，可点下方“${adding.label}”` : '暂无记录'
     },
     get tab() {
       return state.tab
@@ -174,11 +184,13 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       const buttons = asButtons(table.ticks.actions(chosen, state.tab), chosen)
       const { none } = table.ticks
       const sayNone = async () => void (await none?.())
-      return chosen.length || !none ? buttons : buttons.map(button => ({ ...button, tap: sayNone }))
+      if (chosen.length) return buttons
+      return buttons.map(button => ({ ...button, pale: true, ...(none && { tap: sayNone }) }))
     },
     buttons: () => asButtons(table.buttons?.(state.tab)),
     corner: () => asButtons([table.corner?.()])[0],
   }
+  return screen
 }
 
 function firstTab(tabs?: Pick<Tabs<unknown>, 'items' | 'kept' | 'first'>) {

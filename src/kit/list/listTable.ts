@@ -12,7 +12,7 @@ export interface ListTable<R> {
   pages: (asked: Asked) => Promise<Brought<R>>
   /** Two rows of the same key are one. */
   key?: (row: R) => unknown
-  /** What stands there without rows, when not "暂无记录". */
+  /** What stands there without rows, when there is more to say than that there are none. */
   empty?: string
   /** The screens that open from here may change the rows: back here, they and the counts are asked for again. */
   renewsOnReturn?: boolean
@@ -59,6 +59,8 @@ export interface Asked {
 export interface Tab {
   code: string
   label: string
+  /** What it counts waits for the user: the figure is red. */
+  due?: boolean
 }
 /** By the code of the tab. */
 export type Counts = Record<string, number | string | undefined>
@@ -89,13 +91,19 @@ export interface Search<R> {
   finds?: (row: R, text: string, tab: string) => boolean
 }
 
+export interface Grade {
+  text: string
+  tone?: 'mild' | 'warn' | 'bad'
+}
 /** As `Row.vue` takes it. */
 export interface RowLook {
   title?: string
+  grade?: Grade
   right?: string
   tone?: 'bad' | 'warn' | 'good'
   lines?: (string | undefined | false)[]
   withControls?: boolean
+  stays?: boolean
 }
 
 export interface Action {

@@ -36,12 +36,13 @@ export interface Caption {
 }
 
 /**
- * The figures of the newest load, under a caption that says what they are of: whatever is chosen above them since, and
- * when the next load fails, they are never taken for others. `FiguresPanel.vue` draws them. A report has one of these;
+ * The figures of the newest load, under a caption that says what they are of. They stand while they are loaded again, but
+ * never under another period or choice than their own. `FiguresPanel.vue` draws them. A report has one of these;
  * a board has one for each panel that loads by itself.
  */
 export function latestFigures() {
   let newest: object | undefined
+  let asked = ''
   const latest = shallowReactive({
     figures: undefined as Figures | undefined,
     caption: '',
@@ -50,6 +51,9 @@ export function latestFigures() {
     /** Answers false when a later load has overtaken it. */
     async load(ask: () => Promise<Figures>, { period, choices = [] }: Caption = {}) {
       const mine = (newest = {})
+      const conditions = [period, ...choices].filter(Boolean).join(' · ')
+      if (conditions !== asked) latest.clear()
+      asked = conditions
       Object.assign(latest, { loading: true, failed: false })
       try {
         const figures = await ask()

@@ -35,16 +35,19 @@ test('an overtaken answer or failure changes nothing', async () => {
   expect([shown(), screen.tab, screen.latest.failed, feedback.overlays]).toEqual([4, 1, false, []])
 })
 
-test('after a failure the old figures stand under their own tab and caption; a retry asks for what failed', async () => {
+test('figures stand while they are asked for again, and never under another period or view than their own', async () => {
   const { screen, period, loads, shown } = await report()
-  const caption = `${period.day} · 班组`
-  period.choose(3).catch(() => {})
-  screen.show(1).catch(() => {})
+  const again = screen.load().catch(() => {})
   await loads[1].fail()
-  await loads[2].fail()
-  expect([shown(), screen.tab, screen.latest.caption, screen.latest.failed]).toEqual([1, 0, caption, true])
-  void screen.retry()
-  await loads[3].answer(2)
+  await again
+  expect([shown(), screen.latest.failed]).toEqual([1, true])
+  period.choose(3).catch(() => {})
+  expect(shown()).toBeUndefined()
+  screen.show(1).catch(() => {})
+  await loads[3].fail()
+  expect([shown(), screen.tab, screen.latest.failed]).toEqual([undefined, 1, true])
+  void screen.load()
+  await loads[4].answer(2)
   expect([shown(), screen.tab, screen.latest.caption]).toEqual([2, 1, `${period.day} · 线路`])
 })
 

@@ -17,12 +17,10 @@ export function reportScreen(table: ReportTable) {
   const { views, filter, loadsOn, emptiedBy, opensOn = 0 } = table
   const latest = latestFigures()
   const tab = ref(opensOn)
-  /** The view that was asked for last, and the one whose figures stand. */
-  let [askedTab, shownTab] = [opensOn, opensOn]
 
   async function load(at = tab.value) {
     const view = views[at]
-    tab.value = askedTab = at
+    tab.value = at
     if (emptiedBy === 'load') latest.clear()
     const chosen = (view.choosers ?? []).map(one => (one.chosen?.value ? one.chosen.label : undefined))
     const caption = {
@@ -30,12 +28,7 @@ export function reportScreen(table: ReportTable) {
       choices: [view.label, ...chosen, ...(table.choices?.() ?? []), filter?.summary()],
     }
     const ask = () => view.load(filter?.params() ?? {})
-    try {
-      if (await latest.load(table.uncovered ? ask : () => busy('加载中...', longestWait, ask), caption)) shownTab = at
-    } finally {
-      // figures that stay after a failure stay under their own tab
-      if (latest.failed && latest.figures) tab.value = shownTab
-    }
+    await latest.load(table.uncovered ? ask : () => busy('加载中...', longestWait, ask), caption)
   }
   function search() {
     if (emptiedBy === 'search') latest.clear()
@@ -56,7 +49,6 @@ export function reportScreen(table: ReportTable) {
       return load(at)
     },
     load: () => load(),
-    retry: () => load(askedTab),
     search,
     async choose(chooser: Chooser) {
       if (await chooser.choose()) await load()

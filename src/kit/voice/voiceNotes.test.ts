@@ -34,16 +34,16 @@ test('a short press leaves nothing; one beyond the limit leaves one note of the 
   }
   const list = open()
   const press = async (ms: number) => {
-    void list.hold()
+    void list.talk.press()
     await vi.advanceTimersByTimeAsync(ms)
-    await list.release()
+    await list.talk.release()
     await vi.advanceTimersByTimeAsync(0)
   }
   await press(900)
   expect([toasts(), list.notes.length, client.files.size]).toEqual([['语音不到1秒！'], 0, 0])
   await press(30_000)
   expect(list.notes).toMatchObject([{ seconds: 24, width: 100 }])
-  expect(list.recording).toBe(false)
+  expect(list.talk.held).toBe(false)
 })
 
 test('a note that could not go up stays and can be sent again', async () => {

@@ -4,7 +4,7 @@ import type { Attachment, To } from '@/kit/photos/destinations'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { speechInput, speechSeconds } from '@/plugins/sound'
-import { reactive, toRef } from 'vue'
+import { reactive } from 'vue'
 import { holdToTalk } from './holdToTalk'
 
 export interface VoiceNote extends Attachment {
@@ -54,7 +54,7 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
   return reactive({
     ...shared,
     notes: all,
-    recording: toRef(talk, 'held'),
+    talk,
     /** Speech input: answers what the text becomes, and keeps the recording as a note. */
     async speak(text: string): Promise<string> {
       const { message, filePath, fileSize } = await speechInput()
@@ -62,8 +62,6 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
       if (filePath) void add(filePath, speechSeconds(Number(fileSize) || 0) * 1000, 'speech')
       return text + message
     },
-    hold: talk.press,
-    release: talk.release,
     play: (note: VoiceNote) => phone.play(note.preview).catch(() => toast('播放异常', 'middle')),
     /** Shows notes of the server in place of all that the list had. */
     show(known: { id?: string; preview: string; seconds: number; text?: string }[]) {

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 
@@ -25,7 +26,11 @@ export const signListCtrl = () =>
         success: '0',
         paging: counted(5),
       }),
-    row: row => ({ title: row.title, right: row.createDate, lines: [`信息：${(row.message ?? '').slice(0, 12)}`] }),
+    row: row => ({
+      title: row.title,
+      right: spokenTime(row.createDate),
+      lines: [`信息：${(row.message ?? '').slice(0, 12)}`],
+    }),
     open: row => gotoDetail('sign', row),
     renewsOnReturn: true,
   })

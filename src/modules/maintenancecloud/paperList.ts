@@ -23,7 +23,11 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
     ...table,
     tabs: {
       kept,
-      items: (labels ?? ['待处理', '进行中', '已完成']).map((label, at) => ({ code: String(at + 1), label })),
+      items: (labels ?? ['待处理', '进行中', '已完成']).map((label, at) => ({
+        code: String(at + 1),
+        label,
+        due: !labels && !at,
+      })),
       counts: async () => tabCounts(await cloudRead<object>(counts, { kvdUserId }, envelope)),
     },
     pages: ({ pageNo: pageNum, tab }) =>

@@ -1,3 +1,4 @@
+import type { Locator } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { atRest } from '../../../test/browserPhone'
 import { login, openPhone, standsStill } from '../../../test/e2e/browser'
@@ -11,15 +12,21 @@ test('the channel map: channels and towers, the replay of a track, a layer switc
   await page.getByText(/^通道\d+条$/).waitFor()
 
   const ground = page.locator('.map-ground')
-  const tapMiddle = async () => {
+  /** Where the user stands; a map that was still on its way there is tapped again. */
+  const tapMiddle = async (opened: Locator) => {
     await page.getByRole('button', { name: '定位' }).click()
-    await standsStill(ground)
-    const { x, y, width, height } = (await ground.boundingBox())!
-    await page.touchscreen.tap(x + width / 2, y + height / 2)
+    const tapped = async () => {
+      await standsStill(ground)
+      const { x, y, width, height } = (await ground.boundingBox())!
+      await page.touchscreen.tap(x + width / 2, y + height / 2)
+      return opened.waitFor({ timeout: 3000 }).then(
+        () => true,
+        () => false,
+      )
+    }
+    await expect.poll(tapped).toBe(true)
   }
-  // the user stands at a tower
-  await tapMiddle()
-  await page.getByRole('button', { name: '220kV泉东线001号杆塔' }).waitFor()
+  await tapMiddle(page.getByRole('button', { name: '220kV泉东线001号杆塔' }))
   await page.getByRole('button', { name: '李伟' }).click()
   await page.getByText('人员信息').waitFor()
   await page.getByRole('button', { name: '查看轨迹>>>' }).click()
@@ -33,6 +40,5 @@ test('the channel map: channels and towers, the replay of a track, a layer switc
   await page.getByRole('button', { name: '图层' }).click()
   await page.getByRole('button', { name: '专业' }).click()
   await page.getByRole('button', { name: '图层' }).click()
-  await tapMiddle()
-  await page.getByText('健康情况:杆塔健康').waitFor()
+  await tapMiddle(page.getByText('健康情况:杆塔健康'))
 })

@@ -1,5 +1,6 @@
 import type { DictItem } from '@/core/helpers'
-import { gradeMark } from '@/domain/danger/grades'
+import { gradeMark, gradeNamed } from '@/domain/danger/grades'
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { type RegisterRow, towerText, type What } from './requests'
 
@@ -22,18 +23,13 @@ export function showContent(what: What, row: RegisterRow) {
 
 export const correctable = (row: RegisterRow) => ['0', '4'].includes(String(row.defectStatus))
 
-const tones: Record<What, Record<string, RowLook['tone']>> = {
-  defect: { 2: 'warn', 3: 'bad' },
-  hazard: { 1: 'bad', 2: 'warn' },
-}
 export const rowLook = (what: What, row: RegisterRow): RowLook => ({
   title: towerText(row),
-  right: gradeName(what, row),
-  tone: tones[what][gradeOf(what, row)],
+  grade: gradeNamed(gradeName(what, row)),
   lines: [
     row.hazardJaneTopic,
     showContent(what, row),
-    [row.foundUserName, row.foundDateStr].filter(Boolean).join('  '),
+    [row.foundUserName, spokenTime(row.foundDateStr)].filter(Boolean).join('  '),
     (what === 'hazard' || correctable(row)) && !!row.reviewComment && `审核意见：${row.reviewComment}`,
   ],
 })

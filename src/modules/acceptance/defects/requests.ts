@@ -5,6 +5,7 @@ import { asList } from '@/core/locals'
 import { levels, showRemarks, towerText, type YsDefect } from '@/domain/acceptance/defect'
 import type { DefectForm, Library, ThirdLevel } from '@/domain/acceptance/defectForm'
 import { taken, uriText } from '@/domain/danger/dangerRecord'
+import { spokenTime } from '@/kit/dates/format'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage, wordsOf } from '@/kit/list/serverPage'
@@ -97,7 +98,7 @@ export const defectLook = (defect: YsDefect): RowLook => ({
   title: towerText(defect),
   right: String(defect.onFinish) === '0' ? '未提交' : defect.task?.name,
   tone: 'warn',
-  lines: [showRemarks(defect), [defect.recordUserName, defect.startTimeStr].filter(Boolean).join(' · ')],
+  lines: [showRemarks(defect), [defect.recordUserName, spokenTime(defect.startTimeStr)].filter(Boolean).join(' · ')],
 })
 export const defectPage = (
   name: string,

@@ -1,6 +1,7 @@
 import { goto, gotoDetail } from '@/core/screens'
 import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
 import type { LocalDanger } from '@/domain/local/dangers'
+import { spokenTime } from '@/kit/dates/format'
 import { uploadList } from '@/kit/upload/uploadList'
 import { placeOf, stateOf } from './keptDefect'
 import { uploadDefects } from './upload'
@@ -22,7 +23,7 @@ export const myDangerRecord_offlineCtrl = () =>
       title: placeOf(row),
       right: stateOf(row),
       tone: row.posted ? 'good' : row.dangerRange === '2' ? undefined : 'warn',
-      lines: [showRemarks(row), row.startTimeStr],
+      lines: [showRemarks(row), spokenTime(row.startTimeStr)],
     }),
     open: row => gotoDetail('myDangerDetail_offline', row),
     actions: row => [

@@ -1,4 +1,5 @@
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { type Plan, planKinds, planPage, type PlanType } from './requests'
 
@@ -12,7 +13,7 @@ export function acceptancePlanListCtrl({ planType }: { planType: PlanType }) {
     pages: ({ pageNo }) => planPage(planType, pageNo),
     row: plan => ({
       title: plan.lName ? groupPrefix + plan.lName : `${work}小组`,
-      right: plan.acceptanceDate?.slice(0, 10),
+      right: spokenTime(plan.acceptanceDate?.slice(0, 10)),
       lines: [`组长：${plan.teamLeaderName ?? ''}`, `组员：${plan.teamMemberNames ?? ''}`, plan.remarks],
     }),
     open: plan => goToDetailsPage(plan, '1'),

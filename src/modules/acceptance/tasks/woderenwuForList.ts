@@ -1,4 +1,5 @@
 import { goHome, gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { getMyRenWuData, type Task } from './requests'
 
@@ -14,7 +15,7 @@ export const woderenwuForListCtrl = () =>
     row: ({ planName, lName, planType, acceptanceDate }) => ({
       title: planName ?? lName,
       right: String(planType) === '2' ? '复检' : '验收',
-      lines: [planName && lName, acceptanceDate?.slice(0, 10)],
+      lines: [planName && lName, spokenTime(acceptanceDate?.slice(0, 10))],
     }),
     open: goToWoderenwuForTower,
     actions: task => [{ label: '结束验收', look: 'aside', run: () => toEnd(task) }],

@@ -2,6 +2,7 @@ import { gotoDetail } from '@/core/screens'
 import { mine, newestFirst, tubeLines } from '@/domain/local/measurements'
 import { allSizes, checkTypes, type Fitting, fittings, type Size, sizeLabel, spanJoint } from '@/domain/measure/clamps'
 import { shown, verdicts } from '@/domain/measure/measurement'
+import { spokenTime } from '@/kit/dates/format'
 import type { Field } from '@/kit/form/fields'
 import { localDetail } from '../frame/localForm'
 import { localList } from '../frame/localList'
@@ -66,7 +67,7 @@ export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
     look: row => ({
       title: `${row.line_name} ${spanOfRow(row)}`.trim() || '档距已不在本机',
       right: verdicts().byCode(row.isQualified)?.text,
-      lines: [`${row.installPhaseStr} ${row.installLineStr}`, whatWasMeasured(row), row.inspectionDate],
+      lines: [`${row.installPhaseStr} ${row.installLineStr}`, whatWasMeasured(row), spokenTime(row.inspectionDate)],
     }),
     gotoDetail: row => gotoDetail(details[fittingOf(row.status)], row),
     remove: ({ id }) => [tubeLines.remove({ id })],

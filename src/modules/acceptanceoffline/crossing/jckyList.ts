@@ -3,6 +3,7 @@ import { goto, gotoDetail } from '@/core/screens'
 import { crossings, mine, newestFirst, rangeReadings, sightReadings } from '@/domain/local/measurements'
 import { angleField, type Crossing, noRule, storedVerdict } from '@/domain/measure/crossing'
 import { shown } from '@/domain/measure/measurement'
+import { spokenTime } from '@/kit/dates/format'
 import type { Field } from '@/kit/form/fields'
 import { localDetail } from '../frame/localForm'
 import { localList } from '../frame/localList'
@@ -78,7 +79,7 @@ export const offline_addJckyListCtrl = () =>
       right: verdictOf(row).text,
       lines: [
         `${row.kywTypeStr} ${row.kywLevelStr} ${row.kywName}`,
-        `${byTheodolite(row) ? '经纬仪' : '测距仪'} ${row.beginInspectionDate}`,
+        `${byTheodolite(row) ? '经纬仪' : '测距仪'} ${spokenTime(row.beginInspectionDate)}`,
       ],
     }),
     add: () => goto('offline_addJcky'),

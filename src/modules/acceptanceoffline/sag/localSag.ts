@@ -9,6 +9,7 @@ import { spanName } from '@/domain/measure/places'
 import { type Method, ratingChecks, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
 import { ratingByCode, type Sag, wireType } from '@/domain/measure/sag/rating'
 import { gotoNamed, returnTo, type StateName } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { type Field, type Member, textOf, withComputed } from '@/kit/form/fields'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
@@ -137,7 +138,7 @@ export const localSagList = <R extends Sag>(sag: LocalSag<R>) =>
       return {
         title: lineName ? `${lineName} ${towerNo} ${phaseStr}` : '杆塔已不在本机',
         right: rating(row).text,
-        lines: [sagInWords(measuredSag, designSag, deviationRate), row.createDate],
+        lines: [sagInWords(measuredSag, designSag, deviationRate), spokenTime(row.createDate)],
       }
     },
     add: () => gotoNamed(sag.states.add),

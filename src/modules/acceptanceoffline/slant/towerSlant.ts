@@ -12,6 +12,7 @@ import {
   slantOfTower,
   sumOffset,
 } from '@/domain/measure/slant'
+import { spokenTime } from '@/kit/dates/format'
 import { exact } from '@/kit/form/decimals'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
@@ -99,7 +100,7 @@ export const offline_towerSlantListCtrl = () =>
     look: row => ({
       title: `${row.line_name} ${row.tower_no}`.trim() || '杆塔已不在本机',
       right: verdicts().byCode(row.result)?.text,
-      lines: [`总偏移量 ${row.totalOffsetStr} mm，倾斜率 ${row.offsetRateStr || '—'}‰`, row.createDateStr],
+      lines: [`总偏移量 ${row.totalOffsetStr} mm，倾斜率 ${row.offsetRateStr || '—'}‰`, spokenTime(row.createDateStr)],
     }),
     add: () => goto('offline_addTowerSlant'),
     gotoDetail: row => gotoDetail('offline_towerSlantDetail', row),

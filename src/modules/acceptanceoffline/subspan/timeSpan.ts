@@ -13,6 +13,7 @@ import {
   subSpanPlace,
   type SubSpans,
 } from '@/domain/measure/subSpan'
+import { spokenTime } from '@/kit/dates/format'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
 import { asSpan, phone, spanOf } from '../frame/source'
@@ -69,7 +70,7 @@ export const offline_timeSpanListCtrl = () =>
     look: entry => ({
       title: entry.towerNo ? `${entry.lineName} ${entry.towerNo}` : '档距已不在本机',
       right: verdicts().byCode(entry.result)?.text,
-      lines: [entry.create_date, entry.remarks],
+      lines: [spokenTime(entry.create_date), entry.remarks],
     }),
     add: () => goto('offline_addTimeSpan'),
     gotoDetail: entry => gotoDetail('offline_timeSpanDetail', entry),

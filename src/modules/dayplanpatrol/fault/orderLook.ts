@@ -1,3 +1,4 @@
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { foundCodes } from './assumed'
 import type { FaultOrder, FaultRegister, Patrol } from './records'
@@ -14,7 +15,7 @@ export function orderLook({ patrolNo, senderName, patrolStatus, faultRegister }:
     lines: [
       patrolNo && `巡视单号：${patrolNo}`,
       stretch(fault) && `故障区段：${stretch(fault)}`,
-      fault.faultTimeStr && `故障时间：${fault.faultTimeStr}`,
+      fault.faultTimeStr && `故障时间：${spokenTime(fault.faultTimeStr)}`,
       senderName && `派单人：${senderName}`,
     ],
   }

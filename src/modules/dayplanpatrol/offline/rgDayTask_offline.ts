@@ -4,6 +4,7 @@ import { goto, returnTo } from '@/core/screens'
 import { downloadedPlans } from '@/domain/local/planDownloads'
 import type { DayTask } from '@/domain/local/plans'
 import { unsentVisits, visits } from '@/domain/local/visits'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 
 const listed = (plan: DayTask) => ({
@@ -34,7 +35,11 @@ export function rgDayTaskOfflineCtrl() {
     row: plan => ({
       title: plan.planName,
       right: `已巡${plan.cTowerNums ?? 0}/${plan.planTowerNums ?? 0}基`,
-      lines: [kinds[plan.planType ?? ''], plan.optime && `计划日期：${plan.optime.slice(0, 10)}`, plan.officeName],
+      lines: [
+        kinds[plan.planType ?? ''],
+        plan.optime && `计划日期：${spokenTime(plan.optime.slice(0, 10))}`,
+        plan.officeName,
+      ],
     }),
     open: item => goto('rgDayTaskTowers_offline', { item }),
     buttons: () => [

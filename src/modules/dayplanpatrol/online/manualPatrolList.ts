@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { pick } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { isCorridorPlan, isTowerBodyPlan } from '@/domain/visit/minimumStay'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { shallowRef } from 'vue'
 import { type DayPlan, nameOf, plansPage, towersDone, towersLeft } from './requests'
@@ -60,7 +61,7 @@ export function manualPatrolCtrl() {
       title: nameOf(plan),
       right: `${towersDone(plan)}/${plan.planTowerNums ?? 0}基`,
       tone: towersLeft(plan) ? 'warn' : 'good',
-      lines: [plan.optime && `计划日期：${String(plan.optime).slice(0, 10)}`, plan.officeName],
+      lines: [plan.optime && `计划日期：${spokenTime(String(plan.optime).slice(0, 10))}`, plan.officeName],
     }),
     open(plan, tab) {
       context.towerPatrolType = tab === '2' ? '2' : '1'

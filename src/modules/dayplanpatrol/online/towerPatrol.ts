@@ -41,7 +41,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
     empty: '暂无杆塔',
     tabs: {
       items: [
-        { code: '1', label: '待巡视' },
+        { code: '1', label: '待巡视', due: true },
         { code: '2', label: '已巡视' },
       ],
       kept: 'towerPatrolType',

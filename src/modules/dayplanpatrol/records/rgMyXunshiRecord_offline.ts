@@ -1,6 +1,7 @@
 import { alert, showToastTop } from '@/core/feedback'
 import { type LocalVisit, visits } from '@/domain/local/visits'
 import { reopenVisit, waitingVisits } from '@/domain/local/visitUploads'
+import { spokenTime } from '@/kit/dates/format'
 import { uploadList } from '@/kit/upload/uploadList'
 import { uploadRun } from '@/kit/upload/uploadRun'
 import { sendVisit } from './visitUpload'
@@ -19,7 +20,7 @@ export const rgMyXunshiRecordOfflineCtrl = () =>
     row: visit => ({
       title: visit.opobjname,
       right: kindOf(visit),
-      lines: [`签到：${visit.intime}`, visit.outtime && `签退：${visit.outtime}`],
+      lines: [`签到：${spokenTime(visit.intime)}`, visit.outtime && `签退：${spokenTime(visit.outtime)}`],
     }),
     actions: visit => [
       {

@@ -32,7 +32,7 @@ export const settlementValues = [
 ]
 export const excavationValues = [number('depth', '埋设深度', 'm'), number('diameter', '实测直径', 'mm'), remarks]
 export const saltValues: Field<AssumedDetail>[] = [
-  number('temperature', '溶液温度', '℃', clearNoNum),
+  { ...number('temperature', '溶液温度', '℃', clearNoNum), signed: true },
   number('conductivity', '电导率', 'μS/cm', clearNoNum),
   number('esdd', '等值盐密', 'mg/cm²'),
   number('nsdd', '灰密', 'mg/cm²'),

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { standardKinds } from '@/domain/detection/kinds'
 import { stationItems } from '@/domain/pick/staff'
+import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -71,7 +72,7 @@ function standardList(kind: StandardKind, page?: RecordList<Row>['page']) {
       title: `${row.lineName ?? ''} ${[row.towerNo, row.endTowerNo].filter(Boolean).join('~')}`,
       right: verdictOf(kind, row)?.text,
       tone: verdictOf(kind, row)?.tone,
-      lines: [kind.line?.(row), [row.detectDate?.slice(0, 10), row.managerName || row.userName].join(' ')],
+      lines: [kind.line?.(row), [spokenTime(row.detectDate?.slice(0, 10)), row.managerName || row.userName].join(' ')],
     }),
     open: ({ id }) => enter({ id, show: '1' }),
     actions: ({ id }) => [isSbzr.value && { label: '修改', run: () => enter({ id, show: '2' }) }],

@@ -4,6 +4,7 @@ import type { DictItem } from '@/core/helpers'
 import { httpBare } from '@/core/http'
 import { goto } from '@/core/screens'
 import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -51,7 +52,7 @@ export function acrossCheckRecordCtrl() {
     row: check => ({
       title: check.acrossPointName ?? check.acrossName,
       right: check.acrossTypeName,
-      lines: [[check.checkUserName, check.deptName].filter(Boolean).join(' · '), check.checkDate],
+      lines: [[check.checkUserName, check.deptName].filter(Boolean).join(' · '), spokenTime(check.checkDate)],
     }),
     open: check => goto('acrossRecordDetails', { item: check.id }),
   })

@@ -54,10 +54,10 @@ async function choose<R extends object>(field: Field<R>, record: R, text: string
   await tapChoice(text)
 }
 async function speak({ draft }: KpiFormScreen, ms: number) {
-  void draft.voices.hold()
+  void draft.voices.talk.press()
   await settled()
   vi.setSystemTime(Date.now() + ms)
-  await draft.voices.release()
+  await draft.voices.talk.release()
 }
 /** Checked in, with the weather chosen, and concluded. */
 async function filledIn(screen: KpiFormScreen, tower?: string) {

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { ok } from '@/core/http'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, wordsOf } from '@/kit/list/serverPage'
@@ -22,7 +23,7 @@ export function xunjianListCtrl({ item }: { item: string }) {
       Object.assign(kpi, { name: answer.t?.name ?? kpi.name, code: answer.t?.code ?? kpi.code })
       return ok(answer, '1') ? { rows, more } : { refused: wordsOf(answer) }
     },
-    row: record => ({ title: record.objNames || kpi.name, lines: [record.signDateStr, record.remarks] }),
+    row: record => ({ title: record.objNames || kpi.name, lines: [spokenTime(record.signDateStr), record.remarks] }),
     open: record => goto('xunjianDetail', { item: record, code: kpi.code }),
     buttons: () => [{ label: '新增记录', look: 'main', run: () => goto('thermometry', { item: kpi.code }) }],
     renewsOnReturn: true,

@@ -3,6 +3,7 @@ import { http, ok, tellNothing } from '@/core/http'
 import { goto } from '@/core/screens'
 import { kindOf, type PhotoKey } from '@/domain/detection/kinds'
 import { imgUrlsOf, qxItemOf } from '@/domain/detection/problems'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -65,7 +66,7 @@ export const olvuDetectionRroblemListCtrl = () =>
     row: problem => ({
       title: `${problem.lineName ?? ''} ${problem.towerNo ?? ''}`,
       right: kindOf(problem.xmCode)?.name,
-      lines: [problem.surveydate?.slice(0, 10)],
+      lines: [spokenTime(problem.surveydate?.slice(0, 10))],
     }),
     open: problem => kindOf(problem.xmCode)?.open(problem.detectionId),
     actions: (problem, tab) => [

@@ -1,5 +1,6 @@
 import { kindOf } from '@/domain/detection/kinds'
 import { lastPeriod, periodConditions } from '@/domain/statistics/period'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted } from '@/kit/list/serverPage'
@@ -66,7 +67,7 @@ export const detectRwTjListCtrl = (params: TaskListParams = {}) =>
       lines: [
         kindOf(task.kpiId)?.name ?? task.taskName,
         task.executiverName && `执行人：${task.executiverName}`,
-        task.dispatcheDateStr && `截止日期：${task.dispatcheDateStr}`,
+        task.dispatcheDateStr && `截止日期：${spokenTime(task.dispatcheDateStr)}`,
       ],
     }),
   })

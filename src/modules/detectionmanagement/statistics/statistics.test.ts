@@ -73,7 +73,7 @@ test('a period goes down to a station and its tasks, and is published only on th
   const list = await open(() => detectRwTjListCtrl(shownScreen()!.params))
   const unset = { voltageGrade: '', lineId: '', kpiId: '', pageNo: '1', pageSize: '8' }
   expect(asked(tasks)).toEqual({ ...unset, ...chosen, deptId: 'o-2', status: '1' })
-  expect(list.filter!.summary()).toBe('二班 · 已完成 · 2026-01-01 · 2026-10-31')
+  expect(list.filter!.summary()).toBe('二班 · 已完成 · 2026-01-01 至 2026-10-31')
   list.filter!.reset()
   await settled()
   expect(asked(tasks)).toEqual({ ...unset, ...year, deptId: '', status: '' })

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { toast } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { supervisionPlans } from '@/domain/local/supervision'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { type DayPlan, isRegular, plansPage } from './requests'
@@ -13,7 +14,11 @@ const row = ({ name, projectName, companyName, workDateStr, towerNumbers, yxsTow
   title: name,
   right: `${yxsTowerNums ?? 0}/${towerNumbers ?? 0}基`,
   tone: Number(yxsTowerNums) >= Number(towerNumbers) ? 'good' : 'warn',
-  lines: [projectName && `检测项目：${projectName}`, workDateStr && `工作日期：${workDateStr}`, companyName],
+  lines: [
+    projectName && `检测项目：${projectName}`,
+    workDateStr && `工作日期：${spokenTime(workDateStr)}`,
+    companyName,
+  ],
 })
 
 /** The user's day plans of technical supervision. */

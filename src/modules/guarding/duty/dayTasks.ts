@@ -1,6 +1,7 @@
 import { goHome, goto, onShown } from '@/core/screens'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
 import { travelSheet } from '@/domain/towers/navigation'
+import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
@@ -32,7 +33,7 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>
       right: locationStatusStr,
       tone: tones[Number(locationStatus) as keyof typeof tones],
       lines: [
-        [locationDate, themeName && `【${themeName}】`].filter(Boolean).join(' '),
+        [spokenTime(locationDate), themeName && `【${themeName}】`].filter(Boolean).join(' '),
         odl?.dundianTypeStr && `蹲守点类型：${odl.dundianTypeStr}`,
         olvuDundianTask?.dundianTypeStr && `任务类型：${olvuDundianTask.dundianTypeStr}`,
       ],

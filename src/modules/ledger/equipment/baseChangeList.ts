@@ -1,6 +1,7 @@
 import { alert } from '@/core/feedback'
 import { backToState, goto } from '@/core/screens'
 import type { Line, LineRef } from '@/domain/towers/records'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { mode } from '../applications/changes'
@@ -59,7 +60,7 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
       lines: [
         `设备类型：${row.sbTypeStr}`,
         row.towerNo && `杆塔：${row.towerNo}`,
-        row.changeDate && `变更日期：${row.changeDate}`,
+        row.changeDate && `变更日期：${spokenTime(row.changeDate)}`,
         row.changeStateStr && `状态：${row.changeStateStr}`,
       ],
     }),

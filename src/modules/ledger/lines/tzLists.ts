@@ -1,6 +1,7 @@
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Line, Tower } from '@/domain/towers/records'
+import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Asked } from '@/kit/list/listTable'
@@ -90,7 +91,10 @@ export const xsTzListCtrl = (scope: TzScope) =>
     row: row => ({
       title: row.towerName,
       right: row.opusername,
-      lines: [row.intimeStr && `签到：${row.intimeStr}`, row.outtimeStr && `签退：${row.outtimeStr}`],
+      lines: [
+        row.intimeStr && `签到：${spokenTime(row.intimeStr)}`,
+        row.outtimeStr && `签退：${spokenTime(row.outtimeStr)}`,
+      ],
     }),
   })
 
@@ -104,6 +108,10 @@ export function scribblingsTzListCtrl(scope: TzScope) {
   return listScreen<ProblemNote>({
     title: '问题记录列表',
     pages: asked => ledgerPage('/dsjTzTj/getScribblingsByLineOrTower', asked, params, { method: 'get' }),
-    row: row => ({ title: row.towerName, right: row.discoveryTime, lines: [row.qtRemarks, row.qtSourceStr] }),
+    row: row => ({
+      title: row.towerName,
+      right: spokenTime(row.discoveryTime),
+      lines: [row.qtRemarks, row.qtSourceStr],
+    }),
   })
 }

@@ -3,6 +3,7 @@ import { gotoDetailFile } from '@/core/downloads'
 import { installation } from '@/core/installation'
 import { switchTo } from '@/core/screens'
 import type { LineRef } from '@/domain/towers/records'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { viewPictures } from '@/kit/viewer/viewer'
@@ -43,6 +44,6 @@ export const dsjTowerPhotoDataListCtrl = ({ item }: { item: LineRef & { id: stri
         success: '0',
         paging: counted(8),
       }),
-    row: row => ({ title: nameOf(row), lines: [row.createDate] }),
+    row: row => ({ title: nameOf(row), lines: [spokenTime(row.createDate)] }),
     open: downloadFile,
   })

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
 import { gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { deleteRecord } from '../deleteRecord'
@@ -26,7 +27,10 @@ export function workLightningListCtrl({ item }: { item: { rwdId: string } }) {
     renewsOnReturn: true,
     row: record => ({
       title: record.deviceName || '防雷设施安装',
-      lines: [record.runRodNum && `运行杆塔：${record.runRodNum}`, `工作日期：${timeText(record.workDate)}`],
+      lines: [
+        record.runRodNum && `运行杆塔：${record.runRodNum}`,
+        `工作日期：${spokenTime(timeText(record.workDate))}`,
+      ],
     }),
     open: ({ id, rwdId }) => gotoDetail('workLightningDetail', { id, rwdId }),
     actions: ({ id, rwdId }) => [

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { TodoWords } from '../assumed'
 import { type Time, timeText } from '../sheet'
@@ -40,7 +41,7 @@ export function jxTicketdbCtrl() {
       title: item.taskName ?? '待办任务',
       right: yanqi(item) ? '已延期' : undefined,
       tone: 'bad',
-      lines: [partIn(item), !!item.taskPlanFinishTime && `计划完成：${timeText(item.taskPlanFinishTime)}`],
+      lines: [partIn(item), !!item.taskPlanFinishTime && `计划完成：${spokenTime(timeText(item.taskPlanFinishTime))}`],
     }),
   })
   return { screen, wddbCount }

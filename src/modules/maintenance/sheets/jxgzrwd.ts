@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { http } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { whoseTurn } from '@/kit/paper/paperSteps'
@@ -59,7 +60,7 @@ export function JxGzrwdCtrl() {
         lines: [
           sheet.equipName,
           sheet.unintName,
-          !!sheet.planStartDate && `计划开始：${timeText(sheet.planStartDate)}`,
+          !!sheet.planStartDate && `计划开始：${spokenTime(timeText(sheet.planStartDate))}`,
         ],
       }
     },

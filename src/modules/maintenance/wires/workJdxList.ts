@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -57,8 +58,8 @@ export function workJdxListCtrl({ item }: { item: WireListItem }) {
       tone: wire.ccSign ? 'good' : 'warn',
       lines: [
         [wire.lineName, wire.groundwireLocationName, wire.phaseName].filter(Boolean).join(' '),
-        !!wire.insrallDate && `安装：${timeText(wire.insrallDate)} ${wire.installPerson ?? ''}`,
-        !!wire.demolitionDate && `拆除：${timeText(wire.demolitionDate)} ${wire.demolitionPerson ?? ''}`,
+        !!wire.insrallDate && `安装：${spokenTime(timeText(wire.insrallDate))} ${wire.installPerson ?? ''}`,
+        !!wire.demolitionDate && `拆除：${spokenTime(timeText(wire.demolitionDate))} ${wire.demolitionPerson ?? ''}`,
       ],
     }),
     async open(wire) {

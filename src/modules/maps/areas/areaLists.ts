@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
-import { getNowFormatDate } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import {
   type Area,
@@ -42,7 +42,7 @@ export const bascTowerAreaRecordListCtrl = ({ item: areaId }: { item: string }) 
     row: row => ({
       title: row.towerName,
       right: row.userName,
-      lines: [row.deptName, !!row.recordDate && getNowFormatDate(row.recordDate)],
+      lines: [row.deptName, !!row.recordDate && spokenTime(row.recordDate)],
     }),
     open: row => gotoDetail('basCTowerAreaRecordDerails', row.id),
   })

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { type Paging, serverPage } from '@/kit/list/serverPage'
 
@@ -90,5 +91,5 @@ export function holdingLook(holding: Holding): RowLook {
 export const issuedLook = (row: Issued): RowLook => ({
   title: row.materialCode,
   ...(row.signStatus === signStatus.waiting ? { right: '待签收', tone: 'warn' } : { right: '已签收', tone: 'good' }),
-  lines: [row.rootName, row.applyTime && `申请日期：${row.applyTime}`],
+  lines: [row.rootName, row.applyTime && `申请日期：${spokenTime(row.applyTime)}`],
 })

@@ -1,6 +1,7 @@
 import { alert } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
 import { getMaterialMenu } from '@/domain/material/answers'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -50,7 +51,7 @@ export const ckgllbCtrl = () =>
       }),
     row: row => ({
       title: row.rootName || row.materialCode,
-      right: row.applyTimeStr,
+      right: spokenTime(row.applyTimeStr),
       lines: [
         named('单号', row.materialCode),
         named('申请人', [row.applicantName, row.applicationUnitName].filter(Boolean).join(' ')),

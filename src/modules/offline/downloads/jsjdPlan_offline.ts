@@ -6,6 +6,7 @@ import {
   type SupervisionPlan,
   supervisionPlans,
 } from '@/domain/local/supervision'
+import { spokenTime } from '@/kit/dates/format'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { clearingPlans, downloadingPlan, downloadScreen } from './downloadScreen'
 import { downloadSupervisionPlan } from './requests'
@@ -21,7 +22,7 @@ export const jsjdPlanOfflineCtrl = () =>
     lookOfLocal: plan => ({
       title: plan.name,
       right: `${plan.yxs_tower_number ?? 0}/${plan.tower_number ?? 0}基`,
-      lines: [kindOf(plan.work_type), plan.dept_name, plan.work_date],
+      lines: [kindOf(plan.work_type), plan.dept_name, spokenTime(plan.work_date)],
     }),
     open: item => goto('jsjdTowers_offlineDetail', { item }),
     clear: { ...clearingPlans, run: clearSupervisionPlans },
@@ -35,7 +36,7 @@ export const jsjdPlanOfflineCtrl = () =>
       }),
     lookOfOffer: plan => ({
       title: plan.name,
-      lines: [kindOf(plan.planType), `杆塔 ${plan.towerNumbers ?? '-'} 基`, plan.workDateStr],
+      lines: [kindOf(plan.planType), `杆塔 ${plan.towerNumbers ?? '-'} 基`, spokenTime(plan.workDateStr)],
     }),
     idOf: plan => plan.id,
     idsOnPhone: async () => (await myPlans()).map(plan => plan.id),

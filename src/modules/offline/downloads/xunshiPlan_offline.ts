@@ -7,6 +7,7 @@ import { tourCategory } from '@/domain/flight/assumed'
 import { clearDayPlans, downloadedPlans, type SentPlan } from '@/domain/local/planDownloads'
 import { type DayTask, type PatrolKind, planTowers, planTypes } from '@/domain/local/plans'
 import { routePoints, routes } from '@/domain/local/routes'
+import { spokenTime } from '@/kit/dates/format'
 import { counted, serverPage, whileFull } from '@/kit/list/serverPage'
 import { clearingPlans, downloadingPlan, downloadScreen } from './downloadScreen'
 import { downloadDayPlan } from './requests'
@@ -21,14 +22,18 @@ export const xunshiPlanOfflineCtrl = ({ item: kind = '1' }: { item?: PatrolKind 
     lookOfLocal: plan => ({
       title: plan.name,
       right: `${plan.c_tower_num ?? 0}/${plan.plan_tower_num ?? 0}基`,
-      lines: [typeNames[plan.plan_type!], kind === '2' && plan.type_name, plan.office_name, plan.optime],
+      lines: [typeNames[plan.plan_type!], kind === '2' && plan.type_name, plan.office_name, spokenTime(plan.optime)],
     }),
     open: item => goto('xunshiPlan_offlineDetail', { item }),
     clear: { ...clearingPlans, run: () => clearDayPlans(kind) },
     offers: kind === '2' ? flightPlans : footPlans,
     lookOfOffer: plan => ({
       title: plan.name,
-      lines: [typeNames[String(plan.planType)], `杆塔 ${plan.planTowerNums ?? '-'} 基`, String(plan.optime ?? '')],
+      lines: [
+        typeNames[String(plan.planType)],
+        `杆塔 ${plan.planTowerNums ?? '-'} 基`,
+        spokenTime(plan.optime ?? undefined),
+      ],
     }),
     idOf: plan => plan.id,
     idsOnPhone: async () => (await downloadedPlans(kind)).map(plan => plan.id),

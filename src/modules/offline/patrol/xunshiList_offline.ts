@@ -1,6 +1,7 @@
 import { goto } from '@/core/screens'
 import { groupsOf } from '@/domain/local/towerGroups'
 import { type LocalVisit, myVisits, type VisitDay, visitDays, visits } from '@/domain/local/visits'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { picturesOf } from './pictures'
 
@@ -9,7 +10,7 @@ export const lishijilu_offlineCtrl = () =>
   listScreen<VisitDay>({
     title: '历史记录',
     pages: visitDays,
-    row: day => ({ title: day.intime, right: `${day.nums}条` }),
+    row: day => ({ title: spokenTime(day.intime), right: `${day.nums}条` }),
     open: item => goto('lishiDetail_offline', { item }),
   })
 
@@ -32,6 +33,6 @@ export const xunshiList_offlineCtrl = ({ item }: { item?: VisitDay }) =>
       title: tower_name,
       right: opstatus !== '2' ? '巡视中' : sent ? '已上传' : '待上传',
       tone: sent ? 'good' : 'warn',
-      lines: [`签到时间 ${intime}`, [kinds[optype], ttshCount && '同塔多回'].filter(Boolean).join(' · ')],
+      lines: [`签到时间 ${spokenTime(intime)}`, [kinds[optype], ttshCount && '同塔多回'].filter(Boolean).join(' · ')],
     }),
   })

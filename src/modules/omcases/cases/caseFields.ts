@@ -1,5 +1,7 @@
 import type { DictItem } from '@/core/helpers'
 import { uriText } from '@/domain/danger/dangerRecord'
+import { gradeNamed } from '@/domain/danger/grades'
+import { spokenTime } from '@/kit/dates/format'
 import { dictionaries, type Dictionary } from '@/kit/form/dictionaries'
 import { type Field, visible } from '@/kit/form/fields'
 import type { RowLook } from '@/kit/list/listTable'
@@ -49,7 +51,7 @@ export const field = {
   position: { key: 'position', label: '隐患位置' },
   graveRemarks: { key: 'graveRemarks', label: '可能后果' },
   distance: { key: 'distance', label: '净空距离', type: 'number', unit: 'm', placeholder: '导线对地/树竹距离' },
-  temperature: { key: 'temperature', label: '温度', type: 'number', unit: '℃' },
+  temperature: { key: 'temperature', label: '温度', type: 'number', signed: true, unit: '℃' },
   dangerSources: coded('dangerSources', '隐患来源'),
   dangerRange: coded('dangerRange', '隐患级别'),
   majorType: coded('majorType', '专业分类'),
@@ -138,11 +140,10 @@ export function caseFacts(record: Case) {
 /** A case in a list. */
 export const caseRow = (row: Case): RowLook => ({
   title: row.towerName,
-  right: labelOf(row, 'dangerRange'),
-  tone: String(row.dangerRange) === '3' ? 'bad' : undefined,
+  grade: gradeNamed(labelOf(row, 'dangerRange')),
   lines: [
     row.simpleRemarks || row.recordRemarks,
     row.task?.name && `当前环节：${row.task.name}`,
-    [row.empName, row.recordStartTimeStr].filter(Boolean).join('　'),
+    [row.empName, spokenTime(row.recordStartTimeStr)].filter(Boolean).join('　'),
   ],
 })

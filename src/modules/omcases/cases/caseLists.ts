@@ -81,7 +81,7 @@ export function dangerManageCtrl() {
     title: '隐患管理',
     tabs: {
       items: [
-        { code: waiting, label: '我的待办' },
+        { code: waiting, label: '我的待办', due: true },
         { code: selectors.all, label: '隐患查询' },
         { code: selectors.open, label: '未闭环' },
       ],
@@ -117,7 +117,7 @@ export function recordDaiBanSJCtrl() {
       void getDaiBanShuLiang()
       return rows('/recordYJ/defectsTodoList', { dangerRecordType: 2, current: context.user.id, type: '0' })
     },
-    row: row => ({ ...caseRow(row), ...(!isCase(row) && { right: gradeMark(row.dangerRange, '0')?.text }) }),
+    row: row => ({ ...caseRow(row), ...(!isCase(row) && { grade: gradeMark(row.dangerRange, '0') }) }),
     open: row => (isCase(row) ? gotoDetail(row) : goto('recordShenHeDetailYJ', { item: row.id })),
     back: goHome,
   })

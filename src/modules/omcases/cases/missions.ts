@@ -4,6 +4,7 @@ import { busy, once } from '@/core/feedback'
 import { http } from '@/core/http'
 import { goto, returnTo } from '@/core/screens'
 import { taken } from '@/domain/danger/dangerRecord'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -15,7 +16,7 @@ export const missionListCtrl = () =>
     title: '隐患任务',
     tabs: {
       items: [
-        { code: '1', label: '待处理' },
+        { code: '1', label: '待处理', due: true },
         { code: '2', label: '已处理' },
       ],
       counts: (rows, tab) => ({ 1: undefined, 2: undefined, [tab]: rows.length }),
@@ -27,7 +28,7 @@ export const missionListCtrl = () =>
         params: { userId: context.user.id, taskFlag },
         success: null,
       }),
-    row: row => ({ title: row.towerName, lines: [row.taskRemarks, row.createDate] }),
+    row: row => ({ title: row.towerName, lines: [row.taskRemarks, spokenTime(row.createDate)] }),
     open: ({ id }) => goto('missionDetail', { item: id }),
     renewsOnReturn: true,
   })

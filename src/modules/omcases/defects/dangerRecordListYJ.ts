@@ -1,6 +1,8 @@
 import { context } from '@/core/context'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
+import { gradeNamed } from '@/domain/danger/grades'
 import { placeConditions, teams } from '@/domain/danger/reviewConditions'
+import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -59,10 +61,10 @@ export function dangerRecordListYJCtrl({ dangerRecord_search: given }: { dangerR
       }),
     row: row => ({
       title: row.towerName,
-      right: row.dangerRangeStr,
+      grade: gradeNamed(row.dangerRangeStr),
       lines: [
         `${kindName(row.dangerRecordType)}：${row.recordRemarks ?? ''}`,
-        [row.empName, row.recordStartTimeStr, row.task?.name].filter(Boolean).join('　'),
+        [row.empName, spokenTime(row.recordStartTimeStr), row.task?.name].filter(Boolean).join('　'),
       ],
     }),
   })

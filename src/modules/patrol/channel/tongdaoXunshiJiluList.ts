@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
@@ -18,7 +19,7 @@ export const tongdaoXunshiJiluListCtrl = () =>
     row: row => ({
       title: row.name,
       right: row.opusername,
-      lines: [row.intime && `签到时间：${row.intime}`, row.inXxdz],
+      lines: [row.intime && `签到时间：${spokenTime(row.intime)}`, row.inXxdz],
     }),
     open(record) {
       // somebody else's record is only looked at

@@ -1,4 +1,5 @@
 import { gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
@@ -17,7 +18,7 @@ export const daoxianyjgkListCtrl = () =>
     empty: '这段时间没有压接管控记录',
     row: row => ({
       title: row.name,
-      lines: [[row.userName, row.createDate].filter(Boolean).join('　'), row.xxdz, row.remarks],
+      lines: [[row.userName, spokenTime(row.createDate)].filter(Boolean).join('　'), row.xxdz, row.remarks],
     }),
     open: record => gotoDetail('daoxianyjgkDetail', record),
   })

@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import type { Answer } from '@/core/http'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { pickTeam } from '@/domain/pick/staff'
 import { listScreen } from '@/kit/list/listScreen'
@@ -65,7 +66,7 @@ export function olvuScribblingsCtrl() {
     row: row => ({
       title: `${row.lineName ?? ''}${row.towerNo ?? ''}号塔`,
       right: row.qtSourceStr,
-      lines: [row.qtRemarks, [row.createName, row.discoveryTime].filter(Boolean).join('　')],
+      lines: [row.qtRemarks, [row.createName, spokenTime(row.discoveryTime)].filter(Boolean).join('　')],
     }),
     open: ({ id }) => goto('olvuScribblingsForm', { item_detail: { id, show: '1' } }),
     actions: (note, tab) => (tab === pending && isSbzr.value ? decisions(note) : []),

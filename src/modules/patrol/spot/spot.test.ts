@@ -185,10 +185,10 @@ test('a voice note counts from a second on, and tells its length to the millisec
     limit: new Promise(() => {}),
   })
   for (const ms of [1000, 1050]) {
-    void ctrl.draft.voices.hold()
+    void ctrl.draft.voices.talk.press()
     await settled()
     vi.advanceTimersByTime(ms)
-    await ctrl.draft.voices.release()
+    await ctrl.draft.voices.talk.release()
   }
   expect(toasts()).toEqual(['语音时间太短！'])
   expect(discard).toHaveBeenCalledOnce()

@@ -117,7 +117,7 @@ test('a voice note goes to the main server at once; one that fails stays, and do
   const { draft, entry, next } = await open('dangerReport')
   answer('POST /user/audioRecorderUpload', () => ({ status: '1' }))
   client.script['Recorder start'] = () => ({ limit: Promise.resolve(localFile('v.webm')) })
-  await draft.voices.hold()
+  await draft.voices.talk.press()
   expect(askedAll('POST /user/audioRecorderUpload')).toMatchObject([
     { server: 'main', params: { recordId: draft.id, trackingId: '', voiceLength: '24' } },
   ])

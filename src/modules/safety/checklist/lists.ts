@@ -1,4 +1,5 @@
 import { goto, returnTo } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
@@ -10,7 +11,7 @@ const row: ListTable<SafetyRecord>['row'] = record => ({
   title: record.remark,
   right: isOpen(record) ? '未完成' : '已完成',
   tone: isOpen(record) ? 'warn' : 'good',
-  lines: [record.towerName, [record.userName, record.createDate].filter(Boolean).join('  ')],
+  lines: [record.towerName, [record.userName, spokenTime(record.createDate)].filter(Boolean).join('  ')],
 })
 const search = { placeholder: '输入作业内容查找' }
 const deleting =

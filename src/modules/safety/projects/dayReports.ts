@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { loading, notice } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
@@ -60,7 +61,10 @@ export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): 
     row: report => ({
       title: report.remarks || '未填写内容',
       right: `${report.dayPercent || report.scenePercent || 0}%`,
-      lines: [report.nextDayPlan && `次日计划：${report.nextDayPlan}`, report.endDTimeStr || report.startDTimeStr],
+      lines: [
+        report.nextDayPlan && `次日计划：${report.nextDayPlan}`,
+        spokenTime(report.endDTimeStr || report.startDTimeStr),
+      ],
     }),
     open: ({ id }) =>
       hasRole('xcsb') ? goto('modifyDayReport', { item: id, scene }) : goto('dayReportDetails', { item: id }),

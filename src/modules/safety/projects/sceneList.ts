@@ -1,4 +1,5 @@
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -21,7 +22,7 @@ export function olvuJobSenceList1Ctrl({ item: dutyId }: { item: string }): ListS
     row: scene => ({
       title: scene.address,
       right: stateName(scene.status),
-      lines: [scene.jobRemarks, `进度 ${scene.percent || 0}%`, scene.sceneDate],
+      lines: [scene.jobRemarks, `进度 ${scene.percent || 0}%`, spokenTime(scene.sceneDate)],
     }),
     open: ({ id }) => goto('sceneDetails', { item: id }),
     actions: ({ id }) => [{ label: '修改', look: 'aside', run: () => goto('modifyScene', { item: id }) }],

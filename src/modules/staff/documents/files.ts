@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import { context } from '@/core/context'
 import { pick } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import type { Area } from './areas'
@@ -14,7 +15,7 @@ export const classOf = ({ dataClass }: FileRecord) =>
 
 export const fileRow = (file: FileRecord): RowLook => ({
   title: file.dataName,
-  lines: [[file.username, file.createDate].filter(Boolean).join(' · ')],
+  lines: [[file.username, spokenTime(file.createDate)].filter(Boolean).join(' · ')],
 })
 
 export interface MenuEntry {

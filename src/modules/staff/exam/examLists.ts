@@ -4,6 +4,7 @@ import { alert } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { minutesOf } from './examClock'
@@ -58,7 +59,7 @@ export const ScoreCtrl = () =>
     row: ({ examType, score, createDate }) => ({
       title: examType?.examTypeName,
       right: (score ?? '') === '' ? '' : `${score}分`,
-      lines: [createDate],
+      lines: [spokenTime(createDate)],
     }),
     open: row => goto('paperdetail', { item: row }),
   })

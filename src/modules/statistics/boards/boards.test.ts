@@ -59,13 +59,13 @@ test('a change of kind loads all for the whole province again, and turns to toda
   expect([board.state.tab, board.panels[0].caption]).toEqual([0, '今日 · 全省 · 隐患'])
 })
 
-test('a panel that fails keeps its figures under their own name, and the others go on', async () => {
+test('a panel that fails shows no figures of another unit, and the others go on', async () => {
   const board = await open(inspectionStatisticsCtrl)
   board.state.tab = 2
   answer('GET /province/getTourVoltageStatistics', () => new Reply(500))
   await expect(board.narrowTo(1)).rejects.toThrow()
   expect(board.panels.map(({ failed, caption }) => [failed, caption.split(' · ')[1]])).toEqual([
-    [true, '全省'],
+    [true, undefined],
     [false, '海滨供电公司'],
     [false, '海滨供电公司'],
   ])

@@ -43,7 +43,7 @@ export function tourStatCtrl({ of, level }: { of: keyof typeof subjects; level: 
     const series = [
       { name: labels.total[level], data: each(answer.countList, members.total), color: '#4198cd' },
       { name: `${labels.done}数`, data: each(answer.countList, members.done), color: '#58bd85' },
-      { name: `${labels.done}率`, data: answer.rateList, color: '#58bd85', rate: true },
+      { name: `${labels.done}率`, data: answer.rateList, color: '#58bd85', rate: `${labels.done}/总数` },
     ]
     return {
       summary: [[labels.sum, answer[members.sum]] as const],

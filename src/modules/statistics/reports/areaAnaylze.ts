@@ -50,7 +50,7 @@ function charts(subtitle: string, answer: Partial<AreaAnswer>, names?: string[],
       series: [
         { name: '完成', data: units.map(unit => unit.complete), color: green },
         { name: '未完成', data: units.map(unit => unit.uncomplete), color: red },
-        { name: '完成率', data: units.map(completionRate), rate: true, decimals: 2 },
+        { name: '完成率', data: units.map(completionRate), rate: '完成/全部', decimals: 2 },
       ],
     })
   // not every unit has lines of each level

@@ -35,7 +35,7 @@ export function diShiXSTongjiCtr() {
       axes: { values: '杆塔数', rates: '到达率' },
       series: [
         { name: '已巡视杆塔数', data: mapList?.[2], color },
-        { name: '到达率', data: mapList?.[3], rate: true, average: '平均值', unlisted: true },
+        { name: '到达率', data: mapList?.[3], rate: '已巡视/全部', average: '平均值', unlisted: true },
       ],
       tip: tipOf('公司'),
       tools: ['shape', 'restore', 'save'],

@@ -34,7 +34,7 @@ const timeChart = (mapList?: MapList) =>
     series: [
       { name: '设备主人', data: mapList?.[1], color: '#105FAD' },
       { name: '班组长', data: mapList?.[8], color: '#D52B2B' },
-      { name: '总开机率', data: mapList?.[4], color: '#ff00ff', rate: true },
+      { name: '总开机率', data: mapList?.[4], color: '#ff00ff', rate: '开机/总人数' },
     ],
     tip: (name, figures) =>
       [`${name}:`, ...figures.map(([of, value]) => `${of} : ${value}${of.includes('率') ? '%' : '人'}`)].join('\n'),

@@ -141,11 +141,11 @@ describe('the arrival analysis', () => {
     expect(chart(screen).title.subtext).toBe('2024-05月')
   })
 
-  test('a row that stayed after a failure asks for its own month and office', async () => {
+  test('a row that stayed while it was asked for again asks for its own month and office', async () => {
     const screen = await open(inspectionArrivalAnalysisCtrl)
     await screen.show(1)
     answer('GET /tongji/inspAnsLineList', () => new Reply(500))
-    await expect(months(screen).choose(3)).rejects.toThrow()
+    await expect(screen.load()).rejects.toThrow()
     await tapOf(screen, 0)!()
     expect(last()).toEqual(['getWeixunGantaForZhouqi', { lineId: 'l-tq', deptId: 'o-1', startDateStr: '2024-05' }])
     await tapOf(popup(), 0)!()

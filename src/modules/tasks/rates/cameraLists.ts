@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { type Answer, ok, type Params } from '@/core/http'
 import { askLines, linesInService } from '@/domain/pick/lineTower'
 import { figure } from '@/kit/chart/charts'
+import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
@@ -100,7 +101,7 @@ export function cameraListCtrl({ list, item }: CameraListParams) {
     row: row =>
       list === 'lines'
         ? { title: row.lineName, right: rateText(row.xunshiRate) }
-        : { title: row.towerName, lines: [row.deviceName, row.xunshiTime] },
+        : { title: row.towerName, lines: [row.deviceName, spokenTime(row.xunshiTime)] },
   })
   return { screen, times }
 }

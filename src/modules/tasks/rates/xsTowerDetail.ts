@@ -1,3 +1,4 @@
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import type { ListedTower } from './assumed'
@@ -42,6 +43,6 @@ export const xsTowerDetailCtrl = ({
     // a tower's name mostly begins with its line's
     row: ({ towerName, lineName = '', xunshiTime }) => ({
       title: towerName,
-      lines: [!towerName?.includes(lineName) && lineName, xunshiTime],
+      lines: [!towerName?.includes(lineName) && lineName, spokenTime(xunshiTime)],
     }),
   })

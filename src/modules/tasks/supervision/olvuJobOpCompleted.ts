@@ -3,6 +3,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { scopedConditions, towerRange } from '@/domain/pick/scopedConditions'
 import type { PatrolRecord } from '@/domain/visit/requests'
+import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { dictItems } from '@/kit/form/dictionaries'
 import { listScreen } from '@/kit/list/listScreen'
@@ -75,7 +76,10 @@ export function olvuJobOpCompletedCtrl() {
       title: opobjname,
       right: states.find(state => state.value === String(opstatus))?.label,
       tone: String(opstatus) === '1' ? 'warn' : 'good',
-      lines: [[opusername, majorItems[String(major) === '2' ? 1 : 0].label].filter(Boolean).join(' · '), intime],
+      lines: [
+        [opusername, majorItems[String(major) === '2' ? 1 : 0].label].filter(Boolean).join(' · '),
+        spokenTime(intime),
+      ],
     }),
     open: gotoDetail,
     renewsOnReturn: true,

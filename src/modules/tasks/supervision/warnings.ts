@@ -1,4 +1,5 @@
 import type { Params } from '@/core/http'
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { serverPage } from '@/kit/list/serverPage'
 import type { WarnedTower } from './assumed'
@@ -20,5 +21,5 @@ export const warnedTowers = (major: string, params: Params) =>
   })
 export const warnedTowerLook = ({ towerName, ownerName, lastTime }: WarnedTower): RowLook => ({
   title: towerName,
-  lines: [ownerName && `设备主人：${ownerName}`, lastTime && `上次巡视：${lastTime}`],
+  lines: [ownerName && `设备主人：${ownerName}`, lastTime && `上次巡视：${spokenTime(lastTime)}`],
 })

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
 import { asChoices, type Office, officesBelow } from '@/domain/pick/offices'
+import { spokenTime } from '@/kit/dates/format'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
@@ -90,5 +91,5 @@ export const yujingtongjiTowerCtrl = ({
       const params = { dateStr, major, towerId: tower.towerId, inspectcyclemajor: tower.inspectcyclemajor }
       return serverPage(pageNo, { method: 'get', url: '/xunshi/towerDetail', params, success: '1' })
     },
-    row: patrol => ({ title: patrol.intime, right: patrol.opusername }),
+    row: patrol => ({ title: spokenTime(patrol.intime), right: patrol.opusername }),
   })

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { listOf, recordOf } from '../common/service'
@@ -61,6 +62,7 @@ export const approvalManageCtrl = () =>
     tabs: approvalTypes.map(type => ({
       code: String(type),
       label: kinds[type].label,
+      due: true,
       holds: entry => typeOf(entry) === type,
     })),
     load: ({ orderStatus }) =>
@@ -116,6 +118,6 @@ export const approvalRecordCtrl = ({ relaId, operation }: StepsParams) =>
     row: step => ({
       title: step.approverName,
       right: step.shResult,
-      lines: [step.approveTimeStr, step.approveRemark],
+      lines: [spokenTime(step.approveTimeStr), step.approveRemark],
     }),
   })

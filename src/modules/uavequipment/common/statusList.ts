@@ -1,16 +1,14 @@
 import { ref } from 'vue'
 import { alert } from '@/core/feedback'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
-import type { Counts, ListTable } from '@/kit/list/listTable'
+import type { Counts, ListTable, Tab } from '@/kit/list/listTable'
 import { orderStatus } from './assumed'
 import { waiting } from './service'
 
 interface Listed {
   status?: string | number
 }
-export interface StatusTab<R> {
-  code: string
-  label: string
+export interface StatusTab<R> extends Tab {
   /** The statuses whose rows it counts and shows. */
   statuses?: readonly string[]
   /** Where a status does not tell it. */

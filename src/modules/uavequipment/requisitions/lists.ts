@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
@@ -18,7 +19,7 @@ const look = (row: Listed): RowLook => ({
   title: row.applyNo,
   right: stageText(row),
   tone: ({ 1: 'warn', 2: 'warn', [returned]: 'bad' } as const)[String(row.status)],
-  lines: [kindNames[kindOf(row)!], row.reason, row.lyDate],
+  lines: [kindNames[kindOf(row)!], row.reason, spokenTime(row.lyDate)],
 })
 const open = (row: Listed) => byKind(row, kind => goto(states[kind][0], { applyId: row.id }))
 const actions = (row: Listed, question: string): Actions => {

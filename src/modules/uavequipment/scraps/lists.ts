@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { dayText, type ScrapApplication } from '../common/papers'
 import { listOf } from '../common/service'
@@ -27,7 +28,7 @@ function look(row: Listed): RowLook {
     title: row.scrapNo,
     right: returned ? '已退回' : stage?.label,
     tone: returned ? 'bad' : ({ 2: 'warn', 3: 'good' } as const)[stage?.code ?? ''],
-    lines: [row.reason, row.positionName, dayText(row.scrapDate)],
+    lines: [row.reason, row.positionName, spokenTime(dayText(row.scrapDate))],
   }
 }
 const table = (kind: ScrapKind) => {

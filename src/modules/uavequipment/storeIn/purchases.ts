@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { listOf } from '../common/service'
 import type { OwnDevice, PurchaseOrder } from './assumed'
@@ -12,7 +13,7 @@ export const purchaseMaterialCtrl = () =>
     empty: '没有待收料的采购单',
     row: order => ({
       title: order.purchaseNo ?? order.projectName ?? '采购单',
-      right: order.pDate,
+      right: spokenTime(order.pDate),
       lines: [order.purchaseNo && order.projectName, order.supplierName],
     }),
     open: ({ id }) => goto('purchaseDetail', { id }),

@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { goto } from '@/core/screens'
 import { asList } from '@/core/locals'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -22,7 +23,7 @@ export const rkManageCtrl = () =>
     row: row => ({
       title: row.warehouseName || '入库单',
       right: kinds[kindOf(row)!]?.name,
-      lines: [row.operators, row.rkDate],
+      lines: [row.operators, spokenTime(row.rkDate)],
     }),
     open: row => byKind(row, kind => goto(kinds[kind].state, { rkId: row.id })),
     renewsOnReturn: true,

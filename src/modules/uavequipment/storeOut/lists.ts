@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
@@ -7,9 +8,9 @@ import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import type { Listed } from '../requisitions/requests'
 
-const toIssue = { code: '1', label: '待出库', statuses: ['1', '2', '3', '5', '6'] }
+const toIssue = { code: '1', label: '待出库', due: true, statuses: ['1', '2', '3', '5', '6'] }
 const issued = { code: '2', label: '已出库', statuses: ['7', '8'] }
-const isIn = ({ statuses }: typeof issued, { status }: Listed) => statuses.includes(String(status))
+const isIn = ({ statuses }: Pick<typeof issued, 'statuses'>, { status }: Listed) => statuses.includes(String(status))
 
 const issueStates = { device: 'shebchuku', consumable: 'hcChuku' } as const
 function open(row: Listed) {
@@ -21,7 +22,11 @@ const look = (row: Listed): RowLook => ({
   title: row.applyNo,
   right: [toIssue, issued].find(tab => isIn(tab, row))?.label,
   tone: isIn(toIssue, row) ? 'warn' : undefined,
-  lines: [[kindNames[kindOf(row)!], row.applicant, row.applyDept].filter(Boolean).join(' · '), row.reason, row.lyDate],
+  lines: [
+    [kindNames[kindOf(row)!], row.applicant, row.applyDept].filter(Boolean).join(' · '),
+    row.reason,
+    spokenTime(row.lyDate),
+  ],
 })
 const cancelling = { device: 'deleteApply', consumable: 'deleteHcApply' }
 const cancel = (row: Listed) =>

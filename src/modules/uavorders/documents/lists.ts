@@ -1,4 +1,5 @@
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { type AssumedDocument, type AssumedNewLine, filesOfLine } from './assumed'
 import { newLinesPage, openDocument } from './requests'
@@ -11,7 +12,7 @@ export const wjcyxjxlCtrl = ({ type }: { type: string }) =>
     title: '新建线路',
     search: { placeholder: '请输入线路名称', onEnter: true },
     pages: ({ pageNo, text }) => newLinesPage(pageNo, type, text),
-    row: line => ({ title: nameOf(line), right: line.createDate }),
+    row: line => ({ title: nameOf(line), right: spokenTime(line.createDate) }),
     open: item => goto('wjlist', { item, type }),
   })
 
@@ -19,6 +20,6 @@ export const wjlistCtrl = ({ item, type }: { item: AssumedNewLine; type: string 
   listScreen<AssumedDocument>({
     title: nameOf(item) ?? '文件列表',
     pages: () => filesOfLine(item, type),
-    row: file => ({ title: file.fileName, lines: [[file.createName, file.createDate].join(' ').trim()] }),
+    row: file => ({ title: file.fileName, lines: [[file.createName, spokenTime(file.createDate)].join(' ').trim()] }),
     open: openDocument,
   })

@@ -4,6 +4,7 @@ import { busy, choose, notice, once, pick, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { beforeLeaving, onShown } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { pagedList } from '@/kit/list/pagedList'
 import { type Category, type Hub, hubs, titleOf, type Waiting } from './categories'
@@ -127,7 +128,11 @@ export function hubCtrl({ edition }: HubParams) {
       const opens = waysOf(category, row).length > 0
       return {
         title: titleOf(row) || category?.label || unknown,
-        lines: [row.workContent, [row.createName, row.createDate].filter(Boolean).join('  '), !opens && notOnPhone],
+        lines: [
+          row.workContent,
+          [row.createName, spokenTime(row.createDate)].filter(Boolean).join('  '),
+          !opens && notOnPhone,
+        ],
         onClick: opens ? () => open(category, row) : undefined,
         ...category?.look?.(row),
       }

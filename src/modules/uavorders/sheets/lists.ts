@@ -1,5 +1,6 @@
 import { toast } from '@/core/feedback'
 import { goto, gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import type { AssumedDailyPlan } from './assumed'
@@ -24,7 +25,7 @@ export const recordSheetListCtrl = () =>
     pages: ({ pageNo }) => sheetsPage(pageNo),
     row: sheet => ({
       title: sheet.recordCode || '记录单',
-      right: sheet.inspectDateStr ?? sheet.inspectDate,
+      right: spokenTime(sheet.inspectDateStr ?? sheet.inspectDate),
       lines: [sheet.jobCode && `任务单：${sheet.jobCode}`, sheet.lineName, sheet.flights && `架次：${sheet.flights}`],
     }),
     open: edit,
@@ -49,7 +50,7 @@ export const DailyPlanCtrl = () =>
     pages: ({ pageNo }) => ownPage('/uav/uavDailyList', pageNo),
     row: plan => ({
       title: plan.planName ?? plan.lineName ?? '日计划',
-      right: plan.planDate,
+      right: spokenTime(plan.planDate),
       lines: [plan.workContent, plan.workLeaderName && `负责人：${plan.workLeaderName}`],
     }),
   })

@@ -150,7 +150,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     // a menu names no type, and so the list itself leads to the other one
     corner: () => ({ label: planTypeName(otherType()), run: changeType }),
     tabs: {
-      items: edition.tabs.map((label, code) => ({ label, code: String(code) })),
+      items: edition.tabs.map((label, code) => ({ label, code: String(code), due: !code })),
       kept: 'jhStatus',
       counts: (rows, tab) =>
         edition.counted && tab === '0' && rows.length ? { 0: Math.min(rows.length, pageSize) } : undefined,

@@ -87,7 +87,7 @@ export function uavRecordCtrl() {
     tabs: {
       kept: 'jiluType_uav',
       items: [
-        { code: views.uploadable, label: '可上传' },
+        { code: views.uploadable, label: '可上传', due: true },
         { code: views.abnormal, label: '异常' },
         { code: views.all, label: '全部' },
       ],

@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -41,7 +42,7 @@ export function alarmPatrolListCtrl() {
       }),
     row: order => ({
       title: orderTitle(order),
-      right: order.alarmTimeStr?.slice(0, 16),
+      right: spokenTime(order.alarmTimeStr),
       lines: [order.alarmContent, order.changjiaName && `厂家：${order.changjiaName}`],
     }),
     open(order, tab) {

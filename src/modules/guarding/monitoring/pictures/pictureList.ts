@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { loading, notice } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto, gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
@@ -97,7 +98,7 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
       title: `${lineName} ${towerNo}`.trim() || equipName,
       right: marks.has(equipid) && marks.get(equipid) === dataid ? '已巡视' : undefined,
       tone: 'good',
-      lines: [[equipName, rtime].filter(Boolean).join(' · ')],
+      lines: [[equipName, spokenTime(rtime)].filter(Boolean).join(' · ')],
     }),
     open: picture =>
       viewPictures(

@@ -3,6 +3,7 @@ import { getNowDate } from '@/core/dates'
 import { shareFile } from '@/core/downloads'
 import { showToastTop } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
@@ -17,7 +18,7 @@ const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open' | 'renewsOnR
   row: ({ lineName = '', towerNo = '', equipName, warnTypeName, warnTimeStr, warnClflagName }) => ({
     title: `${lineName} ${towerNo}`.trim() || equipName || '告警',
     right: warnClflagName,
-    lines: [[warnTypeName, warnTimeStr].filter(Boolean).join(' · ')],
+    lines: [[warnTypeName, spokenTime(warnTimeStr)].filter(Boolean).join(' · ')],
   }),
   open: ({ id }) => gotoDetail('warnPictureDetail', id),
   renewsOnReturn: true,

@@ -2,6 +2,7 @@ import { loading, toast } from '@/core/feedback'
 import { refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { onServer } from '@/kit/record/storedFiles'
 import { get, type PublishedTask } from '../requests'
@@ -62,7 +63,9 @@ export const riguankongListCtrl = ({ id: workId }: Pick<PublishedTask, 'id'>) =>
       title: entry.towerName,
       right: patrolled(entry) ? '已巡视' : '未巡视',
       tone: patrolled(entry) ? 'good' : undefined,
-      lines: [[entry.optime?.slice(0, 10), entry.workTypeStr, entry.workContentStr].filter(Boolean).join(' · ')],
+      lines: [
+        [spokenTime(entry.optime?.slice(0, 10)), entry.workTypeStr, entry.workContentStr].filter(Boolean).join(' · '),
+      ],
     }),
     open: entry => patrolled(entry) && gotoXunJian(entry),
     actions: entry => [

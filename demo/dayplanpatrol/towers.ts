@@ -43,9 +43,8 @@ export const answers: Answers = {
       return {
         towerId: tower.id,
         towerName: tower.towerName,
-        // the GPS position goes by these names here
-        latitudeBaidu: tower.wdgps,
-        longitudeBaidu: tower.jdgps,
+        latitudeBaidu: tower.latitudeBaidu,
+        longitudeBaidu: tower.longitudeBaidu,
         distance: patrolTower(world, tower, user!, metres).distance,
         towerLandformStr: landforms[tower.orders % landforms.length],
         basCSection: { basCLine: { xlid: tower.lineId, lineName: tower.lineName } },

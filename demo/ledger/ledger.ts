@@ -221,9 +221,8 @@ const pickers: Answers = {
         .map(({ tower, metres }) => ({
           ...patrolTower(world, tower, user!, metres),
           distanceColor: metres < 1000 ? '#12713b' : '#51606e',
-          // the navigation takes the GPS position, whatever it is called here
-          latitudeBaidu: tower.wdgps,
-          longitudeBaidu: tower.jdgps,
+          latitudeBaidu: tower.latitudeBaidu,
+          longitudeBaidu: tower.longitudeBaidu,
           basCMapPlacemarkList: tracksTo(world, tower.id).length ? tracksTo(world, tower.id) : undefined,
         })),
     )

@@ -1,4 +1,4 @@
-import { travelSheet } from '@/domain/towers/navigation'
+import { type Place, travelSheet } from '@/domain/towers/navigation'
 import { createMap, type FieldMap, type MapInfo, type MapItem, type MapOptions, type Point } from '@/kit/map/map'
 
 /** What a map item says when it is tapped; the item carries it as its `data`. */
@@ -14,9 +14,9 @@ export const known = (value: unknown, otherwise = '暂无数据') =>
   value === undefined || value === null || value === '' ? otherwise : String(value)
 
 /** The link that leads the way to a point. */
-export const daohangAction = (lng: unknown, lat: unknown, name: string) => ({
+export const daohangAction = (jdgps: Place['jdgps'], wdgps: Place['wdgps'], name: string) => ({
   text: '导航>>>',
-  go: () => travelSheet({ point: `${lat},${lng}`, name }),
+  go: () => travelSheet({ wdgps, jdgps }, name),
 })
 
 /** Opens the window of what was tapped; where that has none, the open one closes. */

@@ -31,28 +31,28 @@ const staff = [{ id: 'u-2' }]
 test('hands the destination to the phone in the datum of its navigation', async () => {
   signIn()
   answer('GET /bas/changeGpsToBaidu', ({ wdgps, jdgps }) => ({ wdbaidu: `${wdgps}1`, jdbaidu: `${jdgps}1` }))
-  await daohang('3', '36.5,117.5', '泉东线1号')
+  await daohang('3', { wdgps: '36.5', jdgps: '117.5' }, '泉东线1号')
   expect([native(), context.isDaohang]).toEqual([[['3', '36.51,117.51', '泉东线1号']], true])
 })
 
 test.each([
-  ['a conversion that answers nothing', '36.5,117.5', '坐标转换失败，无法导航'],
-  ['a tower without a place', 'undefined,undefined', '目的地没有坐标，无法导航'],
-])('%s leads nowhere, and says so', async (_case, point, text) => {
+  ['a conversion that answers nothing', { wdgps: '36.5', jdgps: '117.5' }, '坐标转换失败，无法导航'],
+  ['a tower without a place', {}, '目的地没有坐标，无法导航'],
+])('%s leads nowhere, and says so', async (_case, place, text) => {
   signIn()
   answer('GET /bas/changeGpsToBaidu', () => ({}))
-  await daohang('1', point, '泉东线1号')
+  await daohang('1', place, '泉东线1号')
   expect([native(), context.isDaohang, toasts()]).toEqual([[], undefined, [text]])
 })
 
 test('a recorded special track is a way of its own', async () => {
   signIn()
-  const place = { point: '36.5,117.5', name: '泉东线1号' }
-  void travelSheet(place)
+  const place = { wdgps: '36.5', jdgps: '117.5' }
+  void travelSheet(place, '泉东线1号')
   expect(sheet()).toEqual(['驾车', '骑行', '步行'])
   await tapSheet('骑行')
   expect(native()[0].slice(0, 1)).toEqual(['2'])
-  void travelSheet({ ...place, special: { id: 't-1' } })
+  void travelSheet(place, '泉东线1号', { id: 't-1' })
   await tapSheet('特殊轨迹导航')
   expect([shownScreen()?.name, shownScreen()?.params.root_guijiTower]).toEqual(['guijishow', { id: 't-1' }])
 })

@@ -10,9 +10,23 @@ import { currentScreen, goto, switchTo } from '@/core/screens'
 import type { Staff } from '@/domain/maps/staff'
 import type { Channel, Degrees, MapTower, Tower } from './records'
 
-/** Hands a destination ("latitude,longitude", GPS) to the phone's navigation: "1" drive, "2" ride, "3" walk. */
-export async function daohang(type: '1' | '2' | '3', point: string, name: string) {
-  const [wdgps, jdgps] = point.split(',')
+/** A point as satellites give it. One of another datum is no place: taken for one, it lies a kilometre beside. */
+export type Place = Pick<Tower, 'wdgps' | 'jdgps'>
+/** The place of a row, of which many have only its point on the Baidu map. */
+export async function placeOf(
+  row: Pick<Tower, 'wdgps' | 'jdgps' | 'latitudeBaidu' | 'longitudeBaidu'>,
+): Promise<Place> {
+  const { wdgps, jdgps, latitudeBaidu, longitudeBaidu } = row
+  if (Number(wdgps) && Number(jdgps)) return { wdgps, jdgps }
+  if (!Number(latitudeBaidu) || !Number(longitudeBaidu)) return {}
+  const { default: gcoord } = await import('gcoord')
+  const point = [Number(longitudeBaidu), Number(latitudeBaidu)] as [number, number]
+  const [lng, lat] = gcoord.transform(point, gcoord.BD09, gcoord.WGS84)
+  return { wdgps: lat.toFixed(7), jdgps: lng.toFixed(7) }
+}
+
+/** Hands a destination to the phone's navigation: "1" drive, "2" ride, "3" walk. */
+export async function daohang(type: '1' | '2' | '3', { wdgps, jdgps }: Place, name: string) {
   if (!Number(wdgps) || !Number(jdgps)) return showToastTop('目的地没有坐标，无法导航')
   const params = { wdgps, jdgps }
   const at = await busy('加载中...', 60_000, () =>
@@ -24,20 +38,16 @@ export async function daohang(type: '1' | '2' | '3', point: string, name: string
 }
 
 /** The tower whose recorded special tracks the track viewer shows; `recordId` names one of them. */
-export type TrackTarget = Partial<Pick<Tower, 'id' | 'towerName' | 'wdgps' | 'jdgps'>> & { recordId?: string }
-export interface Destination {
-  /** Latitude and longitude joined by a comma. */
-  point: string
-  name: string
-  /** The tower as the track viewer takes it, when somebody has recorded a special track that leads to it. */
-  special?: TrackTarget
-}
-/** Asks how the user wants to travel and leads the way. */
-export async function travelSheet({ point, name, special }: Destination) {
+export type TrackTarget = Partial<Pick<Tower, 'id' | 'towerName'>> & { recordId?: string }
+/**
+ * Asks how the user wants to travel and leads the way; `special` is the tower when somebody has recorded a special track
+ * that leads to it.
+ */
+export async function travelSheet(to: Place, name: string, special?: TrackTarget) {
   const buttons = ['驾车', '骑行', '步行', ...(special ? ['特殊轨迹导航'] : [])].map(text => ({ text }))
   const way = await choose('出行方式', buttons)
   if (way === undefined) return
-  if (way < 3) return daohang(String(way + 1) as '1' | '2' | '3', point, name)
+  if (way < 3) return daohang(String(way + 1) as '1' | '2' | '3', to, name)
   if (special) goto('guijishow', { root_guijiTower: special })
 }
 

@@ -1,5 +1,5 @@
 import { alert } from '@/core/feedback'
-import { travelSheet } from './navigation'
+import { placeOf, travelSheet } from './navigation'
 import { goto } from '@/core/screens'
 import { checkHaveGJDH } from '@/core/settings'
 import type { CheckInTarget } from '@/domain/visit/target'
@@ -50,7 +50,6 @@ export function gotoQianDao(
 
 /** Leads the user to a tower, also along a track that somebody has recorded. */
 export async function daohang(entry: PatrolEntry) {
-  const { latitudeBaidu: lat, longitudeBaidu: lng } = entry.basCTower ?? entry
-  const special = (await checkHaveGJDH(entry.id)) ? { ...entry, wdgps: lat, jdgps: lng } : undefined
-  await travelSheet({ point: `${lat},${lng}`, name: entry.towerName, special })
+  const special = (await checkHaveGJDH(entry.id)) ? entry : undefined
+  await travelSheet(await placeOf(entry.basCTower ?? entry), entry.towerName, special)
 }

@@ -139,7 +139,7 @@ export function towerTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     dangerRecordMoreData: () => goto('dangerRecordListYJ', { dangerRecord_search: { towerId: towerId() } }),
     daohang() {
       const { latitudeGps, longitudeGps, towerName = '' } = tower.value
-      if (latitudeGps) return travelSheet({ point: `${latitudeGps},${longitudeGps}`, name: towerName })
+      if (latitudeGps) return travelSheet({ wdgps: latitudeGps, jdgps: longitudeGps }, towerName)
     },
     /** Opens what belongs to the tower, or a ledger of its line. */
     open(what: Link) {

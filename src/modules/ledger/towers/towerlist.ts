@@ -1,4 +1,4 @@
-import { travelSheet } from '@/domain/towers/navigation'
+import { placeOf, travelSheet } from '@/domain/towers/navigation'
 import type { Tower, With } from '@/domain/towers/records'
 import { getPosition } from '@/core/position'
 import { listScreen } from '@/kit/list/listScreen'
@@ -26,9 +26,6 @@ export const towerlistCtrl = () =>
       const params = { ...towerSearch(text), longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude }
       return serverPage(1, { method: 'get', url: '/bas/towerDaohang', params, success: '0' })
     },
-    open(tower) {
-      const { latitudeBaidu: wdgps, longitudeBaidu: jdgps, towerName: name } = tower
-      const special = tower.basCMapPlacemarkList && Object.assign(tower, { wdgps, jdgps })
-      void travelSheet({ point: `${wdgps},${jdgps}`, name, special })
-    },
+    open: async tower =>
+      travelSheet(await placeOf(tower), tower.towerName, tower.basCMapPlacemarkList ? tower : undefined),
   })

@@ -35,7 +35,7 @@ export function markActions(showXunjianline: (id: string) => unknown) {
     {
       text: '导航',
       of: ['0', '4', '6'],
-      run: ({ wdgps, jdgps, name }) => travelSheet({ point: `${wdgps},${jdgps}`, name }),
+      run: ({ wdgps, jdgps, name }) => travelSheet({ wdgps, jdgps }, name),
     },
     { text: '巡视记录', of: ['0'], run: ({ id }) => browseTowerRecords({ opobjid: id }) },
     { text: '上报问题', of: ['0'], run: ({ id, name }) => gotoDefectsReport(id, name) },

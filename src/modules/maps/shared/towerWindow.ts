@@ -34,7 +34,7 @@ function towerContent([tower, ...others]: TowerData[]): Partial<MapInfo> {
     lines: circuit(tower),
     links: [
       { text: '开始巡视>>>', go: () => gotoZYQD({ id, towerName: towername }) },
-      { text: '杆塔导航>>>', go: () => travelSheet({ point: `${wdgps},${jdgps}`, name: towername }) },
+      { text: '杆塔导航>>>', go: () => travelSheet({ wdgps, jdgps }, towername) },
     ],
     below: others.length ? [{ text: '同塔双回信息:', tone: 'bold' }, ...below] : [],
   }

@@ -32,7 +32,7 @@ export const xunshiPlanOfflineCtrl = ({ item: kind = '1' }: { item?: PatrolKind 
       lines: [
         typeNames[String(plan.planType)],
         `杆塔 ${plan.planTowerNums ?? '-'} 基`,
-        spokenTime(plan.optime ?? undefined),
+        spokenTime(String(plan.optime ?? '')),
       ],
     }),
     idOf: plan => plan.id,

@@ -36,7 +36,7 @@ async function byTowers() {
   context.tongdao_dianwei_flag ??= (await getAppSetting('tongdao_dianwei_flag'))?.value === '1'
   return context.tongdao_dianwei_flag
 }
-const daohang = ({ signLat, signLng, name = '' }: ChannelItem) => travelSheet({ point: `${signLat},${signLng}`, name })
+const daohang = ({ signLat, signLng, name = '' }: ChannelItem) => travelSheet({ wdgps: signLat, jdgps: signLng }, name)
 
 /** The channels around the user, with what can be done at each. */
 export function channelListCtrl(kind: ChannelKind) {

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { getPosition } from '@/core/position'
-import { travelSheet } from '@/domain/towers/navigation'
+import { placeOf, travelSheet } from '@/domain/towers/navigation'
 import { kindOf, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { monthStrip } from '@/kit/dates/monthStrip'
 import { listScreen } from '@/kit/list/listScreen'
@@ -10,8 +10,6 @@ export interface OverdueParams {
   /** 1 of periodic tasks, 2 of special ones. */
   xunshiDalei: 1 | 2
 }
-const daohang = ({ latitudeBaidu, longitudeBaidu, towerName }: PatrolEntry) =>
-  travelSheet({ point: `${latitudeBaidu},${longitudeBaidu}`, name: towerName })
 
 /** The towers of the user's tasks of a month that were not patrolled in time. */
 export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
@@ -26,6 +24,8 @@ export function wodeyuqiCtrl({ xunshiDalei }: OverdueParams) {
       return serverPage(pageNo, { method: 'post', url: '/task/getWoDeYuQi', params, success: '0' })
     },
     row: tower => ({ title: tower.towerName, right: kindOf(tower), lines: [tower.distance] }),
-    actions: tower => [{ label: '导航', look: 'minor', run: () => daohang(tower) }],
+    actions: tower => [
+      { label: '导航', look: 'minor', run: async () => travelSheet(await placeOf(tower), tower.towerName) },
+    ],
   })
 }

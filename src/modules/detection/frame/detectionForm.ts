@@ -3,6 +3,7 @@ import { httpBare, ok, refusedInWords } from '@/core/http'
 import { ask, stack, stillHere } from '@/core/screens'
 import { failedMenu, imgUrlsOf } from '@/domain/detection/problems'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Memory } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, heldTogether, rowsOf, textOf } from '@/kit/form/fields'
 import { wordsOf } from '@/kit/list/serverPage'
@@ -50,7 +51,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     photos: () => slotPhotos(() => record()),
   })
   const record = (): R => (draft.form as Form).record
-  interface Failed {
+  interface Failed extends Memory {
     record?: R
   }
   /** A failed record that was saved, until its user has said what is to become of it. */

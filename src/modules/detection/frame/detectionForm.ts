@@ -1,3 +1,4 @@
+import { getNowDate } from '@/core/dates'
 import { alert, once, toast } from '@/core/feedback'
 import { httpBare, ok, refusedInWords } from '@/core/http'
 import { ask, stack, stillHere } from '@/core/screens'
@@ -104,6 +105,9 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       return !!record().id
     },
     needsAnswer: true,
+    get name() {
+      return save.datedByServer && draft.day && draft.day !== getNowDate() ? '检测' : undefined
+    },
     about: () => subject.map(key => about(record()[key as keyof R])),
     send: () => send(),
     sent: () => copy(record()),

@@ -162,6 +162,7 @@ test.each([
   answer(key, real)
   await ctrl.saveSignature()
   expect([shownScreen()?.name, question()?.text]).toEqual(['dshwjlistDangerRecord', '交接班已完成'])
+  expect(askedAll('POST /jjbPlanLog/signSave')[0].timeout).toBe(120_000)
 })
 
 test('a tablet that is told so ends at the home, without a message', async () => {

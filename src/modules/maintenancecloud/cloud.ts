@@ -40,6 +40,13 @@ export async function cloudRead<T>(name: string, params?: Params, envelope: Enve
   return succeeded(answer, envelope) ? payload(answer, envelope) : undefined
 }
 
+/** For a `find`: what is refused does not say that a record is not there. */
+export async function cloudFind<T>(name: string, params: Params, envelope: Envelope = 'RT_F') {
+  const answer = await cloudAsk<T>(name, params)
+  if (!succeeded(answer, envelope)) throw new RequestFailed(name, 200)
+  return payload(answer, envelope)
+}
+
 interface Paged extends Params {
   pageNum: number
   pageSize: number

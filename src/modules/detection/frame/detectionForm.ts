@@ -1,8 +1,10 @@
+import { getNowDate } from '@/core/dates'
 import { alert, once, toast } from '@/core/feedback'
 import { httpBare, ok, refusedInWords } from '@/core/http'
-import { ask, stillHere } from '@/core/screens'
+import { ask, stack, stillHere } from '@/core/screens'
 import { failedMenu, imgUrlsOf } from '@/domain/detection/problems'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Memory } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, heldTogether, rowsOf, textOf } from '@/kit/form/fields'
 import { wordsOf } from '@/kit/list/serverPage'
@@ -50,12 +52,18 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     photos: () => slotPhotos(() => record()),
   })
   const record = (): R => (draft.form as Form).record
+  interface Failed extends Memory {
+    record?: R
+  }
+  /** A failed record that was saved, until its user has said what is to become of it. */
+  const undecided = recordDraft<Failed>({ name: `${name}_failed`, fresh: () => ({}) })
   const loading = loadOnce(async () => {
     const found = await table.load()
     if (!found) return false
     loaded = found
     draft.open(name)
     if (draft.resumed && !readonly) lookUpTowers()
+    if (undecided.resumed) void goOnWithFailed()
   })
   /** What hangs on a tower that was chosen without signal could not be looked up then. */
   function lookUpTowers() {
@@ -97,24 +105,36 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       return !!record().id
     },
     needsAnswer: true,
+    get name() {
+      return save.datedByServer && draft.day && draft.day !== getNowDate() ? '检测' : undefined
+    },
     about: () => subject.map(key => about(record()[key as keyof R])),
     send: () => send(),
     sent: () => copy(record()),
     find: listed && (async (sent: R) => (await listed(sent)).find(row => isSame(fields, row, sent))),
     change: (there: R) => send(Object.fromEntries(ids.map(key => [key, there[key as keyof R]])) as Partial<R>),
   })
-  const attempt = {}
   const inFront = stillHere()
-  function followUp() {
-    const imgUrls = photoKeys.length ? imgUrlsOf(record(), photoKeys) : undefined
-    return failedMenu({
+  /** Asks what is to become of a failed record, which is saved already; `neither` follows when it makes no problem. */
+  async function followUp(of = record(), neither: () => unknown = () => table.leave(of)) {
+    const here = stack.at(-1)
+    let decided: boolean | undefined
+    await failedMenu({
       xmCode: failed!.xmCode,
-      record: record(),
-      imgUrls,
-      attempt,
+      record: of,
+      imgUrls: photoKeys.length ? imgUrlsOf(of, photoKeys) : undefined,
+      attempt: undecided.form,
       // the sheet also closes when a message that was tapped opens another screen
-      toList: () => inFront() && table.leave(record()),
+      toList: () => (decided = inFront()) && neither(),
     })
+    // a problem that was made leads to another screen
+    if (decided ?? stack.at(-1) !== here) undecided.renew()
+  }
+  /** The app has ended before the user could say it. */
+  async function goOnWithFailed() {
+    const of = (undecided.form as Failed).record!
+    await alert('提示', `${of.lineName ?? ''} ${of.towerNo ?? ''}上次检测不合格，请选择如何处理`)
+    await followUp(of, () => {})
   }
 
   const submit = once(async () => {
@@ -127,11 +147,13 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     const answer = (await saveRecord()) as SaveAnswer | undefined
     if (!answer) return
     if (!failed?.when(record(), answer)) {
+      undecided.renew()
       if (save.done) toast(save.done, 'middle')
       return void table.leave(record())
     }
     record().id = answer.t || record().id
     saved = now()
+    Object.assign(undecided.form, { record: copy(record()) })
     await followUp()
   })
 

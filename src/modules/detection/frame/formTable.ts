@@ -79,6 +79,8 @@ export interface Save<R> {
   listed?(sent: R): Promise<R[]>
   /** The members that say what is measured and when, as far as the form knows; without them, the tower alone. */
   subject?: readonly Member<R>[]
+  /** The server dates it, so that no member of the form tells a detection from the next one there: the user does. */
+  datedByServer?: boolean
   /** Those that the server fills when it makes a record, when not `id` alone. */
   ids?: readonly Member<R>[]
 }

@@ -1,8 +1,8 @@
-import { beforeEach, describe, expect, test } from 'vitest'
+import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { crossings, mainCrossings, records } from '../../../../demo/ledger/crossings'
 import { detectionsOf } from '../../../../demo/detection/store'
 import { closeChoices } from '../../../../test/choices'
-import { answer, client, settled, sheet, shownScreen, signIn, silence } from '../../../../test/client'
+import { answer, client, settled, sheet, shownScreen, signIn, silence, tapQuestion } from '../../../../test/client'
 import { openForm } from '../../../../test/standardForms'
 import { addAcrossCtrl } from '../crossing/addAcross'
 import { addJckyTaiZhangCtrl } from '../crossing/entryForm'
@@ -122,6 +122,26 @@ describe.each(Object.entries(kinds))('%s', (_, kind) => {
   test('one that has arrived stays when the form goes on to something else', async () => {
     expect(await made(kind, ['unanswered'], ['not arrived'], ['answered', kind.subject])).toBe(2)
   })
+})
+
+test.each(['infrared', 'X-ray'])('%s: what is measured at the same spot weeks later is another record', async name => {
+  const { controller, url, stored, entered, value } = kinds[name]
+  const [key, before] = [`POST ${url}`, stored().length]
+  const real = client.answers[key]
+  vi.useFakeTimers({ now: new Date(2026, 11, 1, 9), toFake: ['Date'] })
+  answer(key, (...call) => (real(...call), silence()))
+  const first = await openForm(controller)
+  Object.assign(first.record, entered)
+  await first.save()
+  first.leave()
+  answer(key, real)
+  vi.setSystemTime(new Date(2026, 11, 22, 9))
+  const next = await openForm(controller)
+  Object.assign(next.record, value)
+  await next.save()
+  await tapQuestion('是另一条')
+  await next.save()
+  expect(stored()).toHaveLength(before + 2)
 })
 
 test('a first clearance that is saved again enters its crossing in the ledger once', async () => {

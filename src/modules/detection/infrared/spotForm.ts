@@ -113,6 +113,7 @@ function spotForm(kind: SpotKind, { item, type }: Opening, prefill?: TowerPrefil
           startDateStr: begunOn,
         }),
       subject: ['towerId', 'sizeSide', 'phase', 'detectPart', 'subConductor'],
+      datedByServer: true,
     },
     failed: { xmCode: kind.code, when: (record, { params }) => String(params) !== '1' && kind.failed(record) },
     leave: () => returnTo(kind.list),

@@ -122,6 +122,17 @@ describe('a form that is gone on with later', () => {
     expect(days).toEqual(['2026-12-21', '2026-12-24', '2026-12-24'])
   })
 
+  test('leaves alone what a colleague has changed in the stored record since', async () => {
+    const entry = { id: 'jc-LZJC-0', show: '2' } as const
+    const first = await open('Lzjc', entry)
+    first.type({ jyzNum: '5' })
+    await settled()
+    first.leave()
+    Object.assign(detectionsOf<StandardRecord>(client.world, 'LZJC')[0].record, { isGood: '0' })
+    await (await open('Lzjc', entry)).save()
+    expect(askedAll('POST /olvuDetectionLzjc/save')[0].json).toMatchObject({ jyzNum: '5', isGood: '0' })
+  })
+
   test('learns of the second circuit on a tower that was chosen without signal', async () => {
     const circuit = 'GET /olvuDetectionJcky/getTTSHMsg'
     const real = client.answers[circuit]
@@ -191,6 +202,22 @@ describe('saving', () => {
     expect(stored('LZJC').map(one => one.record.ifhg)).toEqual(['01'])
     form.leave()
     expect((await open('Lzjc', at('003'))).record).not.toHaveProperty('id')
+  })
+
+  test('a failed record whose app ends before its problem is made is asked about at the next form, once', async () => {
+    const first = await zeroValue('不合格')
+    await first.save()
+    first.leave()
+    feedback.sheets.splice(0)
+    const next = await open('Lzjc', at('003'))
+    expect(question()?.text).toBe('220kV泉东线 003上次检测不合格，请选择如何处理')
+    await tapQuestion('确定')
+    await tapSheet('提交检测并加入问题库')
+    expect(problems(client.world)[0]).toMatchObject({ detectionId: stored('LZJC')[0].id })
+    expect(next.record).not.toHaveProperty('id')
+    next.leave()
+    await open('Lzjc', at('003'))
+    expect(question()).toBeUndefined()
   })
 
   test('a problem whose answer got lost is not made twice', async () => {

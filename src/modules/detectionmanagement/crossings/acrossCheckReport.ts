@@ -1,5 +1,5 @@
 import { shallowRef } from 'vue'
-import { notice, once } from '@/core/feedback'
+import { notice, once, toast } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { http, ok, refusedInWords, RequestFailed } from '@/core/http'
 import { returnTo } from '@/core/screens'
@@ -72,7 +72,16 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
     await draft.ready()
     // begun again, so that the point's own type does not count as the user's change
     draft.open(name)
+    await draft.ready()
+    if (await save.hasArrived()) goOnWithNext()
   })
+  /** The list has that check: what is measured from now on is the next one, with an id and photos of its own. */
+  function goOnWithNext() {
+    draft.recordFiled()
+    void draft.sendFiles()
+    draft.renew()
+    toast('上次提交的交跨排查已保存成功', 'middle')
+  }
 
   const offered = (standard: Standard) => ({ value: standard.id, label: standardLabel(standard), also: { standard } })
   const fields: Field<Report>[] = [

@@ -209,6 +209,22 @@ test('a check over a pond needs its photo; a refused one goes out again under th
   expect(details.pictures.value).toHaveLength(1)
 })
 
+test('a check whose answer got lost ends when its form is opened again, and the next one is another record', async () => {
+  const good = client.answers[saveCheck]
+  for (const horizontalDistanceC of ['12', '9']) {
+    const { fields, draft, submit } = await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
+    await choose(fields, draft.form, 'acrossNameId', '鱼塘(220kV) 垂直:6.5m 水平:10m')
+    await draft.photos.take()
+    draft.form.horizontalDistanceC = horizontalDistanceC
+    answer(saveCheck, (...request) => (good(...request), silence()))
+    await expect(submit()).rejects.toThrow()
+    await settled()
+  }
+  const ids = askedAll(saveCheck).map(({ params }) => params.id)
+  expect(new Set(ids).size).toBe(2)
+  expect(askedAll('POST /image/upload').map(({ params }) => params.recordId)).toEqual(ids)
+})
+
 test("a lineman's records are his own, after a reset too", async () => {
   const { filter } = await open(acrossCheckRecordCtrl)
   const { conditions, form } = filter!

@@ -206,9 +206,22 @@ test.each([
   const good = client.answers[key]
   answer(key, (...request) => (good(...request), silence()))
   await expect(screen.submit()).rejects.toThrow()
+  expect(screen.voiceStays.value).toBe(true)
   await screen.submit()
   await vi.waitFor(() => expect(asked('POST /image/upload')).toBeDefined())
   expect(askedAll(key)).toHaveLength(1)
+})
+
+test('a task that was finished in another way does not pass for the inspection that got no answer', async () => {
+  const screen = await filledIn(await mission())
+  const good = client.answers[finish]
+  answer(finish, silence)
+  await expect(screen.submit()).rejects.toThrow()
+  answer(finish, good)
+  const { taskRecordId: id } = asked(finish)!
+  answer('GET /olvuXjKpiTask/getDetectionList', () => ({ t: [{ id, status: '1', signPic: 'img/other.jpg' }] }))
+  await screen.submit()
+  expect(askedAll(finish)).toHaveLength(2)
 })
 
 test('such a record gets the photo that it names, though the user checks in again or comes back later', async () => {

@@ -222,6 +222,8 @@ export function kpiForm(kind: KpiFormKind) {
   })
 
   return {
+    /** The record that went out without an answer names the voice note, too: it stays until that is cleared up. */
+    voiceStays: computed(() => !!(draft.form as Memory).attempts?.length),
     title: computed(() => tree.value?.olvuXjKpi?.name ?? '巡检记录'),
     facts: kind.facts,
     state,

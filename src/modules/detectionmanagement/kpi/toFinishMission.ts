@@ -4,7 +4,7 @@ import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { getDetectionList, type TaskRecord } from '../tasks/requests'
-import { kpiForm } from './kpiForm'
+import { kpiForm, type Sent } from './kpiForm'
 import type { Formula, Kpi } from './requests'
 
 /** Nobody knows in which notation a formula is written: it is shown in its item's field, and the user works it out. */
@@ -14,9 +14,10 @@ async function getgongshi({ id: kpiId }: Kpi) {
   return Object.fromEntries(given.map(one => [one.itemId, `公式：${one.formulaCal}`]))
 }
 
-async function isFinished({ id }: TaskRecord) {
+/** By this inspection, as far as the list names its photo: the task may have been finished in another way. */
+async function isFinished({ id }: TaskRecord, { signPic }: Sent) {
   const page = await getDetectionList('1')
-  return 'rows' in page && page.rows.some(task => task.id === id)
+  return 'rows' in page && page.rows.some(task => task.id === id && (task.signPic ?? signPic).endsWith(signPic))
 }
 
 /** The inspection that a task asks for. Its record names the task's tower, wherever the user says that he stands. */
@@ -49,6 +50,6 @@ export const toFinishMissionCtrl = ({ item: task }: { item: TaskRecord }) =>
       remarks: encodeURIComponent(remarks),
       location: encodeURIComponent(addr),
     }),
-    arrived: () => isFinished(task),
+    arrived: sent => isFinished(task, sent),
     done: () => returnTo('myDetection'),
   })

@@ -12,7 +12,7 @@ import { type Field, gaps, textOf } from '@/kit/form/fields'
 import { cleanNumber } from '@/kit/form/numbers'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { detectionResults, getParameters } from './assumed'
-import { recordPhotos } from './recordPhotos'
+import { deleteFile, recordPhotos } from './recordPhotos'
 import {
   getTtshTower,
   type Parameter,
@@ -37,6 +37,9 @@ export interface JianCeParams extends Answers<Recorded> {
 interface Form {
   detectionResult: string
   instructions: string
+  detectionTime: string
+  /** The record under which its new photos have gone up. */
+  photosUnder?: string
   /** By the parameter's id: its value, and the name of one that is chosen. */
   [key: `${'value' | 'name'}_${string}`]: string
 }
@@ -61,7 +64,11 @@ const closing: Field<Form>[] = [
 
 /** The form as a saved record fills it. Stored values carry no id: they are known by type and name. */
 function formOf(parameters: Parameter[], saved?: StoredRecord) {
-  const form: Form = { detectionResult: textOf(saved?.detectionResult), instructions: saved?.instructions ?? '' }
+  const form: Form = {
+    detectionResult: textOf(saved?.detectionResult),
+    instructions: saved?.instructions ?? '',
+    detectionTime: getNowFormatDate(),
+  }
   for (const { id, parameterType, parameterName } of parameters) {
     const stored = asList(saved?.parametRecordList).findLast(
       one => textOf(one.parameterType) === textOf(parameterType) && one.parameterName === parameterName,
@@ -74,7 +81,6 @@ function formOf(parameters: Parameter[], saved?: StoredRecord) {
 
 /** The detection at one tower of a supervision plan: saved to go on with later, or submitted. */
 export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
-  const detectionTime = getNowFormatDate()
   const ttshList = shallowRef<SameTower[]>([])
   const fields = shallowRef(closing)
   /** There is a saved record, and the form could not be filled from it. */
@@ -84,7 +90,17 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
 
   const name = `jsjd_${item.planDayId}_${item.towerId}`
   const recordId = (): string => item.patrolRecordId || draft.id
-  const draft = recordDraft({ name, fresh: () => formOf(parameters, saved), photos: () => recordPhotos(recordId) })
+  const draft = recordDraft({
+    name,
+    fresh: () => formOf(parameters, saved),
+    stays: isMeasured,
+    photos: () => recordPhotos(recordId),
+  })
+  /** A reading keeps its time. */
+  function isMeasured(form: Form, opened: Form) {
+    const entered = parameters.some(({ id }) => form[`value_${id}`] !== opened[`value_${id}`])
+    return entered ? ['detectionTime'] : []
+  }
   const { photos } = draft
 
   async function jsjdDayPatrolDetails() {
@@ -93,8 +109,12 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     unread.value = !saved
   }
   async function showStoredPhotos(record: StoredRecord) {
-    // what went up before a save that failed is among the record's own by now
-    for (const photo of photos.photos.filter(one => one.sent)) await photos.drop(photo)
+    for (const photo of photos.photos.filter(one => one.sent && !one.stored)) {
+      // what went up before a save that failed is among the record's own by now
+      if (draft.form.photosUnder === record.id) await photos.drop(photo)
+      // or it lies under an id that has no record, as somebody else has made the tower's: it goes up again
+      else Object.assign(photo, { id: undefined, sent: false, posted: false })
+    }
     const stored = asList(record.patrolFileList)
     await photos.showStored(stored.map(({ id, filePath: path }) => ({ id, path, preview: photoAddress(path) })))
   }
@@ -130,7 +150,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
       detectionResult: form.detectionResult || undefined,
       currentPosition: addr,
       detectionUser: context.user.id,
-      detectionTime,
+      detectionTime: form.detectionTime,
       ttshList: ttshList.value,
       jixuFlag: known ? '1' : '',
       parametersList: parameters.map(parameter => ({
@@ -142,7 +162,8 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   }
   async function addData(type: SentRecord['status'], known = !!item.patrolRecordId) {
     const json = { JsjdPatrolRecord: recordOf(type, known) }
-    const taken = ok(await http({ method: 'post', url: '/jsjdPlanDay/savePatrolRecord', json, quiet: true }), '0')
+    const post = { method: 'post', url: '/jsjdPlanDay/savePatrolRecord', json, timeout: 60_000, quiet: true } as const
+    const taken = ok(await http(post), '0')
     if (!taken) showToastTop('保存失败!')
     return taken
   }
@@ -159,11 +180,13 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     const bare = !photos.photos.length && !draft.form.instructions.trim()
     if (!passes(gaps(fields.value, draft.form), text => notice(text, 1100))) return
     if (!passes([[bare, '检测说明和检测照片不可都为空！']], 'notice')) return
+    draft.form.photosUnder = recordId()
     if (!(await save(type).catch(failure => tellNothing(failure, () => toast('请求失败！', 'bottom'))))) return
+    await Promise.all(photos.photos.map(deleteFile))
     showToastTop('保存成功!')
     void playVoice('此次巡视已完成！')
     answer?.({ patrolRecordId: recordId(), finished: type === '2' ? 1 + ttshList.value.length : 0 })
   })
 
-  return { state, draft, fields, ttshList, detectionTime, unread, saveRecord }
+  return { state, draft, fields, ttshList, unread, saveRecord }
 }

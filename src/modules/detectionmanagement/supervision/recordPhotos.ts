@@ -1,21 +1,39 @@
 import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
+import { deleteFileByPath } from '@/core/helpers'
 import { http, ok } from '@/core/http'
+import { entryOf } from '@/core/outbox'
 import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
 import { recordDetails } from './requests'
 
-/** The photos of a supervision record; new ones go up with a save. */
+/** It is not wanted any more: what is still on its way goes from the phone when it has arrived. */
+export async function deleteFile({ file }: Photo) {
+  const waiting = entryOf(file)
+  if (waiting) waiting.keep = false
+  else if (file) await deleteFileByPath(file)
+}
+
+/** The photos of a supervision record. New ones go up with a save, and leave the phone when the record has followed. */
 export function recordPhotos(recordId: () => string) {
+  const toThisRecord = toRecord<Photo>({
+    owner: recordId,
+    when: 'ahead',
+    url: '/jsjdPlanDay/upload',
+    accepted: 'unrefused',
+    fields: () => ({ patrolRecordId: recordId(), userId: context.user.id }),
+    listed: () => recordDetails(recordId()),
+  })
   const photos = photoList({
-    to: toRecord({
-      owner: recordId,
-      when: 'ahead',
-      url: '/jsjdPlanDay/upload',
-      accepted: 'unrefused',
-      fields: () => ({ patrolRecordId: recordId(), userId: context.user.id }),
-      listed: () => recordDetails(recordId()),
-    }),
+    keep: true,
+    to(all) {
+      const destination = toThisRecord(all)
+      async function dropped(photo: Photo) {
+        await destination.dropped(photo)
+        await deleteFile(photo)
+      }
+      return { ...destination, dropped, removed: dropped }
+    },
   })
 
   async function deleteSavePhoto(photo: Photo) {

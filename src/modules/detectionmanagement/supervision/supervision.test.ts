@@ -180,7 +180,7 @@ test('a failed photo stops the save; what has gone up is not sent again, and sta
   answer(upload, uploading)
   answer(save, () => no('保存失败'))
   await saveRecord('2')
-  expect([toasts().at(-1), client.files.size, answered.mock.calls]).toEqual(['保存失败!', 1, []])
+  expect([toasts().at(-1), client.files.size, answered.mock.calls]).toEqual(['保存失败!', 3, []])
   answer(save, saving)
   await saveRecord('2')
   await settled()
@@ -189,6 +189,45 @@ test('a failed photo stops the save; what has gone up is not sent again, and sta
     new Set([...askedAll(upload).map(({ params }) => params.patrolRecordId), ...sent().map(one => one.id)]).size,
   ).toBe(1)
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
+})
+
+test('a photo whose record was refused joins the one that a colleague has made of the tower since', async () => {
+  const saving = client.answers[save]
+  answer(save, () => no('保存失败'))
+  const first = await formAt()
+  first.fill()
+  await first.photos.put(localFile('a.jpg'))
+  await first.saveRecord('1')
+  first.leave()
+  answer(save, saving)
+  signIn('wangfang')
+  const hers = await formAt()
+  hers.fill('复测')
+  await hers.saveRecord('1')
+  hers.leave()
+  signIn('liwei')
+  const again = await formAt()
+  expect(again.photos.photos).toHaveLength(1)
+  await again.saveRecord('1')
+  expect(askedAll(upload).map(({ params }) => params.patrolRecordId)).toEqual([sent()[0].id, sent()[1].id])
+  expect([sent().at(-1)!.id, client.files.size]).toEqual([sent()[1].id, 0])
+})
+
+test('a reading keeps its time', async () => {
+  const times: string[] = []
+  for (const [hour, value] of [
+    [8, ''],
+    [9, '36.5'],
+    [15, ''],
+  ] as const) {
+    vi.useFakeTimers({ now: new Date(2026, 11, 21, hour), toFake: ['Date'] })
+    const { draft, leave } = await formAt()
+    times.push(draft.form.detectionTime)
+    Object.assign(draft.form, value ? { 'value_jd-2-1': value } : { instructions: `${hour}点` })
+    await settled()
+    leave()
+  }
+  expect(times.map(time => time.slice(11, 13))).toEqual(['08', '09', '09'])
 })
 
 test('a record whose answer got lost is gone on with', async () => {

@@ -10,10 +10,15 @@ const copy = <T>(record: T): T => JSON.parse(JSON.stringify(record))
  * The draft of a card that stays open after its save, since it is signed then. Until the card has an id the draft is
  * that of its sheet's new card; from then on it holds what has been changed since the last save.
  */
-export function cardDraft<F extends { id: string; rwdId: string }>(kind: string, blank: F, photos?: () => PhotoListOf) {
+export function cardDraft<F extends { id: string; rwdId: string }>(
+  kind: string,
+  blank: F,
+  photos?: () => PhotoListOf,
+  stays?: (form: F) => string[],
+) {
   let stored = blank
   const name = () => (stored.id ? `${kind}_${stored.id}` : `${kind}_new_${stored.rwdId}`)
-  const draft = recordDraft<F>({ name: name(), fresh: () => copy(stored), photos })
+  const draft = recordDraft<F>({ name: name(), fresh: () => copy(stored), photos, stays })
 
   return Object.assign(draft, {
     /** What the server has is what the form starts from, unless an earlier visit has left more. */

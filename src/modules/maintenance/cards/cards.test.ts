@@ -1,4 +1,4 @@
-import { describe, expect, it } from 'vitest'
+import { describe, expect, it, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { no, yes } from '../../../../demo/answers'
 import { briefings, controlCards, lineCards } from '../../../../demo/maintenance/sheetCards'
@@ -113,6 +113,22 @@ describe('a control card', () => {
 describe('a line card', () => {
   const save = 'POST /jxWorkTask/xlsbkSave'
   const fresh = (rwdId = 'rwd-new') => opened('zhouqiang', () => XlsbkAddCtrl({ item: rwdId }))
+
+  it('has the date of its identification, and that of today as long as there is none', async () => {
+    const dates: string[] = []
+    for (const [day, entered] of [
+      [21, { identifyItem: '杆号牌' }],
+      [22, { idFlag: '01' }],
+      [24, {}],
+    ] as const) {
+      vi.useFakeTimers({ now: new Date(2026, 11, day, 9), toFake: ['Date'] })
+      const { draft } = await fresh()
+      dates.push(draft.form.date.slice(0, 10))
+      Object.assign(draft.form, entered)
+      await settled()
+    }
+    expect(dates).toEqual(['2026-12-21', '2026-12-22', '2026-12-22'])
+  })
 
   it('is saved before it is signed, and only once when the answer gets lost', async () => {
     const ctrl = await fresh()

@@ -44,7 +44,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
   const data = shallowRef<LineCardData>({})
   const card = () => data.value.workLineIdCard ?? {}
 
-  const draft = cardDraft<Form>('xlsbk', { id, rwdId, ...formOf({}) }, () =>
+  const picturesOf = () =>
     photoList({
       slots,
       camera: { targetWidth: 640, targetHeight: 1139, quality: 50 },
@@ -55,8 +55,10 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
         set: (arrived): void => arrived.forEach(({ slot, path }) => Object.assign(draft.form, { [slot!]: path })),
       }),
       notSent: () => void alert('上传图片', '网络不稳定，请重新上传!'),
-    }),
-  )
+    })
+  /** The date is that of the identification, and as long as there is none, that of today. */
+  const identified = ({ idFlag }: Form) => (idFlag || draft.photos.photos.length ? ['date'] : [])
+  const draft = cardDraft<Form>('xlsbk', { id, rwdId, ...formOf({}) }, picturesOf, identified)
 
   async function reload() {
     const { t } = await askCards<LineCardData | null>('/jxWorkTask/getXlsbkDetail', { id: draft.form.id })

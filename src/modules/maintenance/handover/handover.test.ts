@@ -109,6 +109,16 @@ test("a trip's tower needs its line, and goes with it", async () => {
   expect(draft.form.materialTripList).toMatchObject([{ lineId: 'l-tq', towerSt: '', towerNoSt: '' }])
 })
 
+test('an edited log keeps its id also when its form comes without one', async () => {
+  const [{ id, ...log }] = logs(client.world)
+  answer('GET /jjbPlanLog/jjbAppForm', () => yes(log, '1'))
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => jjbPlanLogAddCtrl({ item: { ...log, id } }))
+  await settled()
+  await ctrl.save('0')
+  expect(askedAll(save)[0].json.id).toBe(id)
+})
+
 test('a refused log stays on the tablet; it goes out without its empty rows', async () => {
   const first = await form()
   first.add('keepElecList')
@@ -152,6 +162,7 @@ test.each([
   answer(key, real)
   await ctrl.saveSignature()
   expect([shownScreen()?.name, question()?.text]).toEqual(['dshwjlistDangerRecord', '交接班已完成'])
+  expect(askedAll('POST /jjbPlanLog/signSave')[0].timeout).toBe(120_000)
 })
 
 test('a tablet that is told so ends at the home, without a message', async () => {

@@ -45,7 +45,7 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
     steps: computed(() => logSteps({ createName: draft.form.createName, status: '0' }, true)),
     /** "0" keeps it for later, "1" submits it to the next shift. */
     save: once(async (status: '0' | '1') => {
-      const json = { ...draft.form, ...filledLists(), status }
+      const json = { ...draft.form, ...(item?.id && { id: item.id }), ...filledLists(), status }
       const refusal = refusedInWords(await busy('保存中...', 30_000, () => saveJjbPlanLog(json)))
       if (refusal) return void alert('提示', refusal)
       draft.renew()

@@ -40,7 +40,8 @@ export function jjbPlanLogSignatureCtrl({ item, tablet }: LogSignatureParams) {
   /** First the picture, then its link to the log and the user. Answers what the server says to him, if anything. */
   async function sendSignature(base64Str: string) {
     const json = { base64Str, loginName: context.user.loginName }
-    const sending = http<string>({ method: 'post', url: '/jjbPlanLog/signSave', json, quiet: true })
+    // it takes its time on a weak signal
+    const sending = http<string>({ method: 'post', url: '/jjbPlanLog/signSave', json, timeout: 120_000, quiet: true })
     const picture = await sending.catch(() => undefined)
     if (picture === undefined) return void toast('保存签名失败', 'middle')
     if (!ok(picture, '0')) return void toast('保存签名失败!', 'middle')

@@ -54,6 +54,11 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     photos: () => recordPhotos({ under, filed: (code, photo) => setPhotos(code, [...photosOf(code), photo]) }),
   })
   const record = computed((): ControlRecord & Memory => (editable.value ? draft.form : entries()))
+  /** The record without what its draft remembers. */
+  function entered(): ControlRecord {
+    const { attempts: _, ...words } = record.value
+    return words
+  }
 
   function under(): { rwdId?: string; aqId?: string; photoCode?: string } {
     return { rwdId: loaded.value.rwd?.id ?? loaded.value.rwdId, aqId: draft.form.id, photoCode: kind.photos?.photoCode }
@@ -93,10 +98,10 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
 
   /** Answers the id under which the server has the record. */
   async function write(there?: string) {
-    const { attempts: _, ...entered } = record.value
-    const answer = await kind.save({ ...entered, id: there ?? entered.id }, loaded.value, item.value)
+    const sent = { ...entered(), id: there ?? record.value.id }
+    const answer = await kind.save(sent, loaded.value, item.value)
     if (!kind.saved(answer)) return void alert('保存失败', wordsOf(answer))
-    const id = answer.t?.id ?? there ?? entered.id
+    const id = answer.t?.id ?? sent.id
     if (!id) void alert('保存失败', '服务器未返回记录编号，请在记录列表中查看')
     return id
   }
@@ -119,7 +124,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     if (gap) return void alert(...gap)
     const id = await saveOnce()
     if (!id) return
-    loaded.value = { ...loaded.value, ...record.value, id }
+    loaded.value = { ...loaded.value, ...entered(), id }
     draft.renew()
     item.value = { id }
     draft.open(draftName())

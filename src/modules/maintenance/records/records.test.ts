@@ -225,6 +225,7 @@ test('the members who have not signed do so in turn; a failure keeps the signer 
   expect([question()?.text, image.value]).toEqual(['当前签名人李伟', ''])
   await sign()
   expect(bodies(signSave).map(body => body.name)).toEqual(['赵磊', '赵磊', '赵磊', '李伟'])
+  expect(askedAll(signSave)[0].timeout).toBe(120_000)
   expect(bodies(signSave)[3]).toMatchObject({ ...item, woekId: 'xRay-1', signType: '07', signRole: '02' })
   expect(shownScreen()?.name).toBe('lineXRayScanningOneXiangqing')
   detail.show()

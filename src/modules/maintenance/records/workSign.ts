@@ -53,7 +53,9 @@ export function workSignCtrl({ item, messageId }: WorkSignParams): Signing {
       const json = request
         ? { rwdId, woekId, signType, signRole, name: name.value, base64Str }
         : { id: item, base64Str }
-      const send = () => http({ method: 'post', url: '/jxWorkTask/workSignaSave', json, quiet: true })
+      // a picture takes its time on a weak signal
+      const what = { method: 'post', url: '/jxWorkTask/workSignaSave', json, timeout: 120_000, quiet: true } as const
+      const send = () => http(what)
       const answer = await busy('签名提交中,请稍候...', Infinity, send).catch(() => undefined)
       if (ok(answer, '0')) return base64Str
       toast(answer === undefined ? '保存签名失败' : '保存签名失败!', 'bottom')

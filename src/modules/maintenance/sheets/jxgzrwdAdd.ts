@@ -79,7 +79,8 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
 
   // ---- permit mode and end type
   const chosen = reactive({ licenseMode: '', endType: '' })
-  const modeText = ({ key, texts }: Mode) => texts[modeCodes.indexOf(chosen[key] || (current()[key] ?? ''))]
+  const held = (key: Mode['key']) => chosen[key] || (current()[key] ?? '')
+  const modeText = ({ key, texts }: Mode) => texts[modeCodes.indexOf(held(key))]
   const chooseMode = once(async ({ key, step, title, texts }: Mode) => {
     const roles = await loading(getRwdRoleFlag)
     if (!roles) return
@@ -89,7 +90,9 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     const buttons = texts.map(text => ({ text }))
     const at = await choose(title, buttons, '取消')
     if (at === undefined) return
-    const params = { id, currentUserId: context.user.id, ...chosen, [key]: modeCodes[at] }
+    // the other one was chosen hours ago, and stays
+    const both = { licenseMode: held('licenseMode'), endType: held('endType'), [key]: modeCodes[at] }
+    const params = { id, currentUserId: context.user.id, ...both }
     if (accepted(await loading(() => askUser('/User/saveGzrwdList', params)))) chosen[key] = modeCodes[at]
   })
 

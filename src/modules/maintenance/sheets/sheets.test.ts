@@ -104,13 +104,13 @@ describe('a sheet', () => {
     expect([toasts(), sheet()]).toEqual([[text], undefined])
   })
 
-  it('sends a choice in the address, and does not show one that was refused', async () => {
-    const ctrl = await detail('wujun', { workStatus: '080' })
+  it('sends a choice in the address with the other one that the sheet has, and does not show one that was refused', async () => {
+    const ctrl = await detail('wujun', { workStatus: '080', licenseMode: '01' })
     answer(save, () => no('已锁定'))
     void ctrl.chooseMode(modes[1])
     await settled()
     await tapSheet('当面终结')
-    expect(askedAll(save)).toMatchObject([{ body: '', params: { licenseMode: '', endType: '02' } }])
+    expect(askedAll(save)).toMatchObject([{ body: '', params: { licenseMode: '01', endType: '02' } }])
     expect([toasts(), ctrl.modeText(modes[1])]).toEqual([['已锁定'], undefined])
   })
 

@@ -153,6 +153,25 @@ test('a mount whose answer got lost is not made twice', async () => {
   expect(toasts()).toContain('保存成功！')
 })
 
+test('a security line whose answer got lost is looked for on the towers that it went out with', async () => {
+  answer('POST /jxWorkTask/findNewestPacketHisList', () => yes([{ mountTime: '2026-06-01 08:00:00' }]))
+  const wire = await form({ gpsType: '4' })
+  await wire.choose('groundwireLocationName', '022')
+  await wire.choose('groundwireNo', 'BAX-001')
+  await wire.choose('phase', 'A相')
+  await wire.choose('insrallDate')
+  await tapSheet('2026-06-01 08:00:00')
+  wire.type('installPerson', '马林')
+  await wire.signs('2')
+  const real = client.answers[save]
+  answer(save, (...given) => (real(...given), silence()))
+  await wire.save().catch(() => {})
+  await wire.choose('groundwireLocationName', '023')
+  void wire.save()
+  await settled()
+  expect([asked(lookup)!.towerId, askedAll(save).length]).toEqual(['l-tq-022', 1])
+})
+
 test('what was changed after a lost answer does not pass for saved', async () => {
   const wire = await filledMount()
   const real = client.answers[save]

@@ -104,10 +104,11 @@ export function workJdxFormCtrl({ item }: { item: WireItem }) {
       return ok(answer, '0')
     },
     sent: () => saveFields(wire.value),
-    async find({ id }, _day, quiet) {
+    async find(sent, _day, quiet) {
       // one that has its id is written over
-      if (id) return
-      const answer = await getWorkJdxByTowerJdxRwd(item, wire.value).catch(failure => {
+      if (sent.id) return
+      // its towers may be others by now
+      const answer = await getWorkJdxByTowerJdxRwd(item, { ...wire.value, ...sent }).catch(failure => {
         if (!quiet) tellFailure(failure.status)
         throw failure
       })

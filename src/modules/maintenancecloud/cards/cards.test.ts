@@ -135,6 +135,13 @@ test('a new card whose answer got lost is changed by the next save, not made aga
   await screen.save({ label: '', status: '1' }).catch(() => {})
   expect(question()?.title).toBe('上传失败')
   answer(key('saveTrainingCard'), save)
+  const list = client.cloudAnswers[key('trainingCardList')]
+  answer(key('trainingCardList'), () => ({ status: '1' }))
+  void screen.save({ label: '', status: '2' })
+  await settled()
+  expect(question()?.ok).toBe('仍要提交')
+  await tapQuestion('取消')
+  answer(key('trainingCardList'), list)
   await screen.save({ label: '', status: '2' })
   expect(trainingCards(client.world).filter(card => card.trainingCardNumber === 'PX004')).toMatchObject([
     { status: '2' },

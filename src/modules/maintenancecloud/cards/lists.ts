@@ -1,8 +1,9 @@
 import { context } from '@/core/context'
+import { asList } from '@/core/locals'
 import { goto, gotoDetail } from '@/core/screens'
 import type { RowLook } from '@/kit/list/listTable'
 import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
-import { cloudRead, isMe } from '../cloud'
+import { cloudFind, isMe } from '../cloud'
 import { paperList } from '../paperList'
 import { safetyList } from './assumed'
 import type { Card } from './card'
@@ -24,8 +25,7 @@ export async function idOfSent(state: keyof typeof lists, sent: Pick<Card, 'grou
   const { list, tab } = lists[state]
   for (const code of ['1', '2', '3']) {
     const params = { [tab]: code, kvdUserId: context.user.id, pageNum: 1, pageSize: 10 }
-    const cards = await cloudRead<Card[]>(list, params, 'status')
-    const found = cards?.find(
+    const found = asList(await cloudFind<Card[]>(list, params, 'status')).find(
       ({ trainingCardNumber, safetyCardNumber, groupTaskId = sent.groupTaskId }) =>
         sent.number && sent.number === (trainingCardNumber ?? safetyCardNumber) && groupTaskId === sent.groupTaskId,
     )

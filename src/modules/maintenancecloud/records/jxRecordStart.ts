@@ -42,8 +42,10 @@ export function jxRecordStartCtrl(item: DayRecord) {
   })
 
   async function loadDetail() {
-    Object.assign(stored, filledLists(await recordTaskDetail(item), 'sectionList', 'towerList', 'defectRecordList'))
+    const lists = filledLists(await recordTaskDetail(item), 'sectionList', 'towerList', 'defectRecordList')
+    Object.assign(stored, lists)
     stored.sectionList &&= stored.sectionList.map(named)
+    return lists
   }
   /** The whole crew is named wherever the record names nobody yet. */
   async function loadCrew(into: DayRecord) {
@@ -52,11 +54,23 @@ export function jxRecordStartCtrl(item: DayRecord) {
     into.workTeamUserList = crew.map(({ groupTaskId, userId, userName }) => ({ groupTaskId, userId, userName }))
     for (const key of personFields) into[key] ??= crew.map(one => one.userName).join('、')
   }
+  /** Something could not be asked for on opening. */
+  let incomplete = false
   // the crew writes on also where there is no signal
   const state = loadOnce(async () => {
-    await Promise.allSettled([loadDetail(), loadCrew(stored)])
+    const ends = await Promise.allSettled([loadDetail(), loadCrew(stored)])
+    incomplete = ends.some(({ status }) => status === 'rejected')
     draft.open(draftName('jxRecord', item))
   })
+  /** A finished day takes nothing more: it must not go without its crew, and what the cloud has of it already. */
+  async function complete() {
+    if (!incomplete) return
+    const now = record()
+    const [lists] = await loading(() => Promise.all([loadDetail(), loadCrew(now)]))
+    for (const key of Object.keys(lists) as (keyof DayRecord)[])
+      if (!asList(now[key] as unknown[]).length) Object.assign(now, { [key]: stored[key] })
+    incomplete = false
+  }
 
   async function pickCrew(least?: false) {
     if (!record().workTeamUserList?.length) await loading(() => loadCrew(record()))
@@ -159,6 +173,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     change: (_: boolean) => post(),
   })
   const finish = once(async () => {
+    await complete()
     if (!passes(gaps([sections.today, sections.plan], record()), 'toast') || !(await confirmFinish(item, 'jxRecord')))
       return
     await draft.ready()

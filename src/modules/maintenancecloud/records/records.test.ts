@@ -201,6 +201,25 @@ test('the crew is named where the record names nobody, and that alone makes no d
   expect((await form()).ctrl.draft.resumed).toBe(false)
 })
 
+test('a day that was opened without signal is not finished without its crew and its towers', async () => {
+  const [crew, detail] = [key('recordTeamUser'), key('recordTaskDetail')]
+  const answers = { ...client.cloudAnswers }
+  for (const lost of [crew, detail]) answer(lost, silence)
+  const { ctrl } = await open(() => jxRecordStartCtrl({ ...day('day-2'), towerCheckUser: undefined }))
+  ctrl.draft.form.finishWork = '更换绝缘子'
+  await expect(ctrl.finish()).rejects.toThrow()
+  expect([question(), posted()]).toEqual([undefined, undefined])
+
+  answer(crew, answers[crew])
+  answer(detail, () => ({ RT_F: '0', DTS: { towerList: [{ towerId: 'l-qd-011', orderNum: 11 }] } }))
+  void ctrl.finish()
+  await settled()
+  await tapQuestion('确定')
+  await vi.waitFor(() => expect(posted()).toBeDefined())
+  expect(posted()).toMatchObject({ finishWork: '更换绝缘子', towerList: [{ towerId: 'l-qd-011' }] })
+  expect(posted().towerCheckUser).toMatch(/\S/)
+})
+
 test('what is entered outlives a failed finish and a restart, and reaches no other record', async () => {
   const first = await form()
   const { draft, defects, pictures } = first.ctrl

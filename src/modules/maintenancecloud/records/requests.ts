@@ -1,8 +1,9 @@
 import { context } from '@/core/context'
 import { loading, showToastTop } from '@/core/feedback'
 import type { Params } from '@/core/http'
+import { asList } from '@/core/locals'
 import { wordsOf } from '@/kit/list/serverPage'
-import { cloudAsk, cloudPage, cloudRead, cloudSave, type Posting, succeeded } from '../cloud'
+import { cloudAsk, cloudFind, cloudPage, cloudRead, cloudSave, type Posting, succeeded } from '../cloud'
 import {
   type DayRecord,
   type Defect,
@@ -36,8 +37,8 @@ export const saveRecording = (body: { groupTaskId: string; recordingList: Record
 /** Whether the record stands among the latest finished ones. */
 export async function isFinished({ id }: DayRecord) {
   const params = { kvdUserId: context.user.id, appRecordStatus: '3', pageNum: 1, pageSize: 10 }
-  const ended = await cloudRead<DayRecord[]>('recordTaskList', params)
-  return !!ended?.some(record => record.id === id && stageOf(record) === 'finished')
+  const ended = await cloudFind<DayRecord[]>('recordTaskList', params)
+  return asList(ended).some(record => record.id === id && stageOf(record) === 'finished')
 }
 
 /** Finishes or cancels a record as it stands on the server. */

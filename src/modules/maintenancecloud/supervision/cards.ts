@@ -9,7 +9,7 @@ import { saving } from '@/kit/draft/saving'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
-import { cloudAsk, cloudRead, cloudSave, isMe, succeeded } from '../cloud'
+import { cloudAsk, cloudFind, cloudRead, cloudSave, isMe, succeeded } from '../cloud'
 import { pickGroupTask, sheetCode } from '../groupTasks'
 import { paperList } from '../paperList'
 import type { Card, CardType, CheckItem, CheckProject } from './requests'
@@ -114,27 +114,31 @@ export function dgDwAddRecordCtrl({ item }: { item: CardType }) {
     Object.assign(card, { checkedAll, checkResult, checkResultName: results[checkResult] })
   }
 
-  /** The number of one that the cloud has: the next card needs its own. */
+  /** The numbers that cards went out under without an answer, and that of one which has arrived: the next needs its own. */
+  const unanswered = new Set<string>()
   let filed: string | undefined
   /** Two checkers who begin a card at the same time may be given one number. */
-  const isThis = (sent: Card, { jdkNumber, dwCheckUserName = sent.dwCheckUserName }: Card) =>
-    !!jdkNumber && jdkNumber === sent.jdkNumber && dwCheckUserName === sent.dwCheckUserName
+  const isOurs = ({ jdkNumber = '', dwCheckUserName = card.dwCheckUserName }: Card) =>
+    unanswered.has(jdkNumber) && dwCheckUserName === card.dwCheckUserName
   const save = saving({
     name: '监督卡',
     wait: submitting,
     async send() {
       if (filed && card.jdkNumber === filed) card.jdkNumber = (await projects()).jdkNumber
+      if (card.jdkNumber) unanswered.add(card.jdkNumber)
       return cloudSave('saveDgwRecord', card, { deed: '保存', lost: ['失败', '失败，请稍后尝试重新尝试'] })
     },
-    // the position may be found later
-    sent: (): Card => ({ ...card, longitude: '', latitude: '', workingPlace: '' }),
+    // the position may be found later, and the number is not the user's
+    sent: (): Card => ({ ...card, jdkNumber: '', longitude: '', latitude: '', workingPlace: '' }),
     /** The cloud may file it under any tab. */
-    async find(sent) {
+    async find() {
       for (const dgwAppStatus of ['1', '2', '3']) {
         const params = { dgwAppStatus, kvdUserId: context.user.id, pageNum: 1, pageSize: 10 }
-        const cards = asList(await cloudRead<Card[]>('dgDwRecordList', params))
-        if (cards.some(one => isThis(sent, one))) filed = sent.jdkNumber
-        if (filed) return true
+        const there = asList(await cloudFind<Card[]>('dgDwRecordList', params)).find(isOurs)
+        if (!there) continue
+        filed = there.jdkNumber
+        unanswered.clear()
+        return true
       }
       return false
     },

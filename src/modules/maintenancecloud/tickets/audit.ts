@@ -8,7 +8,7 @@ import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
-import { cloudRead, cloudSave, isMe, uploadLost } from '../cloud'
+import { cloudFind, cloudRead, cloudSave, isMe, uploadLost } from '../cloud'
 import type { MemberRow } from './requests'
 
 interface Signed {
@@ -131,7 +131,7 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     sent: (_: AuditStep<P>) => ({ ...entered }),
     /** The cloud has taken a step when the paper stands at another. */
     async find() {
-      const now = await cloudRead<P>(kind.detail, { id })
+      const now = await cloudFind<P>(kind.detail, { id })
       return now && String(kind.statusOf(now)) !== status.value ? now : undefined
     },
     /** What has been entered since belongs to the next step: the paper is shown as it stands, and the entries stay. */

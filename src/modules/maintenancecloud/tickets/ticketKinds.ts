@@ -6,7 +6,7 @@ import { ask } from '@/core/screens'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { finishWays, permitModes } from '../assumed'
-import { type CloudAnswer, cloudAsk, cloudPath, cloudRead, succeeded } from '../cloud'
+import { type CloudAnswer, cloudAsk, cloudFind, cloudPath, succeeded } from '../cloud'
 import { audit, type Audited, type AuditKind, type AuditStep, signedMembers } from './audit'
 import type { Ticket } from './requests'
 
@@ -32,7 +32,7 @@ async function issue({ id: ticketId, ticketCode, ticketStatus }: Ticket) {
     },
     /** A ticket that is issued by now is refused a second time. */
     async find() {
-      const now = await cloudRead<Ticket>('oneTicketDetail', { id: ticketId })
+      const now = await cloudFind<Ticket>('oneTicketDetail', { id: ticketId })
       return !!now && String(now.ticketStatus) !== String(ticketStatus)
     },
   })

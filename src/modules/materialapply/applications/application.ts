@@ -48,6 +48,8 @@ export function application(kind: ApplicationKind) {
   const draft = recordDraft({
     name: kind.name,
     fresh: (): Applied => structuredClone({ lines: [], remark: '', ...kind.begins }),
+    // it names its day, and may have gone to somebody else by the next
+    today: ['mcode'],
     notNext: ['mcode'],
   })
   const signature = () => draft.form.signature!

@@ -1,4 +1,4 @@
-import { describe, expect, test } from 'vitest'
+import { describe, expect, test, vi } from 'vitest'
 import { papers } from '../../../../demo/materials/applications'
 import { code, labelText, unitByCode } from '../../../../demo/materials/stock'
 import {
@@ -117,6 +117,20 @@ describe('an application', () => {
     }
     const [first, second] = posted('saveBfsq').map(sent => sent.mCode)
     expect([second.startsWith('BF'), first === second]).toEqual([true, false])
+  })
+
+  test('for scrap that was refused has the number of the day on which it is sent again', async () => {
+    const { 'POST /Material/saveBfsq': stored } = client.answers
+    answer('POST /Material/saveBfsq', () => ({ status: '3', flag: '申请单号已存在' }))
+    for (const day of [21, 24]) {
+      vi.useFakeTimers({ now: new Date(2026, 11, day, 9), toFake: ['Date'] })
+      const form = await opened('zhaolei', BfsqCtrl)
+      if (day === 21) await scan(form, 21)
+      Object.assign(form.draft.form, { signature })
+      await told(form.save())
+      answer('POST /Material/saveBfsq', stored)
+    }
+    expect(posted('saveBfsq').map(sent => sent.mCode.slice(0, 10))).toEqual(['BF20261221', 'BF20261224'])
   })
 
   test.each([

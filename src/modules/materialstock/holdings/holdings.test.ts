@@ -72,6 +72,19 @@ test.each([
   expect(toasts()).toEqual(['流转成功！'])
 })
 
+test("of a label with several holders, a colleague's holding is taken over, not the user's own", async () => {
+  const materialInfo = { id: 'wz-bolts', mcdFlag: 1 }
+  const [mine, ended, theirs] = [
+    { id: 'lz-a', ckId: 'a', cUser: 'u-zhaolei', materialInfo },
+    { id: 'lz-b', ckId: 'b', cUser: 'u-liwei', endUseTime: '2026-01-01', materialInfo },
+    { id: 'lz-c', ckId: 'c', cUser: 'u-liwei', materialInfo },
+  ]
+  answer('GET /Material/materidalLzYqsList', () => ({ status: '0', t: [mine, ended, theirs] }))
+  answer(transfer, () => ({ status: '0' }))
+  await (await opened(() => qslzCtrl('label'))).save()
+  expect(asked(transfer)).toMatchObject({ id: 'lz-c', ckId: 'c', cUser: 'u-zhaolei' })
+})
+
 test('a take-over that cannot be says nothing, and leads nowhere, once its screen has been left', async () => {
   let arrive = (_: unknown) => {}
   answer('GET /Material/materidalLzYqsList', () => new Promise(resolve => (arrive = resolve)))

@@ -7,9 +7,11 @@ import { booking } from '@/kit/draft/booking'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Holding, holdings, transferRequest } from './requests'
 
+/** Somebody else has it: after a split, one label may have several holders. */
+const isTheirs = ({ cUser, endUseTime }: Holding) => cUser !== context.user.id && !endUseTime
 function refusalOf(records: Holding[]) {
   if (Number(records[0]?.materialInfo?.mcdFlag) !== 1) return '该物资暂时不能流转'
-  if (!records.some(one => one.cUser !== context.user.id && !one.endUseTime)) return '您已签收了该物资！'
+  if (!records.some(isTheirs)) return '您已签收了该物资！'
 }
 
 /** The user takes over what somebody else holds, by its label. */
@@ -24,7 +26,8 @@ export function qslzCtrl(twoCodeId: string) {
     return !refusal
   })
   const save = once(async () => {
-    if (judgeSave(await book(transferRequest(datas.value[0], context.user.id, twoCodeId))) !== 'saved') return
+    const theirs = datas.value.find(isTheirs)!
+    if (judgeSave(await book(transferRequest(theirs, context.user.id, twoCodeId))) !== 'saved') return
     toast('流转成功！', 'bottom')
     returnTo('qswzlb')
   })

@@ -52,6 +52,16 @@ test('a pushed receipt asks its first page as 0, and hands on what is left of a 
   await ctrl.actions(ctrl.rows[0])[0].tap()
   expect(shownScreen()).toMatchObject({ name: 'wuziruku', params: { rkType: '01', rksqInfo: { rNum: 6 } } })
   expect(ctrl.rows[0].rNum).toBe(10)
+
+  // a line whose list could not be renewed is asked for again: some of it may be in store by now
+  const key = 'POST /MeterialCKrecord/getrkApplicationFormDetail'
+  const listed = client.answers[key]
+  answer(key, silence)
+  await ctrl.list.renew().catch(() => {})
+  receipts(client.world)[0].lines[0].pNum = 7
+  answer(key, listed)
+  await ctrl.actions(ctrl.rows[0])[0].tap()
+  expect(shownScreen()).toMatchObject({ params: { rksqInfo: { rNum: 3 } } })
 })
 
 test('a receipt is checked, kept through a failure, and left when it has been reviewed meanwhile', async () => {

@@ -1,12 +1,18 @@
 import { context } from '@/core/context'
 import { goto, gotoDetail } from '@/core/screens'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import { currentRow } from '../currentRow'
 import { type ReceiptLine, remaining } from './requests'
 
 /** The lines of one purchase receipt. A push message names it by a text that begins with its id. */
-export const rksqdmxCtrl = ({ item }: { item: { id: string } | string }) =>
-  listScreen<ReceiptLine>({
+export function rksqdmxCtrl({ item }: { item: { id: string } | string }) {
+  /** Opens a way in with what is left of the line. */
+  async function enter(shown: ReceiptLine, open: (line: ReceiptLine) => unknown) {
+    const line = await currentRow(screen.list, shown, 'mId', 'rNum')
+    if (line && remaining(line) > 0) await open(line)
+  }
+  const screen: ListScreen<ReceiptLine> = listScreen<ReceiptLine>({
     title: '物资入库详情页',
     pages: ({ pageNo }) =>
       serverPage(pageNo, {
@@ -30,13 +36,18 @@ export const rksqdmxCtrl = ({ item }: { item: { id: string } | string }) =>
     }),
     actions(line) {
       if (remaining(line) <= 0) return []
-      const rksqInfo = { ...line, rNum: remaining(line) }
       // where the line does not say whether its material has sub-materials, the scan will
       const whole = Number(line.materialInfo?.materialNum) === 1
       return [
-        !whole && { label: '子物资补充', run: () => gotoDetail('subRk', { rksqInfo: line }) },
-        { label: '物资入库', look: 'main', run: () => goto('wuziruku', { rkType: '01', rksqInfo }) },
+        !whole && { label: '子物资补充', run: () => enter(line, now => gotoDetail('subRk', { rksqInfo: now })) },
+        {
+          label: '物资入库',
+          look: 'main',
+          run: () => enter(line, now => goto('wuziruku', { rkType: '01', rksqInfo: { ...now, rNum: remaining(now) } })),
+        },
       ]
     },
     renewsOnReturn: true,
   })
+  return screen
+}

@@ -14,6 +14,8 @@ export interface Inbound extends Memory {
   gysId: string
   /** How many items the user has counted. */
   wuziNum: string
+  /** In the draft of an earlier release: its save got no answer. */
+  lost?: boolean
 }
 export const wait = '物资入库中...'
 
@@ -37,14 +39,14 @@ function recordOf(row: InboundRow, { rkType, gysId, wuziNum }: Inbound, sId?: st
 }
 
 /** False when a new label was refused. An old one is on its item already, whatever the server says to that. */
-export async function bindLabels({ rows, rkType, attempts }: Inbound) {
+export async function bindLabels({ rows, rkType, attempts, lost = !!attempts?.length }: Inbound) {
   async function refusalOf(row: InboundRow) {
     const answer = await saveCodeRelation(row, rkType)
     if (row.newLabel && !row.bound && refusedInWords(answer)) return `${row.mdName}：${wordsOf(answer)}`
     row.bound = true
   }
   // an item of a save that got no answer may have been issued since, and its binding would call it stored again
-  const due = rows.filter(row => row.mdId && !(attempts?.length && row.bound))
+  const due = rows.filter(row => row.mdId && !(lost && row.bound))
   const refusal = (await busy(wait, 60_000, () => Promise.all(due.map(refusalOf)))).find(Boolean)
   if (refusal) void alert('入库失败', refusal)
   return !refusal

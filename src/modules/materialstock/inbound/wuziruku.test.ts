@@ -225,6 +225,27 @@ test('an application whose items were booked by a save that got no answer can be
   expect([askedAll('POST /Material/saveRuku').length, [...takenIn(client.world)]]).toEqual([1, ['01 a']])
 })
 
+test('what follows a booked inbound is gone on with when the app has ended in between', async () => {
+  const params = { ids: 'a,', sqdType: '01', rkType: '05', wzwxrkList: [{}] }
+  const ctrl = await open(params, '扫码入库')
+  await scan(ctrl, 36)
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  await complete(ctrl)
+  const attaches = client.answers['GET /Material/saveFujian']
+  answer('GET /Material/saveFujian', () => new Promise(() => {}))
+  void ctrl.save()
+  await settled()
+  answer('GET /Material/saveFujian', attaches)
+
+  goto('index')
+  goto('wxrk')
+  await open(params)
+  await settled()
+  expect([attached(client.world).length, [...takenIn(client.world)]]).toEqual([1, ['01 a']])
+  expect([askedAll('POST /Material/saveRuku').length, shownScreen()?.name]).toEqual([1, 'wxrk'])
+  expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
+})
+
 test('repairs that name no label are counted, and are ended short only when the user says so', async () => {
   const ctrl = await open({ ids: 'a,b,', sqdType: '01', rkType: '05', wzwxrkList: [{}, {}] }, '扫码入库')
   await scan(ctrl, 36)
@@ -256,6 +277,21 @@ test('only a new label that is refused stops the inbound, and a lost save does n
   await tapQuestion('取消')
   expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(4)
   expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+})
+
+test('the draft of an earlier release whose save got no answer does not bind again either', async () => {
+  const ctrl = await open({}, '扫码入库')
+  await scan(ctrl, 36)
+  await complete(ctrl)
+  ctrl.draft.form.rows[0].bound = true
+  ctrl.draft.form.lost = true
+  void ctrl.save()
+  await settled()
+  await tapQuestion('仍要提交')
+  await settled()
+  expect([askedAll('GET /Material/saveCodeRelation').length, askedAll('POST /Material/saveRuku').length]).toEqual([
+    0, 1,
+  ])
 })
 
 test('the picker takes a scanned cargo space of its own store, and asks before it is left without one', async () => {

@@ -63,16 +63,22 @@ export function wuzirukuCtrl(params: InboundParams) {
   const { rkType, sqdType, rksqInfo: line, sqdId = params.ids } = params
   const awaited = [...(params.wzwxrkList ?? []), ...(params.wzbfrkList ?? [])]
   const named = awaited.flatMap(one => one.mdName || [])
+  const name = ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_')
   const draft = recordDraft<Form>({
-    name: ['wuziruku', rkType, sqdId, line?.rId, line?.mId].join('_'),
+    name,
     fresh: () => ({ rows: [], rkType: rkType ?? '03', gysId: '', gysName: '', wuziNum: '', attached: [] }),
     photos: () => attachments(stored => void (draft.form.attached = stored)),
   })
   const form = (): Form => draft.form
+  /** What is booked, until its attachments and its applications have followed: the app may end in between. */
+  const booked = recordDraft({
+    name: `${name}_booked`,
+    fresh: (): Pick<Form, 'rows' | 'attached'> => ({ rows: [], attached: [] }),
+  })
   const gather = inboundRows(form, line)
   const addNamed = () => void loading(() => gather.addNumbered(named))
   // also when the user throws the draft away and begins anew
-  if (named.length) watch(() => draft.id, addNamed, { immediate: true })
+  if (named.length && !booked.resumed) watch(() => draft.id, addNamed, { immediate: true })
 
   // an inspection comes back by its application alone
   const types = rkType ? rkTypes : rkTypes.filter(type => type.label !== '检测入库')
@@ -154,6 +160,16 @@ export function wuzirukuCtrl(params: InboundParams) {
   /** The repair and the scrap list lie below. */
   const backs = () => (sqdType === '01' || sqdType === '02' ? back() : goHome())
 
+  async function finish() {
+    const { rows, attached } = booked.form
+    if (attached.length) await saveFujian(rows, attached)
+    toast('入库成功！', 'bottom')
+    if (sqdId) await updateRkStatus(sqdId, sqdType)
+    booked.renew()
+    backs()
+  }
+  if (booked.resumed) void booked.ready().then(finish)
+
   return {
     draft,
     fields,
@@ -216,10 +232,8 @@ export function wuzirukuCtrl(params: InboundParams) {
       if (!complete || !(await mayEnd(form()))) return
       await draft.ready()
       if (!(await draft.photos.arrived()) || !(await isBooked())) return
-      if (form().attached.length) await saveFujian(rows, form().attached)
-      toast('入库成功！', 'bottom')
-      if (sqdId) await updateRkStatus(sqdId, sqdType)
-      backs()
+      Object.assign(booked.form, { rows, attached: form().attached })
+      await finish()
     }),
   }
 }

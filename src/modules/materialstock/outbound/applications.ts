@@ -5,6 +5,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import { currentRow } from '../currentRow'
 import { applicationLines, type ListedLine } from './assumed'
 import { type Application, ckRecord } from './requests'
 
@@ -72,9 +73,9 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
   const needed = (line: ListedLine) => Number(line.pNum) - Number(line.ckNum ?? 0)
   const done = (line: ListedLine) => application.provideStatus === '03' || needed(line) <= 0
 
-  function open(state: (typeof ways)[number][1], line: ListedLine) {
-    // what has just been issued may be missing from these rows, and would be issued again
-    if (screen.list.failed) return alert('提示', '明细未能更新，请先重新加载')
+  async function open(state: (typeof ways)[number][1], shown: ListedLine) {
+    const line = await currentRow(screen.list, shown, 'requisitionInfoId', 'maaId')
+    if (!line || (line !== shown && done(line))) return
     const { requisitionInfoId, materialId, maaId, wId } = line
     if (![requisitionInfoId, materialId, maaId, wId, needed(line)].every(Boolean)) {
       return alert('提示', '该明细缺少出库所需的信息，请联系管理员！')

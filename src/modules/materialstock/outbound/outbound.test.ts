@@ -217,6 +217,13 @@ test('no line is issued from rows that could not be renewed', async () => {
   void list.actions(list.rows[0])[0].tap()
   await settled()
   expect([await said(), shownScreen()]).toEqual(['提示/明细未能更新，请先重新加载', undefined])
+
+  // what has been issued meanwhile is not issued again
+  const issued = { ...line(2, 'wz-damper', 7).item, ckNum: 7 }
+  answer('POST /MeterialCKrecord/getCkApplicationFormDetail', () => ({ status: '0', t: { list: [issued], count: 1 } }))
+  void list.actions(list.rows.find(row => row.requisitionInfoId === 'ly-5-2')!)[0].tap()
+  await settled()
+  expect(shownScreen()).toBeUndefined()
 })
 
 test('the totals of a quick application are never those of rows that could not be renewed', async () => {

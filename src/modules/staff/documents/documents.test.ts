@@ -234,11 +234,15 @@ test('an upload whose answer got lost is not sent twice unasked', async () => {
   client.script['TaskLocation coolMethod'] = () => localFile('培训.zip')
   const ctrl = await folders('management')
   const before = ctrl.names()
-  for (let attempt = 0; attempt < 2; attempt++) {
+  const folder = 'GET /dataCenter/getDoc'
+  const opens = client.answers[folder]
+  for (const reply of [opens, () => ({ status: '1' }), opens]) {
+    answer(folder, reply)
     void ctrl.screen.buttons()[0].tap()
     await settled()
     await tapSheet('选择手机中的文件')
     await settled()
+    if (reply !== opens) await tapQuestion('取消')
   }
   expect(question()!.text).toBe('刚才上传的文件已在服务器上，是否再次上传?')
   await tapQuestion('取消')

@@ -137,6 +137,13 @@ test('after a lost answer, an application that the list shows without a state is
   await pickFirst()
   await lost
   answer(save, serverSave)
+  const shown = client.answers[list]
+  answer(list, () => ({ status: '1', flag: '系统繁忙' }))
+  void ctrl.submitApply()
+  await pickFirst()
+  expect(question()?.ok).toBe('仍要提交')
+  await tapQuestion('取消')
+  answer(list, shown)
   void ctrl.submitApply()
   await pickFirst()
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })

@@ -1,0 +1,17 @@
+import { alert, loading } from '@/core/feedback'
+import { RequestFailed } from '@/core/http'
+import type { PagedListOf } from '@/kit/list/pagedList'
+
+/**
+ * The tapped row as the server has it now. While its list is being renewed, or could not be, it lacks what has just been
+ * booked, which would be booked again. Nothing when it cannot be had: the user has been told.
+ */
+export async function currentRow<R>(list: PagedListOf<R>, shown: R, ...known: (keyof R)[]) {
+  if (!list.loading && !list.failed) return shown
+  await loading(list.renew).catch(failure => {
+    if (!(failure instanceof RequestFailed)) throw failure
+  })
+  const now = list.failed ? undefined : list.rows.find(row => known.every(key => row[key] === shown[key]))
+  if (!now) void alert('提示', '明细未能更新，请先重新加载')
+  return now
+}

@@ -218,8 +218,13 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
   counting = true
   for (let tries = 0; tries < 6 && !done; tries++) {
     if (ended) {
-      // the app is started again
+      // the app is started again: what a form clears up when it is left, it had no time for
+      const [kept, files] = [{ ...localStorage }, new Map(client.files)]
       left()
+      await settled()
+      localStorage.clear()
+      for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text)
+      client.files = files
       ended = false
       for (const list of Object.values(feedback)) list.length = 0
       await reloadOutbox()

@@ -130,7 +130,7 @@ export interface End {
 
 const said = /成功|已保存|已上报|已提交|是否继续上报/
 /** A photo says that it has gone up: that is no record. */
-const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有|^上传成功!?$/.test(text)
+const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有|^(图片)?上传成功[!！]?$/.test(text)
 
 /** Walks a road, with one of its requests cut, to the end that an ordinary user would bring it to. */
 export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promise<End> {

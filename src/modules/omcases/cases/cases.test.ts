@@ -98,6 +98,22 @@ test('a case goes out with its units under the id of its files, and nothing of i
   expect([draft.photos.photos, safety.photos.photos, safety.voices.notes]).toEqual([[], [], []])
 })
 
+test('a case has the place where its tower was chosen, not that of the photo before', async () => {
+  const { draft, activeTower, next } = await filled()
+  client.fix = { ...client.fix, longitude: 117.06 }
+  void activeTower()
+  await settled()
+  const { props, done } = feedback.popups.at(-1)!
+  // those of the opening are there at once, then he looks again
+  await props.pages(1, '')
+  const { rows } = await props.pages(1, '')
+  done([rows[1]])
+  await settled()
+  expect(draft.form.tower?.id).toBe(rows[1].id)
+  await next()
+  expect(asked(post('insertDangerous'))?.recordJdGps).toBe('117.06')
+})
+
 test('a report that holds a safety notice alone keeps its id for the next visit', async () => {
   const first = await report()
   await first.safety.photos.take()

@@ -143,7 +143,9 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
     }),
     async activeTower() {
       const tower = await near.choose('选附近杆塔')
-      if (tower) Object.assign(draft.form, { tower, recordTowerSection: tower.towerNo ?? '' })
+      // the case is where its tower was looked for, wherever the form was opened
+      const at = near.position.value
+      if (tower) Object.assign(draft.form, { tower, recordTowerSection: tower.towerNo ?? '', at })
     },
     next: once(next),
   }

@@ -130,7 +130,7 @@ export interface End {
 
 const said = /成功|已保存|已上报|已提交|是否继续上报/
 /** A photo says that it has gone up: that is no record. */
-const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有|^上传成功!?$/.test(text)
+const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有|^(图片)?上传成功[!！]?$/.test(text)
 
 /** Walks a road, with one of its requests cut, to the end that an ordinary user would bring it to. */
 export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promise<End> {
@@ -218,8 +218,13 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
   counting = true
   for (let tries = 0; tries < 6 && !done; tries++) {
     if (ended) {
-      // the app is started again
+      // the app is started again: what a form clears up when it is left, it had no time for
+      const [kept, files] = [{ ...localStorage }, new Map(client.files)]
       left()
+      await settled()
+      localStorage.clear()
+      for (const [key, text] of Object.entries(kept)) localStorage.setItem(key, text)
+      client.files = files
       ended = false
       for (const list of Object.values(feedback)) list.length = 0
       await reloadOutbox()

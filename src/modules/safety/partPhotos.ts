@@ -26,9 +26,10 @@ export const storedPhotos = (parts: Record<string, string | undefined>) =>
       .map(path => ({ group, path, preview: onServer(path) })),
   )
 
-export function pathsOf(arrived: (Pick<Photo, 'group'> & { path: string })[], before: Paths = {}) {
+export function pathsOf(arrived: (Pick<Photo, 'group' | 'stored'> & { path: string })[], before: Paths = {}) {
   const known = Object.values(before).flat()
-  const place = ({ path }: { path: string }) => (known.includes(path) ? known.indexOf(path) : known.length)
+  const place = ({ path, stored }: (typeof arrived)[number]) =>
+    stored ? -1 : known.includes(path) ? known.indexOf(path) : known.length
   const paths: Paths = {}
   for (const { group = '', path } of [...arrived].sort((a, b) => place(a) - place(b))) {
     const part = (paths[group] ??= [])

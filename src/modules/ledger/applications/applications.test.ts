@@ -144,6 +144,13 @@ test('an application whose answer got lost is not made twice', async () => {
   void form.saveSh().catch(() => {})
   await settled()
   await pickPeople('孙浩')
+  const list = 'POST /dsjTzApply/list'
+  answer(list, (params, ...call) => {
+    // eight others stand before it, and an addition concerns no record
+    const { t } = server[list]({ ...params, pageNo: '1' }, ...call) as { t: { list: object[] } }
+    const pages = [Array(8).fill({ applyId: 'x' }), [{ ...t.list[0], applyId: undefined }]]
+    return { status: '0', t: { list: pages[Number(params.pageNo) - 1], count: 9 } }
+  })
   void form.saveSh()
   await settled()
   expect(question()?.text).toBe('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。')

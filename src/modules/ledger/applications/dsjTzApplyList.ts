@@ -11,10 +11,9 @@ import { dictItems } from '@/kit/form/dictionaries'
 import { teamItems } from '@/domain/pick/staff'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
-import { counted, serverPage } from '@/kit/list/serverPage'
 import { formOf } from '../equipment/kinds'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
-import { type Application, ledgerChanges } from './flow'
+import { type Application, applicationsPage, ledgerChanges } from './flow'
 import type { LedgerDetail } from './review'
 import { since } from '@/kit/dates/pickDate'
 
@@ -119,15 +118,11 @@ export function dsjTzApplyListCtrl() {
     },
     filter,
     pages: ({ pageNo, tab, conditions }) =>
-      serverPage(pageNo, {
-        method: 'post',
-        url: '/dsjTzApply/list',
-        params: { listType: tab, ...conditions },
-        timeout: 15_000,
-        success: '0',
-        paging: counted(8),
-        refused: ({ flag }) => pageNo === 1 && flag && alert('提示', flag),
-      }),
+      applicationsPage(
+        pageNo,
+        { listType: tab, ...conditions },
+        ({ flag }) => void (pageNo === 1 && flag && alert('提示', flag)),
+      ),
     renewsOnReturn: true,
     row: row => ({
       title: `${labelOf('OPERATE_TYPE', row.operateType)}${row.applyTypeName}`,

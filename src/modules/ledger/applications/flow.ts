@@ -1,8 +1,9 @@
-import { alert } from '@/core/feedback'
-import { ok, RequestFailed } from '@/core/http'
-import { asList } from '@/core/locals'
+import { alert, busy } from '@/core/feedback'
+import { type Answer, ok, type Params, RequestFailed } from '@/core/http'
 import { approverPicker } from '@/domain/approvals/approvers'
-import { saving } from '@/kit/draft/saving'
+import { carries, saving } from '@/kit/draft/saving'
+import { findRow } from '@/kit/list/findRow'
+import { counted, serverPage } from '@/kit/list/serverPage'
 import { held } from '../held'
 import { applyStates, listTypes, mode, type Mode } from './changes'
 
@@ -49,16 +50,28 @@ export async function isBeingChanged(applyId: string) {
   return true
 }
 
+export const applicationsPage = (pageNo: number, params: Params, refused?: (answer: Answer) => void) =>
+  serverPage<Application>(pageNo, {
+    method: 'post',
+    url: '/dsjTzApply/list',
+    params,
+    timeout: 15_000,
+    success: '0',
+    paging: counted(8),
+    refused,
+  })
 /** True when an application whose answer got lost is running. */
-async function runsAlready({ applyId, hzdJson }: Application) {
-  const params = { listType: listTypes.own, applyState: applyStates.running, pageNo: 1, pageSize: 8 }
-  const what = { method: 'post', url: '/dsjTzApply/list', params, timeout: 15_000 } as const
-  const answer = await held<{ list?: Application[] } | null>('提交中...', what)
-  const own = ok(answer, '0') ? asList(answer.t?.list) : []
-  if (!own.some(one => one.applyId === applyId && one.hzdJson === hzdJson)) return false
+async function runsAlready(sent: Application) {
+  const own = { listType: listTypes.own, applyState: applyStates.running }
+  const found = await busy('提交中...', 60_000, () =>
+    findRow(
+      pageNo => applicationsPage(pageNo, own),
+      one => carries(one, sent, 'applyId', 'hzdJson'),
+    ),
+  )
   // two additions may be alike
-  if (!applyId) throw new RequestFailed('', 200)
-  return true
+  if (found && !sent.applyId) throw new RequestFailed('', 200)
+  return !!found
 }
 
 interface Change {

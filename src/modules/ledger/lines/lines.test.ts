@@ -6,6 +6,7 @@ import {
   answer,
   asked,
   askedAll,
+  client,
   openScreen,
   question,
   settled,
@@ -17,6 +18,7 @@ import {
   tapSheet,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
+import { mode } from '../applications/changes'
 import type { LedgerDetail } from '../applications/review'
 import { dsjJcglJiaokuaTaizhangCtrl, dsjJcglJiaokuaTaizhangRecodeCtrl } from './crossings'
 import { getSbMenu } from '@/domain/menus/lineLedgers'
@@ -107,6 +109,29 @@ test('a new name that another line has is marked, and its own name is not', asyn
   ctrl.record.lineName = '220kV泉东线'
   await vi.advanceTimersByTimeAsync(1000)
   expect(fault()).toBeUndefined()
+})
+
+test.each([
+  ['that has arrived', true, '110kV新泉线', 1, undefined],
+  ['that has not arrived, under a name that another line has', false, '220kV泉东线', 1, /请先核实/],
+])('a new line without an answer %s', async (_, arrives, lineName, posts, asks) => {
+  vi.useFakeTimers()
+  const [save, real] = ['POST /taiZhang/saveForTaiZhang', client.answers['POST /taiZhang/saveForTaiZhang']]
+  const ctrl = openForm({ show: mode.add })
+  await vi.advanceTimersByTimeAsync(1000)
+  Object.assign(ctrl.record, { lineName, voltageGrade: '110', status: '1' })
+  if (arrives) await vi.advanceTimersByTimeAsync(1000)
+  answer(save, (...call) => (arrives && real(...call), silence()))
+  await ctrl.saveData().catch(() => {})
+  answer(save, real)
+  // he looks at the name once more
+  ctrl.record.lineName = ''
+  await vi.advanceTimersByTimeAsync(1000)
+  ctrl.record.lineName = lineName
+  await vi.advanceTimersByTimeAsync(1000)
+  void ctrl.saveData()
+  await settled()
+  expect([askedAll(save).length, question()?.text]).toEqual([posts, asks && expect.stringMatching(asks)])
 })
 
 test('the lists behind the statistics ask for what their panel meant', async () => {

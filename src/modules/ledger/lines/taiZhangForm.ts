@@ -4,7 +4,7 @@ import { alert, confirm, once, toast } from '@/core/feedback'
 import { type DictItem, pickDict } from '@/core/helpers'
 import { http, httpBare, ok, RequestFailed } from '@/core/http'
 import { back, goHome, stillHere } from '@/core/screens'
-import { saving } from '@/kit/draft/saving'
+import { type Memory, saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { cleanNumber } from '@/kit/form/numbers'
@@ -66,12 +66,19 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
   const isTaken = async ({ lineName, companyId }: LineRecord) =>
     (await httpBare({ method: 'post', url: '/taiZhang/checkName', params: { lineName, companyId } })) === 'Y'
   const nameTaken = ref(false)
+  /** Names that nobody had: a line that has one of them after a save is this one. */
+  const free = new Set<string>()
+  const memory: Memory = {}
   async function checkName() {
     const { lineName } = record
-    // the line's own name is no clash
-    if (!lineName || lineName === answered.basCLine?.lineName) return (nameTaken.value = false)
-    const taken = await isTaken(record)
-    if (lineName === record.lineName) nameTaken.value = taken
+    // the line's own name is no clash, nor that of one which may have arrived unanswered
+    const isOwn = () =>
+      !lineName ||
+      lineName === answered.basCLine?.lineName ||
+      memory.attempts?.some(({ sent }) => (sent as LineRecord).lineName === lineName)
+    const taken = !isOwn() && (await isTaken(record))
+    if (!taken && !isOwn()) free.add(lineName!)
+    if (lineName === record.lineName) nameTaken.value = taken && !isOwn()
   }
   whenTyped(() => record.lineName, checkName)
 
@@ -149,24 +156,24 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
   const state = loadOnce(loadData)
   guardUnsaved(() => record, state)
 
-  /** Nobody had its name when it set out: a line that has it afterwards is this one. */
-  let nameWasFree = false
-  const save = saving({
-    name: '线路',
-    repeatable: !!id,
-    async send() {
-      nameWasFree = !nameTaken.value
-      const what = { method: 'post', url: '/taiZhang/saveForTaiZhang', json: record, timeout: 60_000 } as const
-      const saved = ok(await http(what), '0')
-      if (!saved) void alert('保存失败，请重新提交！', '')
-      return saved
+  const save = saving(
+    {
+      name: '线路',
+      repeatable: !!id,
+      async send() {
+        const what = { method: 'post', url: '/taiZhang/saveForTaiZhang', json: record, timeout: 60_000 } as const
+        const saved = ok(await http(what), '0')
+        if (!saved) void alert('保存失败，请重新提交！', '')
+        return saved
+      },
+      sent: (): LineRecord => ({ ...record }),
+      async find(sent) {
+        if (!free.has(sent.lineName!)) throw new RequestFailed('', 200)
+        return isTaken(sent)
+      },
     },
-    sent: (): LineRecord => ({ ...record }),
-    async find(sent) {
-      if (!nameWasFree) throw new RequestFailed('', 200)
-      return isTaken(sent)
-    },
-  })
+    memory,
+  )
 
   return {
     title: computed(() => (state.ready && answered.basCLine?.lineName) || '台账详情'),

@@ -12,13 +12,8 @@ export const meanOf = (fixes: readonly Position[]) =>
   ) as Mean
 
 const wanted = 4
-/**
- * Where a tower stands: the average of four fixes, taken one by one, best at its four corners. A form that has a draft
- * gives the list in which they are kept.
- */
-export function fourFixes(title: string, taken?: () => Position[]) {
-  const own = reactive<Position[]>([])
-  const fixes = taken ?? (() => own)
+/** Where a tower stands: the average of four fixes, taken one by one, best at its four corners, into the form's list. */
+export function fourFixes(title: string, fixes: () => Position[]) {
   return reactive({
     /** How many fixes are still to be taken. */
     left: computed(() => wanted - fixes().length),

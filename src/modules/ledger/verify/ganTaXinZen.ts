@@ -1,11 +1,13 @@
-import { computed, reactive, ref, shallowRef } from 'vue'
+import { computed, onScopeDispose, shallowRef } from 'vue'
 import { alert, busy, once, showToastTop } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { httpBare, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
+import type { Position } from '@/core/position'
 import { back, stillHere } from '@/core/screens'
 import type { Line } from '@/domain/towers/records'
-import { saving } from '@/kit/draft/saving'
+import { recordDraft } from '@/kit/draft/recordDraft'
+import { carries, type Memory } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { type Field, gaps } from '@/kit/form/fields'
@@ -32,6 +34,24 @@ const orNone = <Name extends string>(rows: Record<'id' | Name, string>[] | undef
 /** How often a line of each importance is patrolled. */
 const cycles: Record<string, string> = { 0: '1周', 1: '2周', 2: '4周', 3: '8周', 4: '12周' }
 
+const texts = {
+  /** The line that it stands on, or the name of a new one. */
+  id: '',
+  line: '',
+  lineName: '',
+  assetOwner: '',
+  managerOrg: '',
+  voltageGrade: '',
+  grade: '',
+  towerNo: '',
+  towerName: '',
+  office: '',
+  officeName: '',
+  shebeizhuren: '',
+  ownerName: '',
+}
+type Form = typeof texts & Memory & { fixes: Position[] }
+
 /** Enters a new tower into the ledger, on a line that is there or on a new one. */
 export function ganTaXinZenCtrl() {
   const lists = shallowRef<Lists>({})
@@ -41,33 +61,17 @@ export function ganTaXinZenCtrl() {
     lists.value = await httpBare<Lists>({ method: 'get', url: '/bas/getLineList', params: { dsf: false } })
   })
 
-  const form = reactive({
-    id: '',
-    line: '',
-    lineName: '',
-    assetOwner: '',
-    managerOrg: '',
-    voltageGrade: '',
-    grade: '',
-    towerNo: '',
-    office: '',
-    officeName: '',
-    shebeizhuren: '',
-    ownerName: '',
-  })
-  const towerName = ref('')
-  let tempTowerName = ''
+  const draft = recordDraft({ name: 'ganTaXinZen', fresh: (): Form => ({ ...texts, fixes: [] }), notNext: ['fixes'] })
   let valid = true
-  const name = () => void (towerName.value = tempTowerName + (form.towerNo && tempTowerName && padded(form.towerNo)))
+  function name() {
+    const { line, lineName, towerNo } = draft.form
+    const first = line || lineName.trim()
+    draft.form.towerName = first + (towerNo && first && padded(towerNo))
+  }
 
   function changeLine() {
-    tempTowerName = form.line
     name()
     void checkTowerNo()
-  }
-  function blurName() {
-    tempTowerName = form.lineName.trim()
-    name()
   }
   let checking: Promise<void> | undefined
   /** A tap on the save button leaves the number's field as well: both wait for one check. */
@@ -78,11 +82,13 @@ export function ganTaXinZenCtrl() {
   }
   /** Asks whether the number is free on its line; a wrong one leaves the tower's name as it was. */
   async function check(): Promise<void> {
-    const { id: lineId, towerNo } = form
+    const { id: lineId, towerNo, attempts } = draft.form
     if (!towerNo.trim()) return
-    const taken = await isTaken(lineId, towerNo)
+    // one that has arrived unanswered has its number
+    const isOwn = attempts?.some(({ sent }) => carries(sent as Form, draft.form, 'id', 'towerNo'))
+    const taken = !isOwn && (await isTaken(lineId, towerNo))
     // it has been changed in the meantime
-    if (towerNo !== form.towerNo || lineId !== form.id) return check()
+    if (towerNo !== draft.form.towerNo || lineId !== draft.form.id) return check()
     const wellFormed = checkIsAllNumber(towerNo)
     valid = wellFormed && !taken
     if (valid) return name()
@@ -90,14 +96,13 @@ export function ganTaXinZenCtrl() {
     await alert('提示', wellFormed ? '杆塔号已存在' : '杆塔号格式不正确，请输入纯数字或者6+1(6-1)之类的字符...')
   }
   async function owners() {
-    const what = { method: 'get', url: '/bas/changeFuZeRen', params: { id: form.office } } as const
+    const what = { method: 'get', url: '/bas/changeFuZeRen', params: { id: draft.form.office } } as const
     const staff = await busy('加载中...', 60_000, () =>
       httpBare<{ userList?: { id: string; empName: string }[] }>(what),
     )
     return orNone(staff.userList, 'empName', 'ownerName')
   }
 
-  type Form = typeof form
   const isNew = (record: Form) => !!record.lineName.trim()
   const detail = (key: keyof Form, label: string, items?: DictItem[]): Field<Form> => ({
     key,
@@ -120,7 +125,7 @@ export function ganTaXinZenCtrl() {
       key: 'lineName',
       label: '线路名称(新增)',
       placeholder: '若需新增线路请输入...',
-      changed: blurName,
+      changed: name,
       when: one => !one.id,
     },
     detail('assetOwner', '资产单位', lists.value.assetOwnerList),
@@ -153,12 +158,13 @@ export function ganTaXinZenCtrl() {
     },
   ]
 
-  const fixes = fourFixes('杆塔新增')
-  guardUnsaved(() => [form, fixes.left])
+  const fixes = fourFixes('杆塔新增', () => draft.form.fixes)
+  // who leaves begins anew the next time: the draft is for an app that was closed meanwhile
+  onScopeDispose(() => void draft.discard())
+  guardUnsaved(() => draft.form)
   const submit = once(async () => {
-    if (!passes(gaps([...fields.value, numberField], form), 'toast')) return
-    // one that has arrived unanswered has its number
-    if (!(await save.hasArrived())) await checkTowerNo()
+    if (!passes(gaps([...fields.value, numberField], draft.form), 'toast')) return
+    await checkTowerNo()
     if (!valid) return
     if (!fixes.mean) return showToastTop(`请先获取位置(剩余${fixes.left}次)！`)
     if (!(await save())) return
@@ -166,13 +172,14 @@ export function ganTaXinZenCtrl() {
     back()
   })
   function tower(): Params {
-    const { id: lineId, towerNo, office, shebeizhuren, lineName, assetOwner, managerOrg, voltageGrade, grade } = form
+    const { id: lineId, towerNo, towerName, office, shebeizhuren } = draft.form
+    const { lineName, assetOwner, managerOrg, voltageGrade, grade } = draft.form
     const at = fixes.mean!
     const line: Params = lineId ? { lineId } : { lineName, assetOwner, managerOrg, voltageGrade, grade }
     return {
       ...line,
       towerNo,
-      towerName: towerName.value,
+      towerName,
       office,
       shebeizhuren,
       jdgps: at.lontitude,
@@ -183,7 +190,7 @@ export function ganTaXinZenCtrl() {
       latitudeGb: at.googlewd,
     }
   }
-  const save = saving({
+  const save = draft.saving({
     name: '杆塔',
     wait: '正在提交...',
     async send() {
@@ -191,7 +198,7 @@ export function ganTaXinZenCtrl() {
       if (refusal) void alert('杆塔新增', refusal)
       return !refusal
     },
-    sent: () => ({ ...form }),
+    sent: () => ({ id: draft.form.id, towerNo: draft.form.towerNo }),
     /** Its number was free on its line; of a new line nobody can say. */
     async find({ id, towerNo }) {
       if (!id) throw new RequestFailed('', 200)
@@ -201,12 +208,11 @@ export function ganTaXinZenCtrl() {
 
   return {
     loading,
-    form,
+    draft,
     fields,
     numberField,
     ownerFields,
-    towerName,
-    cycle: computed(() => isNew(form) && cycles[form.grade]),
+    cycle: computed(() => isNew(draft.form) && cycles[draft.form.grade]),
     fixes,
     checkTowerNo,
     submit,

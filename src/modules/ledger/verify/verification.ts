@@ -1,9 +1,10 @@
-import { computed, reactive } from 'vue'
+import { computed, onScopeDispose, reactive } from 'vue'
 import { alert, busy, showToastTop } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { stillHere } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import { guardUnsaved } from '@/kit/form/unsaved'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { fourFixes } from './fourFixes'
@@ -40,6 +41,9 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     /** Takes the next fix; once all are there it submits. */
     getDingWei: () => (check.fixes.left ? check.fixes.take() : submit()),
   })
+  // who leaves begins anew the next time: the draft is for an app that was closed meanwhile
+  onScopeDispose(() => void draft.discard())
+  const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left])
   const here = stillHere()
   const save = draft.saving({
     // the user is asked about the distance
@@ -53,6 +57,7 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     if (!(await save())) return
     void uploadFile()
     draft.renew()
+    guard.saved()
     showToastTop('杆塔校验成功')
     await saved()
   }

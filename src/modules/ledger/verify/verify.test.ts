@@ -168,6 +168,19 @@ test.each([
   expect(askedAll('POST /image/uploadImageForNewURL')).toEqual([])
 })
 
+test('fixes and photo of a verification outlast a restart, and go with who leaves by himself', async () => {
+  const { check } = await verifying()
+  await check.getDingWei()
+  await check.paizhao()
+  await settled()
+  const restarted = await verifying()
+  expect([restarted.check.fixes.left, restarted.check.photo?.file]).toEqual([3, check.photo!.file])
+  restarted.leave()
+  await settled()
+  const next = await verifying()
+  expect([next.check.fixes.left, next.check.photo, client.files.size]).toEqual([4, undefined, 0])
+})
+
 test('coordinates measured elsewhere are typed in and recorded in all datums', async () => {
   const { ctrl } = await open(xiugaizuobiaoCtrl)
   ctrl.text.value = '东山线 012 再'
@@ -223,24 +236,24 @@ test('who may not add towers is told and led back', async () => {
 })
 
 const typed = (ctrl: ReturnType<typeof ganTaXinZenCtrl>, key: string, value: string) => {
-  Object.assign(ctrl.form, { [key]: value })
-  ctrl.fields.value.find(field => field.key === key)?.changed?.(ctrl.form)
+  Object.assign(ctrl.draft.form, { [key]: value })
+  ctrl.fields.value.find(field => field.key === key)?.changed?.(ctrl.draft.form)
 }
 
 test('a tower is named after its line and number, and a taken or wrong number changes nothing', async () => {
   const { ctrl } = await open(ganTaXinZenCtrl)
-  ctrl.form.towerNo = '121'
+  ctrl.draft.form.towerNo = '121'
   typed(ctrl, 'line', '220kV泉东线')
   typed(ctrl, 'id', 'l-qd')
-  expect(ctrl.towerName.value).toBe('220kV泉东线121')
+  expect(ctrl.draft.form.towerName).toBe('220kV泉东线121')
   for (const [towerNo, text] of [
     ['7', '杆塔号已存在'],
     ['7a', '杆塔号格式不正确，请输入纯数字或者6+1(6-1)之类的字符...'],
   ]) {
-    ctrl.form.towerNo = towerNo
+    ctrl.draft.form.towerNo = towerNo
     void ctrl.checkTowerNo()
     await settled()
-    expect([question()!.text, ctrl.towerName.value]).toEqual([text, '220kV泉东线121'])
+    expect([question()!.text, ctrl.draft.form.towerName]).toEqual([text, '220kV泉东线121'])
     await tapQuestion('确定')
   }
   expect(asked('GET /bas/checkTowerNo')).toEqual({ lineId: 'l-qd', towerNo: '7a' })
@@ -254,10 +267,10 @@ test('a tower is named after its line and number, and a taken or wrong number ch
 test('a tower on a new line is saved with the line, and stands in the ledger', async () => {
   const { ctrl } = await open(ganTaXinZenCtrl)
   typed(ctrl, 'lineName', '35kV山前线')
-  ctrl.form.towerNo = '5'
+  ctrl.draft.form.towerNo = '5'
   await ctrl.submit()
   expect(toasts()).toEqual(['请选择资产单位！'])
-  Object.assign(ctrl.form, { assetOwner: '1', managerOrg: '1', voltageGrade: '35', grade: '2' })
+  Object.assign(ctrl.draft.form, { assetOwner: '1', managerOrg: '1', voltageGrade: '35', grade: '2' })
   expect(ctrl.cycle.value).toBe('4周')
   await ctrl.submit()
   expect([asked('GET /bas/checkTowerNo'), askedAll('POST /bas/saveTower')]).toEqual([{}, []])
@@ -272,7 +285,7 @@ test.each([
   [{ status: '0', flag: '新增失败' }, [], '新增失败'],
 ])('a new tower answered %j: only words refuse', async (answered, said, refusal) => {
   const { ctrl } = await open(ganTaXinZenCtrl)
-  Object.assign(ctrl.form, { id: 'l-qd', towerNo: '121' })
+  Object.assign(ctrl.draft.form, { id: 'l-qd', towerNo: '121' })
   for (const _ of corners) await ctrl.fixes.take()
   answer('POST /bas/saveTower', () => answered)
   void ctrl.submit()
@@ -281,11 +294,31 @@ test.each([
   expect([toasts(), question()?.text]).toEqual([said, refusal])
 })
 
+test('a new tower that has arrived unanswered is not refused for its own number, also after a restart', async () => {
+  const { ctrl } = await open(ganTaXinZenCtrl)
+  Object.assign(ctrl.draft.form, { id: 'l-qd', line: '220kV泉东线', towerNo: '121' })
+  for (const _ of corners) await ctrl.fixes.take()
+  const [save, real] = ['POST /bas/saveTower', client.answers['POST /bas/saveTower']]
+  answer(save, (...call) => (real(...call), silence()))
+  await ctrl.submit().catch(() => {})
+  answer(save, real)
+  await settled()
+
+  const { ctrl: again } = await open(ganTaXinZenCtrl)
+  again.draft.form.office = 'o-1'
+  void again.submit()
+  await settled()
+  expect(question()?.text).toBe('上次提交的杆塔已保存成功，但不含此后的修改。现在填写的是另一条杆塔吗？')
+  await tapQuestion('是另一条')
+  // the next tower stands somewhere else
+  expect([again.fixes.left, askedAll(save).length]).toEqual([4, 1])
+})
+
 test('the device owner is one of the chosen team', async () => {
   const { ctrl } = await open(ganTaXinZenCtrl)
-  expect(ctrl.ownerFields[1].when!(ctrl.form)).toBe(false)
-  Object.assign(ctrl.form, { office: 'o-1' })
-  void fill(ctrl.ownerFields[1], ctrl.form)
+  expect(ctrl.ownerFields[1].when!(ctrl.draft.form)).toBe(false)
+  Object.assign(ctrl.draft.form, { office: 'o-1' })
+  void fill(ctrl.ownerFields[1], ctrl.draft.form)
   await settled()
   expect(asked('GET /bas/changeFuZeRen')).toEqual({ id: 'o-1' })
 })

@@ -119,8 +119,8 @@ export function basCTowerAreaRecordReportCtrl(areaId: string) {
     /** Among the area's newest records. */
     async find(sent, day) {
       const page = await getRecordsByAreaId(1, areaId)
-      const rows = 'rows' in page ? page.rows : []
-      for (const { id, userName, recordDate } of rows) {
+      if ('refused' in page) throw new RequestFailed('getRecordsByAreaId', 200)
+      for (const { id, userName, recordDate } of page.rows) {
         if (userName !== context.user.empName || !getNowFormatDate(recordDate).startsWith(day)) continue
         const { stats, remarks } = (await getRecordByRecordId(id)) ?? {}
         if (escaped(kpiString(asList(stats))) === sent.kpisStr && escaped(remarks) === sent.remarks) return '记录已上传'

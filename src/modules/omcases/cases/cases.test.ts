@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { getNowDate } from '@/core/dates'
 import { feedback } from '@/core/feedback'
+import { outbox, sendWaiting } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo } from '../../../../demo/omcases/cases'
@@ -96,23 +98,37 @@ test('a case goes out with its units under the id of its files, and nothing of i
   expect([draft.photos.photos, safety.photos.photos, safety.voices.notes]).toEqual([[], [], []])
 })
 
+test('a case has the place where its tower was chosen, not that of the photo before', async () => {
+  const { draft, activeTower, next } = await filled()
+  client.fix = { ...client.fix, longitude: 117.06 }
+  void activeTower()
+  await settled()
+  const { props, done } = feedback.popups.at(-1)!
+  // those of the opening are there at once, then he looks again
+  await props.pages(1, '')
+  const { rows } = await props.pages(1, '')
+  done([rows[1]])
+  await settled()
+  expect(draft.form.tower?.id).toBe(rows[1].id)
+  await next()
+  expect(asked(post('insertDangerous'))?.recordJdGps).toBe('117.06')
+})
+
 test('a report that holds a safety notice alone keeps its id for the next visit', async () => {
   const first = await report()
   await first.safety.photos.take()
   await settled()
   first.leave()
-  const { draft, safety } = await report()
+  const { draft, safety, begun } = await report()
   expect([draft.id, safety.photos.photos.length]).toEqual([first.draft.id, 1])
+  expect(begun).toMatchObject({ resumed: true, day: getNowDate() })
 })
 
-test('a failed photo, a refusal and a lost answer keep the report, and make one case', async () => {
+test('a refusal and a lost answer keep the report, and make one case; a photo that failed follows it', async () => {
   const uploading = client.answers[upload]
   answer(upload, () => new Reply(500))
   const { draft, next } = await filled()
   const { id } = draft
-  await next()
-  expect([question()?.title, askedAll(post('insertDangerous'))]).toEqual(['上传图片', []])
-  answer(upload, uploading)
   answer(post('insertDangerous'), () => ({ status: '0' }))
   await next().catch(() => {})
   expect([toasts().at(-1), draft.id]).toEqual(['上报失败，请重试!', id])
@@ -120,6 +136,9 @@ test('a failed photo, a refusal and a lost answer keep the report, and make one 
   await expect(next()).rejects.toThrow()
   await next()
   expect([askedAll(post('insertDangerous')).length, draft.form.recordRemarks]).toEqual([2, ''])
+  answer(upload, uploading)
+  await sendWaiting()
+  expect([asked(upload)?.opid, outbox.entries]).toEqual([id, []])
 })
 
 test('a report that is answered with another status is taken when it stands among the open cases', async () => {
@@ -142,6 +161,18 @@ test('a re-report sends its units again, and the server says how it went', async
   const sent = { distance: '12m', temperature: encodeURI('℃'), dangerArea: encodeURI('80㎡'), common: '', treeNum: '' }
   expect(asked(post('secondReport'))).toMatchObject({ ...sent, dangerRange: '1' })
   expect(shownScreen()?.name).toBe('dangerManage')
+})
+
+test('a re-report without an answer is sent again as long as nobody says that its case has gone on', async () => {
+  const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
+  form.simpleRemarks = '彩钢房'
+  const secondReport = client.answers[post('secondReport')]
+  answer(post('secondReport'), silence)
+  await expect(submit()).rejects.toThrow()
+  answer(get('getDangerRecord'), () => ({ status: '1' }))
+  answer(post('secondReport'), secondReport)
+  await submit()
+  expect([askedAll(post('secondReport')).length, shownScreen()?.name]).toEqual([2, 'dangerManage'])
 })
 
 test('the dossier form sends its seventeen members, and stays when it is refused', async () => {

@@ -56,7 +56,10 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
     },
     sent: () => sentFields(fields, page.form),
     /** It is under review again: reported once more, it would pass that by. */
-    find: async () => (await getDangerRecord(id))?.taskDefinitionKey !== 'yhqr' && '上报成功',
+    async find() {
+      const now = await getDangerRecord(id)
+      return !!now && now.taskDefinitionKey !== 'yhqr' && '上报成功'
+    },
   })
   async function addDanger() {
     const said = await report()

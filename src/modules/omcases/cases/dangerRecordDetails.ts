@@ -2,7 +2,7 @@ import { computed, reactive, shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { alert, loading, pick } from '@/core/feedback'
 import { getRoleList } from '@/core/helpers'
-import { ok } from '@/core/http'
+import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto, onShown } from '@/core/screens'
 import type { Flow } from '@/domain/danger/dangerRecord'
@@ -18,6 +18,7 @@ import {
   getDangerRecord,
   getDangerRecordFiles,
   getRows,
+  picturesOf,
 } from './requests'
 
 export type CaseParams = { id: string; item?: string } | { id?: undefined; item: string }
@@ -44,7 +45,7 @@ export function dangerRecordDetailsCtrl(params: CaseParams) {
   })
   const flowList = part(() => getRows<Flow>('/olvuHiddenDangerYJ/getDangerRecordFlows', { dangerId: id }))
   const files = part(() => getDangerRecordFiles(id))
-  const pics = part(() => getRows<StoredFile>('/olvuHiddenDangerYJ/getDangerRecordPics', { opid: id, type: '2' }))
+  const pics = part(async () => asList((await http<StoredFile[]>(picturesOf(id))).t))
   const tailDangerList = part(() => getDangerFlows(id))
   const flowPics = part(async () => {
     const answer = await get<StoredFile[]>('/olvuHiddenDangerYJ/getAllFlowPics', { opid: id }, 10_000)

@@ -85,11 +85,15 @@ test('the dossier of trees is written in its order, and a flow record whose answ
     ['请输入描述', () => (draft.form.opconten = '已勘察')],
     ['请上传图片！', () => draft.photos.put(localFile('a.jpg'))],
   ]
+  const uploading = client.answers['POST /image/upload']
+  answer('POST /image/upload', () => new Reply(500))
   for (const [said, mend] of steps) {
     await flow.saveFlow()
     expect(feedback.overlays.at(-1)?.text).toBe(said)
     await mend()
   }
+  // a photo that failed counts, and follows
+  expect(draft.photos.state(draft.photos.photos[0])).toBe('failed')
   answer(saveFlow, (...what) => (demo[saveFlow](...what), silence()))
   await expect(flow.saveFlow()).rejects.toThrow()
   expect(asked(saveFlow)).toEqual({
@@ -102,6 +106,7 @@ test('the dossier of trees is written in its order, and a flow record whose answ
     flowIds: '3-2',
     companyName: '0',
   })
+  answer('POST /image/upload', uploading)
   renew()
   await settled()
   await flow.saveFlow()

@@ -84,6 +84,14 @@ export const get = <T>(url: string, params?: Params, timeout = 15_000) =>
 export const getDangerRecord = async (id: string) => (await get<Case>('/olvuHiddenDangerYJ/getDangerRecord', { id })).t
 const rowsOf = <R>({ t }: Answer<R[] | undefined>) => asList(t)
 export const getRows = <R>(url: string, params: Params) => get<R[]>(url, params).then(rowsOf)
+/** The request that names the pictures of a case. */
+export const picturesOf = (opid: string) =>
+  ({
+    method: 'get',
+    url: '/olvuHiddenDangerYJ/getDangerRecordPics',
+    params: { opid, type: '2' },
+    timeout: 15_000,
+  }) as const
 export const getDangerRecordFiles = (dangerId: string) =>
   getRows<DossierFile>('/olvuHiddenDangerYJ/getDangerRecordFiles', { dangerId })
 export const getDangerFlows = (recordId: string) =>

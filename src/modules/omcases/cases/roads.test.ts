@@ -1,6 +1,7 @@
 import { type Road, walkRoads } from '../../../../test/roads'
 import { localFile, settled } from '../../../../test/client'
 import { dangerRecordDetailsCtrl } from './dangerRecordDetails'
+import { dangerRecordReportCtrl } from './dangerRecordReport'
 import { recordFilesCtrl } from './recordFiles'
 
 const dossierFile: Road<ReturnType<typeof recordFilesCtrl>> = {
@@ -34,6 +35,21 @@ const flowRecord: Road<ReturnType<typeof dangerRecordDetailsCtrl>> = {
   save: ({ flow }) => flow.saveFlow(),
   record: 'POST /olvuHiddenDangerYJ/saveFlow',
 }
-const roads = [dossierFile, flowRecord]
+const reportTower = { id: 'l-qd-003', towerName: '220kV泉东线003号杆塔', towerNo: '003' }
+const report: Road<ReturnType<typeof dangerRecordReportCtrl>> = {
+  name: 'a case is opened, with a safety notice',
+  om: true,
+  from: 'index',
+  open: () => dangerRecordReportCtrl({ reportTower }),
+  async fill({ draft, safety }) {
+    await Promise.all([draft.ready(), safety.ready()])
+    draft.form.recordRemarks = '树高'
+    Object.assign(draft.form.hazard, { distance: '5', simpleRemarks: '树障', dangerSources: '2' })
+    for (const [index, { photos }] of [draft, safety].entries())
+      if (!photos.photos.length) await photos.put(localFile(`case-${index}.jpg`))
+  },
+  save: ({ next }) => next(),
+  record: 'POST /olvuHiddenDangerYJ/insertDangerous',
+}
 
-walkRoads(roads)
+walkRoads([dossierFile, flowRecord, report])

@@ -3,6 +3,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { caseVoices } from './caseVoices'
+import { picturesOf } from './requests'
 
 interface Options {
   /** The case that is being reported, and the name of its draft. */
@@ -32,6 +33,7 @@ export const safetyNotice = ({ owner, name, mark, remarks }: Options) =>
             dangerId: owner(),
             describe: remarks(),
           }),
+          listed: () => picturesOf(owner()),
         }),
       }),
     voices: () => caseVoices({ owner, url: '/user/audioRecorderUpload1', staysOnServer: true }),

@@ -2,7 +2,6 @@ import { computed, reactive } from 'vue'
 import { busy, confirm, notice, once, showToastTop } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { goodPhotos } from '@/domain/danger/attachments'
 import { type DangerRecord, type Flow, uriText } from '@/domain/danger/dangerRecord'
 import type { RecordKind } from '@/domain/review/reviewKind'
 import { shownRecord } from '@/domain/review/shownRecord'
@@ -77,7 +76,7 @@ export function recordShenHeDetailYJCtrl({ item }: { item: string }) {
       [!now.withoutOpinion && !texts.opinion, '请填写意见!'],
     ] as const
     if (!passes(checks, 'notice')) return
-    if (key.value === 'sbzrcl' && !goodPhotos(files.repair)) return notice('消缺申请必须进行消缺拍照...', 1000)
+    if (key.value === 'sbzrcl' && !files.repair.photos.length) return notice('消缺申请必须进行消缺拍照...', 1000)
     const corrects = key.value === 'qxqr' || (now.reviews && (await wantsToCorrect()))
     if (!corrects || (await assess.saveAssess())) await submit(now)
   })

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
+import { outbox } from '@/core/outbox'
 import { goto } from '@/core/screens'
 import { serchKeysCtrl, type SearchParams } from '@/domain/classification/serchKeys'
 import { Reply } from '../../../../demo/answers'
@@ -93,15 +94,19 @@ test('a defect goes out once with its six levels; the next keeps the tower and t
   expect(ctrl.draft.id).not.toBe(id)
 })
 
-test('the first gap is said, and a photo that did not go up fills none', async () => {
+test('the first gap is said, and a photo that did not go up follows', async () => {
   const { ctrl } = await open({})
   expect(await said(ctrl)).toBe('请选择杆塔！')
   ctrl.draft.form.tower = item
   expect(await said(ctrl)).toBe('请选择部件！')
   await fill(ctrl)
+  expect(await said(ctrl)).toBe('请拍摄照片！')
   answer('POST /image/upload', () => new Reply(500))
   await ctrl.draft.photos.put(localFile('a.jpg'))
-  expect([await said(ctrl), asked(insert)]).toEqual(['请拍摄照片！', undefined])
+  const { id } = ctrl.draft
+  void ctrl.next()
+  await settled()
+  expect([asked(insert)?.id, outbox.entries.length]).toEqual([id, 1])
 })
 
 test("a detection's photos are copied once, also over a second visit, and not to the next record", async () => {

@@ -13,7 +13,7 @@ import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
-import { type RegisterRow, towerText } from '../requests'
+import { detailOf, type RegisterRow, towerText } from '../requests'
 import { showContent } from '../rows'
 import { repairFields, type RepairForm } from './repairFields'
 import { awaitsRepair, getWorkTask, type WorkTask } from './requests'
@@ -32,6 +32,7 @@ function repairPhotos(defect: RegisterRow) {
       url: '/bemrDefectRecord/upload',
       accepted: 'unrefused',
       fields: () => ({ opid: id, groupid: context.user.companyId, lineName, towerNo, fileType: '2' }),
+      listed: () => detailOf({ what: 'defect', server: 'main' }, id),
     }),
     mark: () => [`${towerText(defect)}<br/>${showContent('defect', defect) ?? ''}`],
     taken: () => void notice('图片上传成功！'),

@@ -80,7 +80,12 @@ export function correctionCtrl(params: CorrectionParams) {
     )
   })
 
-  const save = draft.saving({ repeatable: true, wait: `${names[what]}提交中...`, send: addDanger })
+  const save = draft.saving({
+    repeatable: true,
+    wait: `${names[what]}提交中...`,
+    send: addDanger,
+    id: () => item.id,
+  })
   async function addDanger() {
     const { id = '', name = '', procInstId = '' } = item.task ?? {}
     const task = !hazard && { 'task.id': id, 'task.name': name, 'task.procInstId': procInstId }
@@ -111,7 +116,8 @@ export function correctionCtrl(params: CorrectionParams) {
     /** Withdraws a defect as a false report. */
     delDefect: once(async () => {
       if (!(await deleteRecord('defect', item.id, '确认误报吗？'))?.deleted) return
-      draft.recordFiled()
+      // its new photos belong to nothing any more
+      await draft.discard()
       toOwnList()
     }),
   }

@@ -287,6 +287,22 @@ test.each([
   expect(client.files.size).toBe(entry.what === 'hazard' ? 4 : 3)
 })
 
+test("what is written over a flight's report that has arrived unanswered has the flight's photo too", async () => {
+  const full = localFile('full.jpg')
+  await uavdb.run(`INSERT INTO olvu_flight_opfile (ID, FILEPATH) VALUES ('p-1', ?)`, [full])
+  const { draft, entry, next } = await open('dangerReport', { item: tower, imgItem: 'p-1,', flightType: '1' })
+  await vi.waitFor(() => expect(draft.photos.photos).toHaveLength(1))
+  await complete(entry)
+  const insert = 'POST /bemrDangerRecord/insertHazard'
+  const real = client.answers[insert]
+  answer(insert, (...all) => (real(...all), silence()))
+  await next().catch(() => {})
+  draft.form.title = '塔吊施工'
+  await tap(next)
+  await tapQuestion('是另一条')
+  await vi.waitFor(() => expect(draft.photos.photos.map(photo => photo.file)).toEqual([full]))
+})
+
 test("a flight's photo that was marked does not come a second time, until the form is begun anew", async () => {
   const full = localFile('full.jpg')
   await uavdb.run(`INSERT INTO olvu_flight_opfile (ID, FILEPATH) VALUES ('p-1', ?)`, [full])
@@ -397,13 +413,27 @@ test('a correction that was left goes on with its changes, and shows a photo tha
   expect((await correct('defectXg', { id: 'defect-l-qd-002' })).draft.photos.fresh()).toEqual([])
 })
 
+test('a photo without an answer does not hold a correction back, and follows it at once', async () => {
+  const { entry, next } = await correct('defectXg')
+  await shoot(entry)
+  const upload = 'POST /bemrDefectRecord/upload'
+  const real = client.answers[upload]
+  answer(upload, (...all) => (askedAll(upload).length === 1 ? silence() : real(...all)))
+  await tap(next)
+  await settled()
+  expect([askedAll(upload).length, outbox.entries, shownScreen()?.name]).toEqual([2, [], 'defectMyList'])
+})
+
 test('a false report is withdrawn on the main server', async () => {
   context.provincial = '1'
-  const { delDefect } = await correct('provinceDefectXg')
+  const { entry, delDefect } = await correct('provinceDefectXg')
+  await shoot(entry)
   await tap(delDefect)
   expect(question()?.text).toBe('确认误报吗？')
   await tapQuestion('确定')
   expect([recordOf(client.world, 'defect', returned.id), shownScreen()?.name]).toEqual([undefined, 'defectMyList'])
+  // its new photo follows nobody
+  expect([outbox.entries, client.files.size]).toEqual([[], 0])
 })
 
 test('a hazard is saved with a new photo only, on the main server, and leads to the own hazards', async () => {

@@ -76,7 +76,7 @@ export function reportCtrl(params: ReportParams) {
   }
   void img()
   // a form that is begun anew is still about the flight's photo
-  if (flightType === '1') watch(form, img)
+  if (flightType === '1') watch(() => draft.id, img)
 
   const state = reactive({ dangerCount: undefined as number | undefined })
   async function historyCount() {

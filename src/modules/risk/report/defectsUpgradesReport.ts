@@ -172,8 +172,8 @@ export function defectsUpgradesReportCtrl({ item, dayTaskId }: ReportParams = {}
     next: once(async () => {
       // while files of the last report are still to be sent there is nothing to submit
       if (draft.filed) return
-      // a form that was opened without a signal does not know yet whether a category is required
-      if (!categoryRule.ready) await busy('加载中', 60_000, categoryRule.again)
+      // opened without a signal, it does not know yet whether a category is required; what stays unknown is not
+      if (!categoryRule.ready) await busy('加载中', 60_000, categoryRule.again).catch(() => {})
       if (!passes(gaps(), 'notice') || !(await save())) return
       Object.assign(draft.form, { recordRemarks: '', words: '', chosen: {}, dangerScale: undefined })
       await uploadImage()

@@ -86,6 +86,15 @@ test('each gap of a report is named, in their order, and nothing is sent', async
   expect(askedAll(insert)).toEqual([])
 })
 
+test('a rule that the server does not tell keeps no report back', async () => {
+  answer('GET /getAppSetting', () => new Reply(500))
+  const page = await upgraded(tower)
+  await fill(page)
+  void page.next()
+  await settled()
+  expect(askedAll(insert)).toHaveLength(1)
+})
+
 test('a report from a patrol: the record, then its photos, and back to the tower', async () => {
   const told = vi.fn()
   openScreen(() => reported.on(told))

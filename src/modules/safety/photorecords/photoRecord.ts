@@ -1,6 +1,6 @@
 import { computed, reactive, shallowRef } from 'vue'
 import { alert, busy, confirm, loading, notice, once } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { http, ok, RequestFailed } from '@/core/http'
 import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
 import { returnTo } from '@/core/screens'
@@ -49,16 +49,17 @@ function photoRecord(type: string, record?: PhotoRecord) {
     }),
   })
 
-  /** A new record that was begun earlier may have been finished from the list in the meantime. */
-  async function isFinished() {
-    if (record || !draft.form.id) return false
-    const known = await getDetails(jobFamily, draft.form.id).catch(() => undefined)
-    return !!known && !isOpen(known)
+  /** A new record that was begun earlier may have been finished in the list in the meantime, or deleted there. */
+  async function beginAnewIfGone() {
+    if (record || !draft.form.id) return
+    const there = await getDetails(jobFamily, draft.form.id)
+    if (there && !isOpen(there)) goOnWithNext(draft, '记录')
+    else if (!there && !ok(await http(photosOfRecord(known())), '1')) draft.renew()
   }
   const items = shallowRef<PhotoItem[]>([])
   const state = loadOnce(async () => {
     items.value = await getItems(type)
-    if (await isFinished()) goOnWithNext(draft, '记录')
+    await beginAnewIfGone().catch(() => {})
     if (!draft.form.id) await endIfArrived(draft, begin, '记录')
     if (!draft.form.id) return items.value.length > 0
     await sendWaiting(draft.form.id)
@@ -85,11 +86,12 @@ function photoRecord(type: string, record?: PhotoRecord) {
     {
       name: '记录',
       send: () => post({ status: '1', remark: encodeURI(draft.form.remark) }, at),
-      sent: () => ({ remark: draft.form.remark }),
+      sent: () => ({ remark: draft.form.remark, before: draft.form.before }),
       /** One with nodes is another kind of record; one that was finished from the list is only there to be forgotten. */
-      async find({ remark }, day, quiet) {
+      async find({ remark, before }, day, quiet) {
+        if (!before) throw new RequestFailed('', 200)
         const ours = (row: SafetyRecord) =>
-          isOpen(row) !== quiet && !row.lastNode && row.remark === remark && !draft.form.before?.includes(row.id)
+          isOpen(row) !== quiet && !row.lastNode && row.remark === remark && !before.includes(row.id)
         return (await newestRecords(ofType(type))).find(row => ours(row) && row.createDate?.startsWith(day))?.id
       },
     },
@@ -97,7 +99,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
   )
   const nextOperation = once(async () => {
     at = await here()
-    draft.form.before ??= await loading(before)
+    draft.form.before ??= await loading(before).catch(() => undefined)
     draft.form.id = (await begin()) ?? ''
   })
   const isTaken = (fileType: number) => photos.photos.some(({ group }) => Number(group) === fileType)

@@ -14,6 +14,8 @@ import {
   tapQuestion,
 } from '../../../../test/client'
 import { outbox } from '@/core/outbox'
+import { Reply } from '../../../../demo/answers'
+import { supervisions } from '../../../../demo/safety/checklists'
 import { type PhotoRecordScreen, XunshiSbChakanCtrl, XunshiSbCtrl } from './photoRecord'
 
 const save = 'POST /security/addOlvuJobRecord'
@@ -108,6 +110,31 @@ test('a record that was finished from the list does not come back as a new one; 
   await old.ctrl.completeOP()
   old.leave()
   expect((await open(() => XunshiSbCtrl({}))).ctrl.draft.form).toEqual({ id: '', remark: '' })
+})
+
+test('a record that was deleted in the list does not take the next photos', async () => {
+  const first = await open(() => XunshiSbCtrl({}))
+  first.ctrl.draft.form.remark = '夜间巡试'
+  await take(first.ctrl, 1)
+  first.leave()
+  supervisions(client.world).shift()
+  const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
+  expect(screen.draft.form).toEqual({ id: '', remark: '' })
+  screen.draft.form.remark = '夜间巡视'
+  await take(screen, 1)
+  expect(askedAll(save).map(({ params }) => params.status)).toEqual(['1', '1'])
+})
+
+test('a list that does not come keeps nobody from beginning; a lost answer is then his to judge', async () => {
+  answer('POST /security/findListForOlvuJobRecode', () => new Reply(500))
+  const { ctrl: screen } = await open(() => XunshiSbCtrl({}))
+  screen.draft.form.remark = '夜间巡视'
+  answer(save, silence)
+  await take(screen, 1).catch(() => {})
+  answer('POST /security/findListForOlvuJobRecode', () => ({ status: '1', t: [] }))
+  void screen.steps[0].photos.add().catch(() => {})
+  await settled()
+  expect([askedAll(save).length, question()?.ok]).toEqual([1, '仍要提交'])
 })
 
 test('a record whose answer got lost is found again, but not in a finished one of the same name', async () => {

@@ -23,6 +23,7 @@ import { labels, tapButton } from '../../../../test/lists'
 import { addJobRecordCtrl } from '../checklist/run'
 import { addDayReportCtrl, modifyDayReportCtrl } from './dayReportForm'
 import { getReport, olvuJobDayReportList1Ctrl } from './dayReports'
+import { pathsOf } from '../partPhotos'
 import type { PartsScreen } from './partsScreen'
 import { addProjectCtrl, modifyProjectCtrl } from './projectForm'
 import { olvuJobProjectListCtrl } from './projectList'
@@ -232,6 +233,11 @@ test('a scene is added where its first photo was taken, with the photos that hav
   expect(saved).toMatchObject({ dutyId: 'pj-2', lngGps: '117.05', latGps: '36.66', percent: '', endFiles: '' })
   expect(saved.startFiles.split(',')).toHaveLength(5)
   expect(shownScreen()).toMatchObject({ name: 'olvuJobSenceList1', params: { item: 'pj-2' } })
+})
+
+test('the photos that a record has stand before those of a draft', () => {
+  const arrived = [{ path: 'new' }, { path: 'old', stored: true }].map(one => ({ group: 'kg', ...one }))
+  expect(pathsOf(arrived, { kg: ['new', 'old'] })).toEqual({ kg: ['old', 'new'] })
 })
 
 test('a changed scene keeps its earlier photos, and needs those of its end', async () => {

@@ -28,6 +28,7 @@ export function alarmPatrolCtrl(order: AlarmOrder) {
   })
 
   const addData = draft.saving({
+    name: '处置记录',
     wait: '正在保存,请稍后...',
     async send() {
       const params = {

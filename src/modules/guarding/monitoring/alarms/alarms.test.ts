@@ -210,6 +210,28 @@ test('a disposal whose answer got lost is not made twice, and leads on to the ha
   expect(toasts()).not.toContain('保存成功!')
 })
 
+test('what is written over a disposal that has arrived unanswered is one of its own, with its own photo', async () => {
+  const { draft, save } = await form()
+  draft.form.disposalDescription = '已劝离'
+  await draft.photos.put(localFile('a.jpg'))
+  const takes = client.answers[disposal]
+  answer(disposal, (...sent) => (takes(...sent), silence()))
+  await save(false).catch(() => {})
+  answer(disposal, takes)
+  draft.form.disposalDescription = '已劝离，已立警示牌'
+  const again = save(false)
+  await settled()
+  await tapQuestion('是另一条')
+  await again
+  await draft.photos.put(localFile('b.jpg'))
+  await save(false)
+  const made = order().disposals.map(one => [one.disposalDescription, one.fileList.length])
+  expect(made.sort()).toEqual([
+    ['已劝离', 1],
+    ['已劝离，已立警示牌', 1],
+  ])
+})
+
 test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   signIn('sunhao')
   goto('dshwjlistDangerRecord')

@@ -185,6 +185,23 @@ test('what has been written over an application whose answer got lost is saved a
   expect([first.reason, second.reason, first.repairNo === second.repairNo]).toEqual(['', '又一架', false])
 })
 
+test('an application that was kept, though its answer got lost, is submitted when it is signed', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  Object.assign(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
+  const { [save]: stored } = client.answers
+  answer(save, (...given) => (stored(...given), silence()))
+  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  answer(save, stored)
+  const before = repairs(client.world).length
+  void ctrl.save()
+  await settled()
+  const signed = signOnTop()
+  await settled()
+  await tapQuestion('是同一条')
+  expect(await signed).toBe('saved')
+  expect([repairs(client.world).length, repairs(client.world).at(-1)!.status]).toEqual([before, '1'])
+})
+
 test('a signed application whose answer got lost is found by the next try on the pad, and not sent again', async () => {
   const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
   Object.assign(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })

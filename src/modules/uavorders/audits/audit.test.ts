@@ -7,9 +7,11 @@ import {
   askedAll,
   client,
   openScreen,
+  question,
   settled,
   shownScreen,
   signIn,
+  silence,
   toasts,
 } from '../../../../test/client'
 import { auditCtrl, type AuditParams } from './audit'
@@ -151,6 +153,22 @@ test.each<[AuditParams['kind'], Paper, string, string]>([
 ])('%s of %o with the choice "%s" and no opinion says %s', async (kind, item, choice, told) => {
   await (await open(kind, item)).decide(choice)
   expect([feedback.overlays.at(-1)?.text, posts()]).toEqual([told, []])
+})
+
+test.each<[AuditParams['kind'], Paper, string, string | undefined]>([
+  ['order', { planId: 'cloud-order-1' }, 'POST /plantask/app/backLogNew/planWorkTaskAudit', undefined],
+  ['cityOrder', { id: 'order-1', status: '01' }, 'POST /mouthPlanReview/tjUavPlanWorkTicketReview', '仍要提交'],
+])('%s: a decision whose answer got lost does not decide the next step too', async (kind, item, key, asks) => {
+  const { decide } = await open(kind, item)
+  const choice = kind === 'order' ? '1' : '03'
+  const server = (kind === 'order' ? client.cloudAnswers : client.answers)[key]
+  answer(key, (...call) => (server(...call), silence()))
+  await decide(choice).catch(() => {})
+  answer(key, server)
+  void decide(choice)
+  await settled()
+  expect([question()?.ok, askedAll(key).length]).toEqual([asks, 1])
+  expect(shownScreen()?.name).toBe(asks ? 'newYearDetail' : 'backLog')
 })
 
 test('a plan change of the city is a batch of one', async () => {

@@ -194,6 +194,7 @@ test('a refused decision stays as it was, and says why; a blank is an opinion', 
 
 test('without its detail only an airspace is decided, by its entry', async () => {
   await (await open('month', { planId: 'gone', id: 'entry' })).decide('1')
+  await (await open('airspace', { planId: 'gone', status: '2' })).decide('1')
   expect(posts()).toEqual([])
   await (await open('airspace', { planId: 'gone', id: 'entry', status: '2' })).decide('1')
   expect(posts()).toMatchObject([{ params: { id: 'entry', status: '2' } }])

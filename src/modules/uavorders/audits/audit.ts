@@ -29,7 +29,10 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     detail.value = loaded ?? entry
     return !!loaded
   })
-  const mayDecide = computed(() => loading.ready || !!audit.airspace)
+  /** What is still loading has not been read. */
+  const mayDecide = computed(
+    () => loading.ready || (!!audit.airspace && (loading.refused || loading.failed) && !!entry.id),
+  )
 
   const form = reactive({ choice: '', auditOpinion: '', permitMode: permitModes[0].value })
   guardUnsaved(() => form.auditOpinion)

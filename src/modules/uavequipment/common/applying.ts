@@ -21,6 +21,7 @@ export function applyNumber(form: () => { number: string } & Memory) {
   // without signal the form is filled in all the same
   if (!inDoubt()) void ask(true).catch(() => {})
   return {
+    inDoubt,
     shown: () => (inDoubt() ? form().number : next.value),
     /** True when the form has one; else the user has been told. */
     async take() {

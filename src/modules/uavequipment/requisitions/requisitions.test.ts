@@ -120,6 +120,24 @@ test('a new requisition whose answer got lost is found in the list, and not sent
   expect([shownScreen()?.name, askedAll(saveDevices).length]).toEqual(['reqApply', 2])
 })
 
+test('a requisition that was kept, though its answer got lost, is submitted when it is signed', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  Object.assign(form.draft.form, { groups: [group()], applyType: '1' })
+  const { [saveDevices]: stored } = client.answers
+  answer(saveDevices, (...given) => (stored(...given), silence()))
+  await expect(form.zhSave()).rejects.toThrow()
+  await tapQuestion('确定')
+  answer(saveDevices, stored)
+  const before = requisitions(client.world).length
+  void form.submit()
+  await settled()
+  const signed = signOnTop()
+  await settled()
+  await tapQuestion('是同一条')
+  expect(await signed).toBe('saved')
+  expect([requisitions(client.world).length, requisitions(client.world).at(-1)!.status]).toEqual([before, '1'])
+})
+
 test('each try has a number of its own, unless it may have been saved under the last', async () => {
   const tries = () => askedAll(saveDevices).map(({ json }) => json.applyNo)
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))

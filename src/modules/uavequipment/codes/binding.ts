@@ -55,7 +55,7 @@ export function uavScanBindCtrl() {
     sent: () => ({ codeId, serialNo: newTask.serialNo }),
     async find(sent) {
       const { t } = await lookUp<CodeRecord>('getUavTwoDcode', { id: sent.codeId })
-      return t?.material?.serialNo === sent.serialNo
+      return t?.material?.serialNo === sent.serialNo && sent
     },
   })
   const suppliers = askedAhead(async () =>
@@ -145,10 +145,12 @@ export function uavScanBindCtrl() {
   const save = once(async () => {
     if (!passes(gaps(fields, newTask), 'alert')) return
     const { gysName: _, ...record } = newTask
-    if (!(await store(saveBinding, { params: { ...record, operator: context.user.id } }))) return
+    const saved = await store(saveBinding, { params: { ...record, operator: context.user.id } })
+    if (!saved) return
     toast('保存成功！', 'middle')
-    // the next step is its insurance, or the next device
-    Object.assign(state, { bound: { ...newTask }, serialNo: newTask.serialNo })
+    // the next step is its insurance, or the next device; an earlier attempt may have saved it under another number
+    const { serialNo } = saved === true ? newTask : saved
+    Object.assign(state, { bound: { ...newTask, serialNo }, serialNo })
     Object.assign(newTask, blank)
   })
   const typed = () => Object.values(newTask).some(Boolean)

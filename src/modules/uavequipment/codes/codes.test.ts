@@ -136,6 +136,23 @@ test('a binding whose answer got lost is found by its code; nothing of it reache
   expect([question(), asked(saving)?.rcSerialNo]).toEqual([undefined, ''])
 })
 
+test('a binding that was changed after its answer got lost is shown with the number that was saved', async () => {
+  const { ctrl } = openScreen(uavScanBindCtrl)
+  const saving = 'POST /uavMaterialApp/saveMaterialBind'
+  const save = client.answers[saving]
+  answer(saving, (...call) => (save(...call), silence()))
+  await scan(free, ctrl.scan)
+  Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2', serialNo: 'SN-3' })
+  await expect(ctrl.save()).rejects.toThrow()
+  await said()
+  ctrl.newTask.serialNo = 'SN-4'
+  const saved = ctrl.save()
+  await settled()
+  expect(await said()).toBe('提示/上次提交的内容已经保存，此后的修改没有提交。')
+  await saved
+  expect([ctrl.state.bound?.serialNo, askedAll(saving).length]).toEqual(['SN-3', 1])
+})
+
 test('an insurance takes the documents that are left, and a refusal keeps the form', async () => {
   const { ctrl } = openScreen(() => materialInsuranceCtrl('SN2600021'))
   for (const name of ['policy.pdf', 'terms.pdf']) await ctrl.documents.put(localFile(name), { source: 'document' })

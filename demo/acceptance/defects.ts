@@ -89,13 +89,14 @@ export function ysRow(world: World, defect: StoredDefect): YsDefect {
 }
 const detail: Handler = ({ id }, world) => {
   const defect = find(world, id)
-  if (!defect) return no('没有找到该缺陷', '0')
+  const files = { fxsbList: filesOf(world, id, 'xlys_fxsb'), whAudioRecorderList: filesOf(world, id, 'voice1') }
+  // files reach the server before their defect
+  if (!defect) return yes(files, '1')
   const ysFlowList = defect.flows.map(({ by: _, tableid = '', ...flow }) => ({
     ...flow,
     gzpzList: filesOf(world, tableid, 'xlys_gzpz'),
     audiogzList: filesOf(world, tableid, 'voice2'),
   }))
-  const files = { fxsbList: filesOf(world, id, 'xlys_fxsb'), whAudioRecorderList: filesOf(world, id, 'voice1') }
   return yes(
     Object.assign({ ...ysRow(world, defect), ...files, ysFlowList }, ...defectExtras.map(more => more(world, defect))),
     '1',

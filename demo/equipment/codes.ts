@@ -69,10 +69,14 @@ export const answers: Answers = {
     const area = placeOf(world, areaByCode(world, id)?.id)
     if (area) return yes({ tdCode, area }, '02')
     const device = deviceByCode(world, id)
-    // the maker's serial number is printed on the label
-    if (!device) return yes({ tdCode, serialNo: `SN27${String(codes.indexOf(code) + 1).padStart(5, '0')}` })
+    // the maker's serial number is printed on the label; the keeper may have entered another
+    const printed = `SN27${String(codes.indexOf(code) + 1).padStart(5, '0')}`
+    if (!device) return yes({ tdCode, serialNo: printed })
     const { modelName, typeName, serialNo } = deviceRecord(world, device)
-    return yes({ tdCode, serialNo, material: { modelName, typeName, serialNo, pMethod: device.pMethod } }, '01')
+    return yes(
+      { tdCode, serialNo: printed, material: { modelName, typeName, serialNo, pMethod: device.pMethod } },
+      '01',
+    )
   },
   'GET /uavMaterialApp/findGysList': () => yes(suppliers),
   'POST /uavMaterialApp/getParentType': ({ modelId }) => ({ status: modelOf(modelId) ? '0' : '1' }),

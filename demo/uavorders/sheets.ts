@@ -11,7 +11,7 @@ addMenus('无人机作业', 920, ['飞行记录单', 'recordSheetList'], ['无�
 const jobs = (world: World) => tickets(world).filter(ticket => ticket.workType === '3')
 const leaders = { workWriterName: '徐明', workLicensorsName: '孙浩' }
 const numbers = part(() => ({ last: 1 }))
-const codeOf = (number: number) => `JL-${dayFromNow(0).slice(0, 4)}-${String(number).padStart(3, '0')}`
+const codeOf = (number: number) => `JL${dayFromNow(0).slice(0, 4)}${String(number).padStart(3, '0')}`
 
 export const recordSheets = part((world): SheetRow[] => [
   {

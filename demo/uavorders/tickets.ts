@@ -83,8 +83,11 @@ const detail =
     const ticket = find(world, id, types)
     return ticket ? yes(asTicket(ticket)) : no('没有该记录')
   }
-const notes = ['specialGuardian', 'guardianContent', 'otherMatters', 'teamMembers', 'remarks']
-const permit = ['premitMode', 'permitUser', 'permitTimeStr']
+/** A decision writes all of them, whatever its node asks for. */
+const entered =
+  'premitMode permitUser permitTimeStr actualStartStr finishTimeStr reportDateStr reportMethod systemState'
+    .concat(' specialGuardian guardianContent otherMatters teamMembers remarks')
+    .split(' ')
 const audit =
   (types: string, issue: string, crew: string): Handler =>
   (sent, world) => {
@@ -96,9 +99,7 @@ const audit =
     if (approved && !world.uploads.has(sent[`${issue}.picPath`])) return no('没有签名')
 
     const { actTaskDefKey } = ticket
-    const kept = [...notes, ...(['permit', 'persion'].includes(actTaskDefKey) ? permit : [])].filter(
-      member => member in sent,
-    )
+    const kept = entered.filter(member => member in sent)
     const nodes = Object.keys(flows[ticket.workType])
     const userName = sent[`${issue}.userName`]
     ticket.issueList!.push({ actTaskDefKey, userName, actComment: sent.actComment, createDate: now() })

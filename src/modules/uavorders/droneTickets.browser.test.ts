@@ -62,7 +62,7 @@ test('a leader signs a work ticket with two of his crew; it waits for the next r
   await signOnPad(pilot)
   await tap(pilot, '保存')
   await screenOf(pilot, 'recordSheetList')
-    .locator('.row', { hasText: /JL-\d+-002/ })
+    .locator('.row', { hasText: /JL\d{4}002/ })
     .waitFor()
   expect(recordSheets(demoWorld())[0]).toMatchObject({
     planJobId: 'ticket-3-audit0',

@@ -296,6 +296,21 @@ describe('a change', () => {
     expect(draft.form).toMatchObject({ sbbjstr: '杆塔', qxlbstr: '变形', defectType: '2' })
   })
 
+  test('whose answer got lost submits the defect once', async () => {
+    const { next } = await change('ys-1')
+    loseAnswer('POST /lineReYs/updateDangerous')
+    await lost(next())
+    await next()
+    expect([stored('ys-1').flows.length, noticed()]).toEqual([1, '修改成功！'])
+  })
+
+  test('is made to the task that the defect has now, not to that of its row', async () => {
+    const item = row('ys-2')
+    stored('ys-2').flows.push({ by: 'u-sunhao' })
+    await (await opened('yangfan', () => lineYsDangerXiugaiCtrl({ item }))).next()
+    expect([asked('POST /lineReYs/updateDangerous')!['task.id'], noticed()]).toEqual(['ys-2-task2', '修改成功！'])
+  })
+
   test('that is refused keeps its form', async () => {
     await (await change('ys-3')).next()
     expect(question()).toMatchObject({ title: '缺陷上报失败', text: '该缺陷已审核，不能修改' })

@@ -37,11 +37,15 @@ export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger',
   const answer = await get<YsDefect>(name, { current: context.user.id, id })
   return (ok(answer, '1') && answer.t) || undefined
 }
-/** For a defect whose answer got lost: a server that refuses to say does not say that it has none. */
+/**
+ * For a defect whose answer got lost. Its files lie under its id before it does: what has neither its id nor a tower is
+ * not the defect. And a server that refuses to say does not say that it has none.
+ */
 export async function findDefect(id: string, quiet?: boolean) {
   const answer = await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet)
   if (quiet ? refusedInWords(answer) : !taken(answer)) throw new RequestFailed('dangerYsRecordDetail', 200)
-  return (ok(answer, '1') && answer.t) || undefined
+  const found = ok(answer, '1') ? answer.t : undefined
+  return found?.id === id || found?.recordTower ? found : undefined
 }
 
 /** The group that answers for a defect: its type and name, and the stage. */

@@ -59,7 +59,8 @@ function onDefect<F extends object>(item: YsDefect, { name, step, anyRow, fresh,
     const found = await defectDetail(step ? 'getYsDanger' : 'dangerYsRecordDetail', item.id)
     // a re-check needs only its row; the others would write back a defect that they have not seen
     if (!found && step !== '2') return false
-    const given = anyRow ? undefined : [item, found].find(one => one?.task?.id)
+    // the row of a step's list has the user's own task; any other row may be older than the defect
+    const given = anyRow ? undefined : (step ? [item, found] : [found, item]).find(one => one?.task?.id)
     const waiting = given ?? (step && (await pendingRow(step, item.id)))
     defect.value = { ...item, ...found, task: waiting?.task, taskDefinitionKey: waiting?.taskDefinitionKey }
     const id = waiting?.task?.id ?? ''

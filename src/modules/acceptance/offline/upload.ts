@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
-import { http, ok } from '@/core/http'
+import { ok } from '@/core/http'
 import { whyNotSent } from '@/core/upload'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
@@ -50,12 +50,6 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
   }
 }
 
-async function serverHas(id: string) {
-  const params = { current: context.user.id, id }
-  const answer = await http({ method: 'get', url: '/lineReYs/dangerYsRecordDetail', params, quiet: true })
-  return ok(answer, '1') && !!answer.t
-}
-
 function uploadYsDangerRecod(defect: LocalDanger, run: Sending) {
   const { id, recordTower, recordLine, qxlb, qxlbstr, sdssstr, recordJdGps, recordWdGps, startTimeStr, guage } = defect
   const { SDSS: sdss, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = defect
@@ -81,7 +75,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending) {
     id,
     request: { method: 'post', url: '/lineReYs/saveOfflineDanger', params },
     accepted: answer => ok(answer, '0'),
-    lookUp: () => serverHas(id),
+    lookUp: async () => !!(await findDefect(id, true)),
     strikeOff: () => markDangerPosted(id),
     failed: trouble => (tellRefusal(trouble), goOn(trouble)),
   })

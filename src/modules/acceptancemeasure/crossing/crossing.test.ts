@@ -165,10 +165,13 @@ test('a change that was left for days keeps what belongs to it, and takes what a
   const open = (changed = {}) => openMeasure(() => addJckyRecordCtrl({ item: { ...item, ...changed }, type: '2' }))
   const form = await open()
   await form.choose('kywType', '公路', '高速公路')
+  form.type({ ddjl: '15.2' })
   await settled()
   form.leave()
   const { ctrl } = await open({ kywType: '4', kywTypeName: '河流', kywLevel: '41', kywName: '大沙河' })
   expect(ctrl.record).toMatchObject({ kywType: '2', kywTypeName: '公路', kywLevel: '21', kywName: '大沙河' })
+  // the clearance is that of the new reading, not the stored one
+  expect([ctrl.record.ddjl, ctrl.record.storedClearance]).toEqual(['15.2', undefined])
 })
 
 test('a rule that did not come is asked for again, and nothing is saved unjudged', async () => {

@@ -127,6 +127,16 @@ test('a span whose design sags do not come is not judged by those of the last, a
   expect(await form.tap()).toBe('缺少该档的设计弧垂，无法判定！')
 })
 
+test('a sag that is gone on with is judged by the design of today', async () => {
+  const form = await atSpanEnd()
+  expect(form.verdict()).toBe('优秀')
+  await settled()
+  form.leave()
+  designed(14.5)
+  const again = await openMeasure(() => addFacheLineCtrl({}))
+  expect([...again.shows('sagD', 'designSag'), again.verdict()]).toEqual(['3', '14.50000000', '不合格'])
+})
+
 test('a stored sag shows what it was judged against; its re-check is judged by the design of today', async () => {
   designed(14.5)
   const item = { ...stored('5', 1), dangerId: 'd-1' }

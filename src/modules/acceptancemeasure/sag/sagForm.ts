@@ -107,14 +107,18 @@ export function sagForm<R extends Sag>(
     const span = spans.find(one => ofSagSpan(one).towerId === textOf(tower.towerId ?? tower.id))
     if (span && !record.towerId && record.lineId === lineId && record.phase === phase) await takeSpan(record, span)
   }
-  /** What the user has typed in place of an answer that did not come stays. */
+  /** The design is today's; what the user has typed in place of a length that did not come stays. */
   async function addLacking(record: R) {
     const { lineId, phase, towerId, observationTower } = record
-    if (!towerId || method.ofSpan.every(key => textOf(record[key]))) return
+    if (!towerId) return
+    const isSame = () => record.observationTower === observationTower && record.phase === phase
+    const sags = await designSags(record)
+    if (sags && isSame()) record.designSags = sags
+    if (method.ofSpan.every(key => textOf(record[key]))) return
     const spans = await orNothing(sagSpans(lineId, phase))
     const span = spans?.find(one => ofSagSpan(one).observationTower === observationTower)
     const found = span && (await orNothing(lengths(record, span)))
-    if (!found || record.observationTower !== observationTower || record.phase !== phase) return
+    if (!found || !isSame()) return
     for (const key of method.ofSpan) if (!textOf(record[key])) Object.assign(record, { [key]: found[key] })
   }
   const place: Field<R>[] = [grade, line, { ...phase, changed: record => void takeTaskSpan(record) }, towers]

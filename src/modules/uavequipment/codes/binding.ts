@@ -41,8 +41,11 @@ type Binding = typeof blank
 /** Binds a free code to a new device. */
 export function uavScanBindCtrl() {
   const newTask = reactive({ ...blank })
-  /** The device that a code is bound to already: it is shown in place of the form, which stays as it was. */
-  const state = reactive<{ bound?: Binding }>({})
+  /**
+   * The device that a code is bound to already: it is shown in place of the form, which stays as it was. Its number may
+   * be another than the one that is printed with the code.
+   */
+  const state = reactive<{ bound?: Binding; serialNo?: string }>({})
   guardUnsaved(() => newTask)
   /** The id of its code, by which it is looked up. */
   let codeId = ''
@@ -52,7 +55,7 @@ export function uavScanBindCtrl() {
     sent: () => ({ codeId, serialNo: newTask.serialNo }),
     async find(sent) {
       const { t } = await lookUp<CodeRecord>('getUavTwoDcode', { id: sent.codeId })
-      return t?.material?.serialNo === sent.serialNo
+      return t?.material?.serialNo === sent.serialNo && sent
     },
   })
   const suppliers = askedAhead(async () =>
@@ -69,6 +72,7 @@ export function uavScanBindCtrl() {
       Object.assign(newTask, { qrCode }, first && { serialNo: code.serialNo ?? '' })
     }
     if (status !== '01') return
+    state.serialNo = serialNo || code.serialNo || ''
     state.bound = {
       ...blank,
       qrCode,
@@ -78,7 +82,7 @@ export function uavScanBindCtrl() {
       pMethod: pMethod ?? '',
     }
     // the device of the form itself: it was saved, and the answer got lost
-    if (qrCode === newTask.qrCode && state.bound.serialNo === newTask.serialNo) Object.assign(newTask, blank)
+    if (qrCode === newTask.qrCode && state.serialNo === newTask.serialNo) Object.assign(newTask, blank)
   }
   /** Begins a binding: the serial number too comes from the code, where it carries one. */
   const scan = once(async () => {
@@ -141,10 +145,12 @@ export function uavScanBindCtrl() {
   const save = once(async () => {
     if (!passes(gaps(fields, newTask), 'alert')) return
     const { gysName: _, ...record } = newTask
-    if (!(await store(saveBinding, { params: { ...record, operator: context.user.id } }))) return
+    const saved = await store(saveBinding, { params: { ...record, operator: context.user.id } })
+    if (!saved) return
     toast('保存成功！', 'middle')
-    // the next step is its insurance, or the next device
-    state.bound = { ...newTask }
+    // the next step is its insurance, or the next device; an earlier attempt may have saved it under another number
+    const { serialNo } = saved === true ? newTask : saved
+    Object.assign(state, { bound: { ...newTask, serialNo }, serialNo })
     Object.assign(newTask, blank)
   })
   const typed = () => Object.values(newTask).some(Boolean)
@@ -160,7 +166,7 @@ export function uavScanBindCtrl() {
     goOn: () => void (state.bound = undefined),
     save,
     /** A device's insurance ends at home: nothing that was typed here may be lost by it. */
-    mayInsure: () => !!state.bound?.serialNo && !typed(),
-    insure: () => goto('materialInsurance', { item: state.bound!.serialNo }),
+    mayInsure: () => !!state.bound && !!state.serialNo && !typed(),
+    insure: () => goto('materialInsurance', { item: state.serialNo! }),
   }
 }

@@ -74,7 +74,7 @@ test('a label that is not free is named, and what was typed comes back with the 
   expect(await said()).toBe('二维码被绑定/该二维码已绑定设备')
   expect(ctrl.state.bound).toMatchObject({
     qrCode: code(device).number,
-    serialNo: 'SN2600021',
+    serialNo: 'SN2700021',
     materialModelName: 'FX-300 四旋翼',
     materialTypeName: '多旋翼无人机',
     pMethod: '1',
@@ -119,18 +119,38 @@ test('a binding whose answer got lost is found by its code; nothing of it reache
   const save = client.answers[saving]
   answer(saving, (...call) => (save(...call), silence()))
   await scan(free, ctrl.scan)
-  Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2', rcSerialNo: 'RC-1' })
+  const entered = { modelId: 'em-fx2', rcSerialNo: 'RC-1', serialNo: 'SN-3' }
+  Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', ...entered })
   await expect(ctrl.save()).rejects.toThrow()
   expect([await said(), ctrl.newTask.rcSerialNo]).toEqual(['提示/网络错误！', 'RC-1'])
   await scan(free, ctrl.scan)
   expect(await said()).toBe('二维码被绑定/该二维码已绑定设备')
   expect([ctrl.state.bound?.materialModelName, ctrl.mayInsure()]).toEqual(['FX-200 四旋翼', true])
+  ctrl.insure()
+  expect(shownScreen()).toMatchObject({ params: { item: 'SN-3' } })
 
   answer(saving, save)
   await scan(other, ctrl.scan)
   Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
   await ctrl.save()
   expect([question(), asked(saving)?.rcSerialNo]).toEqual([undefined, ''])
+})
+
+test('a binding that was changed after its answer got lost is shown with the number that was saved', async () => {
+  const { ctrl } = openScreen(uavScanBindCtrl)
+  const saving = 'POST /uavMaterialApp/saveMaterialBind'
+  const save = client.answers[saving]
+  answer(saving, (...call) => (save(...call), silence()))
+  await scan(free, ctrl.scan)
+  Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2', serialNo: 'SN-3' })
+  await expect(ctrl.save()).rejects.toThrow()
+  await said()
+  ctrl.newTask.serialNo = 'SN-4'
+  const saved = ctrl.save()
+  await settled()
+  expect(await said()).toBe('提示/上次提交的内容已经保存，此后的修改没有提交。')
+  await saved
+  expect([ctrl.state.bound?.serialNo, askedAll(saving).length]).toEqual(['SN-3', 1])
 })
 
 test('an insurance takes the documents that are left, and a refusal keeps the form', async () => {

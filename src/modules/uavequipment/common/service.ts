@@ -64,11 +64,6 @@ export async function sendRecord(operation: string, body: Body) {
   if (typeof answer === 'object') return answer
   throw new RequestFailed(operation, 200, String(answer))
 }
-/** Looks for an application by its number among those of a list. One that names no numbers says nothing. */
-export function listsNumber(numbers: readonly (string | undefined)[], sent: string) {
-  if (numbers.length && !numbers.some(Boolean)) throw new RequestFailed(sent, 200)
-  return numbers.includes(sent)
-}
 /** How a form's record is saved, for `saving`: true when the service has it, else the user has been told why not. */
 export const storing = {
   wait: '保存中,请稍候...',

@@ -3,6 +3,7 @@ import { toast } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
+import { isWithApplicant } from '../common/applying'
 import { saveType } from '../common/assumed'
 import { dayText, type RepairApplication } from '../common/papers'
 import { act, listOf } from '../common/service'
@@ -23,7 +24,7 @@ const tabs = [
   { code: '4', label: '已完成', statuses: ['7'] },
 ]
 export const mayOf = ({ status }: RepairApplication) => ({
-  submit: ['0', '3'].includes(String(status)),
+  submit: isWithApplicant({ status }),
   cancel: ['0', '1', '3'].includes(String(status)),
   receive: ['5', '6'].includes(String(status)),
 })

@@ -171,10 +171,12 @@ test('what has been written over an application whose answer got lost is saved a
   const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
   const { form } = ctrl.draft
   form.modelList = [{ materialList: [{ id: 'ed-19' }] }]
+  await ctrl.files.photos.put(localFile('first.jpg'))
   const { [save]: stored } = client.answers
   answer(save, (...given) => (stored(...given), silence()))
   expect(await said(ctrl.zhSave)).toBe('网络错误！')
   answer(save, stored)
+  await ctrl.files.photos.put(localFile('second.jpg'))
   Object.assign(form, { reason: '又一架', modelList: [{ materialList: [{ id: 'ed-18' }] }] })
   void ctrl.zhSave()
   await settled()
@@ -183,6 +185,27 @@ test('what has been written over an application whose answer got lost is saved a
   await ctrl.zhSave()
   const [first, second] = repairs(client.world).slice(-2)
   expect([first.reason, second.reason, first.repairNo === second.repairNo]).toEqual(['', '又一架', false])
+  expect([first.filePath, second.filePath]).toEqual([
+    expect.stringMatching(/^[^,]*first.jpg,$/),
+    expect.stringMatching(/^[^,]*second.jpg,$/),
+  ])
+})
+
+test('an application that was kept, though its answer got lost, is submitted when it is signed', async () => {
+  const ctrl = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
+  Object.assign(ctrl.draft.form, { hwFault: '电机异响', modelList: [{ materialList: [{ id: 'ed-19' }] }] })
+  const { [save]: stored } = client.answers
+  answer(save, (...given) => (stored(...given), silence()))
+  expect(await said(ctrl.zhSave)).toBe('网络错误！')
+  answer(save, stored)
+  const before = repairs(client.world).length
+  void ctrl.save()
+  await settled()
+  const signed = signOnTop()
+  await settled()
+  await tapQuestion('是同一条')
+  expect(await signed).toBe('saved')
+  expect([repairs(client.world).length, repairs(client.world).at(-1)!.status]).toEqual([before, '1'])
 })
 
 test('a signed application whose answer got lost is found by the next try on the pad, and not sent again', async () => {

@@ -4,6 +4,7 @@ import { confirm, once, toast } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { isWithApplicant } from '../common/applying'
 import { type Kind, saveType } from '../common/assumed'
 import { groupByType, type TypeGroup } from '../common/groups'
 import { act } from '../common/service'
@@ -36,7 +37,7 @@ export function applyDetailCtrl({ kind, applyId, item }: DetailParams) {
     state,
     record,
     groups,
-    maySubmit: () => ['0', '3'].includes(status()),
+    maySubmit: () => isWithApplicant(record.value),
     mayCancel: () => ['0', '1', '3'].includes(status()),
     commitApply: once(async () => {
       const what = { id: id(), matList: groups, saveType: saveType.submitted, operatorId: context.user.id }

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import type { Actions, RowLook } from '@/kit/list/listTable'
+import { isWithApplicant } from '../common/applying'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
 import { act, listOf } from '../common/service'
@@ -23,7 +24,7 @@ const look = (row: Listed): RowLook => ({
 })
 const open = (row: Listed) => byKind(row, kind => goto(states[kind][0], { applyId: row.id }))
 const actions = (row: Listed, question: string): Actions => {
-  const draft = ['0', '3'].includes(String(row.status))
+  const draft = isWithApplicant(row)
   return [
     draft && {
       label: '删除',

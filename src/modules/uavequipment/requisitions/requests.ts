@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { formatDay, readDate } from '@/core/dates'
 import type { Params } from '@/core/http'
 import { groupByType, type ModelRecord, type TypeGroup } from '../common/groups'
-import { listOf, post, recordOf } from '../common/service'
+import { listOf, recordOf } from '../common/service'
 import { choseHc, choseType } from '../common/typeTree'
 import type { Kind } from '../common/assumed'
 
@@ -53,7 +53,6 @@ export function overDay({ overDate }: Requisition) {
 /** All that the user has applied for, or those of one tab. */
 export const myRequisitions = (params?: Params) =>
   listOf<Listed>('getApplyOrder', { operatorId: context.user.id, applyType: '1', ...params })
-export const getApplyNo = async () => (await post('getApplyNo')).params
 export const requisitionOf = (kind: Kind, id: string) => recordOf<Requisition>(kinds[kind].detail, { id })
 /** A saved requisition with its models under their types, to be edited. */
 export async function savedRequisition(kind: Kind, id: string) {

@@ -120,6 +120,47 @@ test('a new requisition whose answer got lost is found in the list, and not sent
   expect([shownScreen()?.name, askedAll(saveDevices).length]).toEqual(['reqApply', 2])
 })
 
+test('a requisition that was kept, though its answer got lost, is submitted when it is signed', async () => {
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  Object.assign(form.draft.form, { groups: [group()], applyType: '1' })
+  const { [saveDevices]: stored } = client.answers
+  answer(saveDevices, (...given) => (stored(...given), silence()))
+  await expect(form.zhSave()).rejects.toThrow()
+  await tapQuestion('确定')
+  answer(saveDevices, stored)
+  const before = requisitions(client.world).length
+  void form.submit()
+  await settled()
+  const signed = signOnTop()
+  await settled()
+  await tapQuestion('是同一条')
+  expect(await signed).toBe('saved')
+  expect([requisitions(client.world).length, requisitions(client.world).at(-1)!.status]).toEqual([before, '1'])
+})
+
+test('each try has a number of its own, unless it may have been saved under the last', async () => {
+  const tries = () => askedAll(saveDevices).map(({ json }) => json.applyNo)
+  const form = await opened(() => requisitionCtrl({ kind: 'device' }))
+  form.draft.form.groups = [group()]
+  const { [saveDevices]: stored } = client.answers
+  answer(saveDevices, () => ({ status: '1', flag: '申请单号已存在' }))
+  await form.zhSave()
+  await tapQuestion('确定')
+  await settled()
+
+  // days later
+  const again = await opened(() => requisitionCtrl({ kind: 'device' }))
+  expect([again.draft.resumed, tries()]).toEqual([true, [expect.any(String)]])
+  answer(saveDevices, silence)
+  await expect(again.zhSave()).rejects.toThrow()
+  await tapQuestion('确定')
+  await settled()
+  answer(saveDevices, stored)
+  await (await opened(() => requisitionCtrl({ kind: 'device' }))).zhSave()
+  const [refused, lost, saved] = tries()
+  expect([lost === refused, saved]).toEqual([false, lost])
+})
+
 test('where the list names no numbers, the user is asked before a requisition is sent again', async () => {
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   form.draft.form.groups = [group()]
@@ -190,7 +231,6 @@ test('what is deleted leaves the found rows, whatever has been typed since', asy
 test('a form that got no number asks for one when it is saved', async () => {
   answer('POST /uavMaterialApp/getApplyNo', silence)
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
-  await tapQuestion('确定')
   form.draft.form.groups = [group()]
   answer('POST /uavMaterialApp/getApplyNo', () => ({ status: '1' }))
   await form.zhSave()

@@ -4,7 +4,7 @@ import { passes } from '@/kit/form/checks'
 import { saveType } from '../common/assumed'
 import { pathsOf } from '../common/attachments'
 import { type Damage, damageForm } from '../common/damage'
-import { signing } from '../common/signing'
+import { signing, storingSigned } from '../common/signing'
 import { addDevices, chooseMatCode } from './chooseMatCode'
 import { kinds } from './kinds'
 import { myScraps } from './lists'
@@ -23,7 +23,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
     title: `${name}申请`,
     weather: true,
     list,
-    numbers: async () => (await myScraps(kind)).map(({ scrapNo }) => scrapNo),
+    applications: async () => (await myScraps(kind)).map(one => ({ ...one, number: one.scrapNo })),
     fields: [
       { key: 'date', label: `${name}日期`, date: {} },
       { key: 'reason', label: '申请原因', type: 'area' },
@@ -31,6 +31,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
     ],
   })
   const form = (): Damage => damage.draft.form
+  const sign = signing('bfSign', damage.draft.saving({ ...damage.saves, ...storingSigned }))
   return {
     ...damage,
     chooseMatCode: once(async () => addDevices(form().modelList, await chooseMatCode())),
@@ -56,7 +57,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
         personLiable,
         positionName,
       }
-      if (await signing('bfSign', damage.signed)('bfSignSave', record)) damage.done('保存成功!', 'bottom')
+      if (await sign('bfSignSave', record)) damage.done('保存成功!', 'bottom')
     }),
   }
 }

@@ -2,11 +2,11 @@ import { ref, shallowRef } from 'vue'
 import { once } from '@/core/feedback'
 import { returnTo } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { isWithApplicant } from '../common/applying'
 import { attachmentBase } from '../common/attachments'
 import type { ScrapApplication } from '../common/papers'
 import { act, recordOf, waiting } from '../common/service'
 import { kinds } from './kinds'
-import { isWithApplicant } from './lists'
 
 export interface CommitParams {
   /** "0" scrap, "1" loss; or the application's id, from openers that have no `scrapId`. */

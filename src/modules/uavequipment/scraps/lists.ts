@@ -4,6 +4,7 @@ import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import type { Actions, RowLook } from '@/kit/list/listTable'
+import { isWithApplicant } from '../common/applying'
 import { dayText, type ScrapApplication } from '../common/papers'
 import { listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
@@ -19,7 +20,6 @@ const tabs = [
   { code: '2', label: '审批中', statuses: ['1', '2', '4', '6'] },
   { code: '3', label: '已通过', statuses: ['5'] },
 ]
-export const isWithApplicant = ({ status }: ScrapApplication) => ['0', '3'].includes(String(status))
 
 function look(row: Listed): RowLook {
   const stage = tabs.find(tab => tab.statuses.includes(String(row.status)))

@@ -7,9 +7,11 @@ import {
   askedAll,
   client,
   openScreen,
+  question,
   settled,
   shownScreen,
   signIn,
+  silence,
   toasts,
 } from '../../../../test/client'
 import { auditCtrl, type AuditParams } from './audit'
@@ -153,6 +155,22 @@ test.each<[AuditParams['kind'], Paper, string, string]>([
   expect([feedback.overlays.at(-1)?.text, posts()]).toEqual([told, []])
 })
 
+test.each<[AuditParams['kind'], Paper, string, string | undefined]>([
+  ['order', { planId: 'cloud-order-1' }, 'POST /plantask/app/backLogNew/planWorkTaskAudit', undefined],
+  ['cityOrder', { id: 'order-1', status: '01' }, 'POST /mouthPlanReview/tjUavPlanWorkTicketReview', '仍要提交'],
+])('%s: a decision whose answer got lost does not decide the next step too', async (kind, item, key, asks) => {
+  const { decide } = await open(kind, item)
+  const choice = kind === 'order' ? '1' : '03'
+  const server = (kind === 'order' ? client.cloudAnswers : client.answers)[key]
+  answer(key, (...call) => (server(...call), silence()))
+  await decide(choice).catch(() => {})
+  answer(key, server)
+  void decide(choice)
+  await settled()
+  expect([question()?.ok, askedAll(key).length]).toEqual([asks, 1])
+  expect(shownScreen()?.name).toBe(asks ? 'newYearDetail' : 'backLog')
+})
+
 test('a plan change of the city is a batch of one', async () => {
   const item = { id: 'change-2', status: '1' }
   await (await open('cityChange', item)).decide('2')
@@ -176,6 +194,7 @@ test('a refused decision stays as it was, and says why; a blank is an opinion', 
 
 test('without its detail only an airspace is decided, by its entry', async () => {
   await (await open('month', { planId: 'gone', id: 'entry' })).decide('1')
+  await (await open('airspace', { planId: 'gone', status: '2' })).decide('1')
   expect(posts()).toEqual([])
   await (await open('airspace', { planId: 'gone', id: 'entry', status: '2' })).decide('1')
   expect(posts()).toMatchObject([{ params: { id: 'entry', status: '2' } }])

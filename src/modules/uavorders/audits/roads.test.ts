@@ -12,6 +12,19 @@ const roads: Road<ReturnType<typeof auditCtrl>>[] = [
     record: 'POST /mouthPlanReview/tjUavPlanWorkTicketReview',
     untold: 'whether the order has been decided',
   },
+  {
+    name: 'a flight order of the province is reviewed',
+    as: 'liuyang',
+    from: 'backLog',
+    state: 'newYearDetail',
+    open: () => auditCtrl({ kind: 'order', item: { planId: 'cloud-order-1' } }),
+    async fill({ loading, form }) {
+      if (!loading.ready) await loading.again()
+      Object.assign(form, { choice: '2', auditOpinion: '重写' })
+    },
+    save: ({ submit }) => submit(),
+    record: 'POST /plantask/app/backLogNew/planWorkTaskAudit',
+  },
 ]
 
 walkRoads(roads)

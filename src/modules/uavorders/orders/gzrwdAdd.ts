@@ -7,7 +7,7 @@ import { carries } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import { textOf } from '@/kit/form/fields'
 import { findRow } from '@/kit/list/findRow'
-import { editions, type OfEdition, onCloud, type OrderForm, say } from './order'
+import { editions, type OfEdition, onCloud, type Order, type OrderForm, say } from './order'
 import { emptyOrder, orderSections } from './orderFields'
 import { orderRequests } from './requests'
 
@@ -34,6 +34,10 @@ const paramsOf = (form: OrderForm) => ({
   status: '01',
 })
 
+/** A row may leave these out; where it has them, they too tell whose order it is. */
+const named = (order: Order) =>
+  (['planEndDate', 'ticketTeam', 'ticketMembers', 'model'] as const).filter(name => order[name])
+
 /** A new order, which goes into review. */
 export function gzrwdAddCtrl(params: OfEdition) {
   const { add, list } = editions[params.edition]
@@ -51,12 +55,15 @@ export function gzrwdAddCtrl(params: OfEdition) {
       return saved
     },
     sent: () => paramsOf(draft.form),
-    /** It waits for its review. */
-    find: sent =>
-      findRow(
-        pageNo => server.list('01', pageNo),
-        order => carries(order, sent, 'lineId', 'workLeader', 'planStartDate', 'workContent'),
-      ),
+    /** It waits for its review, its permit or its end. */
+    async find(sent) {
+      const isIt = (order: Order) =>
+        carries(order, sent, 'lineId', 'workLeader', 'planStartDate', 'workContent', ...named(order))
+      for (const status of ['01', '03', '04']) {
+        const found = await findRow(pageNo => server.list(status, pageNo), isIt)
+        if (found) return found
+      }
+    },
   })
   const submit = once(async () => {
     const { form } = draft

@@ -127,6 +127,21 @@ test('a refused order is kept; one whose answer got lost is not made twice', asy
   expect([askedAll(`POST ${main}/save`).length, shownScreen()?.name]).toEqual([2, 'gzrwdlistDangerRecord'])
 })
 
+test.each([
+  ['has been reviewed meanwhile is not made again', { ticketTeam: 'o-3' }, 1],
+  ['never arrived is not taken for that of another group', { ticketTeam: 'o-4' }, 2],
+])('an order whose answer got lost and that %s', async (_what, there, posts) => {
+  const { draft, submit } = await form()
+  Object.assign(draft.form, filled)
+  const save = client.answers[`POST ${main}/save`]
+  answer(`POST ${main}/save`, silence)
+  await confirmed(submit)
+  answer(`POST ${main}/save`, save)
+  orders(client.world).push({ ...orderOf(client.world, false, 'order-3')!, ...filled, ...there, id: 'there' })
+  await confirmed(submit)
+  expect([askedAll(`POST ${main}/save`).length, shownScreen()?.name]).toEqual([posts, 'gzrwdlistDangerRecord'])
+})
+
 test('an order written over one whose answer got lost does not pass for saved', async () => {
   const { draft, submit } = await form()
   Object.assign(draft.form, filled)

@@ -5,6 +5,7 @@ import { alert, choose, loading, once, openPopup, toast } from '@/core/feedback'
 import { ok, RequestFailed } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Memory } from '@/kit/draft/saving'
 import { type Field, textOf } from '@/kit/form/fields'
 import type { Section } from '@/kit/form/FormSections.vue'
 import { findRow } from '@/kit/list/findRow'
@@ -72,6 +73,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     name: `recordSheet_${item?.id ?? ''}`,
     fresh: () => sheetOf(item),
     stays: () => (item ? [] : ['inspectDateStr']),
+    notNext: ['recordCode'],
     photos: () => photos,
   })
   /** They stand in the order in which they have arrived. */
@@ -85,8 +87,10 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   }
   watch(() => draft.id, showStored, { immediate: true })
 
+  /** Anew at each opening, as nobody keeps a number; but a sheet whose answer got lost is found by the one it had. */
   async function drawCode() {
-    if (!item && !draft.form.recordCode) draft.prefill({ recordCode: await getRecordCode() })
+    const { recordCode, attempts }: Sheet & Memory = draft.form
+    if (!item && !(recordCode && attempts?.length)) draft.prefill({ recordCode: await getRecordCode() })
   }
   watch(() => draft.id, drawCode, { immediate: true })
 
@@ -155,6 +159,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
     return ok(answer, '0')
   }
   const save = draft.saving({
+    name: '记录单',
     repeatable: !!item,
     send: signed => post(signed),
     sent: (_: Signatures) => draft.form.recordCode,

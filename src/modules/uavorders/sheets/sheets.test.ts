@@ -140,17 +140,44 @@ test('a photo that has not arrived holds the save back', async () => {
   expect(askedAll(save)).toEqual([])
 })
 
-test('a sheet whose answer got lost is not made twice, also after a refusal', async () => {
-  const form = await openForm()
+test.each([
+  ['是同一条', ['3', '2'], 1],
+  ['是另一条', ['3', '2', '2'], 2],
+])('a sheet written over one whose answer got lost: %s', async (choice, flights, numbers) => {
+  const first = await openForm()
+  first.draft.form.flights = '2'
+  await first.draft.photos.put(localFile('a.jpg'))
+  Object.assign(first.signatures.value, { signPath: '/s.png' })
   const works = client.answers[save]
   answer(save, (...call) => (works(...call), silence()))
-  await form.sumbit().catch(() => {})
-  answer(save, () => no(''))
-  form.draft.form.flights = '3'
-  await form.sumbit()
+  await first.sumbit().catch(() => {})
   answer(save, works)
-  await form.sumbit()
-  expect(recordSheets(client.world).map(sheet => sheet.flights)).toEqual(['3', '2'])
+  await settled()
+  first.leave()
+
+  // he sees it in the list, and begins the next
+  const { draft, sumbit } = await openForm()
+  draft.form.flights = '3'
+  const saving = sumbit()
+  await settled()
+  await tapQuestion(choice)
+  await saving
+  if (choice === '是另一条') await sumbit()
+  const sheets = recordSheets(client.world)
+  expect(sheets.map(sheet => sheet.flights)).toEqual(flights)
+  const made = sheets.slice(0, numbers)
+  expect(new Set(made.map(sheet => sheet.recordCode)).size).toBe(numbers)
+  expect(made.map(sheet => !!sheet.arrRecordPics)).toEqual(choice === '是另一条' ? [false, true] : [true])
+})
+
+test('a sheet that is gone on with later has a number of its own', async () => {
+  const first = await openForm()
+  first.draft.form.flights = '2'
+  await settled()
+  first.leave()
+  const { draft } = await openForm()
+  expect(draft.form.flights).toBe('2')
+  expect(draft.form.recordCode).not.toBe(first.draft.form.recordCode)
 })
 
 test('a sheet that was begun without signal gets its number before it is sent', async () => {

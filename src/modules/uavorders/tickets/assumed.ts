@@ -26,6 +26,11 @@ export interface AssumedTicketMembers {
   premitMode?: string
   permitUser?: string
   permitTimeStr?: string
+  actualStartStr?: string
+  finishTimeStr?: string
+  reportDateStr?: string
+  reportMethod?: string
+  systemState?: string
   specialGuardian?: string
   guardianContent?: string
   otherMatters?: string

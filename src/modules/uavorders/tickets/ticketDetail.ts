@@ -40,9 +40,11 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     const answer = await post<Ticket | null>(kind.detail, { id: item.id })
     if (!ok(answer, '0') || !answer.t) return false
     ticket.value = answer.t
-    // the notes go out again at every node: what an earlier one wrote must not be wiped
-    for (const key of kind.fields.notes) entered[key] = Reflect.get(answer.t, key) ?? ''
-    for (const key of [...kind.presets, ...(node.value.presets ?? [])]) entered[key] = presetOf(key)
+    // all fields go out again at every node: what an earlier one wrote must be neither wiped nor written over
+    for (const key of Object.values(kind.fields).flat()) entered[key] = Reflect.get(answer.t, key) ?? ''
+    const asked = node.value.blocks.flatMap((block): Key[] => (block === 'review' ? [] : kind.fields[block]))
+    for (const key of [...kind.presets, ...(node.value.presets ?? [])])
+      if (asked.includes(key) || !entered[key]) entered[key] = presetOf(key)
   })
   void permitModes().then(found => (modes.value = found ?? []))
   guardUnsaved(() => entered, loading)

@@ -142,6 +142,23 @@ test('a work ticket goes out with every field and both members, and waits for th
   expect(tickets(client.world)[0].actTaskDefKey).toBe('audit0')
 })
 
+test.each([
+  [1, 'persion', 'xuming', { premitMode: '2' }],
+  [1, 'final2', 'sunhao', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20', reportMethod: '电话' }],
+  [2, 'final', 'xuming', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
+  [3, 'final', 'chenfei', { premitMode: '2', permitUser: '刘洋', permitTimeStr: '2026-12-20' }],
+] as const)('kind %i at %s keeps what earlier nodes have entered', async (kind, node, who, entered) => {
+  signIn(who)
+  Object.assign(
+    tickets(client.world).find(({ id }) => id === `ticket-${kind}-${node}`)!,
+    entered,
+  )
+  const ctrl = await open(kind, node)
+  await signed(ctrl.sign)
+  await ctrl.decide(true)
+  expect(asked(kind === 3 ? 'POST /uav/jobTicketAudit' : audit)).toMatchObject(entered)
+})
+
 test('a job ticket names its own members, and sends an empty opinion when the leader confirms', async () => {
   signIn('xuming')
   tickets(client.world).find(({ id }) => id === 'ticket-3-sign')!.remarks = '签发人的备注'

@@ -3,7 +3,9 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { fill } from '@/kit/form/fields'
 import { files } from '@/plugins/files'
+import { no } from '../../../../demo/answers'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
+import { confirmations } from '../../../../demo/flights/plans'
 import {
   answer,
   asked,
@@ -119,7 +121,7 @@ test('a city gets the photos under their names, then the record under the same i
 
 test('a cut save goes on after a restart where it ended; with a photo replaced, all go up under a new id', async () => {
   const cut = await filled('flightPlan')
-  answer(photoUrl, () => (askedAll(photoUrl).length === 2 ? silence() : 'ok'))
+  answer(photoUrl, () => (askedAll(photoUrl).length === 2 ? no('上传失败') : 'ok'))
   answer(cityUrl, () => ({ status: '1' }))
   await cut.save()
   expect([askedAll(photoUrl).length, asked(cityUrl)]).toEqual([2, undefined])
@@ -134,6 +136,25 @@ test('a cut save goes on after a restart where it ended; with a photo replaced, 
   const [old, fresh] = askedAll(cityUrl).map(({ params }) => params.id)
   expect(fresh).not.toBe(old)
   expect(askedAll(photoUrl).map(({ params }) => params.confirmId)).toEqual([old, old, old, old, fresh, fresh, fresh])
+})
+
+test('a photo whose answer got lost stands under its confirmation once', async () => {
+  const form = await filled('flightPlan')
+  const upload = client.answers[photoUrl]
+  answer(photoUrl, (...call) => (upload(...call), askedAll(photoUrl).length === 2 ? silence() : 'ok'))
+  await form.save()
+  await form.save()
+  expect(confirmations(client.world).get('dp-8')?.photos).toEqual(slots)
+})
+
+test('what was said and photographed on another day is not confirmed for today', async () => {
+  vi.useFakeTimers({ now: new Date(2026, 11, 21, 9), toFake: ['Date'] })
+  const form = await filled('flightPlan')
+  await settled()
+  form.leave()
+  vi.setSystemTime(new Date(2026, 11, 22, 9))
+  const { draft } = await open('flightPlan')
+  expect([draft.form.site.weather, draft.photos.photos, draft.photosGone]).toEqual(['', [], true])
 })
 
 test('what was begun for one plan is there for no other plan, and no other pilot', async () => {
@@ -215,6 +236,8 @@ test.each<[PlanList, string, boolean, string | undefined]>([
   async (list, id, changed, told) => {
     const { planType: type } = dayPlan(client.world, id)!
     const province = list !== 'flightPlan'
+    // as a list of other papers has left it
+    context.jhStatus = '3'
     const form = await filled(list, id, province ? 'gaolin' : 'chenfei', type)
     context.provincial = province ? '1' : '0'
     const [key, answers] = province ? [cloudUrl, client.cloudAnswers] : [cityUrl, client.answers]

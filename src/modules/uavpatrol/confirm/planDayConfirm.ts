@@ -62,6 +62,7 @@ export function planDayConfirmCtrl({ item: plan, type, list }: ConfirmParams) {
       site: blankSite(),
       uploaded: { confirmId: '', files: [] } as Uploaded,
     }),
+    today: ['site', 'uploaded'],
     notNext: ['uploaded'],
     photos: sitePhotos,
   })

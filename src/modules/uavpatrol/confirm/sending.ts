@@ -13,6 +13,8 @@ import { saveTaskDayConfirm, uploadPic, uploadTaskDayConfirm } from './requests'
 export interface Uploaded {
   confirmId: string
   files: string[]
+  /** One has set out, and no answer has been written down: the server may have it under that id. */
+  unsure?: boolean
 }
 export interface Confirmation {
   plan: FlightPlan
@@ -31,17 +33,22 @@ export const photosFirst =
   (overlayMs: number): Send =>
   ({ plan, said, photos, uploaded }) =>
     busy('正在保存,请稍后...', overlayMs, async () => {
-      // a photo cannot be taken back from the server: when one has been replaced, all go up under a new id
-      if (!uploaded.confirmId || uploaded.files.some(file => !photos.some(photo => photo.file === file))) {
+      // nothing is taken back from the server: where one was replaced, or may be there already, all go under a new id
+      const replaced = uploaded.files.some(file => !photos.some(photo => photo.file === file))
+      if (!uploaded.confirmId || uploaded.unsure || replaced)
         Object.assign(uploaded, { confirmId: utils.getUUID(), files: [] })
-      }
-      for (const { file, slot } of photos.filter(photo => !uploaded.files.includes(photo.file))) {
+      for (const photo of photos.filter(({ file }) => !uploaded.files.includes(file))) {
+        let gone = 0
+        uploaded.unsure = true
         try {
-          await uploadPic(plan, uploaded.confirmId, file, slot)
+          await uploadPic(plan, uploaded.confirmId, photo, share => (gone = share))
         } catch (failure) {
-          return void showToastTop(`${slot}：${whyNotSent(failure) ?? '上传失败，请重新保存'}`)
+          const reason = whyNotSent(failure)
+          // refused, or broken off on its way: the server has nothing of it
+          uploaded.unsure = !reason && gone === 1
+          return void showToastTop(`${photo.slot}：${reason ?? '上传失败，请重新保存'}`)
         }
-        uploaded.files.push(file)
+        Object.assign(uploaded, { unsure: false, files: [...uploaded.files, photo.file] })
       }
       return saveTaskDayConfirm(plan, { id: uploaded.confirmId, ...said })
     })

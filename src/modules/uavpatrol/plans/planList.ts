@@ -110,7 +110,9 @@ async function plansPage(list: PlanList, asked: Params, pageNo: number, conditio
 }
 /** How a plan that was opened from the list stands now; nothing when the server does not say. */
 export async function statusNow(list: PlanList, { item, type }: OfPlan, pageNo = 1): Promise<string | undefined> {
-  const page = await plansPage(list, { planType: type, taskstatus: context.jhStatus ?? '0' }, pageNo)
+  // other lists keep their tab there too, and this one may have none of that number
+  const taskstatus = editions[list].tabs[Number(context.jhStatus)] ? context.jhStatus : '0'
+  const page = await plansPage(list, { planType: type, taskstatus }, pageNo)
   if ('refused' in page) return
   const plan = page.rows.find(({ id }) => id === item.id)
   if (plan) return String(plan.status)

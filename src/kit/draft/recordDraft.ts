@@ -149,7 +149,8 @@ export function recordDraft<F extends object>({ name: first, fresh, stays, today
   function changed() {
     const form = draft.form as F & Memory
     const day = getNowDate()
-    return form.attempts?.length ? { day, form } : { day, changes: changesIn(form, found, stays?.(form, found)) }
+    const wentOut = form.attempts?.some(({ over }) => !over)
+    return wentOut ? { day, form } : { day, changes: changesIn(form, found, stays?.(form, found)) }
   }
   /** Takes up the draft of that name, or begins it. */
   function open(name: string) {

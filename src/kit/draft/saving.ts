@@ -43,6 +43,8 @@ export interface Memory {
   attempts?: Attempt[]
 }
 /** Drafts of earlier releases have such a member where an attempt got no answer. */
+  /** It wrote over a stored record, which colleagues may have changed since: the form is not kept as it went out. */
+  over?: boolean
 const ofEarlierReleases = ['sent', 'unanswered', 'lost']
 function attemptsIn(memory: Memory): Attempt[] {
   for (const name of ofEarlierReleases) {
@@ -113,7 +115,14 @@ export function saving<T, A extends unknown[], S, R = never>(
   async function attempt(kept: Memory, there: R | undefined, given: A) {
     const before = attemptsIn(kept)
     const about = aboutNow(given)
-    const going = { day: getNowDate(), said: saying(given), about, sent: how.sent?.(...given), files: around?.files() }
+    const going = {
+      day: getNowDate(),
+      said: saying(given),
+      about,
+      sent: how.sent?.(...given),
+      files: around?.files(),
+      over: how.repeatable,
+    }
     const unheard = phone.networkType() === 'none'
     kept.attempts = [...before, going]
     try {

@@ -122,6 +122,8 @@ export interface End {
   files: number
   /** It was called saved before the record was there. */
   falselySaved?: string
+  /** What was written on Monday was not there on Thursday. */
+  forgotten: boolean
   /** It never came to an end. */
   stuck?: string
   requests: string[]
@@ -144,6 +146,8 @@ export async function walk(road: Road, how?: Cut | Week): Promise<End> {
   let arrived = false
   let ended = false
   let offline = false
+  /** The form has come back as it was left: it is sent as it is, and only what then lacks is filled in. */
+  let resumed: boolean | undefined
   let falselySaved: string | undefined
   let told = ''
 
@@ -218,6 +222,8 @@ export async function walk(road: Road, how?: Cut | Week): Promise<End> {
     road.meanwhile?.(client.world)
     vi.setSystemTime(new Date('2026-12-24T14:00:00'))
     ctrl = await open()
+    await ctrl.draft?.ready?.()
+    resumed = ctrl.draft?.resumed
   }
   counting = true
   for (let tries = 0; tries < 6 && !done; tries++) {
@@ -233,7 +239,7 @@ export async function walk(road: Road, how?: Cut | Week): Promise<End> {
       done ||= arrived && (!drafts().length || ctrl.draft?.resumed === false)
       if (done) break
     }
-    await through(Promise.resolve(road.fill(ctrl)))
+    if (tries || !resumed) await through(Promise.resolve(road.fill(ctrl)))
     if (!ended && !done) await through(road.save(ctrl))
     done ||= !!found
     if (ended || done || !road.isDone?.(ctrl)) continue
@@ -255,6 +261,7 @@ export async function walk(road: Road, how?: Cut | Week): Promise<End> {
     drafts: drafts(),
     files: client.files.size,
     falselySaved,
+    forgotten: resumed === false,
     stuck: done ? undefined : told || 'nothing was said',
     requests,
   }

@@ -30,19 +30,19 @@ export interface Road<Ctrl = any> {
   record: string
   /** Whether the form has saved, where it goes on without a word. */
   isDone?: (ctrl: Ctrl) => boolean
-  /** What colleagues change on the server between Monday and Thursday; it must still be there in the end. */
+  /** Of a stored record: what a colleague changes in it after the user has begun. Both must have it in the end. */
   meanwhile?: (world: World) => unknown
   /**
-   * How files read that go up on their own, and that their record then names: one whose answer got lost goes up again,
-   * and the first lies there for nobody.
-   */
-  named?: string
-  /**
-   * The server tells nobody whether it has the record: the user looks it up himself, as he is told to. Where it is files
-   * that cannot be looked up, the text begins with their request.
+   * What no server tells: the user looks it up himself, as he is told to. Where it is files, the text begins with their
+   * request: they may be there twice, which is better than never.
    */
   untold?: string
 }
+/** A record that the demo's servers keep, for `meanwhile`. */
+export const recordIn = (world: World, id: string) =>
+  storedIn(world)
+    .flatMap(part => (part instanceof Map ? [...part.values()].flat() : part))
+    .find((one): one is Record<string, unknown> => (one as { id?: string } | undefined)?.id === id)!
 let shots = 0
 /** A photo that was just taken. */
 export const shot = () => localFile(`shot-${++shots}.jpg`)
@@ -61,7 +61,12 @@ export interface Cut {
   fate: Fate
 }
 /** The form is filled in on Monday, left, and saved on Thursday. */
-export const laterThatWeek = 'later that week'
+const laterThatWeek = 'later that week'
+/** The same, after a try on Monday that did not reach the server. */
+const triedOnMonday = 'later that week, after a first try'
+/** A colleague has changed the record before the form is opened. */
+const colleagueFirst = 'after a colleague'
+type Week = typeof laterThatWeek | typeof triedOnMonday | typeof colleagueFirst
 
 /** Ids, the numbers of papers and times are other ones each time; everything else that was stored is compared. */
 const generated = /\b(n-[a-z0-9]+-\d+|[A-Z]{2,3}\d{3,}|[0-9A-F]{30}\d{13}|[0-9a-f]{8}(-[0-9a-f]{4}){3}-[0-9a-f]{12})\b/g
@@ -83,7 +88,7 @@ const known = (text: string) => text.replace(generated, '#').replace(times, '@')
 /** What each part of the servers begins with. */
 let beginnings: string[][] | undefined
 /** What has come to the servers, what has gone, and how often each new id stands there. */
-function stored({ named }: Road) {
+function stored() {
   beginnings ??= storedIn(makeWorld()).map(part => entriesOf(part).map(known))
   const [made, gone]: string[][] = [[], []]
   const counts = new Map<string, number>()
@@ -98,12 +103,6 @@ function stored({ named }: Road) {
       }
     }
     gone.push(...left)
-  }
-  for (const text of named ? made.filter(one => one.includes(named)) : []) {
-    const ids = [...text.matchAll(generated)].map(([id]) => id)
-    if (ids.some(id => counts.get(id) !== 1)) continue
-    made.splice(made.indexOf(text), 1)
-    for (const id of ids) counts.delete(id)
   }
   return {
     come: made.map(known).sort(),
@@ -123,6 +122,8 @@ export interface End {
   files: number
   /** It was called saved before the record was there. */
   falselySaved?: string
+  /** What was written on Monday was not there on Thursday. */
+  forgotten: boolean
   /** It never came to an end. */
   stuck?: string
   requests: string[]
@@ -133,7 +134,7 @@ const said = /成功|已保存|已上报|已提交|是否继续上报/
 const isGood = (text: string) => said.test(text) && !/失败|可能已经|未|没有|^(图片)?上传成功[!！]?$/.test(text)
 
 /** Walks a road, with one of its requests cut, to the end that an ordinary user would bring it to. */
-export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promise<End> {
+export async function walk(road: Road, how?: Cut | Week): Promise<End> {
   const cut = typeof how === 'object' ? how : undefined
   vi.useFakeTimers({ now: new Date('2026-12-21T09:00:00') })
   resetClient()
@@ -144,6 +145,9 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
   const requests: string[] = []
   let arrived = false
   let ended = false
+  let offline = false
+  /** The form has come back as it was left: it is sent as it is, and only what then lacks is filled in. */
+  let resumed: boolean | undefined
   let falselySaved: string | undefined
   let told = ''
 
@@ -153,7 +157,7 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
     const key = `${sent.method.toUpperCase()} ${new URL(sent.url).pathname.replace(/^\/qav(-yj)?\/app/, '')}`
     const fate = counting && cut?.at === requests.length ? cut.fate : undefined
     if (counting) requests.push(key)
-    if (fate === 'never arrives') return { status: -1, text: '' }
+    if (fate === 'never arrives' || (offline && key === road.record)) return { status: -1, text: '' }
     if (fate === 'fails') return { status: 500, text: 'failed' }
     if (fate === 'is refused') return { status: 200, text: JSON.stringify({ status: '9', flag: '操作失败' }) }
     const got = await send(sent)
@@ -168,21 +172,21 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
   function look() {
     const texts = [...feedback.toasts.splice(0), ...feedback.overlays.filter(one => one.still)].map(one => one.text)
     for (const one of feedback.questions.slice()) {
-      texts.push(one.text)
       told = one.text
-      const doubt = one.ok === '仍要提交'
-      // he looks it up, as he was told to
-      if (doubt && arrived) ended = done = found = true
-      one.answer(doubt ? !arrived : one.cancel !== '是同一条')
+      const inDoubt = ['仍要提交', '结束填写'].indexOf(one.ok)
+      if (inDoubt < 0) texts.push(one.text)
+      // he looks it up, as he is told to
+      if (inDoubt >= 0 && arrived) found = one.ok
+      one.answer(inDoubt < 0 ? one.cancel !== '是同一条' : arrived === !!inDoubt)
     }
     const good = own && !stack.includes(own) ? `${road.state} is left` : texts.find(isGood)
     if (good && !arrived) falselySaved = good
     if (good || texts.some(text => /已经保存/.test(text))) done = true
   }
   let done = false
-  let found = false
+  let found = ''
   let own: OpenScreen | undefined | ''
-  const drafts = () => Object.keys(localStorage).filter(key => key.startsWith('draft_'))
+  const drafts = () => Object.keys(localStorage).filter(key => /^(draft|attempts)_/.test(key))
   async function through(work: Promise<unknown>) {
     let over = false
     void work.catch(() => {}).finally(() => (over = true))
@@ -207,13 +211,19 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
     await settled()
     return ctrl
   }
+  if (how === colleagueFirst) road.meanwhile?.(client.world)
   let ctrl = await open()
-  if (how === laterThatWeek) {
+  if (how === laterThatWeek || how === triedOnMonday) {
     await through(Promise.resolve(road.fill(ctrl)))
+    offline = how === triedOnMonday
+    if (offline) await through(road.save(ctrl))
+    offline = false
     left()
     road.meanwhile?.(client.world)
     vi.setSystemTime(new Date('2026-12-24T14:00:00'))
     ctrl = await open()
+    await ctrl.draft?.ready?.()
+    resumed = ctrl.draft?.resumed
   }
   counting = true
   for (let tries = 0; tries < 6 && !done; tries++) {
@@ -234,14 +244,15 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
       done ||= arrived && (!drafts().length || ctrl.draft?.resumed === false)
       if (done) break
     }
-    await through(Promise.resolve(road.fill(ctrl)))
+    if (tries || !resumed) await through(Promise.resolve(road.fill(ctrl)))
     if (!ended && !done) await through(road.save(ctrl))
+    done ||= !!found
     if (ended || done || !road.isDone?.(ctrl)) continue
     done = true
     if (!arrived) falselySaved = 'it went on'
   }
   // what he has found where he was told to look, he need not keep
-  if (found) await ctrl.draft?.discard?.()
+  if (found === '仍要提交') await ctrl.draft?.discard?.()
   left()
   // what was on its way when the app ended is sent by its next start
   if (ended) await reloadOutbox()
@@ -250,11 +261,12 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
   await vi.advanceTimersByTimeAsync(5000)
 
   return {
-    ...stored(road),
+    ...stored(),
     waiting: outbox.entries.map(entry => entry.url),
     drafts: drafts(),
     files: client.files.size,
     falselySaved,
+    forgotten: resumed === false,
     stuck: done ? undefined : told || 'nothing was said',
     requests,
   }
@@ -262,15 +274,23 @@ export async function walk(road: Road, how?: Cut | typeof laterThatWeek): Promis
 
 /** Walks each of them uncut, once with days between, and then once for every request and fate: all end alike. */
 export function walkRoads(roads: readonly Road[]) {
-  test.each(roads.map(road => [road.name, road] as const))('%s', (_, road) => walkCut(road))
+  // a hundred walks take their time on a busy machine, and one that was given up would go on in the next test
+  test.each(roads.map(road => [road.name, road] as const))('%s', (_, road) => walkCut(road), 300_000)
 }
 async function walkCut(road: Road) {
   const { requests, ...whole } = await walk(road)
   expect(whole, 'uncut').toMatchObject({ waiting: [], drafts: [], stuck: undefined, falselySaved: undefined })
   expect(whole.come.length, 'it stores something').toBeGreaterThan(0)
-  if (!road.untold) {
-    const { requests: _, ...end } = await walk(road, laterThatWeek)
-    expect.soft(end, laterThatWeek).toEqual(whole)
+
+  let inTheEnd: Partial<End> = whole
+  if (road.meanwhile) {
+    const { requests: _, ...both } = await walk(road, colleagueFirst)
+    expect(both.come, 'the colleague has changed something').not.toEqual(whole.come)
+    inTheEnd = both
+  }
+  for (const week of road.meanwhile ? ([laterThatWeek, triedOnMonday] as const) : ([laterThatWeek] as const)) {
+    const { requests: _, ...end } = await walk(road, week)
+    expect.soft(end, week).toEqual(inTheEnd)
   }
   const tried = new Set<string>()
   for (const [at, request] of requests.entries()) {
@@ -278,10 +298,14 @@ async function walkCut(road: Road) {
     if (request.startsWith('GET') && tried.has(request)) continue
     tried.add(request)
     for (const fate of fates) {
-      // a file of which no server can say whether it is there comes twice rather than never
-      if (fate.startsWith('arrives') && road.untold?.startsWith(request)) continue
       const { requests: _, ...end } = await walk(road, { at, fate })
-      expect.soft(end, `${request} ${fate}`).toEqual(whole)
+      const mayBeTwice = fate.startsWith('arrives') && road.untold?.startsWith(request)
+      expect.soft(mayBeTwice ? once(end) : end, `${request} ${fate}`).toEqual(mayBeTwice ? once(whole) : whole)
     }
   }
+}
+/** Without what is there a second time, also within a record. */
+function once({ come = [], ...end }: Partial<End>) {
+  const texts = come.map(text => text.replace(/("[^"]*")(,\1)+/g, '$1'))
+  return { ...end, come: [...new Set(texts)], links: [] }
 }

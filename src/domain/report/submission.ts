@@ -13,7 +13,7 @@ interface Reporting {
   /** The record as it stands in the form. */
   record: () => Params
   /** The user's own reports: they tell whether one came whose answer got lost. */
-  own: Pick<PagedListOf<DangerRecord>, 'refresh' | 'rows'>
+  own: Pick<PagedListOf<DangerRecord>, 'refresh' | 'rows' | 'failed'>
   /** For a request whose success code is only supposed: after any other status the user's reports decide too. */
   likely?: string
   wait?: string
@@ -41,7 +41,12 @@ export function reporting(
       // until it is seen it is as one that got no answer
       throw new RequestFailed(url, 200)
     },
-    find: listed,
+    async find() {
+      const there = await listed()
+      // a list that was refused says nothing
+      if (own.failed) throw new RequestFailed(url, 200)
+      return there
+    },
   })
   return async () => {
     const saved = await save()

@@ -16,6 +16,7 @@ import {
   silence,
   tapQuestion,
 } from '../../../test/client'
+import { files } from '@/plugins/files'
 import { recordDraft } from './recordDraft'
 
 const upload = 'POST /image/upload'
@@ -227,6 +228,57 @@ test.each(['是另一条', '是同一条'])('written over after its answer got l
   } else {
     expect([filed, ctrl.filed, outbox.entries.map(entry => entry.fields.opid)]).toEqual([[], true, [id, id]])
   }
+})
+
+test('a photo on its way to a record whose answer got lost is not taken along to the next', async () => {
+  const { ctrl } = draftAt('report', 'now')
+  const how = {
+    name: '记录',
+    send: async () => (await http<string>({ method: 'post', url: '/save' })).t,
+    find: async () => 1,
+  }
+  answer('POST /save', silence)
+  ctrl.form.remarks = '塔材锈蚀'
+  await expect(ctrl.saving(how)()).rejects.toThrow()
+  const { [upload]: takes } = client.answers
+  answer(upload, silence)
+  await ctrl.photos.take()
+  answer(upload, takes)
+  const { id } = ctrl
+  ctrl.form.remarks = '绝缘子破损'
+  const saved = ctrl.saving(how)()
+  await settled()
+  await tapQuestion('是另一条')
+  await saved
+  await settled()
+  expect([asked(upload)?.opid, ctrl.photos.photos, outbox.entries]).toEqual([id, [], []])
+})
+
+test('photos that are still being looked up go with their record', async () => {
+  const first = draftAt()
+  await first.ctrl.photos.take()
+  await settled()
+  first.leave()
+  let show = () => {}
+  files.preview = address => new Promise(resolve => (show = () => resolve(address)))
+  const { ctrl } = draftAt()
+  const saved = ctrl.saving({ send: async () => true })()
+  await settled()
+  show()
+  await saved
+  expect(outbox.entries.map(entry => entry.fields.opid)).toEqual([ctrl.id])
+})
+
+test('a correction without an answer is kept as a correction: what colleagues change since stays', async () => {
+  const open = (record: object) => openScreen(() => recordDraft({ name: 'of', fresh: () => ({ ...record }) }))
+  answer('POST /save', silence)
+  const first = open({ remarks: '', grade: '一般' })
+  Object.assign(first.ctrl.form, { remarks: '锈蚀' })
+  const save = first.ctrl.saving({ repeatable: true, send: () => http({ method: 'post', url: '/save' }) })
+  await expect(save()).rejects.toThrow()
+  await settled()
+  first.leave()
+  expect(open({ remarks: '', grade: '严重' }).ctrl.form).toMatchObject({ remarks: '锈蚀', grade: '严重' })
 })
 
 test('what went out without an answer stays as it was, whatever the record has got since', async () => {

@@ -149,7 +149,8 @@ export function recordDraft<F extends object>({ name: first, fresh, stays, today
   function changed() {
     const form = draft.form as F & Memory
     const day = getNowDate()
-    return form.attempts?.length ? { day, form } : { day, changes: changesIn(form, found, stays?.(form, found)) }
+    const wentOut = form.attempts?.some(({ over }) => !over)
+    return wentOut ? { day, form } : { day, changes: changesIn(form, found, stays?.(form, found)) }
   }
   /** Takes up the draft of that name, or begins it. */
   function open(name: string) {
@@ -222,7 +223,7 @@ export function recordDraft<F extends object>({ name: first, fresh, stays, today
     saving<T, A extends unknown[], S, R = never>(
       how: Saving<T, A, S, R> & { id?: (answer: T | R) => string | undefined },
     ) {
-      return saving(how, () => draft.form as Memory, {
+      const save = saving(how, () => draft.form as Memory, {
         words,
         files: () => [...photos.marks(), ...voices.marks()],
         async ahead() {
@@ -246,6 +247,12 @@ export function recordDraft<F extends object>({ name: first, fresh, stays, today
           showToastTop('请核对内容和照片后提交')
         },
       })
+      // files that are still being looked up belong to the record too
+      const whenShown =
+        <W>(work: (...given: A) => Promise<W>) =>
+        (...given: A) =>
+          looked.then(() => work(...given))
+      return Object.assign(whenShown(save), { hasArrived: whenShown(save.hasArrived) })
     },
     recordFiled,
     /** Sends the files that are not on the server yet, one after the other; answers how many still are not. */

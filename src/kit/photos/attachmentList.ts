@@ -45,9 +45,13 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
       named: () => (destination.named ? all.value.map(mark) : undefined),
       /** Sends those that have to be on the server before their record; answers why they are not. */
       goAhead: async () => (all.value.some(isFresh) ? destination.goAhead?.() : undefined),
-      /** The form goes on with another record: the marked ones are the last one's, and so is what is there already. */
+      /**
+       * The form goes on with another record: the marked ones are the last one's, and so is what is there already or on
+       * its way there.
+       */
       leave(marked: string[]) {
-        const goOn = all.value.filter(one => !marked.includes(mark(one)) && (destination.named || isFresh(one)))
+        const isFree = (one: T) => destination.named || (isFresh(one) && !destination.state(one))
+        const goOn = all.value.filter(one => !marked.includes(mark(one)) && isFree(one))
         all.value = all.value.filter(one => !goOn.includes(one))
         destination.keepAll?.()
         all.value = goOn

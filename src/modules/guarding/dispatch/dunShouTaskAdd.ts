@@ -82,6 +82,7 @@ export function dunShouTaskAddCtrl() {
   const done = '任务已保存'
   const insertDunShouTask = saving({
     name: '蹲守任务',
+    keptAs: 'guardingTask',
     wait: '正在保存...',
     send: async () => saidOf(await http({ method: 'post', url: '/dunshou/insertDunShouTask', params: record() }), done),
     sent: record,

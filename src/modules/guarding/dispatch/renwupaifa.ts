@@ -183,6 +183,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
   const done = '任务已派发'
   const dispatch = saving({
     name: '蹲守点',
+    keptAs: `guardingPoint_${task.id}`,
     wait: '正在保存...',
     async send() {
       const { taskName, locationName, userName, ...plain } = point()

@@ -1,9 +1,15 @@
-import { type Road, walkRoads } from '../../../../test/roads'
+import { recordIn, type Road, walkRoads } from '../../../../test/roads'
 import { mode } from '../applications/changes'
 import { equipmentFormCtrl } from './equipmentForm'
 import { kinds } from './kinds'
 
-const roads: Road<ReturnType<typeof equipmentFormCtrl>>[] = [
+type Ctrl = ReturnType<typeof equipmentFormCtrl>
+const arrester = 'dsjBileiqi-l-tq-001'
+const saved: Pick<Road<Ctrl>, 'save' | 'record'> = {
+  save: ({ saveData }) => saveData(),
+  record: 'POST /dsjBileiqi/saveForDsjBileiqi',
+}
+const roads: Road<Ctrl>[] = [
   {
     name: 'an arrester is entered into the ledger',
     open: () => equipmentFormCtrl(kinds.arrester, { item_detail: { lineId: 'l-tq', show: mode.add } }),
@@ -11,8 +17,17 @@ const roads: Road<ReturnType<typeof equipmentFormCtrl>>[] = [
       if (!state.ready) await state.again()
       Object.assign(record, { name: '新装', towerNo: '001' })
     },
-    save: ({ saveData }) => saveData(),
-    record: 'POST /dsjBileiqi/saveForDsjBileiqi',
+    ...saved,
+  },
+  {
+    name: 'an arrester of the ledger is changed',
+    open: () => equipmentFormCtrl(kinds.arrester, { item_detail: { id: arrester, lineId: 'l-tq', show: mode.modify } }),
+    async fill({ state, record }) {
+      if (!state.ready) await state.again()
+      record.name = '新名称'
+    },
+    ...saved,
+    meanwhile: world => (recordIn(world, arrester).sccj = '泉城电力金具厂（新）'),
   },
 ]
 

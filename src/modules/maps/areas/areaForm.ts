@@ -81,6 +81,7 @@ function areaForm({ fields, checks, name, record, saved }: Kind) {
   const form = reactive(blank())
   guardUnsaved(() => form)
   const save = saving({
+    keptAs: name,
     async send(params: Params) {
       const answer = await saveArea(name, params)
       if (answer.t && !refusedInWords(answer)) return answer.t

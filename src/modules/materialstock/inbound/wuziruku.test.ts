@@ -221,7 +221,7 @@ test('an application whose items were booked by a save that got no answer can be
   await settled()
   await tapQuestion('取消')
   expect(askedAll('GET /Material/updateRkStatus')).toEqual([])
-  await tapQuestion('结束申请单')
+  await tapQuestion('结束填写')
   expect([askedAll('POST /Material/saveRuku').length, [...takenIn(client.world)]]).toEqual([1, ['01 a']])
 })
 

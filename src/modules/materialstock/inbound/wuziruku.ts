@@ -145,17 +145,8 @@ export function wuzirukuCtrl(params: InboundParams) {
     return confirm('提示', `申请单中还有物资未添加：${what}\n入库后申请单即结束，是否继续？`, { ok: '仍要入库' })
   }
 
-  const book = draft.saving({ wait, send: () => saveRuku(form(), line?.rId) })
   /** A save whose answer got lost may have booked the items; then only what follows is left to be done. */
-  async function isBooked() {
-    if (!(await bindLabels(form()))) return false
-    if (await book()) return true
-    const end = sqdId ? '结束申请单' : '结束入库'
-    const text = `上次提交没有收到答复。如果已核实物资在库，可以直接${end}。`
-    if (!form().attempts?.length || !(await confirm('提示', text, { ok: end, cancel: '暂不' }))) return false
-    draft.recordFiled()
-    return true
-  }
+  const book = draft.saving({ wait, seen: true, send: () => saveRuku(form(), line?.rId) })
 
   /** The repair and the scrap list lie below. */
   const backs = () => (sqdType === '01' || sqdType === '02' ? back() : goHome())
@@ -231,7 +222,7 @@ export function wuzirukuCtrl(params: InboundParams) {
       )
       if (!complete || !(await mayEnd(form()))) return
       await draft.ready()
-      if (!(await draft.photos.arrived()) || !(await isBooked())) return
+      if (!(await draft.photos.arrived()) || !(await bindLabels(form())) || !(await book())) return
       Object.assign(booked.form, { rows, attached: form().attached })
       await finish()
     }),

@@ -34,6 +34,7 @@ function missionForm() {
   })
   const saveTask = saving({
     wait: '派遣中 请稍候。。。',
+    keptAs: 'caseDispatch',
     // an order for somebody else, or for other cases, is a task of its own
     about: ({ userId, caseIds }: Order) => [userId, caseIds],
     async send(order) {

@@ -17,7 +17,7 @@ const dossierFile: Road<ReturnType<typeof recordFilesCtrl>> = {
   save: ({ saveFiles }) => saveFiles(),
   isDone: ({ draft }) => !draft.photos.photos.length,
   record: 'POST /olvuHiddenDangerYJ/saveFiles',
-  named: '"kind":"savePic"',
+  untold: 'POST /image/upload: whose file is not named by a record yet',
 }
 const flowRecord: Road<ReturnType<typeof dangerRecordDetailsCtrl>> = {
   name: 'somebody records what he has done about a case',

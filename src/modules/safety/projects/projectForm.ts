@@ -126,6 +126,7 @@ export function projectForm(id?: string) {
   }
   const saveProject = saving({
     name: '工程',
+    keptAs: `safetyProject_${id ?? ''}`,
     wait: '保存中！',
     repeatable: !!id,
     send: () => saveAs(id ? form : {}),

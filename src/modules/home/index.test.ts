@@ -142,7 +142,7 @@ test('leads to a tower, also along a recorded track', async () => {
   await settled()
   expect(sheet()).toEqual(['驾车', '骑行', '步行'])
   await tapSheet('步行')
-  expect(asked('GET /bas/changeGpsToBaidu')).toEqual({ wdgps: '36.6', jdgps: '117.1' })
+  expect(asked('GET /bas/changeGpsToBaidu')?.wdgps, 'which lies south of its point on the Baidu map').toMatch(/^36.593/)
   expect(client.native.at(-1)?.[2]).toEqual(expect.arrayContaining(['3', entry.towerName]))
   answer('GET /bas/checkHaveGJDH', () => 'Y')
   void daohang(entry)

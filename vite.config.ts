@@ -187,7 +187,6 @@ export default defineConfig({
           testTimeout: 900_000,
           expect: { poll: { timeout: 120_000 } },
           hookTimeout: 120_000,
-          retry: 2,
         },
       },
     ],

@@ -11,7 +11,7 @@ export interface Window extends Omit<MapInfo, 'at'> {
 
 /** A value of a record, or what is said in its place. */
 export const known = (value: unknown, otherwise = '暂无数据') =>
-  value === undefined || value === null || value === '' ? otherwise : String(value)
+  value === undefined || value === '' ? otherwise : String(value)
 
 /** The link that leads the way to a point. */
 export const daohangAction = (jdgps: Place['jdgps'], wdgps: Place['wdgps'], name: string) => ({

@@ -19,7 +19,7 @@ interface Entry {
 }
 export const entryFields: Field<Entry>[] = [
   { key: 'finishTime', label: '完工时间', date: { kind: 'minute' } },
-  { key: 'wRemarks', label: '备注', type: 'area', maxLength: 200 },
+  { key: 'wRemarks', label: '备注', type: 'area' },
 ]
 
 function wireWarning({ isguazai, ischaichu }: SheetDetail) {

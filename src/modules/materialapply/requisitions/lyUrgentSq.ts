@@ -67,7 +67,7 @@ export function lyUrgentSqCtrl({ item: entry = {} }: Opening) {
       label: '线路',
       dict: async () => asList(lineList).map(line => ({ value: line.id, label: line.name })),
     },
-    { key: 'reason', label: '应急事由', type: 'area', maxLength: 200, required: true },
+    { key: 'reason', label: '应急事由', type: 'area', required: true },
   ]
   const area = () => draft.form.warehouseAreaName
 

@@ -33,7 +33,7 @@ export function lysqCtrl({ item = {}, materialLists }: Opening) {
   }
   const fields: Field<typeof draft.form>[] = [
     { key: 'unitId', labelKey: 'unitName', label: '外来单位', offers: units },
-    { key: 'rootName', label: '领用事由', maxLength: 100 },
+    { key: 'rootName', label: '领用事由' },
   ]
   const send = applying(draft)
   return {

@@ -96,7 +96,7 @@ export function twoApplyCtrl(id?: string) {
     followed('warehouseAreaName', '库区', areaItems, getWuZiByWarehouseAreaName),
     { ...followed('mApplyType', '申请类型', typeItems, changeApplytype), required: false },
     followed('useType', '使用类型', async () => useTypes, changeUseType),
-    { key: 'rootName', label: '领用事由', maxLength: 100 },
+    { key: 'rootName', label: '领用事由' },
     { key: 'applyTime', label: '领用日期', date: {}, required: true },
     {
       key: 'planReturnTime',
@@ -104,7 +104,7 @@ export function twoApplyCtrl(id?: string) {
       date: form => ({ min: form.applyTime }),
       readonly: form => form.useType === standing,
     },
-    { key: 'applicantSignRemark', label: '备注', type: 'area', maxLength: 200 },
+    { key: 'applicantSignRemark', label: '备注', type: 'area' },
   ]
 
   let tree: readonly MaterialGroup[] = []

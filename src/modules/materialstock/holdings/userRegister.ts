@@ -47,7 +47,7 @@ const fields: Field<Usage>[] = [
     when: form => !!form.useLine,
     offers: form => choices('/Material/getTowerList', { 'line.id': form.useLine }),
   },
-  { key: 'remark', label: '备注', type: 'area', maxLength: 200 },
+  { key: 'remark', label: '备注', type: 'area' },
 ]
 
 /** Why the use of a scanned material cannot be registered. */

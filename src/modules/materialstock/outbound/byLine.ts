@@ -126,7 +126,7 @@ export function subCkCtrl({ item: line }: Opened) {
     async take(label) {
       if (!(await materialOf(label, line.materialId))) return
       const { t } = await http(lookup('/Material/getSubMaterialInfo', { twoCodeId: label.id }))
-      if (t === undefined || t === null) {
+      if (t === undefined) {
         state.saveCheck = true
         return void alert('提示', '该物资不包含子物资,或子物资库存为0！')
       }

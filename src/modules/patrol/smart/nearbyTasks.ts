@@ -19,7 +19,7 @@ export const isMine = (task: NearbyTask) => is(task.ismyflag, '1')
 export const isDone = (task: NearbyTask) => is(task.opstatus, '2')
 /** Two tasks may stand at one tower. */
 export const keyOf = (task: NearbyTask) => String(task.workIdForDay || task.id)
-const metres = (value: unknown) => (value === undefined || value === null || value === '' ? NaN : Number(value))
+const metres = (value: unknown) => (value === undefined || value === '' ? NaN : Number(value))
 
 /**
  * What one answer means: which tasks are shown, where the user stands in range, and which of his running patrols he

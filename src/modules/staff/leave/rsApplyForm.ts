@@ -70,7 +70,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       computed: ({ applyStart, applyEnd, applyDays }) =>
         String(datedifference(applyStart, applyEnd) ?? applyDays ?? ''),
     },
-    { key: 'applyReason', label: '请假事由', type: 'area', maxLength: 500, readonly: locked },
+    { key: 'applyReason', label: '请假事由', type: 'area', readonly: locked },
   ]
 
   const added = photoList({

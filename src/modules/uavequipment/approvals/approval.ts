@@ -67,7 +67,7 @@ export function approvalCtrl(params: ApprovalParams) {
 
   const decides: Field<typeof form>[] = [
     { key: 'saveType', label: '审批结果', type: 'radio', items: decisions, required: true },
-    { key: 'remarks', label: '审批备注', type: 'area', maxLength: 500 },
+    { key: 'remarks', label: '审批备注', type: 'area' },
   ]
   const caseFields: Field<typeof form>[] = [
     { key: 'caseNo', label: '案件编号' },

@@ -137,7 +137,7 @@ export function uavScanBindCtrl() {
       labelKey: 'gysName',
       offers: async () => (await suppliers()).map(one => ({ value: one.id, label: one.supplierName ?? one.id })),
     },
-    { key: 'remarks', label: '备注', type: 'area', maxLength: 200 },
+    { key: 'remarks', label: '备注', type: 'area' },
   ]
   /** Of a bound device only what the service tells. */
   const known = fields.map(field => ({ ...field, when: (one: Binding) => !!one[field.key] }))

@@ -50,7 +50,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   const fields: Field<typeof draft.form>[] = [
     { key: 'applyType', label: '申请类型', items: applyTypes, when: () => device },
     { key: 'overDate', label: '归还日期', date: {}, when: () => device },
-    { key: 'reason', label: '申请原因', type: 'area', maxLength: 200 },
+    { key: 'reason', label: '申请原因', type: 'area' },
   ]
   const checks = () => modelChecks(draft.form.groups, '请先选择设备!', '请输入申请的设备数量!')
   function record(type: string) {

@@ -187,6 +187,8 @@ export default defineConfig({
           testTimeout: 900_000,
           expect: { poll: { timeout: 120_000 } },
           hookTimeout: 120_000,
+          // the rounds of `every-screen` share one browser
+          maxConcurrency: 10,
         },
       },
     ],

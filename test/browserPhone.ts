@@ -21,6 +21,8 @@ const launchOptions = (executablePath = process.env.CHROMIUM || installed) => ({
     '--use-fake-device-for-media-stream',
     '--use-fake-ui-for-media-stream',
     '--disable-quic',
+    // many phones share the processor: none of them makes its code faster in the background
+    '--js-flags=--single-threaded,--no-wasm-dynamic-tiering,--liftoff-only',
     '--host-resolver-rules=MAP * ~NOTFOUND, EXCLUDE 127.0.0.1, EXCLUDE localhost',
   ],
 })

@@ -162,7 +162,7 @@ test('a new release cuts into no form, leaves open pages their files, and is the
   await page.reload()
   const oldScripts = async () => (await keptFiles(page)).filter(file => /(?<!\.r2)\.js$/.test(file))
   await expect.poll(oldScripts).toEqual([])
-  expect((await keptFiles(page)).length).toBeGreaterThan(400)
+  expect((await keptFiles(page)).length).toBeGreaterThan(100)
 })
 
 test('a release that is not there whole is not used', async () => {

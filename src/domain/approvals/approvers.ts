@@ -21,7 +21,7 @@ interface Options {
 async function peopleOf(roleEnnames: string) {
   const params = { roleEnnames, userId: context.user.id }
   const answer = await loading(() =>
-    http<Approver[] | null>({ method: 'post', url: '/common/chooseUser', params, timeout: 15_000 }),
+    http<Approver[]>({ method: 'post', url: '/common/chooseUser', params, timeout: 15_000 }),
   )
   return ok(answer, '0') ? asList(answer.t) : void alert(answer.flag ?? '', '')
 }

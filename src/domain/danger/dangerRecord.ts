@@ -63,7 +63,7 @@ export interface DangerRecord extends Classified, Decided {
   dangerRangeStr?: string
   /** The grade that the reporter gave it. */
   dangerScaleStr?: string
-  task?: Task | null
+  task?: Task
   taskDefinitionKey?: string
   flowList?: Flow[]
   /** In a list: the id of the row behind it, 0 on the last. */

@@ -59,7 +59,7 @@ export interface MaterialRecord {
 /** A look-up of the store. */
 export const lookup = (url: string, params?: Params) => ({ method: 'get', url, params, timeout: 5000 }) as const
 /** The payload of an answer that has succeeded and brought one. */
-export const found = <T>(answer: Answer<T | null | undefined>) => (ok(answer, '0') && answer.t) || undefined
+export const found = <T>(answer: Answer<T>) => (ok(answer, '0') && answer.t) || undefined
 
 /** An id of digits alone arrives as a number. */
 async function bareId(url: string, params: Params) {

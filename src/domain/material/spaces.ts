@@ -19,7 +19,7 @@ export interface CargoSpace {
 }
 /** A cargo space by its id or by its label; nothing when there is none. */
 export async function getCargoSpaceInfo({ id = '', qrCode = '' }) {
-  return (await http<CargoSpace | null>(lookup('/Material/getCargoSpaceInfo', { id, qrCode }))).t ?? undefined
+  return (await http<CargoSpace>(lookup('/Material/getCargoSpaceInfo', { id, qrCode }))).t ?? undefined
 }
 /** For `Facts.vue`. */
 export const spaceFacts = ({ csName, bShelves, bRow, bColumn }: CargoSpace) =>
@@ -62,7 +62,7 @@ export function spaceCascade({ first, params, noSpaces, shelvesLost }: CascadeOp
     const { url, id, name } = levels[level]
     const turn = ++turns[level]
     const asked = { mwaId: params, msId: { mwaId }, spaceId: { msId } }[level]
-    const { t } = await http<Record<string, string>[] | null>(lookup(url, asked)).catch(failure => {
+    const { t } = await http<Record<string, string>[]>(lookup(url, asked)).catch(failure => {
       if (level === 'msId') shelvesLost?.()
       throw failure
     })

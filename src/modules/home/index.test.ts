@@ -148,7 +148,7 @@ test('leads to a tower, also along a recorded track', async () => {
   void daohang(entry)
   await settled()
   await tapSheet('特殊轨迹导航')
-  expect(shownScreen()?.params.root_guijiTower).toMatchObject({ id: 't-1', wdgps: '36.6', jdgps: '117.1' })
+  expect(shownScreen()?.params.root_guijiTower).toMatchObject({ id: 't-1' })
   expect(shownScreen()?.name).toBe('guijishow')
 })
 

@@ -33,7 +33,7 @@ export const hasEnded = (sheet?: Pick<Sheet, 'workStatus'>) => Number(sheet?.wor
 
 export async function getGzrwdDetail(id: string): Promise<Sheet | undefined> {
   const url = '/jxWorkTask/getGzrwdDetail'
-  return (await http<Sheet | null>({ method: 'post', url, params: { id }, timeout: 15_000 })).t ?? undefined
+  return (await http<Sheet>({ method: 'post', url, params: { id }, timeout: 15_000 })).t ?? undefined
 }
 
 /** A record of a sheet that is not finished, or not even begun. */

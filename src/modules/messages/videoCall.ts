@@ -19,9 +19,7 @@ export async function openVideoIM(ownId: string, otherId: string, recordId: stri
 /** Calls a colleague; the server invites him with a message. */
 export async function startVideoIM(callerId: string, calledId: string) {
   const params = { formUser: callerId, toUser: calledId }
-  const { t, flag } = await loading(() =>
-    http<{ id?: string } | null>({ method: 'get', url: '/im/saveIMRecord', params }),
-  )
+  const { t, flag } = await loading(() => http<{ id?: string }>({ method: 'get', url: '/im/saveIMRecord', params }))
   if (!t?.id) return showToastTop(flag || '呼叫失败，请稍后再试')
   await openVideoIM(callerId, calledId, t.id)
 }

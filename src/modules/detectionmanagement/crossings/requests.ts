@@ -20,7 +20,7 @@ export interface Standard {
   id: string
   name: string
   voltageGrade: string
-  verticalDistance?: Metres | null
+  verticalDistance?: Metres
   horizontalDistance: Metres
   fishingLogo?: string
 }

@@ -115,7 +115,7 @@ export function ledgerChanges() {
   }
   async function apply({ url, record, show, opened, submitted }: Change) {
     const json = { ...record, show }
-    const answer = await held<Application | null>('提交中...', { method: 'post', url, json })
+    const answer = await held<Application>('提交中...', { method: 'post', url, json })
     if (!ok(answer, '0') || !answer.t) {
       void alert('提示', (!ok(answer, '0') && answer.flag) || '系统错误，请联系管理员')
       return false

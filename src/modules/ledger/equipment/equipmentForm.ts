@@ -53,7 +53,7 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
   const state = loadOnce(async () => {
     const params = { userId: context.user.id, id: id ?? '', lineId, beforeId }
     const what = { method: 'post', url: url(`formFor${entity}`), params, timeout: 15000 } as const
-    const answer = await http<FormAnswer | null>(what)
+    const answer = await http<FormAnswer>(what)
     if (!ok(answer, '0')) {
       if (!here()) return false
       await confirm('提示信息', answer.flag ?? '')

@@ -49,7 +49,7 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
   async function loadData() {
     const params = { userId: context.user.id, id }
     const what = { method: 'post', url: '/taiZhang/formForTaiZhang', params, timeout: 15000 } as const
-    const answer = await http<FormAnswer | null>(what)
+    const answer = await http<FormAnswer>(what)
     if (!ok(answer, '0')) {
       if (!here()) return false
       await confirm('提示信息', answer.flag ?? '')

@@ -15,7 +15,7 @@ const steps = [
   { url: '/towerTaiZhang/getBasTowerType', title: '选择杆塔工程类型' },
 ]
 async function entries({ url, success }: (typeof steps)[number], params: Params, quiet = false) {
-  const answer = await http<Entry[] | null>({ method: 'get', url, params, quiet })
+  const answer = await http<Entry[]>({ method: 'get', url, params, quiet })
   return answer.t && (!success || ok(answer, success)) ? asList(answer.t) : undefined
 }
 

@@ -49,7 +49,7 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
 
   const state = loadOnce(async () => {
     const what = { method: 'post', url: '/towerTaiZhang/towerFormForTaiZhang', params, timeout: 15000 } as const
-    const answer = await http<FormAnswer | null>(what)
+    const answer = await http<FormAnswer>(what)
     if (!ok(answer, '0')) {
       void alert('提示', answer.flag ?? '')
       return false

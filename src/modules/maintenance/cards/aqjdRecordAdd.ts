@@ -21,7 +21,7 @@ export interface BriefingParams {
 type Sign = (typeof briefingSigns)[number]
 
 const findCheckData = async (rwdId: string, aqjdId?: string) =>
-  (await askCards<CheckData | null>('/jxWorkTask/findCheckData', { rwdId, aqjdId })).t ?? undefined
+  (await askCards<CheckData>('/jxWorkTask/findCheckData', { rwdId, aqjdId })).t ?? undefined
 
 /** The record of the safety briefing that a crew gets before its work. */
 export function AqjdRecordAddCtrl({ item }: BriefingParams) {
@@ -33,7 +33,7 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
   const checkList = () => asList(checkData.value?.checkList)
 
   async function loadData() {
-    const { t } = await askCards<Briefing | null>('/jxWorkTask/getAqjdDetail', { id: draft.form.id })
+    const { t } = await askCards<Briefing>('/jxWorkTask/getAqjdDetail', { id: draft.form.id })
     if (t) record.value = t
     return !!t
   }

@@ -46,7 +46,7 @@ export interface ControlCardData {
   workJobControlCard?: ControlCard
   planWorkTicket?: { ticketCode?: string; lineName?: string }
 }
-export const getZykzkData = (params: Params) => askCards<ControlCardData | null>('/jxWorkTask/getZykzkData', params)
+export const getZykzkData = (params: Params) => askCards<ControlCardData>('/jxWorkTask/getZykzkData', params)
 
 // ---- line identification cards
 

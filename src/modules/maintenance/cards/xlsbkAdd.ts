@@ -61,7 +61,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
   const draft = cardDraft<Form>('xlsbk', { id, rwdId, ...formOf({}) }, picturesOf, identified)
 
   async function reload() {
-    const { t } = await askCards<LineCardData | null>('/jxWorkTask/getXlsbkDetail', { id: draft.form.id })
+    const { t } = await askCards<LineCardData>('/jxWorkTask/getXlsbkDetail', { id: draft.form.id })
     if (t?.workLineIdCard) data.value = t
     return !!t?.workLineIdCard
   }

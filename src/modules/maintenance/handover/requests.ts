@@ -65,9 +65,9 @@ export interface DutyTask {
 export const dutyDay = (log: LogRow) => timeText(log.dutyDate).slice(0, 10)
 
 const get = <T>(name: string, params?: Params) => http<T>({ method: 'get', url: `/jjbPlanLog/${name}`, params })
-export const jjbAppForm = (dutyDateStr: string, id: string) => get<Log | null>('jjbAppForm', { dutyDateStr, id })
-export const findPlanLogDetail = (id?: string) => get<Log | null>('findPlanLogDetail', { id })
-export const savePlanLogSig = (params: Params) => get<string | null>('savePlanLogSig', params)
+export const jjbAppForm = (dutyDateStr: string, id: string) => get<Log>('jjbAppForm', { dutyDateStr, id })
+export const findPlanLogDetail = (id?: string) => get<Log>('findPlanLogDetail', { id })
+export const savePlanLogSig = (params: Params) => get<string>('savePlanLogSig', params)
 /** `params` is the duty date of the new log. */
 export const checkAdd = () =>
   httpBare<{ status?: string; flag?: string | null; params?: string }>({ method: 'get', url: '/jjbPlanLog/checkAdd' })

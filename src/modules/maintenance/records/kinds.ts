@@ -32,8 +32,8 @@ export interface Kind {
   toFill(item: RecordItem): Promise<ControlRecord | undefined>
   toSign(item: RecordItem): Promise<ControlRecord | undefined>
   /** Sends what was entered, given the record as it came. */
-  save(entered: ControlRecord, loaded: ControlRecord, item: RecordItem): Promise<Answer<{ id?: string } | null>>
-  saved(answer: Answer<{ id?: string } | null>): boolean
+  save(entered: ControlRecord, loaded: ControlRecord, item: RecordItem): Promise<Answer<{ id?: string }>>
+  saved(answer: Answer<{ id?: string }>): boolean
   /** The alert after a save; a kind without one is signed on the screen on which it is filled. */
   done?: string
   /** Its code among the unfinished records of a sheet, and that of its signatures. */

@@ -22,9 +22,9 @@ export function recordPhotos({ under, filed }: Filing) {
   async function savePhotoData(photo: Photo) {
     const params = { ...under(), photoType: photo.group, photoPath: photo.path, 'createBy.id': context.user.id }
     // whoever left the form now would find the photo there again, and file it twice
-    const answer = await busy('正在上传,请稍候...', 5000, () =>
-      post<RecordPhoto | null>('savePhotoData', params),
-    ).catch(() => undefined)
+    const answer = await busy('正在上传,请稍候...', 5000, () => post<RecordPhoto>('savePhotoData', params)).catch(
+      () => undefined,
+    )
     if (!ok(answer, '0') || !answer?.t) return false
     if (list.photos.includes(photo)) filed(photo.group!, answer.t)
     await list.drop(photo)

@@ -47,6 +47,6 @@ export interface RecordItem {
 export const post = <T = ControlRecord | null>(name: string, params: Params) =>
   http<T>({ method: 'post', url: `/jxWorkTask/${name}`, params, timeout: 5000 })
 export const postRecord = (url: string, json: object) =>
-  http<Pick<ControlRecord, 'id'> | null>({ method: 'post', url, json, contentType: 'application/json', timeout: 5000 })
+  http<Pick<ControlRecord, 'id'>>({ method: 'post', url, json, contentType: 'application/json', timeout: 5000 })
 
 export const photoAddress = ({ photoPath }: RecordPhoto) => context.serverUrl.replace('App', '') + photoPath

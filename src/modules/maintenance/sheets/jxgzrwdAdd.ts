@@ -63,7 +63,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
   void photos.restore()
 
   async function reload() {
-    const { t } = await askUser<SheetDetail | null>('/User/getGzrwdDetail', { id }, 15_000)
+    const { t } = await askUser<SheetDetail>('/User/getGzrwdDetail', { id }, 15_000)
     if (!t) return false
     sheet.value = t
     if (!t.picList) return

@@ -84,7 +84,7 @@ export const wirePath = (path: string) => `/${context.serverName}${path}`
 export const wirePicture = (path?: string) => (path ? new URL(context.serverUrl).origin + path : '')
 
 const post = <T>(name: string, params: Params, quiet = false) =>
-  http<T | null>({ method: 'post', url: `/jxWorkTask/${name}`, params, timeout: 15_000, quiet })
+  http<T>({ method: 'post', url: `/jxWorkTask/${name}`, params, timeout: 15_000, quiet })
 const part = (wire: Wire, ...keys: (keyof Wire)[]): Params => Object.fromEntries(keys.map(key => [key, wire[key]]))
 const place = ['groundwireNo', 'groundwireLocation', 'groundwireLocationName', 'lineId', 'lineName', 'towerId'] as const
 const opened = ({ id, rwdId, gpsType }: WireItem) => ({ userId: context.user.id, id, rwdId, gpsType })
@@ -100,7 +100,7 @@ export const getWorkJdxByTowerJdxRwd = (item: WireItem, wire: Wire) =>
 
 /** Stands in for the packet that a device has not sent: 1 mounted, 0 removed. */
 export const simulateSendGpsPacket = (json: { jdxCode?: string; mountStatus: 0 | 1 }) =>
-  http<Wire | null>({ method: 'post', url: '/jxWorkTask/simulateSendGpsPacket', json, quiet: true })
+  http<Wire>({ method: 'post', url: '/jxWorkTask/simulateSendGpsPacket', json, quiet: true })
 
 export function saveFields(wire: Wire): Params {
   const mounting = wire.mountStatus === '2'

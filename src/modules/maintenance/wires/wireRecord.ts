@@ -83,7 +83,7 @@ export function wireRecord(item: WireItem) {
   }
 
   /** Waits for an answer about the device, and tells a refusal; nothing when none came. */
-  async function aboutDevice(ask: () => Promise<Answer<Wire | null>>) {
+  async function aboutDevice(ask: () => Promise<Answer<Wire>>) {
     const answer = await loading(ask).catch(() => undefined)
     if (!answer) unsure.value = true
     if (!ok(answer, '0')) toast(answer?.flag || '数据异常，安装或拆除！', 'bottom')

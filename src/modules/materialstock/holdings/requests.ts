@@ -32,7 +32,7 @@ export interface Holding extends Usage {
   cUser?: string
   cUserName?: string
   /** Empty while the holding lasts. */
-  endUseTime?: string | null
+  endUseTime?: string
   /** The holder's roles, in one text. */
   enname?: string
   haveSub?: number | string

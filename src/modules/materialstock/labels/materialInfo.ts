@@ -20,7 +20,7 @@ interface Inbound {
 }
 interface Outbound {
   rootName?: string
-  materialLzRecords?: { cUserName?: string; registrantName?: string } | null
+  materialLzRecords?: { cUserName?: string; registrantName?: string }
 }
 
 async function inboundFacts(mCId?: string) {

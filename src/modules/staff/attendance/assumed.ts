@@ -33,7 +33,7 @@ interface AssumedContent {
 /** The user's place and duty times, and what he has clocked on a day. */
 export async function clockData(dateStr: string, quiet: boolean): Promise<AssumedContent | { refused: string }> {
   const params = { userId: context.user.id, dateStr }
-  const answer = await http<AssumedContent | null>({ method: 'get', url: '/kaoqin/getDakaData', params, quiet })
+  const answer = await http<AssumedContent>({ method: 'get', url: '/kaoqin/getDakaData', params, quiet })
   if (answer.t && !refusedInWords(answer)) return answer.t
   // without duty times and a place, all would pass for field work
   return { refused: wordsOf(answer) || '暂无考勤信息' }

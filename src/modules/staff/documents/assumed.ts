@@ -5,7 +5,7 @@ import type { FileRecord } from './requests'
 export interface AssumedFolder {
   id: string
   name: string
-  datatypeId?: string | null
+  datatypeId?: string
 }
 export interface AssumedMark extends FileRecord {
   /** "1" on a file that the user has among his favourites; the request that marks one calls it so. */

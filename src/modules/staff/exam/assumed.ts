@@ -5,9 +5,9 @@ import { examHttp, type PaperQuestion } from './requests'
 interface Paper {
   /** Seconds that are left of a timed paper. */
   longtime?: number | string
-  list?: PaperQuestion[] | null
+  list?: PaperQuestion[]
 }
 /** All questions of a paper at once, so that it can be worked on where there is no signal. */
-export const getPaper = (id: string) => examHttp<Paper | null>('get', 'getPaper', { id }, { timeout: 15_000 })
+export const getPaper = (id: string) => examHttp<Paper>('get', 'getPaper', { id }, { timeout: 15_000 })
 export const saveAnswer = (id: string, anwser: string, quiet: boolean) =>
   examHttp('post', 'saveAnswer', { id, anwser }, { quiet })

@@ -23,7 +23,7 @@ function examList<Row>({ path, none, ...table }: ExamTable<Row>) {
       return empty.value
     },
     async pages() {
-      const answer = await examHttp<Row[] | null>('get', path, { id: context.user.id }).catch(() => undefined)
+      const answer = await examHttp<Row[]>('get', path, { id: context.user.id }).catch(() => undefined)
       empty.value = answer ? none : '加载失败，请下拉刷新'
       return ok(answer, '1') ? asList(answer!.t) : []
     },

@@ -15,7 +15,7 @@ export function ExamdetailCtrl(examType: ExamType) {
   async function updateUser() {
     const { id } = context.user
     appVersion.value = await phone.appVersion()
-    const answer = await examHttp<User | null>(
+    const answer = await examHttp<User>(
       'get',
       'updateUser',
       { id, appVersion: appVersion.value },

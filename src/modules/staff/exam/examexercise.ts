@@ -33,7 +33,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
   const finished = () => end('题目已经全部做完!')
   const state = loadOnce(async () => {
     const params = { currentNo: firstNo(exerciseType, questionType), exerciseType, questionType, ...asker }
-    const answer = await loading(() => examHttp<PracticeQuestion | null>('get', 'getExercisePaper', params))
+    const answer = await loading(() => examHttp<PracticeQuestion>('get', 'getExercisePaper', params))
     if (!answer.t) {
       void end('暂无题目')
       return false
@@ -82,7 +82,7 @@ export function ExamexerciseCtrl({ item: exerciseType, type: questionType }: { i
         questionType,
         operateType,
       }
-      const answer = await loading(() => examHttp<PracticeQuestion | null>('get', 'nextQuestion', params))
+      const answer = await loading(() => examHttp<PracticeQuestion>('get', 'nextQuestion', params))
       Object.assign(view, { anwserContent: '', answerInfo: false })
       if (ok(answer, '1') && answer.t) return show(answer.t)
       return ok(answer, '2') ? finished() : alert(title, answer.flag ?? '')

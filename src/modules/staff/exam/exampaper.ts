@@ -142,7 +142,7 @@ export function ExampaperCtrl(item: PaperItem) {
         void alert(title, answer.flag ?? '')
       },
       async find() {
-        const { t } = await examHttp<FinishedExam[] | null>('get', 'getExamScore', { id: context.user.id })
+        const { t } = await examHttp<FinishedExam[]>('get', 'getExamScore', { id: context.user.id })
         return asList(t).find(({ id }) => id === (question.value?.examId?.id ?? item.id))
       },
     },

@@ -14,7 +14,7 @@ type Counts = Partial<Record<TypeWord, number | string>>
 export function MyshoucangCtrl() {
   const counts = ref<Counts>({})
   const state = loadOnce(async () => {
-    const answer = await loading(() => examHttp<Counts | null>('get', 'shoucangIndex', { userid: context.user.id }))
+    const answer = await loading(() => examHttp<Counts>('get', 'shoucangIndex', { userid: context.user.id }))
     if (ok(answer, '1')) counts.value = answer.t ?? {}
     else void alert(title, answer.flag ?? '')
     return ok(answer, '1')

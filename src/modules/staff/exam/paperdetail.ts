@@ -13,7 +13,7 @@ export function PaperdetailCtrl({ id, examType }: FinishedExam) {
   const questions = shallowRef<PaperQuestion[]>([])
   void checkExaming(stillHere())
   const state = loadOnce(async () => {
-    const answer = await orAlert(title, () => examHttp<PaperQuestion[] | null>('get', 'paperdetail', { id }))
+    const answer = await orAlert(title, () => examHttp<PaperQuestion[]>('get', 'paperdetail', { id }))
     if (ok(answer, '1')) questions.value = asList(answer.t)
     else void alert(title, answer.flag ?? '')
     return ok(answer, '1')

@@ -118,4 +118,4 @@ export const reviewField: Field<BaseHealth> = { key: 'shenheStatus', label: '审
 
 /** The health requests say by `t` alone whether they found or did something. */
 export const health = <T>(method: 'get' | 'post', path: string, params: Params) =>
-  http<T | null | undefined>({ method, url: `/sysUserHealth/${path}`, params })
+  http<T>({ method, url: `/sysUserHealth/${path}`, params })

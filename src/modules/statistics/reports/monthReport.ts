@@ -87,7 +87,7 @@ const twins = (item?: string | null): Record<MonthReportParams['kind'], Twin> =>
 export interface MonthReportParams {
   kind: 'zhouqi' | 'teshu' | 'jiancha'
   /** Given by the tabs at the foot; for supervision patrols it says whether they run by task. */
-  item?: string | null
+  item?: string
 }
 /** How far a month's patrol plans have been completed. */
 export function monthReportCtrl({ kind, item }: MonthReportParams) {

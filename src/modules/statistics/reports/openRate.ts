@@ -59,7 +59,7 @@ const twice = (text?: string) => text && encodeURI(text)
 /** The people behind a figure. */
 const openModal = (title: string, path: string, params: Params) =>
   openFigures(title, async (): Promise<Figures> => {
-    const { t } = await loading(() => tongji<Answer<OpenPerson[] | null>>(path, params))
+    const { t } = await loading(() => tongji<Answer<OpenPerson[]>>(path, params))
     // nobody is something else than no data
     if (t?.length === 0) return { summary: [['人数', 0]] }
     return {

@@ -40,7 +40,7 @@ export function panel(
 export type Panel = ReturnType<typeof panel>
 
 export const deptPatrolTJ = <T>(path: string, params: Params) =>
-  http<Partial<T> | null>({ method: 'post', url: `/deptPatrolTJ/${path}`, params })
+  http<Partial<T>>({ method: 'post', url: `/deptPatrolTJ/${path}`, params })
 
 /** The days or months that a period code stands for. */
 export function periodText(code: number, now = new Date()) {

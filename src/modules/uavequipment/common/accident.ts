@@ -14,7 +14,7 @@ export interface Accident {
   counterMeasures?: string
   problem?: string
   remarks?: string
-  picList?: StoredPaper[] | null
+  picList?: StoredPaper[]
 }
 type Written = Omit<Accident, 'positionName' | 'picList'>
 

@@ -31,11 +31,11 @@ export interface RepairApplication {
   reason?: string
   caseNumber?: string
   faultDate?: string | number
-  modelList?: ModelRow[] | null
-  picList?: StoredPaper[] | null
-  fileList?: StoredPaper[] | null
-  caseAnalysis?: CaseAnalysis | null
-  accidentAnalysis?: Accident | null
+  modelList?: ModelRow[]
+  picList?: StoredPaper[]
+  fileList?: StoredPaper[]
+  caseAnalysis?: CaseAnalysis
+  accidentAnalysis?: Accident
 }
 
 /** An application to scrap devices or to write them off, as `getScrapDetail` answers it. */
@@ -53,11 +53,11 @@ export interface ScrapApplication {
   /** The name of the place where it happened; some records carry it under the second name. */
   positionName?: string
   accidentPosition?: string
-  modelList?: ModelRow[] | null
-  fileList?: StoredPaper[] | null
+  modelList?: ModelRow[]
+  fileList?: StoredPaper[]
   /** The applicant's signature, and what stands before its path. */
   signUrl?: string
   currentUrl?: string
-  accident?: Accident | null
-  caseAnalysis?: CaseAnalysis | null
+  accident?: Accident
+  caseAnalysis?: CaseAnalysis
 }

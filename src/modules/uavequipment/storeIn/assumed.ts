@@ -18,9 +18,9 @@ export interface StoreInRecord {
   operators?: string
   rkDate?: string
   warehouseName?: string
-  rkDetList?: StoredItem[] | null
-  rkMDetList?: StoredItem[] | null
-  picList?: StoredPaper[] | null
+  rkDetList?: StoredItem[]
+  rkMDetList?: StoredItem[]
+  picList?: StoredPaper[]
   currentUrl?: string
 }
 export interface Warehouse {

@@ -37,7 +37,7 @@ const passOrReturn = (passed: string, returned: string) => [
   { value: passed, label: '通过' },
   { value: returned, label: '退回' },
 ]
-const found = ({ t, ...answer }: Answer<Paper | null>, success: string) => (ok(answer, success) && t) || undefined
+const found = ({ t, ...answer }: Answer<Paper>, success: string) => (ok(answer, success) && t) || undefined
 
 const cityPost = (name: string, params: Params) => http({ method: 'post', url: `/mouthPlanReview/${name}`, params })
 /** The server decides plans in batches only: this is a batch of one. */

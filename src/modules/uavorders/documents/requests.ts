@@ -27,7 +27,7 @@ export interface SysUser {
 
 /** These answers have no status to go by: what counts is that they bring something. */
 export const brought = async <T>(url: string, params: Params) =>
-  (await http<T | null>({ method: 'get', url, params })).t || undefined
+  (await http<T>({ method: 'get', url, params })).t || undefined
 
 export function newLinesPage(pageNo: number, sjlx: string, text: string) {
   const request = { method: 'get', url: '/Wjcy/findxjxlList', params: { sjlx, linename: uriText(text) } } as const

@@ -24,7 +24,7 @@ export interface Category {
   batch?: PlanReview
 }
 export interface Hub {
-  load(): Promise<Answer<CityToDos | ProvinceToDos | null>>
+  load(): Promise<Answer<CityToDos | ProvinceToDos>>
   /** Their places are what the context remembers. */
   categories: Category[]
 }

@@ -34,11 +34,11 @@ const cloudPath = '/plantask/app/backLogNew/findBackLogList'
 export function cityToDos() {
   const params = { userId: context.user.id }
   return isProvincial()
-    ? jxHttp<CityToDos | null>({ method: 'post', url: cloudPath, params, timeout: 5000 })
-    : http<CityToDos | null>({ method: 'get', url: '/backLogNew/findBackLogList', params })
+    ? jxHttp<CityToDos>({ method: 'post', url: cloudPath, params, timeout: 5000 })
+    : http<CityToDos>({ method: 'get', url: '/backLogNew/findBackLogList', params })
 }
 export const provinceToDos = () =>
-  jxHttp<ProvinceToDos | null>({ method: 'get', url: cloudPath, params: { userId: context.user.id } })
+  jxHttp<ProvinceToDos>({ method: 'get', url: cloudPath, params: { userId: context.user.id } })
 
 export async function getOrderAlarm() {
   const params = { userId: context.user.id }

@@ -71,7 +71,7 @@ export function orderRequests(edition: OfEdition) {
     save: (params: Params) => http({ method: 'post', ...at(`${main}/save`, cloudSave), params }),
 
     signSave: (json: object) =>
-      http<string | null>({
+      http<string>({
         method: 'post',
         ...at('/flowSign/signSave', `${cloud}/signSave`),
         json,

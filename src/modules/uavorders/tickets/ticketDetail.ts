@@ -37,7 +37,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
   const signatures = computed(() => signaturesOf(paper()))
 
   const loading = loadOnce(async () => {
-    const answer = await post<Ticket | null>(kind.detail, { id: item.id })
+    const answer = await post<Ticket>(kind.detail, { id: item.id })
     if (!ok(answer, '0') || !answer.t) return false
     ticket.value = answer.t
     // all fields go out again at every node: what an earlier one wrote must be neither wiped nor written over
@@ -127,7 +127,7 @@ export function ticketDetailCtrl({ workType, item }: TicketParams) {
     sent: decision,
     /** The ticket has gone on to another task. */
     async find({ actTaskId }) {
-      const { t: now } = await post<Ticket | null>(kind.detail, { id: item.id })
+      const { t: now } = await post<Ticket>(kind.detail, { id: item.id })
       if (!now?.actTaskId) throw new RequestFailed(kind.detail, 200)
       return now.actTaskId !== actTaskId
     },

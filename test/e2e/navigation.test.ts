@@ -31,7 +31,8 @@ test('from every screen that leads the way one arrives at the tower', async () =
       if (name !== 'index') await openState(page, name, params(world))
       await atRest(page)
       const screen = page.locator(`[data-screen=${name}]`)
-      const button = name === 'towerlist' ? screen.locator('.van-cell--clickable') : screen.getByRole('button', { name: '导航' })
+      const button =
+        name === 'towerlist' ? screen.locator('.van-cell--clickable') : screen.getByRole('button', { name: '导航' })
       await button.first().click()
       const [request] = await Promise.all([
         page.waitForRequest(/changeGpsToBaidu/),

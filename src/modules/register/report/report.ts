@@ -33,7 +33,7 @@ export interface ReportParams extends Register {
 
   item?: GivenTower | MaintenanceRecord
   /** The ids of a flight's photos, each followed by a comma. */
-  imgItem?: string
+  imgItem?: string | null
   /** "1" from a flight's record, to which it returns after one report. */
   flightType?: string
 }

@@ -54,7 +54,7 @@ export function alarmPatrolCtrl(order: AlarmOrder) {
     // nobody has to come back to a disposal that is done
     returnTo('alarmPatrolList')
     if (!reportsHazard) return showToastTop('保存成功!')
-    goto('dangerReport', { item: { id: towerId, towerNo, lineName }, imgItem: undefined, flightType: '0' })
+    goto('dangerReport', { item: { id: towerId, towerNo, lineName }, imgItem: null, flightType: '0' })
   })
   return { draft, save }
 }

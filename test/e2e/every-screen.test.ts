@@ -6,7 +6,7 @@ import { atRest, backHome, launch, login, newPhone, openState, site } from '../b
 import { allStates, type Opening } from '../states'
 
 /** A round is one login and a few states of that person, on a demo of its own; several run side by side. */
-const statesInRound = 25
+const statesInRound = 40
 /** `npm test -- modules/ledger` opens those of that folder only. */
 const folders = process.env.SCREENS?.split(',') ?? ['modules']
 const states = (await allStates()).filter(({ folder }) =>

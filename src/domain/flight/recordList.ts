@@ -1,6 +1,7 @@
 import { shallowRef } from 'vue'
 import { confirm, showToastTop } from '@/core/feedback'
 import { type FlightRecord, isAutonomous, isFinished } from '@/domain/local/flights'
+import { spokenSpan } from '@/kit/dates/format'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, ListTable, RowLook } from '@/kit/list/listTable'
 import type { TickRules } from '@/kit/ticks/ticks'
@@ -51,10 +52,7 @@ function look(record: FlightRecord, lacksPhotos: boolean): RowLook {
     title: opobjname,
     right,
     tone,
-    lines: [
-      [intime, outtime?.slice(11)].filter(Boolean).join(' - '),
-      `${isAutonomous(record) ? '自主飞行' : '手动飞行'} · 照片${photos.all}张`,
-    ],
+    lines: [spokenSpan(intime, outtime), `${isAutonomous(record) ? '自主飞行' : '手动飞行'} · 照片${photos.all}张`],
   }
 }
 

@@ -34,3 +34,6 @@ export function spokenTime(value: string | number = '') {
   const clock = format(date, 'hh:mm')
   return clock === '00:00' ? day : `${day} ${clock}`
 }
+/** From when to when on one day: "今天 09:01 - 09:40". */
+export const spokenSpan = (from?: string, to?: string) =>
+  [spokenTime(from), to?.slice(11, 16)].filter(Boolean).join(' - ')

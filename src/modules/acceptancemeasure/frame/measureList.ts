@@ -1,8 +1,8 @@
-import { getNowFormatDate } from '@/core/dates'
 import type { Answer } from '@/core/http'
 import { gotoNamed, onShown } from '@/core/screens'
 import { type CheckType, kinds, type Mode } from '@/domain/measure/kinds'
 import type { Measurement, Verdict } from '@/domain/measure/measurement'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -46,7 +46,7 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
     const { lineName, towerNo, examinerName, inspectionDate, dangerId } = table.read?.(row) ?? (row as Measurement)
     const verdict = table.stored?.(row)
     const words = (...all: unknown[]) => all.filter(Boolean).join(' ')
-    const when = inspectionDate && getNowFormatDate(inspectionDate)
+    const when = spokenTime(inspectionDate)
     const lines = [...table.lines(row), words(examinerName, when, dangerId && '复检')]
     return { title: words(lineName, towerNo), right: verdict?.text, tone: verdict?.tone, lines }
   }

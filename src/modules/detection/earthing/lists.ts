@@ -2,6 +2,7 @@ import { busy, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { sameTowerCondition } from '@/domain/crossings/lists'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { counted } from '@/kit/list/serverPage'
 import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
@@ -48,7 +49,7 @@ const earthingList = (type: Step) =>
       lines: [
         `换算值 ${readings(row).join(' / ') || '—'}Ω`,
         `设计值 ${row.design || '—'}Ω`,
-        [row.examineTime?.slice(0, 10), row.personName, progress(row)].filter(Boolean).join(' · '),
+        [spokenTime(row.examineTime?.slice(0, 10)), row.personName, progress(row)].filter(Boolean).join(' · '),
       ],
     }),
   }) satisfies Partial<RecordList<Row>>

@@ -3,6 +3,7 @@ import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { deleteRecord } from '@/domain/crossings/lists'
 import { kinds } from '@/domain/detection/kinds'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { counted, wordsOf } from '@/kit/list/serverPage'
 import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
@@ -46,7 +47,7 @@ function spotList({ code, family, form, people, conclusions }: SpotKind) {
       tone: code === 'HWJC' ? (infrared.failed(row) ? 'bad' : 'good') : undefined,
       lines: [
         row.detectTemp ? `检测温度 ${row.detectTemp}℃ · 温差 ${row.tempDiff || '—'}℃` : row.abnormalDescription,
-        [row.detectDateStr?.slice(0, 10), row.implementationUnit].filter(Boolean).join(' · '),
+        [spokenTime(row.detectDateStr?.slice(0, 10)), row.implementationUnit].filter(Boolean).join(' · '),
       ],
     }),
     open: ({ id }) => kinds[code].open(id),

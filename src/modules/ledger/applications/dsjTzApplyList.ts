@@ -6,6 +6,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
 import { settle } from '@/domain/approvals/settle'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { dictItems } from '@/kit/form/dictionaries'
 import { teamItems } from '@/domain/pick/staff'
@@ -130,7 +131,7 @@ export function dsjTzApplyListCtrl() {
       tone: tones[row.applyState ?? ''],
       lines: [
         [row.lineName, row.sbName].filter(Boolean).join(' · '),
-        [row.createName, row.createDate].filter(Boolean).join(' · '),
+        [row.createName, spokenTime(row.createDate)].filter(Boolean).join(' · '),
       ],
     }),
     open: (application, tab) => gotoDetail(application, tab, mode.view),

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
-import { getNowFormatDate } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -39,7 +39,7 @@ export function dhysCtrl() {
       lines: [
         row.gysName && `进货厂家：${row.gysName}`,
         `交货 ${row.rNum ?? row.rnum ?? '-'}　抽签 ${row.pNum ?? row.pnum ?? '-'}　合格 ${row.aNum ?? row.anum ?? '-'}`,
-        [row.operater?.name, row.otime && getNowFormatDate(row.otime)].filter(Boolean).join('　'),
+        [row.operater?.name, spokenTime(row.otime)].filter(Boolean).join('　'),
       ],
     }),
     open: row => gotoDetail('dhysInfo', row.id!),

@@ -1,4 +1,5 @@
 import { goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
@@ -19,7 +20,7 @@ export function suiShouPaiCtrl() {
       tone: isAudited(row) ? 'good' : 'warn',
       lines: [
         row.patTowerName && row.content,
-        [row.patUserName, row.patTime, row.patWeather].filter(Boolean).join('　'),
+        [row.patUserName, spokenTime(row.patTime), row.patWeather].filter(Boolean).join('　'),
         row.patAddr,
       ],
       withControls: true,

@@ -3,7 +3,7 @@ import { notice } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { spokenTime } from '@/kit/dates/format'
+import { spokenSpan } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
@@ -69,7 +69,7 @@ export function sentRecords(province: boolean, shown: () => boolean) {
     row: record => ({
       title: record.opobjname ?? record.towerName,
       right: flightTypes.find(type => type.value === String(record.uavRecordType))?.label,
-      lines: [[record.intime, record.outtime].filter(Boolean).map(spokenTime).join(' - ')],
+      lines: [spokenSpan(record.intime, record.outtime)],
     }),
     open: patrolDetailItem =>
       goto(province ? 'provincePatrolFinishDetail' : 'patrolFinishDetail', { patrolDetailItem }),

@@ -5,6 +5,7 @@ import { goto } from '@/core/screens'
 import type { OfPlan } from '@/domain/flight/dayPlan'
 import { patrolled, type Start, toPatrol, towerList, towerLook, unfinished } from '@/domain/flight/towerList'
 import { type FlightRecord, isAutonomous } from '@/domain/local/flights'
+import { spokenSpan } from '@/kit/dates/format'
 import type { ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -25,7 +26,7 @@ function look(row: TourRow, tab: string): RowLook {
     right: needXiazaiFlag ? '图片未下载' : isSent(row) ? '已上传' : '待上传',
     tone: needXiazaiFlag ? 'bad' : isSent(row) ? 'good' : undefined,
     lines: [
-      [intime, outtime?.slice(11)].filter(Boolean).join(' - '),
+      spokenSpan(intime, outtime),
       [uavRecordType && wayOf(uavRecordType), opusername].filter(Boolean).join(' · '),
     ],
   }

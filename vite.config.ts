@@ -14,7 +14,8 @@ const compileAhead: Plugin = {
     order: 'post',
     handler(_options, bundle) {
       for (const file of Object.values(bundle)) {
-        if (file.type === 'chunk' && file.isEntry) file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
+        if (file.type === 'chunk' && (file.isEntry || file.name === 'login'))
+          file.code = `//# allFunctionsCalledOnLoad\n${file.code}`
       }
     },
   },
@@ -87,7 +88,7 @@ function parts() {
       const beginning = [...home].filter(one => one.endsWith('/background.ts'))
       background = allOf(beginning.flatMap(one => asks('dynamicallyImportedIds', one)))
     }
-    if (login.has(id)) return 'login'
+    if (login.has(id) || id.includes('rolldown/runtime')) return 'login'
     if (home.has(id)) return 'home'
     const [, floor, folder] = /\/src\/(modules|domain|kit)\/([^/]+)\/./.exec(id) ?? []
     if (!floor || background.has(id)) return null

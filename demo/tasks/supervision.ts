@@ -162,11 +162,14 @@ export const answers: Answers = {
       '1',
     ),
   'POST /olvuDetectionWarn/findPageByLineMonth'(params, world) {
-    const rows = linesFor(world, params).map(({ id: lineId, name: lineName }) => ({
-      lineId,
-      lineName,
-      ...warningCounts(dueBy(world, params.month).filter(one => one.lineId === lineId)),
-    }))
+    // the name comes as it was typed
+    const rows = linesFor(world, { lineName: encodeURI(params.lineName ?? '') }).map(
+      ({ id: lineId, name: lineName }) => ({
+        lineId,
+        lineName,
+        ...warningCounts(dueBy(world, params.month).filter(one => one.lineId === lineId)),
+      }),
+    )
     return page(rows, params.pageNo, params.pageSize)
   },
 

@@ -8,5 +8,7 @@ export default defineConfig(({ mode }) => {
   const page = { root, logLevel: 'error', build: { rollupOptions: { input: `${root}${mode}.html` } } }
   // only the client itself has a service worker
   const plugins = client.plugins.flat().filter(({ name }) => !name.startsWith('vite-plugin-pwa'))
-  return mergeConfig({ ...client, plugins }, page)
+  // and its parts
+  const build = { ...client.build, rolldownOptions: undefined }
+  return mergeConfig({ ...client, plugins, build }, page)
 })

@@ -97,7 +97,7 @@ export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, 
   const screen: ListScreen<DangerRecord> = listScreen({
     title: `${what}管理`,
     tabs: {
-      items: ['我的待办', `${what}查询`, '待处理'].map((label, at) => ({ label, code: kind.tabs[at] })),
+      items: ['我的待办', `${what}查询`, '待处理'].map((label, at) => ({ label, code: kind.tabs[at], due: !at })),
       counts,
       showsZero: !!kind.count,
     },

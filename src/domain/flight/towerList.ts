@@ -25,8 +25,8 @@ export interface PlanTowerRow {
   uploadDateStr?: string
 }
 
-export const toPatrol = { code: '0', label: '待巡视' }
-export const unfinished = { code: '1', label: '未完成' }
+export const toPatrol = { code: '0', label: '待巡视', due: true }
+export const unfinished = { code: '1', label: '未完成', due: true }
 export const patrolled = { code: '2', label: '已巡视' }
 
 export const towerLook = ({ tower_name, line_name, ttshFlag, uploadDateStr }: PlanTowerRow): RowLook => ({
@@ -68,6 +68,7 @@ export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
   const screen: ListScreen<R> = listScreen({
     ...table,
     title: planTypeName(table.type),
+    row: (row, tab) => ({ ...table.row?.(row, tab), stays: showsTowers() || !openRecord }),
     tabs: { ...table.tabs, showsZero: true },
     key,
     // a check may have moved a tower

@@ -48,8 +48,10 @@ function withAll(one: Condition): Condition {
   }
 }
 
+/** "今天" or "昨天", and any other day in full. */
+const dayText = (day: string) => (/天$/.test(spokenTime(day)) ? spokenTime(day) : day)
 function period(first: string, last: string) {
-  if (first === last) return spokenTime(first)
+  if (first === last) return dayText(first)
   return first && last ? `${first} 至 ${last}` : first ? `${first} 起` : `至 ${last}`
 }
 
@@ -109,7 +111,8 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
         const one = conditions[at]
         // two dates in a row are a period
         if (one.date && conditions[at + 1]?.date) words.push(period(applied[one.key], applied[conditions[++at].key]))
-        else if (applied[one.key] && !one.helps) words.push(shownText(one, applied, one.items))
+        else if (applied[one.key] && !one.helps)
+          words.push(one.date ? dayText(applied[one.key]) : shownText(one, applied, one.items))
       }
       return words.filter(word => word && word !== '全部').join(' · ')
     },

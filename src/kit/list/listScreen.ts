@@ -140,7 +140,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     },
     get empty() {
       if (table.empty) return table.empty
-      if (state.text.trim() || tabsFilter()?.summary()) return '没有符合条件的记录'
+      if (state.text.trim() || tabsFilter()?.summary()) return '暂无记录，请换个条件试试'
       const adding = screen.buttons().find(({ look }) => look === 'main')
       return adding ? `暂无记录，可点下方“${adding.label}”` : '暂无记录'
     },

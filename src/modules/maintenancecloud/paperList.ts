@@ -26,7 +26,7 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
       items: (labels ?? ['待处理', '进行中', '已完成']).map((label, at) => ({
         code: String(at + 1),
         label,
-        due: !labels && !at,
+        due: !at,
       })),
       counts: async () => tabCounts(await cloudRead<object>(counts, { kvdUserId }, envelope)),
     },

@@ -100,6 +100,7 @@ export const temperatureField = <R extends Sag>(label: string) =>
     key: 'temperature',
     label,
     unit: '℃',
+    signed: true,
     clean: clearNoNum,
     fault: record => (outsideTable(record) ? '设计弧垂只有 -20℃ 至 40℃ 的值' : undefined),
   })

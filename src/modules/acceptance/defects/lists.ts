@@ -19,7 +19,12 @@ declare module '@/core/context' {
     qxRcordType?: string
   }
 }
-const tabsOf = (labels: string[], first = 0) => labels.map((label, at) => ({ code: String(first + at), label }))
+const tabsOf = (labels: string[], first = 0) =>
+  labels.map((label, at) => ({
+    code: String(first + at),
+    label,
+    due: label === '待审核' || label === '待复检',
+  }))
 const doneByTen = whileFull(10, { names: ['currentPage', 'pageSize'] })
 const done = () => ({ yjshType: '1', current: context.user.id })
 

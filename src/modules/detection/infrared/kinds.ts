@@ -83,6 +83,7 @@ const temperature = ([key, label]: (typeof temperatures)[number]): Field<Spot> =
   key,
   label,
   type: 'number',
+  signed: key === 'environmentTemp',
   unit: '℃',
   required: true,
   clean(text) {

@@ -29,6 +29,7 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>
     empty: '当天没有蹲守任务',
     renewsOnReturn: true,
     row: ({ odl, olvuDundianTask, locationDate, locationStatus, locationStatusStr, themeName }) => ({
+      stays: !isUnderWay({ locationStatus }),
       title: odl?.locationName,
       right: locationStatusStr,
       tone: tones[Number(locationStatus) as keyof typeof tones],

@@ -22,7 +22,7 @@ export interface DayTask {
   /** The task that the day belongs to. */
   olvuDundianTask?: { id: string; dundianTypeStr?: string }
 }
-export const isUnderWay = ({ locationStatus }: DayTask) => String(locationStatus) === '2'
+export const isUnderWay = ({ locationStatus }: Pick<DayTask, 'locationStatus'>) => String(locationStatus) === '2'
 
 /** A daily window of a task, in which the guard signs in and takes his photos. */
 export interface GuardingRule {

@@ -5,6 +5,7 @@ import { choose, loading, once, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { ask, back, goto } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { saving } from '@/kit/draft/saving'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -48,7 +49,7 @@ export const dgDwJdkListCtrl = () =>
       tone: String(card.checkResult) === '1' ? 'good' : 'bad',
       lines: [
         [card.jdkTypeName, card.lineName].filter(Boolean).join(' · '),
-        [card.dwCheckUserName, card.checkDateStr].filter(Boolean).join(' · '),
+        [card.dwCheckUserName, spokenTime(card.checkDateStr)].filter(Boolean).join(' · '),
       ],
     }),
     open: (item, tab) => goto('dgDwShenHeDetail', { item, signing: tab === '1' }),

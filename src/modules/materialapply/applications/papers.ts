@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook, Search } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 
@@ -59,7 +60,7 @@ export const paperLook = (paper: Paper): RowLook => ({
   // one that has ended may have been turned down, so it is not green
   tone: paper.sFlag === '01' ? 'warn' : undefined,
   lines: [
-    [paper.applicantName, paper.applyTimeStr].filter(Boolean).join(' · '),
+    [paper.applicantName, spokenTime(paper.applyTimeStr)].filter(Boolean).join(' · '),
     paper.remark && `备注：${paper.remark}`,
   ],
 })

@@ -85,7 +85,7 @@ const scrapFields: Record<Mode, Field<Application>[]> = {
   0: [
     { key: 'applyTime', label: '申请日期', date: {} },
     { key: 'planReturnTime', label: '计划交回', date: {} },
-    { key: 'remark', label: '报废原因', type: 'area', maxLength: 85 },
+    { key: 'remark', label: '报废原因', type: 'area' },
   ],
   1: [],
   2: [{ key: 'sjldUser', labelKey: 'sjldName', label: '上级审批人', offers: getSjld }],

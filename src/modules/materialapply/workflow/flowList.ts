@@ -3,6 +3,7 @@ import { alert, confirm, loading } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { markMessage, materialPage } from '@/domain/material/answers'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
@@ -149,7 +150,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
       tone: tones[row.currentStatus ?? ''] ?? 'warn',
       lines: [
         isRequisition && row.rootName,
-        [row.applicantName, row.applyUnitName, row.applyTime].filter(Boolean).join(' · '),
+        [row.applicantName, row.applyUnitName, spokenTime(row.applyTime)].filter(Boolean).join(' · '),
       ],
     }),
     open: (row, tab) => gotoDetail(row, tab === toDecide ? '2' : '1'),

@@ -14,6 +14,6 @@ export const signLyListCtrl = () =>
     },
     pages: ({ tab }) => issuedPage(tab),
     renewsOnReturn: true,
-    row: issuedLook,
+    row: item => ({ ...issuedLook(item), stays: item.signStatus !== signStatus.waiting }),
     open: item => item.signStatus === signStatus.waiting && goto('signLyDetail', { item }),
   })

@@ -73,7 +73,7 @@ export function foldersCtrl(params: AreaParams) {
     },
     renewsOnReturn: area.manages,
     row: ({ file, folder }) =>
-      file ? { ...fileRow(file), right: classOf(file) } : { title: folder!.name, right: '目录 ›' },
+      file ? { ...fileRow(file), right: classOf(file) } : { title: folder!.name, right: '目录' },
     open: ({ file, folder }) =>
       file ? fileMenu(file, area.manages && managing(file)) : goto(area.folders, { item: folder!.id }),
     actions: ({ file }) => (file ? mark(file) : []),

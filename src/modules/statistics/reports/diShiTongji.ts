@@ -32,7 +32,7 @@ export function diShiXSTongjiCtr() {
     const chart = axisChart({
       title: '杆塔到达分析',
       names: mapList?.[0],
-      axes: { values: '杆塔数', rates: '到达率' },
+      axes: { values: '杆塔数', rates: '到达率（已巡视/全部）' },
       series: [
         { name: '已巡视杆塔数', data: mapList?.[2], color },
         { name: '到达率', data: mapList?.[3], rate: '已巡视/全部', average: '平均值', unlisted: true },

@@ -44,12 +44,12 @@ const kindText = (entry: Entry, type = typeOf(entry)) =>
 const look =
   (type?: ApprovalType, approver?: string) =>
   (entry: Entry): RowLook => ({
-    title: entry.applyNo ?? entry.repairNo ?? entry.scrapNo,
+    title: entry.reason || (entry.applyNo ?? entry.repairNo ?? entry.scrapNo),
     right: kindText(entry, type ?? typeOf(entry)),
     lines: [
       [entry.applicantName ?? entry.applicant, entry.deptName ?? entry.applyDept].filter(Boolean).join(' · '),
-      entry.reason,
-      entry.lyDate,
+      entry.reason && `单号：${entry.applyNo ?? entry.repairNo ?? entry.scrapNo ?? ''}`,
+      spokenTime(entry.lyDate),
       approver && `审批人 ${approver}`,
     ],
   })

@@ -10,7 +10,7 @@ import type { RepairRecord } from './assumed'
 const stage = (status: string, fits: (repairStatus: string) => boolean) => (row: RepairRecord) =>
   String(row.status) === status && fits(String(row.repairStatus))
 const tabs: (StatusTab<RepairRecord> & { holds: (row: RepairRecord) => boolean })[] = [
-  { code: '4', label: '待登记', holds: stage('4', repaired => repaired !== '04' && repaired !== '05') },
+  { code: '4', label: '待登记', due: true, holds: stage('4', repaired => repaired !== '04' && repaired !== '05') },
   { code: '5', label: '已修复', holds: stage('5', repaired => repaired === '04') },
   { code: '9', label: '已报废', holds: stage('9', repaired => repaired === '05') },
 ]

@@ -16,7 +16,7 @@ export interface ListParams {
   kind: ScrapKind
 }
 const tabs = [
-  { code: '1', label: '待提交', statuses: ['0', '3'] },
+  { code: '1', label: '待提交', due: true, statuses: ['0', '3'] },
   { code: '2', label: '审批中', statuses: ['1', '2', '4', '6'] },
   { code: '3', label: '已通过', statuses: ['5'] },
 ]

@@ -1,5 +1,6 @@
 import { goHome, goto } from '@/core/screens'
 import type { FlightPlan } from '@/domain/flight/dayPlan'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { recordsPage, type WingRecord } from './requests'
 
@@ -12,7 +13,11 @@ export const provinceFixPlanDayRecordCtrl = ({ item: plan }: { item: FlightPlan 
     row: ({ towerSection, flyDistance, intimeStr, outTimeStr, uavUserName }) => ({
       title: `杆塔区段 ${towerSection ?? ''}`,
       right: flyDistance && `里程 ${flyDistance}`,
-      lines: [intimeStr && `起飞 ${intimeStr}`, outTimeStr && `降落 ${outTimeStr}`, uavUserName],
+      lines: [
+        intimeStr && `起飞 ${spokenTime(intimeStr)}`,
+        outTimeStr && `降落 ${spokenTime(outTimeStr)}`,
+        uavUserName,
+      ],
     }),
     open: item => goto('provinceFixPlanDayRecordDetail', { item }),
     buttons: () => [

@@ -168,7 +168,11 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     pages: ({ pageNo, tab, conditions }) =>
       plansPage(list, { planType: type.value, taskstatus: tab }, pageNo, conditions),
     empty: '暂无计划',
-    row: plan => ({ ...planLook(plan), ...standing(plan) }),
+    row: plan => ({
+      ...planLook(plan),
+      ...standing(plan),
+      stays: !!edition.closed?.(plan) || !['0', '1', '10'].includes(String(plan.status)),
+    }),
     open: gotoDetail,
     actions: plan => [...edition.actions(plan), nextStep(plan)],
     buttons: () => [edition.button],

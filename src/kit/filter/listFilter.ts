@@ -49,7 +49,7 @@ function withAll(one: Condition): Condition {
 }
 
 /** "今天" or "昨天", and any other day in full. */
-const dayText = (day: string) => (/天$/.test(spokenTime(day)) ? spokenTime(day) : day)
+const dayText = (day: string) => (spokenTime(day).endsWith('天') ? spokenTime(day) : day)
 function period(first: string, last: string) {
   if (first === last) return dayText(first)
   return first && last ? `${first} 至 ${last}` : first ? `${first} 起` : `至 ${last}`

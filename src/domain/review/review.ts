@@ -8,7 +8,7 @@ import { classificationChain, classificationFields } from '@/domain/classificati
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
-import { placeOf, travelSheet } from '@/domain/towers/navigation'
+import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import type { ReviewKind } from './reviewKind'
 import { type ReviewParams, shownRecord } from './shownRecord'
@@ -64,14 +64,10 @@ export function reviewCtrl(kind: ReviewKind, given: ReviewParams) {
     nextShenHe: () => leave(walk.nextShenHe),
     /** Leads to where the problem was found, also along a track that somebody has recorded. */
     async daohang() {
-      const { recordTower: id, recordWdBaidu, recordJdBaidu, towerName = '' } = state.record
-      if (!recordWdBaidu || !recordJdBaidu) return showToastTop('该记录没有位置信息')
+      const { recordTower: id, recordWdBaidu: latitude, recordJdBaidu: longitude, towerName = '' } = state.record
+      if (!latitude || !longitude) return showToastTop('该记录没有位置信息')
       const special = (await checkHaveGJDH(id ?? '')) ? { id, towerName } : undefined
-      await travelSheet(
-        await placeOf({ latitudeBaidu: recordWdBaidu, longitudeBaidu: recordJdBaidu }),
-        towerName,
-        special,
-      )
+      await travelSheet(await fromBaidu(latitude, longitude), towerName, special)
     },
   }
 }

@@ -12,18 +12,16 @@ import type { Channel, Degrees, MapTower, Tower } from './records'
 
 /** A point as satellites give it. One of another datum is no place: taken for one, it lies a kilometre beside. */
 export type Place = Pick<Tower, 'wdgps' | 'jdgps'>
-/** The place of a row, of which many have only its point on the Baidu map. */
-export async function placeOf(
-  row: Pick<Tower, 'wdgps' | 'jdgps' | 'latitudeBaidu' | 'longitudeBaidu'>,
-): Promise<Place> {
-  const { wdgps, jdgps, latitudeBaidu, longitudeBaidu } = row
-  if (Number(wdgps) && Number(jdgps)) return { wdgps, jdgps }
-  if (!Number(latitudeBaidu) || !Number(longitudeBaidu)) return {}
+/** The place of a point that is known on the Baidu map alone. */
+export async function fromBaidu(latitude?: Degrees, longitude?: Degrees): Promise<Place> {
+  if (!Number(latitude) || !Number(longitude)) return {}
   const { default: gcoord } = await import('gcoord')
-  const point = [Number(longitudeBaidu), Number(latitudeBaidu)] as [number, number]
-  const [lng, lat] = gcoord.transform(point, gcoord.BD09, gcoord.WGS84)
+  const [lng, lat] = gcoord.transform([Number(longitude), Number(latitude)], gcoord.BD09, gcoord.WGS84)
   return { wdgps: lat.toFixed(7), jdgps: lng.toFixed(7) }
 }
+type Placed = Pick<Tower, 'wdgps' | 'jdgps' | 'latitudeBaidu' | 'longitudeBaidu'>
+export const placeOf = async ({ wdgps, jdgps, latitudeBaidu, longitudeBaidu }: Placed): Promise<Place> =>
+  Number(wdgps) && Number(jdgps) ? { wdgps, jdgps } : fromBaidu(latitudeBaidu, longitudeBaidu)
 
 /** Hands a destination to the phone's navigation: "1" drive, "2" ride, "3" walk. */
 export async function daohang(type: '1' | '2' | '3', { wdgps, jdgps }: Place, name: string) {

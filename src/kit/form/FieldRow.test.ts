@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { createApp, h, nextTick, reactive } from 'vue'
 import FieldRow from './FieldRow.vue'
 
@@ -23,4 +23,28 @@ test.each(['number', 'digit'] as const)('a %s field makes no number of a stored 
   record.limit = '10/15'
   await nextTick()
   expect(record.limit).toBe('10/15')
+})
+
+test('a step button goes on while it is held, and the click that ends the hold is no step', async () => {
+  vi.useFakeTimers()
+  const record = reactive({ distance: '5' })
+  const page = document.createElement('div')
+  const field = { key: 'distance', label: '距离', step: { by: 1 }, signed: true } as const
+  createApp(() => h(FieldRow<typeof record>, { field, record, locked: false })).mount(page)
+  const [sign, , more] = page.querySelectorAll('button')
+  const at = (event: string) => more.dispatchEvent(new Event(event))
+  const tap = () => [at('pointerdown'), at('pointerup'), more.click()]
+  tap()
+  expect(record.distance).toBe('6')
+  at('pointerdown')
+  await vi.advanceTimersByTimeAsync(700)
+  at('pointerup')
+  more.click()
+  await vi.advanceTimersByTimeAsync(700)
+  expect(record.distance).toBe('9')
+  more.click()
+  expect(record.distance, 'by the keyboard').toBe('10')
+  sign.click()
+  expect(record.distance).toBe('-10')
+  vi.useRealTimers()
 })

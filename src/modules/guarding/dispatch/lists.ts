@@ -1,5 +1,5 @@
 import { goto, gotoDetail } from '@/core/screens'
-import { placeOf, travelSheet } from '@/domain/towers/navigation'
+import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { shownFacts } from '../shownFacts'
@@ -38,11 +38,11 @@ export const dunShouDianListCtrl = ({ item }: { item: GuardingTask }) =>
       }),
     empty: '该任务还没有派发蹲守点',
     row: point => ({ title: point.locationName, lines: linesOf(point, pointLabels) }),
-    actions: ({ wdBaidu: latitudeBaidu, jdBaidu: longitudeBaidu, locationName }) => [
+    actions: ({ wdBaidu, jdBaidu, locationName }) => [
       {
         label: '导航',
         look: 'aside',
-        run: async () => travelSheet(await placeOf({ latitudeBaidu, longitudeBaidu }), locationName),
+        run: async () => travelSheet(await fromBaidu(wdBaidu, jdBaidu), locationName),
       },
     ],
   })

@@ -1,6 +1,6 @@
 import { goHome, goto, onShown } from '@/core/screens'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
-import { placeOf, travelSheet } from '@/domain/towers/navigation'
+import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { listScreen } from '@/kit/list/listScreen'
@@ -44,10 +44,7 @@ function dayTaskList(more: Pick<ListTable<DayTask>, 'title' | 'back' | 'pulled'>
       { label: '详情', run: () => goto('taskDetail', { dayTaskItem: task }) },
       {
         label: '导航',
-        async run() {
-          const { wdBaidu: latitudeBaidu, jdBaidu: longitudeBaidu, odl } = task
-          await travelSheet(await placeOf({ latitudeBaidu, longitudeBaidu }), odl.locationName)
-        },
+        run: async () => travelSheet(await fromBaidu(task.wdBaidu, task.jdBaidu), task.odl.locationName),
       },
       isUnderWay(task) && { label: '去蹲守', look: 'main', run: () => carryOut(task) },
     ],

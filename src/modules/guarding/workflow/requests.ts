@@ -4,7 +4,7 @@ import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { checkHaveGJDH } from '@/core/settings'
 import type { Step } from '@/domain/approvals/flowStep'
-import { placeOf, travelSheet } from '@/domain/towers/navigation'
+import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import type { RowLook } from '@/kit/list/listTable'
 import { askedAhead } from '@/kit/load/askedAhead'
@@ -86,9 +86,9 @@ export const pointRow = (point: GuardedPoint): RowLook => ({
   ],
 })
 /** Leads the user to a point. */
-export async function daohang({ id, name, latitudeBd: latitudeBaidu, longitudeBd: longitudeBaidu }: GuardedPoint) {
+export async function daohang({ id, name, latitudeBd, longitudeBd }: GuardedPoint) {
   const special = (await checkHaveGJDH(id)) ? { id, towerName: name } : undefined
-  await travelSheet(await placeOf({ latitudeBaidu, longitudeBaidu }), name, special)
+  await travelSheet(await fromBaidu(latitudeBd, longitudeBd), name, special)
 }
 
 // ---- the filter ---------------------------------------------------------------------------------------------------

@@ -108,8 +108,8 @@ export function recordDaiBanSJCtrl() {
     title: '待办',
     tabs: {
       items: [
-        { code: '1', label: '隐患' },
-        { code: '2', label: '缺陷' },
+        { code: '1', label: '隐患', due: true },
+        { code: '2', label: '缺陷', due: true },
       ],
     },
     pages({ tab }) {

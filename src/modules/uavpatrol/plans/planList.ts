@@ -125,13 +125,14 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
   const type = ref(item ?? '2')
   const otherType = () => (type.value === '3' ? '2' : '3')
 
+  const opens = (plan: FlightPlan) => !edition.closed?.(plan) && ['0', '1', '10'].includes(String(plan.status))
   function gotoDetail(plan: FlightPlan) {
-    if (edition.closed?.(plan)) return
+    if (!opens(plan)) return
     const opened = { item: plan, type: type.value }
     const status = String(plan.status)
     if (status === '1') return edition.fly(opened)
     if (status === '0') return goto(edition.confirm, opened)
-    if (status === '10') return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
+    return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }
 
   /** Without it the offline flight would look like the next step. */
@@ -171,7 +172,7 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     row: plan => ({
       ...planLook(plan),
       ...standing(plan),
-      stays: !!edition.closed?.(plan) || !['0', '1', '10'].includes(String(plan.status)),
+      stays: !opens(plan),
     }),
     open: gotoDetail,
     actions: plan => [...edition.actions(plan), nextStep(plan)],

@@ -145,19 +145,24 @@ function localDatabase(name: string) {
 }
 
 async function makeTables(engine: Engine, tables: [name: string, Table][]) {
-  const changes = await Promise.all(tables.map(([name, { columns }]) => tableChanges(engine, name, columns)))
+  if (!tables.length) return
+  const all = await engine.all("SELECT name FROM sqlite_master WHERE type = 'table'")
+  const there = new Set(all.map(({ name }) => String(name).toLowerCase()))
+  const changes = await Promise.all(
+    tables.map(([name, { columns }]) => tableChanges(engine, name, columns, there.has(name.toLowerCase()))),
+  )
   const indexes = tables.flatMap(([name, { indexes }]) => indexes.map(columns => createIndex(name, columns)))
   const statements = [...changes.flat(), ...indexes]
   if (statements.length) await engine.run(statements)
 }
 /** What makes the table, or the columns that it lacks. */
-async function tableChanges(engine: Engine, table: string, columns: TableDef): Promise<Statement[]> {
-  const there = (await engine.all(`PRAGMA table_info(${table})`)).map(row => String(row.name).toLowerCase())
+async function tableChanges(engine: Engine, table: string, columns: TableDef, exists: boolean): Promise<Statement[]> {
   const wanted = Object.entries(columns).map(([column, type]) => [identifier(column), type])
-  if (!there.length) {
+  if (!exists) {
     const list = wanted.map(definition => definition.join(' ')).join(', ')
     return [{ sql: `CREATE TABLE IF NOT EXISTS ${table} (${list})` }]
   }
+  const there = (await engine.all(`PRAGMA table_info(${table})`)).map(row => String(row.name).toLowerCase())
   const missing = wanted.filter(([column]) => !there.includes(column.toLowerCase()))
   return missing.map(([column, type]) => ({ sql: `ALTER TABLE ${table} ADD COLUMN ${column} ${type}` }))
 }

@@ -1,10 +1,7 @@
 import type { Engine, Statement, Trouble, Value } from './database'
 
-export type Ask = { id: number; ask: 'runPiece' | 'rollBack' | 'all'; args: unknown[] }
-export type Tell =
-  | { id: number; answer?: unknown; failure?: string; sql?: string }
-  | { opened: true; trouble?: Trouble }
-  | { refused: string }
+export type Ask = { id: number; database: string; ask: 'open' | 'runPiece' | 'rollBack' | 'all'; args: unknown[] }
+export type Tell = { id: number; answer?: unknown; failure?: string; sql?: string }
 
 /** So many rows are made and handed over in a moment: the page stays alive however many there are. */
 const rowsInPiece = 2000
@@ -24,17 +21,35 @@ function* piecesOf(statements: Statement[]) {
   yield { piece, last: true }
 }
 
-/** A database in its own worker: opened once, then asked by messages, one call after the other. */
-export function openWorkerEngine(name: string, onTrouble: (trouble: Trouble) => void): Promise<Engine> {
-  const worker = new Worker(new URL('./sqliteWorker.ts', import.meta.url), { type: 'module', name })
-  const waiting = new Map<number, { resolve(answer: any): void; reject(failure: Error): void }>()
-  let lastId = 0
-  const call = (ask: Ask['ask'], args: unknown[]) =>
+const waiting = new Map<number, { resolve(answer: any): void; reject(failure: Error): void }>()
+let lastId = 0
+/** All databases share a worker: the engine is large, and a phone loads it once. */
+let worker: Worker | undefined
+function startWorker() {
+  const started = new Worker(new URL('./sqliteWorker.ts', import.meta.url), { type: 'module', name: 'databases' })
+  started.onmessage = ({ data }: MessageEvent<Tell>) => {
+    const caller = waiting.get(data.id)
+    waiting.delete(data.id)
+    if (data.failure !== undefined) caller?.reject(Object.assign(new Error(data.failure), { sql: data.sql }))
+    else caller?.resolve(data.answer)
+  }
+  started.onerror = ({ message }) => {
+    started.terminate()
+    worker = undefined
+    for (const caller of waiting.values()) caller.reject(new Error(message))
+    waiting.clear()
+  }
+  return started
+}
+
+/** A database in the worker: opened once, then asked by messages, one call after the other. */
+export async function openWorkerEngine(database: string, onTrouble: (trouble: Trouble) => void): Promise<Engine> {
+  const call = (ask: Ask['ask'], args: unknown[] = []) =>
     new Promise<any>((resolve, reject) => {
       const id = ++lastId
       waiting.set(id, { resolve, reject })
       // as text: what screens hold is reactive, which a message does not take, and many rows travel faster so
-      worker.postMessage(JSON.stringify({ id, ask, args } satisfies Ask))
+      ;(worker ??= startWorker()).postMessage(JSON.stringify({ id, database, ask, args } satisfies Ask))
     })
 
   async function run(statements: Statement[]) {
@@ -49,7 +64,7 @@ export function openWorkerEngine(name: string, onTrouble: (trouble: Trouble) => 
       }
       await storing
     } catch (failure) {
-      await call('rollBack', [])
+      await call('rollBack')
       throw failure
     }
   }
@@ -61,26 +76,15 @@ export function openWorkerEngine(name: string, onTrouble: (trouble: Trouble) => 
     return done
   }
 
-  return new Promise((resolve, reject) => {
-    const refuse = (failure: string) => {
-      onTrouble(/quota/i.test(failure) ? 'full' : 'unavailable')
-      worker.terminate()
-      reject(new Error(failure))
-    }
-    worker.onerror = event => refuse(event.message)
-    worker.onmessage = ({ data }: MessageEvent<Tell>) => {
-      if ('refused' in data) return refuse(data.refused)
-      if ('opened' in data) {
-        if (data.trouble) onTrouble(data.trouble)
-        return resolve({
-          run: statements => inTurn(() => run(statements)),
-          all: (sql, params) => inTurn(() => call('all', [sql, params ?? []])),
-        })
-      }
-      const caller = waiting.get(data.id)
-      waiting.delete(data.id)
-      if (data.failure !== undefined) caller?.reject(Object.assign(new Error(data.failure), { sql: data.sql }))
-      else caller?.resolve(data.answer)
-    }
-  })
+  try {
+    const trouble: Trouble | undefined = await call('open')
+    if (trouble) onTrouble(trouble)
+  } catch (failure) {
+    onTrouble(/quota/i.test(String(failure)) ? 'full' : 'unavailable')
+    throw failure
+  }
+  return {
+    run: statements => inTurn(() => run(statements)),
+    all: (sql, params = []) => inTurn(() => call('all', [sql, params])),
+  }
 }

@@ -3,14 +3,15 @@ import type { Trouble } from './database'
 import type { Ask, Tell } from './databaseWorker'
 import { engineOn, type PiecewiseEngine } from './sqlite'
 
-/** The worker is named after its database. */
-const { name } = self
-const file = `/${name}.db`
-const tell = (what: Tell) => postMessage(what)
 const pause = (ms: number) => new Promise(resolve => setTimeout(resolve, ms))
+let loading: ReturnType<typeof sqlite3InitModule> | undefined
+/** Without a network the engine may not come: whoever needs it next tries again. */
+const load = () => (loading ??= sqlite3InitModule().catch(failure => ((loading = undefined), Promise.reject(failure))))
+const engines = new Map<string, PiecewiseEngine>()
 
-async function open(): Promise<{ engine: PiecewiseEngine; trouble?: Trouble }> {
-  const sqlite3 = await sqlite3InitModule()
+async function open(name: string): Promise<Trouble | undefined> {
+  const sqlite3 = await load()
+  const file = `/${name}.db`
   const options = {
     name,
     initialCapacity: 8,
@@ -32,28 +33,31 @@ async function open(): Promise<{ engine: PiecewiseEngine; trouble?: Trouble }> {
   const connect = () => {
     const db = new pool.OpfsSAHPoolDb(file)
     try {
-      // each access to the browser's storage costs the same, however much it moves: so few and large ones
-      db.exec('PRAGMA page_size=32768; PRAGMA synchronous=NORMAL; PRAGMA cache_size=-32000')
+      // nobody else can open these files, so what has been read stays true from one statement to the next; and each
+      // access to the browser's storage costs the same, however much it moves: so few and large ones
+      db.exec('PRAGMA locking_mode=EXCLUSIVE; PRAGMA page_size=32768; PRAGMA synchronous=NORMAL')
+      db.exec('PRAGMA cache_size=-32000')
       if (db.selectValue('PRAGMA quick_check(1)') !== 'ok') throw new sqlite3.SQLite3Error(sqlite3.capi.SQLITE_CORRUPT)
-      return engineOn(sqlite3, db)
+      engines.set(name, engineOn(sqlite3, db))
     } catch (failure) {
       db.close()
       throw failure
     }
   }
   try {
-    return { engine: connect() }
+    connect()
   } catch (failure) {
     const code = (failure as { resultCode?: number }).resultCode! & 255
     if (code !== sqlite3.capi.SQLITE_CORRUPT && code !== sqlite3.capi.SQLITE_NOTADB) throw failure
-    await keep(pool.exportFile(file))
+    await keep(name, pool.exportFile(file))
     pool.unlink(file)
-    return { engine: connect(), trouble: 'damaged' }
+    connect()
+    return 'damaged'
   }
 }
 
 /** Puts a damaged file aside before a new one takes its place: somebody may still get the records out of it. */
-async function keep(content: Uint8Array) {
+async function keep(name: string, content: Uint8Array) {
   const folder = await navigator.storage.getDirectory()
   const kept = await folder.getFileHandle(`${name}-damaged-${Date.now()}.db`, { create: true })
   const access = await kept.createSyncAccessHandle()
@@ -65,18 +69,14 @@ async function keep(content: Uint8Array) {
   }
 }
 
-const opened = open()
-opened.then(
-  ({ trouble }) => tell({ opened: true, trouble }),
-  failure => tell({ refused: String(failure) }),
-)
+const tell = (what: Tell) => postMessage(what)
 onmessage = async (message: MessageEvent<string>) => {
-  const data: Ask = JSON.parse(message.data)
+  const { id, database, ask, args }: Ask = JSON.parse(message.data)
   try {
-    const { engine } = await opened
-    tell({ id: data.id, answer: await (engine[data.ask] as (...args: unknown[]) => unknown)(...data.args) })
+    const work = ask === 'open' ? () => open(database) : engines.get(database)![ask]
+    tell({ id, answer: await (work as (...args: unknown[]) => unknown)(...args) })
   } catch (failure) {
     const { message = String(failure), sql } = failure as { message?: string; sql?: string }
-    tell({ id: data.id, failure: message, sql })
+    tell({ id, failure: message, sql })
   }
 }

@@ -3,7 +3,7 @@ import { alert } from './feedback'
 import { type Answer, http, ok, type RequestFailed, tellFailure } from './http'
 import type { Settings } from './locals'
 
-// Requests that no real server is known to speak; docs/servers.md lists them.
+// Requests that no real server is known to speak; docs/servers/ lists them.
 
 /** What the server decides for the user; each is kept under its own name. */
 export const loginSettings = [

@@ -1,4 +1,4 @@
-// No server is known to speak these: see docs/servers.md.
+// No server is known to speak these: see docs/servers/.
 
 /** The first two levels of the library of parts; the second is asked with its type's `id`. */
 export const partTypesUrl = '/lineReYs/findPartTypeList'

@@ -2,7 +2,7 @@ import { type Answer, http, refusedInWords, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { FlightDanger, FlightRow } from '@/domain/local/flights'
 
-// No server is known to speak these: see docs/servers.md.
+// No server is known to speak these: see docs/servers/.
 
 /** The cloud lists the plans of both kinds of drone at one address; taken to tell them apart as it does their records. */
 export const tourCategory = { rotor: '1', fixedWing: '2' }

@@ -1,4 +1,4 @@
-// Requests that no real server is known to speak; docs/servers.md lists them, with their members.
+// Requests that no real server is known to speak; docs/servers/ lists them, with their members.
 
 export const slantSave = '/olvuTowerSlant/save'
 export const earthingSave = '/olvuLineResistance/save'

@@ -2,7 +2,7 @@ import { showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import type { ChatType } from './contacts'
 
-// Requests that no real server is known to speak; docs/servers.md lists them.
+// Requests that no real server is known to speak; docs/servers/ lists them.
 
 const urls = { friend: '/user/readOffLineMsg', group: '/user/readGroupOffLineMsg' }
 /** Tells the server how many of the messages that it has kept for the user are on the phone now. */

@@ -3,7 +3,7 @@ import { type Params, refusedInWords } from '@/core/http'
 import { held } from './held'
 
 /**
- * Requests that no server is known to speak; docs/servers.md lists them. Nobody knows their success codes either: each
+ * Requests that no server is known to speak; docs/servers/ lists them. Nobody knows their success codes either: each
  * answers the server's words when it refused, and else nothing.
  */
 const refusalOf = async (text: string, url: string, params: Params) =>

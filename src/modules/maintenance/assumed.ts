@@ -1,7 +1,7 @@
 import { http, type Params } from '@/core/http'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
-/** What no server is known to speak of task sheets and their cards; `docs/servers.md` lists the same. */
+/** What no server is known to speak of task sheets and their cards; `docs/servers/` lists the same. */
 
 const post = <T>(url: string, json: object) => http<T>({ method: 'post', url, json, timeout: 60_000 })
 

@@ -1,4 +1,4 @@
-// No server is known to speak these: see docs/servers.md.
+// No server is known to speak these: see docs/servers/.
 
 /** The counts of a list's three tabs, whatever the cloud calls them: its first three numbers. */
 export function tabCounts(counts?: object | null) {

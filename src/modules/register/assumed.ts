@@ -1,6 +1,6 @@
 import type { DictItem } from '@/core/helpers'
 
-// What no real server is known to speak; docs/servers.md lists it.
+// What no real server is known to speak; docs/servers/ lists it.
 
 /** The decision on a defect, made like that on a hazard. */
 export const shenheDefect = 'shenheDefect'

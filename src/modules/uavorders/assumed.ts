@@ -1,4 +1,4 @@
-/** What no server is known to speak; `docs/servers.md` lists it. */
+/** What no server is known to speak; `docs/servers/` lists it. */
 
 /** The lists of the to-do record, beside the two that are known. */
 export type AssumedCityLists = 'wjList' | 'workTaskList' | 'jjbPlanLogList' | 'uavPlanList' | 'uavPlanWorkTicketList'

@@ -3,7 +3,7 @@ import { asList } from '@/core/locals'
 import { type AssumedEntry, partKindsUrl, partTypesUrl } from '@/domain/acceptance/assumed'
 import { taken } from '@/domain/danger/dangerRecord'
 
-// No server is known to speak these: see docs/servers.md.
+// No server is known to speak these: see docs/servers/.
 
 async function entries(url: string, params?: Params) {
   const answer = await http<AssumedEntry[]>({ method: 'get', url, params })

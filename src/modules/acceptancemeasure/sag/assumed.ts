@@ -1,4 +1,4 @@
-// Requests and members that no real server is known to speak; docs/servers.md lists them.
+// Requests and members that no real server is known to speak; docs/servers/ lists them.
 
 export const crossSpanSave = '/fallochiLineApp/save'
 /** The dictionary behind an isolated span's 相序. */

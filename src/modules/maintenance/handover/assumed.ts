@@ -1,6 +1,6 @@
 import { http } from '@/core/http'
 
-// What no real server is known to speak; docs/servers.md lists it.
+// What no real server is known to speak; docs/servers/ lists it.
 
 /** Takes the log as the form got it, with `status` "0" to keep it or "1" to submit it. */
 export const saveJjbPlanLog = (json: object) =>

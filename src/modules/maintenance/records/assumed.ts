@@ -1,4 +1,4 @@
-// What no real server is known to speak; docs/servers.md lists it.
+// What no real server is known to speak; docs/servers/ lists it.
 
 /** The save of an X-ray record, named like those of the accessory records. */
 export const saveLineXRayScanning = '/jxWorkTask/saveLineXRayScanning'

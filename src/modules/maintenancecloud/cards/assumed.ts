@@ -1,4 +1,4 @@
-// No server is known to speak these: see docs/servers.md.
+// No server is known to speak these: see docs/servers/.
 
 /** The list of safety cards, named like that of the training cards. */
 export const safetyList = { list: 'workSafetyCardList', counts: 'workSafetyCardNumber', tab: 'workSafetyCardStatus' }

@@ -1,4 +1,4 @@
-// No server is known to speak these: see docs/servers.md.
+// No server is known to speak these: see docs/servers/.
 
 export const pictureTypes = [
   { value: '1', text: '班前会' },

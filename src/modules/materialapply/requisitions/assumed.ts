@@ -6,7 +6,7 @@ import type { MaterialLine } from '@/domain/material/lines'
 import type { StoredLine } from '@/domain/material/requisitions'
 import { named, type Requisition } from './requests'
 
-/** What no server is known to speak: see docs/servers.md. */
+/** What no server is known to speak: see docs/servers/. */
 const post = (url: string, json: object): Request => ({ method: 'post', url, json, timeout: 60_000 })
 const application = (record: Requisition, lines: readonly MaterialLine[]) => ({
   materialLyRequisition: { ...record, applicant: context.user.id },

@@ -1,6 +1,6 @@
 import type { Request } from '@/core/http'
 
-/** What no server is known to speak: see docs/servers.md. A row in another state is offered all its actions. */
+/** What no server is known to speak: see docs/servers/. A row in another state is offered all its actions. */
 export const currentStatus = { running: '01', passed: '02', returned: '03' }
 
 /** The applicant's changes to a scrap application that has come back. */

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import type { Request } from '@/core/http'
 
-/** No server is known to speak this: see docs/servers.md. */
+/** No server is known to speak this: see docs/servers/. */
 export const saveLySign = (id: string, signPath: string): Request => ({
   method: 'post',
   url: '/Material/saveLySign',

@@ -1,4 +1,4 @@
-// Values that no real server is known to speak; docs/servers.md lists them.
+// Values that no real server is known to speak; docs/servers/ lists them.
 
 /** The `type` of a flow record, which may be left out. */
 export const flowTypes = [

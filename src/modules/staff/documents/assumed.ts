@@ -1,4 +1,4 @@
-/** What no server is known to speak; `docs/servers.md` lists it. */
+/** What no server is known to speak; `docs/servers/` lists it. */
 import type { FileRecord } from './requests'
 
 /** A data type is a folder, and names the folder that it lies in as folder records do. */

@@ -1,6 +1,6 @@
 import { examHttp, type PaperQuestion } from './requests'
 
-/** The exam's requests that no server is known to speak; see docs/servers.md. */
+/** The exam's requests that no server is known to speak; see docs/servers/. */
 
 interface Paper {
   /** Seconds that are left of a timed paper. */

@@ -2,7 +2,7 @@ import { counted, serverPage } from '@/kit/list/serverPage'
 import { type BaseHealth, baseFields, type DayHealth, health, reviewField } from './records'
 import { membersOf } from '@/kit/form/fields'
 
-/** The health requests that no server is known to speak; see docs/servers.md. */
+/** The health requests that no server is known to speak; see docs/servers/. */
 
 /** The daily reports of a user, newest first. */
 export const dayReports = (pageNo: number, userId: string) =>

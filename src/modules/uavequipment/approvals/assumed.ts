@@ -1,4 +1,4 @@
-// What no server is known to speak, and is only shown; docs/servers.md lists it.
+// What no server is known to speak, and is only shown; docs/servers/ lists it.
 
 /** One step that an application has taken, named as the main server names those of materials. */
 export interface StepRow {

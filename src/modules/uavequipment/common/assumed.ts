@@ -1,6 +1,6 @@
 import type { DictItem } from '@/core/helpers'
 
-// What no server is known to speak; docs/servers.md lists it.
+// What no server is known to speak; docs/servers/ lists it.
 
 /** An entry of one of the service's lists of choices, by whichever of these members it is named. */
 export interface ServerChoice {

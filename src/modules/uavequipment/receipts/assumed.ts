@@ -1,4 +1,4 @@
-// What no server is known to speak; docs/servers.md lists it.
+// What no server is known to speak; docs/servers/ lists it.
 
 /** Whether an order has been signed for: its `status`, and that with which its devices are asked for. */
 export const receiptStatus = { open: '0', signed: '1' } as const

@@ -1,6 +1,6 @@
 import { companyConfig } from '@/domain/baseData/baseData'
 
-// No server is known to speak this: see docs/servers.md.
+// No server is known to speak this: see docs/servers/.
 
 /** From how many metres on a tower cannot be chosen for a flight; without the item, any can. */
 export const uavXunShiTowerDistance = async () => Number(await companyConfig('uavXunShiTowerDistance')) || Infinity

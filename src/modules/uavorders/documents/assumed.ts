@@ -1,4 +1,4 @@
-/** What no server is known to speak; `docs/servers.md` lists it. */
+/** What no server is known to speak; `docs/servers/` lists it. */
 import { http, type Params } from '@/core/http'
 import { serverPage } from '@/kit/list/serverPage'
 

@@ -1,4 +1,4 @@
-/** What no server is known to speak; `docs/servers.md` lists it. */
+/** What no server is known to speak; `docs/servers/` lists it. */
 
 /** How the lines of one job ticket are asked for, beside the page and the search. */
 export const ofJob = (jobCode: string) => ({ jobCode })

@@ -1,4 +1,4 @@
-/** What no server is known to speak; `docs/servers.md` lists it. */
+/** What no server is known to speak; `docs/servers/` lists it. */
 
 /** The `actFlag` of a refusal; only "yes" is known. */
 export const refusedFlag = 'no'

@@ -183,6 +183,9 @@ export default defineConfig({
         test: {
           name: 'browser',
           environment: 'node',
+          // files share workers here too, and with them the demo's code: each has a world of its own
+          isolate: false,
+          setupFiles: ['test/e2e/setup.ts'],
           include: browserTests,
           // what is waited for comes when it comes: a machine that is busy, or stands still for a while, fails no test
           testTimeout: 900_000,

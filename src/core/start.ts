@@ -4,18 +4,15 @@ import { type Fix, phone, PhoneFault } from '@/plugins/phone'
 import { watch } from 'vue'
 import { context, keptAtLogout } from './context'
 import { loadProgram, settingsRenewed } from './deployments'
-import { faceCheck } from './faceCheck'
 import { alert, showToastTop } from './feedback'
 import { http, ok, RequestFailed, useCredentials } from './http'
 import { locals, saveSetting, setting } from './locals'
 import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offlineMode'
-import { reloadOutbox, sendWaiting } from './outbox'
 import { initTakePhotoSetting } from './photoSettings'
 import { completePosition, moves, type Position, uploadDw } from './position'
 import { goto, gotoNamed, hasState, needsLogin, resumes, screensReady, setGuard, stack } from './screens'
 import { exitLogin, forgetSession, initPush, isLogin, loadRoles } from './session'
 import { getAppSetting } from './settings'
-import { checkUpdate, getProcessId } from './version'
 
 declare module './locals' {
   interface Settings {
@@ -50,6 +47,9 @@ const comeBacks: (() => unknown)[] = []
 /** What features run a second after a logged-in user has come back to the app, whichever screen is in front. */
 export const onComeBack = (work: () => unknown) => void comeBacks.push(work)
 
+/** What only a user needs who is logged in: the login does not wait for it. Nothing when it cannot be had right now. */
+const loggedIn = () => import('./loggedIn').catch(() => undefined)
+
 const noSignalAfter = 15_000
 
 /** Starts the client: everything that listens is in place before the first screen opens. */
@@ -74,11 +74,10 @@ export async function start() {
   const token = locals.get('LOCAL_TOKEN_KEY')
   if (token) useCredentials(token)
   void loadProgram('production')
-  void reloadOutbox()
   onSession(() => {
     followUser()
     beganCutOff = phone.networkType() === 'none'
-    if (!beganCutOff) void getProcessId()
+    if (!beganCutOff) void loggedIn().then(one => one?.getProcessId())
     void sendLeftovers()
   })
   if (!isLogin()) return goto('login')
@@ -100,7 +99,10 @@ async function firstScreen(): Promise<void> {
   await gotoIndex()
 }
 /** Files that could not go up the last time. */
-const sendLeftovers = async () => void (isOffLine() || (await sendWaiting()))
+async function sendLeftovers() {
+  const files = isOffLine() ? undefined : await loggedIn()
+  await files?.sendWaiting()
+}
 declare module './context' {
   interface Context {
     openNotification?: (data: unknown) => void
@@ -167,8 +169,10 @@ function resumed() {
   context.isDaohang = false
   if (phone.networkType() === 'none') return
   catchUp()
-  void checkUpdate()
-  if (context.faceCheckStatus !== '1') faceCheck()
+  void loggedIn().then(one => {
+    void one?.checkUpdate()
+    if (context.faceCheckStatus !== '1') one?.faceCheck()
+  })
 }
 
 /** Logs out a user whose account has been bound to another phone in the meantime. */
@@ -194,7 +198,7 @@ function catchUp() {
   if (!setting('user_roleList')) void loadRoles()
   if (!beganCutOff) return
   beganCutOff = false
-  void getProcessId()
+  void loggedIn().then(one => one?.getProcessId())
   void initPush().catch(() => {})
 }
 function networkGone() {

@@ -1,7 +1,7 @@
 import { join } from 'node:path'
 import type { Browser, BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { toBuffer } from 'qrcode'
-import { afterAll, afterEach, beforeAll, expect } from 'vitest'
+import { type TestContext, expect } from 'vitest'
 import { rules } from '../../demo/patrol/patrol'
 import { serve } from '../../demo/server'
 import { filesKept, launch, login, newPhone, site } from '../browserPhone'
@@ -13,17 +13,16 @@ rules.seconds = 0
 
 /** Each file of tests has a demo of its own: what its people do, nobody else's tests see. */
 let demo: Awaited<ReturnType<typeof serve>>
+/** The files that a worker runs share its browser, which ends with the worker. */
 let browser: Promise<Browser> | undefined
-beforeAll(async () => {
-  demo = await serve(site, 0)
-})
+export const openDemo = async () => void (demo = await serve(site, 0))
 /** The phones of the test that runs: one that nobody looks at any more would still draw. */
 const phones: Page[] = []
-afterEach(async ({ task }) => {
+export async function closePhones({ task }: TestContext) {
   if (task.result?.state === 'fail') await photograph(task.name)
   await Promise.all(phones.splice(0).map(phone => phone.context().close()))
   expect(demo.world.unanswered.splice(0), 'requests that nobody answers').toEqual([])
-})
+}
 /** What the phones of a failed test showed lies in `node_modules/.cache/failed`. */
 async function photograph(name: string) {
   for (const [at, phone] of phones.entries()) {
@@ -31,10 +30,7 @@ async function photograph(name: string) {
     await phone.screenshot({ path, timeout: 10_000 }).catch(() => {})
   }
 }
-afterAll(async () => {
-  await (await browser)?.close()
-  demo.close()
-})
+export const closeDemo = () => demo.close()
 export const demoUrl = () => demo.url
 export const demoWorld = () => demo.world
 

@@ -1,0 +1,86 @@
+// npm run where -- 巡视记录: finds screens by their title, their state, the name in the menu, or a request's path, or by a
+// part of them. It tells each one's file, who has it in his menu, and what opens it.
+import { readFileSync } from 'node:fs'
+import { basename, dirname, join, relative } from 'node:path'
+import { installPackages, listFiles, readTypeScript, root } from './setup.mjs'
+
+installPackages()
+const wanted = process.argv.slice(2).join(' ')
+if (!wanted) {
+  console.error('What are you looking for? npm run where -- 巡视记录')
+  process.exit(1)
+}
+
+const files = listFiles(['src']).filter(file => /\.(ts|vue)$/.test(file) && !/\.test\.ts$/.test(file))
+const texts = new Map(files.map(file => [file, readFileSync(join(root, file), 'utf8')]))
+const fileAt = path => ['', '.ts', '.vue'].map(ending => path + ending).find(file => texts.has(file))
+
+/** `{ name, file, made }` of each row in the tables of screens: the file that it loads, and the controller in it. */
+function statesIn(table) {
+  const text = texts.get(table)
+  const loaded = part => /import\('(\.[^']+)'\)/.exec(part)?.[1]
+  const short = new Map(
+    [...text.matchAll(/^const (\w+) = (.*import.*)$/gm)].map(([, name, load]) => [name, loaded(load)]),
+  )
+  const rows = text.slice(text.indexOf('export const screens')).split('\ntype Table')[0]
+  return rows.split(/\n(?= {2}\S)/).flatMap(row => {
+    const [, name, rest] = /^ {2}(\w+): ([^]+)/.exec(row) ?? []
+    if (!name) return []
+    const from = loaded(rest) ?? [...short].find(([word]) => new RegExp(`\\b${word}\\b`).test(rest))?.[1]
+    const file = (from && fileAt(join(dirname(table), from))) || table
+    return { name, file, row: rest, made: /'(\w+)'/.exec(rest.replace(/import\([^)]*\)/, ''))?.[1] }
+  })
+}
+const chinese = /(?:title|pageTitle)(?:=|: (?:\(\) => )?)["'`]([^"'`]*[\u4e00-\u9fff][^"'`]*)/
+/** As far as it stands in the code: some titles come with the record. */
+function titleOf({ file, row, made }) {
+  const text = texts.get(file)
+  const ctrl = made ? text.slice(Math.max(0, text.search(new RegExp(`\\b${made}\\b`)))) : text
+  const beside = texts.get(file.replace(/\.vue$/, '.ts')) ?? ''
+  return [row, ctrl, beside].map(part => chinese.exec(part)?.[1]).find(Boolean) ?? ''
+}
+
+await readTypeScript()
+await import('../demo/index.ts')
+const { makeWorld } = await import('../demo/world.ts')
+const { menusOf } = await import('../demo/menus.ts')
+const world = makeWorld()
+const menus = [...world.people.values()].flatMap(person =>
+  [false, true].flatMap(om =>
+    menusOf(world, person, om).menuList.flatMap(group =>
+      group.menuListForAPP.map(entry => ({
+        who: person.loginName,
+        group: group.name,
+        name: entry.name,
+        url: entry.url,
+      })),
+    ),
+  ),
+)
+
+const known = files
+  .filter(file => basename(file) === 'screens.ts')
+  .flatMap(statesIn)
+  .map(state => ({ ...state, title: titleOf(state) }))
+  // those that are called just so come first
+  .sort((a, b) => Number(b.title === wanted) - Number(a.title === wanted))
+const asksFor = wanted.startsWith('/') && new Set(files.filter(file => texts.get(file).includes(wanted)))
+let found = 0
+for (const state of known) {
+  const { title } = state
+  const entries = menus.filter(entry => entry.url === state.name)
+  const names = [state.name, title, ...entries.map(entry => entry.name)]
+  const asking = asksFor && [...asksFor].filter(file => dirname(file) === dirname(state.file))
+  if (asksFor ? !asking.length : !names.some(name => name.toLowerCase().includes(wanted.toLowerCase()))) continue
+  found++
+  console.log(`${state.name}  ${title}\n  ${relative('', state.file)}`)
+  if (asksFor) console.log(`  asked in ${asking.join(', ')}`)
+  const people = [...new Set(entries.map(({ who }) => who))].join(', ')
+  if (entries.length) console.log(`  menu: ${entries[0].group} > ${entries[0].name} (${people})`)
+  const opener = new RegExp(`['"/]${state.name}['"]`)
+  const openers = files.filter(
+    file => file !== state.file && !/\/(screens|samples)\.ts$/.test(file) && opener.test(texts.get(file)),
+  )
+  if (openers.length) console.log(`  named in ${openers.slice(0, 5).join(', ')}${openers.length > 5 ? ' …' : ''}`)
+}
+if (!found) console.log(`Nothing is called ${wanted}.`)

@@ -37,7 +37,9 @@ function titleOf({ file, row, made }) {
   const text = texts.get(file)
   const ctrl = made ? text.slice(Math.max(0, text.search(new RegExp(`\\b${made}\\b`)))) : text
   const beside = texts.get(file.replace(/\.vue$/, '.ts')) ?? ''
-  return [row, ctrl, beside].map(part => chinese.exec(part)?.[1]).find(Boolean) ?? ''
+  // a page may have titled boxes too
+  const page = file.endsWith('.vue') ? (/<Screen[^>]*? title="[^"]+"/.exec(text)?.[0] ?? '') : ctrl
+  return [row, page, beside].map(part => chinese.exec(part)?.[1]).find(Boolean) ?? ''
 }
 
 await readTypeScript()

@@ -5,6 +5,7 @@ import { addMenus } from '../menus'
 import { now } from '../patrol/patrol'
 import { officeName } from '../statistics/due'
 import { part, type World } from '../world'
+import { deviceOf, devices } from './deviceStore'
 import { sceneFile, scenes } from './scenes'
 import { raiseWarning, warningOf } from './warnings'
 
@@ -17,7 +18,6 @@ addMenus(
 )
 
 type Params = Record<string, string>
-type StoredDevice = Required<Device> & { offline: boolean }
 interface StoredPicture {
   id: string
   equipid: string
@@ -26,32 +26,6 @@ interface StoredPicture {
   rtime: string
   status: string
 }
-
-/** Every twentieth tower has a camera; of seven one has gone silent. */
-export const devices = part(world =>
-  world.lines.flatMap(({ id: lineId, name: lineName, officeId, towers }) =>
-    towers
-      .filter(tower => tower.orders % 20 === 1)
-      .map(({ id: towerId, towerNo }, at): StoredDevice => {
-        const owner = world.people.find(person => person.office.id === officeId)!
-        return {
-          equipId: `cam-${towerId}`,
-          name: `通道相机${towerNo}${at % 3 ? '' : '+云台'}`,
-          towerId,
-          towerNo,
-          lineId,
-          lineName,
-          officeId,
-          officeName: officeName(officeId) ?? '',
-          equipUserId: owner.id,
-          equipUserName: owner.empName,
-          haveReportFlag: '0',
-          offline: at % 7 === 4,
-        }
-      }),
-  ),
-)
-export const deviceOf = (world: World, id?: string) => devices(world).find(one => one.equipId === id)
 
 /** Two pictures a day of each camera, over the last ten days; the newest first. */
 const pictures = part(world =>

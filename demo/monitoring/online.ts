@@ -2,7 +2,7 @@ import { type Answers, page } from '../answers'
 import { daysAgo } from '../detection/store'
 import { addMenus } from '../menus'
 import { dict, extendWorld, part } from '../world'
-import { devices } from './devices'
+import { devices } from './deviceStore'
 import { sceneFile } from './scenes'
 
 addMenus('线路监控', 1530, ['在线监测', 'jiancelist'])

@@ -1,7 +1,7 @@
 import { type Answers, no, yes } from '../answers'
 import { addMenus } from '../menus'
 import { extendWorld, type World } from '../world'
-import { devices } from './devices'
+import { devices } from './deviceStore'
 
 addMenus('线路监控', 1540, ['实时视频', 'videoInfo'])
 extendWorld(({ settings }) => {

@@ -4,7 +4,7 @@ import { addMenus } from '../menus'
 import { sendPush } from '../messages/messages'
 import { now } from '../patrol/patrol'
 import { dict, part, type Person, type World } from '../world'
-import { deviceOf, devices } from './devices'
+import { deviceOf, devices } from './deviceStore'
 import { sceneFile } from './scenes'
 
 addMenus(

@@ -2,9 +2,9 @@ import { reactive } from 'vue'
 import { account, context } from './context'
 import { alert } from './feedback'
 import { deleteFileByPath } from './helpers'
-import { type Params, type Request, RequestFailed } from './http'
+import { RequestFailed } from './http'
 import { locals, storedList } from './locals'
-import { outboxStore } from './outboxStore'
+import { type NewOutgoing, type Outgoing, outboxStore } from './outboxStore'
 import {
   type Accepted,
   idIn,
@@ -14,50 +14,12 @@ import {
   recordOpened,
   stopsAll,
   upload,
-  type Upload,
   type UploadAnswer,
   whyNotSent,
 } from './upload'
 
-/**
- * Everything recorded on the phone that has to reach a server: photos, recordings, clips. A file is written down here
- * before it is sent and leaves the phone only when the server has accepted it. What failed is shown as such, can be
- * sent again, and goes up by itself when the connection is back or the client is started again.
- */
-export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'mime'> {
-  fields: Params
-  /** The record the file belongs to, by its id. */
-  owner: string
-  /** What the server's yes looks like; else the new file's id. */
-  accepted?: Accepted
-  /** The file is not ours (the user's document, a flight's photo): it is sent, and never deleted. */
-  keep?: boolean
-  /**
-   * Follows once this file is there, with the id that the server gave it in the field `idAs`: the cover of a clip. It
-   * goes to the same address, unless it has its own.
-   */
-  next?: { file: string; fields: Params; idAs: string; url?: string }
-  /** The first file of this owner that is accepted has a record opened for all; its id goes into this field of the others. */
-  recordIn?: string
-  /** A request whose answer names the files that the record has: it tells whether one came whose answer got lost. */
-  listed?: Request
-  /** The user may delete it after it has gone up: `idOfSent` knows its id then, also when its form was closed. */
-  deletable?: boolean
-}
-export interface Outgoing extends NewOutgoing {
-  id: string
-  /** Only this user sees and sends it, and only on this deployment. */
-  account: string
-  /** It has set out and no answer came back: the server may have it. */
-  unsure?: boolean
-  /** Why it was not taken the last time; a lost connection is no reason. */
-  reason?: string
-  /** The reason lies with this file, which may never be taken: the user may delete it. */
-  refused?: boolean
-  state: 'waiting' | 'sending' | 'failed'
-  /** How much of it has gone up, from 0 to 1. */
-  share: number
-}
+export type { NewOutgoing, Outgoing } from './outboxStore'
+
 declare module './locals' {
   interface Stored {
     /** Where earlier releases kept the entries. */
@@ -71,6 +33,11 @@ declare module './locals' {
 /** The entries of all users, oldest first. */
 const all = reactive(new Map<string, Outgoing>())
 const isMine = (entry: Outgoing) => entry.account === account()
+/**
+ * Everything recorded on the phone that has to reach a server: photos, recordings, clips. A file is written down here
+ * before it is sent and leaves the phone only when the server has accepted it. What failed is shown as such, can be
+ * sent again, and goes up by itself when the connection is back or the client is started again.
+ */
 export const outbox = {
   /** What waits of the user who is logged in. */
   get entries(): Outgoing[] {

@@ -1,5 +1,41 @@
-import type { Outgoing } from './outbox'
-import type { UploadAnswer } from './upload'
+import type { Params, Request } from './http'
+import type { Accepted, Upload, UploadAnswer } from './upload'
+
+/** A file on its way to a server, as who made it says it. */
+export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'mime'> {
+  fields: Params
+  /** The record the file belongs to, by its id. */
+  owner: string
+  /** What the server's yes looks like; else the new file's id. */
+  accepted?: Accepted
+  /** The file is not ours (the user's document, a flight's photo): it is sent, and never deleted. */
+  keep?: boolean
+  /**
+   * Follows once this file is there, with the id that the server gave it in the field `idAs`: the cover of a clip. It
+   * goes to the same address, unless it has its own.
+   */
+  next?: { file: string; fields: Params; idAs: string; url?: string }
+  /** The first file of this owner that is accepted has a record opened for all; its id goes into this field of the others. */
+  recordIn?: string
+  /** A request whose answer names the files that the record has: it tells whether one came whose answer got lost. */
+  listed?: Request
+  /** The user may delete it after it has gone up: `idOfSent` knows its id then, also when its form was closed. */
+  deletable?: boolean
+}
+export interface Outgoing extends NewOutgoing {
+  id: string
+  /** Only this user sees and sends it, and only on this deployment. */
+  account: string
+  /** It has set out and no answer came back: the server may have it. */
+  unsure?: boolean
+  /** Why it was not taken the last time; a lost connection is no reason. */
+  reason?: string
+  /** The reason lies with this file, which may never be taken: the user may delete it. */
+  refused?: boolean
+  state: 'waiting' | 'sending' | 'failed'
+  /** How much of it has gone up, from 0 to 1. */
+  share: number
+}
 
 /** What one page of the client tells the others: that the entries have changed, and which file has arrived. */
 export interface News {

@@ -4,11 +4,25 @@ import { type DateOptions, pickDate } from '@/kit/dates/pickDate'
 import { pickAmong } from '@/kit/pick/pickRows'
 import type { Check } from './checks'
 import { type Dictionary, dictItems, type Items } from './dictionaries'
-import type { Rows } from './repeated'
 
 export type Member<R> = keyof R & string
 /** A choice that may bring more into the record than its value and label. */
 export type Offer<R> = DictItem & { also?: Partial<R> }
+
+/** What a field is that holds records; `repeated` makes it. */
+export interface Rows<Row> {
+  fields: readonly Field<Row>[]
+  /** What an added row holds. */
+  fresh?(): Row
+  /** In place of `fresh`: the button adds in a way of its own, from a picker mostly. */
+  add?(): unknown
+  /** Asked before a row is taken away, where the usual words do not fit. */
+  question?: readonly [title: string, text: string]
+  /** So many rows cannot be taken away. */
+  least?: number
+  /** The rows are given: they are filled in, and none is added or taken away. */
+  fixed?: boolean
+}
 
 /**
  * A form is a list of its fields: what each is called, how it is filled, and when it counts. FormFields.vue draws it,

@@ -1,19 +1,6 @@
 import { confirm } from '@/core/feedback'
-import { change, type Field, type Member, rowsOf } from './fields'
+import { change, type Field, type Member, type Rows, rowsOf } from './fields'
 
-export interface Rows<Row> {
-  fields: readonly Field<Row>[]
-  /** What an added row holds. */
-  fresh?(): Row
-  /** In place of `fresh`: the button adds in a way of its own, from a picker mostly. */
-  add?(): unknown
-  /** Asked before a row is taken away, where the usual words do not fit. */
-  question?: readonly [title: string, text: string]
-  /** So many rows cannot be taken away. */
-  least?: number
-  /** The rows are given: they are filled in, and none is added or taken away. */
-  fixed?: boolean
-}
 /** For each member that is a list, the field that fills it. */
 type ListField<R> = {
   [Key in Member<R>]: NonNullable<R[Key]> extends readonly (infer Row)[]

@@ -88,7 +88,7 @@ test('a work task sheet goes from its first signature to the finished tab', asyn
   await back(group)
 
   await turnTo(leader, '工作任务单')
-  await tap(leader, 'RWD-101')
+  await row(leader, 'RWD-101').locator('strong').click()
   await tap(leader, '申请完工')
   await tap(leader, '完工时间')
   await leader.locator('.van-picker__confirm').click()

@@ -1,4 +1,6 @@
-import { encodeParams, http, type Params } from '@/core/http'
+import { context } from '@/core/context'
+import { toast } from '@/core/feedback'
+import { encodeParams, http, type Params, refusedInWords } from '@/core/http'
 import type { SheetPictures } from '../assumed'
 import { type Sheet, type Time, timeText, type WorkText } from '../sheet'
 
@@ -22,6 +24,15 @@ export const fromUser = (name: `/User/${string}`, params: Params) =>
   ({ method: 'post', url: `${name}?${encodeParams(params)}` }) as const
 export const askUser = <T>(name: `/User/${string}`, params: Params, timeout = 5000) =>
   http<T>({ ...fromUser(name, params), timeout })
+
+/** Stores what was chosen or entered on a sheet; no status is known by which it would refuse. */
+export async function saveGzrwdList(id: string, entered: Params) {
+  const refusal = refusedInWords(
+    await askUser('/User/saveGzrwdList', { id, currentUserId: context.user.id, ...entered }),
+  )
+  if (refusal) toast(refusal, 'bottom')
+  return !refusal
+}
 
 export const getWwcZywb = (id: string) => askUser<WorkText[]>('/User/getWwcZywb', { id })
 

@@ -50,6 +50,7 @@ const shown = (card: () => Card): CardKind => ({
   signers: { key: 'trainingUserList', label: '参加人员签名', title: '培训人签名' },
   slots: now => [...signedSoFar(now), inCharge],
   saves: () => [],
+  body: ({ dictWayList: _, ...now }) => now,
   gaps: (now, target) => [
     unsigned(target === '3' && !now.auditUser64Sign),
     noTask(now),

@@ -249,6 +249,10 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
 type Listed = Pick<Ticket, 'id' | 'jxType'>
 export const ticketAuditCtrl = ({ item, jxType }: { item: Listed; jxType: JxType }) =>
   audit(ticketKind(jxType), item.id)
-/** The same paper, opened by its issuer. */
-export const GzpqfCtrl = ({ item }: { item: Listed }) =>
-  audit({ ...ticketKind(jxTypeOf(item)), titles: ['工作票签发', '工作票详情'] }, item.id)
+/** The same paper, opened by its issuer: its first step is his. */
+export function GzpqfCtrl({ item }: { item: Listed }) {
+  const kind = ticketKind(jxTypeOf(item))
+  const [first, ...others] = kind.steps
+  const mine: AuditStep<Ticket> = { ...first, whose: () => [context.user.empName, context.user.id] }
+  return audit({ ...kind, steps: [mine, ...others], titles: ['工作票签发', '工作票详情'] }, item.id)
+}

@@ -58,7 +58,7 @@ export const jjbPlanLogSearchListCtrl = () =>
     }),
     open: goToDetail,
     actions: row => [
-      submitted(row) && { label: '撤回', look: 'minor', run: () => jjbPlanLogReback(row), after: 'reload' },
+      submitted(row) && { label: '撤回', look: 'aside', run: () => jjbPlanLogReback(row), after: 'reload' },
     ],
     buttons: () => [isTablet() ? { label: '新增', look: 'main', run: goToAdd } : { label: onPad, run: goToAdd }],
     back: goHome,

@@ -41,12 +41,12 @@ export const countOf = (joined = '', between = ',') => (joined ? joined.split(be
 /** What both screens of a sheet say of it. */
 export const sheetFacts = (sheet: Sheet) =>
   [
-    ['任务单', sheet.workMode],
-    ['工作票编号', sheet.ticketCode],
-    ['单位', sheet.unintName],
     ['设备名称', sheet.equipName],
     ['计划开始', timeText(sheet.planStartDate)],
     ['计划结束', timeText(sheet.planEndDate)],
+    ['单位', sheet.unintName],
+    ['任务单', sheet.workMode],
+    ['工作票编号', sheet.ticketCode],
     ['工作票签名', timeText(sheet.lSignDateAq)],
     ['工作票许可', timeText(sheet.lSignDateXk)],
     ['工作票终结', timeText(sheet.lSignDateZj)],

@@ -16,9 +16,7 @@ const common = {
   save: 'saveWorkSafetyCard',
   steps: safetySteps,
   facts: card => [
-    ['编号', card.safetyCardNumber],
     ['作业名称', card.workName],
-    ['工作票号', card.workTicketNumber],
     ['检修单位', card.deptName],
     ['作业班组', card.workTeam],
     ['工作负责人', card.workLeaderName],
@@ -26,6 +24,8 @@ const common = {
     ['计划开始', card.startTime],
     ['计划结束', card.endTime],
     ['填写时间', card.writeDate],
+    ['编号', card.safetyCardNumber],
+    ['工作票号', card.workTicketNumber],
   ],
 } satisfies Partial<CardKind>
 

@@ -58,14 +58,14 @@ export const dgDwJdkListCtrl = () =>
 
 export const cardFacts = (card: Card) =>
   [
-    ['编号', card.jdkNumber],
+    ['线路', card.lineName],
     ['类型', card.jdkTypeName],
     ['检查人员', card.dwCheckUserName],
     ['检查时间', card.checkDateStr],
-    ['线路', card.lineName],
     ['风险等级', card.riskLevelName],
     ['工作负责人', card.workLeaderName],
     ['工作班组', card.workTeam && `${card.workTeam}（${card.workTeamUserNums ?? '-'}人）`],
+    ['编号', card.jdkNumber],
   ] as const
 const stepsOf = (card: Card, at: number, mine: boolean) =>
   stepsAt(

@@ -217,12 +217,12 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
   // a ticket of the second kind ends in one step
   otherwise: status => (jxType === '3' && status === '5' ? steps[jxType].slice(-1) : []),
   facts: ticket => [
-    ['工作票号', ticket.ticketCode],
-    ['类型', kindNames[jxType]],
     ['线路', ticket.lineName],
     ['工作内容', ticket.workContent],
     ['计划开始', ticket.startTime],
     ['计划结束', ticket.endTime],
+    ['类型', kindNames[jxType]],
+    ['工作票号', ticket.ticketCode],
     ['工作开始时间', minute(ticket.actualStartTime)],
     ['工作结束时间', minute(ticket.actualEndTime)],
     ['断路器说明', ticket.jxDlqMs],

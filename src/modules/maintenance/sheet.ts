@@ -34,7 +34,7 @@ export const hasEnded = (sheet?: Pick<Sheet, 'workStatus'>) => Number(sheet?.wor
 
 /** The address of a picture by the path that `/JxImage/upload` has answered: it lies beside the application. */
 export const uploadedPicture = (path: string) =>
-  `${context.serverUrl.replace('App', '').replace(/\/$/, '')}/${path.replace(/^\//, '')}`
+  /^\w+:/.test(path) ? path : `${context.serverUrl.replace('App', '').replace(/\/$/, '')}/${path.replace(/^\//, '')}`
 
 export async function getGzrwdDetail(id: string): Promise<Sheet | undefined> {
   const url = '/jxWorkTask/getGzrwdDetail'

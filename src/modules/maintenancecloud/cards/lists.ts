@@ -107,7 +107,8 @@ export const workSafetyListCtrl = () =>
     open: card => gotoDetail(safetyState(card), card),
     // the teams may change theirs until the work leader has signed it
     actions: card => [
-      isSeveral(card) && isOpen(card) && { label: '修改', run: () => gotoDetail('workSafetyMoreForm', card) },
+      isSeveral(card) &&
+        isOpen(card) && { label: '修改', look: 'aside', run: () => gotoDetail('workSafetyMoreForm', card) },
     ],
     buttons: () => [
       { label: '单班组卡', look: 'main', icon: 'plus', run: () => goto('workSafetyForm') },

@@ -253,6 +253,6 @@ export const ticketAuditCtrl = ({ item, jxType }: { item: Listed; jxType: JxType
 export function GzpqfCtrl({ item }: { item: Listed }) {
   const kind = ticketKind(jxTypeOf(item))
   const [first, ...others] = kind.steps
-  const mine: AuditStep<Ticket> = { ...first, whose: () => [context.user.empName, context.user.id] }
+  const mine: AuditStep<Ticket> = { ...first, whose: () => ['签发人', context.user.id] }
   return audit({ ...kind, steps: [mine, ...others], titles: ['工作票签发', '工作票详情'] }, item.id)
 }

@@ -73,9 +73,9 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     if (!found) return false
     loaded.value = found
     draft.open(draftName())
-    if (!here()) return
+    if (!here() || state.ready) return
     if (use === 'fill' && !leads()) notTheLeader()
-    if (!state.ready) await forgetArrived()
+    await forgetArrived()
   })
   /** What has arrived as it stands here must not become the beginning of the next record. */
   async function forgetArrived() {

@@ -84,7 +84,8 @@ const read =
 const save =
   (kind: Kind): Handler =>
   (_asked, world, { json, user }) => {
-    if (sheetOf(world, json.rwdId)?.groupLeder !== user?.id) return no('只有小组负责人可以保存')
+    const sheet = sheetOf(world, json.rwdId)
+    if (!sheet || (kind === 'lightning' && sheet.groupLeder !== user?.id)) return no('只有小组负责人可以保存')
     if (kinds[kind].required.some(member => !json[member])) return no('保存失败，信息不完整')
     const members = Object.entries(json).map(([name, value]) => [name.replace(/DateStr$/, 'Date'), value])
     const record: ControlRecord = { ...Object.fromEntries(members), id: json.id || world.newId() }

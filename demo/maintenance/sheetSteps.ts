@@ -154,7 +154,8 @@ export const answers: Answers = {
   'POST /User/saveGzrwdList'({ id, currentUserId, licenseMode, endType, wRemarks, finishTimeStr }, world) {
     const sheet = sheetOf(world, id)
     if (sheet?.ticketManagerId !== currentUserId) return no('保存失败：应由工作负责人操作')
-    Object.assign(sheet, licenseMode && { licenseMode }, endType && { endType }, wRemarks !== undefined && { wRemarks })
+    const sent = Object.entries({ licenseMode, endType, wRemarks }).filter(([, value]) => value !== undefined)
+    Object.assign(sheet, Object.fromEntries(sent))
     if (finishTimeStr && sheet.workStatus === '070') {
       sheet.finishTime = finishTimeStr
       moveOn(sheet)

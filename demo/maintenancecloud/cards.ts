@@ -105,10 +105,8 @@ function handlers({ all, tabName, tabOf, whole }: Kind) {
   return {
     counts: ({ kvdUserId }, world) =>
       yes(Object.fromEntries(['1', '2', '3'].map(tab => [`num${tab}`, on(tab, kvdUserId, world).length]))),
-    list: ({ [tabName]: tab, kvdUserId, pageNum, pageSize }, world) => ({
-      ...yes(page(on(tab, kvdUserId, world).map(asRow), pageNum, pageSize).t.list),
-      userId: cloudId(kvdUserId),
-    }),
+    list: ({ [tabName]: tab, kvdUserId, pageNum, pageSize }, world) =>
+      yes(page(on(tab, kvdUserId, world).map(asRow), pageNum, pageSize).t.list),
     detail: ({ id }, world) => (cardOf(world, id) ? yes({ ...cardOf(world, id), dictWayList }) : no('记录不存在', '1')),
     save(_params, world, { json: { kvdUserId, ...sent } }) {
       const stored = cardOf(world, sent.id)

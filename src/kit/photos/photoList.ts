@@ -40,6 +40,8 @@ export interface PhotoOptions {
   camera?: 'bridge' | 'dangerOptions' | 'options' | Size
   /** False where only fresh photos count; a size in place of the plain gallery's usual one. */
   gallery?: false | Size
+  /** What closes the choice between camera and gallery, where it is not 关闭. */
+  close?: string
   /** What is said when the gallery gives no picture. */
   notPicked?: string
   /** The title of the alert when the gallery fails. */
@@ -135,7 +137,7 @@ export function photoList(options: PhotoOptions) {
       if (options.mayAdd && !options.mayAdd(slot)) return
       if (max && all.value.length >= max) return showToastTop(`最多${max}张图片`)
       if (options.documents) return pickDocument(slot, group)
-      const way = gallery === false ? 0 : await choose('图片选择', [{ text: '相机' }, { text: '图库' }])
+      const way = gallery === false ? 0 : await choose('图片选择', [{ text: '相机' }, { text: '图库' }], options.close)
       if (way !== undefined) return way === 0 ? take(slot, group) : pick(slot, group)
     },
     take,

@@ -64,7 +64,7 @@ test('a group mounts a wire, records and signs an installation, and removes the 
   expect(sheetOf(demoWorld(), 'rwd-work')!.ischaichu).toBe(false)
   await back(group)
 
-  await tap(group, '附属设施安装')
+  await tap(group, '新增设施安装')
   for (const field of ['运行杆塔', '设施类别', '安装位置', '设施名称', '安装数量']) await type(group, field, '2')
   for (const label of ['安装时间', '检查时间']) await confirmDate(group, label)
   for (const part of ['安装前照片', '安装后照片']) await photograph(group, part)
@@ -95,7 +95,7 @@ test('a group mounts a wire, records and signs an installation, and removes the 
   })
   await login(leader, 'wujun')
   await fromMenu(leader, '工作任务单')
-  await tap(leader, 'RWD-102')
+  await row(leader, 'RWD-102').locator('strong').click()
   await tap(leader, '申请完工')
   await confirmDate(leader, '完工时间')
   await tap(leader, '保存')

@@ -123,7 +123,7 @@ test('a team signs a training card and a safety card; the work leader finds both
 
   for (const [menu, state, number, card, slot, save] of [
     ['现场培训卡', 'trainingList', 'PX', 'trainingForm', /^负责人/, '完成'],
-    ['作业安全控制卡', 'workSafetyList', 'JX2026001', 'workSafetyDetail', '工作负责人', '保存'],
+    ['作业安全控制卡', 'workSafetyList', 'JX2026001', 'workSafetyDetail', '工作负责人', '提交签名'],
   ] as const) {
     const leader = await phoneOf('wujun', menu)
     const [list, shown] = [screenOf(leader, state), screenOf(leader, card)]

@@ -1,4 +1,5 @@
 import { getNowFormatDate, readDate } from '@/core/dates'
+import { context } from '@/core/context'
 import { http } from '@/core/http'
 
 /** A work task sheet (`gzrwd`): one job of a maintenance team. Records name it by `rwdId`. */
@@ -30,6 +31,10 @@ export type Time = string | number
 /** A time of the server as "yyyy-MM-dd HH:mm:ss"; an empty text for none. */
 export const timeText = (time?: Time) => (time && readDate(time) ? getNowFormatDate(time) : String(time ?? ''))
 export const hasEnded = (sheet?: Pick<Sheet, 'workStatus'>) => Number(sheet?.workStatus) === 100
+
+/** The address of a picture by the path that `/JxImage/upload` has answered: it lies beside the application. */
+export const uploadedPicture = (path: string) =>
+  /^\w+:/.test(path) ? path : `${context.serverUrl.replace('App', '').replace(/\/$/, '')}/${path.replace(/^\//, '')}`
 
 export async function getGzrwdDetail(id: string): Promise<Sheet | undefined> {
   const url = '/jxWorkTask/getGzrwdDetail'

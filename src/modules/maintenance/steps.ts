@@ -44,10 +44,14 @@ export function paperSteps(sheet: Sheet & SheetPictures) {
   return stepsAt(named, at, at < steps.length && leads(sheet, steps[at].role))
 }
 
+/** The step at which a sheet waits for a signature that the user gives, or takes from his members. */
+export const signatureDue = (sheet: Sheet) =>
+  steps.find(step => step.content && beyond(sheet, step.code) === 0 && leads(sheet, step.role))
+
 /** What the user has to sign on a sheet now; nothing when it is not his turn, or no member is left. */
 export async function requestOf(sheet: Sheet): Promise<SignRequest | undefined> {
-  const step = steps.find(one => beyond(sheet, one.code) === 0)
-  if (!step?.content || !leads(sheet, step.role)) return
+  const step = signatureDue(sheet)
+  if (!step?.content) return
   const request = { id: sheet.id, pushType: 'workSign', workStatus: step.code, content: step.content } as const
   if (step.code !== membersStep) return request
   const params = { rwdId: sheet.id }

@@ -78,7 +78,7 @@ test('a work task sheet goes from its first signature to the finished tab', asyn
   await shown(group, '已完成').waitFor()
   await back(group)
 
-  await tap(group, '作业控制卡')
+  await group.locator('.van-grid').getByText('作业控制卡').click()
   await tap(group, 'KZK-301')
   await group.getByRole('checkbox', { name: '高处坠落' }).and(group.locator(':not(.van-checkbox--disabled)')).click()
   await tap(group, '添加验收')
@@ -88,7 +88,7 @@ test('a work task sheet goes from its first signature to the finished tab', asyn
   await back(group)
 
   await turnTo(leader, '工作任务单')
-  await tap(leader, 'RWD-101')
+  await row(leader, 'RWD-101').locator('strong').click()
   await tap(leader, '申请完工')
   await tap(leader, '完工时间')
   await leader.locator('.van-picker__confirm').click()

@@ -63,8 +63,10 @@ export async function cloudPage<R>(
   const rows = asList(payload(answer, envelope))
   return { rows, more: rows.length === params.pageSize }
 }
-/** Whether a paper names the user, by either of his ids. */
-export const isMe = (id?: string) => !!id && [context.cgUserId, context.user.id].includes(id)
+/** Whether a paper names the user, by either of his ids; until a list has told the cloud's, his name does. */
+export const isMe = (id?: string, name?: string) =>
+  !!id &&
+  ([context.cgUserId, context.user.id].includes(id) || (!context.cgUserId && !!name && name === context.user.empName))
 
 export interface Posting {
   /** "保存" or "签名": it is said with "失败!". */
@@ -75,6 +77,13 @@ export interface Posting {
   user?: 'header'
   envelope?: Envelope
 }
+/** A paper as it is remembered: its pictures would fill the phone's store, and their lengths tell them apart. */
+export const withoutPictures = <P extends object>(paper: P): P =>
+  JSON.parse(
+    JSON.stringify(paper, (_, value) =>
+      typeof value === 'string' && value.startsWith('data:') ? String(value.length) : value,
+    ),
+  )
 export const uploadLost = ['上传失败', '上传失败，请稍后尝试重新上传'] as const
 
 /** What a `saving` sends: a paper or a step of one. True when the cloud has it; else the user has been told. */
@@ -82,7 +91,9 @@ export async function cloudSave(name: string, body: object, { deed, lost, user, 
   const kvdUserId = context.user.id
   const sent = user === 'header' ? { json: body, headers: { kvdUserId } } : { json: { ...body, kvdUserId } }
   const what = { method: 'post', ...cloudPath(name), ...sent, contentType: 'application/json' } as const
-  const answer = await httpBare<CloudAnswer<unknown>>({ ...what, timeout: 120_000, quiet: true }).catch(failure => {
+  // pictures travel inside the body: a weak signal takes a second for each 10 kB
+  const timeout = 120_000 + JSON.stringify(body).length / 10
+  const answer = await httpBare<CloudAnswer<unknown>>({ ...what, timeout, quiet: true }).catch(failure => {
     if (failure instanceof RequestFailed) void alert(...lost)
     throw failure
   })

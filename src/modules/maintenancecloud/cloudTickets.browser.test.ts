@@ -54,7 +54,7 @@ test('a ticket is issued, accepted and permitted, and ends only after its sheet'
   ] as const
   for (const [page, name, signatures] of turns) {
     await renew(page)
-    await step(page, `JX2026001-1.*待${name}`, name, signatures)
+    await step(page, `待${name}.*JX2026001-1`, name, signatures)
     await button(page, `确认${name}`).waitFor({ state: 'hidden' })
   }
 
@@ -84,6 +84,6 @@ test('a supervisor fills in a card at the site, and the work leader countersigns
   await wujun.getByText('轮到您：确认签名').waitFor()
   await button(wujun, '手写签名').click()
   await signOnPad(wujun)
-  await button(wujun, '保存').click()
+  await button(wujun, '提交签名').click()
   await wujun.getByText('签名成功!').waitFor()
 })

@@ -1,6 +1,7 @@
 import { type Context, context } from '@/core/context'
+import { onShown } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
-import type { ListTable } from '@/kit/list/listTable'
+import type { Action, ListTable } from '@/kit/list/listTable'
 import { tabCounts } from './assumed'
 import { cloudPage, cloudRead, type Envelope } from './cloud'
 
@@ -19,8 +20,9 @@ export interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open
 /** The user's papers of one kind, on three tabs. */
 export function paperList<R>({ list, counts, tab: tabName, envelope, kept, labels, ...table }: PaperList<R>) {
   const kvdUserId = context.user.id
-  return listScreen<R>({
+  const screen = listScreen<R>({
     ...table,
+    actions: (row, at) => table.actions?.(row, at).map(action => action && counted(action)) ?? [],
     tabs: {
       kept,
       items: (labels ?? ['待处理', '进行中', '已完成']).map((label, at) => ({
@@ -28,10 +30,25 @@ export function paperList<R>({ list, counts, tab: tabName, envelope, kept, label
         label,
         due: !at,
       })),
-      counts: async () => tabCounts(await cloudRead<object>(counts, { kvdUserId }, envelope)),
     },
     pages: ({ pageNo: pageNum, tab }) =>
       cloudPage(list, { kvdUserId, [tabName]: tab, pageNum, pageSize: 10 }, envelope),
     renewsOnReturn: true,
   })
+
+  /** Beside the rows, and not with each of their pages: what a count says holds for all tabs. */
+  async function count() {
+    Object.assign(screen.counts, tabCounts(await cloudRead<object>(counts, { kvdUserId }, envelope)))
+  }
+  const counted = (action: Action): Action => ({
+    ...action,
+    async run() {
+      const done = await action.run()
+      if (done && action.after) void count()
+      return done
+    },
+  })
+  void count()
+  onShown(() => void count())
+  return screen
 }

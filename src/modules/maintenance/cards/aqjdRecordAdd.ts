@@ -43,8 +43,15 @@ export function AqjdRecordAddCtrl({ item }: BriefingParams) {
     ;[sheet.value, checkData.value] = await Promise.all([getGzrwdDetail(rwdId), findCheckData(rwdId)])
     if (!checkData.value) return false
     const stored = formOf(record.value)
+    const earlier = asList(record.value.safeData?.workJobOperationRecordList)
+    const isListed = (textId?: string) => checkList().some(({ id }) => id === textId)
+    /** An item that has taken the place of another goes on with its remark, and is answered anew. */
+    const blank = (at: number) => ({
+      oflag: '',
+      remarks: isListed(earlier[at]?.textId) ? '' : (earlier[at]?.remarks ?? ''),
+    })
     const answered = (answers: BriefingForm['answers']) => ({
-      ...Object.fromEntries(checkList().map(({ id }) => [id, { oflag: '', remarks: '' }])),
+      ...Object.fromEntries(checkList().map(({ id }, at) => [id, blank(at)])),
       ...answers,
     })
     const lineName = stored.lineName || (checkData.value.workTaskList?.equipName ?? '')

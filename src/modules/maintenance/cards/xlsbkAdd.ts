@@ -13,7 +13,7 @@ import { type Photo, photoList } from '@/kit/photos/photoList'
 import { xlsbkSave } from '../assumed'
 import { signRecord } from '../requests/signRequest'
 import { heldRoles, rolesOf } from '../roles'
-import { getGzrwdDetail, timeText } from '../sheet'
+import { getGzrwdDetail, timeText, uploadedPicture } from '../sheet'
 import { cardDraft } from './cardDraft'
 import { askCards, cardSteps, type LineCard, type LineCardData, type LineKind } from './requests'
 
@@ -23,6 +23,7 @@ export interface LineCardParams {
 }
 /** Each kind of identification has the photo at its own place. */
 const slots = ['uploadPath', 'sdPicPath', 'jxPicPath'] as const
+type Slot = (typeof slots)[number]
 
 const formOf = (card: LineCard) => ({
   runRodNum: card.runRodNum ?? '',
@@ -96,6 +97,7 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
     },
   ]
   const kinds = () => asList(data.value.workLineTypeList).map((kind, at) => ({ ...kind, slot: slots.at(at) }))
+  const picture = (slot: Slot) => draft.form[slot] && uploadedPicture(draft.form[slot])
   function tickKind(kindId: string) {
     const { form } = draft
     form.kinds = form.kinds.includes(kindId) ? form.kinds.filter(one => one !== kindId) : [...form.kinds, kindId]
@@ -126,5 +128,5 @@ export function XlsbkAddCtrl({ item }: LineCardParams) {
       { name: '签名', who: '小组负责人', done: card().jobChargeSignpath, mine: roles.has('xzfzr') },
     ])
 
-  return { state, data, draft, fields, kinds, tickKind, save, sign, steps }
+  return { state, data, draft, fields, kinds, picture, tickKind, save, sign, steps }
 }

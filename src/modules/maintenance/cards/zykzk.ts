@@ -3,15 +3,24 @@ import { alert, confirm, loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import { gotoDetail } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
+import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { accepted } from '../answers'
 import { heldRoles, rolesOf } from '../roles'
+import type { Sheet } from '../sheet'
 import { unitSearch } from '../unitSearch'
 import { type ControlCard, getZykzkData } from './requests'
 
+/** A list that does not bring the signatures says nothing of them. */
+function signedSoFar({ editorSignPath, reviewerSignPath }: ControlCard): RowLook {
+  if (reviewerSignPath) return { right: '已审核', tone: 'good' }
+  return editorSignPath ? { right: '待审核', tone: 'warn' } : {}
+}
+
 /** The control cards of one sheet; those of a sheet that has ended can only be read. */
-export function ZykzkCtrl({ item, ended }: { item: string | { id: string }; ended?: boolean }) {
-  const rwdId = typeof item === 'string' ? item : item.id
+export function ZykzkCtrl({ item, ended }: { item: string | Pick<Sheet, 'id' | 'equipName'>; ended?: boolean }) {
+  const sheet: Pick<Sheet, 'id' | 'equipName'> = typeof item === 'string' ? { id: item } : item
+  const { id: rwdId, equipName } = sheet
   const userId = context.user.id
   const roles = heldRoles(rolesOf)
   const search = unitSearch({ url: '/jxWorkTask/getZykzkCondition', params: { rwdId }, timeout: 5000 })
@@ -50,8 +59,9 @@ export function ZykzkCtrl({ item, ended }: { item: string | { id: string }; ende
     key: card => card.id,
     renewsOnReturn: true,
     row: card => ({
-      title: card.jobCode ?? '作业控制卡',
-      lines: [card.groupLederId === userId && '我是小组负责人'],
+      title: equipName || card.jobCode || '作业控制卡',
+      ...signedSoFar(card),
+      lines: [!!equipName && card.jobCode, card.groupLederId === userId && '我是小组负责人'],
     }),
     open: card => gotoDetail(ended ? 'zykzkCheck' : 'zykzkDetails', { ...card, rwdId }),
     actions: (card, tab) => [

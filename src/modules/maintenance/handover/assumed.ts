@@ -1,4 +1,5 @@
 import { http } from '@/core/http'
+import type { Time } from '../sheet'
 
 // What no real server is known to speak; docs/servers/ lists it.
 
@@ -13,6 +14,8 @@ export interface Note {
 export interface AssumedLogMembers {
   /** Who has written it. */
   createName?: string
+  /** Of a list's row: the day that it is about. */
+  dutyDate?: Time
   /** Of the detail: the pictures of the signatures. */
   signList?: { name?: string; filePath: string }[]
 }

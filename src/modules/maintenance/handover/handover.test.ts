@@ -66,12 +66,17 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   await ctrl.list.loadMore()
   expect(asked('GET /jjbPlanLog/findJjbPlanLogList')).toEqual({ workContents: '', currentPage: '2', pageNum: '4' })
   expect([ctrl.rows.length, ctrl.list.more]).toEqual([6, false])
-  await tapButton(ctrl.buttons(), '新增')
+  await tapButton(ctrl.buttons(), '新增和修改请在平板上进行')
   expect(question()?.text).toBe('该设备不支持交接班添加，请使用pad登录!')
-  for (let turn = 0; turn < 2; turn++) {
-    await tapButton(ctrl.actions(ctrl.rows[0]), '撤回')
-    await tapQuestion('是')
-  }
+  const row = ctrl.rows[0]
+  const buttons = ctrl.actions(row)
+  await tapButton(buttons, '撤回')
+  await tapQuestion('是')
+  expect([ctrl.rows[0].id, ctrl.actions(ctrl.rows[0])]).toEqual(['log-1', []])
+  // withdrawn elsewhere while the question stood there
+  row.status = '0'
+  await tapButton(buttons, '撤回')
+  await tapQuestion('是')
   expect(askedAll('POST /jjbPlanLog/jjbPlanLogReback').map(seen => seen.params)).toEqual([{ id: 'log-1', status: '0' }])
   expect(feedback.overlays.at(-1)?.text).toBe('不可重复撤回！')
 })
@@ -89,6 +94,32 @@ test('unfinished work is carried over once, and only routine work is taken back'
   expect(draft.form.nextWorkInfo02List).toMatchObject([
     { workContent: '核对东山线故障测距', status: '1', workType: '2-2' },
   ])
+})
+
+test('what is written after the tick has gone reaches the next day, until its copy is edited', async () => {
+  const { draft, sections, add, save: send } = await form()
+  for (let count = 0; count < 2; count++) add('workInfo01List')
+  const fields = sections[0].field.rows!.fields
+  const write = (row: object, key: string, text: string) =>
+    enter(
+      fields.find(one => one.key === key)!,
+      row as Record<string, unknown>,
+      text,
+    )
+  const [first, second] = draft.form.workInfo01List!.slice(2)
+  for (const row of [first, second]) write(row, 'workCompletion', '0')
+  for (const typed of ['巡', '巡视']) write(first, 'workContent', typed)
+  write(second, 'workContent', '消缺')
+  const copies = () => draft.form.nextWorkInfo01List!.slice(1)
+  const carried = () => new Set(copies().map(row => row.workContent))
+  expect(carried()).toEqual(new Set(['巡视', '消缺']))
+
+  copies().find(row => row.workContent === '消缺')!.workContent = '消缺：补装销钉'
+  write(second, 'workContent', '消缺二处')
+  write(first, 'workContent', '巡视通道')
+  expect(carried()).toEqual(new Set(['巡视通道', '消缺：补装销钉']))
+  await send('0')
+  expect(askedAll(save)[0].json.nextWorkInfo01List).toHaveLength(3)
 })
 
 test("a trip's tower needs its line, and goes with it", async () => {

@@ -8,7 +8,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { saveJjbPlanLog } from './assumed'
 import { logSteps } from './logSteps'
 import { dutyDay, jjbAppForm, type Log, type LogRow } from './requests'
-import { sectionsOf, withTicks } from './sections'
+import { keepCopies, sectionsOf, withTicks } from './sections'
 
 export interface LogFormParams {
   /** The log to be edited, or the duty date of a new one. */
@@ -33,6 +33,7 @@ export function jjbPlanLogAddCtrl({ item, dutyDateStr = item ? dutyDay(item) : '
     draft.open(name)
   })
   const sections = sectionsOf(() => draft.form)
+  keepCopies(() => draft.form)
 
   /** The lists as they are sent: without rows that were added and left empty. */
   const filledLists = () =>

@@ -3,13 +3,14 @@ import { http, ok } from '@/core/http'
 import { goHome, goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { checkAdd, dutyDay, type LogRow } from './requests'
+import { checkAdd, type LogRow, titleOf } from './requests'
 
 /** Logs are written on tablets only. */
 function isTablet() {
   const { clientWidth, clientHeight } = document.documentElement
   return clientWidth >= 520 && clientHeight >= 790
 }
+const onPad = '新增和修改请在平板上进行'
 const submitted = (row: LogRow) => String(row.status) === '1'
 
 function goToDetail(row: LogRow) {
@@ -50,13 +51,15 @@ export const jjbPlanLogSearchListCtrl = () =>
       }),
     renewsOnReturn: true,
     row: row => ({
-      title: `${dutyDay(row)} 交接班日志`,
+      title: titleOf(row),
       right: submitted(row) ? '已提交' : String(row.status) === '0' ? '未提交' : undefined,
       tone: submitted(row) ? 'good' : 'warn',
       lines: [row.createName && `交班人：${row.createName}`],
     }),
     open: goToDetail,
-    actions: row => [{ label: '撤回', look: 'minor', run: () => jjbPlanLogReback(row), after: 'reload' }],
-    buttons: () => [{ label: '新增', look: 'main', run: goToAdd }],
+    actions: row => [
+      submitted(row) && { label: '撤回', look: 'aside', run: () => jjbPlanLogReback(row), after: 'reload' },
+    ],
+    buttons: () => [isTablet() ? { label: '新增', look: 'main', run: goToAdd } : { label: onPad, run: goToAdd }],
     back: goHome,
   })

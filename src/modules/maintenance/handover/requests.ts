@@ -1,7 +1,7 @@
 import { http, httpBare, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { type Time, timeText } from '../sheet'
+import { timeText } from '../sheet'
 import type { AssumedLogMembers, Note } from './assumed'
 
 export interface Work {
@@ -40,7 +40,6 @@ export interface LogRow extends AssumedLogMembers {
   status?: string | number
   /** "1": the user may edit it. */
   editFlag?: string | number
-  dutyDate?: Time
 }
 export interface Log extends LogRow {
   nextDutyDateStr?: string
@@ -63,6 +62,7 @@ export interface DutyTask {
 }
 
 export const dutyDay = (log: LogRow) => timeText(log.dutyDate).slice(0, 10)
+export const titleOf = (log: LogRow) => `${dutyDay(log)} 交接班日志`.trim()
 
 const get = <T>(name: string, params?: Params) => http<T>({ method: 'get', url: `/jjbPlanLog/${name}`, params })
 export const jjbAppForm = (dutyDateStr: string, id: string) => get<Log>('jjbAppForm', { dutyDateStr, id })

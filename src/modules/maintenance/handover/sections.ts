@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { getNowFormatDate } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import { asList } from '@/core/locals'
@@ -22,16 +23,47 @@ export function withTicks(log: Log): Log {
   return { ...log, ...Object.fromEntries(lists) }
 }
 
+const isOpen = (row: Work) => row.workCompletion === '0'
+/** What of a day's work goes over to the next day. */
+const textsOf = (from: DayList, { workTime, workContent, remarks, workSpecial }: Work): Work =>
+  from === 'workInfo03List' ? { workSpecial } : { workTime, workContent, remarks }
+const says = (row: Work, texts: Work) =>
+  (Object.keys(texts) as (keyof Work)[]).every(key => (row[key] ?? '') === (texts[key] ?? ''))
+const isCopy = (row: Work, texts: Work) => row.status === '1' && says(row, texts)
+
 /** Unfinished work goes over to the next day, once. Only routine work is taken back when it is ticked again. */
 function pushChangeByWorkInfo(log: Log, from: DayList, row: Work) {
   const { to, workType } = carried[from]
-  const { workTime, workContent, remarks, workSpecial } = row
-  const copy: Work = from === 'workInfo03List' ? { workSpecial } : { workTime, workContent, remarks }
-  const isCopy = (other: Work) =>
-    other.status === '1' && (Object.keys(copy) as (keyof Work)[]).every(key => (other[key] ?? '') === (copy[key] ?? ''))
+  const texts = textsOf(from, row)
   const next = asList(log[to])
-  if (row.workCompletion === '0' && !next.some(isCopy)) log[to] = [...next, { ...copy, status: '1', workType }]
-  if (row.workCompletion === '1' && from === 'workInfo01List') log[to] = next.filter(other => !isCopy(other))
+  if (isOpen(row) && !next.some(other => isCopy(other, texts))) log[to] = [...next, { ...texts, status: '1', workType }]
+  if (!isOpen(row) && from === 'workInfo01List') log[to] = next.filter(other => !isCopy(other, texts))
+}
+
+/** What is written after the tick has gone reaches the next day too: a copy says what its row says, until it is edited. */
+export function keepCopies(log: () => Log) {
+  for (const from of Object.keys(carried) as DayList[]) {
+    const { to, workType } = carried[from]
+    const written = () =>
+      asList(log()[from])
+        .filter(isOpen)
+        .map(row => ({ row, texts: textsOf(from, row) }))
+    watch(
+      written,
+      (now, before) => {
+        for (const { row, texts } of now) {
+          const old = before.find(one => one.row === row)?.texts
+          if (!old || says(texts, old)) continue
+          const copies = asList(log()[to]).filter(other => isCopy(other, old))
+          const others = now.filter(one => one.row !== row && says(one.row, old))
+          // rows that said the same have one copy between them
+          if (copies.length > others.length) Object.assign(copies.at(-1)!, texts)
+          else if (copies.length) log()[to] = [...asList(log()[to]), { ...texts, status: '1', workType }]
+        }
+      },
+      { flush: 'sync' },
+    )
+  }
 }
 
 /** Takes temporary work from the duty tasks of the day, or of the next. */

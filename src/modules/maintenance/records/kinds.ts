@@ -1,10 +1,8 @@
 import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { type Answer, ok, refusedInWords } from '@/core/http'
-import { asList } from '@/core/locals'
 import { format } from '@/kit/dates/format'
 import { type Field, textOf } from '@/kit/form/fields'
-import { stepsAt } from '@/kit/paper/paperSteps'
 import { timeText } from '../sheet'
 import { lightningGroups, saveLineXRayScanning } from './assumed'
 import { type ControlRecord, post, postRecord, type RecordItem } from './requests'
@@ -173,27 +171,4 @@ export function firstGap({ fields, photos }: Kind, record: ControlRecord): [titl
   const empty = fields.find(({ key, required }) => required && !textOf(record[key]).trim())
   if (empty) return [`请输入${empty.label}`, `${empty.label}不可为空`]
   return photos?.groups.find(({ code, lacking }) => lacking && !record.workAttachmentPhotos?.[code]?.length)?.lacking
-}
-
-/** The members who have still to sign, in the group's order. A signature carries a name, and no id. */
-export function pendingMembers({ signatures }: Kind, record: ControlRecord) {
-  const signed = asList(record[signatures]).map(({ name }) => name)
-  return asList(record.groupList).filter(({ personName }) => !signed.includes(personName))
-}
-
-export function recordSteps(kind: Kind, record: ControlRecord, saved: boolean, mine: boolean) {
-  const pending = pendingMembers(kind, record)
-  const members = asList(record.groupList)
-  const leaderSigned = record.leaderSignList ? record.leaderSignList.length > 0 : pending.length < members.length
-  const done = [saved, leaderSigned, ...members.map(member => !pending.includes(member))]
-  const steps = [
-    { name: '填写记录' },
-    { name: '负责人签名', who: record.leaderSignList?.[0]?.name },
-    ...members.map(member => ({ name: '签名', who: member.personName })),
-  ]
-  const at = done.includes(false) ? done.indexOf(false) : steps.length
-  // nothing keeps them to the order
-  return stepsAt(steps, at, mine && at < 2).map((step, place) =>
-    done[place] ? { ...step, state: 'done' as const } : step,
-  )
 }

@@ -63,6 +63,7 @@ export function recordPhotos({ under, filed }: Filing) {
     to,
     camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },
     gallery: { quality: 80, targetWidth: 600, targetHeight: 800 },
+    close: '取消',
     galleryFailed: '上传文件',
     mayAdd: () => passes([[!under().aqId, '请先保存后上传照片']], 'bottom'),
     notSent: () => void alert('上传图片', list.why()),

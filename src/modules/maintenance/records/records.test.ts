@@ -194,14 +194,29 @@ test('the next form does not begin with a record that has arrived unanswered', a
   expect(next.record.value.runRodNum).toBeUndefined()
 })
 
-test.each(['workLightningDetail', 'lineXRayScanningAdd'] as const)('%s is locked for a member', async state => {
+test('a lightning record is locked for a member', async () => {
   signIn('malin')
-  goto(state, { item })
+  goto('workLightningDetail', { item })
   const form = await shown()
   expect(question()?.text).toBe('此处应由小组负责人操作,请致电联系!')
   expect(form.editable.value).toBe(false)
   await form.groupSign()
-  expect(shownScreen()?.name).toBe(state)
+  expect(shownScreen()?.name).toBe('workLightningDetail')
+})
+
+test('a member may write a removal down for his leader, who signs it', async () => {
+  signIn('malin')
+  goto('workDeviceDemolitionAdd', { item })
+  const form = await shown()
+  await tapQuestion('确定')
+  const texts = { runRodNum: '021', deviceType: '防鸟', demolitionLocation: '横担', deviceName: '鸟刺' }
+  Object.assign(form.draft.form, texts, { demolitionNum: '2', demolitionDate: when, checkDate: when })
+  await form.save()
+  expect(bodies('POST /jxWorkTask/saveWorkDeviceDemolition')).toMatchObject([{ ...texts, leaderId: 'u-malin' }])
+  await tapQuestion('确定')
+  const detail = await shown()
+  await detail.leaderSign()
+  expect([question()?.text, detail.due.value]).toEqual(['此处应由小组负责人操作,请致电联系!', undefined])
 })
 
 test('the members who have not signed do so in turn; a failure keeps the signer and his drawing', async () => {

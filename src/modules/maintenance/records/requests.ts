@@ -1,4 +1,3 @@
-import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import type { Sheet, Time } from '../sheet'
 import type { AssumedRecordMembers } from './assumed'
@@ -48,5 +47,3 @@ export const post = <T = ControlRecord | null>(name: string, params: Params) =>
   http<T>({ method: 'post', url: `/jxWorkTask/${name}`, params, timeout: 5000 })
 export const postRecord = (url: string, json: object) =>
   http<Pick<ControlRecord, 'id'>>({ method: 'post', url, json, contentType: 'application/json', timeout: 5000 })
-
-export const photoAddress = ({ photoPath }: RecordPhoto) => context.serverUrl.replace('App', '') + photoPath

@@ -26,7 +26,11 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
   const tiles = [
     { label: '新增安全交底', icon: 'volume-o', open: () => gotoDetail('aqjdRecordAdd', rwdId) },
     { label: '新增识别卡', icon: 'eye-o', open: () => gotoDetail('xlsbkAdd', rwdId) },
-    { label: '作业控制卡', icon: 'todo-list-o', open: () => gotoDetail(ended() ? 'zykzkEnd' : 'zykzk', rwdId) },
+    {
+      label: '作业控制卡',
+      icon: 'todo-list-o',
+      open: () => gotoDetail(ended() ? 'zykzkEnd' : 'zykzk', sheet.value ?? rwdId),
+    },
     { label: '接地线', icon: 'link-o', open: () => gotoDetail('workJdxList', { ...wires, gpsType: '3' }) },
     {
       label: '智能保安线',
@@ -35,9 +39,9 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
     },
     { label: '防雷安装记录', icon: 'orders-o', open: () => gotoDetail('workLightningList', { rwdId }) },
     { label: '新增防雷安装', icon: 'add-o', open: () => gotoDetail('workLightningDetail', { rwdId }) },
-    { label: '附属设施拆除', icon: 'revoke', open: () => gotoDetail('workDeviceDemolitionAdd', { rwdId }) },
-    { label: '附属设施安装', icon: 'setting-o', open: () => gotoDetail('workDeviceInstallAdd', { rwdId }) },
-    { label: 'X光扫描', icon: 'scan', open: () => gotoDetail('lineXRayScanningAdd', { rwdId }) },
+    { label: '新增设施拆除', icon: 'revoke', open: () => gotoDetail('workDeviceDemolitionAdd', { rwdId }) },
+    { label: '新增设施安装', icon: 'setting-o', open: () => gotoDetail('workDeviceInstallAdd', { rwdId }) },
+    { label: '新增X光扫描', icon: 'scan', open: () => gotoDetail('lineXRayScanningAdd', { rwdId }) },
   ]
   const memberCount = () => sheet.value && (countOf(sheet.value.ids) || countOf(sheet.value.names, '；'))
   return { state, sheet, tiles, texts, memberCount }

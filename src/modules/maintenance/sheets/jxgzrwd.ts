@@ -8,7 +8,7 @@ import { counted, serverPage } from '@/kit/list/serverPage'
 import { whoseTurn } from '@/kit/paper/paperSteps'
 import { heldRoles, rolesOf } from '../roles'
 import { hasEnded, type Sheet, timeText } from '../sheet'
-import { leads, paperSteps } from '../steps'
+import { leads, paperSteps, signatureDue } from '../steps'
 import { unitSearch } from '../unitSearch'
 
 async function startWork({ id, lSignDateXk }: Sheet) {
@@ -16,6 +16,7 @@ async function startWork({ id, lSignDateXk }: Sheet) {
   await loading(() => http({ method: 'post', url: '/jxWorkTask/sgSaveData', params: { rwdId: id }, timeout: 5000 }))
   gotoDetail('jxgkRecords', id)
 }
+const openSheet = ({ id }: Sheet) => gotoDetail('jxgzrwdAdd', { id })
 async function deleteRwd({ id }: Sheet) {
   const url = '/jxWorkTask/deleteRwd'
   const { flag } = await loading(() => http({ method: 'post', url, params: { id }, timeout: 15_000 }))
@@ -54,24 +55,26 @@ export function JxGzrwdCtrl() {
     row(sheet) {
       const steps = paperSteps(sheet)
       return {
-        title: sheet.workMode,
+        title: sheet.equipName || sheet.workMode,
         right: whoseTurn(steps),
         tone: hasEnded(sheet) ? 'good' : steps.some(step => step.mine) ? 'warn' : undefined,
         lines: [
-          sheet.equipName,
-          sheet.unintName,
           !!sheet.planStartDate && `计划开始：${spokenTime(timeText(sheet.planStartDate))}`,
+          [!!sheet.equipName && sheet.workMode, sheet.unintName].filter(Boolean).join(' · '),
         ],
       }
     },
-    open: ({ id }) => gotoDetail('jxgzrwdAdd', { id }),
+    open: openSheet,
     actions(sheet) {
       const ended = hasEnded(sheet)
+      const due = signatureDue(sheet)
       const manages = leads(sheet, 'gzrwdfzr') || isTechnician(sheet)
       return [
+        due && { label: `去${due.name}`, look: 'main', run: () => openSheet(sheet) },
         (manages || leads(sheet, 'xzfzr')) && {
           label: ended ? '管控记录' : '开工',
-          look: 'main',
+          // without its permit the work cannot begin
+          look: sheet.lSignDateXk && !due ? 'main' : undefined,
           run: () => startWork(sheet),
         },
         { label: '控制卡', run: () => gotoDetail(ended ? 'zykzkEnd' : 'zykzk', sheet) },

@@ -1,5 +1,4 @@
 import { reactive, shallowRef } from 'vue'
-import { context } from '@/core/context'
 import { alert, choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { gotoDetail, onShown } from '@/core/screens'
@@ -7,14 +6,13 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { addressOf } from '@/kit/record/storedFiles'
-import { accepted } from '../answers'
 import { businessTables } from '../assumed'
 import { correctText } from '../correction'
 import { signRecord } from '../requests/signRequest'
 import { getRwdRoleFlag } from '../roles'
 import { beyond, leads, requestOf, type Step } from '../steps'
 import { completion } from './completion'
-import { askUser, fromUser, type SheetDetail } from './requests'
+import { askUser, fromUser, saveGzrwdList, type SheetDetail } from './requests'
 
 /** What the work leader chooses at two of the steps: by phone ("01"), or in person ("02"). */
 export const modes = [
@@ -26,7 +24,7 @@ const modeCodes = ['01', '02']
 
 export const correctable = [
   { key: 'equipName', label: '设备名称', max: 100 },
-  { key: 'wRemarks', label: '备注', max: 200 },
+  { key: 'wRemarks', label: '备注', max: Infinity },
 ] as const
 
 const say = (text: string) => toast(text, 'bottom')
@@ -92,8 +90,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
     if (at === undefined) return
     // the other one was chosen hours ago, and stays
     const both = { licenseMode: held('licenseMode'), endType: held('endType'), [key]: modeCodes[at] }
-    const params = { id, currentUserId: context.user.id, ...both }
-    if (accepted(await loading(() => askUser('/User/saveGzrwdList', params)))) chosen[key] = modeCodes[at]
+    if (await loading(() => saveGzrwdList(id, both))) chosen[key] = modeCodes[at]
   })
 
   // ---- signatures

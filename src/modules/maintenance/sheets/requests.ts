@@ -1,4 +1,6 @@
-import { encodeParams, http, type Params } from '@/core/http'
+import { context } from '@/core/context'
+import { toast } from '@/core/feedback'
+import { encodeParams, http, type Params, refusedInWords } from '@/core/http'
 import type { SheetPictures } from '../assumed'
 import { type Sheet, type Time, timeText, type WorkText } from '../sheet'
 
@@ -23,6 +25,15 @@ export const fromUser = (name: `/User/${string}`, params: Params) =>
 export const askUser = <T>(name: `/User/${string}`, params: Params, timeout = 5000) =>
   http<T>({ ...fromUser(name, params), timeout })
 
+/** Stores what was chosen or entered on a sheet; no status is known by which it would refuse. */
+export async function saveGzrwdList(id: string, entered: Params) {
+  const refusal = refusedInWords(
+    await askUser('/User/saveGzrwdList', { id, currentUserId: context.user.id, ...entered }),
+  )
+  if (refusal) toast(refusal, 'bottom')
+  return !refusal
+}
+
 export const getWwcZywb = (id: string) => askUser<WorkText[]>('/User/getWwcZywb', { id })
 
 export const countOf = (joined = '', between = ',') => (joined ? joined.split(between).length : 0)
@@ -30,12 +41,12 @@ export const countOf = (joined = '', between = ',') => (joined ? joined.split(be
 /** What both screens of a sheet say of it. */
 export const sheetFacts = (sheet: Sheet) =>
   [
-    ['任务单', sheet.workMode],
-    ['工作票编号', sheet.ticketCode],
-    ['单位', sheet.unintName],
     ['设备名称', sheet.equipName],
     ['计划开始', timeText(sheet.planStartDate)],
     ['计划结束', timeText(sheet.planEndDate)],
+    ['单位', sheet.unintName],
+    ['任务单', sheet.workMode],
+    ['工作票编号', sheet.ticketCode],
     ['工作票签名', timeText(sheet.lSignDateAq)],
     ['工作票许可', timeText(sheet.lSignDateXk)],
     ['工作票终结', timeText(sheet.lSignDateZj)],

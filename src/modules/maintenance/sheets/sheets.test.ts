@@ -62,6 +62,17 @@ describe('the list', () => {
     expect(asked(list)).toMatchObject({ station: 'o-2' })
   })
 
+  it('leads to the signature that is due, and offers the work in blue only where it can begin', async () => {
+    signIn('wujun')
+    const ctrl = await opened(JxGzrwdCtrl)
+    const blue = () =>
+      ctrl.rows.map(row => ctrl.actions(row).flatMap(({ look, label }) => (look === 'main' ? label : [])))
+    expect(ctrl.rows.map(row => row.id)).toEqual(['rwd-new', 'rwd-work', 'rwd-early'])
+    expect(blue()).toEqual([['去签发'], ['开工'], []])
+    await tapButton(ctrl.actions(ctrl.rows[0]), '去签发')
+    expect(shownScreen()).toMatchObject({ name: 'jxgzrwdAdd', params: { item: { id: 'rwd-new' } } })
+  })
+
   it('decides the rights for each row, starts only what is permitted, and deletes after a question', async () => {
     signIn('wujun')
     sheetOf(client.world, 'rwd-new')!.ticketManagerId = 'u-other'
@@ -106,12 +117,21 @@ describe('a sheet', () => {
 
   it('sends a choice in the address with the other one that the sheet has, and does not show one that was refused', async () => {
     const ctrl = await detail('wujun', { workStatus: '080', licenseMode: '01' })
-    answer(save, () => no('已锁定'))
+    answer(save, () => no('保存失败：已锁定'))
     void ctrl.chooseMode(modes[1])
     await settled()
     await tapSheet('当面终结')
     expect(askedAll(save)).toMatchObject([{ body: '', params: { licenseMode: '01', endType: '02' } }])
-    expect([toasts(), ctrl.modeText(modes[1])]).toEqual([['已锁定'], undefined])
+    expect([toasts(), ctrl.modeText(modes[1])]).toEqual([['保存失败：已锁定'], undefined])
+  })
+
+  it.each([{ status: '1' }, null])('takes a choice answered %o for stored', async reply => {
+    const ctrl = await detail('wujun', { workStatus: '030', licenseMode: undefined })
+    answer(save, () => reply)
+    void ctrl.chooseMode(modes[0])
+    await settled()
+    await tapSheet('电话许可')
+    expect([toasts(), ctrl.modeText(modes[0])]).toEqual([[], '电话许可'])
   })
 
   it.each([

@@ -22,6 +22,7 @@ export function wirePhotos({ taken, arrived }: { taken(): void; arrived(path: st
   const list: PhotoListOf = photoList({
     camera: { quality, targetWidth, targetHeight, saveToPhotoAlbum: true, correctOrientation: true },
     gallery: { targetWidth: 600, targetHeight: 800, quality: 80 },
+    close: '取消',
     galleryFailed: '上传文件',
     single: true,
     to(all) {

@@ -9,7 +9,7 @@ import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { PaperStep } from '@/kit/paper/paperSteps'
-import { cloudRead, cloudSave, uploadLost } from '../cloud'
+import { cloudRead, cloudSave, uploadLost, withoutPictures } from '../cloud'
 import type { GroupTaskChoice } from '../groupTasks'
 import type { Card, Signer } from './card'
 import { idOfSent, type lists } from './lists'
@@ -112,14 +112,21 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     const next = { ...card(), id, status }
     return cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost: uploadLost, envelope: 'status' })
   }
+  const numberOf = ({ trainingCardNumber, safetyCardNumber }: Card) => trainingCardNumber ?? safetyCardNumber
+  /** What got no answer was written at an earlier visit: this may be another card. */
+  let earlier = false
   const saveCard = saving({
+    get name() {
+      return earlier ? kind.title : undefined
+    },
+    keptAs: item?.id ? undefined : kind.save,
     wait: '正在提交,请稍后...',
     repeatable: !!item?.id,
     send: (status?: string) => post(status),
-    sent: (_status?: string): Card => ({ ...card() }),
-    async find({ trainingCardNumber, safetyCardNumber, groupTaskId }) {
-      const sent = { number: trainingCardNumber ?? safetyCardNumber, groupTaskId }
-      return idOfSent(kind.list, sent).catch(failure => {
+    sent: (_status?: string) => withoutPictures(card()),
+    async find(sent) {
+      earlier = numberOf(sent) !== numberOf(card())
+      return idOfSent(kind.list, { number: numberOf(sent), groupTaskId: sent.groupTaskId }).catch(failure => {
         // a cloud without that list must still get the card
         if (!(failure instanceof RequestFailed && failure.status === 404)) throw failure
         return undefined

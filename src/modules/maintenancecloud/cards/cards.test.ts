@@ -19,6 +19,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { labels, tapButton } from '../../../../test/lists'
 import type { Card } from './card'
 import type { CardScreen } from './cardScreen'
 import { workSafetyListCtrl } from './lists'
@@ -80,6 +81,7 @@ test('a training card names its gaps in order, and numbers its points anew after
   await tapChoice('现场操作')
   expect(await signs(() => screen.signAs(screen.card.trainingUserList![1]))).toBe('培训人签名')
   await screen.save({ label: '', status: '2' })
+  expect(posted('saveTrainingCard')).not.toHaveProperty('dictWayList')
   expect(posted('saveTrainingCard')).toMatchObject({
     status: '2',
     kvdUserId: 'u-zhouqiang',
@@ -255,7 +257,6 @@ test("the work leader's save carries his signature alone", async () => {
 
 test.each([
   ['zhouqiang', '1', 0, 'workSafetyForm'],
-  ['zhouqiang', '2', 0, 'workSafetyMoreForm'],
   ['wujun', '2', 0, 'workSafetyMoreDetail'],
   ['wujun', '2', 1, 'workSafetyDetail'],
 ])('%s opens on tab %s the card %i in %s', async (who, tab, at, state) => {
@@ -264,4 +265,35 @@ test.each([
   await list.show(tab)
   await list.open(list.rows[at])
   expect(shownScreen()?.name).toBe(state)
+})
+
+test('a card of several teams can be corrected until the work leader has signed it', async () => {
+  const list = await open(workSafetyListCtrl)
+  await list.show('2')
+  expect(list.rows.map(row => labels(list.actions(row)))).toEqual([['修改'], []])
+  await tapButton(list.actions(list.rows[0]), '修改')
+  expect(shownScreen()?.name).toBe('workSafetyMoreForm')
+})
+
+test('a card that was left without an answer is not made again, unless it is another', async () => {
+  const save = client.cloudAnswers[key('saveTrainingCard')]
+  async function write(answered: boolean) {
+    const { ctrl, leave } = openScreen(() => trainingFormCtrl({}))
+    await settled()
+    await chooseTask(ctrl)
+    addRow(ctrl.kind.rows[0], ctrl.card)
+    answer(key('saveTrainingCard'), (...all) => (answered ? save(...all) : (save(...all), silence())))
+    ctrl.save({ label: '', status: '1' }).catch(() => {})
+    await settled()
+    return leave
+  }
+  const cards = () => trainingCards(client.world).filter(card => Number(card.trainingCardNumber?.slice(2)) > 3)
+  ;(await write(false))()
+  await tapQuestion(question()!.ok)
+  await write(true)
+  expect(question()?.text).toContain('现在填写的是另一条')
+  await tapQuestion('是同一条')
+  expect(cards()).toHaveLength(1)
+  await write(true)
+  expect(cards()).toHaveLength(2)
 })

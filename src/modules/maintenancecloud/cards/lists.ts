@@ -1,6 +1,7 @@
 import { context } from '@/core/context'
 import { asList } from '@/core/locals'
 import { goto, gotoDetail } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { type PaperStep, stepsAt, whoseTurn } from '@/kit/paper/paperSteps'
 import { cloudFind, isMe } from '../cloud'
@@ -39,7 +40,7 @@ export function trainingSteps(card: Card) {
     { name: '培训签名', who: card.trainingLeaderName },
     { name: '负责人签名', who: card.auditUserName },
   ]
-  return stepsAt(steps, at, isMe([card.trainingLeader, card.auditUserId][at]))
+  return stepsAt(steps, at, isMe([card.trainingLeader, card.auditUserId][at], steps[at]?.who))
 }
 
 const isSeveral = (card: Card) => String(card.safetyType) === '2'
@@ -55,14 +56,19 @@ export function safetySteps(card: Card) {
     { name: '班组签名', who: card.teamLeaderName },
     { name: '负责人签名', who: card.workLeaderName },
   ]
-  return stepsAt(steps, at, isMe([card.teamLeader, card.workLeader][at]))
+  return stepsAt(steps, at, isMe([card.teamLeader, card.workLeader][at], steps[at]?.who))
 }
 
-const look = (number: string | undefined, steps: PaperStep[], ...lines: (string | undefined)[]): RowLook => ({
-  title: number,
+interface Words {
+  work?: string
+  number?: string
+  lines: (string | undefined)[]
+}
+const look = (steps: PaperStep[], { work, number, lines }: Words): RowLook => ({
+  title: work || number,
   right: whoseTurn(steps),
   tone: steps.some(step => step.mine) ? 'warn' : steps.at(-1)!.state === 'done' ? 'good' : undefined,
-  lines,
+  lines: [...lines, work && number],
 })
 const common = { envelope: 'status', labels: ['班组签名', '负责人签名', '已完成'] } as const
 
@@ -72,16 +78,20 @@ export const trainingListCtrl = () =>
     ...lists.trainingList,
     title: '检修现场培训卡',
     kept: 'trainingCardStatus',
-    row: card => look(card.trainingCardNumber, trainingSteps(card), card.lineName, card.trainingTeam, card.writeDate),
+    row: card =>
+      look(trainingSteps(card), {
+        work: card.lineName,
+        number: card.trainingCardNumber,
+        lines: [[card.trainingTeam, spokenTime(card.writeDate)].filter(Boolean).join(' · ')],
+      }),
     open: card => gotoDetail(String(card.status) === '3' ? 'trainingDetail' : 'trainingForm', card),
     buttons: () => [{ label: '新建培训卡', look: 'main', icon: 'plus', run: () => goto('trainingForm') }],
   })
 
+const isOpen = (card: Card) => String(card.status) === '1'
 function safetyState(card: Card) {
-  const open = String(card.status) === '1'
-  if (!isSeveral(card)) return open ? 'workSafetyForm' : 'workSafetyDetail'
-  // the teams may change theirs until the work leader has signed it
-  return open && isMe(card.teamLeader) && !isMe(card.workLeader) ? 'workSafetyMoreForm' : 'workSafetyMoreDetail'
+  if (isSeveral(card)) return 'workSafetyMoreDetail'
+  return isOpen(card) ? 'workSafetyForm' : 'workSafetyDetail'
 }
 export const workSafetyListCtrl = () =>
   paperList<Card>({
@@ -91,9 +101,15 @@ export const workSafetyListCtrl = () =>
     kept: 'workSafetyCardStatus',
     row(card) {
       const team = [isSeveral(card) ? '多班组' : '单班组', card.workTeam].join(' ')
-      return look(card.safetyCardNumber, safetySteps(card), card.workName, team, card.writeDate)
+      const { workName: work, safetyCardNumber: number, writeDate } = card
+      return look(safetySteps(card), { work, number, lines: [`${team} · ${spokenTime(writeDate)}`] })
     },
     open: card => gotoDetail(safetyState(card), card),
+    // the teams may change theirs until the work leader has signed it
+    actions: card => [
+      isSeveral(card) &&
+        isOpen(card) && { label: '修改', look: 'aside', run: () => gotoDetail('workSafetyMoreForm', card) },
+    ],
     buttons: () => [
       { label: '单班组卡', look: 'main', icon: 'plus', run: () => goto('workSafetyForm') },
       { label: '多班组卡', look: 'main', icon: 'plus', run: () => goto('workSafetyMoreForm') },

@@ -16,9 +16,7 @@ const common = {
   save: 'saveWorkSafetyCard',
   steps: safetySteps,
   facts: card => [
-    ['编号', card.safetyCardNumber],
     ['作业名称', card.workName],
-    ['工作票号', card.workTicketNumber],
     ['检修单位', card.deptName],
     ['作业班组', card.workTeam],
     ['工作负责人', card.workLeaderName],
@@ -26,6 +24,8 @@ const common = {
     ['计划开始', card.startTime],
     ['计划结束', card.endTime],
     ['填写时间', card.writeDate],
+    ['编号', card.safetyCardNumber],
+    ['工作票号', card.workTicketNumber],
   ],
 } satisfies Partial<CardKind>
 
@@ -105,7 +105,7 @@ function severalTeams(card: () => Card): CardKind {
       teamRows(card, people),
     ],
     slots: now => [signedOnForm(now)],
-    saves: () => [{ label: '提交负责人' }],
+    saves: now => [{ label: now.id ? '修改后重新提交' : '提交负责人' }],
     gaps: now => [noTask(now), unsigned(!now.teamLeader64Sign)],
     body: now => ({ ...now, safetyType: '2', personnelDivisionList: asList(now.personnelDivisionList).map(asSent) }),
     form: formOf(people, now => (now.personnelDivisionList = [])),
@@ -127,7 +127,7 @@ const detailOf =
         also: () => ({ workLeaderSignDate: getNowFormatDate() }),
       },
     ],
-    saves: () => [{ label: '保存', status: '2' }],
+    saves: () => [{ label: '提交签名', status: '2' }],
     gaps: now => [unsigned(!now.workLeader64Sign)],
     body: ({ id, status, workLeader64Sign, workLeaderSignDate }) => ({
       id,

@@ -15,6 +15,7 @@ import {
   confirmFinish,
   type DayRecord,
   draftName,
+  type EnteredRecord,
   filledLists,
   type LineTower,
   type PersonField,
@@ -23,7 +24,7 @@ import {
   type WireRecord,
 } from './record'
 import { isFinished, jdxRecordList, recordTaskDetail, recordTeamUser, saveRecordTask } from './requests'
-import { named, sectionFields } from './sections'
+import { endsOf, named, sectionFields } from './sections'
 import { isAmong } from './towers'
 import { wireFacts } from './wires'
 
@@ -34,10 +35,13 @@ const submitting = '正在提交中,请稍后。。。'
 export function jxRecordStartCtrl(item: DayRecord) {
   /** The record as the server has it, which the draft begins with. */
   const stored = { ...item }
-  const record = (): DayRecord => draft.form
+  const record = (): EnteredRecord => draft.form
   const draft = recordDraft({
     name: draftName('jxRecord', item),
-    fresh: (): DayRecord => JSON.parse(JSON.stringify(stored)),
+    fresh: (): EnteredRecord => ({
+      ...JSON.parse(JSON.stringify(stored)),
+      takenSections: asList(stored.sectionList).map(endsOf),
+    }),
     photos: () => recordPhotos(item, item.companyName, record),
   })
 
@@ -69,6 +73,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     const [lists] = await loading(() => Promise.all([loadDetail(), loadCrew(now)]))
     for (const key of Object.keys(lists) as (keyof DayRecord)[])
       if (!asList(now[key] as unknown[]).length) Object.assign(now, { [key]: stored[key] })
+    now.takenSections = [...asList(now.takenSections), ...asList(now.sectionList).map(endsOf)]
     incomplete = false
   }
 
@@ -179,7 +184,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     await draft.ready()
     const defectRecordList = await loading(defects.asSent)
     if (!defectRecordList || !(await pictures.upload(submitting))) return
-    const { attempts: _, ...entered } = record() as DayRecord & Memory
+    const { attempts: _, takenSections: _taken, ...entered } = record() as EnteredRecord & Memory
     whole = {
       ...entered,
       recordStatus: statuses.finished,

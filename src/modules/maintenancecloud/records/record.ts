@@ -137,6 +137,12 @@ export interface DayRecord extends OnLine, Partial<Record<PersonField, string | 
   currentUrl?: string
 }
 
+/** A record as the form holds it. */
+export interface EnteredRecord extends DayRecord {
+  /** The stored sections that have been taken over, also those that the user has corrected or deleted since. */
+  takenSections?: string[]
+}
+
 export const statuses = { started: '2', finished: '3', cancelled: '4' }
 /** The value of a record that has not been started is the server's own. */
 export const stageOf = ({ recordStatus }: DayRecord) =>

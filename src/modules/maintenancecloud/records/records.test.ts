@@ -132,6 +132,10 @@ test('a cancelled record leaves its tab; a refusal is said', async () => {
   const sent = { id: 'day-3', groupTaskId: 'sheet-3', recordStatus: '4', cancelType: '1', remarks: '手动取消' }
   expect(asked(key('updateRecordTask'))).toEqual(sent)
   expect([ctrl.rows.length, ctrl.badge('3')]).toEqual([1, '2'])
+  await ctrl.show('2')
+  await ctrl.pull()
+  await ctrl.show('1')
+  expect(askedAll(key('recordTaskStatus'))).toHaveLength(2)
   answer(key('updateRecordTask'), () => ({ RT_F: '1' }))
   await cancel()
   expect(toasts()).toEqual(['操作成功', '操作失败!'])
@@ -233,11 +237,15 @@ test('what is entered outlives a failed finish and a restart, and reaches no oth
   await finish(first.ctrl)
   expect([question()?.text, posted()]).toEqual([`${towerNo}的照片无法读取，请删除后重新拍摄!`, undefined])
   await tapQuestion('确定')
-  client.script.base64Str = '{"fileDecode":"QUJD"}'
+  const big = 'A'.repeat(2_000_000)
+  client.script.base64Str = `{"fileDecode":"${big}"}`
   const save = client.cloudAnswers[key('saveRecordTask')]
   answer(key('saveRecordTask'), silence)
   await finish(first.ctrl)
   expect(question()?.text).toBe('失败，请稍后尝试重新尝试')
+  // it takes its time on a weak signal
+  expect(askedAll(key('saveRecordTask'))[0].timeout).toBeGreaterThan(300_000)
+  client.script.base64Str = '{"fileDecode":"QUJD"}'
   first.leave()
 
   expect((await form(day('day-3'))).ctrl.draft.form.finishWork).toBeUndefined()
@@ -335,6 +343,28 @@ test("a section counts its spans, needs two different ends, and the record's own
   expect(first).toMatchObject({ startTowerId: 'l-qd-009', startTowerNo: 9, endTowerName: '005', towerNums: 4 })
   await ctrl.finish()
   expect(toasts()).toEqual(['所选区段不合规', '需要选择起始杆塔内容'])
+})
+
+test('a stored section that was deleted or corrected does not come back, and can be shortened', async () => {
+  const stored = { startTowerId: 'l-qd-002', startTowerNo: 2, endTowerId: 'l-qd-006', endTowerNo: 6 }
+  answer(key('recordTaskDetail'), () => ({ RT_F: '0', DTS: { sectionList: [stored] } }))
+  answer(key('recordSectionList'), () => ({ RT_F: '0', DTS: [{ ...stored, recordId: 'day-2', sectionStatus: '1' }] }))
+  const { ctrl } = await form()
+  const field = ctrl.fields.walked[1]
+  const end = field.rows!.fields[1] as Field<Section>
+  const sections = () => ctrl.draft.form.sectionList!
+  await tap(() => fill(end, sections()[0]))
+  expect(choices()).toContain('004')
+  await tapChoice('007')
+  await addRow(field, ctrl.draft.form)
+  expect(sections().map(row => row.endTowerName)).toEqual(['007', undefined])
+  ctrl.draft.form.sectionList = []
+  await addRow(field, ctrl.draft.form)
+  expect(sections()).toHaveLength(1)
+  ctrl.draft.form.sectionList = []
+  await finish(ctrl)
+  expect(posted()).toMatchObject({ sectionList: [] })
+  expect(posted()).not.toHaveProperty('takenSections')
 })
 
 const line = (from: number, to: number) =>

@@ -3,7 +3,7 @@ import { asList } from '@/core/locals'
 import type { Field } from '@/kit/form/fields'
 import { repeated } from '@/kit/form/repeated'
 import { pickOne } from '@/kit/pick/pickRows'
-import type { DayRecord, LineTower, Section } from './record'
+import type { DayRecord, EnteredRecord, LineTower, Section } from './record'
 import { recordSectionList, zxJcTowerList } from './requests'
 import { towerName } from './towers'
 
@@ -34,6 +34,9 @@ export const named = (section: Section): Section => ({
   endTowerName: section.endTowerName || `${section.endTowerNo}#`,
 })
 
+/** How a section is known, which has no id. */
+export const endsOf = ({ startTowerId, endTowerId }: Section) => `${startTowerId} ${endTowerId}`
+
 type End = 'start' | 'end'
 const asEnd = (end: End, tower?: LineTower): Section => ({
   [`${end}TowerId`]: tower?.towerId,
@@ -42,7 +45,7 @@ const asEnd = (end: End, tower?: LineTower): Section => ({
 })
 
 /** The sections that were walked today and those of the plan, as two fields of the record. */
-export function sectionFields(record: () => DayRecord) {
+export function sectionFields(record: () => EnteredRecord) {
   let towers: LineTower[] = []
   let completed: Section[] = []
 
@@ -55,10 +58,11 @@ export function sectionFields(record: () => DayRecord) {
   /** What the server knows of this record stands among today's, once. */
   function takeOwn() {
     const today = asList(record().sectionList)
-    const listed = (one: Section) =>
-      today.some(row => row.startTowerId === one.startTowerId && row.endTowerId === one.endTowerId)
-    const missing = completed.filter(one => one.recordId === record().id && !listed(one))
-    if (missing.length) record().sectionList = [...today, ...missing]
+    const known = [...today.map(endsOf), ...asList(record().takenSections)]
+    const missing = completed.filter(one => one.recordId === record().id && !known.includes(endsOf(one)))
+    if (!missing.length) return
+    record().sectionList = [...today, ...missing]
+    record().takenSections = [...asList(record().takenSections), ...missing.map(endsOf)]
   }
 
   async function add(plan: boolean) {
@@ -74,7 +78,9 @@ export function sectionFields(record: () => DayRecord) {
     // a row that was begun at an earlier visit
     if (!towers.length) await loading(load)
     const today = plan ? asList(record().sectionList).map(one => ({ ...one, sectionStatus: '1' })) : []
-    const rows = end === 'start' ? towers : freeTowers(towers, [...completed, ...today])
+    // this record's own can still be shortened
+    const others = completed.filter(one => one.recordId !== record().id)
+    const rows = end === 'start' ? towers : freeTowers(towers, [...others, ...today])
     const tower = await pickOne({ title: '区段选择', rows, label: towerName, placeholder: '输入杆塔号查找' })
     if (!tower) return
     const { startTowerNo: from, endTowerNo: to } = { ...row, ...asEnd(end, tower) }

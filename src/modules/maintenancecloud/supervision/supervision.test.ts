@@ -40,7 +40,9 @@ test('the result follows the ticks', async () => {
   const ctrl = await newCard()
   const items = ctrl.card.dgwProjectList!.flatMap(project => project.jdContentList!)
   const result = () => `${ctrl.card.checkResultName} ${items.map(one => one.checkResult).join('')}`
+  expect(ctrl.result.value).toBe('未检查')
   ctrl.changeContent(items[1])
+  expect(ctrl.result.value).toBe('部分合格')
   expect(result()).toBe('部分合格 0100')
   ctrl.changeAll()
   expect(result()).toBe('合格 1111')
@@ -60,7 +62,7 @@ test('a checklist that comes after the switch was turned on has not been passed'
   expect(ctrl.card.checkResultName).toBe('合格')
   answer(key, cloud)
   await ctrl.checklist.again()
-  expect([ctrl.card.checkResultName, ctrl.card.checkedAll]).toEqual(['不合格', false])
+  expect([ctrl.card.checkResultName, ctrl.card.checkedAll, ctrl.result.value]).toEqual(['不合格', false, '未检查'])
 })
 
 test('a card needs its task and its signature, and a lost answer does not make two', async () => {

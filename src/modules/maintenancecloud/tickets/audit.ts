@@ -8,7 +8,7 @@ import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
-import { cloudFind, cloudRead, cloudSave, isMe, uploadLost } from '../cloud'
+import { cloudFind, cloudRead, cloudSave, isMe, onCloud, uploadLost } from '../cloud'
 import type { MemberRow } from './requests'
 
 interface Signed {
@@ -101,7 +101,8 @@ export function audit<P extends { teamUsersList?: MemberRow[] }>(kind: AuditKind
     (Object.keys(kind.slots) as (keyof P)[]).flatMap(key => {
       const open = offered.value.some(step => step.slots?.includes(key))
       const given = entered.signs[key]
-      const image = given?.image ?? (paper.value?.[key] as string | null | undefined) ?? undefined
+      const stored = paper.value?.[key] as string | null | undefined
+      const image = given?.image ?? (onCloud(stored ?? '') || undefined)
       return open || image ? { key, label: kind.slots[key]![0], image, time: given?.time, open, given: !!given } : []
     }),
   )

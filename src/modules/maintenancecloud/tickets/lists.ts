@@ -17,18 +17,18 @@ declare module '@/core/context' {
   }
 }
 
-function look<P extends Shown>(kind: AuditKind<P>, paper: P, title: string, what?: string): RowLook {
+function look<P extends Shown>(kind: AuditKind<P>, paper: P, number: string, what?: string): RowLook {
   const status = String(kind.statusOf(paper))
   const step = kind.steps.find(one => one.status === status)
   const ended = status === kind.ended
+  const work = [paper.lineName, paper.workContent].filter(Boolean).join(' ')
   return {
-    title,
+    title: work || number,
     right: ended ? '已完成' : step ? `待${step.name}` : status === '0' ? '待提交' : '',
     tone: ended ? 'good' : 'warn',
     lines: [
-      [what, paper.lineName].filter(Boolean).join(' · '),
-      paper.workContent,
       !!paper.workLeaderName && `工作负责人：${paper.workLeaderName}`,
+      [what, !!work && number].filter(Boolean).join(' · '),
     ],
   }
 }

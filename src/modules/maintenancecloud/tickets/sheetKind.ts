@@ -118,12 +118,12 @@ export const sheetKind: AuditKind<GroupTask> = {
   // a cloud with other codes for the last two must not leave the sheet stuck
   otherwise: () => steps.slice(-2),
   facts: sheet => [
-    ['任务单号', sheetCode(sheet)],
     ['线路', sheet.lineName],
     ['作业小组', sheet.taskTeamName],
     ['工作内容', sheet.workContent],
     ['计划开始', sheet.startTime],
     ['计划结束', sheet.endTime],
+    ['任务单号', sheetCode(sheet)],
   ],
   fresh: () => ({ permitMode: context.groupPermitMode ?? '1', finishWay: context.groupFinishWay ?? '1', remarks: '' }),
   head: sheet => ({ id: sheet.id, ticketCode: sheetCode(sheet), taskStatus: sheet.taskStatus }),

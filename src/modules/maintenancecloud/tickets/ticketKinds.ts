@@ -217,12 +217,12 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
   // a ticket of the second kind ends in one step
   otherwise: status => (jxType === '3' && status === '5' ? steps[jxType].slice(-1) : []),
   facts: ticket => [
-    ['工作票号', ticket.ticketCode],
-    ['类型', kindNames[jxType]],
     ['线路', ticket.lineName],
     ['工作内容', ticket.workContent],
     ['计划开始', ticket.startTime],
     ['计划结束', ticket.endTime],
+    ['类型', kindNames[jxType]],
+    ['工作票号', ticket.ticketCode],
     ['工作开始时间', minute(ticket.actualStartTime)],
     ['工作结束时间', minute(ticket.actualEndTime)],
     ['断路器说明', ticket.jxDlqMs],
@@ -249,6 +249,10 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
 type Listed = Pick<Ticket, 'id' | 'jxType'>
 export const ticketAuditCtrl = ({ item, jxType }: { item: Listed; jxType: JxType }) =>
   audit(ticketKind(jxType), item.id)
-/** The same paper, opened by its issuer. */
-export const GzpqfCtrl = ({ item }: { item: Listed }) =>
-  audit({ ...ticketKind(jxTypeOf(item)), titles: ['工作票签发', '工作票详情'] }, item.id)
+/** The same paper, opened by its issuer: its first step is his. */
+export function GzpqfCtrl({ item }: { item: Listed }) {
+  const kind = ticketKind(jxTypeOf(item))
+  const [first, ...others] = kind.steps
+  const mine: AuditStep<Ticket> = { ...first, whose: () => ['签发人', context.user.id] }
+  return audit({ ...kind, steps: [mine, ...others], titles: ['工作票签发', '工作票详情'] }, item.id)
+}

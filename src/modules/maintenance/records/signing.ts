@@ -1,0 +1,74 @@
+import { computed } from 'vue'
+import { context } from '@/core/context'
+import { alert, once } from '@/core/feedback'
+import { asList } from '@/core/locals'
+import { gotoDetail } from '@/core/screens'
+import { stepsAt } from '@/kit/paper/paperSteps'
+import type { Kind } from './kinds'
+import type { ControlRecord } from './requests'
+import type { SignRequest } from './workSign'
+
+/** The members who have still to sign, in the group's order. A signature carries a name, and no id. */
+function pendingMembers({ signatures }: Kind, record: ControlRecord) {
+  const signed = asList(record[signatures]).map(({ name }) => name)
+  return asList(record.groupList).filter(({ personName }) => !signed.includes(personName))
+}
+const leaderSigned = (kind: Kind, record: ControlRecord) =>
+  record.leaderSignList
+    ? record.leaderSignList.length > 0
+    : pendingMembers(kind, record).length < asList(record.groupList).length
+
+/** `mine` where the user fills and signs it. */
+export function recordSteps(kind: Kind, record: ControlRecord, saved: boolean, mine: boolean) {
+  const pending = pendingMembers(kind, record)
+  const members = asList(record.groupList)
+  const done = [saved, leaderSigned(kind, record), ...members.map(member => !pending.includes(member))]
+  const steps = [
+    { name: '填写记录' },
+    { name: '负责人签名', who: record.leaderSignList?.[0]?.name },
+    ...members.map(member => ({ name: '签名', who: member.personName })),
+  ]
+  const at = done.includes(false) ? done.indexOf(false) : steps.length
+  // nothing keeps them to the order
+  return stepsAt(steps, at, mine && at < 2).map((step, place) =>
+    done[place] ? { ...step, state: 'done' as const } : step,
+  )
+}
+
+export const notTheLeader = () => void alert('提示', '此处应由小组负责人操作,请致电联系!')
+
+interface Signed {
+  kind: Kind
+  record: () => ControlRecord
+  /** The user leads the group. */
+  leads: () => boolean
+  /** Runs before the signature page opens, which it can prevent. */
+  before?: (warning: string) => Promise<boolean>
+}
+/** The group leader signs a stored record, and then his members do, on the same phone. */
+export function recordSigning({ kind, record, leads, before }: Signed) {
+  async function sign(signer: Pick<SignRequest, 'signRole' | 'name' | 'userList'>, warning = '') {
+    if (before && !(await before(warning))) return
+    const { id = '', rwdId } = record()
+    const callback = { callbackUrl: kind.signedOn, callbackParams: { item: { id } } }
+    gotoDetail('workSign', { rwdId, workId: id, signType: kind.signType, ...signer, ...callback })
+  }
+  return {
+    /** Whose signature the user can take next. */
+    due: computed(() => {
+      if (!leads()) return undefined
+      if (!leaderSigned(kind, record())) return 'leader'
+      return pendingMembers(kind, record()).length ? 'group' : undefined
+    }),
+    leaderSign: once(async () => {
+      if (leads()) await sign({ signRole: '01', name: context.user.empName }, '\n注意：签名后无法修改')
+      else if (record().editFlag === false) notTheLeader()
+    }),
+    groupSign: once(async () => {
+      if (!leads()) return
+      const [first, ...userList] = pendingMembers(kind, record())
+      if (first) await sign({ signRole: '02', name: first.personName, userList })
+      else void alert('小组成员签名', '签名已完成!')
+    }),
+  }
+}

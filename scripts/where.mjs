@@ -11,7 +11,7 @@ if (!wanted) {
   process.exit(1)
 }
 
-const files = listFiles(['src']).filter(file => /\.(ts|vue)$/.test(file) && !/\.test\.ts$/.test(file))
+const files = listFiles(['src']).filter(file => /\.(ts|vue)$/.test(file) && !file.endsWith('.test.ts'))
 const texts = new Map(files.map(file => [file, readFileSync(join(root, file), 'utf8')]))
 const fileAt = path => ['', '.ts', '.vue'].map(ending => path + ending).find(file => texts.has(file))
 

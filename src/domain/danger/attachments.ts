@@ -87,17 +87,11 @@ interface Spoken extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
   staysOnServer?: boolean
 }
 /** Its voice notes. */
-export function riskVoices({
-  fileType = '1',
-  url = '/user/audioRecorderUpload',
-  staysOnServer,
-  wideBars,
-  ...filed
-}: Spoken) {
+export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', staysOnServer, ...filed }: Spoken) {
   const { owner, when } = filed
   return voiceNotes({
     notSent: filed.notSent,
-    wideBars,
+    wideBars: filed.wideBars,
     to: toRecord({
       owner,
       when,

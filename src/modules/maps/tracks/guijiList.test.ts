@@ -80,7 +80,7 @@ test('the phone lists the own finished tracks that are not uploaded; the source 
 test('an upload sends the row, the points by hundreds and the marks, and the track leaves the list', async () => {
   await keepTrack(101)
   const { screen, ids } = await openList()
-  await screen.actions(screen.rows[0])[0].tap()
+  await screen.actions(screen.rows[0])[1].tap()
   expect(client.requests.map(({ key }) => key.split('/').pop())).toEqual([
     'uploadGuijiRecord',
     'uploadGuijiZuobiao',
@@ -187,5 +187,5 @@ test('two open tracks are both ended from the list', async () => {
     await vi.waitFor(() => feedback.popups[0].done(true))
     await ended
   }
-  expect(buttons().map(button => button.label)).toEqual(['上传', '删除', '上传', '删除'])
+  expect(buttons().map(button => button.label)).toEqual(['删除', '上传', '删除', '上传'])
 })

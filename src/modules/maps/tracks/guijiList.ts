@@ -101,10 +101,10 @@ export function guijiListCtrl() {
     }),
     open: showGuijiDetail,
     actions: row => [
+      !isOpen(row) && isOwn(row) && { label: '删除', look: 'danger', run: () => deleteJilu(row) },
       isOpen(row)
         ? { label: '结束采集', run: () => stopTrack(row.local!), after: 'reload' }
         : row.local && { label: '上传', look: 'main', run: () => uploadGuiji(row.id), after: 'reload' },
-      !isOpen(row) && isOwn(row) && { label: '删除', run: () => deleteJilu(row) },
     ],
   })
 

@@ -200,10 +200,15 @@ test('a failed photo stops the sending; a refusal keeps the form; no photo goes 
   expect([askedAll(upload).length, asked(insert)]).toEqual([2, undefined])
   await tapQuestion('确定')
 
-  answer(insert, () => ({ status: 1, flag: '该杆塔已有同类隐患' }))
-  await tap(next)
-  expect(question()).toMatchObject({ title: '隐患上报失败', text: '该杆塔已有同类隐患' })
-  await tapQuestion('确认')
+  for (const refusal of [
+    { status: 1, flag: '该杆塔已有同类隐患' },
+    { status: 9, flag: '操作失败' },
+  ]) {
+    answer(insert, () => refusal)
+    await tap(next)
+    expect(question()).toMatchObject({ title: '隐患上报失败', text: refusal.flag })
+    await tapQuestion('确认')
+  }
 
   answer(insert, real[insert])
   const { id } = draft

@@ -47,7 +47,7 @@ function olderShown(world: World, danger: Danger) {
   const roleType = { jsyxq: 'jsyxqsh', sjkxq: 'sjkxqsh' }[step] ?? step
   return {
     ...record,
-    task: { ...record.task, formKey: `defects,/defects/review?roleType=${roleType}` },
+    task: { ...record.task, formKey: `defects,/defects/review?roleType=${roleType},1` },
     flowList: flows,
   }
 }

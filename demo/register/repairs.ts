@@ -23,12 +23,12 @@ export const workTasks = part(world =>
 )
 const taskOf = (world: World, id: string) => workTasks(world).find(task => task.id === id)
 const asTask = ({ defectIds: _, ...task }: WorkTask & { defectIds: string[] }) => task
+/** The crew repairs, and the section evaluates the state afterwards. */
+const dueTo: Record<string, string> = { [teams.repair.id]: '3', [teams.section.id]: '4' }
 toDos.workTaskList = (world, me) =>
-  me.office.id === teams.repair.id
-    ? workTasks(world)
-        .filter(task => task.taskStatus === '3')
-        .map(asTask)
-    : []
+  workTasks(world)
+    .filter(task => task.taskStatus === dueTo[me.office.id])
+    .map(asTask)
 const offices = (world: World): Record<string, { id: string; name: string }[]> => ({
   1: [world.people[0].company],
   2: [teams.section],
@@ -72,7 +72,15 @@ export const answers: Answers = {
     const repaired = recordIds.split(',')
     if (!repaired.every(id => task.defectIds.includes(id))) return no('缺陷不属于该任务', '0')
     for (const id of repaired) keep(world, 'defect', { ...recordOf(world, 'defect', id)!, status: statuses.eliminated })
-    Object.assign(task, { taskStatus: '4', repairingRecord: record })
+    const names = {
+      companyName: offices(world)[1].find(({ id }) => id === record.companyId)?.name,
+      workTeamNames: offices(world)[3]
+        .flatMap(({ id, name }) => (record.workTeams.split(',').includes(id) ? name : []))
+        .join(','),
+      workUserName: world.person(record.workUser)?.empName,
+      acceptUserName: world.person(record.acceptUserId)?.empName,
+    }
+    Object.assign(task, { taskStatus: '4', repairingRecord: { ...record, ...names } })
     return yes(undefined, '1')
   },
 }

@@ -79,15 +79,18 @@ export const instanceOf = (record: Kept) => `proc-${record.id}`
 /** A record as lists give it. */
 export function asRow(world: World, what: What, record: Kept): RegisterRecord {
   const { status, reviewUser: _, createDate: foundDateStr, ...row } = record
-  const task = status === returned ? { id: `task-${row.id}`, name: '修改', procInstId: instanceOf(record) } : undefined
+  const step = { [inReview]: '审核', [returned]: '修改' }[status]
+  const task = !step ? undefined : { id: `task-${row.id}`, name: step, procInstId: instanceOf(record) }
   const foundUserName = world.person(record.foundUser)?.empName
   return { ...row, foundUserName, foundDateStr, ...(what === 'defect' && { defectStatus: status, task }) }
 }
 export function asDetail(world: World, what: What, record: Kept, cloud: boolean): RegisterRecord {
   const own = photos(world).filter(photo => photo.opid === record.id && photo.fileType === '1')
+  const { task: _, ...row } = asRow(world, what, record)
   return {
-    ...asRow(world, what, record),
-    [cloud && what === 'hazard' ? 'processSteps' : 'procInsId']: instanceOf(record),
+    ...row,
+    // of a defect only its row in the list names the workflow
+    ...(what === 'hazard' && { [cloud ? 'processSteps' : 'procInsId']: instanceOf(record) }),
     [what === 'defect' ? 'fxsbList' : 'sbFileList']: own.map(({ id, filePath }) => ({ id, filePath })),
     whAudioRecorderList: filesOf(world, record.id, 'voice1'),
   }

@@ -47,9 +47,6 @@ export function recordMark({ towerName = '', sdssStr, sbbjStr = '', fxlxStr }: O
   return sdssStr ? [`${towerName}(${sdssStr})`, what] : [towerName + what]
 }
 
-/** How many photos count for a check: not those whose upload has failed. */
-export const goodPhotos = (list: PhotoListOf) => list.photos.filter(photo => list.state(photo) !== 'failed').length
-
 /** Offers to draw on a photo; the drawn copy joins the list, and the photo stays as it is. */
 export async function offerMarking(list: PhotoListOf, { preview }: Photo) {
   if (!(await confirm('图片标记', '拍照成功是否添加图片标记？'))) return
@@ -82,7 +79,7 @@ export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, d
   return list
 }
 
-interface Spoken extends Filed, Pick<VoiceOptions, 'notSent'> {
+interface Spoken extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
   /** "1" of the report, "2" of what follows it. */
   fileType?: '1' | '2'
   url?: string
@@ -94,6 +91,7 @@ export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', 
   const { owner, when } = filed
   return voiceNotes({
     notSent: filed.notSent,
+    wideBars: filed.wideBars,
     to: toRecord({
       owner,
       when,

@@ -69,6 +69,8 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   })
 
   async function getTower() {
+    // where he stood at the search before is no place for what he reports now
+    Object.assign(state, { position: undefined, nearTower: [] })
     const at = await getPosition()
     state.position = at
     // the server takes the GPS position under these names
@@ -101,7 +103,11 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   }
   const title = '选择杆塔'
   const label = (tower: ReportTower) => tower.towerName
-  const report = () => void (state.view = 'report')
+  function report() {
+    state.view = 'report'
+    // who looks at his reports between two of them may have walked on
+    void nearby.again()
+  }
   function defects() {
     state.view = 'defects'
     return list.refresh()

@@ -16,7 +16,7 @@ export interface VoiceNote extends Attachment {
   /** What it says, where that is known. */
   text?: string
 }
-/** A longer note has a longer bar; notes by speech input are drawn a little shorter. */
+/** A longer note has a longer bar; notes by speech input are drawn a little shorter, and of unknown length (NaN) whole. */
 export function barWidth(seconds: number, by: 'hold' | 'speech') {
   const step = [3, 10, 15, 30].findIndex(limit => seconds < limit)
   const widths = by === 'hold' ? [30, 50, 70, 100] : [20, 40, 60, 80]
@@ -65,7 +65,7 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
     play: (note: VoiceNote) => phone.play(note.preview).catch(() => toast('播放异常', 'middle')),
     /** Shows notes of the server in place of all that the list had. */
     show(known: { id?: string; preview: string; seconds: number; text?: string }[]) {
-      all.value = known.map(note => ({ ...note, file: '', width: barWidth(note.seconds, 'hold') }))
+      all.value = known.map(note => ({ ...note, file: '', width: barWidth(note.seconds || NaN, 'hold') }))
     },
   })
 }

@@ -76,7 +76,7 @@ test("a crew starts today's record, fills it, reports a defect and finishes; the
     await field(report, level).click()
     await tap(page.locator('.sheet'), choice)
   }
-  await report.getByPlaceholder('请输入缺陷内容').fill('220kV泉东线010检修中发现塔身锈蚀')
+  await report.getByPlaceholder('选好杆塔和分类后自动生成').fill('220kV泉东线010检修中发现塔身锈蚀')
   await photograph(page, report)
   await tap(report, '提交')
   await tap(page.getByRole('alertdialog'), '取消')

@@ -73,7 +73,7 @@ test('a serious defect goes from the tower through both reviews and its repair t
   await send(lineman)
 
   for (const page of [technician, section]) {
-    await page.getByRole('tab', { name: '待处理' }).click()
+    await page.getByRole('tab', { name: '未闭环' }).click()
     await takeUp(page, '验收合格')
     await page.locator('[data-section="处理图片"] .picture-grid img').waitFor()
     await choose(page, '审核意见', '同意')

@@ -22,7 +22,7 @@ test('a returned defect is corrected with another photo, and passed by a reviewe
   const mine = screenOf(page, 'defectMyList')
   await rowWith(mine, '220kV泉东线006').getByText('照片看不清部位').click()
   const form = screenOf(page, 'defectXg')
-  await form.getByPlaceholder('请输入缺陷内容').fill('220kV泉东线006塔身第三段缺螺栓3颗')
+  await form.getByPlaceholder('选好杆塔和分类后自动生成').fill('220kV泉东线006塔身第三段缺螺栓3颗')
   await form.getByRole('button', { name: '添加照片' }).click()
   await page.getByRole('button', { name: '相机' }).click()
   await shutter(page).click()

@@ -31,6 +31,7 @@ const blank = () => ({
   towerIds: '',
   towerCount: '',
   positionType: '2',
+  centre: '',
   radius: '',
   wirewayArray: '',
   lineTrend: '',
@@ -71,17 +72,20 @@ const ending: Field<Form>[] = [
 ]
 
 interface Kind {
+  /** What tells the two forms apart. */
+  covers: string
   fields: Field<Form>[]
   checks: (form: Form) => Check[]
   name: Parameters<typeof saveArea>[0]
-  record: (form: Form) => Params | Promise<Params>
+  record: (form: Form) => Params
   saved: (form: Form) => void
 }
-function areaForm({ fields, checks, name, record, saved }: Kind) {
+function areaForm({ covers, fields, checks, name, record, saved }: Kind) {
   const form = reactive(blank())
   guardUnsaved(() => form)
   const save = saving({
     keptAs: name,
+    wait: '保存中...',
     async send(params: Params) {
       const answer = await saveArea(name, params)
       if (answer.t && !refusedInWords(answer)) return answer.t
@@ -90,21 +94,32 @@ function areaForm({ fields, checks, name, record, saved }: Kind) {
   })
   const submit = once(async () => {
     if (!passes(checks(form), 'notice')) return
-    const said = await save(await busy('保存中...', 60_000, () => record(form)))
+    const said = await save(record(form))
     if (!said) return
     void notice(said)
     saved(form)
   })
-  return { fields, form, submit }
+  return { covers, fields, form, submit }
 }
 export type AreaForm = ReturnType<typeof areaForm>
 
+const notLocated = '定位失败，再选一次可重试'
 /** An area from one tower to another, or a circle there. */
 export function basCTowerAreaForm2Ctrl() {
   const isCircle = (form: Form) => form.showType === '3'
   const aroundUser = (form: Form) => isCircle(form) && form.positionType === '1'
-  /** Where the user stood when he said that the centre is here. */
-  let fix: Promise<Position | undefined> | undefined
+  /** Where the user stood when he said that the centre is here. The area does not wait for it. */
+  let fix: Position | undefined
+  let asking: Promise<Position> | undefined
+  async function locate(form: Form) {
+    fix = undefined
+    const asked = (asking = aroundUser(form) ? getPosition() : undefined)
+    form.centre = asked ? '正在定位…' : ''
+    const found = await asked?.catch(() => undefined)
+    if (!asked || asked !== asking) return
+    fix = found
+    form.centre = found ? '已定位' : notLocated
+  }
 
   const fields: Field<Form>[] = [
     type,
@@ -118,8 +133,15 @@ export function basCTowerAreaForm2Ctrl() {
       label: '定位方式',
       dict: 'POSITION_TYPE',
       when: isCircle,
-      changed: form => void (fix = aroundUser(form) ? getPosition().catch(() => undefined) : undefined),
+      changed: locate,
       ...needed('请选择上报位置！'),
+    },
+    {
+      key: 'centre',
+      label: '圆心',
+      readonly: true,
+      when: aroundUser,
+      warns: form => form.centre === notLocated,
     },
     {
       key: 'radius',
@@ -134,19 +156,15 @@ export function basCTowerAreaForm2Ctrl() {
     { key: 'lineTrend', label: '线路走向', dict: 'LINE_TREND' },
     ...ending,
   ]
-  async function centre(form: Form): Promise<Params> {
-    if (!aroundUser(form)) return {}
-    const { lontitude: lng, latitude: lat } = (await fix) ?? (await getPosition())
-    return { lng, lat }
-  }
   return areaForm({
+    covers: '起止杆塔之间的区段',
     fields,
     checks: form => [
       [form.showType === '4', '请在PC段绘制图形！'],
       ...gaps(fields, form, ['area', 'lineId', 'towerId', 'endTowerId', 'status', 'radius', 'positionType']),
     ],
     name: 'saveBasCTowerAreaNew',
-    async record(form) {
+    record(form) {
       const { area, status, deptId, lineId, towerId, endTowerId, wirewayArray, lineTrend } = form
       const { positionType, showType, optimeStr } = form
       return {
@@ -165,7 +183,7 @@ export function basCTowerAreaForm2Ctrl() {
         opuserId: context.user.id,
         showType,
         optimeStr,
-        ...(await centre(form)),
+        ...(fix && aroundUser(form) && { lng: fix.lontitude, lat: fix.latitude }),
       }
     },
     saved: goHome,
@@ -190,6 +208,7 @@ export function basCTowerAreaFormCtrl() {
   }
   const fields = [type, { ...team, ...needed('请选择管控班组！') }, line, towers, ...ending]
   return areaForm({
+    covers: '同一线路的多级杆塔',
     fields,
     checks: form => gaps(fields, form),
     name: 'saveBasCTowerAreas',

@@ -8,7 +8,6 @@ import { choices, tapChoice } from '../../../../test/choices'
 import {
   answer,
   asked,
-  askedAll,
   client,
   localFile,
   openScreen,
@@ -85,19 +84,21 @@ describe('an area from tower to tower', () => {
     await tapSubmit(ctrl)
     expect(said()).toBe('请在PC段绘制图形！')
   })
-  test('a circle around the user does not go without its centre', async () => {
+  test.each([
+    ['已定位', () => Promise.resolve(client.fix), ['117.05', '36.66']],
+    ['正在定位…', () => new Promise<never>(() => {}), [undefined, undefined]],
+    ['定位失败，再选一次可重试', () => Promise.reject(new Error('no fix')), [undefined, undefined]],
+  ])('a circle around the user says %s, and goes with what is known', async (stands, fix, centre) => {
     const ctrl = await filled('外破施工区')
     await tapSubmit(ctrl)
     expect(said()).toBe('请填写半径！')
     enter(field(ctrl, '半径'), ctrl.form, '5a0')
-    const located = vi.spyOn(phone, 'fix').mockRejectedValue(new Error('no fix'))
+    vi.spyOn(phone, 'fix').mockImplementation(fix)
     await choose(ctrl, '定位方式', '当前位置')
+    expect(ctrl.form.centre).toBe(stands)
     await tapSubmit(ctrl)
-    expect(askedAll(save)).toEqual([])
-
-    located.mockRestore()
-    await tapSubmit(ctrl)
-    expect(asked(save)).toMatchObject({ radius: '50', positionType: '1', lng: '117.05', lat: '36.66' })
+    expect(asked(save)).toMatchObject({ radius: '50', positionType: '1' })
+    expect([asked(save)!.lng, asked(save)!.lat]).toEqual(centre)
   })
   test('another line empties both towers, and a refusal keeps the form', async () => {
     const ctrl = await filled('树竹区')

@@ -10,6 +10,7 @@ import {
   signIn,
   toasts,
 } from '../../../../test/client'
+import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { gotoPositon_shenji } from '@/domain/towers/navigation'
 import type { FieldMap } from '@/kit/map/map'
@@ -52,6 +53,12 @@ test('chosen cities show their staff alone, the user not among them; none chosen
   await chooseCities('c-1')
   expect([question()?.text, ctrl.userPositonNums]).toEqual(['查询失败', { onlineNums: 3, offlineNums: 2 }])
   expect(askedAll('GET /bas/findCitysBySheng')).toHaveLength(1)
+})
+
+test("the user's own mark lies among those of his category", async () => {
+  context.user.positionId = '20'
+  const { map } = await openBoard()
+  expect(names(map)[1]).toContain('高琳')
 })
 
 test.each([

@@ -55,7 +55,8 @@ function staffMarks({ position, users }: BoardItem, rules: StaffRules): StaffMar
       const told = { id, dwsj, xxdz, mobileNumber, empName, positionId, positionName, political }
       return { ...told, ...rules.belonging(staff), type: 'alluser', loc }
     })
-  const { positionId, addr, mobileNumber, empName, lontitude: lng, latitude: lat } = position
+  const { positionId = context.user.positionId, addr, mobileNumber, empName } = position
+  const { lontitude: lng, latitude: lat } = position
   const own = { id: context.user.id, positionId, addr, mobileNumber, empName, dwsj: getNowFormatDate() }
   return [...others, { ...own, ...rules.ownBelonging(), type: 'user', loc: { lng, lat } }]
 }

@@ -80,7 +80,7 @@ test('the phone lists the own finished tracks that are not uploaded; the source 
 test('an upload sends the row, the points by hundreds and the marks, and the track leaves the list', async () => {
   await keepTrack(101)
   const { screen, ids } = await openList()
-  await screen.actions(screen.rows[0])[0].tap()
+  await screen.actions(screen.rows[0])[1].tap()
   expect(client.requests.map(({ key }) => key.split('/').pop())).toEqual([
     'uploadGuijiRecord',
     'uploadGuijiZuobiao',
@@ -151,6 +151,8 @@ test('a track on the server is opened by its tower, and deleted by its owner onl
   await tapQuestion('确定')
   const { screen, ids, deleteJilu } = await openList()
   await screen.show('2')
+  const buttons = () => screen.rows.slice(0, 2).map(row => screen.actions(row).map(({ label }) => label))
+  expect(buttons()).toEqual([['删除'], []])
   await deleteJilu(screen.rows[1])
   expect(toasts()).toContain('不能删除其他人录入的轨迹...')
   await screen.open(screen.rows[0])
@@ -185,5 +187,5 @@ test('two open tracks are both ended from the list', async () => {
     await vi.waitFor(() => feedback.popups[0].done(true))
     await ended
   }
-  expect(buttons().map(button => button.label)).toEqual(['上传', '上传'])
+  expect(buttons().map(button => button.label)).toEqual(['删除', '上传', '删除', '上传'])
 })

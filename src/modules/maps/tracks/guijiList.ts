@@ -35,6 +35,7 @@ const localRow = (local: Track): TrackRow => ({
   dishizouxiang: local.public_flag,
 })
 const isOpen = ({ local }: TrackRow) => !!local && Number(local.status) !== 0
+const isOwn = ({ local, userId }: TrackRow) => !!local || String(userId) === String(context.user.id)
 
 const cloudPage = (pageNo: number, text: string) =>
   serverPage<TrackRow>(pageNo, {
@@ -100,6 +101,7 @@ export function guijiListCtrl() {
     }),
     open: showGuijiDetail,
     actions: row => [
+      !isOpen(row) && isOwn(row) && { label: '删除', look: 'danger', run: () => deleteJilu(row) },
       isOpen(row)
         ? { label: '结束采集', run: () => stopTrack(row.local!), after: 'reload' }
         : row.local && { label: '上传', look: 'main', run: () => uploadGuiji(row.id), after: 'reload' },
@@ -108,7 +110,7 @@ export function guijiListCtrl() {
 
   const deleteJilu = once(async (row: TrackRow) => {
     if (isOpen(row)) return showToastTop('有轨迹正在采集，请先停止?')
-    if (!row.local && String(row.userId) !== String(context.user.id)) return showToastTop('不能删除其他人录入的轨迹...')
+    if (!isOwn(row)) return showToastTop('不能删除其他人录入的轨迹...')
     if (!(await confirm('轨迹', '确定删除该轨迹？', { ok: '确认' })) || !(await remove(row))) return
     void alert('提示', '删除成功!')
     await screen.restart()

@@ -48,7 +48,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     fresh: () => ({ tower: first, keys: '', entity: {}, more: {}, recordRemarks: '' }),
     notNext: ['at', 'copies'],
     photos: owner => riskPhotos({ owner, mark, when: 'now', marking: true, deleteAt: '/danger/deletePicNew' }),
-    voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent }),
+    voices: owner => riskVoices({ owner, when: 'now', notSent: voiceNotSent, wideBars: true }),
   })
   const own = () => ({ url: '/recordYJ/historyDangerList', params: { onFinish: '1', recordUserId: context.user.id } })
   const lists = dangerRows(own, { start: false })

@@ -38,6 +38,8 @@ const steps: Record<string, OlderStep | undefined> = {
   sbzrcl: {},
   jsycl: {},
 }
+/** These servers may name more behind the address. */
+const workflowKey = (record: DangerRecord) => stepInForm(record)?.split(',')[0]
 /** A step that the phone does not know can never be answered. */
 const stepOf = (key = '') => steps[key] ?? { groups: [] }
 
@@ -45,7 +47,7 @@ type Listed = Pick<DangerRecord, 'id' | 'dangerRecordType'>
 const olderKind = (dangerRecordType?: string | number): RecordKind => ({
   ...recordAt('/defects/getDangerDetail', { dangerRecordType }),
   history: record => asList(record.flowList),
-  step: stepInForm,
+  step: workflowKey,
   actor: ({ task }, key) => ({
     role: task?.description || task?.candidate,
     deed: stepOf(key).groups ? '审核' : '消缺',
@@ -88,7 +90,7 @@ export function defectsShenHeDetailYJCtrl({ item }: OlderReviewParams) {
   /** The action button: asks what the step wants to know, and sends it. */
   const submitSimple = once(async () => {
     if (!texts.opinion) return notice('请填写意见！')
-    const { groups: codes, preselect, materials: materFlag } = stepOf(stepInForm(state.record))
+    const { groups: codes, preselect, materials: materFlag } = stepOf(workflowKey(state.record))
     const title = `${kindName(state.record.dangerRecordType)}${codes ? '审核' : '处理'}`
     if (codes) {
       if (!groups.complete) await busy('加载中', 60_000, () => groups.load(codes, preselect ? state.record : {}))

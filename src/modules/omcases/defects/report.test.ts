@@ -13,10 +13,12 @@ import {
   openScreen,
   question,
   settled,
+  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
+  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { type DefectReportParams, defectsReportYJCtrl } from './defectsReportYJ'
@@ -132,6 +134,27 @@ test("a detection's photos are copied once, also over a second visit, and not to
     [],
     'B相 破损',
   ])
+})
+
+test('who has walked on after a report is offered the towers there, and his next one has the place', async () => {
+  const { ctrl } = await open({})
+  ctrl.draft.form.tower = item
+  await fill(ctrl)
+  await ctrl.draft.photos.put(localFile('a.jpg'))
+  void ctrl.next()
+  await asksForMore()
+  await tapQuestion('取消')
+  client.fix = { ...client.fix, longitude: 117.06 }
+  ctrl.page.report()
+  // the photo is there before the phone knows where it is
+  await ctrl.draft.photos.put(localFile('b.jpg'))
+  void ctrl.page.chooseTower()
+  await settled()
+  await tapSheet(sheet()![0])
+  await fill(ctrl)
+  void ctrl.next()
+  await asksForMore()
+  expect(asked(insert)?.recordJdGps).toBe('117.06')
 })
 
 test('a refusal keeps the form, and a lost answer makes no second record', async () => {

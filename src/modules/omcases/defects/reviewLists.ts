@@ -37,7 +37,7 @@ function reviewList({ dangerRecordType, url, fixed, state, more, counted, ...kin
   const screen: ListScreen<DangerRecord> = listScreen({
     title: `${what}管理`,
     tabs: {
-      items: ['我的待办', `${what}查询`, '待处理'].map((label, at) => ({ label, code: kind.tabs[at], due: !at })),
+      items: ['我的待办', `${what}查询`, '未闭环'].map((label, at) => ({ label, code: kind.tabs[at], due: !at })),
       counts: ({ length }, tab) => (counted && length ? { [tab]: length } : undefined),
     },
     filter: listFilter(conditions, { button: '查询' }),

@@ -5,11 +5,20 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { storedVoices } from '@/kit/record/storedVoices'
 import { sources } from '../assumed'
 import { levelsOf, nameKey } from '../levels'
-import { names, recordDetail, type Register, type RegisterRecord, towerText, type What } from '../requests'
+import {
+  names,
+  recordDetail,
+  type Register,
+  type RegisterRecord,
+  type RegisterRow,
+  towerText,
+  type What,
+} from '../requests'
 import { contentOf, gradeName } from '../rows'
 
 export interface DetailParams extends Register {
-  item: { id: string }
+  /** A row of a list; of a message, its id alone. */
+  item: Pick<RegisterRow, 'id' | 'task'>
   /** Other deployments have no such record, and nobody is asked. */
   provincialOnly?: boolean
 }

@@ -32,7 +32,7 @@ interface TwoTabs extends Pick<ListTable<RegisterRow>, 'title' | 'open' | 'actio
 /** What waits and what has been dealt with. Both are counted whenever the user comes to the list, and only then. */
 function twoTabs(register: Register, { labels, memory, filter, ...table }: TwoTabs) {
   takeTab(memory)
-  const items = labels.map((label, index) => ({ code: String(index + 1), label }))
+  const items = labels.map((label, index) => ({ code: String(index + 1), label, due: !index }))
   const screen = listScreen<RegisterRow>({
     ...table,
     tabs: { items, kept: memory, showsZero: true },

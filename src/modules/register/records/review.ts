@@ -14,7 +14,7 @@ import { detailCtrl, type DetailParams } from './detail'
 
 export interface ReviewParams extends DetailParams {
   list: 'defectShList' | 'hazardShList' | 'provinceDefectShList' | 'provinceHazardShList'
-  /** The member of the record that goes out as its workflow instance. */
+  /** The member of a hazard that goes out as its workflow instance; a defect's row names its own. */
   instance: 'procInsId' | 'processSteps'
 }
 interface Decision {
@@ -48,7 +48,7 @@ export function reviewCtrl(params: ReviewParams) {
       const { operation, grade } = decisions[params.what]
       const decision = {
         id: params.item.id,
-        procInsId: record[params.instance],
+        procInsId: record[params.instance] ?? params.item.task?.procInstId,
         reviewUser: context.user.id,
         [grade]: record[grade],
         ...form,

@@ -21,6 +21,7 @@ import {
 import { tapButton } from '../../../../test/lists'
 import { wkRepairDefectListCtrl } from './wkRepairDefectList'
 import { repairFields } from './repairFields'
+import { wkEvaluationCtrl } from './wkEvaluation'
 import { type RepairParams, wkRepairCtrl } from './wkRepair'
 
 const item = { id: 'work-l-tq', taskStatus: '3' }
@@ -125,6 +126,21 @@ test('a refusal is told and frees the button; a photo that failed follows the re
   })
   expect(asked(upload)).toEqual({ opid: defect.id, groupid: 'c-jn', lineName, towerNo, fileType: '2' })
   expect([outbox.entries, shownScreen()?.name]).toEqual([[], 'dshwjlistDangerRecord'])
+})
+
+test('a repaired task is shown with who has repaired it, and each of its defects can be read', async () => {
+  const { draft, next } = await form(0)
+  Object.assign(draft.form, filled)
+  await next()
+  signIn('sunhao')
+  const { ctrl } = openScreen(() => wkEvaluationCtrl({ item: { ...item, taskStatus: '4' } }))
+  await settled()
+  expect(Object.fromEntries(ctrl.facts.value)).toMatchObject({
+    工作班组: '输电检修班',
+    结束时间: filled.workEndTimeStr,
+  })
+  ctrl.open(ctrl.defects.value[0])
+  expect(shownScreen()).toMatchObject({ name: 'defectMyDetail', params: { item: ctrl.defects.value[0] } })
 })
 
 test.each([

@@ -1,6 +1,7 @@
 import { http, ok } from '@/core/http'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage } from '@/kit/list/serverPage'
+import type { RegisterRow } from '../requests'
 import type { AssumedTaskMembers } from '../assumed'
 
 export interface RepairingRecord {
@@ -39,6 +40,14 @@ export async function getWorkTask(workTaskId: string) {
   const answer = await http<WorkTask>({ method: 'get', url: '/bemrDefectRecord/getWorkTask', params: { workTaskId } })
   return ok(answer, '1') && answer.t ? answer.t : undefined
 }
+/** The defects of a task, or those of them that are searched for. */
+export const defectsOfTask = (workTaskId: string, text = '') =>
+  serverPage<RegisterRow>(1, {
+    method: 'get',
+    url: '/bemrDefectRecord/getDefectByTaskCondtion',
+    params: { workTaskId, condtion: uriText(text) },
+    success: '1',
+  })
 /** "1" the companies, "3" the teams. */
 export const getOffice = async (type: '1' | '3') =>
   (await http<Office[]>({ method: 'get', url: '/bemrDefectRecord/getOffice', params: { type } })).t ?? []

@@ -8,4 +8,5 @@ const defects = [
 export const samples: Samples<typeof screens> = {
   wkRepairDefectList: { as: 'zhouqiang', params: { item } },
   wkRepair: { as: 'zhouqiang', params: { item: { ...item, defects } } },
+  wkEvaluation: { as: 'sunhao', params: { item } },
 }

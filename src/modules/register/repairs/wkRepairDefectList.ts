@@ -1,11 +1,9 @@
 import { notice } from '@/core/feedback'
 import { ask, back } from '@/core/screens'
-import { uriText } from '@/domain/danger/dangerRecord'
 import { listScreen } from '@/kit/list/listScreen'
-import { serverPage } from '@/kit/list/serverPage'
 import type { RegisterRow } from '../requests'
 import { rowLook } from '../rows'
-import type { WorkTask } from './requests'
+import { defectsOfTask, type WorkTask } from './requests'
 
 /** The defects of a task, of which the crew ticks those that it has repaired. A saved record leads back to the to-dos. */
 export function wkRepairDefectListCtrl({ item }: { item: WorkTask }) {
@@ -15,13 +13,7 @@ export function wkRepairDefectListCtrl({ item }: { item: WorkTask }) {
   return listScreen<RegisterRow>({
     title: '选择已消除的缺陷',
     search: { placeholder: '搜索线路、杆塔或缺陷内容' },
-    pages: ({ text }) =>
-      serverPage(1, {
-        method: 'get',
-        url: '/bemrDefectRecord/getDefectByTaskCondtion',
-        params: { workTaskId: item.id, condtion: uriText(text) },
-        success: '1',
-      }),
+    pages: ({ text }) => defectsOfTask(item.id, text),
     row: row => rowLook('defect', row),
     ticks: {
       key: row => row.id,

@@ -75,7 +75,7 @@ export function correctionCtrl(params: CorrectionParams) {
     await voices.showStored(
       asList(detail.whAudioRecorderList).map(note => {
         const seconds = Number(note.voiceLength) || 0
-        return { id: note.id, preview: addressOf(note), seconds, width: barWidth(seconds, 'hold') }
+        return { id: note.id, preview: addressOf(note), seconds, width: barWidth(seconds || NaN, 'hold') }
       }),
     )
   })

@@ -7,7 +7,7 @@ import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 import { at, detailOf, type Register, towerText } from '../requests'
-import type { Form } from './form'
+import type { Form, RegisterForm } from './form'
 
 interface PhotoRules {
   owner: () => string
@@ -77,8 +77,22 @@ export const hazardVoices = (owner: () => string) =>
     }),
   })
 
-/** Puts a photo of a flight among those of a form; false when there is none to put. */
-export async function addFlightPhoto(list: PhotoListOf, id: string, size: 'filepath' | 'smallfile', card?: string) {
+interface Flight {
+  /** The ids of its photos, each followed by a comma. */
+  imgItem?: string | null
+  flightFile: 'filepath' | 'smallfile'
+  card?: string
+}
+/** Puts the photos of a flight into a form that is shown, each of them once. */
+export async function addFlightPhotos({ form, photos }: RegisterForm, { imgItem, flightFile, card }: Flight) {
+  for (const id of imgItem?.split(',').filter(Boolean) ?? []) {
+    const { dangerFile = [] } = form()
+    if (dangerFile.includes(id)) continue
+    if (await addFlightPhoto(photos, id, flightFile, card)) form().dangerFile = [...dangerFile, id]
+  }
+}
+/** False when there is none to put. */
+async function addFlightPhoto(list: PhotoListOf, id: string, size: Flight['flightFile'], card?: string) {
   const row = await flightPhotos.one({ id }).catch((failure: Error) => void showToastTop(failure.message))
   const file = row && flightPhotoFile(row, size, card)
   if (file) await list.put(file, { keep: true })

@@ -145,6 +145,38 @@ test('the checks come in their order, and a level that is chosen again empties t
   expect([await lacks(), draft.form.content]).toEqual([['请选择部件种类！'], '220kV泉东线001杆塔'])
 })
 
+test('a choice writes the text anew, and says so only when it replaces what the user has written', async () => {
+  const { draft, entry } = await open('dangerReport')
+  await choose(entry, '外力破坏', '大型机械施工')
+  expect([draft.form.content, toasts()]).toEqual(['220kV泉东线003外力破坏大型机械施工', []])
+  draft.form.content += '，吊车两台'
+  await choose(entry, '外力破坏')
+  expect([draft.form.content, toasts()]).toEqual(['220kV泉东线003外力破坏', ['描述已按所选内容重新生成，请核对补充']])
+})
+
+test.each([
+  ['provinceDangerReport', '隐患上报'],
+  ['dangerReport', undefined],
+] as const)('%s without a photo', async (state, asks) => {
+  const { draft, entry, next } = await open(state)
+  await complete(entry)
+  await draft.photos.drop(draft.photos.photos[0])
+  await tap(next)
+  expect([question()?.title, notices().includes('请拍摄照片！')]).toEqual([asks, !asks])
+})
+
+test('the towers go on until all are there, also on pages that are smaller than asked for', async () => {
+  const { entry } = await open('defectReport', {})
+  const list = Array.from({ length: 5 }, (_, at) => ({ ...tower, id: `t-${at}` }))
+  answer('POST /bemrDefectRecord/getTowerList', () => ({ status: '1', t: { list, count: 15 } }))
+  void entry.chooseTower()
+  await settled()
+  const { pages } = feedback.popups.at(-1)!.props
+  const more = []
+  for (const pageNo of [1, 2, 3]) more.push((await pages(pageNo, '')).more)
+  expect(more).toEqual([true, true, false])
+})
+
 test.each([
   ['defectReport', '220kV泉东线003<br/>杆塔角钢塔塔身锈蚀'],
   ['dangerReport', '220kV泉东线003<br/>吊车施工'],
@@ -168,10 +200,15 @@ test('a failed photo stops the sending; a refusal keeps the form; no photo goes 
   expect([askedAll(upload).length, asked(insert)]).toEqual([2, undefined])
   await tapQuestion('确定')
 
-  answer(insert, () => ({ status: 1, flag: '该杆塔已有同类隐患' }))
-  await tap(next)
-  expect(question()).toMatchObject({ title: '隐患上报失败', text: '该杆塔已有同类隐患' })
-  await tapQuestion('确认')
+  for (const refusal of [
+    { status: 1, flag: '该杆塔已有同类隐患' },
+    { status: 9, flag: '操作失败' },
+  ]) {
+    answer(insert, () => refusal)
+    await tap(next)
+    expect(question()).toMatchObject({ title: '隐患上报失败', text: refusal.flag })
+    await tapQuestion('确认')
+  }
 
   answer(insert, real[insert])
   const { id } = draft

@@ -26,15 +26,23 @@ export function towerPickers(server: Server, lineId?: string) {
   }
   const nearby = loadOnce(getTower)
 
-  const loadTower = (pageNo: number, search: string) =>
-    serverPage<RegisterTower>(pageNo, {
+  /** How many towers come on a page: it may be fewer than are asked for. */
+  let size = 0
+  async function loadTower(pageNo: number, search: string) {
+    let count = 0
+    const page = await serverPage<RegisterTower>(pageNo, {
       method: 'post',
       // hazards have no list of their own
       ...at({ what: 'defect', server }, 'getTowerList'),
       params: { towerNo: uriText(search), companyId, lineId: lineId || undefined },
       success: '1',
       paging: counted(12),
+      took: ({ t, count: beside }) => (count = Number((t as { count?: number } | undefined)?.count ?? beside)),
     })
+    if ('refused' in page) return page
+    if (pageNo === 1) size = page.rows.length
+    return { ...page, more: page.rows.length > 0 && pageNo * size < count }
+  }
   return {
     listed: () => pickOne({ title: '选择杆塔', placeholder: '输入杆塔号查找', pages: loadTower, label: towerText }),
     async nearest() {

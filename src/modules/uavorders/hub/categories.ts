@@ -57,8 +57,9 @@ const city: Category[] = [
   {
     label: '隐患缺陷',
     list: 'workTaskList',
-    open: opening('wkRepairDefectList'),
-    opens: awaitsRepair,
+    open: task => opening(awaitsRepair(task) ? 'wkRepairDefectList' : 'wkEvaluation')(task),
+    // every work task has a status
+    opens: task => !!task.taskStatus,
     look: task => (awaitsRepair(task) ? { right: '待消缺', tone: 'warn' } : { right: '待状态评价' }),
   },
   { label: '计划审核', ...inBatches(monthPlans), open: opening('mouthPlanReviewList') },

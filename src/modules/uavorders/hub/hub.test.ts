@@ -16,7 +16,6 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import type { Waiting } from './categories'
 import { hubCtrl, type HubParams } from './hub'
 import { monthPlans, planChanges } from './planReviews'
 
@@ -66,22 +65,22 @@ test('a category is kept over a review, and forgotten on the way back; new alarm
 test.each([
   ['wjList', 390, 'wjsh', 'wjItem'],
   ['workTaskList', 390, 'wkRepairDefectList', 'item'],
+  ['workTaskList', 390, 'wkEvaluation', 'item', 2],
   ['monthPlanList', 390, 'mouthPlanReviewList', 'item'],
   ['changeRecordList', 390, 'changeMouthPlanReviewList', 'item'],
   ['jjbPlanLogList', 499, 'jjbPlanLogSignature', 'item'],
   ['jjbPlanLogList', 500, 'jjbPlanLogIpdSignature', 'item'],
   ['uavPlanList', 390, 'uavPlanReviewList', 'item'],
   ['uavPlanWorkTicketList', 390, 'uavPlanWorkTicketReviewList', 'item'],
-])('a row of %s, %i wide, opens %s whole', async (name, clientWidth, state, param) => {
+])('a row of %s, %i wide, opens %s whole', async (name, clientWidth, state, param, taskStatus = 3) => {
   vi.stubGlobal('document', { documentElement: { clientWidth, clientHeight: 800 } })
-  const row = { id: 'x', taskStatus: 3, more: 'kept' }
+  const row = { id: 'x', taskStatus, more: 'kept' }
   signIn('sunhao')
   answer(list, () => ({ status: '1', t: { [name]: [row] } }))
   const { ctrl } = await hub()
   const [{ category, rows }] = ctrl.sections.value
   await ctrl.look(category, rows[0]).onClick!()
   expect(shownScreen()).toMatchObject({ name: state, params: { [param]: row } })
-  expect(!ctrl.look(category, { taskStatus: '2' } as Waiting).onClick).toBe(name === 'workTaskList')
 })
 
 test('a list of an unknown name is shown, and opens as what the user says it is', async () => {

@@ -57,7 +57,7 @@ export function keepConversations() {
   let all = 0
   const kept = chat.conversations.map(conversation => {
     let room = Math.min(textKept.each, textKept.all - all)
-    const messages = conversation.messages.toReversed().filter(({ content, state }) => {
+    const messages = [...conversation.messages].reverse().filter(({ content, state }) => {
       room -= content.length
       if (room >= 0) all += content.length
       // one that waits to be sent is nowhere else

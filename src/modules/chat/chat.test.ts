@@ -6,6 +6,7 @@ import {
   localFile,
   openScreen,
   settled,
+  shownScreen,
   signIn,
   silence,
   tapSheet,
@@ -13,6 +14,7 @@ import {
 } from '../../../test/client'
 import { context, forgetUser } from '@/core/context'
 import { storedList } from '@/core/locals'
+import { back, goto } from '@/core/screens'
 import { Reply } from '../../../demo/answers'
 import { showMissed, startChat } from './chat'
 import { chatWindowCtrl } from './chatWindow'
@@ -220,6 +222,25 @@ test.each([
   await showMissed()
   const { messages } = conversationWith('friend', 'u-wangfang')
   expect(messages.map(one => one.timestamp)).toEqual([timestamp, timestamp && timestamp + 60_000])
+})
+
+test('a photo that was drawn on is sent as it was drawn; without a drawing nothing is', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
+  answer('POST /QAV/upload/uploadFile', silence)
+  client.script['Camera takePicture'] = () => localFile('a.jpg')
+  goto('newJstx')
+  for (const drawn of [undefined, new Blob(['drawn'])]) {
+    void ctrl.sendMarked()
+    await settled()
+    expect(shownScreen()).toMatchObject({ name: 'wpaint', params: { item: 'file:///data/a.jpg' } })
+    if (drawn) shownScreen()!.params.answer(drawn)
+    else back()
+    await settled()
+  }
+  expect(ctrl.conversation.messages).toHaveLength(1)
+  expect(await Promise.all([...client.files.values()].map(file => file.text()))).toEqual(['drawn'])
 })
 
 test('a user who leaves takes his chat along, and finds it again', async () => {

@@ -13,6 +13,7 @@ addMenus(
   ['我的杆塔', 'myTower'],
   ['杆塔导航', 'towerlist'],
   ['附近杆塔', 'nearbyTowerTwo'],
+  ['附近杆塔列表', 'nearbyTower'],
 )
 addMenus('台账管理', 410, ['杆塔修改', 'lineIndexToTowerModify'], ['运检站', 'deptList'])
 

@@ -1,3 +1,4 @@
+import { getNowFormatDate } from '../../src/core/dates'
 import { type Answers, no, openRequests, yes } from '../answers'
 import { addMenus } from '../menus'
 import { part, type Person, type World } from '../world'
@@ -28,7 +29,6 @@ const modules = [
   { id: 'm-notice', name: '通知公告' },
 ]
 
-const time = (date: Date) => new Date(date.getTime() + 8 * 3600_000).toISOString().slice(0, 19).replace('T', ' ')
 const box = part(world => {
   const pushes: Push[] = []
   const now = Date.now()
@@ -39,7 +39,7 @@ const box = part(world => {
         modulesId: 'm-sign',
         title: '待签名提醒',
         content: `台账变更申请${at + 1}等待您签名`,
-        createDate: time(new Date(now - at * 5_400_000)),
+        createDate: getNowFormatDate(new Date(now - at * 5_400_000)),
         objectId: `sign-${at + 1}`,
         receiveStatus: at % 6 === 5 ? '1' : '0',
       })
@@ -54,7 +54,7 @@ const blank = (world: World, receive: string): Push => ({
   modulesId: 'm-notice',
   title: '',
   content: '',
-  createDate: time(new Date()),
+  createDate: getNowFormatDate(),
   objectId: '',
   objectStatus: '1',
   receive,

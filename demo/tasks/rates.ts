@@ -105,10 +105,11 @@ function summary({ tjtype, officeId, lineIds, voltageGrade }: Params, world: Wor
   )
   if (tjtype === '7') {
     return [...new Set(lines.map(line => line.officeId))].map(id => {
-      const { common, zy, zx } = rates(world, { officeId: id })
+      const { all, common, zy, zx } = rates(world, { officeId: id })
       return {
         officeId: id,
         officeName: officeName(id),
+        yearxssum: all.done,
         ...common,
         zyzgts: zy.rest,
         zyyxsgts: zy.done,

@@ -29,8 +29,6 @@ export interface User {
   loginTime?: number
   /** Added by the client: the VPN address the login went through, empty for a direct one. */
   vpnAddress?: string
-  /** Added by the client to the recent users: the server they logged in to. */
-  loginAppUrl?: string
 }
 
 /**

@@ -35,7 +35,7 @@ export function daysFrom(date: Date, days: number) {
   return moved
 }
 
-/** "今天" and "明天" in place of a day's date; a text with a time of day, or one that is no date, stays as it is. */
+/** "今天" and "明天" in place of a day's date; a text with a time of day, or one that is no date, stays as it is. No screen calls it yet. */
 export function displayDate(input: string) {
   const date = readDate(input)
   if (!date || clock(date) !== '00:00:00') return input

@@ -92,6 +92,10 @@ test('a provincial deployment has its maintenance cloud on the same host', () =>
   saveProgram(programOf({ _provincial: '1' }))
   void loadProgram('production')
   expect([context.provincial, setting('kvd_cloud_overhaul_url')]).toEqual(['1', 'http://10.1.1.1:80'])
+  // the token of the next deployment must not reach it
+  saveProgram(programOf({ _ip: '10.2.2.2' }))
+  void loadProgram('production')
+  expect(setting('kvd_cloud_overhaul_url')).toBeUndefined()
 })
 
 test('settings of a deployment that has been left behind do not reach the new one', async () => {

@@ -62,7 +62,12 @@ export async function getPlatFormList(): Promise<Program[] | undefined> {
 export const getPlatAreaList = async () =>
   [...((await configuration())?.querySelectorAll('platform > areas > country') ?? [])].map(parsed)
 
-export const saveProgram = (program: Program) => locals.setObject('programInfo', program)
+export function saveProgram(program: Program) {
+  // the next session's token is not meant for the cloud of the last deployment
+  if (JSON.stringify(locals.getObject('programInfo')) !== JSON.stringify(program))
+    locals.empty('kvd_cloud_overhaul_url')
+  locals.setObject('programInfo', program)
+}
 
 export const saveNetWorkType = (type: string) => (context.netWorkType = type)
 export const removeNetWorkType = () => (context.netWorkType = undefined)

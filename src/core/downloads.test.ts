@@ -1,12 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { Reply } from '../../demo/answers'
-import { answer, client, settled, signIn, tapSheet, toasts } from '../../test/client'
+import { client, settled, toasts } from '../../test/client'
 import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { context } from './context'
 import {
   attachmentPlace,
-  ddShare_xunshi,
   downloadFileAndImg,
   fetchFile,
   gotoDetailFile,
@@ -111,6 +109,19 @@ test('a file the phone cannot open says so', async () => {
   expect(overlays()).toEqual(['打开失败'])
 })
 
+test.each([
+  ['%PDF-1.4', 'pdf'],
+  ['a Word document', 'doc'],
+])('the help that begins with %s is kept as help.%s, by which the phone opens it', async (content, ending) => {
+  context.helpDownloadUrl = 'http://img/qav_help.doc'
+  served[context.helpDownloadUrl] = new Response(content)
+  for (let time = 0; time < 2; time++) await help()
+  expect(vi.mocked(files.open).mock.calls.map(([address]) => address.split('/').pop())).toEqual(
+    Array(2).fill(`help.${ending}`),
+  )
+  expect(fetched).toHaveLength(1)
+})
+
 test('shares a text as it is, and files only when all of them are there', async () => {
   served['http://img/a.jpg'] = new Response('a')
   served['http://img/b.jpg'] = new Response('b')
@@ -123,44 +134,6 @@ test('shares a text as it is, and files only when all of them are there', async 
   await shareFile('', 2)
   expect([native().length, toasts(), overlays()]).toEqual([2, ['下载失败!', '分享失败，未获取文件信息！'], []])
   expect(await downloadFileAndImg('http://img/gone.jpg')).toBe(false)
-})
-
-test('a patrol is shared as a card, its values encoded', async () => {
-  signIn()
-  context.serverStaticUrl = 'http://img'
-  answer('GET /xunshi/getShareInfoFromServer', () => ({
-    lineName: '泉泰I&II线',
-    towerNo: '7',
-    deptName: '一班',
-    userName: '李伟',
-    scsj: '2024-05-06 07:08:09',
-    url: '/share?id=1',
-  }))
-  const sharing = ddShare_xunshi('op-1')
-  await tapSheet('钉钉')
-  await sharing
-  const [command, kind, link, title, text, picture] = native()[0] as string[]
-  expect([command, kind, title, text, picture]).toEqual([
-    '20',
-    '0',
-    '巡视-泉泰I&II线#7',
-    '一班:李伟\n时间:2024-05-06 07:08',
-    '',
-  ])
-  const query = new URL(link).searchParams
-  expect([query.get('id'), query.get('lineName'), query.get('xunshiImg')]).toEqual(['1', '泉泰I&II线', ''])
-})
-
-test.each([
-  [undefined, '请先签到再分享本次巡视哦...'],
-  ['op-1', '分享失败，请联系管理员'],
-])('a patrol that cannot be shared (%s) says why', async (opid, text) => {
-  signIn()
-  answer('GET /xunshi/getShareInfoFromServer', () => new Reply(200))
-  const sharing = ddShare_xunshi(opid)
-  await tapSheet('钉钉')
-  await sharing
-  expect([toasts(), native()]).toEqual([[text], []])
 })
 
 test('a voice file plays once at a time and says where it stands', async () => {

@@ -2,9 +2,9 @@ import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { shareCard, shareFiles, shareText } from '@/plugins/share'
 import { context } from './context'
-import { awaited, busy, choose, notice, showToastTop, toast } from './feedback'
+import { awaited, busy, notice, showToastTop, toast } from './feedback'
 import { deleteFileByPath } from './helpers'
-import { httpBare, isWebAddress } from './http'
+import { isWebAddress } from './http'
 
 /** An attachment of a record: "01" a picture, "02" a document, else any other file. */
 export interface AttachmentItem {
@@ -27,6 +27,16 @@ function addressKey(address: string) {
   return hash.toString(36)
 }
 
+const placeOf = (address: string, folder: string, name: string) => `${folder}/${addressKey(address)}/${plainName(name)}`
+/** It lies beside a file while that is written: an app that is closed in the middle leaves half of it. */
+const unfinished = (path: string) => `${path}.part`
+const keptAt = async (path: string) => ((await files.find(unfinished(path), true)) ? undefined : files.find(path, true))
+async function keepAt(path: string, content: Blob) {
+  const mark = await files.save(unfinished(path), new Blob(['1']), true)
+  const saved = await files.save(path, content, true)
+  await deleteFileByPath(mark)
+  return saved
+}
 /** The local copy of a file on a server, fetched when there is none yet; `fetched` is then told where it lies. */
 export async function localCopy(
   address: string,
@@ -34,15 +44,10 @@ export async function localCopy(
   name = lastPart(address),
   fetched?: (path: string) => void,
 ) {
-  const path = `${folder}/${addressKey(address)}/${plainName(name)}`
-  // it lies beside the file while that is written: an app that is closed in the middle leaves half of it
-  const unfinished = `${path}.part`
-  const known = !(await files.find(unfinished)) && (await files.find(path))
+  const path = placeOf(address, folder, name)
+  const known = await keptAt(path)
   if (known) return known
-  const content = await fetchFile(address)
-  const mark = await files.save(unfinished, new Blob(['1']))
-  const saved = await files.save(path, content)
-  await deleteFileByPath(mark)
+  const saved = await keepAt(path, await fetchFile(address))
   fetched?.(path)
   return saved
 }
@@ -124,20 +129,25 @@ export async function downloadFileAndImg(filePath: string, type?: string | numbe
     return false
   }
 }
+/** Opens a picture in the phone's viewer; no screen does so yet. */
 export async function openPic(filePath: string, dir: string) {
   const path = await localCopy(filePath, `qav/Download/${lastPart(dir)}/image`).catch(() => undefined)
   if (!path) return toast('下载失败!', 'bottom')
   await files.open(path, 'image/jpeg').catch(() => toast('打开失败!', 'bottom'))
 }
-export const help = () =>
-  fetchThenOpen(
-    () => localCopy(context.helpDownloadUrl, 'Download', 'help.doc'),
-    'application/pdf',
-    () => notice('打开失败', 3000),
-  )
+/** The help document. The phone's viewers go by its ending, and its address has that of another kind. */
+async function helpCopy() {
+  const address = context.helpDownloadUrl
+  const [pdf, doc] = ['help.pdf', 'help.doc'].map(name => placeOf(address, 'Download', name))
+  const known = (await keptAt(pdf)) ?? (await keptAt(doc))
+  if (known) return known
+  const content = await fetchFile(address)
+  return keepAt((await content.slice(0, 4).text()) === '%PDF' ? pdf : doc, content)
+}
+export const help = () => fetchThenOpen(helpCopy, 'application/pdf', () => notice('打开失败', 3000))
 
 const playing = new Set<string>()
-/** Plays a voice file of the static file server, once at a time; `say` shows where it stands. */
+/** Plays a voice file of the static file server, once at a time; `say` shows where it stands. No screen does so yet. */
 export async function playAudio(
   path: string,
   say: (label: '正在播放' | '点击重新播放' | '播放异常' | '文件不存在') => void,
@@ -183,47 +193,3 @@ export async function shareFile(content: string | undefined, type: string | numb
 /** Sends a link card to a chat app. */
 export const ddShare = (link: string, title: string, text: string, thumbnail: string, kind = '0') =>
   shareCard(kind, link, title, text, thumbnail)
-
-interface PatrolShare {
-  lineName: string
-  towerNo: string
-  deptName: string
-  userName: string
-  scsj: string
-  filepath?: string
-  url?: string
-  fileremarkname: string
-  inJdGps: string
-  inWdGps: string
-}
-/** Offers to share one patrol of a tower as a link card. */
-export async function ddShare_xunshi(opid?: string) {
-  if ((await choose('分享', [{ text: '钉钉' }])) === undefined) return
-  if (!opid) return showToastTop('请先签到再分享本次巡视哦...')
-  const patrol = await httpBare<Partial<PatrolShare>>({
-    method: 'get',
-    url: '/xunshi/getShareInfoFromServer',
-    params: { opid },
-  })
-  // a refusal is a record too
-  if (!patrol.lineName && !patrol.url) return showToastTop('分享失败，请联系管理员')
-  const picture = patrol.filepath ? context.serverStaticUrl + patrol.filepath : ''
-  const values = {
-    lineName: patrol.lineName,
-    towerNo: patrol.towerNo,
-    opusername: patrol.userName,
-    deptName: patrol.deptName,
-    inXxdz: patrol.fileremarkname,
-    intimeStr: patrol.scsj,
-    xunshiImg: picture,
-    inJdGps: patrol.inJdGps,
-    inWdGps: patrol.inWdGps,
-  }
-  const query = Object.entries(values).map(([name, value]) => `&${name}=${encodeURIComponent(value ?? '')}`)
-  await ddShare(
-    patrol.url ? context.serverUrl + patrol.url + query.join('') : '',
-    `巡视-${patrol.lineName ?? ''}#${patrol.towerNo ?? ''}`,
-    `${patrol.deptName ?? ''}:${patrol.userName ?? ''}\n时间:${(patrol.scsj ?? '').slice(0, 16)}`,
-    picture,
-  )
-}

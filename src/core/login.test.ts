@@ -16,7 +16,7 @@ import {
   tapSheet,
   toasts,
 } from '../../test/client'
-import { context, type User } from './context'
+import { account, context, type User } from './context'
 import { faceRegistered } from './faceCheck'
 import { feedback } from './feedback'
 import { currentHeaders } from './http'
@@ -167,6 +167,10 @@ test('the recent users are of one server, at most six, oldest first', async () =
   expect(await ids([known('1'), known('2', 'http://other')])).toEqual(['u-liwei'])
   expect(await ids([null])).toEqual(['u-liwei'])
   expect(await ids('rubbish')).toEqual(['u-liwei'])
+  // whoever takes up the phone finds no more of them than the next login needs
+  await ids([{ ...known('1'), mobileNumber: '13800000000' }])
+  const names = ['empName', 'id', 'loginAppUrl', 'loginName', 'vpnAddress']
+  expect(new Set(storedList('userList').flatMap(user => Object.keys(user)))).toEqual(new Set(names))
 })
 
 test('a list that could not be had is asked for again by the next tap', async () => {
@@ -188,12 +192,13 @@ test.each(['wangfang', 'liwei'])('a login after a session of %s that had no logo
   const begin = vi.fn()
   onTestFinished(onSession(begin))
   const ctrl = await open()
+  saveSetting('app_index_user', account(`u-${before}`))
   begin.mockClear()
   await ctrl.login()
   expect([context.user.id, context.firstNode, storedList('searchHistoryList')]).toEqual(['u-liwei', undefined, []])
   expect(begin).toHaveBeenCalledOnce()
-  // the next start asks for his own home
-  expect(setting('app_index_page')).toBeUndefined()
+  // the next start asks for his own home, unless it was his
+  expect(setting('app_index_page')).toBe(before === 'liwei' ? 'indexForShengji' : undefined)
 })
 
 test('who logs in again while offline mode is on is online again', async () => {

@@ -128,6 +128,14 @@ export function keepFile(what: NewOutgoing, of = account()): Outgoing {
 }
 const notWritten = '手机存储空间不足，文件上传完成前请不要关闭应用，并尽快清理手机。'
 
+/** Strikes off a file that has not set out, and leaves it where it is; false when it has. */
+export function letGo(file: string) {
+  const entry = entryOf(file)
+  if (entry && (entry.state === 'sending' || entry.unsure)) return false
+  if (entry) void forget(entry)
+  return true
+}
+
 /** Deleted while they were on their way: the server gets them all the same, and has to delete them too. */
 const takenBack = new Map<string, (answer: UploadAnswer) => unknown>()
 /**

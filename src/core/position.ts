@@ -160,7 +160,7 @@ async function addressOf(longitude: number, latitude: number): Promise<string[]>
     : await completePosition({ longitude, latitude }, true).catch(() => ({}))
   return [at.addr, at.province, at.city, at.district].map(part => part ?? '')
 }
-/** The addresses of places. On a private network there is no public map service to ask. */
+/** The addresses of places. On a private network there is no public map service to ask. No screen asks it yet. */
 export const mapService = {
   /** Address, province, city and district of a point in the Baidu datum. */
   async getPositionStr(lng: Degrees, lat: Degrees) {

@@ -243,7 +243,9 @@ export function clearCache() {
 const life = () => inject(lifeKey, newLife, true)
 
 /** True while a form lies open, on top or below, that would lose what is typed if all screens closed by themselves. */
-export const formOpen = () => stack.some(({ life }) => life.holds.size > 0)
+export const formOpen = (among: readonly OpenScreen[] = stack) => among.some(({ life }) => life.holds.size > 0)
+/** The same, of the screens below the shown one. */
+export const formBelow = () => formOpen(stack.slice(0, -1))
 
 /** Runs each time the screen is shown again after another one; not at its first opening. */
 export function onShown(tell: () => void) {

@@ -4,7 +4,7 @@ import { saveUserInfo } from '@/plugins/shell'
 import { disconnectVpn } from '@/plugins/vpn'
 import { phone } from '@/plugins/phone'
 import { type LoginAnswer, loginSettings } from './assumed'
-import { context, forgetUser, isProvincial, type User } from './context'
+import { account, context, forgetUser, isProvincial, type User } from './context'
 import { removeNetWorkType } from './deployments'
 import { alert, showToastTop } from './feedback'
 import { deleteFileByPath, getRoleList, isAndroid, type Role } from './helpers'
@@ -24,11 +24,17 @@ import { initTakePhotoSetting } from './photoSettings'
 import { formOpen, goto } from './screens'
 import { getAppSetting } from './settings'
 
+/** What the phone keeps of a user who has left: enough to offer him the login. */
+export type RecentUser = Pick<User, 'id' | 'loginName' | 'empName' | 'vpnAddress'> & {
+  /** The server he logged in to. */
+  loginAppUrl?: string
+}
+
 declare module './locals' {
   interface Stored {
     user: User
     /** The recent users of the deployment, oldest first. */
-    userList: User[]
+    userList: RecentUser[]
   }
   interface Settings {
     user_roleList: Role[]
@@ -89,7 +95,7 @@ export async function acceptLogin({ user, token, settings }: LoginAnswer) {
   locals.set('LOCAL_TOKEN_KEY', token)
   for (const key of loginSettings) saveSetting(key, settings?.[key])
   // the home of whoever used the phone before is not his: the next start asks for it
-  locals.empty('app_index_page')
+  if (setting('app_index_user') !== account(user.id)) locals.empty('app_index_page')
   if (!login(user, locals.get(`${user.id}_face`, '0'))) return
   // the record of the server may lack what a session needs
   if (!isLogin()) return void alert('用户登录', '用户信息不完整，请联系管理员!')
@@ -124,13 +130,19 @@ export const getUserLoginTime = () => locals.getObject('user').loginTime ?? cont
 
 /** Keeps at most six users of the same server for the next login, oldest first. */
 function rememberUser(user: User) {
-  const entry = { ...user, loginAppUrl: context.serverUrl }
-  const list = storedList('userList')
-  if (!list.length || list.some(other => other?.loginAppUrl !== context.serverUrl)) {
-    return locals.setObject('userList', [entry])
-  }
-  if (list.some(other => other.id === user.id)) return
-  locals.setObject('userList', [...list.slice(-5), entry])
+  const loginAppUrl = context.serverUrl
+  const stored = storedList('userList')
+  const list = stored.every(other => other?.loginAppUrl === loginAppUrl) ? stored : []
+  const all = list.some(({ id }) => id === user.id) ? list : [...list.slice(-5), user]
+  // earlier releases have kept whole records
+  const recent = all.map(({ id, loginName, empName, vpnAddress }) => ({
+    id,
+    loginName,
+    empName,
+    vpnAddress,
+    loginAppUrl,
+  }))
+  locals.setObject('userList', recent)
 }
 
 /** Keeps the user's roles. Without them he can work, with the least rights; each return to the app then asks again. */

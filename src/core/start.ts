@@ -2,7 +2,7 @@ import { offerHooks } from '@/plugins/push'
 import { setTextScale } from '@/plugins/shell'
 import { type Fix, phone, PhoneFault } from '@/plugins/phone'
 import { watch } from 'vue'
-import { context, keptAtLogout } from './context'
+import { account, context, keptAtLogout } from './context'
 import { loadProgram, settingsRenewed } from './deployments'
 import { alert, showToastTop } from './feedback'
 import { http, ok, RequestFailed, useCredentials } from './http'
@@ -11,13 +11,15 @@ import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offli
 import { initTakePhotoSetting } from './photoSettings'
 import { completePosition, moves, type Position, uploadDw } from './position'
 import { goto, gotoNamed, hasState, needsLogin, resumes, screensReady, setGuard, stack } from './screens'
-import { exitLogin, forgetSession, initPush, isLogin, loadRoles } from './session'
+import { exitLogin, exitVpnLogin, initPush, isLogin, loadRoles } from './session'
 import { getAppSetting } from './settings'
 
 declare module './locals' {
   interface Settings {
     /** State name of the user's home. */
     app_index_page: string
+    /** Whose home that is. */
+    app_index_user: string
     /** Text size in percent. */
     initialScale_local: number | string
   }
@@ -124,6 +126,7 @@ export async function gotoIndex() {
     home = answer?.value || 'index'
   }
   saveSetting('app_index_page', home)
+  saveSetting('app_index_user', account())
   gotoNamed(hasState(home) ? home : 'index')
 }
 
@@ -131,8 +134,7 @@ async function offerWhenSilent() {
   if (!context.user.id || !context.serverFlag || userSettings().isOffLine !== false) return
   const text = `貌似没有信号了，是否进入离线模式(注意当前登录人是${context.user.empName})？`
   if ((await offerOffline('系统提示', text, '退出')) !== false) return
-  forgetSession()
-  goto('login')
+  exitVpnLogin()
 }
 
 let following = false

@@ -138,7 +138,7 @@ export async function downApkUrl(address: string) {
     const installer = await busy(hint, 3600_000, progress =>
       fetchFile(address, share => progress.say(`${hint}\n已经下载：${Math.floor(share * 100)}%`)),
     )
-    await files.open(await files.save('Download/qav.apk', installer), 'application/vnd.android.package-archive')
+    await files.open(await files.save('Download/qav.apk', installer, true), 'application/vnd.android.package-archive')
   } catch {
     await notice('下载失败', 3000)
   }

@@ -12,6 +12,13 @@ test("in a shell, a file without an address is missing, and is not the client's 
   await expect(files.read('')).rejects.toThrow()
 })
 
+test('what a server says of a picture that is gone does not pass for the picture', async () => {
+  vi.resetModules()
+  const { files } = await import('./files')
+  vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response('<html>', { status: 404 }))
+  await expect(files.read('http://img/face.jpg')).rejects.toThrow()
+})
+
 test("in a shell, a document that is named after a tower's number is found", async () => {
   vi.resetModules()
   const { files } = await import('./files')

@@ -73,11 +73,11 @@ export const files: FileStore = {
   async read(address) {
     // a shell would answer an empty address with the client's own page
     if (!address) throw new Error('no file')
-    if (/^(blob|data|https?):/.test(address)) return (await fetch(address)).blob()
-    if (Capacitor.isNativePlatform()) {
+    const onWeb = /^(blob|data|https?):/.test(address)
+    if (onWeb || Capacitor.isNativePlatform()) {
       // the user's own documents have names like "12#塔.pdf"
-      const served = await fetch(Capacitor.convertFileSrc(address.replaceAll('#', '%23')))
-      // else a file that is gone would go up as an empty one
+      const served = await fetch(onWeb ? address : Capacitor.convertFileSrc(address.replaceAll('#', '%23')))
+      // else what is said of a file that is gone would pass for the file
       if (served.status >= 400) throw new Error(`no file ${address}`)
       return served.blob()
     }

@@ -68,5 +68,7 @@ export function rememberedTabs(
       }
     }
   }
-  return { tabs, selected, tiaozhuan }
+  /** False on a page that none of the tabs leads to: the strip would mark another one's. */
+  const leadsHere = !here || at.length > 0
+  return { tabs, selected, tiaozhuan, leadsHere }
 }

@@ -37,17 +37,26 @@ const pickerOf = (which: keyof Range, { begin, end }: Range) =>
     ? { title: '开始日期', min: '2000-01-01', max: end }
     : { title: '结束日期', min: begin, max: getNowDate() }
 
-/** The period of a screen's figures. One that is its `own` is not published by a choice, and its pickers open on today. */
+/** The period of a screen's figures. One that is its `own` is not published by a choice. */
 export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   const range = reactive(lastPeriod())
   async function choose(which: keyof Range) {
-    const date = await pickDate({ ...pickerOf(which, range), value: own ? getNowDate() : range[which] })
+    const date = await pickDate({ ...pickerOf(which, range), value: getNowDate() })
     if (!date) return
     range[which] = date
     if (!own) publishPeriod(range)
     await changed()
   }
-  return { range, openBeginDatePicker: () => choose('begin'), openEndDatePicker: () => choose('end') }
+  return {
+    range,
+    /** For an answer: false once another period has been chosen, whose own answers may have come before it. */
+    asOfNow() {
+      const { begin, end } = range
+      return () => range.begin === begin && range.end === end
+    },
+    openBeginDatePicker: () => choose('begin'),
+    openEndDatePicker: () => choose('end'),
+  }
 }
 export type Period = ReturnType<typeof statisticsPeriod>
 

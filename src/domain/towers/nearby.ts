@@ -74,6 +74,9 @@ export const lineOf = (tower: NearbyTower) => ({
   lineName: (isProvincial() ? undefined : tower.basCSection?.basCLine?.lineName) ?? tower.lineName,
 })
 
+/** A tower by its line and number, where it has no name of its own. */
+export const towerTitle = (lineName = '', towerNo = '') => (towerNo ? `${lineName}#${towerNo}` : lineName)
+
 const defectNames = ['', '一般缺陷', '严重缺陷', '危急缺陷']
 const hazardNames = ['', '一级隐患', '二级隐患', '三级隐患']
 /** What a tower's card lists: hazards first, each with the badge of its level, its text, and the screen it opens. */

@@ -12,10 +12,10 @@ export interface CountedTower {
   towerName?: string
   lineName?: string
 }
-export const towerColumns: Column<CountedTower>[] = [
-  { label: '杆塔', text: tower => tower.towerName },
-  { label: '线路', text: tower => tower.lineName },
-]
+/** Most towers are named after their line. */
+const nameOf = ({ towerName = '', lineName = '' }: CountedTower) =>
+  towerName.includes(lineName) ? towerName : `${lineName} ${towerName}`
+export const towerColumns: Column<CountedTower>[] = [{ label: '杆塔', text: nameOf }]
 
 async function showPopupTowerOpDetail(tower: CountedTower, deptId?: string) {
   const { opList } = await towerRecords({ opobjid: tower.id, deptId: deptId || undefined })

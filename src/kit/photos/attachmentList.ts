@@ -39,6 +39,7 @@ export function attachmentList<T extends Attachment>(to: To<T>, name: string) {
         return false
       },
       keepAll: () => destination.keepAll?.(),
+      holdBack: () => destination.holdBack?.(),
       unattended: !!destination.unattended,
       marks: () => all.value.filter(one => !one.stored).map(mark),
       /** Those that the record names itself: with another one it says something else. */

@@ -3,6 +3,7 @@ import type { Params, Request } from '@/core/http'
 import {
   entryOf,
   keepFile,
+  letGo,
   type NewOutgoing,
   onAccepted,
   type Outgoing,
@@ -70,6 +71,8 @@ export interface Destination<T> {
   why(network?: string): string
   /** Writes down what is not on its way yet: from then on it reaches the server, now or later. */
   keepAll?(): void
+  /** Their record was refused: what has not set out waits for it again. */
+  holdBack?(): void
   /** The files that an earlier visit of the same record has left on the phone. */
   left?(): string[]
   /** Its files go up also when their form is closed. */
@@ -155,6 +158,9 @@ export const toRecord =
       },
       why: network => whyWaiting(owner(), network),
       keepAll,
+      holdBack() {
+        for (const one of all()) if (one.posted && letGo(one.file)) one.posted = false
+      },
       left: () => waitingFor(owner()).map(entry => entry.file),
       unattended: when === 'now',
       ...(when === 'ahead' && {

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { client, openScreen, toasts } from '../../../test/client'
+import { client, localFile, openScreen, toasts } from '../../../test/client'
 import { toast } from '@/core/feedback'
 import { holdToTalk } from './holdToTalk'
 
@@ -29,6 +29,18 @@ test.each([
   expect(discard).toHaveBeenCalledTimes(length === undefined ? 1 : 0)
   expect(toasts()).toEqual(held < 800 ? ['录音时间太短'] : [])
   expect(ctrl.held).toBe(false)
+})
+
+test('a recording that its limit ends while the finger is slid up is thrown away', async () => {
+  vi.useFakeTimers()
+  const limit = new Promise(resolve => setTimeout(() => resolve(localFile('voice.amr')), 24_000))
+  client.script['Recorder start'] = () => ({ stop: async () => '', discard: async () => {}, limit })
+  const keep = vi.fn()
+  const { ctrl } = openScreen(() => holdToTalk(keep, options))
+  void ctrl.press()
+  ctrl.slide(true)
+  await vi.advanceTimersByTimeAsync(25_000)
+  expect([keep.mock.calls, client.files.size, ctrl.held]).toEqual([[], 0, false])
 })
 
 test('a finger that has gone before the microphone was open leaves nothing running', async () => {

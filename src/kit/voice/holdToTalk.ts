@@ -1,5 +1,6 @@
 import { onScopeDispose, reactive } from 'vue'
 import { showToastTop } from '@/core/feedback'
+import { deleteFileByPath } from '@/core/helpers'
 import { givenUp } from '@/plugins/phone'
 import { type Recording, recordSound } from '@/plugins/sound'
 
@@ -33,6 +34,7 @@ export function holdToTalk(keep: (file: string, ms: number) => unknown, { longes
       }
       if (hold !== mine) return
       end()
+      if (talk.cancel) return deleteFileByPath(file)
       await keep(file, longest * 1000)
     },
     slide: (up: boolean) => void (talk.cancel = up),

@@ -11,7 +11,7 @@ export function faceGroupCtrl({ item: person }: { item: string }) {
     if (!form.groupName) return showToastTop('请填写组名')
     context.isDaohang = true
     const answer = await face.createGroup(person, form.groupName)
-    if (answer.status === 'ok') form.result = `${answer.groupId}(${person})`
+    if (answer.status === 'ok') Object.assign(form, { result: `${answer.groupId}(${person})`, groupId: answer.groupId })
   }
   const withGroup =
     (operation: (groupId: string) => Promise<FaceAnswer>, question = '') =>

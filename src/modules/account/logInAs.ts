@@ -1,20 +1,21 @@
 import { askLogin } from '@/core/assumed'
-import { context, type User } from '@/core/context'
+import { context } from '@/core/context'
 import { alert, busy, prompt } from '@/core/feedback'
 import { installation } from '@/core/installation'
 import { currentScreen, goto } from '@/core/screens'
-import { acceptLogin, DisConnectVPN, isActive } from '@/core/session'
+import { acceptLogin, DisConnectVPN, isActive, type RecentUser } from '@/core/session'
 import { connectVpn } from '@/plugins/vpn'
 
 /**
  * Goes on as another account that has logged in on this phone before, through its own VPN where it has one. When that
  * fails the present user stays logged in, with his VPN as it was.
  */
-export async function logInAs(account: User) {
+export async function logInAs(account: RecentUser) {
   const password = await prompt('切换账号', `请输入${account.empName}的密码`, { secret: true })
   if (!password) return
   const { vpnPassword } = await installation()
-  const connect = ({ loginName, vpnAddress = '' }: User) => connectVpn(loginName, vpnPassword, 0, vpnAddress, true)
+  const connect = ({ loginName, vpnAddress = '' }: Pick<RecentUser, 'loginName' | 'vpnAddress'>) =>
+    connectVpn(loginName, vpnPassword, 0, vpnAddress, true)
   const before = { ...context.user }
 
   await busy('加载中...', 60_000, async () => {

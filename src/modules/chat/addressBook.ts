@@ -45,7 +45,8 @@ export function addressBookCtrl() {
   }
 
   async function contact({ mobileNumber = '' }: Employee) {
-    const number = mobileNumber.trim()
+    // some servers send it as a number
+    const number = String(mobileNumber).trim()
     if (!mobile.test(number)) return alert('温馨提示', '此用户号码有误，请联系管理员')
     const way = await choose('选择通讯方式', [{ text: '电话' }, { text: '短信' }])
     if (way === 0) callphone(number)

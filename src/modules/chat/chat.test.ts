@@ -6,15 +6,19 @@ import {
   localFile,
   openScreen,
   settled,
+  shownScreen,
   signIn,
   silence,
   tapSheet,
   toasts,
 } from '../../../test/client'
 import { context, forgetUser } from '@/core/context'
+import { storedList } from '@/core/locals'
+import { back, goto } from '@/core/screens'
 import { Reply } from '../../../demo/answers'
 import { showMissed, startChat } from './chat'
 import { chatWindowCtrl } from './chatWindow'
+import { chatAccount } from './contacts'
 import { chat, conversationWith } from './conversations'
 import { decodeBody, decodeModel, encodeBody, encodeModel, type Model } from './frames'
 
@@ -187,6 +191,56 @@ test('pictures and recordings go up first, and wait on the phone until they can'
   expect(typed).toMatchObject({ content: '听到吗', pcContent: '' })
   expect(last().messages()).toMatchObject([{ to: 'u-wangfang', content: 'img[http://chat.test/1.jpg]', pcContent: '' }])
   expect(client.files.size).toBe(0)
+})
+
+test('long messages leave room for drafts, and what waits to be sent stays', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))
+  last().drop()
+  ctrl.text.value = '收到'
+  ctrl.sendText()
+  await vi.advanceTimersByTimeAsync(2000)
+  for (const sender of ['u-wangfang', 'u-nobody', 'g-tq'].flatMap(one => Array(30).fill(one) as string[]))
+    last().say({ cmd: 5, sender, groupid: sender === 'g-tq' ? sender : '' }, 'x'.repeat(20_000))
+  const kept = storedList(`${chatAccount}_chat`)
+  expect(kept.map(one => one.messages.length)).toEqual([3, 2, 2])
+  expect(kept[0].messages[0]).toMatchObject({ content: '收到', state: 'waiting' })
+  expect(chat.conversations[1].messages).toHaveLength(30)
+})
+
+test.each([
+  ['', undefined],
+  ['1766800000000', 1_766_800_000_000],
+  ['Dec 27, 2026 9:00:00 AM', new Date(2026, 11, 27, 9).getTime()],
+])('a colleague who says the same twice at "%s" is heard twice', async (sendTime, timestamp) => {
+  await connected()
+  const missed = { fromUserId: 'u-wangfang', content: '收到' }
+  answer('POST /user/getOffLineMsg', () => [{ ...missed, sendTime }])
+  await showMissed()
+  const later = timestamp ? String(timestamp + 60_000) : ''
+  answer('POST /user/getOffLineMsg', () => [{ ...missed, sendTime: later }])
+  await showMissed()
+  const { messages } = conversationWith('friend', 'u-wangfang')
+  expect(messages.map(one => one.timestamp)).toEqual([timestamp, timestamp && timestamp + 60_000])
+})
+
+test('a photo that was drawn on is sent as it was drawn; without a drawing nothing is', async () => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
+  answer('POST /QAV/upload/uploadFile', silence)
+  client.script['Camera takePicture'] = () => localFile('a.jpg')
+  goto('newJstx')
+  for (const drawn of [undefined, new Blob(['drawn'])]) {
+    void ctrl.sendMarked()
+    await settled()
+    expect(shownScreen()).toMatchObject({ name: 'wpaint', params: { item: 'file:///data/a.jpg' } })
+    if (drawn) shownScreen()!.params.answer(drawn)
+    else back()
+    await settled()
+  }
+  expect(ctrl.conversation.messages).toHaveLength(1)
+  expect(await Promise.all([...client.files.values()].map(file => file.text()))).toEqual(['drawn'])
 })
 
 test('a user who leaves takes his chat along, and finds it again', async () => {

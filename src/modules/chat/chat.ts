@@ -1,6 +1,5 @@
 import { nextTick } from 'vue'
 import { context, onLogout } from '@/core/context'
-import { readDate } from '@/core/dates'
 import { deploymentReady } from '@/core/deployments'
 import { feedback, once, toast } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
@@ -22,6 +21,7 @@ import {
   keepConversations,
   lastLine,
   type Message,
+  milliseconds,
   restoreConversations,
   titleOf,
 } from './conversations'
@@ -91,7 +91,6 @@ function arrived(bytes: Uint8Array) {
   const message = { username, avatar, content: body.content, timestamp: milliseconds(frame.timestamp) }
   void announce(show(groupid ? 'group' : 'friend', groupid || sender, message))
 }
-const milliseconds = (time: unknown) => readDate(time)?.getTime()
 
 function show(type: ChatType, id: string, message: Message) {
   const to = conversationWith(type, id)
@@ -134,7 +133,8 @@ async function showMissedOf(type: ChatType, url: string) {
     const [from, username] = type === 'group' ? [entry.groupId, entry.fromUserName] : [entry.fromUserId, entry.username]
     const timestamp = milliseconds(entry.sendTime)
     const message = { username: username ?? '', avatar: entry.avatar ?? '', content: entry.content ?? '', timestamp }
-    if (from && !known.has(mark(String(from), message))) show(type, String(from), message)
+    // without a time, a second "收到" would pass for the first
+    if (from && !(timestamp && known.has(mark(String(from), message)))) show(type, String(from), message)
   }
   await markMissedRead(type, userId, list.length)
 }

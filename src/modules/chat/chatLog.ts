@@ -1,11 +1,10 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { readDate } from '@/core/dates'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { ChatType } from './contacts'
-import type { Message } from './conversations'
+import { type Message, milliseconds } from './conversations'
 
 interface Logged {
   /** Who sent it. */
@@ -32,7 +31,7 @@ export function chatLogCtrl({ type, id }: LogParams) {
       username: one.username ?? '',
       avatar: one.avatar ? context.serverStaticUrl + one.avatar : '',
       content: one.content ?? '',
-      timestamp: readDate(one.timestamp)?.getTime(),
+      timestamp: milliseconds(one.timestamp),
       mine: String(one.id) === context.user.id,
     }))
   })

@@ -1,9 +1,11 @@
 import { computed, ref, watchEffect } from 'vue'
 import { context } from '@/core/context'
 import { choose, once, toast } from '@/core/feedback'
-import { goto, useShown } from '@/core/screens'
+import { deleteFileByPath } from '@/core/helpers'
+import { ask, goto, useShown } from '@/core/screens'
 import { holdToTalk } from '@/kit/voice/holdToTalk'
 import { takePicture } from '@/plugins/camera'
+import { files } from '@/plugins/files'
 import { connect, deliver, send } from './chat'
 import type { ChatType } from './contacts'
 import { conversationWith, keepConversations, type Message, removeMessage, titleOf } from './conversations'
@@ -31,6 +33,15 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
     const file = await takePicture(context.photo.options)
     if (file) void send(conversation, { content: '', file })
   })
+  /** The same, with what the user has drawn on it. */
+  const sendMarked = once(async () => {
+    const taken = await takePicture(context.photo.options)
+    if (!taken) return
+    const drawn = await ask('wpaint', { item: taken })
+    const file = drawn && (await files.save(`photos/mark_${Date.now()}.jpg`, drawn))
+    void deleteFileByPath(taken)
+    if (file) void send(conversation, { content: '', file })
+  })
   const speak = (file: string, ms: number) => send(conversation, { content: '', file, seconds: Math.floor(ms / 1000) })
   const talk = holdToTalk(speak, {
     longest: 30,
@@ -43,5 +54,5 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
     if (way === 1) removeMessage(conversation, message)
   }
   const chatlog = () => goto('chatLog', { type, id, name: title.value })
-  return { conversation, title, text, talk, sendText, sendPicture, unsent, chatlog }
+  return { conversation, title, text, talk, sendText, sendPicture, sendMarked, unsent, chatlog }
 }

@@ -1,4 +1,5 @@
 import { reactive } from 'vue'
+import { readDate } from '@/core/dates'
 import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
 import { chatAccount, type ChatType, groupOf, imObj, personOf } from './contacts'
@@ -27,6 +28,10 @@ export interface Message {
   /** Where the server keeps it. */
   pcContent?: string
 }
+/** When a message was sent, in whatever form a server says it. */
+export const milliseconds = (time: unknown) =>
+  (readDate(time)?.getTime() ?? (Number(time) || Date.parse(String(time)))) || undefined
+
 export interface Conversation {
   type: ChatType
   id: string
@@ -44,8 +49,24 @@ export const chat = reactive({
 
 /** How many messages of each conversation stay on the phone; the server has them all. */
 const messagesKept = 100
+/** So many characters of one conversation, and of all: the phone's small store has the drafts too. */
+const textKept = { each: 50_000, all: 500_000 }
 const key = () => `${chatAccount}_chat` as const
-export const keepConversations = () => void (imObj.currentsession && locals.setObject(key(), chat.conversations))
+export function keepConversations() {
+  if (!imObj.currentsession) return
+  let all = 0
+  const kept = chat.conversations.map(conversation => {
+    let room = Math.min(textKept.each, textKept.all - all)
+    const messages = [...conversation.messages].reverse().filter(({ content, state }) => {
+      room -= content.length
+      if (room >= 0) all += content.length
+      // one that waits to be sent is nowhere else
+      return room >= 0 || state
+    })
+    return { ...conversation, messages: messages.reverse() }
+  })
+  locals.setObject(key(), kept)
+}
 /** What an earlier release has kept names no deployment: it goes to the first on which its user chats. */
 function takeOver(old: `${string}_chat`) {
   if (storedList(old).length) locals.setObject(key(), storedList(old))

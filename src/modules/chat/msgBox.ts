@@ -1,5 +1,4 @@
 import { ref } from 'vue'
-import { getNowFormatDate, readDate } from '@/core/dates'
 import { openPopup } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -29,26 +28,24 @@ export interface Box {
 }
 export interface Entry {
   text: string
-  time?: string
+  time?: string | number
   /** A request that waits for the user's decision. */
   request?: { type: RequestType; id: string; fromId: string }
 }
 
 const remarkOf = ({ remark }: FriendRequest) => (remark ? `,附言:${remark}` : '')
-const timeOf = ({ applyTime = '' }: FriendRequest) =>
-  readDate(applyTime) ? getNowFormatDate(applyTime) : String(applyTime)
 const decided = ({ toUser, status }: Decision) => toUser.name + (String(status) === '1' ? '同意' : '拒绝')
 
 /** What the box holds, in its order: requests, invitations, and what others have said to the user's own. */
 export const entriesOf = (box: Box): Entry[] => [
   ...asList(box.applyList).map(one => ({
     text: `${one.fromUser.name}申请添加你为好友${remarkOf(one)}`,
-    time: timeOf(one),
+    time: one.applyTime ?? '',
     request: { type: 1 as const, id: one.id, fromId: one.fromUser.id },
   })),
   ...asList(box.groupApplyList).map(one => ({
     text: `${one.fromUser.name}邀请你加入群组【${one.groupName}】${remarkOf(one)}`,
-    time: timeOf(one),
+    time: one.applyTime ?? '',
     request: { type: 2 as const, id: one.id, fromId: one.groupId },
   })),
   ...asList(box.applyList1).map(one => ({ text: `${decided(one)}了你的好友申请` })),

@@ -5,7 +5,7 @@ test('open a menu, come back, and choose the common menus', async () => {
   const page = await openPhone()
   await login(page, 'liwei')
   const home = page.locator('[data-screen=index]')
-  await home.getByText('220kV泉东线 #001').waitFor()
+  await home.getByText('220kV泉东线#001').waitFor()
   await home.getByRole('button', { name: '搜索功能' }).click()
   await page.getByPlaceholder('输入汉字或拼音查找').fill('daiqian')
   await page.locator('[data-screen=search]').getByRole('button', { name: '待签名' }).click()

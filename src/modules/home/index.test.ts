@@ -162,14 +162,11 @@ test.each([
   expect(shownScreen()).toMatchObject(target)
 })
 
-test('features opened from all menus return there, until the home is shown again', async () => {
+test('all menus open also while they are still on their way', async () => {
   signIn()
-  const { show } = openScreen(indexCtrl)
-  // the menus are still on their way
+  openScreen(indexCtrl)
   await addCommonMenu(1)
-  expect([shownScreen(), context.menuFlag]).toEqual([{ name: 'indexForMore', params: { item: 1 } }, '1'])
-  show()
-  expect(context.menuFlag).toBeUndefined()
+  expect(shownScreen()).toEqual({ name: 'indexForMore', params: { item: 1 } })
   await settled()
 })
 

@@ -12,7 +12,7 @@ import { serverPage } from '@/kit/list/serverPage'
 import { loadMenus } from '@/domain/menus/openMenu'
 import { loadToDoCounts } from '@/domain/menus/toDoMenu'
 import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/towers/patrolEntry'
-import { nearbyTowers } from '@/domain/towers/nearby'
+import { nearbyTowers, towerTitle } from '@/domain/towers/nearby'
 
 export { daohang } from '@/domain/towers/patrolEntry'
 
@@ -36,8 +36,6 @@ declare module '@/core/context' {
   interface Context {
     /** How much waits for the user's review or signature. */
     wjNum?: number
-    /** "1" while the user works from the all-menus screen: features then return there instead of to the home. */
-    menuFlag?: string
   }
 }
 
@@ -90,9 +88,7 @@ export function indexCtrl() {
   void findwjCount()
   void getMachineParams()
   void doRefresh(true)
-  context.menuFlag = undefined
   onShown(() => {
-    context.menuFlag = undefined
     void findwjCount()
     void doRefresh(false, true)
   })
@@ -137,7 +133,7 @@ export function gotodangerDetail({ id, dangerRecordType }: NearbyDanger) {
   gotoDetail('recordShenHeDetailYJ', id)
 }
 export async function chooseDanger(dangers: readonly NearbyDanger[]) {
-  const danger = await pick('附近风险', dangers, one => one.recordRemarks ?? `${one.lineName}${one.towerNo}`)
+  const danger = await pick('附近风险', dangers, one => one.recordRemarks ?? towerTitle(one.lineName, one.towerNo))
   if (danger) gotodangerDetail(danger)
 }
 
@@ -154,5 +150,4 @@ export async function addCommonMenu(edit?: 1) {
   if (!context.menuList?.length) await busy('加载中...', 15_000, loadMenus)
   if (!context.menuList?.length) return alert('温馨提示', '请联系管理员分配菜单权限！')
   goto('indexForMore', { item: edit })
-  context.menuFlag = '1'
 }

@@ -30,7 +30,8 @@ export function searchCtrl(focus: () => void = () => {}) {
     if (!wanted || !spell.value) return
     const spelled = spell.value(wanted)
     const all = (context.menuList ?? []).flatMap(group => group.menuListForAPP)
-    return all.filter(menu => spell.value!(menu.name).includes(spelled))
+    // a character alone may be spelled otherwise than in its word
+    return all.filter(menu => menu.name.includes(wanted) || spell.value!(menu.name).includes(spelled))
   })
 
   function addHistory(menu: MenuEntry) {

@@ -15,12 +15,13 @@ import { labels, tapButton } from '../../../../test/lists'
 import { answers as server } from '../../../../demo/ledger/applications'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
+import { goto } from '@/core/screens'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
 import { kinds } from '../equipment/kinds'
 import { listTypes, mode } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
 import { ledgerChanges } from './flow'
-import type { LedgerFormParams } from './review'
+import { applicationReview, type LedgerFormParams } from './review'
 
 async function pickPeople(...names: string[]) {
   const { props, done } = feedback.popups.at(-1)!
@@ -156,6 +157,25 @@ test('an application whose answer got lost is not made twice', async () => {
   expect(question()?.text).toBe('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。')
   await tapQuestion('取消')
   expect([feedback.popups, askedAll(save).length]).toEqual([[], 1])
+})
+
+test('a decision whose answer got lost is taken once, and the form then closes', async () => {
+  signIn('liuyang')
+  const list = await openList(listTypes.toDecide)
+  goto('dsjTzApplyList')
+  await list.open(list.list.rows[0])
+  const { ctrl: form } = openScreen(() =>
+    applicationReview((shownScreen()!.params as LedgerFormParams).item_detail, listTypes.toDecide),
+  )
+  form.application!.infoFlowImagePath = '/sign/1.png'
+  const save = 'POST /dsjTzApply/save'
+  answer(save, (...call) => (server[save](...call), silence()))
+  await form.decide('同意').catch(() => {})
+  expect(shownScreen()?.name).toBe('towerTaiZhangForm')
+  answer(save, server[save])
+  void form.decide('同意')
+  await settled()
+  expect([question()?.text, askedAll(save).length, shownScreen()?.name]).toEqual(['提交成功', 1, 'dsjTzApplyList'])
 })
 
 test('a stop that came back is submitted without a form', async () => {

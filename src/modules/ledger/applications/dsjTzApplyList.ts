@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 import { alert, confirm, loading } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { http, ok } from '@/core/http'
+import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import type { Step } from '@/domain/approvals/flowStep'
@@ -14,7 +14,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { formOf } from '../equipment/kinds'
 import { applyStates, listTypes, mode, type Mode, valuesOf } from './changes'
-import { type Application, applicationsPage, ledgerChanges } from './flow'
+import { type Application, applicationsPage, ledgerChanges, passedSteps } from './flow'
 import type { LedgerDetail } from './review'
 import { since } from '@/kit/dates/pickDate'
 
@@ -61,12 +61,11 @@ export function dsjTzApplyListCtrl() {
   ])
   const changes = ledgerChanges()
 
-  async function getHistoicFlowList({ id, procInsId }: Application): Promise<Step[]> {
-    const what = { method: 'post', url: '/dsjTzApply/form', params: { id, procInsId }, timeout: 15000 } as const
+  async function getHistoicFlowList(application: Application): Promise<Step[] | undefined> {
     // the form opens with or without it
-    const answer = await loading(() => http<{ histoicFlowList?: Step[] }>(what)).catch(() => {})
+    const answer = await loading(() => passedSteps(application)).catch(() => {})
     if (answer && !ok(answer, '0')) void alert(answer.flag ?? '', '')
-    return ok(answer, '0') ? asList(answer!.t?.histoicFlowList) : []
+    return ok(answer, '0') ? asList(answer!.t?.histoicFlowList) : undefined
   }
   /** Opens an application in its form: to look at and to decide on, or, without a mode, to go on with. */
   async function gotoDetail(

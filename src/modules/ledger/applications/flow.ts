@@ -1,6 +1,7 @@
 import { alert, busy } from '@/core/feedback'
-import { type Answer, ok, type Params, RequestFailed } from '@/core/http'
+import { type Answer, http, ok, type Params, RequestFailed } from '@/core/http'
 import { approverPicker } from '@/domain/approvals/approvers'
+import type { Step } from '@/domain/approvals/flowStep'
 import { carries, saving } from '@/kit/draft/saving'
 import { findRow } from '@/kit/list/findRow'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -49,6 +50,15 @@ export async function isBeingChanged(applyId: string) {
   void alert('提示', '该设备停运或更换申请中，不能进行停运或更换操作')
   return true
 }
+
+/** Asks for the steps that an application has passed. */
+export const passedSteps = ({ id, procInsId }: Application) =>
+  http<{ histoicFlowList?: Step[] }>({
+    method: 'post',
+    url: '/dsjTzApply/form',
+    params: { id, procInsId },
+    timeout: 15_000,
+  })
 
 export const applicationsPage = (pageNo: number, params: Params, refused?: (answer: Answer) => void) =>
   serverPage<Application>(pageNo, {

@@ -1,5 +1,5 @@
 import { alert } from '@/core/feedback'
-import { backToState, goto } from '@/core/screens'
+import { backToState, formBelow, goto } from '@/core/screens'
 import type { Line, LineRef } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
@@ -51,7 +51,8 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
   }
   return listScreen<BaseChange>({
     title: '设备变更',
-    corner: () => ({ label: '台账', run: () => backToState('taiZhangList') }),
+    // on the way back lies the form whose menu led here, with what was typed in it
+    corner: () => ({ label: '台账', run: () => (formBelow() ? goto : backToState)('taiZhangList') }),
     filter,
     pages: asked => ledgerPage('/baseChange/listForBaseChange', asked, { lineId }),
     row: row => ({
@@ -67,7 +68,7 @@ export function baseChangeListCtrl({ sbItem: { lineId } }: { sbItem: LineRef }) 
     actions: row => [
       !!row.beforeSb && { label: '变更前', run: () => goToSb(row, 'beforeSb') },
       !!row.afterSb && { label: '变更后', run: () => goToSb(row, 'afterSb') },
-      { label: '撤回', look: 'danger', confirm: ['撤回', question(row)], run: () => changeBack(row), after: 'reload' },
+      { label: '撤回', confirm: ['撤回', question(row)], run: () => changeBack(row), after: 'reload' },
     ],
   })
 }

@@ -16,6 +16,7 @@ import {
 import { answers as server } from '../../../../demo/ledger/equipment'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
+import { beforeLeaving, goto, stack } from '@/core/screens'
 import { mode } from '../applications/changes'
 import type { LedgerDetail } from '../applications/review'
 import { baseChangeListCtrl } from './baseChangeList'
@@ -136,6 +137,26 @@ test('a form that could not load its record cannot save, and a refused load lead
   expect(question()?.text).toBe('无权查看')
   await tapQuestion('取消')
   expect(shownScreen()?.name).toBe('index')
+})
+
+test('neither the way to the ledger nor a refused load closes the form that lies below', async () => {
+  signIn()
+  const names = () => stack.map(({ name }) => name)
+  for (const name of ['index', 'taiZhangList', 'DaoxianForm'] as const) goto(name as 'index')
+  openScreen(() => beforeLeaving(() => true), stack.at(-1)!.life)
+  const form = names()
+  goto('BaseChangeList', { sbItem: line })
+  const { ctrl: changes } = openScreen(() => baseChangeListCtrl({ sbItem: line }))
+  await tapButton([changes.corner()], '台账')
+  expect(names()).toEqual([...form, 'BaseChangeList', 'taiZhangList'])
+
+  answer('POST /dsjBileiqi/formForDsjBileiqi', () => ({ status: '9', flag: '没有权限' }))
+  const item_detail = { ...line, id: 'x', show: mode.view }
+  goto('BileiqiForm', { item_detail })
+  openScreen(() => equipmentFormCtrl(kinds.arrester, { item_detail }), stack.at(-1)!.life)
+  await settled()
+  await tapQuestion('确定')
+  expect(names()).toEqual([...form, 'BaseChangeList', 'taiZhangList'])
 })
 
 test.each([null, {}, []])('a success that brings %j in place of the record leaves nothing to save', async t => {

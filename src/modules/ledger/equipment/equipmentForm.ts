@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { alert, confirm, notice, once, toast } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { back, goHome, stillHere } from '@/core/screens'
+import { back, formBelow, goHome, stillHere } from '@/core/screens'
 import type { Line } from '@/domain/towers/records'
 import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
@@ -57,7 +57,7 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
     if (!ok(answer, '0')) {
       if (!here()) return false
       await confirm('提示信息', answer.flag ?? '')
-      goHome()
+      formBelow() ? back() : goHome()
       return false
     }
     const { basCLine, towerList, beforeSb } = answer.t ?? {}

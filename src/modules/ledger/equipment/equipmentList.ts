@@ -75,6 +75,7 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
       running && { label: '停运', run: () => stop(row, isSbzr.value), after: 'reload' },
       (!applications || isSbzr.value) && {
         label: '删除',
+        look: 'danger',
         confirm: ['删除', `确定删除${name || `该${label}`}吗？`],
         run: () => deleteApply(id),
         after: 'reload',

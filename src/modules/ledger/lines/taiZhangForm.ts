@@ -3,7 +3,8 @@ import { context } from '@/core/context'
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { type DictItem, pickDict } from '@/core/helpers'
 import { http, httpBare, ok, RequestFailed } from '@/core/http'
-import { back, goHome, stillHere } from '@/core/screens'
+import { back, formBelow, goHome, stillHere } from '@/core/screens'
+import { since } from '@/kit/dates/pickDate'
 import { type Memory, saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -53,7 +54,7 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
     if (!ok(answer, '0')) {
       if (!here()) return false
       await confirm('提示信息', answer.flag ?? '')
-      goHome()
+      formBelow() ? back() : goHome()
       return false
     }
     answered = answer.t ?? {}
@@ -120,7 +121,7 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
         return item && { assetProp: item.value }
       },
     },
-    { key: 'runDate', label: '投运日期', date: {} },
+    { key: 'runDate', label: '投运日期', date: since(2006) },
     { key: 'lineLength', label: '线路长度', unit: 'km', type: 'number', clean: cleanNumber({ decimals: 4 }) },
   ]
   const sections: Section<LineRecord>[] = [

@@ -48,8 +48,16 @@ export function deptListCtrl() {
     // the answer has neither a status nor a count, so there is never a second page
     pages: asked => ledgerPage('/dsjTzTj/getTztjYjzInfo', asked, {}, { method: 'get', success: null }),
     row: row => ({
-      title: row.officeName,
-      lines: [`线路${row.linecou ?? 0}条 · 杆塔${row.towercou ?? 0}基 · 人员${row.usercou ?? 0}人`],
+      title: row.officeName || '运检站',
+      lines: [
+        [
+          row.linecou !== undefined && `线路${row.linecou}条`,
+          row.towercou !== undefined && `杆塔${row.towercou}基`,
+          row.usercou !== undefined && `人员${row.usercou}人`,
+        ]
+          .filter(Boolean)
+          .join(' · '),
+      ],
     }),
     open: row => goto('deptTzTj', { item: { type: 'office', officeIds: row.officeId } }),
   })

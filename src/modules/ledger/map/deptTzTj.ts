@@ -1,4 +1,4 @@
-import { reactive } from 'vue'
+import { computed, reactive } from 'vue'
 import { context } from '@/core/context'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -47,7 +47,20 @@ export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     dataMap,
     period,
     shared,
-    /** Opens the station's lines, towers or staff. */
-    gotoList: (state: 'lineList' | 'towerTzList' | 'userTzList') => goto(state, { tjdeptId: officeId() }),
+    /** What the panel is about; not every server names the station beside its figures. */
+    subject: computed(() => dataMap.value.officeName || (Object.keys(dataMap.value).length ? '运检站' : undefined)),
+    /** What the station has, with how much of it where the server says so. */
+    links: computed(() => {
+      const { linecou, towercou, usercou } = dataMap.value
+      const links = [
+        ['线路', linecou, 'lineList'],
+        ['杆塔', towercou, 'towerTzList'],
+        ['人员', usercou, 'userTzList'],
+        ['巡视记录', shared.figures.xsData.yearxssum, 'xsTzList'],
+      ] as const
+      return links.map(([name, count, state]) => [`${name} ${count ?? ''}`.trim(), state] as const)
+    }),
+    /** Opens the station's lines, towers, staff or patrols. */
+    gotoList: (state: 'lineList' | 'towerTzList' | 'userTzList' | 'xsTzList') => goto(state, { tjdeptId: officeId() }),
   }
 }

@@ -53,11 +53,12 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
       ['杆塔数量', towerCount && `${towerCount}基`],
       ['运维班组', whTeamName],
       ['投运日期', runDate],
-      ['起止', startLocation && `${startLocation} — ${endLocation}`],
+      ['起止', [startLocation, endLocation].filter(Boolean).join(' — ')],
     ] as const
   })
   const wtData = figures.part({ wts: 0, wtlist: [] as ProblemNote[] })
   async function getWtjlData() {
+    const counts = period.asOfNow()
     const params = {
       lineId: lineId(),
       userId: context.user.id,
@@ -68,6 +69,7 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     }
     const what = { method: 'get', url: '/dsjTzTj/getScribblingsByLineOrTower', params, timeout: 15_000 } as const
     const answer = await figures.current(http<{ count: number; list?: ProblemNote[] } | undefined>(what))
+    if (!counts()) return
     if (!ok(answer, '0')) return refused(answer)
     wtData.value = { wts: answer.t?.count ?? 0, wtlist: asList(answer.t?.list) }
   }

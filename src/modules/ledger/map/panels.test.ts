@@ -13,6 +13,7 @@ import {
   shownScreen,
   signIn,
   tapSheet,
+  toasts,
 } from '../../../../test/client'
 import { getYzChart } from './charts'
 import { deptTzTjCtrl } from './deptTzTj'
@@ -51,6 +52,31 @@ test('a new period renews what belongs to it, and nothing else', async () => {
   expect(shownScreen()!.params).toEqual({ dangerRecord_search: { type: 1, lineId: 'l-qd', ...period } })
   panel.gotoNotes()
   expect(shownScreen()!.params).toMatchObject({ xsTjLineId: 'l-qd', jcRwBeginCreateDate: '2026-02-01' })
+})
+
+test('a late answer about an earlier period does not stand under the new dates', async () => {
+  const panel = await line()
+  const keys = ['/olvuDetectionTj/getAllSumData', '/dsjTj/yhQxData', '/dsjTzTj/getScribblingsByLineOrTower']
+  const figures = (of: number) => ({ jcrwwcl: of, qxYhData: [{ type: 1, allsum: of }], count: of })
+  const waiting: (() => void)[] = []
+  const choose = async (day: string) => {
+    const late = !waiting.length
+    for (const key of keys) {
+      const t = figures(late ? 1 : 2)
+      const reply = () =>
+        late ? new Promise(resolve => waiting.push(() => resolve({ status: '0', t }))) : { status: '0', t }
+      answer(`GET ${key}`, reply)
+    }
+    void panel.period.openBeginDatePicker()
+    feedback.popups.at(-1)!.done(day)
+    await settled()
+  }
+  await choose('2026-02-01')
+  await choose('2026-03-01')
+  for (const arrive of waiting) arrive()
+  await settled()
+  const { jcData, yhData } = panel.shared.figures
+  expect([waiting.length, jcData.jcrwwcl, yhData.allsum, panel.wtData.value.wts]).toEqual([3, 2, 2, 2])
 })
 
 test('figures are read as numbers, and what the server leaves out is zero', async () => {
@@ -145,17 +171,36 @@ test('patrols of a tower come with another success than the rest', async () => {
   expect([panel.xsData.value, panel.dangerRecordDataList.value]).toEqual([[], []])
 })
 
-test('the way to a tower takes its latitude first; without its ledger entry nothing opens', async () => {
+test('without its ledger entry nothing of a tower opens', async () => {
   answer('GET /dsjTj/towerBaseData', () => ({ status: '0' }))
   const panel = await tower()
   panel.getPhotoData()
   panel.gotoTzDetail()
   panel.gotoDdxDetail('dx-1', 'DaoxianForm')
   expect(shownScreen()).toBeUndefined()
-  panel.dataMap.value = { basCTower: { id: 't', towerName: '007号', latitudeGps: '36.66', longitudeGps: '117.05' } }
+})
+
+test.each([
+  ['in one pair', { latitudeGps: '36.66', longitudeGps: '117.05' }, { wdgps: '36.66', jdgps: '117.05' }],
+  ['in the other', { wdgps: '36.66', jdgps: '117.05' }, { wdgps: '36.66', jdgps: '117.05' }],
+  ['on the map alone', {}, { wdgps: expect.stringMatching(/^36/), jdgps: expect.stringMatching(/^117/) }],
+])('the way to a tower that has its place %s', async (_, place, expected) => {
+  answer('GET /dsjTj/towerBaseData', () => ({
+    status: '0',
+    t: { basCTower: { id: 't', towerName: '007号', ...place } },
+  }))
+  const panel = await tower()
   void panel.daohang()
+  await settled()
   await tapSheet('步行')
-  expect(asked('GET /bas/changeGpsToBaidu')).toEqual({ wdgps: '36.66', jdgps: '117.05' })
+  expect(asked('GET /bas/changeGpsToBaidu')).toEqual(expected)
+})
+
+test('a tower without a place says so', async () => {
+  answer('GET /dsjTj/towerBaseData', () => ({ status: '0', t: { basCTower: { id: 't', towerName: '007号' } } }))
+  answer('GET /bas/findLineByIds', () => [])
+  await (await tower()).daohang()
+  expect(toasts()).toContain('杆塔没有坐标，无法导航')
 })
 
 test('the map takes the room that the panel leaves', async () => {
@@ -173,6 +218,19 @@ test('a station shows its posts, and hands its lists the station', async () => {
   expect(panel.dataMap.value).toMatchObject({ officeName: '输电运维一班', yzcou: 10 })
   panel.gotoList('lineList')
   expect(shownScreen()).toMatchObject({ name: 'lineList', params: { tjdeptId: 'o-1' } })
+})
+
+test('a station whose server calls its counts otherwise shows none, and leads to its patrols', async () => {
+  answer('GET /dsjTzTj/getTztjYjzInfo', () => ({ list: [{ yzcou: '4', linecou: 2 }] }))
+  answer('GET /trans/getXsSumTj', () => ({ list: [] }))
+  const panel = await open(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
+  expect([panel.subject.value, panel.links.value.map(([text]) => text)]).toEqual([
+    '运检站',
+    ['线路 2', '杆塔', '人员', '巡视记录 0'],
+  ])
+  expect(panel.shared.figures.xsData.xunshiRate).toBe('0%')
+  panel.gotoList('xsTzList')
+  expect(shownScreen()).toMatchObject({ name: 'xsTzList', params: { tjdeptId: 'o-1' } })
 })
 
 test.each([

@@ -24,6 +24,9 @@ export const rates: Rate[] = [
   { key: 'zxxsl', label: '专项巡视率', major: '2' },
 ]
 const noRates = { gtddl: '0%', uavddl: '0%', rxddl: '0%', zyxsl: '0%', zxxsl: '0%' }
+/** A station also has the share of its cameras' pictures that were looked at, and its patrols of the year. */
+type Patrols = typeof noRates & { xunshiRate?: string; yearxssum?: string }
+const percent = (rate?: string) => `${parseFloat(rate ?? '') || 0}%`
 
 interface Closure {
   /** Not closed, in all, and the share that is closed in percent. */
@@ -40,16 +43,17 @@ interface Subject {
   scope: () => { lineId?: string; officeId?: string }
   /** What the patrol statistics are asked with. */
   patrols: () => Params
-  /** What else stands in the patrol figures while the server has none. */
-  without?: Record<string, string>
+  /** What else stands in the patrol figures of a station while the server has none. */
+  without?: Pick<Patrols, 'xunshiRate' | 'yearxssum'>
   /** Told when the user opens what lies behind a figure. */
   goingInto?: () => unknown
 }
 /** The figures that the panels of a line and of a station have in common. */
-export function sharedFigures({ period: { range }, panel, scope, patrols, without, goingInto }: Subject) {
+export function sharedFigures({ period, panel, scope, patrols, without, goingInto }: Subject) {
   const { current, part } = panel
+  const { range } = period
   const figures = reactive({
-    xsData: part({ ...noRates, ...without }),
+    xsData: part<Patrols>({ ...noRates, ...without }),
     yhData: part(none()),
     qxData: part(none()),
     jcData: part({ jcrwwcl: 0, jchgl: 0, jcSumNum: 0 }),
@@ -57,16 +61,19 @@ export function sharedFigures({ period: { range }, panel, scope, patrols, withou
 
   async function getXsSumTjLine() {
     const what = { method: 'get', url: '/trans/getXsSumTj', params: patrols(), timeout: 15_000 } as const
-    const answer = await current(httpBare<{ list?: Partial<typeof noRates>[] } | undefined>(what))
+    const answer = await current(httpBare<{ list?: Partial<Patrols>[] } | undefined>(what))
     const first = asList(answer?.list)[0]
-    const xsData = { ...noRates, ...(first ?? without) }
-    for (const { key } of rates) xsData[key] = `${parseFloat(xsData[key]) || 0}%`
+    const xsData: Patrols = { ...noRates, ...(first ?? without) }
+    for (const { key } of rates) xsData[key] = percent(xsData[key])
+    xsData.xunshiRate = without && percent(xsData.xunshiRate)
     figures.xsData = xsData
   }
   async function getYhQxData() {
+    const counts = period.asOfNow()
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
     const what = { method: 'get', url: '/dsjTj/yhQxData', params, timeout: 15_000 } as const
     const answer = await current(http<{ qxYhData?: (Closure & { type: string | number })[] }>(what))
+    if (!counts()) return
     Object.assign(figures, { yhData: none(), qxData: none() })
     if (!ok(answer, '0')) return refused(answer)
     for (const { type, ...closure } of asList(answer.t?.qxYhData)) {
@@ -74,9 +81,11 @@ export function sharedFigures({ period: { range }, panel, scope, patrols, withou
     }
   }
   async function getJcTjData() {
+    const counts = period.asOfNow()
     const params = { ...scope(), userId: context.user.id, beginDetectDate: range.begin, endDetectDate: range.end }
     const what = { method: 'get', url: '/olvuDetectionTj/getAllSumData', params, timeout: 25_000 } as const
     const answer = await current(http<Record<keyof typeof figures.jcData, string | number>>(what))
+    if (!counts()) return
     if (!ok(answer, '0')) return refused(answer)
     const { jcrwwcl, jchgl, jcSumNum } = answer.t ?? {}
     if (answer.t) figures.jcData = { jcrwwcl: +jcrwwcl || 0, jchgl: +jchgl || 0, jcSumNum: +jcSumNum || 0 }

@@ -1,8 +1,9 @@
 import { computed, reactive, ref } from 'vue'
 import { context } from '@/core/context'
+import { showToastTop } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { travelSheet } from '@/domain/towers/navigation'
+import { placeOf, travelSheet } from '@/domain/towers/navigation'
 import { goto } from '@/core/screens'
 import { addressOf } from '@/kit/record/storedFiles'
 import { ledgerMenu, type LineLedger, openLineLedger } from '@/domain/menus/lineLedgers'
@@ -21,6 +22,7 @@ export const sections = [
   ['dangers', '隐患缺陷'],
   ['equipment', '设备'],
 ]
+const metres = (length?: string) => (length ? `${length}m` : '—')
 type Link = LineLedger | 'photos' | 'conductor' | 'groundLine'
 type List<Row> = { list?: Row[]; count?: number; newdangerRecordList?: Row[] }
 
@@ -86,7 +88,7 @@ export function towerTzTjCtrl({ item: given }: { item?: Selection } = {}) {
       ['所属线路', lineName],
       ['杆塔编号', towerNo],
       ['杆塔型号', pylonModel],
-      ['呼高 / 全高', nominalHeight && `${nominalHeight}m / ${pylonHeight}m`],
+      ['呼高 / 全高', (nominalHeight || pylonHeight) && `${metres(nominalHeight)} / ${metres(pylonHeight)}`],
       ['档距', spanLength && `${spanLength}m`],
       ['投运日期', dsjTower?.tyTime],
     ] as const
@@ -137,9 +139,13 @@ export function towerTzTjCtrl({ item: given }: { item?: Selection } = {}) {
     },
     jkMoreData: () => goto('jckyrecordList', { jk_item_detail: { towerId: towerId() } }),
     dangerRecordMoreData: () => goto('dangerRecordListYJ', { dangerRecord_search: { towerId: towerId() } }),
-    daohang() {
-      const { latitudeGps, longitudeGps, towerName = '' } = tower.value
-      if (latitudeGps) return travelSheet({ wdgps: latitudeGps, jdgps: longitudeGps }, towerName)
+    async daohang() {
+      const { latitudeGps: wdgps, longitudeGps: jdgps, towerName = '' } = tower.value
+      let place = await placeOf(Number(wdgps) && Number(jdgps) ? { wdgps, jdgps } : tower.value)
+      const drawn = detail.map.layers.get('tower')?.items.get(towerId())
+      if (!place.wdgps && drawn && 'at' in drawn) place = { wdgps: drawn.at[1], jdgps: drawn.at[0] }
+      if (!place.wdgps) return showToastTop('杆塔没有坐标，无法导航')
+      return travelSheet(place, towerName || drawn?.name || '')
     },
     /** Opens what belongs to the tower, or a ledger of its line. */
     open(what: Link) {

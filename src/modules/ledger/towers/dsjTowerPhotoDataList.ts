@@ -19,7 +19,12 @@ export interface Drawing {
 const extension = ({ filePath }: Drawing) => /\.[^.]*$/.exec(filePath)?.[0].toUpperCase() ?? ''
 const isPicture = (row: Drawing) => ['.BMP', '.PNG', '.JPG', '.JPEG'].includes(extension(row))
 const isDocument = (row: Drawing) => /^\.(PDF|DOCX?|XLSX?)$/.test(extension(row))
-const nameOf = ({ fileName, filePath }: Drawing) => fileName || filePath.split('/').pop()!
+/** By its ending the file is opened, and not every name has one. */
+function nameOf(row: Drawing) {
+  const [ending] = /\.[^./]*$/.exec(row.filePath) ?? ['']
+  const name = row.fileName || row.filePath.split('/').pop()!
+  return name.toUpperCase().endsWith(ending.toUpperCase()) ? name : name + ending
+}
 
 async function downloadFile(row: Drawing) {
   const { drawingServerUrl } = await installation()

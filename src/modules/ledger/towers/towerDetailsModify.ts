@@ -60,11 +60,12 @@ export function towerDetailsModifyCtrl(id: string, lineId: string) {
     },
     { key: 'orders', label: '排列序号', type: 'digit' },
     { key: 'pylonPmsid', label: '物理杆塔' },
+    { key: 'pylonModel', label: '杆塔型号' },
   ]
   const sections = towerSections<Tower>({
     identity,
     state: [
-      { key: 'status', label: '运行状态', dict: 'yes_no' },
+      { key: 'status', label: '是否在运', dict: 'yes_no' },
       { key: 'lockStatus', label: '是否锁定', dict: 'yes_no', readonly: true },
     ],
     assetProp: { key: 'assetProp', label: '资产性质', dict: 'ASSET_PROP' },

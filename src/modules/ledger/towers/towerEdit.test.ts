@@ -74,6 +74,9 @@ test('a corrected tower goes back with all its fields, names encoded once more',
   await ctrl.saveModify()
   const sent = asked('POST /appTowerModify/saveTowerModify')!
   expect(Object.keys(sent)).toHaveLength(36)
+  // the user can fill in whatever goes back
+  const keys = ctrl.sections.flatMap(({ fields }) => fields.map(({ key }) => String(key)))
+  expect(Object.keys(sent).filter(key => !keys.includes(key))).toEqual(['id'])
   expect(sent).toMatchObject({
     id: 'l-qd-003',
     lineId: 'l-ds',

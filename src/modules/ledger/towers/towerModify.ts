@@ -26,7 +26,7 @@ export function towerModifyCtrl({ item: lineId }: { item: string }) {
   }
 
   const screen: ListScreen<Tower> = listScreen({
-    title: '杆塔修改',
+    title: '选择杆塔',
     corner: () => ({ label: '整条线路', run: lockAll }),
     search: { placeholder: '请输入杆塔名称' },
     pages: ({ pageNo, text }) => editPage('findTowersPage', { lineId, towerName: searched(text) }, pageNo, 12),
@@ -37,7 +37,7 @@ export function towerModifyCtrl({ item: lineId }: { item: string }) {
       key: tower => tower.id,
       actions: towers => [
         { label: '解锁', run: () => lockMarked(0, towers) },
-        { label: '锁定', look: 'main', run: () => lockMarked(1, towers) },
+        { label: '锁定', run: () => lockMarked(1, towers) },
       ],
       none: () => notice('请先选择杆塔!'),
     },

@@ -97,7 +97,8 @@ export function towerTaiZhangFormCtrl({ item_detail, tzListType }: LedgerFormPar
       state: [
         {
           key: 'status',
-          label: '运行状态',
+          label: '是否在运',
+          title: '运行状态',
           dict: 'yes_no',
           changed: tower => (tower.dsjTower.sbState = tower.status === '0' ? '停运' : '在运'),
         },

@@ -56,12 +56,20 @@ type Form = typeof texts & Memory & { fixes: Position[] }
 export function ganTaXinZenCtrl() {
   const lists = shallowRef<Lists>({})
   const here = stillHere()
+  async function loadLists() {
+    lists.value = await httpBare<Lists>({ method: 'get', url: '/bas/getLineList', params: { dsf: false } })
+  }
+  const hasLine = (name: string) => asList(lists.value.lineList).some(line => line.lineName === name)
   const loading = loadOnce(async () => {
     if (!(await checkHasQuanXian())) return (here() && back(), false)
-    lists.value = await httpBare<Lists>({ method: 'get', url: '/bas/getLineList', params: { dsf: false } })
+    await loadLists()
   })
 
-  const draft = recordDraft({ name: 'ganTaXinZen', fresh: (): Form => ({ ...texts, fixes: [] }), notNext: ['fixes'] })
+  const draft = recordDraft({
+    name: 'ganTaXinZen',
+    fresh: (): Form => ({ ...texts, fixes: [] }),
+    notNext: ['fixes', 'lineName'],
+  })
   let valid = true
   function name() {
     const { line, lineName, towerNo } = draft.form
@@ -123,7 +131,7 @@ export function ganTaXinZenCtrl() {
     },
     {
       key: 'lineName',
-      label: '线路名称(新增)',
+      label: '线路名称 (新增)',
       placeholder: '若需新增线路请输入...',
       changed: name,
       when: one => !one.id,
@@ -198,11 +206,16 @@ export function ganTaXinZenCtrl() {
       if (refusal) void alert('杆塔新增', refusal)
       return !refusal
     },
-    sent: () => ({ id: draft.form.id, towerNo: draft.form.towerNo }),
-    /** Its number was free on its line; of a new line nobody can say. */
-    async find({ id, towerNo }) {
-      if (!id) throw new RequestFailed('', 200)
-      return isTaken(id, towerNo)
+    sent() {
+      const { id, towerNo, lineName } = draft.form
+      return { id, towerNo, newLine: hasLine(lineName) ? '' : lineName }
+    },
+    /** Its number was free on its line, and a new line had a name of its own. */
+    async find({ id, towerNo, newLine }) {
+      if (id) return isTaken(id, towerNo)
+      if (!newLine) throw new RequestFailed('', 200)
+      await loadLists()
+      return hasLine(newLine)
     },
   })
 

@@ -1,5 +1,6 @@
 import { computed, onScopeDispose, reactive } from 'vue'
 import { alert, busy, showToastTop } from '@/core/feedback'
+import { written } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
 import { stillHere } from '@/core/screens'
 import type { Tower } from '@/domain/towers/records'
@@ -42,14 +43,26 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     getDingWei: () => (check.fixes.left ? check.fixes.take() : submit()),
   })
   // who leaves begins anew the next time: the draft is for an app that was closed meanwhile
-  onScopeDispose(() => void draft.discard())
+  onScopeDispose(() => {
+    // without an answer the tower may count as verified, and then its photo goes up
+    if (check.photo?.posted) photos.clear()
+    void draft.discard()
+  })
   const guard = guardUnsaved(() => [check.photo?.file, check.fixes.left])
   const here = stillHere()
   const save = draft.saving({
     // the user is asked about the distance
     wait: '',
     repeatable: true,
-    send: () => saveCoordinates(tower, check.fixes.mean!),
+    async send() {
+      const done = await saveCoordinates(tower, check.fixes.mean!, () => {
+        // the app may be closed before the answer comes, and nobody verifies a tower twice
+        photos.keepAll()
+        return written()
+      })
+      if (!done) photos.holdBack()
+      return done
+    },
     id: () => tower.id,
   })
   async function submit() {

@@ -19,6 +19,8 @@ export interface Question {
   /** The text goes on with a figure that runs while the question is open, and the words after it. */
   running?: { figure: () => string; after: string }
   ok: string
+  /** What `ok` does cannot be undone, or must not be passed over. */
+  grave?: boolean
   cancel?: string
   /** A question with an input: the text typed so far. */
   input?: string
@@ -83,17 +85,17 @@ export function toast(text: string, place: Toast['place'] = 'top', ms = 2500) {
 export const showToastTop = (text: string) => toast(text)
 export const showShortTop = (text: string) => toast(text)
 
-export function alert(title: string, text: string, button = '确定') {
+export function alert(title: string, text: string, button = '确定', { grave }: Pick<Question, 'grave'> = {}) {
   // several requests that went wrong in one way are told once
   const same = feedback.questions.find(one => one.told && one.title === title && one.text === text)
   if (same) return same.told!
   let tell = () => {}
   const told = new Promise<void>(resolve => (tell = resolve))
-  const remove = put(feedback.questions, { title, text, ok: button, told, answer: () => (remove(), tell()) })
+  const remove = put(feedback.questions, { title, text, ok: button, grave, told, answer: () => (remove(), tell()) })
   return told
 }
 
-export interface ConfirmOptions {
+export interface ConfirmOptions extends Pick<Question, 'grave'> {
   ok?: string
   cancel?: string
   emphasis?: string
@@ -102,10 +104,10 @@ export interface ConfirmOptions {
   signal?: AbortSignal
 }
 export function confirm(title: string, text: string, options: ConfirmOptions = {}) {
-  const { ok = '确定', cancel = '取消', emphasis, running, signal } = options
+  const { ok = '确定', cancel = '取消', grave, emphasis, running, signal } = options
   return new Promise<boolean>(resolve => {
     const answer = (yes: boolean) => (remove(), resolve(yes))
-    const remove = put(feedback.questions, { title, text, emphasis, running, ok, cancel, answer })
+    const remove = put(feedback.questions, { title, text, emphasis, running, ok, grave, cancel, answer })
     signal?.addEventListener('abort', () => answer(false))
   })
 }

@@ -7,17 +7,20 @@ interface Options {
   today?: 'first' | 'last'
   /** The days read "03-01", not "3-1". */
   padded?: boolean
+  /** Stands below the days. */
+  note?: string
   /** Runs after each turn and each tap, also one on the chosen day. */
   changed?: () => unknown
 }
 /** Seven days to choose from, a week at a time, with the same cell selected after a turn. `WeekStrip.vue` draws them. */
-export function weekStrip({ today = 'first', padded = false, changed }: Options = {}) {
+export function weekStrip({ today = 'first', padded = false, note, changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
   const { onChoice, tell } = choices(changed)
   const move = (to: Partial<typeof at>) => (Object.assign(at, to), tell(to.first ? 'turn' : 'tap'))
   return {
     kind: 'week' as const,
+    note,
     onChoice,
     label: (day: Date) => (padded ? formatDay(day).slice(5) : `${day.getMonth() + 1}-${day.getDate()}`),
     get days() {

@@ -257,6 +257,8 @@ test('who may see and continue the records of a scene', async () => {
 test('the records of a type: the other tab, deleting, and one of the first generation', async () => {
   const { ctrl: list } = await open(() => aqgklistCtrl({ type: '2' }))
   expect([list.title, list.rows.map(row => row.id)]).toEqual(['检修作业', ['sr-4']])
+  await tapButton(list.buttons(), '顺序拍照')
+  expect(shownScreen()).toMatchObject({ name: 'xunshiSb', params: { type: '2' } })
   await list.show('1')
   expect([list.title, list.rows.map(row => row.id)]).toEqual(['巡视作业', ['sr-3', 'sr-6']])
   expect(labels(list.actions(list.rows[0]))).toEqual(['删除'])
@@ -264,6 +266,7 @@ test('the records of a type: the other tab, deleting, and one of the first gener
   expect(question()!.title).toBe('巡视管理删除')
   await tapQuestion('确定')
   expect([toasts(), list.rows.map(row => row.id)]).toEqual([['删除成功!'], ['sr-6']])
+  expect(labels(list.actions(list.rows[0]))).toEqual(['继续监督', '删除'])
 
   const { ctrl: details } = await open(() => aqgkDetailsCtrl({ item: 'sr-6' }))
   expect([details.title, details.unfinished, details.photographed]).toEqual(['巡视作业内容', false, true])

@@ -3,7 +3,7 @@ import { spokenTime } from '@/kit/dates/format'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
-import { projectScope, type SceneRef } from '../projectRoles'
+import { hasRole, projectScope, type SceneRef } from '../projectRoles'
 import { type Edition, ofCompany, ofScene, ofType, recordsPage } from './editions'
 import { isOpen, jobFamily, removal, type SafetyRecord } from './requests'
 
@@ -14,14 +14,16 @@ const row: ListTable<SafetyRecord>['row'] = record => ({
   lines: [record.towerName, [record.userName, spokenTime(record.createDate)].filter(Boolean).join('  ')],
 })
 const search = { placeholder: '输入作业内容查找' }
-const deleting =
-  (title: () => string): ListTable<SafetyRecord>['actions'] =>
-  ({ id }) => [
+/** What can be done with a row; `goOn` opens one that is not finished. */
+const rowActions =
+  (title: () => string, goOn: (record: SafetyRecord) => unknown, mayGoOn = true): ListTable<SafetyRecord>['actions'] =>
+  record => [
+    isOpen(record) && mayGoOn && { label: '继续监督', look: 'minor', run: () => goOn(record) },
     {
       label: '删除',
       look: 'danger',
       confirm: [`${title()}删除`, '确认删除'],
-      run: () => sendAndTell({ ...removal(jobFamily, id), done: '删除成功!' }),
+      run: () => sendAndTell({ ...removal(jobFamily, record.id), done: '删除成功!' }),
       after: 'reload',
     },
   ]
@@ -51,15 +53,19 @@ export const aqgkIndexCtrl = (): ListScreen<(typeof types)[number]> =>
   })
 export function aqgklistCtrl({ type }: { type?: string }): ListScreen<SafetyRecord> {
   const shown = () => types.find(({ code }) => code === list.tab)!
+  const open = ({ id }: SafetyRecord) => goto('aqgkDetails', { item: id })
   const list: ListScreen<SafetyRecord> = listScreen({
     title: () => shown().label,
     tabs: { items: types, first: type },
     pages: ({ pageNo, text, tab }) => recordsPage(ofType(tab), pageNo, text),
     search,
     row,
-    open: ({ id }) => goto('aqgkDetails', { item: id }),
-    actions: deleting(() => shown().name),
-    buttons: tab => [{ label: '新增记录', look: 'main', run: () => goto('xunshiSbNew', { type: tab }) }],
+    open,
+    actions: rowActions(() => shown().name, open),
+    buttons: tab => [
+      { label: '顺序拍照', run: () => goto('xunshiSb', { type: tab }) },
+      { label: '新增记录', look: 'main', run: () => goto('xunshiSbNew', { type: tab }) },
+    ],
     renewsOnReturn: true,
   })
   return list
@@ -67,12 +73,13 @@ export function aqgklistCtrl({ type }: { type?: string }): ListScreen<SafetyReco
 
 export function olvuJobRecordList1Ctrl({ item: scene }: { item: SceneRef }): ListScreen<SafetyRecord> {
   const edition: Edition = ofScene(scene)
+  const open = ({ id }: SafetyRecord) => goto('aqgkDetails2', { item: id, scene })
   return listScreen({
     title: '监督列表',
     pages: async ({ pageNo }) => (projectScope('userId') ? recordsPage(edition, pageNo) : []),
     row,
-    open: ({ id }) => goto('aqgkDetails2', { item: id, scene }),
-    actions: deleting(() => '监督记录'),
+    open,
+    actions: rowActions(() => '监督记录', open, hasRole('xcgl')),
     corner: () => ({ label: '现场', run: () => returnTo('olvuJobSenceList1', { item: scene.dutyId }) }),
     buttons: () => [{ label: '新增监督', look: 'main', run: () => goto('addJobRecord', { item: scene }) }],
     renewsOnReturn: true,

@@ -29,7 +29,10 @@ function making(edition: Edition, { title, refused = notSaved, measures, ...own 
     header,
     nodes,
     toList,
-    readMeasures: measures === undefined ? undefined : () => alert('管控措施', measures || '暂无管控措施', '已阅读'),
+    readMeasures:
+      measures === undefined
+        ? undefined
+        : () => alert('管控措施', measures || '暂无管控措施', '已阅读', { grave: true }),
   })
 }
 /** A record that was left half done, from the node that the server waits for. */

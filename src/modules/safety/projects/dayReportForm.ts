@@ -1,5 +1,5 @@
 import { shallowRef, watch } from 'vue'
-import { getNowFormatDate } from '@/core/dates'
+import { getNowDate, getNowFormatDate } from '@/core/dates'
 import { confirm, once } from '@/core/feedback'
 import { getPosition, type Position } from '@/core/position'
 import { back, goto, returnTo } from '@/core/screens'
@@ -7,6 +7,7 @@ import { reportPlace } from '@/domain/report/submission'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
+import { spokenTime } from '@/kit/dates/format'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { endIfArrived } from '../arrived'
@@ -125,7 +126,20 @@ function dayReportForm(scene: SceneRef, id?: string): PartsScreen<Form> {
     find: sent => findByPhotos('findDayReportPage', sent),
     change: (there: { id: string }) => saved('saveDayReport', { ...record(), id: there.id }),
   })
-  const state = loadOnce(() => (id ? load(id) : endIfArrived(draft, save, '每日上报')))
+  /** Each day has a report of its own: one that was begun on another goes out as that day's, if at all. */
+  async function askOfEarlier() {
+    const day = draft.form.begun?.slice(0, 10)
+    if (!day || day === getNowDate()) return
+    const text = `${spokenTime(day)}填写的上报还没有提交。继续提交那天的，还是填写今天的？`
+    if (await confirm('每日上报', text, { ok: '继续那天的', cancel: '填写今天的' })) return
+    const gone = `${spokenTime(day)}填写的内容和照片将被清空。`
+    if (await confirm('填写今天的上报', gone, { ok: '清空', grave: true })) await draft.discard()
+  }
+  async function begin() {
+    await endIfArrived(draft, save, '每日上报')
+    await askOfEarlier()
+  }
+  const state = loadOnce(() => (id ? load(id) : begin()))
   const report = once(async () => {
     await draft.ready()
     if (!state.ready || !holds() || !(await save())) return

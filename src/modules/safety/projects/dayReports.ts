@@ -50,7 +50,7 @@ export function olvuJobDayReportList1Ctrl({ item: scene }: { item: SceneRef }): 
   }
   return listScreen({
     title: '每日上报列表',
-    period: weekStrip({ today: 'last' }),
+    period: weekStrip({ today: 'last', note: '列表含全部日期' }),
     async pages({ pageNo }) {
       const scope = projectScope('userId')
       if (!scope) return []

@@ -152,7 +152,7 @@ export function projectForm(id?: string) {
     remove:
       id &&
       once(async () => {
-        if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除' }))) return
+        if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return
         if (await deleteOne('deleteProject', { id, sceneId: form.sceneId })) toList()
       }),
   })

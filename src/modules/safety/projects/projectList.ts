@@ -22,7 +22,7 @@ function withScene({ id: dutyId, sceneId, jobType }: Project, go: (scene: SceneR
 }
 
 const deleteProject = async ({ id }: Project) =>
-  (await confirm('确认提示', '确定删除该工程吗?', { ok: '删除' })) && deleteOne('deleteProject', { id })
+  (await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true })) && deleteOne('deleteProject', { id })
 async function chooseMore(project: Project) {
   const manages = hasRole('gcgl')
   const steps = [

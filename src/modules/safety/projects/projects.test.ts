@@ -335,6 +335,28 @@ test("today's report does not go over that of yesterday, whose answer got lost",
   vi.useRealTimers()
 })
 
+test("yesterday's report that was never sent goes out as that day's, or makes room for today's, as the user says", async () => {
+  signIn('zhouqiang')
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() })
+  const first = await open(() => addDayReportCtrl({ item: scene }))
+  first.ctrl.draft.form.percent = '50'
+  await first.ctrl.parts[0].photos!.add()
+  await settled()
+  const { begun } = first.ctrl.draft.form
+  first.leave()
+
+  vi.setSystemTime(Date.now() + 86_400_000)
+  const second = await open(() => addDayReportCtrl({ item: scene }))
+  await tapQuestion('继续那天的')
+  expect(second.ctrl.draft.form).toMatchObject({ percent: '50', begun })
+  second.leave()
+  const { ctrl: today } = await open(() => addDayReportCtrl({ item: scene }))
+  await tapQuestion('填写今天的')
+  await tapQuestion('清空')
+  expect([today.draft.form.percent, today.draft.form.begun, today.parts[0].photos!.photos]).toEqual(['', undefined, []])
+  vi.useRealTimers()
+})
+
 test('who may only read opens a report for reading', async () => {
   const { ctrl: list } = await open(() => olvuJobDayReportList1Ctrl({ item: scene }))
   await list.open(list.rows[0])

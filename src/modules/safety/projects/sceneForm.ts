@@ -189,7 +189,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
     goToXiezhu: () => goto('videoChat'),
     ...(id && {
       remove: once(async () => {
-        if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除' }))) return
+        if (!(await confirm('确认提示', '确定删除该工程吗?', { ok: '删除', grave: true }))) return
         if (!(await deleteOne('deleteSceneById', { id }))) return
         await draft.discard()
         back()

@@ -11,7 +11,7 @@ export function olvuJobSenceList1Ctrl({ item: dutyId }: { item: string }): ListS
   const stateName = namesOf('WORK_PROCESS')
   return listScreen({
     title: '现场列表',
-    period: weekStrip({ today: 'last' }),
+    period: weekStrip({ today: 'last', note: '列表含全部日期' }),
     async pages({ pageNo }) {
       const scope = projectScope('userId')
       if (!scope) return []

@@ -1,33 +1,57 @@
+import { ref } from 'vue'
 import { goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
-import { type DayTask, type GuardingRule, inWindow, isUnderWay, photosDue, sayClosed } from './requests'
+import {
+  type DayTask,
+  type GuardingRule,
+  inWindow,
+  isOpenAt,
+  isUnderWay,
+  photosDue,
+  sayClosed,
+  serverClock,
+  windowText,
+} from './requests'
 
 /** The windows of a day, in each of which the guard signs in and takes photos. */
-export const dunShouDetailCtrl = ({ dayTaskItem }: { dayTaskItem: DayTask }) =>
-  listScreen<GuardingRule>({
+export function dunShouDetailCtrl({ dayTaskItem }: { dayTaskItem: DayTask }) {
+  const now = ref(NaN)
+  /** Only marks the window that is open; a tap asks again. */
+  const look = () =>
+    serverClock(true)
+      .then(time => (now.value = time))
+      .catch(() => {})
+  const isOpen = (rule: GuardingRule) => isUnderWay(dayTaskItem) && isOpenAt(now.value, rule)
+  return listScreen<GuardingRule>({
     title: '蹲守执行',
-    pages: () =>
-      serverPage(1, {
+    pages() {
+      void look()
+      return serverPage(1, {
         method: 'post',
         url: '/dunshou/getDunShouGuiZeInfo',
         params: { id: dayTaskItem.id },
         success: null,
-      }),
+      })
+    },
+    renewsOnReturn: true,
     empty: '该任务没有蹲守规则',
     row: rule => ({
-      title: rule.ruleName || `${rule.startTime}-${rule.endTime}`,
-      lines: [`时间：${rule.startTime} 至 ${rule.endTime}`, `应拍照片：${photosDue(rule)}张`],
+      title: rule.ruleName || windowText(rule),
+      right: isOpen(rule) ? '现在' : undefined,
+      tone: 'good',
+      lines: [rule.ruleName && windowText(rule), `应拍照片：${photosDue(rule)}张`],
     }),
     actions: guiZeItem => [
       { label: '拍照记录', run: () => goto('dunShouTakePhoto', { dayTaskItem, guiZeItem }) },
       {
         label: '签到拍照',
-        look: 'main',
+        look: isOpen(guiZeItem) ? 'main' : undefined,
         async run() {
-          if (!isUnderWay(dayTaskItem) || !(await inWindow(guiZeItem))) return void sayClosed()
-          goto('dunShouQianDao', { dayTaskItem, guiZeItem })
+          if (!isUnderWay(dayTaskItem)) return void sayClosed()
+          if (await inWindow(guiZeItem, sayClosed)) goto('dunShouQianDao', { dayTaskItem, guiZeItem })
         },
       },
     ],
   })
+}

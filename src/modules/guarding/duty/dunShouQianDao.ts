@@ -87,10 +87,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     }
   }
   const qianDao = once(async (place: SignPlace) => {
-    if (!(await inWindow(rule))) {
-      await dutyAlert('请在规定时间内签到！')
-      return returnToDay()
-    }
+    if (!(await inWindow(rule, () => dutyAlert('请在规定时间内签到！').then(returnToDay)))) return
     await busy('正在签到，请稍候...', 60_000, async () => {
       found.at = await getPosition()
       found.weather = (await weatherAt(found.at)) ?? ''
@@ -108,12 +105,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
   const photos = photoList({
     camera: 'options',
     gallery: false,
-    async mayShoot() {
-      if (await inWindow(rule)) return true
-      await sayClosed()
-      returnToDay()
-      return false
-    },
+    mayShoot: () => inWindow(rule, () => sayClosed().then(returnToDay)),
     mark: () => [`${task.odl.locationName}(蹲守)`, visit.addr],
     notSent: () => dutyAlert(photos.why()),
     to: toRecord({

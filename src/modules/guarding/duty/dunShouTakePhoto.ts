@@ -27,9 +27,7 @@ export function dunShouTakePhotoCtrl(duty: Duty) {
         label: '签到拍照',
         look: 'main',
         async run() {
-          if (await inWindow(guiZeItem)) return goto('dunShouQianDao', duty)
-          await sayClosed()
-          back()
+          if (await inWindow(guiZeItem, () => sayClosed().then(back))) goto('dunShouQianDao', duty)
         },
       },
     ],

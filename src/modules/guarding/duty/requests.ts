@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
 import { httpBare } from '@/core/http'
-import type { StoredFile } from '@/kit/record/storedFiles'
+import type { AnyPicture } from '../pictures'
 
 type Degrees = string | number
 
@@ -45,7 +45,7 @@ export interface Duty {
 /** One sign-in, with the photos that followed it. */
 export interface GuardingRecord {
   id?: string
-  picList?: StoredFile[]
+  picList?: AnyPicture[]
   createDate?: string
   position?: string
   weather?: string
@@ -60,10 +60,23 @@ export const recordsOf = ({ dayTaskItem, guiZeItem }: Duty) =>
 
 /** "08:30:00" and "083000" as one number; nothing at all is no time. */
 const clockNumber = (time: unknown) => Number(String(time ?? '').replaceAll(':', '') || NaN)
-/** Whether the window is open now, by the server's clock: the phone's can be set. It never runs over midnight. */
-export async function inWindow({ startTime, endTime }: GuardingRule) {
-  const now = clockNumber(await loading(() => httpBare({ method: 'get', url: '/dunshou/getCurrenTime' })))
-  return clockNumber(startTime) <= now && now <= clockNumber(endTime)
+/** The server's time of day: the phone's clock can be set. */
+export const serverClock = async (quiet = false) =>
+  clockNumber(await httpBare({ method: 'get', url: '/dunshou/getCurrenTime', quiet }))
+/** It never runs over midnight. */
+export const isOpenAt = (now: number, { startTime, endTime }: Pick<GuardingRule, 'startTime' | 'endTime'>) =>
+  clockNumber(startTime) <= now && now <= clockNumber(endTime)
+/** Whether the window is open now; if not, the screen says so by `closed`. Without a time nobody can tell, and nothing changes. */
+export async function inWindow(rule: GuardingRule, closed: () => unknown) {
+  const now = await loading(serverClock)
+  if (isOpenAt(now, rule)) return true
+  await (Number.isNaN(now) ? dutyAlert('没有获取到服务器时间，请稍后重试！') : closed())
+  return false
+}
+/** As people say it: "06:00 至 08:00". */
+export function windowText({ startTime, endTime }: GuardingRule) {
+  const [from, to] = [startTime, endTime].map(time => time.slice(0, 5))
+  return from === '00:00' && to >= '23:59' ? '全天' : `${from} 至 ${to}`
 }
 /** Whether it is the day of the task, by the server's calendar. */
 export async function isToday({ locationDate }: DayTask) {

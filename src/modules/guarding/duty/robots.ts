@@ -28,7 +28,7 @@ export function dunShouFormCtrl() {
         params: { ...me(), warnDateStr: period.day.replace(/-0(\d)$/, '-$1') },
         success: null,
       }),
-    empty: '当天没有机器人记录',
+    empty: '当天没有机器人记录，向右滑动可看前一周',
     row: record => factsRow(record, robotLabels),
     open: record => gotoDetail('dunShouFormDetail', record),
   })

@@ -8,8 +8,8 @@ import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import type { RowLook } from '@/kit/list/listTable'
 import { askedAhead } from '@/kit/load/askedAhead'
-import type { StoredFile } from '@/kit/record/storedFiles'
 import { since } from '@/kit/dates/pickDate'
+import type { AnyPicture } from '../pictures'
 
 /** A guarding point that a subcontractor watches for a while, as the lists show it. */
 export interface GuardedPoint {
@@ -54,7 +54,7 @@ export interface TaskDetail {
   dundianLineConfigList?: object[]
   histoicFlowList?: Step[]
   nowNode?: { activityName?: string }
-  filePathList?: (string | StoredFile)[]
+  filePathList?: AnyPicture[]
   linelist?: Transition[]
   opPage?: { list?: PatrolRecord[]; count?: number | string }
 }
@@ -64,8 +64,6 @@ export interface PatrolRecord {
   [shown: string]: unknown
 }
 export const recordLabels = { createDate: '时间', userName: '蹲守人员', position: '位置', remarks: '情况' }
-export const asFile = (picture: string | StoredFile): StoredFile =>
-  typeof picture === 'string' ? { filepath: picture } : picture
 
 export const me = () => ({ current: context.user.id })
 export const timeout = 15_000

@@ -1,0 +1,14 @@
+import { asList } from '@/core/locals'
+import type { StoredFile } from '@/kit/record/storedFiles'
+
+/** A picture as one of the services writes it: its path alone, or under one of two names. */
+export type AnyPicture = string | Partial<StoredFile> | { filePath?: string }
+
+/** Pictures as the blocks draw them. Servers on Windows write the last step of a path with a backslash. */
+export const asFiles = (pictures?: readonly AnyPicture[] | null): StoredFile[] =>
+  asList(pictures).flatMap(picture => {
+    const { filepath, filePath }: Partial<StoredFile> & { filePath?: string } =
+      typeof picture === 'string' ? { filepath: picture } : picture
+    const path = filepath ?? filePath
+    return path ? [{ filepath: path.replace('\\', '/') }] : []
+  })

@@ -23,6 +23,11 @@ export function getNowFormatDate(value?: 1 | Date | string | number) {
 /** Today as "yyyy-MM-dd"; with 1, its parts joined by dots. */
 export const getNowDate = (dotted?: 1) => day(new Date(), dotted ? '.' : '-')
 export const formatDay = (date: Date) => day(date)
+/** The day of a date, however a server writes it. */
+export function dayText(value?: string | number | null) {
+  const date = readDate(value)
+  return date ? day(date) : String(value ?? '').slice(0, 10)
+}
 export const getLastDayOfMonth = (year: number, month: number) => new Date(year, month, 0).getDate()
 export function getLastDateOfMonth() {
   const now = new Date()

@@ -62,12 +62,17 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   let searched: Pick<Asked, 'text' | 'conditions'> = { text: '', conditions: {} }
   const tabsFilter = () => ((table.filtered?.(state.tab) ?? true) ? filter : undefined)
 
-  const list = pagedList(
+  const list: PagedListOf<R> = pagedList<R>(
     pageNo => {
       if (pageNo === 1) searched = { text: state.text, conditions: tabsFilter()?.params() ?? {} }
       return table.pages({ pageNo, tab: state.tab, ...searched })
     },
-    { key: table.key, renewed: rows => void count(rows) },
+    {
+      key: table.key,
+      replaces: table.replaces,
+      goesOn: () => !table.replaces || rows.value.length === list.rows.length,
+      renewed: rows => void count(rows),
+    },
   )
   const rows = computed(() => {
     const text = state.text.trim()
@@ -157,6 +162,7 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     show(tab) {
       state.tab = tab
       if (tabs?.kept) Object.assign(context, { [tabs.kept]: tab })
+      tabs?.tapped?.(tab)
       return restart()
     },
     restart,
@@ -183,9 +189,11 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       const { chosen } = ticked
       const buttons = asButtons(table.ticks.actions(chosen, state.tab), chosen)
       const { none } = table.ticks
-      const sayNone = async () => void (await none?.())
       if (chosen.length) return buttons
-      return buttons.map(button => ({ ...button, pale: true, ...(none && { tap: sayNone }) }))
+      return buttons.map(button => {
+        const sayNone = async () => void (await none?.(button.label))
+        return { ...button, pale: true, ...(none && { tap: sayNone }) }
+      })
     },
     buttons: () => asButtons(table.buttons?.(state.tab)),
     corner: () => asButtons([table.corner?.()])[0],

@@ -10,6 +10,8 @@ export interface ListTable<R> {
   title: string | (() => string)
   /** One page of rows: `serverPage(...)`, or any rows at all, those of the local database for instance. */
   pages: (asked: Asked) => Promise<Brought<R>>
+  /** A further page takes the place of the one before; while a search on the phone hides rows none is asked for. */
+  replaces?: boolean
   /** Two rows of the same key are one. */
   key?: (row: R) => unknown
   /** What stands there without rows, when there is more to say than that there are none. */
@@ -76,6 +78,8 @@ export interface Tabs<R> {
   showsZero?: boolean
   /** The tab that a search by the filter leads to, whichever was open. */
   searched?: string
+  /** Runs at each tap on a tab, also the one that is open, before it loads. */
+  tapped?: (tab: string) => void
 }
 
 /** The server is asked when the user pauses in typing, unless one of the two options says otherwise. */
@@ -132,5 +136,5 @@ export interface ListTicks<R> extends TickRules<R> {
   /** What can be done with the ticked rows; without any action the bar is not shown. */
   actions: (chosen: R[], tab: string) => Actions
   /** Runs in place of an action while nothing is ticked; without it each action says so for itself. */
-  none?: () => unknown
+  none?: (label: string) => unknown
 }

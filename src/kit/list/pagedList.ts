@@ -15,6 +15,10 @@ export type Brought<R> = Page<R> | R[] | Refusal | undefined
 export interface ListOptions<R> {
   /** Two rows of the same key are one: the later replaces the earlier. */
   key?: (row: R) => unknown
+  /** A further page takes the place of the one before, if it has any rows. */
+  replaces?: boolean
+  /** False while no further page is wanted. */
+  goesOn?: () => boolean
   /** Set false when the screen starts the first load itself. */
   start?: boolean
   /** Told when the rows have been replaced, from the first page on; not of an answer that was overtaken. */
@@ -67,7 +71,7 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
       return list.refresh()
     },
     async loadMore() {
-      if (list.more && !list.loading) await fetchPages(held + 1, held + 1)
+      if (list.more && !list.loading && (options.goesOn?.() ?? true)) await fetchPages(held + 1, held + 1)
     },
     renew: () => fetchPages(1, Math.max(1, held)),
     retry: () => again(),
@@ -97,9 +101,10 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     }
   }
   function show(first: number, pages: Page<R>[]) {
-    const rows = [...(first > 1 ? list.rows : []), ...pages.flatMap(page => page.rows)]
-    const { key } = options
-    const before = first > 1 ? list.rows.length : -1
+    const { key, replaces } = options
+    const brought = pages.map(page => page.rows).filter(page => page.length)
+    const before = first === 1 ? -1 : replaces ? 0 : list.rows.length
+    const rows = replaces ? (brought.at(-1) ?? list.rows) : [...(first > 1 ? list.rows : []), ...brought.flat()]
     list.rows = key ? [...new Map(rows.map(row => [key(row), row])).values()] : rows
     idle = list.rows.length > before ? 0 : idle + 1
     list.more = pages.at(-1)!.more && idle < 2

@@ -1,13 +1,8 @@
-import { formatDay, readDate } from '@/core/dates'
 import type { Accident } from './accident'
 import type { StoredPaper } from './assumed'
 import type { ModelRow } from './groups'
 
-/** The day of a date, however the service writes it. */
-export function dayText(value?: string | number) {
-  const date = readDate(value)
-  return date ? formatDay(date) : String(value ?? '').slice(0, 10)
-}
+export { dayText } from '@/core/dates'
 
 /** What the approvers have found out about a case. */
 export interface CaseAnalysis {

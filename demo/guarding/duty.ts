@@ -80,14 +80,15 @@ export const answers: Answers = {
   'POST /dunshou/OlvuDunshouRobotRecordList'({ userId, warnDateStr = '' }, world) {
     const [year, month, date] = warnDateStr.split('-')
     const day = `${year}-${month}-${date?.padStart(2, '0')}`
-    if (!world.person(userId) || day > dayOf()) return []
+    if (!world.person(userId)) return []
+    const timeOf = (at: number) => `${day} 0${at + 1}:20:00`
     return standing(world).flatMap((position, at) =>
-      position.robot
+      position.robot && timeOf(at) <= `${dayOf()} ${clock()}`
         ? {
             id: `robot-record-${day}-${at}`,
             robotName: position.robot.name,
             locationName: position.towerName,
-            warnDate: `${day} 0${at + 1}:20:00`,
+            warnDate: timeOf(at),
             warnTypeStr: at % 2 ? '大型机械靠近' : '例行拍照',
             remarks: at % 2 ? '吊车进入保护区，已语音驱离' : '现场正常',
           }

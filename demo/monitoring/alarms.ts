@@ -1,8 +1,8 @@
 import type { AlarmOrder, Approval, Disposal } from '@/modules/guarding/monitoring/alarms/requests'
 import { type Answers, type Handler, no, page, replacing, yes } from '../answers'
-import { daysAgo, inDays } from '../detection/store'
+import { inDays } from '../detection/store'
 import { addMenus } from '../menus'
-import { now } from '../patrol/patrol'
+import { hoursAgo, now } from '../patrol/patrol'
 import { keepUpload } from '../session/uploads'
 import { part, type World } from '../world'
 import { sceneFile } from './scenes'
@@ -34,7 +34,7 @@ export const orders = part(world =>
         const disposal: StoredDisposal = {
           id: `${id}-d`,
           towerId,
-          disposalTimeStr: `${daysAgo(Math.max(0, at - 2))} 07:20:00`,
+          disposalTimeStr: hoursAgo(24 * Math.max(0, at - 2) + 0.5),
           disposalPersonnelName: person.empName,
           disposalDescription: '已到现场劝离施工人员，并悬挂警示牌',
           fileList: [{ filePath: 'img\\photo.jpg' }],
@@ -49,7 +49,7 @@ export const orders = part(world =>
           ...kinds[at % 3],
           deviceId: `cam-${towerId}`,
           changjiaName: '泉城智能监测',
-          alarmTimeStr: `${daysAgo(Math.max(0, at - 1))} 06:${10 + at}:00`,
+          alarmTimeStr: hoursAgo(24 * Math.max(0, at - 1) + 1 + at / 10),
           disposals: status === '0' ? [] : [disposal],
           approvals: status === '2' ? [approvalOf(world, disposal.id, '1', '同意', disposal.disposalTimeStr)] : [],
         }
@@ -78,7 +78,7 @@ const seenBy = (world: World, userId: string) => {
   const hasLines = world.lines.some(line => line.officeId === me?.office.id)
   return orders(world).filter(({ officeId }) => !hasLines || officeId === me!.office.id)
 }
-const listed = ({ officeId: _, status: _s, disposals: _d, approvals: _a, ...order }: Order) => order
+export const listed = ({ officeId: _, status: _s, disposals: _d, approvals: _a, ...order }: Order) => order
 const within = (order: Order, { firstDateStr, endDateStr }: Record<string, string>) =>
   inDays(order.alarmTimeStr.slice(0, 10), firstDateStr, endDateStr)
 /** The latest disposal has not been decided on yet. */

@@ -1,6 +1,6 @@
 import { type Answers, page } from '../answers'
-import { daysAgo } from '../detection/store'
 import { addMenus } from '../menus'
+import { hoursAgo } from '../patrol/patrol'
 import { dict, extendWorld, part } from '../world'
 import { devices } from './deviceStore'
 import { sceneFile } from './scenes'
@@ -53,7 +53,7 @@ const reports = part(world =>
         alarm,
         ...(alarm ? kind : { alarmType: '', alarmTypeName: '', alarmContent: '监测数据正常' }),
         deviceName: `${['通道相机', '微气象站', '倾斜传感器'][at % 3]}${towerNo}`,
-        alarmTimeStr: `${daysAgo(round * 3 + (at % 3))} 10:00:00`,
+        alarmTimeStr: hoursAgo(24 * (round * 3 + (at % 3)) + 1.3 + at / 10),
         handled: round > 0,
       }
     }),

@@ -1,8 +1,7 @@
 import { type Answers, type Handler, no, page, yes } from '../answers'
-import { daysAgo } from '../detection/store'
 import { addMenus } from '../menus'
 import { sendPush } from '../messages/messages'
-import { now } from '../patrol/patrol'
+import { hoursAgo, now } from '../patrol/patrol'
 import { dict, part, type Person, type World } from '../world'
 import { deviceOf, devices } from './deviceStore'
 import { sceneFile } from './scenes'
@@ -41,7 +40,7 @@ const warnings = part(world =>
   devices(world)
     .filter(one => !one.offline)
     .map(({ equipId }, at): StoredWarning => {
-      const warnTimeStr = `${daysAgo(Math.floor(at / 4))} ${String(17 - (at % 4) * 2).padStart(2, '0')}:24:00`
+      const warnTimeStr = hoursAgo(0.4 + 1.7 * at)
       const warnClflag = at % 5 === 4 ? ['1', '-1', '2'][at % 3] : '0'
       const open = { warnClflag, warnQrzt: warnClflag === '1' ? '1' : '0', warnFkzt: '0' }
       return { id: `warn-${at + 1}`, equipid: equipId, ...kinds[at % 3], warnTimeStr, ...open }

@@ -27,8 +27,9 @@ export const visits = part(() => [] as Visit[])
 /** How near one has to be, and how long one has to stay. */
 export const rules = { metres: 500, seconds: 5 }
 
-export const now = () => {
-  const at = new Date()
+export const now = () => hoursAgo(0)
+export function hoursAgo(hours: number) {
+  const at = new Date(Date.now() - hours * 3_600_000)
   return new Date(at.getTime() - at.getTimezoneOffset() * 60_000).toISOString().slice(0, 19).replace('T', ' ')
 }
 /** The path of an uploaded file as patrol records carry it. */

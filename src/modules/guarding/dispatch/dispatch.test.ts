@@ -60,7 +60,7 @@ async function filled() {
   return made
 }
 
-test('what can be guarded hangs on type and line, and goes when either changes', async () => {
+test('what can be guarded hangs on type and line, and goes with its type', async () => {
   const { form, take } = await dispatchForm()
   await take('objectId')
   expect(toasts()).toEqual(['请先选择蹲守类型！'])
@@ -74,10 +74,12 @@ test('what can be guarded hangs on type and line, and goes when either changes',
   await tapChoice(hazard)
   expect(form.locationName).toBe(hazard)
 
+  await take('lineId', '110kV东山线')
+  expect(form.objectName).toBe(hazard)
   await take('dundianType', '施工现场')
   expect([form.objectId, form.objectName]).toEqual(['', ''])
   await take('objectId')
-  expect(choices()![0]).toBe('220kV泉东线001号杆塔')
+  expect(choices()![0]).toMatch(/^110kV东山线/)
   await closeChoices()
 })
 

@@ -138,7 +138,6 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
           await listOf<{ id: string; lineName: string }>('/dunshou/findLineList', myCompany()),
           one => one.lineName,
         ),
-      empties: ['objectId', 'objectName'],
       required: true,
       missing: '请先选择线路！',
     },

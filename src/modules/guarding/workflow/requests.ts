@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { dayText } from '@/core/dates'
 import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -20,8 +21,9 @@ export interface GuardedPoint {
   statusStr?: string
   stationName?: string
   subcontractName?: string
-  dundianTime?: string
-  dundianEndTime?: string
+  /** How the server writes them is not known. */
+  dundianTime?: string | number
+  dundianEndTime?: string | number
 }
 /** What the task's own screens are opened with: the task, and the message that led to it. */
 export interface TaskRef {
@@ -80,7 +82,7 @@ export const pointRow = (point: GuardedPoint): RowLook => ({
   right: point.statusStr,
   lines: [
     [point.stationName, point.subcontractName].filter(Boolean).join(' · '),
-    [point.dundianTime, point.dundianEndTime].flatMap(time => (time ? time.slice(0, 10) : [])).join(' 至 '),
+    [point.dundianTime, point.dundianEndTime].map(dayText).filter(Boolean).join(' 至 '),
   ],
 })
 /** Leads the user to a point. */

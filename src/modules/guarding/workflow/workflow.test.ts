@@ -124,7 +124,7 @@ test('a step is signed and sent on with its opinion; without either end or signa
     'yjDsTaskDetail',
   ])
 
-  const end = `${ctrl.detail.value!.dundian.dundianTime!.slice(0, 4)}-12-31`
+  const end = `${String(ctrl.detail.value!.dundian.dundianTime).slice(0, 4)}-12-31`
   change(ctrl.fields[0], ctrl.step, { dundianEndTimeStr: end })
   ctrl.step.remark = '现场已恢复'
   void ctrl.signPost()
@@ -196,9 +196,12 @@ test('only leads see the guarding of every station, and no search lifts that', a
   await ctrl.show('2')
   expect(asked(query)).toMatchObject({ pageSize: '15', dundianFlag: '2', longitudeForUser: '117.05' })
   expect(asked(query)).not.toHaveProperty('stationId')
-  ctrl.filter!.reset()
+  ctrl.filter!.form.subcontract = 'f-1'
   await ctrl.filter!.search()
-  expect(asked(query)?.stationId).toBe('o-2')
+  expect(asked(query)).toMatchObject({ stationId: 'o-2', subcontract: 'f-1' })
+  // also a tap on the tab that is open begins anew
+  await ctrl.show('2')
+  expect(asked(query)).not.toHaveProperty('subcontract')
 
   signIn('sunhao')
   openScreen(yjDundianListCtrl)

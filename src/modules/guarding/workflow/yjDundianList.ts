@@ -15,7 +15,6 @@ const sizes = { 1: 10, 2: 15 }
 export function yjDundianListCtrl() {
   const isLead = storedRoles().some(({ enname }) => leads.includes(enname))
   const own: Params = isLead ? {} : { stationId: context.user.office?.id }
-  let entered = '1'
   let searched = false
   let near: Position | undefined
   const query = (tab: string) => ({ ...me(), doListType: 7, dundianFlag: tab })
@@ -30,14 +29,13 @@ export function yjDundianListCtrl() {
         { code: '1', label: '蹲守列表' },
         { code: '2', label: '附近蹲守点' },
       ],
+      tapped() {
+        searched = false
+        filter.reset()
+      },
     },
     filter,
     async pages({ pageNo, tab, conditions }) {
-      if (tab !== entered) {
-        entered = tab
-        searched = false
-        filter.reset()
-      }
       const nearby = tab === '2' && { longitudeForUser: near?.lontitude, latitudeForUser: near?.latitude }
       return serverPage(pageNo, {
         method: 'post',

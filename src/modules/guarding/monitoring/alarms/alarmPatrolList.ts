@@ -17,7 +17,7 @@ export function alarmPatrolListCtrl() {
     title: '告警巡视',
     tabs: {
       items: [
-        { code: orderStatus.reported, label: '待处置' },
+        { code: orderStatus.reported, label: '待处置', due: true },
         { code: orderStatus.disposing, label: '处置中' },
         { code: orderStatus.ended, label: '处置结束' },
       ],

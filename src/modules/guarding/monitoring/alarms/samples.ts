@@ -1,17 +1,12 @@
+import { listed, orders } from '../../../../../demo/monitoring/alarms'
+import type { World } from '../../../../../demo/world'
 import type { Samples } from '../../../../../test/samples'
 import type { screens } from './screens'
 
-const order = {
-  id: 'alarm-1',
-  towerId: 'l-qd-021',
-  towerNo: '021',
-  lineName: '220kV泉东线',
-  orderLevel: '3',
-  alarmPicPath: '/monitoring/crane.svg',
-}
+const row = (id: string) => (world: World) => ({ item: listed(orders(world).find(order => order.id === id)!) })
 export const samples: Samples<typeof screens> = {
   alarmPatrolList: { as: 'liwei' },
-  alarmPatrol: { as: 'liwei', params: { item: order } },
-  alarmPatrolDetail: { as: 'liwei', params: { item: order } },
-  shenheAlarmOrder: { as: 'sunhao', params: { item: { ...order, id: 'alarm-3' } } },
+  alarmPatrol: { as: 'liwei', params: row('alarm-1') },
+  alarmPatrolDetail: { as: 'liwei', params: row('alarm-1') },
+  shenheAlarmOrder: { as: 'sunhao', params: row('alarm-3') },
 }

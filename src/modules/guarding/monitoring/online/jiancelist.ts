@@ -21,17 +21,18 @@ const yesNo = [
   { value: '2', label: '否' },
 ]
 const openRecord = ({ id = '' }: MonitoringRow) => gotoDetail('onlineMonitoring', id)
-const notes = ({ deviceName, alarmTypeName, alarmTimeStr }: MonitoringRow) =>
-  [deviceName, alarmTypeName, spokenTime(alarmTimeStr)].filter(Boolean).join(' · ')
+const towerOf = ({ lineName = '', towerNo = '' }: MonitoringRow) => `${lineName} ${towerNo}`.trim()
+const notes = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
 
 /** All that one tower's devices have reported, whatever the list is narrowed to. */
-async function matHistoryDetail({ lineId, towerId, lineName = '', towerNo = '' }: MonitoringRow) {
+async function matHistoryDetail(tower: MonitoringRow) {
+  const { lineId, towerId } = tower
   const chosen = await pickOne<MonitoringRow>({
-    title: lineName + towerNo,
+    title: towerOf(tower),
     pages: pageNo => page(pageNo, { lineId, towerId }),
     withoutSearch: true,
     label: row => row.alarmContent || row.deviceName || '监测记录',
-    note: notes,
+    note: row => notes(row.deviceName, row.alarmTypeName, spokenTime(row.alarmTimeStr)),
   })
   if (chosen) openRecord(chosen)
 }
@@ -54,7 +55,12 @@ export const jiancelistCtrl = () =>
         ...conditions,
         ygjlxvalmd: ygjlxvalmd ? String(ygjlxvalmd).split(',') : undefined,
       }),
-    row: row => ({ title: `${row.lineName ?? ''}${row.towerNo ?? ''}`, lines: [row.alarmContent, notes(row)] }),
+    row: row => ({
+      title: towerOf(row),
+      right: row.alarmTypeName,
+      tone: 'bad',
+      lines: [row.alarmContent, notes(row.deviceName, spokenTime(row.alarmTimeStr))],
+    }),
     open: openRecord,
     actions: row => [{ label: '杆塔历史', look: 'aside', run: () => matHistoryDetail(row) }],
   })

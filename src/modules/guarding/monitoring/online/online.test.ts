@@ -29,7 +29,10 @@ test('the list sends only what is chosen; a history of a tower is not narrowed b
   const { props, done } = feedback.popups[0]
   const { lineId, towerId, lineName = '', towerNo = '' } = ctrl.rows[0]
   const { rows } = await props.pages(2)
-  expect([props.title, asked(list)]).toEqual([lineName + towerNo, { lineId, towerId, pageNo: '2', pageSize: '12' }])
+  expect([props.title, asked(list)]).toEqual([
+    `${lineName} ${towerNo}`,
+    { lineId, towerId, pageNo: '2', pageSize: '12' },
+  ])
   expect(rows).toEqual([])
   done([{ id: 'jc-3' }])
   await settled()

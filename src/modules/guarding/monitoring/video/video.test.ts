@@ -58,12 +58,12 @@ test('a line narrows what is there, a tower, a type and a vendor ask the server'
   expect(new Set(screen.rows.map(({ lineId }) => lineId))).toEqual(new Set(['l-qd']))
 })
 
-test('a further page takes the place of the one before, and is asked for with the search', async () => {
+test('a further page takes the place of the one before; a search that finds nothing takes nothing away', async () => {
   const page = (name: string, count: number) =>
     Array.from({ length: count }, (_, at) => ({ id: `${name}${at}`, name: `${name}${at}` }))
   answer(list, ({ currentPage }) => ({
     status: '1',
-    t: { basCVideos: currentPage === '1' ? page('a', 600) : page('b', 2) },
+    t: { basCVideos: { 1: page('a', 600), 2: page('b', 600) }[currentPage!] ?? [] },
   }))
   const takes = client.answers[list]
   const { screen } = await open()
@@ -76,10 +76,17 @@ test('a further page takes the place of the one before, and is asked for with th
   // the end of the few that were found is in sight at once
   await screen.list.loadMore()
   expect([screen.rows.length, askedAll(list).length]).toEqual([111, 2])
+  screen.text = 'x'
+  await screen.list.loadMore()
+  screen.text = ''
+  expect([screen.rows.length, askedAll(list).length]).toEqual([600, 2])
+  await screen.list.loadMore()
+  expect([screen.rows.length, screen.rows[0].name]).toEqual([600, 'b0'])
   screen.text = 'b'
   await screen.list.loadMore()
-  expect(asked(list)).toMatchObject({ currentPage: '2', name: 'b' })
-  expect(screen.list.rows.map(row => row.name)).toEqual(['b0', 'b1'])
+  expect(asked(list)).toMatchObject({ currentPage: '3', name: 'b' })
+  // it brought nothing
+  expect([screen.rows.length, screen.list.more]).toEqual([600, false])
   await screen.pull()
   expect([screen.text, asked(list)!.name]).toEqual(['', undefined])
 })

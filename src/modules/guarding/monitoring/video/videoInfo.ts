@@ -12,7 +12,7 @@ import { playStream } from '@/plugins/stream'
 
 interface Camera {
   id: string
-  name: string
+  name?: string
   lineId?: string
   /** What its login is known by. */
   uid: string
@@ -64,15 +64,15 @@ export function videoInfoCtrl() {
     const entries = asList(await get<{ id: string; status: string | number }[]>('findVideoStatus'))
     statuses.value = new Map(entries.map(({ id, status }) => [id, String(status) === '1']))
   }
-  let lastAsked = 0
   const screen: ListScreen<Camera> = listScreen<Camera>({
     title: '实时视频',
     back: goHome,
     empty: '暂无摄像头',
-    search: { placeholder: '摄像头名称', finds: ({ name }, text) => name.includes(text) },
+    search: { placeholder: '摄像头名称', finds: ({ name }, text) => (name ?? '').includes(text) },
     pulled: () => (screen.text = ''),
+    // so many cameras are listed at a time
+    replaces: true,
     async pages({ pageNo }) {
-      const mine = ++lastAsked
       const brought = await serverPage<Camera>(pageNo, {
         method: 'get',
         url: '/video/findVideoList',
@@ -91,8 +91,6 @@ export function videoInfoCtrl() {
           if (left) logout()
         },
       })
-      // so many cameras are listed at a time: a further page takes the place of the one before, once it is there
-      if (pageNo > 1 && mine === lastAsked && 'rows' in brought) screen.list.remove(() => true)
       void findVideoStatus()
       return brought
     },
@@ -107,12 +105,6 @@ export function videoInfoCtrl() {
     },
     open: openCamera,
   })
-
-  // a further page takes the place of the cameras that are there, so what was found among them stays
-  const { loadMore } = screen.list
-  screen.list.loadMore = async () => {
-    if (!screen.rows.length || screen.rows.length === screen.list.rows.length) await loadMore()
-  }
 
   async function openCamera({ ip, uid, cameraNo }: Camera) {
     const url = await loading(server)

@@ -76,6 +76,8 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
     known,
     open: () => !!path && !answered.value && known(),
     answers: !!path,
+    /** Why there is nothing to tap. */
+    note: path ? '' : '此告警仅供查看',
     save,
     async confirmWarning() {
       const question = '填写的反馈不会随确认提交，确定只确认告警吗？'

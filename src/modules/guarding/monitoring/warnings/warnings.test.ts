@@ -119,7 +119,8 @@ test('a ticked warning that a search has taken away is not handled', async () =>
   screen.filter!.form.inputSearch = '泉东'
   await screen.filter!.search()
   await tapButton(screen.tickActions(), '确认')
-  expect([toasts(), question()]).toEqual([['请选择告警！'], undefined])
+  await tapButton(screen.tickActions(), '分享')
+  expect([toasts(), question()]).toEqual([['请选择告警！', '请先选择需要分享的照片！'], undefined])
 })
 
 test('the pictures of the ticked warnings are shared in the order of the list', async () => {
@@ -163,6 +164,12 @@ test.each([
   await ctrl.sendFeedback()
   expect(asked(save)).toEqual({ id: 'warn-1', userId: 'u-wangfang', type: '2', fkRemark: '吊车已撤离' })
   expect(shownScreen()?.name).toBe('sfPictureInfo')
+})
+
+test('one that can only be read says so', async () => {
+  const notes = []
+  for (const kind of ['warning', 'centre', 'hazard'] as const) notes.push((await detail(kind)).note)
+  expect(notes).toEqual(['', '此告警仅供查看', ''])
 })
 
 test('a hazard is answered once; a pushed message says that it was one', async () => {

@@ -19,6 +19,8 @@ export interface StripTab {
   /** The screen it opens, with its parameter `item`; a tab without one opens nothing. */
   url?: StateName
   item?: string
+  /** Opened without its `item` the screen shows something else: a tap on its own tab then opens it anew. */
+  needsItem?: boolean
   /** For a screen that has to ask for something before it opens. */
   open?: () => Promise<unknown>
   /** A number at its corner; none and 0 show nothing. */
@@ -53,7 +55,8 @@ export function rememberedTabs(
 
   async function tiaozhuan(key: string) {
     const tab = tabs.find(one => one.key === key)
-    if (key === selected.value || !tab?.url) return
+    const shown = key === selected.value && !(tab?.needsItem && here && here.params.item !== tab.item)
+    if (shown || !tab?.url) return
     selected.value = key
     keep()
     locals.setObject(lastKey, { type: key, url: tab.url, param: tab.item })

@@ -23,6 +23,18 @@ test('figures come as texts, are missing or are rubbish: none is drawn as NaN', 
   expect(written(drawing, names)).toContain(JSON.stringify(['一班\n0%', '二班', '三班']))
 })
 
+test('rates that stand as they came get neither a sign nor the scale of percentages', () => {
+  const series = [
+    { name: '人数', data: [40] },
+    { name: '在线率', data: ['0.87'], rate: '在线/总人数', asCame: true },
+  ]
+  const drawing = axisChart({ names: ['一班'], series })
+  expect(written(drawing, ['一班'])).toContain(JSON.stringify(['一班\n0.87']))
+  const [, axis] = drawing.option.xAxis as object[]
+  expect(axis).toMatchObject({ axisLabel: { formatter: '{value}' } })
+  expect(axis).not.toHaveProperty('max')
+})
+
 test('forty long names each have a row that holds them', () => {
   const names = Array.from({ length: 40 }, (_, at) => `岱东省电力公司输电运维第${at}班组`)
   expect(axisChart({ names, series: [{ name: '到达率', data: [] }] }).height).toBeGreaterThan(40 * 3 * 17)

@@ -50,6 +50,8 @@ export interface Series {
   shape?: 'bar' | 'line' | 'area'
   /** Percentages beside counts, and what they are the share of: "到位/总数". They have an axis of their own, and stand under the names. */
   rate?: string
+  /** Its rates stand as they came, whatever their scale: without a sign, on an axis that ends where they do. */
+  asCame?: boolean
   /** Marks its average, under this name. */
   average?: string
   /** Its figures are written with so many decimals. */
@@ -73,6 +75,7 @@ export interface AxisChart extends Heading {
   tools?: true | readonly Tool[]
 }
 
+const signOf = ({ asCame }: Pick<Series, 'asCame'>) => (asCame ? '' : '%')
 const percent = { max: ({ max }: { max: number }) => Math.max(100, Math.ceil(max) || 0), splitNumber: 2 }
 /** So many characters of a name stand in one line. */
 const nameWidth = 7
@@ -97,7 +100,7 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
 
   const nameLines = (at: number) => [
     ...wrapped(names[at]),
-    ...rates.flatMap(one => (one.data[at] === undefined ? [] : `${exact(one, at)}%`)),
+    ...rates.flatMap(one => (one.data[at] === undefined ? [] : `${exact(one, at)}${signOf(one)}`)),
   ]
   function labelOf(one: (typeof series)[number]) {
     if (one.rate && !time) return { show: false }
@@ -148,16 +151,16 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
       ...(unit === '%' && percent),
       axisLabel: { formatter: `{value}${unit}`, hideOverlap: true },
     },
-    ...rates.slice(0, 1).map(() => ({
+    ...rates.slice(0, 1).map(one => ({
       type: 'value',
       name: axes.rates,
       // over the names, under which the rates stand
       nameLocation: time ? 'end' : 'start',
       nameTextStyle: { verticalAlign: 'bottom', padding: [0, 8] },
       nameGap: 8,
-      ...percent,
+      ...(one.asCame ? { splitNumber: 2 } : percent),
       splitLine: { show: false },
-      axisLabel: { formatter: '{value}%', hideOverlap: true },
+      axisLabel: { formatter: `{value}${signOf(one)}`, hideOverlap: true },
     })),
   ]
   const lines = shown.reduce((most, _, at) => Math.max(most, nameLines(first + at).length), 1)
@@ -223,7 +226,11 @@ export function axisChart(chart: AxisChart, page = 0): Drawing {
             : { hideOverlap: time },
         markLine: one.average && {
           symbol: 'none',
-          label: { position: 'start', distance: rates.length ? 24 : 5, formatter: `{b} {c}${one.rate ? '%' : unit}` },
+          label: {
+            position: 'start',
+            distance: rates.length ? 24 : 5,
+            formatter: `{b} {c}${one.rate ? signOf(one) : unit}`,
+          },
           data: [{ type: 'average', name: one.average }],
         },
       })),
@@ -288,7 +295,7 @@ export function pieChart(chart: PieChart): Drawing {
     top: top + radius,
     padding: 0,
     textVerticalAlign: 'middle',
-    textStyle: { fontSize: 20 },
+    textStyle: { fontSize: 20, lineHeight: 28 },
   }
   return {
     empty: !sum(shares) && middle === undefined,

@@ -9,6 +9,8 @@ export interface Figures {
   period?: string
   /** What else they are narrowed to, without the user's having chosen it. */
   narrowedTo?: string
+  /** What their rates are the share of: several reports have one for the same team. */
+  shareOf?: string
   /** A few large numbers; one without a value shows a dash. */
   summary?: readonly (readonly [label: string, value: string | number | null | undefined])[]
   charts?: readonly Drawing[]
@@ -58,7 +60,9 @@ export function latestFigures() {
       try {
         const figures = await ask()
         if (mine !== newest) return false
-        const caption = [figures.period ?? period, ...choices, figures.narrowedTo].filter(Boolean).join(' · ')
+        const caption = [figures.period ?? period, ...choices, figures.narrowedTo, figures.shareOf]
+          .filter(Boolean)
+          .join(' · ')
         Object.assign(latest, { figures, caption, loading: false })
         return true
       } catch (failure) {

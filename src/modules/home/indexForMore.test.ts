@@ -62,7 +62,11 @@ test('features opened from here start clean; menus that arrive late are shown', 
     menuList: undefined,
     menuListForCommon: [],
   })
-  const { ctrl } = openScreen(indexForMoreCtrl)
+  const { ctrl, show } = openScreen(indexForMoreCtrl)
+  expect(context).toMatchObject({ time_month: undefined })
+  // the screen stays below what is opened from it
+  context.time_month = 12
+  show()
   expect(context).toMatchObject({ time_month: undefined })
   await settled()
   expect(context.menuList?.length).toBeGreaterThan(0)

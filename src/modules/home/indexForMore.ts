@@ -3,7 +3,7 @@ import { context } from '@/core/context'
 import { loading, once, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { locals } from '@/core/locals'
-import { goto } from '@/core/screens'
+import { goto, onShown } from '@/core/screens'
 import type { MenuEntry } from '@/core/settings'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { loadMenus } from '@/domain/menus/openMenu'
@@ -11,7 +11,9 @@ import { loadMenus } from '@/domain/menus/openMenu'
 /** All menus of the user, and above them the common ones, which the user chooses; `item` 1 begins with choosing. */
 export function indexForMoreCtrl({ item }: { item?: 1 } = {}) {
   // a feature opened from here starts clean, not in the month that the last one has left behind
-  context.time_month = context.time_year = undefined
+  const forgetMonth = () => void (context.time_month = context.time_year = undefined)
+  forgetMonth()
+  onShown(forgetMonth)
 
   const show = ref(Number(item) === 1 ? 1 : 0)
   /** What is edited: a copy, until the server has taken it. */

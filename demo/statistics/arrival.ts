@@ -12,8 +12,7 @@ export const answers: Answers = {
   'GET /tongji/inspAnsBazhuList': ({ startDateStr }, world) => {
     const list = arrivals(world, startDateStr, 'office')
     const columns = list.map(({ unitname, zgts, yxsgts, gtddl }) => {
-      const rate = parseFloat(gtddl).toFixed(2)
-      return [unitname, zgts, yxsgts, rate, `{value:${rate},name:'${unitname}'}`]
+      return [unitname, zgts, yxsgts, parseFloat(gtddl).toFixed(2), `{value:${yxsgts},name:'${unitname}'}`]
     })
     return { list, mapList: [0, 1, 2, 3, 4].map(at => columns.map(row => row[at])) }
   },

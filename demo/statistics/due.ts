@@ -25,7 +25,8 @@ export function dueTowers(world: World, kinds: Kind[], from: string, to = from):
       due.set(`${officeId} ${tower.id}`, { tower, line, officeId, reached: reached.has(tower.id) })
     }
   }
-  return [...due.values()]
+  const place = ({ line, tower }: Due) => world.lines.indexOf(line) * 10_000 + tower.orders
+  return [...due.values()].sort((one, other) => place(one) - place(other))
 }
 
 /** Each hundred towers of a line are a section. */

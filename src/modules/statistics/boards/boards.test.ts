@@ -99,11 +99,13 @@ test.each([
   expect([all.name, all.data[0]]).toEqual([total, expect.any(Number)])
 })
 
-test('the periodic statistics open on the coming week on a Sunday, and load with each pick', async () => {
+test('the periodic statistics open on the coming week on a Sunday, and say so; they load with each pick', async () => {
   const report = await open(periodicInspectionStatisticsCtrl)
+  expect(report.latest.caption).toContain('所选日期尚未到来')
   await pickDay(report.table.period as DayRange, 'from', '2026-05-04')
   expect(askedAll('GET /tongji/inspAnsUnitZYDXZListProvince').map(seen => seen.params)).toEqual([
     { startDateStr: '2026-05-18', endDateStr: '2026-05-22' },
     { startDateStr: '2026-05-04', endDateStr: '2026-05-22' },
   ])
+  expect(report.latest.caption).not.toContain('所选日期尚未到来')
 })

@@ -27,7 +27,7 @@ export function onLineRateStatisticsCtrl({ level }: { level: Level }) {
       const answer = await ask(`${family}/personStatisticsByCompany`, { startDate: day, endDate: day })
       const series = [
         { name: '人数', data: answer.countList, color: '#0098D9' },
-        { name: '在线率', data: answer.rateList, color: '#2B821D', rate: '在线/总人数' },
+        { name: '在线率', data: answer.rateList, color: '#2B821D', rate: '在线/总人数', asCame: true },
       ]
       return {
         period: day,

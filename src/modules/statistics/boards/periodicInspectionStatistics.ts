@@ -1,3 +1,4 @@
+import { getNowDate } from '@/core/dates'
 import { listFilter } from '@/kit/filter/listFilter'
 import { tableOf } from '@/kit/report/figures'
 import { reportScreen } from '@/kit/report/reportScreen'
@@ -20,6 +21,7 @@ export function periodicInspectionStatisticsCtrl() {
     const params = { startDateStr: period.from, endDateStr: period.to, ...conditions }
     const { datas, chartDatas } = await tongji<Body>('inspAnsUnitZYDXZListProvince', params)
     return {
+      narrowedTo: params.startDateStr > getNowDate() ? '所选日期尚未到来' : undefined,
       charts: [arrivalBars({ names: chartDatas?.unitname, axes: { names: '单位' } }, chartDatas?.gtddl)],
       table: tableOf(datas, [{ label: '单位', text: row => row.unitname }, ...reachedColumns]),
     }

@@ -12,7 +12,7 @@ const subjects = {
     city: '/dishi/statisticsDeptKpi',
     province: '/province/statisticsCompanyKpi',
     members: { sum: 'allQualified', names: 'companyNameList', total: 'companyCount', done: 'companyQuaCount' },
-    labels: { sum: '总体合格情况', total: { city: '总检测数', province: '检测数' }, done: '合格' },
+    labels: { sum: '合格总数', total: { city: '总检测数', province: '检测数' }, done: '合格' },
   },
   line: {
     title: '线路到位率',
@@ -26,6 +26,7 @@ const subjects = {
     city: '/dishi/getDeptTowerTourData',
     province: '/province/getCompanyTowerTourData',
     members: { sum: 'provinceTowerCount', names: 'nameList', total: 'towerCount', done: 'towerArvCount' },
+    shareOf: '占全部杆塔',
     labels: { sum: '杆塔总数', total: { city: '总杆塔数', province: '总杆塔数' }, done: '到位' },
   },
 } as const
@@ -35,7 +36,7 @@ type Body = Record<Members['sum'], Figure> &
 
 /** Unit by unit, how many lines or towers were reached, or how many detections passed. */
 export function tourStatCtrl({ of, level }: { of: keyof typeof subjects; level: Level }) {
-  const { title, members, labels, [level]: url } = subjects[of]
+  const { title, members, labels, shareOf, [level]: url } = { shareOf: undefined, ...subjects[of] }
   const period = statisticsDays({ since: of === 'jiance' && level === 'province' ? 'year' : 'month' })
   const grade = gradeFilter(level)
   async function load() {
@@ -46,6 +47,7 @@ export function tourStatCtrl({ of, level }: { of: keyof typeof subjects; level: 
       { name: `${labels.done}率`, data: answer.rateList, color: '#58bd85', rate: `${labels.done}/总数` },
     ]
     return {
+      shareOf,
       summary: [[labels.sum, answer[members.sum]] as const],
       charts: [axisChart({ names: answer[members.names], series, tools: true })],
     }

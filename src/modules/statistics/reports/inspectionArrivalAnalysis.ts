@@ -44,6 +44,7 @@ export function inspectionArrivalAnalysisCtrl() {
       const unpatrolled = ({ lineId, jgid }: ArrivalRow) =>
         showWeixunGanta('/tongji/getWeixunGantaForZhouqi', { lineId, deptId: jgid, startDateStr: month }, () => jgid)
       return {
+        shareOf: '占应巡杆塔',
         charts: charts?.(subtitle, mapList),
         table: tableOf<ArrivalRow>(list, columns, {
           // a row that names no office and no line would be answered with everybody's towers

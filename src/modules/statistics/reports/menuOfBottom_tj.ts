@@ -35,6 +35,7 @@ export function menuOfBottom_tjCtrl() {
         icon: 'eye-o',
         url: 'monthReport_jiancha',
         item: jianchaByTask ? 'task' : 'notask',
+        needsItem: true,
       },
     ],
     'xunshiurl_tj',

@@ -112,7 +112,7 @@ export function monthReportCtrl({ kind, item }: MonthReportParams) {
       })
       // a level holds for one answer
       if (voltage.chosen === picked) voltage.chosen = undefined
-      return { ...shows(answer, month), narrowedTo: usual }
+      return { ...shows(answer, month), narrowedTo: usual, shareOf: '占当月计划' }
     },
   }))
   return {

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { loading } from '@/core/feedback'
+import { loading, pick } from '@/core/feedback'
 import type { Answer, Params } from '@/core/http'
 import { axisChart } from '@/kit/chart/charts'
 import type { Period } from '@/kit/dates/period'
@@ -25,6 +25,7 @@ interface Twin {
   batch: (row: OpenRow, time: string) => Params
 }
 
+const userTypes = ['设备主人', '班组长']
 const timeChart = (mapList?: MapList) =>
   axisChart({
     title: '时间段分析',
@@ -82,12 +83,16 @@ function openRate({ title, period, time, startDateStr, paths, batchName, batch }
   }
   async function loadTowerOwnerData() {
     const { asked, datas, mapList } = await ask(paths.times)
-    const tap = (row: OpenRow) => () =>
-      openModal(`${row.userType ?? ''}开机率(${batchName(row) ?? ''})`, paths.peopleOfTime, {
+    const tap = (row: OpenRow) => async () => {
+      // a row may stand for a period alone
+      const userType = row.userType || (await pick('人员类型', userTypes, type => type))
+      if (!userType) return
+      await openModal(`${userType}开机率(${batchName(row) ?? ''})`, paths.peopleOfTime, {
         ...batch(row, asked),
-        userType: twice(row.userType),
+        userType: twice(userType),
         companyId: context.user.companyId,
       })
+    }
     const first: Column<OpenRow> = {
       label: '时间段',
       text: row => [batchName(row), row.userType].filter(Boolean).join(' '),
@@ -131,6 +136,7 @@ export function dayOpenRateCtrl() {
     batch: (row, day) => ({ batchno: row.batchno, startDateLabel: day }),
   })
 }
+const monthBatch = ({ batchdate, batchno }: OpenRow) => batchdate ?? (batchno === undefined ? batchno : String(batchno))
 export function monthOpenRateCtrl() {
   const period = statisticsMonths()
   return openRate({
@@ -144,7 +150,7 @@ export function monthOpenRateCtrl() {
       peopleOfTime: 'popmhuxian',
       peopleOfTeam: 'popzbM',
     },
-    batchName: row => row.batchdate,
-    batch: row => ({ batchdate: row.batchdate }),
+    batchName: monthBatch,
+    batch: row => ({ batchdate: monthBatch(row) }),
   })
 }

@@ -3,6 +3,7 @@ import { context, forgetUser } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
 import { locals, saveSetting } from '@/core/locals'
+import { goto, stack } from '@/core/screens'
 import type { DayRange } from '@/kit/dates/dayRange'
 import type { MonthStrip } from '@/kit/dates/monthStrip'
 import type { WeekStrip } from '@/kit/dates/weekStrip'
@@ -66,6 +67,19 @@ test.each([
   expect(locals.getObject('tiaozhanPage_tj')).toEqual({ type, url, param })
 })
 
+test('opened from the menu, the supervision patrols get their figures by a tap on their own tab', async () => {
+  goto('monthReport_jiancha', {})
+  const here = stack.at(-1)!
+  const { ctrl } = openScreen(menuOfBottom_tjCtrl, here.life)
+  await ctrl.tiaozhuan('jiancha')
+  expect(shownScreen()!.params.item).toBe('notask')
+  const again = openScreen(menuOfBottom_tjCtrl, stack.at(-1)!.life).ctrl
+  const { length } = client.requests
+  const shown = stack.at(-1)
+  await again.tiaozhuan('jiancha')
+  expect([stack.at(-1), client.requests.length]).toEqual([shown, length])
+})
+
 describe('the plan reports', () => {
   const report = async (params: MonthReportParams) => (await open(() => monthReportCtrl(params))).screen
 
@@ -87,9 +101,9 @@ describe('the plan reports', () => {
     setInstallation({ companyOf220kV: 'c-jn' })
     const screen = await report({ kind: 'zhouqi' })
     await chooseIn(screen, '110kV')
-    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 110kV')
+    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 110kV · 占当月计划')
     await months(screen).choose(5)
-    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 220kV')
+    expect(screen.latest.caption).toBe('2024年5月 · 按班组 · 220kV · 占当月计划')
     const levels = client.requests
       .filter(({ key }) => key.includes('Complete'))
       .map(({ params }) => params.voltageLevel)
@@ -345,6 +359,17 @@ describe('the open rates', () => {
     await screen.show(tab)
     await tapOf(screen, 0)!()
     expect([popup().title, ...last(), cells(popup())[0][0]]).toEqual([title, path, params, '李伟'])
+  })
+
+  test('where a row stands for a period alone, the user says whose people he wants', async () => {
+    answer('GET /tongji/map_huxianyuanMonththTimeList', () => ({ datas: [{ batchno: '2024-05-01' }] }))
+    const screen = await open(monthOpenRateCtrl)
+    void tapOf(screen, 0)!()
+    await settled()
+    await tapSheet('班组长')
+    await settled()
+    const asked = { userType: encodeURI('班组长'), companyId: 'c-jn', batchdate: '2024-05-01' }
+    expect([popup().title, ...last()]).toEqual(['班组长开机率(2024-05-01)', 'popmhuxian', asked])
   })
 
   test('the chart of the times draws columns 1, 8 and 4, and a turn loads', async () => {

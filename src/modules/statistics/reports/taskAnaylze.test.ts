@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { setInstallation } from '@/core/installation'
+import { fill } from '@/kit/form/fields'
+import { tapChoice } from '../../../../test/choices'
 import { answer, askedAll, openScreen, settled, signIn } from '../../../../test/client'
 import { taskAnaylzeCtrl } from './taskAnaylze'
 
@@ -22,4 +24,21 @@ test("a company's usual level holds after each load; a search narrows on the pho
   expect([table().rows, askedAll(key).length]).toEqual([[t[1]], 1])
   await ctrl.load()
   expect([table().rows, askedAll(key).length]).toEqual([[t[0]], 2])
+  expect(ctrl.latest.caption).toContain('本次只显示220kV')
 })
+
+test.each([[['110kV']], [[{ label: '110千伏', value: '110kV' }]], [[{ label: '110kV', value: '3' }]]])(
+  'tasks are found by a level that comes as %j',
+  async levels => {
+    signIn()
+    answer('GET /bas/getVoltageLevelList', () => levels)
+    answer('GET /tongji/findTaskAnaylzeList', () => ({ t: [{ id: 'b', voltageLevel: '110kV' }, { id: 'a' }] }))
+    const { ctrl } = openScreen(taskAnaylzeCtrl)
+    const filter = ctrl.table.filter!
+    void fill(filter.conditions[0], filter.form)
+    await settled()
+    await tapChoice(typeof levels[0] === 'string' ? levels[0] : levels[0].label)
+    await filter.search()
+    expect(ctrl.latest.figures!.table!.rows).toMatchObject([{ id: 'b' }])
+  },
+)

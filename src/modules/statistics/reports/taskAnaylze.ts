@@ -1,4 +1,4 @@
-import { getVoltageLevelList } from '@/core/helpers'
+import { type DictItem, getVoltageLevelList } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { type AnalysedTask, narrowing, taskColumns, typeAndGrade } from '@/domain/tasks/taskAnalysis'
@@ -9,8 +9,11 @@ import { reportScreen } from '@/kit/report/reportScreen'
 import { statisticsMonths } from '../periods'
 import { teams, tongji, usualLevel, weixunHint } from './shared'
 
-/** The tasks name their level in words. */
-const levels = async () => asList(await getVoltageLevelList()).map(({ label }) => ({ label, value: label }))
+/** Records, or bare texts. */
+const levels = async () =>
+  asList(await getVoltageLevelList<(DictItem | string)[]>()).map(one =>
+    typeof one === 'string' ? { label: one, value: one } : one,
+  )
 const unpatrolled = ({ id, deptId }: AnalysedTask) =>
   showWeixunGanta('/tongji/getWeixunGantaForMonthTask', { id }, () => deptId)
 
@@ -42,10 +45,16 @@ export function taskAnaylzeCtrl() {
       if (params === newest) datasTemp = tasks
     }
     const forced = atHand ? undefined : await usualLevel()
-    const [level, line] = [forced ?? conditions.voltageLevel, conditions.lineName].map(text => String(text).trim())
-    const lists = tasks.filter(task => (!level || task.voltageLevel === level) && (task.lineName ?? '').includes(line))
+    // the tasks have the value or the words of a level
+    const { voltageLevel: chosen = '', voltageLevelLabel: inWords = '' } = filter.inForce()
+    const wanted = forced ? [forced] : [chosen, inWords].filter(Boolean)
+    const line = String(conditions.lineName).trim()
+    const lists = tasks.filter(
+      ({ voltageLevel = '', lineName }) =>
+        (!wanted.length || wanted.includes(voltageLevel)) && (lineName ?? '').includes(line),
+    )
     return {
-      narrowedTo: forced,
+      narrowedTo: forced && (chosen && ![chosen, inWords].includes(forced) ? `本次只显示${forced}` : forced),
       table: tableOf(lists, taskColumns, {
         tap: task => Number(task.percent) !== 100 && (() => unpatrolled(task)),
         hint: weixunHint,

@@ -121,8 +121,10 @@ test.each([
   [3, '../../a.mp4', 'video/a.mp4', 'video/mpeg'],
   [undefined, 'x.apk', 'others/x.apk', 'application/vnd.android.package-archive'],
   [7, '..', 'others/_', 'application/octet-stream'],
-])('a file of class %s named %s lies in %s and is %s', (dataClass, dataName, path, mime) => {
-  expect(placeOf({ dataClass, dataName })).toEqual({ path: `qav/Download/${path}`, mime })
+  [1, '巡视规程', 'doc/巡视规程.pdf', 'application/pdf', 'http://a/b/1.pdf?x=1'],
+  [2, '现场', 'pic/现场.jpg', 'image/jpg'],
+])('a file of class %s named %s lies in %s and is %s', (dataClass, dataName, path, mime, fileFullPath?: string) => {
+  expect(placeOf({ dataClass, dataName, fileFullPath })).toEqual({ path: `qav/Download/${path}`, mime })
 })
 
 test('a document is downloaded and counted once; another of its name does not open in its place', async () => {
@@ -145,6 +147,17 @@ test('a document is downloaded and counted once; another of its name does not op
   vi.mocked(files.open).mockRejectedValueOnce(new Error('no viewer'))
   await downLoadFile(record(3, { dataName: file(0).dataName }))
   expect(toasts()).toContain('打开失败!')
+})
+
+test('what lies on the phone opens without signal, also from another host, and from before anybody remembered it', async () => {
+  signIn()
+  await downLoadFile(record(0))
+  const { path } = placeOf(record(1))
+  await files.save(path, new Blob(['old']), true)
+  client.network = 'none'
+  await downLoadFile(record(0, { fileFullPath: 'http://other.test/1.pdf' }))
+  await downLoadFile(record(1))
+  expect([vi.mocked(files.open).mock.calls.length, askedAll('POST /dataCenter/downloadCount').length]).toEqual([3, 1])
 })
 
 test('a download that breaks leaves nothing, and counts nothing', async () => {

@@ -21,7 +21,7 @@ import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox, reloadOutbox } from '@/core/outbox'
 import { back, goto, leave, stack } from '@/core/screens'
-import { examClock } from './examClock'
+import { examClock, limitText } from './examClock'
 import { ExamdetailCtrl } from './examdetail'
 import { ExamexerciseCtrl } from './examexercise'
 import { ExamCtrl, ScoreCtrl } from './examLists'
@@ -63,6 +63,27 @@ test.each([
   ctrl.start(Date.now() + seconds * 1000)
   vi.advanceTimersByTime(ticks * 1000)
   expect([ctrl.times, ctrl.color, toasts()]).toEqual([times, color, said])
+})
+
+test.each([
+  ['60分钟', 1800, '30:00', '限时60分钟'],
+  [60, undefined, '60:00', '限时60分钟'],
+  [undefined, undefined, undefined, '限时'],
+])('a timed paper of %s, with %s seconds left, shows %s', async (limitTime, longtime, times, text) => {
+  vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
+  const { item, open } = paperOf()
+  Object.assign(item, { limitTime })
+  const { 'GET /exam/getPaper': paper } = client.answers
+  answer('GET /exam/getPaper', async (...call) => {
+    const got = (await paper(...call)) as { t: object }
+    return { ...got, t: { ...got.t, longtime } }
+  })
+  const { ctrl } = open()
+  await settled()
+  vi.advanceTimersByTime(1000)
+  await settled()
+  expect([ctrl.timed.value && ctrl.clock.times, limitText(item)]).toEqual([times ?? false, text])
+  expect(askedAll('POST /exam/submitPaper')).toEqual([])
 })
 
 test('the time runs on while the phone halts the app, and ends with its screen', () => {
@@ -433,10 +454,10 @@ test('a mark stays when the server refuses it; a type without marks is not pract
   signIn()
   const { ctrl } = await practise({ item: '0' })
   expect(ctrl.favourite.value).toBe('已收藏')
-  answer('POST /exam/cancelShoucang', () => ({ status: '9', flag: '收藏已锁定' }))
+  answer('POST /exam/cancelShoucang', () => ({ status: '9', flag: '操作失败，收藏已锁定' }))
   void ctrl.shoucang()
   await settled()
-  expect([ctrl.favourite.value, question()?.text]).toEqual(['已收藏', '收藏已锁定'])
+  expect([ctrl.favourite.value, question()?.text]).toEqual(['已收藏', '操作失败，收藏已锁定'])
   await tapQuestion('确定')
   // an answer that comes late does not change the mark of the next question
   await ctrl.nextQuestion(2)

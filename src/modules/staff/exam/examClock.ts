@@ -2,9 +2,19 @@ import { onScopeDispose, reactive } from 'vue'
 import { toast } from '@/core/feedback'
 import type { ExamType } from './requests'
 
-/** How long a paper may take; 0 for one without a limit. */
-export const minutesOf = ({ ifLimitTime, limitTime }: Pick<ExamType, 'ifLimitTime' | 'limitTime'>) =>
-  ['', '0', 'false'].includes(String(ifLimitTime ?? '')) ? 0 : Number(limitTime) || 0
+type Limit = Pick<ExamType, 'ifLimitTime' | 'limitTime'>
+export const isTimed = ({ ifLimitTime }: Limit) => !['', '0', 'false'].includes(String(ifLimitTime ?? ''))
+/** How long the paper may take, as its server writes it: a bare number is minutes. */
+export function limitText(paper: Limit) {
+  const { limitTime = '' } = paper
+  return isTimed(paper) ? `限时${limitTime}${Number(limitTime) ? '分钟' : ''}` : '不限时'
+}
+/** When a timed paper ends, by the seconds that the server says are left, else by its minutes; nobody may know. */
+export function endOf({ limitTime }: Limit, secondsLeft?: number | string) {
+  const seconds = (secondsLeft ?? '') === '' ? NaN : Number(secondsLeft)
+  const left = Number.isNaN(seconds) ? 60 * (Number(limitTime) || NaN) : seconds
+  return Number.isNaN(left) ? undefined : Date.now() + left * 1000
+}
 
 const two = (value: number) => String(value).padStart(2, '0')
 const reminders = [

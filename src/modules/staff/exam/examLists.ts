@@ -7,7 +7,7 @@ import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { ListTable } from '@/kit/list/listTable'
-import { minutesOf } from './examClock'
+import { limitText } from './examClock'
 import { examHttp, type ExamType, type FinishedExam } from './requests'
 
 interface ExamTable<Row> extends Omit<ListTable<Row>, 'pages' | 'empty'> {
@@ -42,11 +42,7 @@ export const ExamCtrl = () =>
       title: row.examTypeName,
       right: isClosed(row) ? '未开放' : '可参加',
       tone: isClosed(row) ? undefined : 'good',
-      lines: [
-        [row.totalNo && `共${row.totalNo}题`, minutesOf(row) ? `限时${minutesOf(row)}分钟` : '不限时']
-          .filter(Boolean)
-          .join(' · '),
-      ],
+      lines: [[row.totalNo && `共${row.totalNo}题`, limitText(row)].filter(Boolean).join(' · ')],
     }),
     open: row => (isClosed(row) ? alert('安规考试', '考试还未开放，敬请期待!') : goto('examdetail', { item: row })),
   })

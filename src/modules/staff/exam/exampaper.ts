@@ -12,7 +12,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import type { PhotoListOf } from '@/kit/photos/photoList'
 import { answerPhotos } from './answerPhotos'
 import { getPaper } from './assumed'
-import { examClock, minutesOf } from './examClock'
+import { endOf, examClock, isTimed } from './examClock'
 import { paperAnswers } from './paperAnswers'
 import { isFreeText } from './questions'
 import { examHttp, type FinishedExam, type PaperItem, type PaperQuestion } from './requests'
@@ -53,11 +53,10 @@ export function ExampaperCtrl(item: PaperItem) {
     paper.questions = questions
     paper.currentNo = Math.min(kept.currentNo, questions.length)
     if (kept.unsent.length) sendMeanwhile()
-    const minutes = minutesOf(item)
-    if (!minutes) return
+    if (!isTimed(item)) return
     const left = answer.t?.longtime
-    if ((left ?? '') !== '') kept.deadline = Date.now() + Number(left) * 1000
-    clock.start((kept.deadline ??= Date.now() + minutes * 60_000))
+    if ((left ?? '') !== '' || !kept.deadline) kept.deadline = endOf(item, left)
+    if (kept.deadline) clock.start(kept.deadline)
   }
   const state = loadOnce(initPaper)
 
@@ -187,7 +186,7 @@ export function ExampaperCtrl(item: PaperItem) {
     paper,
     clock,
     question,
-    timed: minutesOf(item) > 0,
+    timed: computed(() => isTimed(item) && !!kept.deadline),
     answer: computed({
       get: () => kept.answers[question.value?.id ?? ''] ?? '',
       set(text) {

@@ -10,7 +10,7 @@ export const samples: Samples<typeof screens> = {
     as: 'liwei',
     params: world => ({ item: { ...mock, id: openExam(world, 'u-liwei', mock.id).id, photoupload: 60 } }),
   },
-  submit: { params: { item: { id: 'paper-1', examType: mock, score: 80, createDate: '2026-12-01 10:20' } } },
+  submit: { params: { item: { id: 'paper-1', examType: mock, score: 70, createDate: '2026-12-01 10:20' } } },
   examexercise: { params: { item: '0' } },
   paperdetail: { params: { item: { id: 'paper-1', examType: mock } } },
 }

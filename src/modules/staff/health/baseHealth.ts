@@ -22,9 +22,10 @@ export function baseHealthCtrl(userId: string, reviews: boolean, scanNext?: () =
     if (!t && reviews) void alert('入场审核', '没有找到该人员的健康基础信息，请核对二维码').then(scanNext)
   })
   guardUnsaved(() => record, state)
-  const reviewed = (known: BaseHealth) => reviews || !!known.shenheStatus
+  const reviewed = (known: BaseHealth) => reviews || (known.shenheStatus ?? '') !== ''
   const review = { ...reviewField, readonly: !reviews, required: reviews, when: reviewed }
-  const fields = [nameField, review, ...baseFields]
+  // the reviewer decides when he has read the rest
+  const fields = reviews ? [nameField, ...baseFields, review] : [nameField, review, ...baseFields]
   return {
     state,
     record,

@@ -42,6 +42,8 @@ export interface LeaveForm {
 
 /** Back with the applicant: withdrawn, or rejected. */
 export const cameBack = ({ applyState = '' }: Leave) => ['04', '05'].includes(applyState)
+/** Begun and left, and never submitted: one under way can be taken back. */
+export const isBegun = ({ applyState, taskDefKeyBackFlag }: Leave) => !applyState && !taskDefKeyBackFlag
 
 export const olvuApplyApp = <T>(path: string, params: Params) =>
   http<T>({ method: 'post', url: `/olvuApplyApp/${path}`, params, timeout: 15_000 })

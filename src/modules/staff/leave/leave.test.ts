@@ -73,6 +73,20 @@ test('the conditions go with the tab, a pull and a withdrawal; the tab stays for
   await settled()
 })
 
+test.each([
+  [{}, ['继续填写', '删除'], '1'],
+  [{ taskDefKeyBackFlag: 'apply' }, ['撤回'], '0'],
+  [{ applyState: '05' }, ['重新提交', '删除'], '1'],
+])('an own application with %j offers %j', async (row, offered, isReadOnly) => {
+  signIn()
+  answer(list, () => ({ status: '0', t: { list: [{ id: 'a', ...row }], count: 1 } }))
+  const { ctrl } = openScreen(() => rsApplyListCtrl())
+  await settled()
+  expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual(offered)
+  await ctrl.open(ctrl.rows[0])
+  expect(shownScreen()?.params.item).toMatchObject({ id: 'a', isReadOnly })
+})
+
 async function openForm(item: OpenedLeave | '' = '') {
   goto('rsApplyList')
   goto('rsApplyForm', { item })
@@ -154,8 +168,7 @@ test.each<[Partial<Leave>, '0' | '1', boolean, boolean, boolean]>([
   [{ whetherModifiedForm: true }, '0', true, true, true],
   [{ whetherModifiedForm: true, receiveStatus: 2 }, '1', true, true, true],
   [{}, '1', true, true, false],
-  // its dates would not be saved
-  [{ whetherModifiedForm: false }, '1', false, true, false],
+  [{ whetherModifiedForm: false }, '1', false, false, false],
 ])('%o opened with %s: type locked %s, dates locked %s, only shown %s', async (olvuApply, readOnly, ...expected) => {
   signIn()
   answer('POST /olvuApplyApp/rsApplyForm', () => ({ status: '0', t: { olvuApply } }))

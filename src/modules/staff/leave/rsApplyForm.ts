@@ -50,7 +50,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   const applies = computed(() => !!apply.isShowApplyPeraion && (!apply.applyState || cameBack(apply)))
 
   const types = async () => (more.applyTypeList?.length ? more.applyTypeList : undefined)
-  const day = { date: {}, required: true, readonly: () => locked() || !datesChange() }
+  const day = { date: {}, required: true, readonly: locked }
   const fields: Field<Leave>[] = [
     {
       key: 'applyType',
@@ -130,6 +130,8 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     added,
     viewOnly,
     applies,
+    /** He may change them all the same. */
+    datesStay: () => !locked() && !datesChange(),
     mayAttach: () => !locked() && !!apply.id,
     pictures: computed(() => asList(more.fileList).filter(isPicture)),
     files: computed(() =>

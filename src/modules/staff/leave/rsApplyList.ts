@@ -9,7 +9,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { cameBack, type Leave, olvuApplyApp } from './application'
+import { cameBack, isBegun, type Leave, olvuApplyApp } from './application'
 
 declare module '@/core/context' {
   interface Context {
@@ -17,6 +17,8 @@ declare module '@/core/context' {
     rsApplyListType?: string
   }
 }
+/** The next step is the applicant's. */
+const withApplicant = (row: Leave) => cameBack(row) || isBegun(row)
 const tabs = { own: '1', toDecide: '2', decided: '3' }
 
 /** Applications for leave: the user's own, and those that he decides on. */
@@ -44,8 +46,6 @@ export function rsApplyListCtrl() {
     filter.reset()
     told = true
   }
-  const conditions = (): Params => (told ? { state: '', ...filter.params() } : {})
-  let shownTab: string | undefined
 
   const settling = (label: string, path: string, params: Params): Action => {
     const action = settle(label, {
@@ -68,9 +68,9 @@ export function rsApplyListCtrl() {
     const { id, taskDefKeyBackFlag } = row
     if (tab === tabs.toDecide) return [{ label: '去审批', look: 'main', run: () => gotoDetail(row, '1') }]
     if (tab !== tabs.own) return []
-    if (!cameBack(row)) return [!!taskDefKeyBackFlag && settling('撤回', 'backTask', { id, taskDefKeyBackFlag })]
+    if (!withApplicant(row)) return [!!taskDefKeyBackFlag && settling('撤回', 'backTask', { id, taskDefKeyBackFlag })]
     return [
-      { label: '重新提交', look: 'minor', run: () => gotoDetail(row, '1') },
+      { label: isBegun(row) ? '继续填写' : '重新提交', look: 'minor', run: () => gotoDetail(row, '1') },
       { ...settling('删除', 'deleteApply', { id }), look: 'danger' },
     ]
   }
@@ -84,35 +84,33 @@ export function rsApplyListCtrl() {
         { code: tabs.decided, label: '我已审批' },
       ],
       kept: 'rsApplyListType',
+      tapped: cleanSearch,
     },
     filter,
     pulled: cleanSearch,
     renewsOnReturn: true,
     empty: '暂无请假申请',
-    pages({ pageNo, tab }) {
-      if (shownTab && shownTab !== tab) cleanSearch()
-      shownTab = tab
-      return serverPage(pageNo, {
+    pages: ({ pageNo, tab, conditions }) =>
+      serverPage(pageNo, {
         method: 'post',
         url: '/olvuApplyApp/rsApplyList',
-        params: { userId: context.user.id, listType: tab, ...conditions() },
+        params: { userId: context.user.id, listType: tab, ...(told && { state: '', ...conditions }) },
         timeout: 15_000,
         success: '0',
         paging: counted(15),
-      })
-    },
+      }),
     row: row => ({
       title: [row.applyPersonName, row.applyTypeStr ?? nameOf(menu.applyTypeList, row.applyType)]
         .filter(Boolean)
         .join(' · '),
-      right: nameOf(menu.applyStateList, row.applyState),
+      right: isBegun(row) ? '未提交' : nameOf(menu.applyStateList, row.applyState),
       tone: row.applyState === '05' ? 'bad' : undefined,
       lines: [
-        `${row.applyStart ?? ''} 至 ${row.applyEnd ?? ''}${row.applyDays ? `，共${row.applyDays}天` : ''}`,
+        row.applyStart && `${row.applyStart} 至 ${row.applyEnd ?? ''}${row.applyDays ? `，共${row.applyDays}天` : ''}`,
         row.applyReason,
       ],
     }),
-    open: (row, tab) => gotoDetail(row, tab === tabs.toDecide || (tab === tabs.own && cameBack(row)) ? '1' : '0'),
+    open: (row, tab) => gotoDetail(row, tab === tabs.toDecide || (tab === tabs.own && withApplicant(row)) ? '1' : '0'),
     actions,
     buttons: () => [{ label: '新建申请', look: 'main', run: () => goto('rsApplyForm', { item: '' }) }],
   })

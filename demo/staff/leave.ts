@@ -73,6 +73,16 @@ export const leaves = part((): Leave[] => [
   }),
 ])
 
+/** Opened, and nothing written or added yet: none of them stands in a list. */
+const opened = new WeakMap<World, Leave[]>()
+function found(world: World, id: string) {
+  const fresh = opened.get(world)?.find(one => one.id === id)
+  return leaves(world).find(one => one.id === id) ?? fresh
+}
+function keep(world: World, leave: Leave) {
+  if (!leaves(world).includes(leave)) leaves(world).unshift(leave)
+}
+
 const people = (world: World, fits: (one: Person) => boolean) =>
   world.people.filter(fits).map(({ id, empName }) => ({ id, name: empName }))
 const has = (one: Person, ...roles: string[]) => one.roles.some(({ enname }) => roles.includes(enname))
@@ -104,14 +114,12 @@ export const answers: Answers = {
   'POST /olvuApplyApp/rsApplyList': (asked, world, { user }) => {
     const { listType, applyType, applyState, applyPersonName = '', depName = '' } = asked
     const rows = leaves(world)
-      .filter(
-        one =>
-          !!one.applyState &&
-          (listType === '2'
-            ? waitsFor(one, user!.id)
-            : listType === '3'
-              ? one.history.some(step => step.activityName === '审批' && step.assigneeId === user!.id)
-              : one.userId === user!.id),
+      .filter(one =>
+        listType === '2'
+          ? waitsFor(one, user!.id)
+          : listType === '3'
+            ? one.history.some(step => step.activityName === '审批' && step.assigneeId === user!.id)
+            : one.userId === user!.id,
       )
       .map(one => shown(world, one))
       .filter(
@@ -124,11 +132,11 @@ export const answers: Answers = {
     return page(rows, asked.pageNo, asked.pageSize)
   },
   'POST /olvuApplyApp/rsApplyForm': ({ id }, world, { user }) => {
-    const known = leaves(world).find(one => one.id === id)
+    const known = found(world, id)
     if (id && !known) return no('该申请已删除')
     const leave = known ?? blank(world.newId(), user!.id)
     // a new one gets its id at once, so that files can be added to it
-    if (!known) leaves(world).unshift(leave)
+    if (!known) opened.set(world, [...(opened.get(world) ?? []), leave])
     const own = leave.userId === user!.id
     const olvuApply = {
       ...shown(world, leave),
@@ -142,7 +150,7 @@ export const answers: Answers = {
   },
   'POST /olvuApplyApp/rsApplySave': (asked, world, { user }) => {
     const { id, userIds, comment, infoFlowImagePath, infoFlowRemark, taskId } = asked
-    const leave = leaves(world).find(one => one.id === id)
+    const leave = found(world, id)
     if (!leave || leave.taskId !== taskId) return no('该申请已处理')
     const step = { assigneeId: user!.id, assigneeName: user!.empName, endTime: now() }
     const next = userIds ? userIds.split(',') : []
@@ -151,6 +159,7 @@ export const answers: Answers = {
       if (!applyType || !applyStart || !applyEnd || !Number(applyDays) || !next.length) return no('申请内容不完整')
       Object.assign(leave, { applyType, applyStart, applyEnd, applyDays, applyReason, applyState: '01' })
       leave.history.push({ activityName: '提交申请', ...step, comment: '' })
+      keep(world, leave)
     } else {
       if (!waitsFor(leave, user!.id)) return no('该申请已处理')
       if (!comment || !infoFlowImagePath) return no('缺少审批意见或签名')
@@ -175,8 +184,9 @@ export const answers: Answers = {
   },
   'POST /Image/upload': replacing(({ type, id }, world, call, replaced) => {
     if (type !== 'olvuApply') return replaced()
-    const leave = leaves(world).find(one => one.id === id && one.userId === call.user!.id)
-    if (!leave) return no('上传失败，申请不存在')
+    const leave = found(world, id)
+    if (leave?.userId !== call.user!.id) return no('上传失败，申请不存在')
+    keep(world, leave)
     const path = keepUpload(world, call, type)
     leave.fileList.push(path)
     return path

@@ -1,3 +1,5 @@
+import { spokenTime } from '@/kit/dates/format'
+
 export type Fact = readonly [label: string, value: string]
 
 /**
@@ -15,6 +17,6 @@ const textOf = (value: unknown) => (typeof value === 'string' || typeof value ==
 
 /** The facts as a row of a list: the first is its title. */
 export function factsRow(record: object, labels: Record<string, string>) {
-  const [title, ...others] = shownFacts(record, labels)
+  const [title, ...others] = shownFacts(record, labels).map(([label, value]): Fact => [label, spokenTime(value)])
   return { title: title?.[1], lines: others.slice(0, 4).map(([label, value]) => `${label}：${value}`) }
 }

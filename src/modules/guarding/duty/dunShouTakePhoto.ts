@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { back, goto, onShown } from '@/core/screens'
+import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { type Duty, type GuardingRecord, inWindow, isToday, photosDue, recordsOf, sayClosed } from './requests'
@@ -17,7 +18,7 @@ export function dunShouTakePhotoCtrl(duty: Duty) {
     renewsOnReturn: true,
     pulled: look,
     row: ({ createDate, position, weather, remarks, picList }) => ({
-      title: createDate || '蹲守记录',
+      title: spokenTime(createDate) || '蹲守记录',
       right: `已拍${picList?.length ?? 0}/应拍${photosDue(guiZeItem)}`,
       tone: (picList?.length ?? 0) < photosDue(guiZeItem) ? 'warn' : 'good',
       lines: [position, weather, remarks && `备注：${remarks}`],

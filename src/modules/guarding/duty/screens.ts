@@ -8,7 +8,7 @@ export const screens = {
   daiBanForDunShou: screen(toDo, { state: 'daiBanForDunShou' }),
   daiBanForDunShouUpgrades: screen(toDo, { state: 'daiBanForDunShouUpgrades' }),
   taskDetail: screen(() => import('./taskDetail.vue')),
-  dunShouDetail: listState(() => import('./dunShouDetail'), 'dunShouDetailCtrl'),
+  dunShouDetail: screen(() => import('./dunShouDetail.vue')),
   dunShouTakePhoto: screen(() => import('./dunShouTakePhoto.vue')),
   dunShouQianDao: screen(() => import('./dunShouQianDao.vue')),
   dunShouForm: listState(() => import('./robots'), 'dunShouFormCtrl'),

@@ -12,13 +12,22 @@ export interface RangeOptions {
   independent?: boolean
   /** A first day makes a range of that one day. */
   startSetsBoth?: boolean
+  /** The first and the last day that can be picked. */
+  within?: readonly [string, string?]
   /** Days that an end cannot be. */
   refuses?: Partial<Record<End, readonly string[]>>
   /** Runs after each choice. */
   changed?: () => unknown
 }
 /** From one day to another, both "yyyy-MM-dd" and both in sight; `DayRange.vue` draws them. */
-export function dayRange({ since = 'today', independent, startSetsBoth, refuses, changed }: RangeOptions = {}) {
+export function dayRange({
+  since = 'today',
+  independent,
+  startSetsBoth,
+  within = ['2012-09-01'],
+  refuses,
+  changed,
+}: RangeOptions = {}) {
   const { onChoice, tell } = choices(changed)
   const today = getNowDate()
   const weekday = (day: number) => formatDay(daysFrom(new Date(), day - new Date().getDay()))
@@ -32,7 +41,8 @@ export function dayRange({ since = 'today', independent, startSetsBoth, refuses,
       const day = await pickDate({
         title: end === 'from' ? '开始日期' : '结束日期',
         value: independent ? picked[end] : range[end],
-        min: '2012-09-01',
+        min: within[0],
+        max: within[1],
       })
       if (!day) return
       if (refuses?.[end]?.includes(day)) return showToastTop('该日期不可选择')

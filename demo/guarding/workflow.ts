@@ -1,6 +1,7 @@
 import { type Answers, no, page, yes } from '../answers'
 import { addMenus } from '../menus'
 import { businessStates, filePush, sendPush } from '../messages/messages'
+import { hoursAgo } from '../patrol/patrol'
 import { dict, extendWorld, part, teams, type World } from '../world'
 import { dayOf } from './store'
 
@@ -133,7 +134,7 @@ const patrols = (task: Task) =>
     ? []
     : Array.from({ length: task.id === 'yjds-2' ? 14 : 3 }, (_, at) => ({
         id: `${task.id}-op-${at + 1}`,
-        createDate: `${dayOf(-at)} 09:30:00`,
+        createDate: hoursAgo(24 * at + 1.5),
         userName: at % 2 ? '刘强' : '张军',
         position: `${task.name}附近`,
         remarks: at % 3 ? '现场正常' : '有吊车作业，已告知安全距离',

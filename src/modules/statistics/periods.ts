@@ -8,6 +8,7 @@ export const statisticsMonths = (more?: MonthOptions) =>
 export const monthSubtitle = (strip: MonthStrip) => `${strip.tapped ? strip.yearMonth : strip.time}月`
 
 /** The range of days as all statistics have it: this month so far, unless they say otherwise. */
-export const statisticsDays = (more?: RangeOptions) => dayRange({ since: 'month', independent: true, ...more })
+export const statisticsDays = (more?: RangeOptions) =>
+  dayRange({ since: 'month', independent: true, within: ['2016-02-01', '2038-11-30'], ...more })
 /** Two reports cannot be asked about these days. */
 export const barredDays = ['2016-03-16', '2016-08-16']

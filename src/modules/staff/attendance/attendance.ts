@@ -201,7 +201,7 @@ export function attendanceCtrl() {
     attendance_refresh,
     dakaAction,
     async openDatePicker() {
-      const day = await pickDate({ value: allContent.dakaDateStr, min: '2016-02-01' })
+      const day = await pickDate({ value: allContent.dakaDateStr, min: '2016-02-01', max: '2038-11-30' })
       if (!day) return
       Object.assign(allContent, { dakaDateStr: day }, unknown(day))
       unsent = {}

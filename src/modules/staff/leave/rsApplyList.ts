@@ -5,6 +5,7 @@ import { ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { settle } from '@/domain/approvals/settle'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
@@ -19,6 +20,11 @@ declare module '@/core/context' {
 }
 /** The next step is the applicant's. */
 const withApplicant = (row: Leave) => cameBack(row) || isBegun(row)
+/** "明天，共1天" */
+function daysOf({ applyStart = '', applyEnd = '', applyDays }: Leave) {
+  const days = [...new Set([applyStart, applyEnd])].filter(Boolean).map(spokenTime).join(' 至 ')
+  return days && applyDays ? `${days}，共${applyDays}天` : days
+}
 const tabs = { own: '1', toDecide: '2', decided: '3' }
 
 /** Applications for leave: the user's own, and those that he decides on. */
@@ -105,10 +111,7 @@ export function rsApplyListCtrl() {
         .join(' · '),
       right: isBegun(row) ? '未提交' : nameOf(menu.applyStateList, row.applyState),
       tone: row.applyState === '05' ? 'bad' : undefined,
-      lines: [
-        row.applyStart && `${row.applyStart} 至 ${row.applyEnd ?? ''}${row.applyDays ? `，共${row.applyDays}天` : ''}`,
-        row.applyReason,
-      ],
+      lines: [daysOf(row), row.applyReason],
     }),
     open: (row, tab) => gotoDetail(row, tab === tabs.toDecide || (tab === tabs.own && withApplicant(row)) ? '1' : '0'),
     actions,

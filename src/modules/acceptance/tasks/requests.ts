@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
-import { http, type Params, RequestFailed } from '@/core/http'
+import { http, type Params } from '@/core/http'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { serverPage } from '@/kit/list/serverPage'
-import { initLine, towersOf } from '../plans/requests'
+import { initLine, orNone, towersOf } from '../plans/requests'
 
 /** A plan, as the members of its group see it. */
 export interface Task {
@@ -50,9 +50,6 @@ async function withNames(towers: TaskTower[]): Promise<TaskTower[]> {
     towerNo: tower.towerNo || numbers.find(({ id }) => id === tower.towerId)?.towerNo,
   }))
 }
-/** The towers can be worked at without: the user has been told that they did not come. */
-const orNone = <R>(asked: Promise<R[]>) =>
-  asked.catch((failure): R[] => (failure instanceof RequestFailed ? [] : (Promise.reject(failure) as never)))
 export const getqxlistbylineid = ({ towerId }: TaskTower) =>
   all<YsDefect>('/woderenwu/findqxlistbylineId', { towerId, teamType: context.teamType })
 

@@ -100,19 +100,22 @@ describe('earthing', () => {
     expect(last('1').record).toMatchObject({ towerNo: '005', gaugeda2: '7.455', gaugedd2: '10.500', gaugeflag: '1' })
   })
 
-  test('a tower that was chosen without signal gets its design when the form is opened again', async () => {
+  test.each([
+    ['its design and coefficient', {}, '15'],
+    ['its coefficient, beside a design that was typed', { design: '12' }, '12'],
+  ])('a tower that was chosen without signal gets %s when the form is opened again', async (_, typed, designed) => {
     const design = 'GET /olvuLineResistance/getDsjBytowerId'
     const real = client.answers[design]
     const form = await open()
     await form.choose('lineId', line)
     answer(design, silence)
     await form.choose('towerId', '004')
-    form.type({ gaugeda: '7.1' })
+    form.type({ gaugeda: '7.1', ...typed })
     await settled()
     form.leave()
     answer(design, real)
     const again = await open()
-    expect(again.shows('towerType', 'design', 'jjxs', 'gaugeda')).toEqual(['2', '15', '1.4', '7.1'])
+    expect(again.shows('towerType', 'design', 'jjxs', 'gaugeda')).toEqual(['2', designed, '1.4', '7.1'])
   })
 
   test('a re-check is converted and judged by what holds today', async () => {

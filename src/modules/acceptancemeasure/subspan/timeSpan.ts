@@ -40,17 +40,13 @@ function read(row: StoredTimeSpan): SubSpans {
   }
 }
 
+const numbered = (real: string, at: number) => `${at + 1}: ${real}`
 export const timeSpanListCtrl = () =>
   measureList<StoredTimeSpan>({
     kind: '3',
     title: '次档距',
     read,
-    lines: row => [
-      row.reals &&
-        `${listed(row.reals)!
-          .map((real, at) => `次档距${at + 1} ${real}`)
-          .join(' · ')} m`,
-    ],
+    lines: row => [listed(row.reals) && `${listed(row.reals)!.map(numbered).join(' · ')} m`],
     stored,
   })
 

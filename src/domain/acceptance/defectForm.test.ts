@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { showRemarks } from './defect'
 import { enter } from '@/kit/form/fields'
-import { defectFields, defectForm, describe, type Library } from './defectForm'
+import { toasts } from '../../../test/client'
+import { defectFields, defectForm, describe, describesAnew, type Library, setRecordFinishRemarks } from './defectForm'
 
 const tower = { id: 't', lineName: '泉新线', towerNo: '012' }
 const all = { sdsbstr: '种', fxlxstr: '部', fxbxstr: '位1,位2', sdssstr: '点', qxlbstr: '类' }
@@ -33,5 +34,15 @@ test.each([
   form.recordFinishRemarks = written ?? describe(form)
   const number = defectFields({} as Library, () => form).find(({ key }) => key === 'dangerArea')!
   for (const typed of ['1', '12']) enter(number, form, typed)
-  expect(form.recordFinishRemarks).toBe(text)
+  expect([form.recordFinishRemarks, describesAnew(form)]).toEqual([text, false])
+})
+
+test('a choice replaces what was written, and says so', () => {
+  const form = defectForm({ sbbjstr: '杆塔' }, tower)
+  setRecordFinishRemarks(form)
+  expect(toasts()).toEqual([])
+  form.recordFinishRemarks += '弯曲'
+  form.qxlbstr = '变形'
+  setRecordFinishRemarks(form)
+  expect([form.recordFinishRemarks, toasts().length]).toEqual(['泉新线012变形', 1])
 })

@@ -75,7 +75,8 @@ export function describesAnew(form: Partial<DefectForm>) {
 }
 /** A number that is typed does not take away what was written. */
 function addNumber(form: DefectForm) {
-  if (!isWritten(form)) setRecordFinishRemarks(form)
+  if (isWritten(form)) form.built = describe(form)
+  else setRecordFinishRemarks(form)
 }
 
 export function takeTower<Tower extends YsTower>(form: DefectForm<Tower>, tower: Tower) {

@@ -135,7 +135,7 @@ export function sagForm<R extends Sag>(
       async ofTask(record) {
         Object.assign(record, { towerId: '', towerNo: '' })
         const grade = await orNothing(gradeOfTask(record))
-        Object.assign(record, { voltageGrade: grade?.value, voltageGradeStr: grade?.label })
+        if (grade) Object.assign(record, { voltageGrade: grade.value, voltageGradeStr: grade.label })
       },
       lacking: addLacking,
       measured: () => method.readings,

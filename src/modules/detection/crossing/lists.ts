@@ -67,7 +67,7 @@ export const jcgljiaokuataizhangCtrl = () =>
       deletion({ url: '/olvuDetectionJcky/delete', params: { id } }),
       { label: '检测记录', look: 'main', run: () => goto('jcgljiaokuataizhangRecode', { item: id }) },
     ],
-    buttons: () => [{ label: '添加', look: 'main', icon: 'plus', run: () => goto('addJckyTaiZhang') }],
+    buttons: () => [{ label: '新增', look: 'main', icon: 'plus', run: () => goto('addJckyTaiZhang') }],
   })
 
 /** The records of one entry, whose id is `item`, or of all. */
@@ -107,7 +107,7 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
     open: ({ id }) => goto('modifyJckyTaiZhangRecode', { item: id, type: '1' }),
     buttons: () => [
       {
-        label: '添加',
+        label: '新增',
         look: 'main',
         icon: 'plus',
         run: () => goto('addJckyTaiZhangRecodeNew', { item: jckyid, type: '0' }),
@@ -150,5 +150,5 @@ export const accrossListCtrl = () =>
       { label: '修改', run: () => goto('addAcross', { item }) },
       deletion({ url: '/detect/deleteAcross', params: { id: item.id } }),
     ],
-    buttons: () => [{ label: '添加', look: 'main', icon: 'plus', run: () => goto('addAcross') }],
+    buttons: () => [{ label: '新增', look: 'main', icon: 'plus', run: () => goto('addAcross') }],
   })

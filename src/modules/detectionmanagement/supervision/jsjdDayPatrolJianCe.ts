@@ -5,12 +5,16 @@ import { notice, once, showToastTop, toast } from '@/core/feedback'
 import { playVoice } from '@/core/helpers'
 import { http, ok, tellNothing } from '@/core/http'
 import { asList } from '@/core/locals'
+import { entryOf, takeBack } from '@/core/outbox'
+import { utils } from '@/core/position'
 import type { Answers } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import type { Memory } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps, textOf } from '@/kit/form/fields'
 import { cleanNumber } from '@/kit/form/numbers'
 import { loadOnce } from '@/kit/load/loadOnce'
+import type { Photo } from '@/kit/photos/photoList'
 import { detectionResults, getParameters } from './assumed'
 import { deleteFile, recordPhotos } from './recordPhotos'
 import {
@@ -87,19 +91,21 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   const unread = ref(false)
   let parameters: Parameter[] = []
   let saved: StoredRecord | undefined
+  /** The server did not take a record that it does not have. */
+  let refused = false
 
   const name = `jsjd_${item.planDayId}_${item.towerId}`
   const recordId = (): string => item.patrolRecordId || draft.id
-  const draft = recordDraft({
+  const draft = recordDraft<Form>({
     name,
     fresh: () => formOf(parameters, saved),
     stays: isMeasured,
     photos: () => recordPhotos(recordId),
   })
-  /** A reading keeps its time. */
-  function isMeasured(form: Form, opened: Form) {
+  /** A reading or a photo keeps its time. */
+  function isMeasured(form: Form, opened: Form): string[] {
     const entered = parameters.some(({ id }) => form[`value_${id}`] !== opened[`value_${id}`])
-    return entered ? ['detectionTime'] : []
+    return entered || draft.photos.photos.some(photo => !photo.stored) ? ['detectionTime'] : []
   }
   const { photos } = draft
 
@@ -108,12 +114,25 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     saved = await savedRecord(item.patrolRecordId).catch(() => undefined)
     unread.value = !saved
   }
+  /** It lies under an id that has no record. */
+  async function sendAgain(photo: Photo) {
+    if (entryOf(photo.file)) await takeBack(photo.file)
+    Object.assign(photo, { id: undefined, sent: false, posted: false })
+  }
+  /** A server may have kept part of a record that it refused, and then refuses all that have its id. */
+  async function beginAnew() {
+    // a stored record keeps its id; and an attempt without an answer is still looked for by it
+    if (item.patrolRecordId || (draft.form as Memory).attempts?.length) return
+    await Promise.all(photos.photos.filter(photo => !photo.stored).map(sendAgain))
+    draft.id = utils.getUUID()
+    delete draft.form.photosUnder
+  }
   async function showStoredPhotos(record: StoredRecord) {
     for (const photo of photos.photos.filter(one => one.sent && !one.stored)) {
       // what went up before a save that failed is among the record's own by now
       if (draft.form.photosUnder === record.id) await photos.drop(photo)
-      // or it lies under an id that has no record, as somebody else has made the tower's: it goes up again
-      else Object.assign(photo, { id: undefined, sent: false, posted: false })
+      // or somebody else has made the tower's record
+      else await sendAgain(photo)
     }
     const stored = asList(record.patrolFileList)
     await photos.showStored(stored.map(({ id, filePath: path }) => ({ id, path, preview: photoAddress(path) })))
@@ -170,7 +189,7 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
   const save = draft.saving({
     wait: (type: SentRecord['status']) => (type === '1' ? '正在保存,请稍后...' : '正在提交,请稍后...'),
     repeatable: !!item.patrolRecordId,
-    send: type => addData(type),
+    send: async type => (await addData(type)) || void (refused = true),
     find: () => savedRecord(draft.id, true),
     change: (_there: StoredRecord, type) => addData(type, true),
     id: recordId,
@@ -181,7 +200,10 @@ export function jsjdDayPatrolJianCeCtrl({ item, addr, answer }: JianCeParams) {
     if (!passes(gaps(fields.value, draft.form), text => notice(text, 1100))) return
     if (!passes([[bare, '检测说明和检测照片不可都为空！']], 'notice')) return
     draft.form.photosUnder = recordId()
-    if (!(await save(type).catch(failure => tellNothing(failure, () => toast('请求失败！', 'bottom'))))) return
+    refused = false
+    const taken = await save(type).catch(failure => tellNothing(failure, () => toast('请求失败！', 'bottom')))
+    if (refused) await beginAnew()
+    if (!taken) return
     await Promise.all(photos.photos.map(deleteFile))
     showToastTop('保存成功!')
     void playVoice('此次巡视已完成！')

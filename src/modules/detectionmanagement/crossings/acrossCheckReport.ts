@@ -10,7 +10,7 @@ import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
-import { readings } from './readings'
+import { readings, standardFor } from './readings'
 import {
   checkDetails,
   type CrossingCheck,
@@ -93,7 +93,14 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
       offers: async () => standards.map(offered),
       required: true,
     },
-    ...readings.map(one => ({ ...one, type: 'number' as const, required: one.key === 'horizontalDistanceC' })),
+    ...readings.map((one): Field<Report> => ({
+      ...one,
+      type: 'number',
+      required: one.key === 'horizontalDistanceC',
+      get placeholder() {
+        return standardFor(one, draft.form.standard)
+      },
+    })),
     { key: 'remarks', label: '备注', type: 'area' },
   ]
   const fishingLogo = () => (draft.form.standard ? draft.form.standard.fishingLogo : point.value?.fishingLogo || '0')

@@ -56,15 +56,22 @@ test.each([
   expect(standardLabel(standard)).toBe(text)
 })
 
+const fieldsOf = ({ parts }: ReturnType<typeof addAcrossCheckCtrl>) => parts.flatMap(part => part.fields)
 /** Fills the form in the order in which it asks. */
 async function newPoint(item?: string) {
   const screen = await open(() => addAcrossCheckCtrl({ item }))
-  const { fields, draft } = screen
+  const { draft } = screen
+  const fields = fieldsOf(screen)
   const { form } = draft
   if (!item) await choose([screen.line], form, 'lineId', '220kV泉东线')
   form.towerIds = ['l-qd-008', 'l-qd-007', 'l-qd-009']
   const steps = {
-    '请选择两个杆塔！': () => form.towerIds.pop(),
+    '请选择两个杆塔！': async () => {
+      form.towerIds.pop()
+      await settled()
+      expect(form.kydQz).toBe('007-008')
+      form.kydQz = ''
+    },
     '请填写耐张段！': () => (form.nztQz = '4-11'),
     '请填写跨越段！': () => (form.kydQz = '7-8'),
     '请选择跨越类别！': () => choose(fields, form, 'span', '其他'),
@@ -82,8 +89,9 @@ async function newPoint(item?: string) {
 }
 
 test('a point without a name is named after its line, and is found by the search', async () => {
-  const { fields, draft, submit } = await newPoint('l-qd')
-  await choose(fields, draft.form, 'screeningId')
+  const screen = await newPoint('l-qd')
+  const { draft, submit } = screen
+  await choose(fieldsOf(screen), draft.form, 'screeningId')
   expect(lastNotice()).toBe('没有选项！')
   await submit()
   expect(asked('GET /olvuXjKpiTask/getLineListBydeptId')).toBeUndefined()
@@ -205,7 +213,7 @@ test('a check over a pond needs its photo; a refused one goes out again under th
   })
   expect(client.native[0][2][0]).toMatchObject({ flagBottomText: '220kV泉东线(#034-#035)跨王庄鱼塘', quality: 100 })
   const details = await open(() => acrossRecordDetailsCtrl({ item: id }))
-  expect(details.facts.value).toContainEqual(['实测水平距离', '12m'])
+  expect(details.facts.value).toContainEqual(['实测水平距离', '12m（标准 10 m）'])
   expect(details.pictures.value).toHaveLength(1)
 })
 

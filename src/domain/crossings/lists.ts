@@ -121,7 +121,7 @@ export const measurementRow = (row: Measurement) => ({
     nameOfTower(row),
     row.jkjj && `净空距离${row.jkjj}m`,
     text(row.ddjl && `导线对地${row.ddjl}m`, row.bkywgd && `跨越物高${row.bkywgd}m`),
-    text(row.kywName && row.surveydate?.slice(0, 10), row.surveyuserName, row.deviceName),
+    text(row.kywName && spokenTime(row.surveydate?.slice(0, 10)), row.surveyuserName, row.deviceName),
   ],
 })
 export const measurementList = (sends: Sends): ListTable<Measurement> => ({

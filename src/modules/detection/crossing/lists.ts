@@ -91,7 +91,12 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
     if (!entry) return
     const { jckyStatus = '', voltageGrade = '', lineId = '', lineName = '', towerId = '', towerNo = '' } = entry
     filter.set({ jckyStatus, jckyStatusLabel: entry.jckyStatusName ?? '', lineId, lineName, towerId, towerNo })
-    filter.set({ voltageGrade, voltageGradeName: voltageGrade, deptId: entry.office?.id ?? '', deptName: '全部' })
+    filter.set({
+      voltageGrade,
+      voltageGradeName: entry.voltageGradeName ?? voltageGrade,
+      deptId: entry.office?.id ?? '',
+      deptName: '全部',
+    })
   }
 
   return listScreen<Measurement>({

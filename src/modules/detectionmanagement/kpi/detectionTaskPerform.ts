@@ -18,11 +18,11 @@ interface Amendment {
   lateControl: string
 }
 /** None of the three is known of a finished task: what is not entered here replaces it by nothing. */
-const emptied = (verb: string) => `请重新${verb}，不${verb}则提交为空`
+const emptied = (verb: string) => `不${verb}则提交为空`
 const fields: Field<Amendment>[] = [
-  { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS', placeholder: emptied('选择') },
-  { key: 'remarks', label: '备注', type: 'area', placeholder: emptied('填写') },
-  { key: 'lateControl', label: '后期管控', type: 'area', placeholder: emptied('填写') },
+  { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS', placeholder: emptied('选') },
+  { key: 'remarks', label: '备注', type: 'area', placeholder: emptied('填') },
+  { key: 'lateControl', label: '后期管控', type: 'area', placeholder: emptied('填') },
 ]
 /** What stands between an item's code and its value. */
 const separator = '668'

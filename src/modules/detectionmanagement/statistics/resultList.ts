@@ -2,6 +2,7 @@ import { shallowReactive } from 'vue'
 import { type KindCode, kinds } from '@/domain/detection/kinds'
 import { densitiesOf, type ResultField, type ResultKey, toneOf } from '@/domain/detection/results'
 import { nameOfTower } from '@/domain/towers/records'
+import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { dictItems, type Items } from '@/kit/form/dictionaries'
 import { textOf } from '@/kit/form/fields'
@@ -66,7 +67,7 @@ export function resultListCtrl({ code, jcTjSearchData: handed }: ResultListParam
         title: nameOfTower(row),
         right: found.at(-1),
         tone: toneOf(found.at(-1)),
-        lines: [row.kywName, ...found.slice(0, -1), densitiesOf(row.details), day && `检测日期：${day}`],
+        lines: [row.kywName, ...found.slice(0, -1), densitiesOf(row.details), spokenTime(day)],
       }
     },
   })

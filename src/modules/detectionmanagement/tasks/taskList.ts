@@ -1,8 +1,6 @@
-import { kindOf } from '@/domain/detection/kinds'
-import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
-import { getDetectionList, resultOf, type TaskRecord } from './requests'
+import { getDetectionList, resultOf, type TaskRecord, titleOf } from './requests'
 
 /** In what the lists of an executor's tasks differ; the tabs are "0", in progress, and "1", finished. */
 export interface TaskListKind {
@@ -33,7 +31,7 @@ export function taskList({ title, first, actions, other }: TaskListKind) {
       return page
     },
     row: (task, tab) => ({
-      title: [kindOf(task.kpiId)?.name, nameOfTower(task)].filter(Boolean).join(' · '),
+      title: titleOf(task),
       right: resultOf(task),
       tone: resultOf(task) === '合格' ? 'good' : 'bad',
       lines: [task.taskName, other.has(task) && `请在“${other.title}”中处理`],

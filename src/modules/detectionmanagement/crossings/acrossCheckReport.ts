@@ -38,7 +38,7 @@ const blank = (type?: DictItem) => ({
 })
 type Report = ReturnType<typeof blank>
 
-/** One check of the crossing point `item`. Photos and record find each other by the draft's id, in either order. */
+/** One check of the crossing point `item`. Its photos follow the record, which then says whether one is there already. */
 export function acrossCheckReportCtrl({ item }: { item: string }) {
   const point = shallowRef<CrossingPoint>()
   let types: readonly DictItem[] = []
@@ -52,7 +52,7 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
       photoList({
         to: toRecord({
           owner,
-          when: 'now',
+          when: 'later',
           url: '/image/upload',
           accepted: 'unrefused',
           fields: () => ({ type: 'jiaokuapaicha', recordId: owner() }),
@@ -145,7 +145,7 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
       [!draft.form.horizontalDistanceC, '请填写水平距离'],
     ]
     if (!passes(checks, 'notice') || !(await save())) return
-    // a photo that has failed gets its second chance now that there is a signal
+
     void draft.sendFiles()
     returnTo('acrossCheck')
   })

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
+import { sendWaiting } from '@/core/outbox'
 import { type Field, fill } from '@/kit/form/fields'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
@@ -195,6 +196,7 @@ test('a check over a pond needs its photo; a refused one goes out again under th
   }
   await submit()
 
+  await settled()
   const { recordId: id } = asked('POST /image/upload')!
   expect(askedAll(saveCheck).map(seen => seen.params.id)).toEqual([id, id])
   expect(asked(saveCheck)).toEqual({
@@ -228,6 +230,8 @@ test('a check whose answer got lost ends when its form is opened again, and the 
     await expect(submit()).rejects.toThrow()
     await settled()
   }
+  await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
+  await settled()
   const ids = askedAll(saveCheck).map(({ params }) => params.id)
   expect(new Set(ids).size).toBe(2)
   expect(askedAll('POST /image/upload').map(({ params }) => params.recordId)).toEqual(ids)
@@ -271,4 +275,22 @@ test('a manager begins with his own records; a team keeps the person, and all te
   expect(screen.rows).toHaveLength(2)
   await choose(conditions, form, 'lineId', '全部')
   expect(askedAll('GET /bas/getAllLine').map(seen => seen.params.status)).toEqual(['2', '1'])
+})
+
+test('a photo of a check whose answer got lost does not lie in it twice', async () => {
+  const upload = 'POST /image/upload'
+  const good = client.answers[upload]
+  answer(upload, (...request) => (good(...request), silence()))
+  const { fields, draft, submit } = await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
+  await draft.photos.take()
+  // the app is started again meanwhile, and sends what it has
+  await sendWaiting()
+  await choose(fields, draft.form, 'acrossNameId', '鱼塘(220kV) 垂直:6.5m 水平:10m')
+  draft.form.horizontalDistanceC = '12'
+  await submit()
+  await settled()
+  answer(upload, good)
+  await sendWaiting()
+  const { pictures } = await open(() => acrossRecordDetailsCtrl({ item: asked(saveCheck)!.id }))
+  expect([pictures.value.length, client.files.size]).toEqual([1, 0])
 })

@@ -172,6 +172,7 @@ describe('a clearance record', () => {
 
   test('loses a height that is no number, and takes another tower unchecked', async () => {
     const form = await openForm(() => modifyJckyTaiZhangRecodeCtrl({ item: 'jk-l-qd-020-1' }))
+    form.unlock!()
     form.type({ ddjl: 'abc' })
     form.field('ddjl').left!(form.record)
     expect([question()?.text, form.record.ddjl, form.record.jkjj]).toEqual(['导线对地最近距离为数字', '', '8.4'])

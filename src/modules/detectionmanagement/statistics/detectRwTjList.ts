@@ -1,9 +1,11 @@
+import { kindOf } from '@/domain/detection/kinds'
 import { lastPeriod, periodConditions } from '@/domain/statistics/period'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted } from '@/kit/list/serverPage'
-import { type TaskRecord, titleOf } from '../tasks/requests'
+import type { TaskRecord } from '../tasks/requests'
 import type { AssumedTask } from './assumed'
 import { scopeConditions } from './conditions'
 import { type Station, statisticsPage } from './requests'
@@ -60,11 +62,11 @@ export const detectRwTjListCtrl = (params: TaskListParams = {}) =>
         paging: counted(8),
       }),
     row: task => ({
-      title: titleOf(task),
+      title: nameOfTower(task),
       // not by `status`: in a task's record that may be its result
       ...(task.detectionId ? { right: '已检测', tone: 'good' } : { right: '未检测' }),
       lines: [
-        task.taskName,
+        kindOf(task.kpiId)?.name ?? task.taskName,
         task.executiverName && `执行人：${task.executiverName}`,
         task.dispatcheDateStr && `截止日期：${spokenTime(task.dispatcheDateStr)}`,
       ],

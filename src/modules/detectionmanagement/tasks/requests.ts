@@ -1,6 +1,4 @@
 import { context } from '@/core/context'
-import { kindOf } from '@/domain/detection/kinds'
-import { nameOfTower } from '@/domain/towers/records'
 import { serverPage } from '@/kit/list/serverPage'
 
 /** One tower of a dispatched task, for one of its executors. */
@@ -40,7 +38,3 @@ export function resultOf({ status }: TaskRecord) {
   if ((status ?? '') === '') return
   return String(status) === '1' ? '合格' : '不合格'
 }
-
-/** Several of them may be at one tower. */
-export const titleOf = (task: Pick<TaskRecord, 'kpiId' | 'towerName' | 'lineName' | 'towerNo'>) =>
-  [kindOf(task.kpiId)?.name, nameOfTower(task)].filter(Boolean).join(' · ')

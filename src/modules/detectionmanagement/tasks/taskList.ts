@@ -1,6 +1,8 @@
+import { kindOf } from '@/domain/detection/kinds'
+import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
-import { getDetectionList, resultOf, type TaskRecord, titleOf } from './requests'
+import { getDetectionList, resultOf, type TaskRecord } from './requests'
 
 /** In what the lists of an executor's tasks differ; the tabs are "0", in progress, and "1", finished. */
 export interface TaskListKind {
@@ -31,7 +33,8 @@ export function taskList({ title, first, actions, other }: TaskListKind) {
       return page
     },
     row: (task, tab) => ({
-      title: titleOf(task),
+      // several of them may be at one tower
+      title: [kindOf(task.kpiId)?.name, nameOfTower(task)].filter(Boolean).join(' · '),
       right: resultOf(task),
       tone: resultOf(task) === '合格' ? 'good' : 'bad',
       lines: [task.taskName, other.has(task) && `请在“${other.title}”中处理`],

@@ -50,10 +50,10 @@ function look(warning: Warning): RowLook {
   const { periodName, periodyear, ifGenerateTask } = warning
   const late = !!periodyear && periodyear.length >= 10 && periodyear < getNowDate()
   return {
-    title: [periodName, nameOfTower(warning)].filter(Boolean).join(' · '),
+    title: nameOfTower(warning),
     right: taskStates.find(state => state.value === String(ifGenerateTask))?.label ?? '已处理',
     tone: isOpen(warning) ? (late ? 'bad' : 'warn') : undefined,
-    lines: [periodyear && `到期日期：${spokenTime(periodyear)}${late ? '（已超期）' : ''}`],
+    lines: [periodName, periodyear && `到期日期：${spokenTime(periodyear)}${late ? '（已超期）' : ''}`],
   }
 }
 

@@ -89,7 +89,7 @@ export const parametersOf = (planDayId: string) =>
     {
       parameterName: '天气',
       parameterType: '1',
-      paramlValueList: ['晴', '阴', '雨雪'].map((name, at) => ({
+      paramlValueList: ['晴', '阴雨'].map((name, at) => ({
         id: `${planDayId}-2-${at}`,
         parametersId: `${planDayId}-2`,
         name,

@@ -27,6 +27,8 @@ export interface DetectionKind {
   photos?: { request(id: string): Request; keys: readonly PhotoKey[] }
   /** The classes that its results are counted in; a kind without any is only counted. */
   slices: readonly ResultSlice[]
+  /** What they count, where that is not every record. */
+  counted?: string
   results: ResultList
 }
 
@@ -116,6 +118,7 @@ export const kinds: Record<KindCode, DetectionKind> = {
     name: 'X光检测',
     open: fetched('/detect/formForXRay', item => goto('addXRry', { item, type: '2' })),
     start: xgItem => goto('addXRry', { xgItem }),
+    counted: '缺陷数',
     slices: [
       ['yjsl', 'Ⅰ级缺陷', blue],
       ['ejsl', 'Ⅱ级缺陷', orange],

@@ -30,7 +30,8 @@ export const nearPlace = ({ id, towerNo, lineId, lineName, voltageGrade }: NearT
   lineId,
   lineName,
   voltageGrade,
-  voltageGradeName: voltageGrade,
+  // the field names the grade by its code
+  voltageGradeName: '',
 })
 
 export const ownStation = () => ({ deptId: context.user.deptId, deptName: context.user.deptName })

@@ -18,6 +18,10 @@ export interface FormTable<R extends Detection> {
   draft: string
   /** The record is only shown. */
   readonly?: boolean
+  /** It is shown until the user wants to change it. */
+  readFirst?: boolean
+  /** Writes a new measurement over a stored one: its times are the form's own. */
+  measuresAgain?: boolean
   /** The record to begin with, as plain data; nothing when the server refused, and the user has been told. */
   load(): Promise<R | undefined> | R
   parts: readonly Part<R>[]

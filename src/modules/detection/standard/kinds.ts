@@ -1,6 +1,7 @@
 import { loading } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { httpBare } from '@/core/http'
+import { densitiesOf } from '@/domain/detection/results'
 import { detectionPlaces } from '@/domain/pick/lineTower'
 import type { Condition } from '@/kit/filter/listFilter'
 import { cleanNumber } from '@/kit/form/numbers'
@@ -81,7 +82,7 @@ export const zeroValue: StandardKind = {
         must(coded('phase', '相别', 'OLVU_PHASE')),
         must({ key: 'jyzNum', label: '绝缘串序号', type: 'digit' }),
         ifhg,
-        coded('isGood', '是否良好', 'IS_GOOD'),
+        coded('isGood', '外观是否良好', 'IS_GOOD'),
       ],
       photo: 'imgUrl',
     },
@@ -157,7 +158,7 @@ export const saltDensity: StandardKind = {
   goesBack: true,
   conditions: [towerNo],
   orderBy: byName,
-  line: ({ details }) => joined(...new Set(details?.map(detail => detail.jyzType))),
+  line: ({ details }) => joined(...new Set(details?.map(detail => detail.jyzType)), densitiesOf(details)),
 }
 
 export const hydrophobicity: StandardKind = {

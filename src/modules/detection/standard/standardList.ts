@@ -2,6 +2,7 @@ import { ref } from 'vue'
 import { context } from '@/core/context'
 import { standardKinds } from '@/domain/detection/kinds'
 import { stationItems } from '@/domain/pick/staff'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { sendAndTell } from '@/kit/list/sendAndTell'
@@ -69,7 +70,7 @@ function standardList(kind: StandardKind, page?: RecordList<Row>['page']) {
     }),
     page,
     row: row => ({
-      title: `${row.lineName ?? ''} ${[row.towerNo, row.endTowerNo].filter(Boolean).join('~')}`,
+      title: nameOfTower(row) + (row.endTowerNo ? `~${row.endTowerNo}` : ''),
       right: verdictOf(kind, row)?.text,
       tone: verdictOf(kind, row)?.tone,
       lines: [kind.line?.(row), [spokenTime(row.detectDate?.slice(0, 10)), row.managerName || row.userName].join(' ')],

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import { myDetectionCtrl } from '../kpi/myDetection'
 import { detectionTaskCtrl } from './detectionTask'
 
-test('an open task begins a record at its tower, a finished one shows it, and a KPI offers neither', async () => {
+test('an open task begins a record at its tower, a finished one shows it, and one of the other list leads there', async () => {
   signIn('liwei')
   const { ctrl } = openScreen(() => detectionTaskCtrl({ detectionTaskType: '1' }))
   await settled()
@@ -21,5 +22,15 @@ test('an open task begins a record at its tower, a finished one shows it, and a 
     towerId: 'l-qd-003',
     towerNo: '003',
   })
-  expect(ctrl.actions({ id: 'k', kpiId: 'kpi-1', towerId: 't' })).toEqual([])
+  const inspection = { id: 'k', kpiId: 'kpi-1', towerId: 't' }
+  expect(ctrl.actions(inspection)).toEqual([])
+  await ctrl.open(inspection)
+  expect(shownScreen()?.name).toBe('myDetection')
+  const inspections = openScreen(myDetectionCtrl).ctrl
+  await settled()
+  await inspections.open(ctrl.rows[0])
+  expect([inspections.look(ctrl.rows[0]).title, shownScreen()?.name]).toEqual([
+    expect.stringMatching(/^接地电阻测量 · 220kV泉东线/),
+    'detectionTask',
+  ])
 })

@@ -12,7 +12,7 @@ export const passedOrNot: ResultSlice[] = [
 export type ResultKey = 'result' | 'ifhg' | 'conclusion' | 'gaugeflag' | 'yxjy'
 /** A member that holds a record's result, with the dictionary of its values where it has one. */
 export type ResultField = readonly [key: ResultKey, label: string, dict?: string]
-type Family = 'Cjgc' | 'Dtjc' | 'Zxjc' | 'Kwjc' | 'Lzjc' | 'Xgjc' | 'Hwjc' | 'Jddzcl' | 'Jkjc' | 'Ymjc' | 'Zsxjc'
+export type Family = 'Cjgc' | 'Dtjc' | 'Zxjc' | 'Kwjc' | 'Lzjc' | 'Xgjc' | 'Hwjc' | 'Jddzcl' | 'Jkjc' | 'Ymjc' | 'Zsxjc'
 
 /** The list of the records behind a kind's chart. */
 export interface ResultList {

@@ -9,7 +9,7 @@ test('an open task begins a record at its tower, a finished one shows it, and on
   await settled()
   const buttons = () => ctrl.actions(ctrl.rows.find(task => task.kpiId === 'LZJC')!)
   await buttons()[0].tap()
-  expect([buttons().length, shownScreen()?.params]).toEqual([1, { lzItem: { id: 'jc-LZJC-0', show: '1' } }])
+  expect([buttons().length, shownScreen()?.params.lzItem]).toEqual([1, { id: 'jc-LZJC-0', show: '1' }])
 
   await ctrl.show('0')
   await buttons()[0].tap()

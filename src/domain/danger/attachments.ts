@@ -82,7 +82,7 @@ export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, d
   return list
 }
 
-interface Spoken extends Filed, Pick<VoiceOptions, 'notSent'> {
+interface Spoken extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
   /** "1" of the report, "2" of what follows it. */
   fileType?: '1' | '2'
   url?: string
@@ -94,6 +94,7 @@ export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', 
   const { owner, when } = filed
   return voiceNotes({
     notSent: filed.notSent,
+    wideBars: filed.wideBars,
     to: toRecord({
       owner,
       when,

@@ -101,7 +101,11 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   }
   const title = '选择杆塔'
   const label = (tower: ReportTower) => tower.towerName
-  const report = () => void (state.view = 'report')
+  function report() {
+    state.view = 'report'
+    // who looks at his reports between two of them may have walked on
+    void nearby.again()
+  }
   function defects() {
     state.view = 'defects'
     return list.refresh()

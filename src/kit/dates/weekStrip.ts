@@ -7,11 +7,13 @@ interface Options {
   today?: 'first' | 'last'
   /** The days read "03-01", not "3-1". */
   padded?: boolean
+  /** Days to come hold nothing yet, and look like it. */
+  untilToday?: boolean
   /** Runs after each turn and each tap, also one on the chosen day. */
   changed?: () => unknown
 }
 /** Seven days to choose from, a week at a time, with the same cell selected after a turn. `WeekStrip.vue` draws them. */
-export function weekStrip({ today = 'first', padded = false, changed }: Options = {}) {
+export function weekStrip({ today = 'first', padded = false, untilToday = false, changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
   const { onChoice, tell } = choices(changed)
@@ -20,6 +22,7 @@ export function weekStrip({ today = 'first', padded = false, changed }: Options 
     kind: 'week' as const,
     onChoice,
     label: (day: Date) => (padded ? formatDay(day).slice(5) : `${day.getMonth() + 1}-${day.getDate()}`),
+    empty: (day: Date) => untilToday && formatDay(day) > formatDay(new Date()),
     get days() {
       return Array.from({ length: 7 }, (_, index) => daysFrom(at.first, index))
     },

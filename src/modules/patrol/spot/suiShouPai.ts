@@ -7,7 +7,7 @@ import { isAudited, plainDay, recordsOf, type SpotRecord } from '@/domain/spot/s
 
 /** The spot photos of one day, chosen on a strip of seven days that begins with today. */
 export function suiShouPaiCtrl() {
-  const week = weekStrip()
+  const week = weekStrip({ untilToday: true })
   return listScreen<SpotRecord>({
     title: '随手拍',
     period: week,
@@ -28,7 +28,7 @@ export function suiShouPaiCtrl() {
     open: ({ id }) => goto('suiShouPaiDetails', { item: id }),
     buttons: () => [
       { label: '拍照', look: 'main', icon: 'photograph', run: () => goto('suiShouPaiForUploadPic') },
-      { label: '录音', look: 'main', icon: 'volume-o', run: () => goto('suiShouPaiForUploadVoice') },
+      { label: '录音', look: 'main', icon: 'audio', run: () => goto('suiShouPaiForUploadVoice') },
       { label: '录像', look: 'main', icon: 'video-o', run: () => goto('suiShouPaiForUploadVideo') },
     ],
   })

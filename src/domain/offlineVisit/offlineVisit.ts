@@ -6,6 +6,7 @@ import { getPosition, type Position } from '@/core/position'
 import { back, onShown, stillHere } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { companyConfig, configItems } from '@/domain/baseData/baseData'
+import { spokenDistance } from '@/domain/towers/distance'
 import { type LocalTower, metresTo } from '@/domain/local/towers'
 import {
   checkIn,
@@ -76,6 +77,7 @@ export function offlineVisit(rules: OfflineRules) {
   const state = reactive({
     visit: undefined as LocalVisit | undefined,
     inRange: false,
+    outside: '',
     withPhoto: true,
     outWithPhoto: false,
     qiandaoPic: '',
@@ -110,7 +112,14 @@ export function offlineVisit(rules: OfflineRules) {
 
   // ---- coming into range ----
   const distance = (at: Position) => metresTo(at, rules.position())
-  const stopPoll = pollUntil(async at => distance(at) < (await rules.arrival()).metres, {
+  const noPlace = `该${rules.point}没有坐标，无法签到！`
+  async function arrived(at: Position) {
+    const metres = distance(at)
+    if (metres < (await rules.arrival()).metres) return true
+    return Number.isNaN(metres) ? noPlace : `距离${rules.point}还有${spokenDistance(metres)}，请靠近后再签到`
+  }
+  const stopPoll = pollUntil(arrived, {
+    outside: why => (state.outside = why),
     firstAfter: rules.testsAtOnce ? 0 : undefined,
     inside() {
       state.inRange = true
@@ -126,7 +135,7 @@ export function offlineVisit(rules: OfflineRules) {
     const at = await locate()
     if (!at) return
     const [metres, reach] = [distance(at), await rules.reach()]
-    if (Number.isNaN(metres)) return void alert('巡视', `该${rules.point}没有坐标，无法签到！`)
+    if (Number.isNaN(metres)) return void alert('巡视', noPlace)
     if (!(metres < reach.metres)) {
       const text = `签到条件不满足，请保持与${rules.point}${reach.named}米以内，目前距离${rules.point}${metres}米！`
       return void alert('巡视', text)

@@ -20,6 +20,8 @@ export interface ShownVisit {
   state: {
     item: { towerName?: string; opId?: string; opusername?: string }
     inRange: boolean
+    /** Why not; empty until the first test. */
+    outside: string
     withPhoto: boolean
     outWithPhoto?: boolean
     qiandaoPosition?: { addr?: string; time?: string }

@@ -111,6 +111,8 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     /** A check-in by hand takes a photo. */
     withPhoto: true,
     inRange: false,
+    /** Why not, once that has been asked. */
+    outside: '',
     staySeconds: 0,
     /** The check-out takes a photo; nothing until the server has said. */
     outWithPhoto: rules.checkOutPhoto ? undefined : (false as boolean),
@@ -177,7 +179,8 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     context.autuSignSetting ??= (await getAppSetting('auto_sign_flag'))?.value
     if (context.autuSignSetting === '1' && inFront()) await qiandao(true)
   }
-  function outside() {
+  function outside(why: string) {
+    state.outside = why
     if (!rules.outsideHint || hinted || String(item.opstatus) !== '-1') return
     hinted = true
     playVoice('您还未进入签到范围，可以先对通道进行拍照').catch(() => {})

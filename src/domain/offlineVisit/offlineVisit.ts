@@ -74,6 +74,7 @@ const checkOutTakesPhoto = async () =>
  * before the page shows it, so the visit goes on from there whenever it is opened again.
  */
 export function offlineVisit(rules: OfflineRules) {
+  const noPlace = `该${rules.point}没有坐标，无法签到！`
   const state = reactive({
     visit: undefined as LocalVisit | undefined,
     inRange: false,
@@ -112,7 +113,6 @@ export function offlineVisit(rules: OfflineRules) {
 
   // ---- coming into range ----
   const distance = (at: Position) => metresTo(at, rules.position())
-  const noPlace = `该${rules.point}没有坐标，无法签到！`
   async function arrived(at: Position) {
     const metres = distance(at)
     if (metres < (await rules.arrival()).metres) return true

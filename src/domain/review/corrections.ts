@@ -4,7 +4,11 @@ import { type DangerRecord, kindName, taken, uriText } from '@/domain/danger/dan
 import { shareCard } from '@/plugins/share'
 
 /** Lets the user put the description of a record right. */
-export async function showPopup(record: DangerRecord, max?: number, typed = record.recordRemarks ?? ''): Promise<void> {
+export async function showPopup(
+  record: DangerRecord,
+  max = Infinity,
+  typed = record.recordRemarks ?? '',
+): Promise<void> {
   const props = { text: typed, max }
   const text = await openPopup<string>(() => import('./DescriptionSheet.vue'), props)
   if (!text) return

@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { daysFrom, formatDay } from '@/core/dates'
+import { daysFrom, formatDay, getNowDate } from '@/core/dates'
 import { choices } from './choices'
 
 interface Options {
@@ -7,13 +7,13 @@ interface Options {
   today?: 'first' | 'last'
   /** The days read "03-01", not "3-1". */
   padded?: boolean
-  /** Days to come hold nothing yet, and look like it. */
-  untilToday?: boolean
+  /** No day to come can hold anything yet: those are pale. */
+  past?: boolean
   /** Runs after each turn and each tap, also one on the chosen day. */
   changed?: () => unknown
 }
 /** Seven days to choose from, a week at a time, with the same cell selected after a turn. `WeekStrip.vue` draws them. */
-export function weekStrip({ today = 'first', padded = false, untilToday = false, changed }: Options = {}) {
+export function weekStrip({ today = 'first', padded = false, past, changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
   const { onChoice, tell } = choices(changed)
@@ -22,10 +22,10 @@ export function weekStrip({ today = 'first', padded = false, untilToday = false,
     kind: 'week' as const,
     onChoice,
     label: (day: Date) => (padded ? formatDay(day).slice(5) : `${day.getMonth() + 1}-${day.getDate()}`),
-    empty: (day: Date) => untilToday && formatDay(day) > formatDay(new Date()),
     get days() {
       return Array.from({ length: 7 }, (_, index) => daysFrom(at.first, index))
     },
+    isVain: (day: Date) => !!past && formatDay(day) > getNowDate(),
     get cell() {
       return at.cell
     },

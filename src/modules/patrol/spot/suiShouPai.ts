@@ -14,7 +14,7 @@ const microphone = `data:image/svg+xml,${encodeURIComponent(
 
 /** The spot photos of one day, chosen on a strip of seven days that begins with today. */
 export function suiShouPaiCtrl() {
-  const week = weekStrip({ untilToday: true })
+  const week = weekStrip({ past: true })
   return listScreen<SpotRecord>({
     title: '随手拍',
     period: week,

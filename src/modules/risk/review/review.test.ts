@@ -319,7 +319,7 @@ test('a description that the server refuses stays as it was, and the new one in 
   await vi.waitFor(() => expect(feedback.popups).not.toEqual([]))
   feedback.popups[0].done('塔吊')
   await settled()
-  expect(feedback.popups[0].props).toEqual({ text: '塔吊' })
+  expect(feedback.popups[0].props.text).toBe('塔吊')
   feedback.popups[0].done()
   await asking
   expect([record.recordRemarks, toasts()]).toEqual(['吊车', ['修改失败']])

@@ -86,6 +86,11 @@ export function offlineVisit(rules: OfflineRules) {
     dangers: [] as KeptDanger[],
     staySeconds: 0,
     laterPhotos: false,
+    /** Said at once where no position would ever be near enough. */
+    get nowhere() {
+      const { latitude_gps, longitude_gps } = rules.position()
+      return !this.visit && !(latitude_gps && longitude_gps) ? noPlace : ''
+    },
     get item() {
       return { towerName: rules.title, opId: this.visit?.opid }
     },
@@ -116,7 +121,7 @@ export function offlineVisit(rules: OfflineRules) {
   async function arrived(at: Position) {
     const metres = distance(at)
     if (metres < (await rules.arrival()).metres) return true
-    return Number.isNaN(metres) ? noPlace : `距离${rules.point}还有${spokenDistance(metres)}，请靠近后再签到`
+    return Number.isNaN(metres) ? '' : `距离${rules.point}还有${spokenDistance(metres)}，请靠近后再签到`
   }
   const stopPoll = pollUntil(arrived, {
     outside: why => (state.outside = why),

@@ -22,6 +22,8 @@ export interface ShownVisit {
     inRange: boolean
     /** Why not; empty until the first test. */
     outside: string
+    /** It never will be, as the tower has no place; the page says so. */
+    nowhere?: string
     withPhoto: boolean
     outWithPhoto?: boolean
     qiandaoPosition?: { addr?: string; time?: string }

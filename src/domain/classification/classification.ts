@@ -153,12 +153,12 @@ export function classificationChain(chosen: () => Classification, options: Chain
 }
 export type ClassificationChain = ReturnType<typeof classificationChain>
 
-/** These levels of a stored record, as a chain begins with them. */
+/** These levels of a stored record, as a chain begins with them; the older forms write their names with another ending. */
 export const classifiedAs = (record: DangerRecord, levels: readonly Part[]): Classification =>
   Object.fromEntries(
     (levels as Level[]).flatMap(level => [
       [`${level}_value`, record[level]],
-      [`${level}_value_str`, record[`${level}str`]],
+      [`${level}_value_str`, record[`${level}str`] || record[`${level}Str`]],
     ]),
   )
 

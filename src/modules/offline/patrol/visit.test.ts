@@ -79,7 +79,7 @@ describe('at a tower', () => {
     standAway(600)
     const page = await open({ qiandaodistance: 1e11 })
     await vi.advanceTimersByTimeAsync(1100)
-    expect(page.state.inRange).toBe(false)
+    expect([page.state.inRange, page.state.outside]).toEqual([false, '距离杆塔还有600米，请靠近后再签到'])
     standAway(400)
     await vi.advanceTimersByTimeAsync(5000)
     expect(toasts()).toEqual(['已到签到范围内，可以进行签到操作'])

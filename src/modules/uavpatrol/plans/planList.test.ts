@@ -63,9 +63,12 @@ test.each<[PlanList, Partial<FlightPlan>, string | undefined]>([
   ['provinceFixFlightPlan', { status: '10', taskstatus: '2' }, undefined],
 ])('in %s a tap on %o brings %s', async (list, plan, brought) => {
   const screen = await open(list, plan)
+  context.dayTaskId = 'on foot'
   void screen.open(screen.rows[0])
   await settled()
   expect(shownScreen()?.name ?? question()?.text).toBe(brought)
+  // what is reported during a flight belongs to no plan that was walked
+  if (brought?.endsWith('Tour')) expect(context.dayTaskId).toBeUndefined()
 })
 
 test('the days count on all tabs but the first; the tab outlives the list, and the other type is a tap away', async () => {

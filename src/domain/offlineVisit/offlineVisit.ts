@@ -73,6 +73,7 @@ const checkOutTakesPhoto = async () =>
  * before the page shows it, so the visit goes on from there whenever it is opened again.
  */
 export function offlineVisit(rules: OfflineRules) {
+  const noPlace = `该${rules.point}没有坐标，无法签到！`
   const state = reactive({
     visit: undefined as LocalVisit | undefined,
     inRange: false,
@@ -83,6 +84,11 @@ export function offlineVisit(rules: OfflineRules) {
     dangers: [] as KeptDanger[],
     staySeconds: 0,
     laterPhotos: false,
+    /** Said at once where no position would ever be near enough. */
+    get nowhere() {
+      const { latitude_gps, longitude_gps } = rules.position()
+      return !this.visit && !(latitude_gps && longitude_gps) ? noPlace : ''
+    },
     get item() {
       return { towerName: rules.title, opId: this.visit?.opid }
     },
@@ -126,7 +132,7 @@ export function offlineVisit(rules: OfflineRules) {
     const at = await locate()
     if (!at) return
     const [metres, reach] = [distance(at), await rules.reach()]
-    if (Number.isNaN(metres)) return void alert('巡视', `该${rules.point}没有坐标，无法签到！`)
+    if (Number.isNaN(metres)) return void alert('巡视', noPlace)
     if (!(metres < reach.metres)) {
       const text = `签到条件不满足，请保持与${rules.point}${reach.named}米以内，目前距离${rules.point}${metres}米！`
       return void alert('巡视', text)

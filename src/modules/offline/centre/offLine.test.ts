@@ -27,6 +27,19 @@ beforeEach(async () => {
 })
 const sectionCalled = (title: string) => openScreen(offLineCtrl).ctrl.downloads.find(one => one.title === title)!
 
+test('what is on the phone already says so from the start', async () => {
+  const shown = async () => {
+    const { downloads } = openScreen(offLineCtrl).ctrl
+    await settled()
+    return downloads.map(one => one.button).join()
+  }
+  expect(await shown()).toBe('下载,下载,下载,下载,下载')
+  await Promise.all([download.towerGroups(), download.baseData(), download.faults()])
+  expect(await shown()).toBe('重新下载,重新下载,下载,重新下载,下载')
+  signIn('sunhao')
+  expect(await shown()).toBe('重新下载,重新下载,下载,下载,下载')
+})
+
 test('the same-tower groups are replaced; a refusal leaves them, and can be tried again', async () => {
   const url = 'GET /offline/findTtshList'
   await download.towerGroups()

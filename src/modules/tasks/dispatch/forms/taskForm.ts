@@ -56,13 +56,8 @@ export interface TaskRules {
   fields: { first?: Field<Entries>[]; team?: Field<Entries>[]; last: Field<Entries>[] }
 
   groups: () => Promise<Group[]>
-  /**
-   * "plans": one panel, in which each plan opens by itself. "task": one panel of towers. "towers": each line in blocks of
-   * twenty. "channels": each line whole.
-   */
-  layout: 'plans' | 'task' | 'towers' | 'channels'
-  /** Towers are ticked by a sliding finger, in place of a "全选" for each line. */
-  slides?: boolean
+  /** They stand in a panel, which is open or closed at first. */
+  panel?: 'open' | 'closed'
   /** Those who can take part; asked again when the team changes. */
   people: (entries: Entries) => Promise<Member[] | Refusal>
   /** They have a "全选". */
@@ -86,6 +81,7 @@ export const fengeList = (places: Place[]) =>
 
 const byId = (row: { id: string }) => row.id
 
+export type TaskForm = ReturnType<typeof taskForm>
 /** The one form behind periodic, special and supervision tasks, and behind their changes. */
 export function taskForm(rules: TaskRules) {
   const entries = reactive({ ...rules.start })

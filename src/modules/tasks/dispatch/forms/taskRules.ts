@@ -115,7 +115,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
         remarks,
       ],
     },
-    layout: 'plans',
+    panel: 'open',
     async groups() {
       const url = '/task/getTowersByYueDujihuaIds'
       return asList(await get<MonthlyPlan[]>(url, { ids, startDateStr: renwudate }, 150_000)).map(plan => ({
@@ -174,7 +174,6 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
       ],
       last: [supervisor(lists), firstDay, lastDay, { key: 'sendSms', label: '短信通知', type: 'switch' }, remarks],
     },
-    layout: channels ? 'channels' : 'towers',
     groups: async () => linesOf(await lists(), channels),
     people: async ({ officeid }) => (officeid ? membersOf(officeid) : []),
     checks: filled => [
@@ -208,8 +207,6 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
     facts: () => [['监察方式', byPerson ? '按人' : '按线路']],
     start: today(),
     fields: { last: [supervisor(lists), firstDay, lastDay, remarks] },
-    layout: 'towers',
-    slides: true,
     groups: async () => linesOf(await lists()),
     people: async () => asList((await lists()).jianduList),
     checks: filled => [
@@ -264,7 +261,7 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
     ],
     start: { startDateStr: task.startDate ?? '', endDateStr: '', remarks: task.remarks ?? '' },
     fields: { last: [{ key: 'startDateStr', label: '任务日期', date: allowedDays(task) }, remarks] },
-    layout: 'task',
+    panel: 'closed',
     async groups() {
       const { towersList } = await get<{ towersList?: NumberedTower[] }>('/task/changeQuDuanByXl', towerQuery())
       const towers = asList(towersList).map(one => ({

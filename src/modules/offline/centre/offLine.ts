@@ -7,6 +7,7 @@ import { baseDataCount, downloadBaseData } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { partTypes } from '@/domain/local/acceptance'
 import { faultOrders } from '@/domain/local/faults'
+import { haveLibrary } from '@/domain/local/riskLibrary'
 import { towerGroups } from '@/domain/local/towerGroups'
 import { downloading } from '@/kit/download/download'
 import { downloadDroneParameters, downloadFaults, downloadTowerGroups } from '../downloads/requests'
@@ -17,7 +18,7 @@ import { section, type SectionRules } from './section'
 export function offLineCtrl() {
   const downloads = [
     download('同塔数据', '同塔多回线路的对应关系', () => towerGroups.count(), { work: gotoTtshData }),
-    download('基础数据', '字典、签到配置、拍照部位和风险库', baseDataCount, { work: gotoOtherData }),
+    download('基础数据', '字典、签到配置、拍照部位和风险库', otherDataCount, { work: gotoOtherData }),
     download('无人机参数', '离线飞行所需的参数', async () => Number(haveDroneParameters()), {
       may: () => confirm('提示', haveDroneParameters() ? '确认重新下载数据吗?' : '确认下载数据吗?'),
       work: gotoUavSet,
@@ -56,6 +57,7 @@ function download(
 const gotoTtshData = () => downloading(downloadTowerGroups)
 const gotoFaultSet = () => downloading(downloadFaults)
 
+const otherDataCount = async () => (isProvincial() || (await haveLibrary()) ? baseDataCount() : 0)
 async function gotoOtherData() {
   if (!(await downloading(downloadBaseData))) return false
   // a province's phones only fly offline, and report nothing

@@ -77,6 +77,9 @@ export async function haveBaseData() {
   return Promise.race([download(), givenUp]).finally(() => clearTimeout(timer))
 }
 
+/** How much of this deployment's base data the phone has; asks no server. */
+export const baseDataCount = async () => (isOurs() ? config.count() : 0)
+
 /** What all companies have configured under a code. */
 export const configItems = async (code: string) => (isOurs() ? config.all({ code }) : [])
 /** The company whose values hold for all that have none of their own. */

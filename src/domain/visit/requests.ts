@@ -5,6 +5,7 @@ import { http, httpBare, type Params, refusedInWords, RequestFailed } from '@/co
 import { asList } from '@/core/locals'
 import type { NewOutgoing } from '@/core/outbox'
 import { towerRecordRequest } from './assumed'
+import { keptVisit } from './keptVisit'
 import type { CheckInTarget, TowerDanger } from './target'
 import type { CatalogueUnit } from './unitList'
 
@@ -55,13 +56,15 @@ async function ownRecords(opstatus: '1' | '2', startDateStr: string) {
 }
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
-/** The visit that the user has begun at a tower, and not ended; with `since`, only one that he has begun after that. */
-export async function openRecord({ id }: CheckInTarget, since?: Date) {
+/** The visit that the user has begun at a tower after that time, and not ended. One begun for another plan is another. */
+export async function openRecord({ id }: CheckInTarget, since: Date, dayTaskId: string) {
   const isLater = ({ intime }: PatrolRecord) => {
     const begun = readDate(intime)
-    return !since || !begun || begun.getTime() >= since.getTime() - tolerance
+    return !begun || begun.getTime() >= since.getTime() - tolerance
   }
-  return (await ownRecords('1', formatDay(daysFrom(new Date(), -30)))).find(row => row.opobjid === id && isLater(row))
+  const isIt = (row: PatrolRecord) =>
+    row.opobjid === id && isLater(row) && (keptVisit(row.opid).read().dayTaskId ?? dayTaskId) === dayTaskId
+  return (await ownRecords('1', formatDay(daysFrom(since, -1)))).find(isIt)
 }
 export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>) {
   return (await ownRecords('2', intime?.slice(0, 10) ?? getNowDate())).some(row => row.opid === opId)

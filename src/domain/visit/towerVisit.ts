@@ -161,13 +161,14 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     paizhaoFlag: state.withPhoto ? '1' : undefined,
     ...rules.sends?.checkIn,
   })
+  const dayTaskId = String(rules.sends?.checkIn.dayTaskId ?? item.workIdForDay ?? '')
   const checkIn = signIn({
     titles: ['巡视', '巡视', '巡视'],
     object: where,
     fields,
     photo: at => (state.withPhoto ? [`${item.towerName}(签到)`, at.addr ?? ''] : undefined),
     // an older visit of the same tower is not the one whose answer got lost
-    existing: (since, refused) => openRecord(item, refused ? undefined : since),
+    existing: since => openRecord(item, since, dayTaskId),
     lockedByRefusal: rules.lockedByRefusal,
     async done({ opid, intime, major }, at, photo) {
       stopPoll?.()
@@ -177,7 +178,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
       state.qiandaoPosition = { addr: at.addr, time: getNowFormatDate() }
       state.qiandaoPic = photo ?? ''
       state.remark ||= kept().read().remark ?? ''
-      kept().change({ addr: at.addr })
+      kept().change({ addr: at.addr, dayTaskId })
       await units.uploadPicForBeforeQianDao()
     },
   })

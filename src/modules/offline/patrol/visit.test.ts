@@ -87,6 +87,11 @@ describe('at a tower', () => {
     expect([toasts(), client.requests, await visits.count()]).toEqual([[], [], 0])
   })
 
+  test('a tower without coordinates says at once that nobody can check in there', async () => {
+    expect((await open()).state.nowhere).toBe('')
+    expect((await open({ latitude_gps: '' })).state.nowhere).toBe('该杆塔没有坐标，无法签到！')
+  })
+
   test('a whole visit, opened anew after every step', async () => {
     await configure({ ...units, patrol_app_out: '1' })
     let page = await open()

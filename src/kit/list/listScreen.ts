@@ -118,8 +118,8 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const asButtons = (actions: readonly (Action | false | undefined)[] = [], concerned?: readonly R[]) =>
     actions.flatMap((action): ListButton[] => {
       if (!action) return []
-      const { label, look, icon } = action
-      return [{ label, look, icon, tap: () => perform(action, concerned) }]
+      const { label, look, icon, pale } = action
+      return [{ label, look, icon, pale, tap: () => perform(action, concerned) }]
     })
 
   const screen: ListScreen<R> = {

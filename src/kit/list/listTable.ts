@@ -111,6 +111,8 @@ export interface Action {
   /** The next step, a lesser one, one that leaves most of its row to a tap, or one that destroys; without it, a plain button. */
   look?: 'main' | 'minor' | 'aside' | 'danger'
   icon?: string
+  /** It cannot be done just now, and says why. */
+  pale?: boolean
   /** Asked before it runs. */
   confirm?: readonly [title: string, text: string]
   run: () => unknown

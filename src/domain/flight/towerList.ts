@@ -83,7 +83,11 @@ export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
     open: row => (showsTowers() ? screen.ticks!.tap(row) : openRecord?.(row)),
     actions: (row, tab) => [
       check &&
-        tab === toPatrol.code && { label: '杆塔校验', run: async () => (await confirmTowerCheck()) && check(row) },
+        tab === toPatrol.code && {
+          label: '杆塔校验',
+          look: 'aside',
+          run: async () => (await confirmTowerCheck()) && check(row),
+        },
       ...(table.actions?.(row, tab) ?? []),
     ],
     ticks: {

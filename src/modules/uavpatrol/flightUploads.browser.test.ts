@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sentFlights, towerChecks } from '../../../demo/flights/records'
 import { downloadAll } from '../../../test/browserDownloads'
@@ -23,6 +23,18 @@ async function fly(page: Page, orders: number[], way: string, mishap?: string) {
   await page.getByRole('button', { name: '结束飞行' }).click()
   await tower(page, orders[0]).waitFor({ state: 'detached' })
   await page.locator('.shade-busy').waitFor({ state: 'detached' })
+}
+/** Swipes a row to the left. */
+async function uncover(page: Page, row: Locator) {
+  const { x, y, width } = (await row.boundingBox())!
+  const touch = await page.context().newCDPSession(page)
+  for (let step = 0; step <= 5; step++) {
+    const touchPoints = [{ x: x + width - 20 - step * 30, y: y + 20 }]
+    await touch.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints })
+  }
+  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
+  // it would tell the page after a restart that there is a network
+  await touch.detach()
 }
 async function uploadAll(page: Page, records: number) {
   await row(page, /杆塔/)
@@ -71,7 +83,7 @@ test('a plan is confirmed and flown; its records go up, and it counts their towe
     await top(page).getByText(field, { exact: true }).click()
     await page.getByText(value, { exact: true }).click()
   }
-  await page.getByPlaceholder('没有请填“无”').fill('无')
+  await tap(page, '无')
   for (const [at, slot] of ['起降场地', '周边环境', '飞行设备'].entries()) {
     await tap(page, new RegExp(slot))
     await shutter(page).click()
@@ -141,7 +153,7 @@ test('a plan is flown without a network, over a restart; after the upload it ope
 })
 
 test('a province checks a tower and flies its route again; the cloud gets both, and the plan leaves the phone', async () => {
-  const page = await openPhone({ serviceWorkers: 'allow' })
+  const page = await openPhone({ serviceWorkers: 'allow', hasTouch: true })
   await login(page, 'gaolin')
   await goOffline(page)
   const plan = row(page, '001-004号精细化巡视')
@@ -160,7 +172,9 @@ test('a province checks a tower and flies its route again; the cloud gets both, 
 
   await restart(page)
   await tap(page, /机巡上传/)
-  await tower(page, 2).getByRole('button', { name: '删除' }).click()
+  await uncover(page, tower(page, 2))
+  const cell = top(page).locator('.van-swipe-cell', { hasText: '泉东线002号杆塔' })
+  await cell.getByRole('button', { name: '删除' }).click()
   await reply(page, '确认')
   await tower(page, 2).waitFor({ state: 'detached' })
   await top(page).getByLabel('返回').click()

@@ -24,18 +24,22 @@ async function fly(page: Page, orders: number[], way: string, mishap?: string) {
   await tower(page, orders[0]).waitFor({ state: 'detached' })
   await page.locator('.shade-busy').waitFor({ state: 'detached' })
 }
-/** Swipes a row to the left. */
-async function uncover(page: Page, row: Locator) {
-  const { x, y, width } = (await row.boundingBox())!
-  const touch = await page.context().newCDPSession(page)
-  for (let step = 0; step <= 5; step++) {
-    const touchPoints = [{ x: x + width - 20 - step * 30, y: y + 20 }]
-    await touch.send('Input.dispatchTouchEvent', { type: step ? 'touchMove' : 'touchStart', touchPoints })
-  }
-  await touch.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
-  // it would tell the page after a restart that there is a network
-  await touch.detach()
-}
+/** Swipes a row to the left. The browser's own touches would need a second session, which has a network again. */
+const uncover = (row: Locator) =>
+  row.evaluate(async target => {
+    for (const [type, clientX] of [
+      ['start', 300],
+      ['move', 250],
+      ['move', 120],
+      ['end', 120],
+    ] as const) {
+      const touch = new Touch({ identifier: 1, target, clientX, clientY: 200 })
+      const touches = type === 'end' ? [] : [touch]
+      const changed = { touches, changedTouches: [touch], bubbles: true, cancelable: true }
+      target.dispatchEvent(new TouchEvent(`touch${type}`, changed))
+      await new Promise(requestAnimationFrame)
+    }
+  })
 async function uploadAll(page: Page, records: number) {
   await row(page, /杆塔/)
     .nth(records - 1)
@@ -153,7 +157,7 @@ test('a plan is flown without a network, over a restart; after the upload it ope
 })
 
 test('a province checks a tower and flies its route again; the cloud gets both, and the plan leaves the phone', async () => {
-  const page = await openPhone({ serviceWorkers: 'allow', hasTouch: true })
+  const page = await openPhone({ serviceWorkers: 'allow' })
   await login(page, 'gaolin')
   await goOffline(page)
   const plan = row(page, '001-004号精细化巡视')
@@ -172,7 +176,7 @@ test('a province checks a tower and flies its route again; the cloud gets both, 
 
   await restart(page)
   await tap(page, /机巡上传/)
-  await uncover(page, tower(page, 2))
+  await uncover(tower(page, 2))
   const cell = top(page).locator('.van-swipe-cell', { hasText: '泉东线002号杆塔' })
   await cell.getByRole('button', { name: '删除' }).click()
   await reply(page, '确认')

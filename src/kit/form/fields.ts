@@ -52,6 +52,8 @@ export interface Field<R> {
   step?: Step
   /** It may be below zero: the keypad of some phones has no minus, so the field has. */
   signed?: boolean
+  /** What most write: while the field is empty, a button enters it. */
+  usual?: string
   /** An angle: `key` holds its degrees, these its minutes and seconds. */
   angle?: [minutes: Member<R>, seconds: Member<R>]
 

@@ -21,6 +21,8 @@ export interface Category {
   /** Which rows have a screen on the phone, when not all. */
   opens?(row: Waiting): boolean
   look?(row: Waiting): RowLook
+  /** What else belongs to it: it comes in lists of unknown names, and has no screen on the phone. */
+  others?: string
   batch?: PlanReview
 }
 export interface Hub {
@@ -43,20 +45,24 @@ const inBatches = (batch: PlanReview) => ({
   look: (row: Waiting) => ({ right: awaitsPublishing(batch, row) ? '待发布' : '待审核' }),
 })
 
+const alarmLevels: Record<string, string | undefined> = { 1: '一般', 2: '重要', 3: '紧急' }
+
 const city: Category[] = [
   {
     label: '告警巡视',
     list: 'alarmLists',
     open: opening('shenheAlarmOrder'),
     look: ({ lineName = '', towerNo = '', orderLevel }) => ({
-      title: `${lineName} ${towerNo}`.trim() || '告警工单',
-      right: orderLevel ? `${orderLevel}级` : undefined,
+      title: `${lineName} ${towerNo && `${towerNo}号杆塔`}`.trim() || '告警工单',
+      right: alarmLevels[orderLevel ?? ''],
+      tone: String(orderLevel) === '3' ? 'bad' : undefined,
     }),
   },
   { label: '线路验收', list: 'wjList', open: wjItem => goto('wjsh', { wjItem }) },
   {
     label: '隐患缺陷',
     list: 'workTaskList',
+    others: '隐患或缺陷审核',
     open: task => opening(awaitsRepair(task) ? 'wkRepairDefectList' : 'wkEvaluation')(task),
     // every work task has a status
     opens: task => !!task.taskStatus,

@@ -71,7 +71,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'provincePlanDayConfirm',
     fly: towersIn('provinceFlightTour'),
     flyLabel: '巡视杆塔',
-    actions: plan => [offlineInProvince(plan), airspaceEnd(plan)],
+    actions: plan => [airspaceEnd(plan), offlineInProvince(plan)],
   },
   provinceFixFlightPlan: {
     title: '固定翼计划',
@@ -82,7 +82,7 @@ const editions: Record<PlanList, Edition> = {
     fly: ({ item }) => goto('provinceFixPlanDayRecord', { item }),
     flyLabel: '飞行记录',
     closed: plan => String(plan.taskstatus) === '2',
-    actions: plan => [routeExport(plan), airspaceEnd(plan)],
+    actions: plan => [airspaceEnd(plan), routeExport(plan)],
     button: { label: '联系电话', icon: 'phone-o', run: callPhone },
   },
 }

@@ -13,9 +13,14 @@ addMenus(
   ['我的杆塔', 'myTower'],
   ['杆塔导航', 'towerlist'],
   ['附近杆塔', 'nearbyTowerTwo'],
+)
+addMenus(
+  '台账管理',
+  410,
+  ['杆塔修改', 'lineIndexToTowerModify'],
+  ['运检站', 'deptList'],
   ['附近杆塔列表', 'nearbyTower'],
 )
-addMenus('台账管理', 410, ['杆塔修改', 'lineIndexToTowerModify'], ['运检站', 'deptList'])
 
 extendWorld(({ dictionaries, towers }) => {
   for (const tower of towers) Object.assign(tower, towerDetails(tower.orders))

@@ -3,8 +3,7 @@ import { choose } from '@/core/feedback'
 import { serverPage } from '@/kit/list/serverPage'
 import type { Position } from '@/core/position'
 import { goto, type StateTaking } from '@/core/screens'
-import type { CheckInTarget } from '@/domain/visit/target'
-import type { PatrolEntry } from './patrolEntry'
+import type { CheckInTarget, PatrolEntry } from '@/domain/visit/target'
 import type { Tower } from './records'
 
 /** An open defect or hazard of a tower. */

@@ -2,19 +2,10 @@ import { alert } from '@/core/feedback'
 import { placeOf, travelSheet } from './navigation'
 import { goto } from '@/core/screens'
 import { checkHaveGJDH } from '@/core/settings'
-import type { CheckInTarget } from '@/domain/visit/target'
+import type { PatrolEntry } from '@/domain/visit/target'
 import { gotoQianDao as checkIn } from './nearby'
-import type { Tower } from './records'
 
-/** A tower or a channel in a list of what is to be patrolled. */
-export interface PatrolEntry extends CheckInTarget {
-  /** "2" a channel, else a tower. */
-  objType?: string | number
-  /** "-1" a daily patrol, "4" a special one, else a planned one. */
-  workType?: string | number
-  /** Where some lists keep the tower's place. */
-  basCTower?: Pick<Tower, 'latitudeBaidu' | 'longitudeBaidu'>
-}
+export type { PatrolEntry }
 
 /** The kind of a patrol in one word. */
 export function kindOf({ workType, workContent }: PatrolEntry) {

@@ -2,7 +2,7 @@ import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
-import type { PhotoUnit } from './photoUnits'
+import type { PhotoUnit } from './unitList'
 
 declare module '@/core/locals' {
   interface Stored {

@@ -6,23 +6,10 @@ import { asList } from '@/core/locals'
 import type { NewOutgoing } from '@/core/outbox'
 import { towerRecordRequest } from './assumed'
 import { keptVisit } from './keptVisit'
-import type { CheckInTarget, TowerDanger } from './target'
+import type { CheckInTarget, TowerDanger, StoredRecord } from './target'
 import type { CatalogueUnit } from './unitList'
 
-export interface RecordFile {
-  fileid: string
-  /** "0" the check-in, "1" a photo, "2" a clip. */
-  filetype: string | number
-  filepath: string
-  /** The cover of a clip. */
-  fenmianPath?: string
-}
-/** Place, time and files of a patrol, as the server keeps them. */
-export interface StoredRecord {
-  inXxdz?: string
-  intime?: string
-  fileList?: RecordFile[]
-}
+export type { RecordFile, StoredRecord } from './target'
 export const filesOfType = (record: StoredRecord | undefined, type: '0' | '1' | '2') =>
   asList(record?.fileList).filter(file => String(file.filetype) === type)
 

@@ -11,7 +11,7 @@ import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
-import type { NearTower } from '../frame/nearby'
+import type { NearTower } from '../frame/formTable'
 import { saveAcross } from './assumed'
 import { acrossLines } from './requests'
 

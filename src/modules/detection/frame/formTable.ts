@@ -2,8 +2,11 @@ import type { Answer, Request } from '@/core/http'
 import type { KindCode, TowerPrefill } from '@/domain/detection/kinds'
 import type { Check, Telling } from '@/kit/form/checks'
 import type { Field, Member } from '@/kit/form/fields'
-import type { NearTower } from './nearby'
 
+export interface NearTower extends Omit<TowerPrefill, 'towerId'> {
+  id: string
+  towerName: string
+}
 /** What all detection records have. */
 export interface Detection extends TowerPrefill {
   id?: string

@@ -5,6 +5,8 @@ import { basename, dirname, join, relative } from 'node:path'
 import { installPackages, listFiles, readTypeScript, root } from './setup.mjs'
 
 installPackages()
+// what reads along may have enough, as `head` does
+process.stdout.on('error', () => process.exit())
 const wanted = process.argv.slice(2).join(' ')
 if (!wanted) {
   console.error('What are you looking for? npm run where -- 巡视记录')
@@ -60,12 +62,13 @@ const menus = [...world.people.values()].flatMap(person =>
   ),
 )
 
+const isIt = ({ name, title }) => Number([name, title].includes(wanted))
 const known = files
   .filter(file => basename(file) === 'screens.ts')
   .flatMap(statesIn)
   .map(state => ({ ...state, title: titleOf(state) }))
   // those that are called just so come first
-  .sort((a, b) => Number(b.title === wanted) - Number(a.title === wanted))
+  .sort((a, b) => isIt(b) - isIt(a))
 const asksFor = wanted.startsWith('/') && new Set(files.filter(file => texts.get(file).includes(wanted)))
 let found = 0
 for (const state of known) {

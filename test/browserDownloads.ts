@@ -23,7 +23,7 @@ export async function downloadAll(page: Page) {
   await backHome(page)
   for (const [state, params] of offers) {
     await openState(page, state, params)
-    await page.getByRole('tab', { name: '下载列表' }).click()
+    await page.getByRole('tab', { name: '可下载' }).click()
     await atRest(page)
     const buttons = page.locator('.row-actions button')
     for (const [index, label] of (await buttons.allInnerTexts()).entries()) {

@@ -37,6 +37,8 @@ export interface Road<Ctrl = any> {
    * request: they may be there twice, which is better than never.
    */
   untold?: string
+  /** A record that was refused goes out as a new one; what went up for it stays on the server, and goes up again. */
+  beginsAnew?: boolean
 }
 /** A record that the demo's servers keep, for `meanwhile`. */
 export const recordIn = (world: World, id: string) =>
@@ -299,7 +301,8 @@ async function walkCut(road: Road) {
     tried.add(request)
     for (const fate of fates) {
       const { requests: _, ...end } = await walk(road, { at, fate })
-      const mayBeTwice = fate.startsWith('arrives') && road.untold?.startsWith(request)
+      const anew = road.beginsAnew && request === road.record && fate === 'is refused'
+      const mayBeTwice = anew || (fate.startsWith('arrives') && road.untold?.startsWith(request))
       expect.soft(mayBeTwice ? once(end) : end, `${request} ${fate}`).toEqual(mayBeTwice ? once(whole) : whole)
     }
   }

@@ -1,24 +1,17 @@
 import { expect } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
-import type { Entry } from '@/domain/detection/kinds'
+import { type Entry, type StandardCode, standardKinds } from '@/domain/detection/kinds'
 import { enter, type Field, fill } from '@/kit/form/fields'
 import type { DetectionForm } from '@/modules/detection/frame/detectionForm'
 import type { Detection } from '@/modules/detection/frame/formTable'
-import * as forms from '@/modules/detection/standard/standardForm'
+import { standardFormCtrl } from '@/modules/detection/standard/standardForm'
 import { client, localFile, openScreen, settled, tapSheet } from './client'
 
-/** The forms of the seven standard kinds of detection, as a user fills them. */
+/** The forms of the standard kinds of detection, as a user fills them; tests know a kind by its name in the requests. */
 export type Family = 'Cjgc' | 'Dtjc' | 'Kwjc' | 'Lzjc' | 'Ymjc' | 'Zsxjc' | 'Zxjc'
-const members = {
-  Cjgc: 'cjItem',
-  Dtjc: 'dtItem',
-  Kwjc: 'kwItem',
-  Lzjc: 'lzItem',
-  Ymjc: 'ymItem',
-  Zsxjc: 'zsxItem',
-  Zxjc: 'zxItem',
-}
+export const codeOf = (family: Family) =>
+  (Object.keys(standardKinds) as StandardCode[]).find(code => standardKinds[code].family === family)!
 export const at = (towerNo: string): Entry => ({
   show: '0',
   voltageGrade: '220',
@@ -29,7 +22,7 @@ export const at = (towerNo: string): Entry => ({
 })
 
 export const open = (family: Family, entry?: Entry) =>
-  openForm(() => forms[`olvuDetection${family}FormCtrl`]({ [members[family]]: entry }))
+  openForm(() => standardFormCtrl({ code: codeOf(family), ...(entry && { anItem: entry }) }))
 
 /** The same for a form of any kind. */
 export async function openForm<R extends Detection>(controller: () => DetectionForm<R>) {

@@ -31,11 +31,14 @@ export const measured = (world: World, guage: string) =>
 const listeners: ((world: World, one: Measured) => void)[] = []
 /** Told of each save and upload. The store of defects raises one for what has failed and has no `defectId`, and sets it. */
 export const whenMeasured = (tell: (typeof listeners)[number]) => void listeners.push(tell)
-/** A defect's measurements as its detail brings them: each names the defect. */
+/** A defect's measurements as its detail brings them: each names the defect, and its place by ids alone. */
 export const measuredFor = (world: World, guage: string, defectId: string) =>
   measured(world, guage)
     .filter(one => one.defectId === defectId)
-    .map(one => ({ ...one.record, dangerId: defectId }))
+    .map(({ record: { lineName: _line, towerNo: _tower, ...record } }) => {
+      const span = spanOf(world, record.towerId) && { startTowerNo: undefined, endTowerNo: undefined }
+      return { ...record, ...span, dangerId: defectId }
+    })
 
 export const hoursAgo = (hours: number) => getNowFormatDate(Date.now() - hours * 3_600_000)
 

@@ -127,15 +127,8 @@ export const answers: Answers = {
     const plan = plans(world).find(one => one.id === planId && one.planType === planType)
     const found = plan && towersOf(world, plan).filter(({ towerNo }) => towerNo.includes(decodeURI(condtion)))
     return {
-      t: found?.map(({ id: towerId, lineId, lineName, towerNo, voltageGrade }) => {
-        return {
-          towerId,
-          lineId,
-          lineName,
-          towerNo,
-          voltageGrade,
-          ysStatus: plan!.ended.includes(towerId) ? planId : '',
-        }
+      t: found?.map(({ id: towerId, lineId, lineName }) => {
+        return { towerId, lineId, lineName, ysStatus: plan!.ended.includes(towerId) ? planId : '' }
       }),
     }
   },

@@ -52,7 +52,7 @@ const ratesBy =
       const own = tasks.filter(task => task[key] === id)
       return { [key]: id, ...named(own[0]), ...progress(own) }
     })
-    return yes(rows, '1')
+    return yes(asked.pageSize ? page(rows, asked.pageNo, asked.pageSize).t.list : rows, '1')
   }
 
 // ---- results

@@ -33,7 +33,7 @@ const records = part(world =>
     ttshList: circuitsBeside(world, 'jd-0', towerId),
     parametRecordList: [
       { parameterType: '5', parameterName: '实测值', parameterValue: '520' },
-      { parameterType: '1', parameterName: '结论', parameterValue: '0', parameterValueStr: '合格' },
+      { parameterType: '1', parameterName: '天气', parameterValue: '0', parameterValueStr: '晴' },
     ],
   })),
 )
@@ -87,9 +87,9 @@ export const parametersOf = (planDayId: string) =>
   [
     { parameterName: '实测值', parameterType: '5', parameterUnit: { 'jd-1': 'Ω', 'jd-2': '℃' }[planDayId] },
     {
-      parameterName: '结论',
+      parameterName: '天气',
       parameterType: '1',
-      paramlValueList: ['合格', '不合格'].map((name, at) => ({
+      paramlValueList: ['晴', '阴雨'].map((name, at) => ({
         id: `${planDayId}-2-${at}`,
         parametersId: `${planDayId}-2`,
         name,

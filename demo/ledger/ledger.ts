@@ -13,9 +13,10 @@ addMenus(
   ['我的杆塔', 'myTower'],
   ['杆塔导航', 'towerlist'],
   ['附近杆塔', 'nearbyTowerTwo'],
-  ['附近杆塔列表', 'nearbyTower'],
 )
 addMenus('台账管理', 410, ['杆塔修改', 'lineIndexToTowerModify'], ['运检站', 'deptList'])
+// a guard looks for the tower that he is to watch
+addMenus('蹲守看护', 2000, ['附近杆塔列表', 'nearbyTower'])
 
 extendWorld(({ dictionaries, towers }) => {
   for (const tower of towers) Object.assign(tower, towerDetails(tower.orders))

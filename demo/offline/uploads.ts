@@ -128,6 +128,8 @@ export const answers: Answers = {
   },
   'POST /offline/addDangerRecord': (params, world) =>
     storeProblem(params, world) ? yes(undefined, '1') : no('风险记录不完整', '0'),
+  'POST /offline/addDsDangerRecord': (params, world) =>
+    storeProblem(params, world) ? yes(undefined, '1') : no('风险记录不完整', '0'),
 
   'POST /offline/addOlvuPatRecord': ({ patTimeStr: patTime, ...params }, world) => {
     const { id, patUser, patOrg } = params

@@ -7,7 +7,7 @@ import { dueTowers, type Kind, runningTasks, workOf } from '../tasks/work'
 import { now, patrolTower, rules, visits } from './patrol'
 import type { Person, World } from '../world'
 
-addMenus('巡视', 140, ['智能签到', 'zhinengqiandao'])
+addMenus('巡视', 140, ['智能签到', 'zhinengqiandao'], ['附近签到', 'zhinengqiandao_fujin'])
 
 /** The towers of a person's tasks of today, the nearest first. */
 const tasksNear = (world: World, me: Person, latitude: unknown, longitude: unknown, kind?: Kind) =>
@@ -50,13 +50,12 @@ function toDo(world: World, me: Person, latitude: unknown, longitude: unknown) {
     .map(channel => {
       const visit = channelVisits(world).find(one => one.opid === channel.opid)
       return {
-        ...channel,
+        id: channel.id,
         ...kind,
         workContentStr: '通道巡视',
         towerName: channel.name,
         objType: '2',
         opId: channel.opid,
-        opid: undefined,
         opstatus: visit ? '1' : '-1',
         ismyflag: visit ? '1' : '0',
         todayFlag: '1',

@@ -45,6 +45,8 @@ const known: [type: string, grade: string, text: string][] = [
   ['0', '2', '杆号牌被遮挡'],
 ]
 const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toLocaleDateString('sv')
+/** This defect has been reviewed, and waits for its repair. */
+const reviewed = 'l-qd-098'
 /** All reported records. At the beginning every eighth tower of the line along the street has one. */
 export const dangers = part(world =>
   world.towers
@@ -59,7 +61,7 @@ export const dangers = part(world =>
         recordRemarks,
         recordStartTimeStr: `${daysAgo(Math.floor(index / 2))} 07:${50 - index}:00`,
         dangerRange,
-        taskDefinitionKey: 'fxsh_simple',
+        taskDefinitionKey: tower.id === reviewed ? 'sbzrcl_simple' : 'fxsh_simple',
       }
     }),
 )

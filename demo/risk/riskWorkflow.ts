@@ -36,7 +36,10 @@ extendWorld(world => {
 
 /** What has happened to each record, oldest first. */
 const flows = part(() => new Map<string, Flow[]>())
-export function flowsOf(world: World, { id, recordUserId, recordStartTimeStr, recordRemarks }: Danger) {
+export function flowsOf(
+  world: World,
+  { id, recordUserId, recordStartTimeStr, recordRemarks, taskDefinitionKey }: Danger,
+) {
   const known = flows(world).get(id)
   if (known) return known
   const reported = {
@@ -46,7 +49,14 @@ export function flowsOf(world: World, { id, recordUserId, recordStartTimeStr, re
     remark: recordRemarks,
     endTime: recordStartTimeStr,
   }
-  flows(world).set(id, [reported])
+  const reviewed = {
+    current: '王芳',
+    currentNode: steps.fxsh_simple[0],
+    nextNode: steps.sbzrcl_simple[0],
+    remark: '请尽快处理',
+    endTime: `${recordStartTimeStr.slice(0, 10)} 16:40:00`,
+  }
+  flows(world).set(id, taskDefinitionKey === 'sbzrcl_simple' ? [reported, reviewed] : [reported])
   return flows(world).get(id)!
 }
 
@@ -121,12 +131,5 @@ export function find(world: World, id: string) {
     taskDefinitionKey: 'sbzrcl_simple',
   }
   dangers(world).push(danger)
-  flowsOf(world, danger).push({
-    current: '王芳',
-    currentNode: steps.fxsh_simple[0],
-    nextNode: steps.sbzrcl_simple[0],
-    remark: '请尽快处理',
-    endTime: '2026-11-05 16:40:00',
-  })
   return danger
 }

@@ -51,12 +51,14 @@ function looked(world: World, params: Params) {
   return { xunShiSum: all.length, firstXunshi, secondXunshi, threeXunshi: 0, xunshiRate }
 }
 const cameraFigures: Handler = (params, world) => ({ xunshiTimes, list: [looked(world, params)] })
-/** A camera stands in a list once for each of its entries. */
+const daysAgo = (days: number) => new Date(Date.now() - days * 86_400_000).toLocaleString('sv').slice(0, 16)
+const once = [{}]
+/** A camera stands in a list once for each of its entries, with what that adds to it. */
 const cameraList =
-  (entries: (looks: number) => number, member = 'params'): Handler =>
+  (entries: (looks: number) => object[], member = 'params'): Handler =>
   (params, world) => ({
     ...page(
-      cameras(world, params).flatMap(({ looks, ...camera }) => Array.from({ length: entries(looks) }, () => camera)),
+      cameras(world, params).flatMap(({ looks, ...camera }) => entries(looks).map(entry => ({ ...camera, ...entry }))),
       params.pageNo,
       params.pageSize,
       '1',
@@ -118,12 +120,11 @@ function summary({ tjtype, officeId, lineIds, voltageGrade }: Params, world: Wor
       }
     })
   }
-  return lines.map(({ id: lineId, name: lineName }) => {
+  return lines.map(({ id: lineId }) => {
     const { common, zy, zx } = rates(world, { lineId })
-    if (tjtype === '2')
-      return { lineId, lineName, ...common, zywxs: zy.rest, zyyxs: zy.done, zxwxs: zx.rest, zxyxs: zx.done }
+    if (tjtype === '2') return { lineId, ...common, zywxs: zy.rest, zyyxs: zy.done, zxwxs: zx.rest, zxyxs: zx.done }
     const rate = (more?: Params) => tally(due(world, { lineId, ...kindOfCode[tjtype], ...more })).rate
-    return { lineId, lineName, gtddl: `${rate()}%`, zyxsl: rate({ major: '1' }), zxxsl: rate({ major: '2' }) }
+    return { lineId, gtddl: `${rate()}%`, zyxsl: rate({ major: '1' }), zxxsl: rate({ major: '2' }) }
   })
 }
 const towersBehind = (params: Params, world: World) =>
@@ -144,7 +145,9 @@ export const answers: Answers = {
     const rows = lines.map(line => ({ lineName: line.name, xunshiRate: looked(world, { lineId: line.id }).xunshiRate }))
     return { ...page(rows, params.pageNo, params.pageSize, '1'), params: xunshiTimes }
   },
-  'GET /trans/getWeiPaiDeviceDetail': cameraList(() => 1, 'xunshiTimes'),
-  'GET /trans/getWeiPaiYiXunDetail': cameraList(looks => looks),
-  'GET /trans/getWeiPaiWeiXunDetail': cameraList(looks => xunshiTimes - looks),
+  'GET /trans/getWeiPaiDeviceDetail': cameraList(() => once, 'xunshiTimes'),
+  'GET /trans/getWeiPaiYiXunDetail': cameraList(looks =>
+    Array.from({ length: looks }, (_, at) => ({ xunshiTime: daysAgo(2 + 9 * at) })),
+  ),
+  'GET /trans/getWeiPaiWeiXunDetail': cameraList(looks => Array.from({ length: xunshiTimes - looks }, () => ({}))),
 }

@@ -32,7 +32,7 @@ test('a large download that is cancelled, or finds the phone full, leaves the ol
   const many = Array.from({ length: 100_000 }, (_, index) => ({ id: `t-${index}`, towerName: '杆塔'.repeat(20) }))
   await page.route('**/offline/getTowerByOffice*', route => route.fulfill({ json: many }))
   await openState(page, 'offLineData')
-  await page.getByRole('tab', { name: '下载列表' }).click()
+  await page.getByRole('tab', { name: '可下载' }).click()
 
   await downloadAgain(page)
   // the tap comes from within the page: from outside it might be too late
@@ -51,7 +51,7 @@ test('a large download that is cancelled, or finds the phone full, leaves the ol
   const quota = await page.context().newCDPSession(page)
   await quota.send('Storage.overrideQuotaForOrigin', { origin: demoUrl(), quotaSize: usage + 2_000_000 })
   await openState(page, 'offLineData')
-  await page.getByRole('tab', { name: '下载列表' }).click()
+  await page.getByRole('tab', { name: '可下载' }).click()
   await downloadAgain(page)
   await page.getByText('手机存储空间不足').waitFor()
   expect(await stored(page)).toBe(620)

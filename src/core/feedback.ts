@@ -44,11 +44,17 @@ export interface Sheet {
   close: string
   choose(index: number | undefined): void
 }
+export interface StrongWord {
+  word: string
+  tone: 'good' | 'bad'
+}
 export interface Overlay {
   id: number
   text: string
   /** Only says something: nothing is at work. */
   still?: boolean
+  /** The word of the text that it is about. */
+  strong?: StrongWord
   cancel?: () => void
 }
 
@@ -179,9 +185,9 @@ export function closeSheets() {
 }
 
 /** A message that covers the screen for a moment. The words stay a little longer, so that they can be read. */
-export function notice(text: string, ms = 500) {
+export function notice(text: string, ms = 500, strong?: StrongWord) {
   return new Promise<void>(resolve => {
-    const remove = put(feedback.overlays, { text, still: true })
+    const remove = put(feedback.overlays, { text, still: true, strong })
     setTimeout(() => (remove(), toast(text, 'middle', 1500), resolve()), ms)
   })
 }

@@ -50,7 +50,7 @@ export async function getRoleList(userId: string): Promise<Role[] | undefined> {
   return ok(answer, '0') ? asList(answer.t) : undefined
 }
 export interface TowerOwner {
-  ownerEmp: { id: string; empName: string }
+  ownerEmp?: { id: string; empName: string }
 }
 /** Who looks after a tower: several are offered for choice. */
 export async function getTowerOwnerId(towerId: string): Promise<TowerOwner[] | undefined> {

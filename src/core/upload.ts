@@ -42,6 +42,8 @@ const accepts = {
   /** Anything but an empty answer. */
   body: answer => answer !== '' && !refusedInWords(answer),
   unrefused: answer => !refusedInWords(answer),
+  /** Any record, also one that refuses: the caller has something to say about that. */
+  anyRecord: answer => typeof answer === 'object' && !!answer,
   /** A record, not a bare text. */
   record: answer => typeof answer === 'object' && !!answer && !refusedInWords(answer),
 } satisfies Record<string, (answer: UploadAnswer) => boolean>

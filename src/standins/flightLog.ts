@@ -88,9 +88,11 @@ function newRecord(entry: Entry, { config = {} }: Machine, flightType: string, i
     uav_type: '模拟无人机',
   }
 }
-/** The record that an entry goes on with. */
-const begun = ({ opid, dayTaskTowerId }: Entry) =>
-  opid ? flights.one({ id: opid }) : dayTaskTowerId ? flights.one({ dayTaskTowerId, opstatus: '1' }) : undefined
+/** The record that an entry goes on with: on a route only one that it names. */
+function begun({ opid, dayTaskTowerId }: Entry, flightType: string) {
+  if (opid) return flights.one({ id: opid })
+  return flightType === '1' && dayTaskTowerId ? flights.one({ dayTaskTowerId, opstatus: '1' }) : undefined
+}
 
 async function fetched(name: string, tower: string, part: string, paint: Painter) {
   const keep = async (folder: string, width: number) =>
@@ -134,8 +136,11 @@ async function circuitsOf(entry: Entry, { config = {} }: Machine): Promise<Entry
     tower_id: [entry.towerId, partnerId(entry)],
     user_id: context.user.id,
   })
+  // the records of one pass go on together
+  const old = entry.opid ? await flights.all({ dayTaskId: entry.dayTaskId, opstatus: '1' }) : []
   return both.map(({ id, tower_id, tower_name, tower_no, line_name, ttsh_ids }) => ({
     ...entry,
+    opid: old.find(record => record.opobjid === tower_id)?.id,
     dayTaskTowerId: id,
     towerId: tower_id,
     tower_name,
@@ -150,7 +155,7 @@ export async function logFlight(machine: Machine, flightType: '1' | '2', conduct
   const structures = await Promise.all(entriesOf(machine).map(entry => circuitsOf(entry, machine)))
   const intime = getNowFormatDate()
   for (const entry of structures.flat()) {
-    const old = await begun(entry)
+    const old = await begun(entry, flightType)
     const record = old ?? newRecord(entry, machine, flightType, intime)
     const unfinished = conduct.unfinished && structures.at(-1)!.includes(entry)
     const taken = (await flightPhotos.all({ opid: record.id })).map(photo => photo.partcode)

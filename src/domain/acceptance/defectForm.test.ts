@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
 import { showRemarks } from './defect'
-import { defectForm, describe } from './defectForm'
+import { enter } from '@/kit/form/fields'
+import { toasts } from '../../../test/client'
+import { defectFields, defectForm, describe, describesAnew, type Library, setRecordFinishRemarks } from './defectForm'
 
 const tower = { id: 't', lineName: '泉新线', towerNo: '012' }
 const all = { sdsbstr: '种', fxlxstr: '部', fxbxstr: '位1,位2', sdssstr: '点', qxlbstr: '类' }
@@ -21,4 +23,26 @@ test.each([
   [undefined, ''],
 ])('%s is listed as %s', (recordFinishRemarks, text) => {
   expect(showRemarks({ lineName: 'L1', towerNo: '#12', recordFinishRemarks })).toBe(text)
+})
+
+test.each([
+  ['joins a description that was built', undefined, '泉新线012部种位1,塔材[12]类'],
+  ['leaves one that was written by hand', '塔材弯曲', '塔材弯曲'],
+  ['fills one that was rubbed out', '', '泉新线012部种位1,塔材[12]类'],
+])('a number that is typed %s', (_what, written, text) => {
+  const form = defectForm({ ...all, sbbjstr: '杆塔', fxbxstr: '位1,塔材' }, tower)
+  form.recordFinishRemarks = written ?? describe(form)
+  const number = defectFields({} as Library, () => form).find(({ key }) => key === 'dangerArea')!
+  for (const typed of ['1', '12']) enter(number, form, typed)
+  expect([form.recordFinishRemarks, describesAnew(form)]).toEqual([text, false])
+})
+
+test('a choice replaces what was written, and says so', () => {
+  const form = defectForm({ sbbjstr: '杆塔' }, tower)
+  setRecordFinishRemarks(form)
+  expect(toasts()).toEqual([])
+  form.recordFinishRemarks += '弯曲'
+  form.qxlbstr = '变形'
+  setRecordFinishRemarks(form)
+  expect([form.recordFinishRemarks, toasts().length]).toEqual(['泉新线012变形', 1])
 })

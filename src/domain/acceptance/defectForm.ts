@@ -13,6 +13,8 @@ export interface DefectForm<Tower extends YsTower = YsTower> extends Classificat
   towerText: string
   dangerArea: string
   recordFinishRemarks: string
+  /** The description as it would be built: what stands there in its place was written by hand. */
+  built?: string
   defectType: string
   defectTypeStr: string
 }
@@ -36,7 +38,8 @@ export function defectForm<Tower extends YsTower>(defect: Omit<YsDefect, 'id'> =
   const texts = ['dangerArea', 'recordFinishRemarks', 'defectType', 'defectTypeStr'] as const
   const members = [...levels.flatMap(level => [level, `${level}str`] as const), ...texts]
   const form = Object.fromEntries(members.map(member => [member, String(defect[member] ?? '')]))
-  return { ...form, tower, towerText: towerText(tower) } as DefectForm<Tower>
+  const begun = { ...form, tower, towerText: towerText(tower) } as DefectForm<Tower>
+  return { ...begun, built: describe(begun) }
 }
 export const split = (joined: string) => joined.split(',').filter(Boolean)
 /** A defect of the tower's steel needs the number of the member. */
@@ -55,7 +58,26 @@ export function describe(form: DefectForm) {
     : [parts, kind, locations, form.dangerArea && `[${form.dangerArea}]`, category]
   return towerText(form.tower) + pieces.join('')
 }
-export const setRecordFinishRemarks = (form: DefectForm) => void (form.recordFinishRemarks = describe(form))
+const isWritten = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
+/** After each choice, whatever was written. */
+export function setRecordFinishRemarks(form: DefectForm) {
+  if (isWritten(form)) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
+  form.recordFinishRemarks = form.built = describe(form)
+}
+/** True when the defect of a draft has been corrected since by somebody else: a description that was built follows it. */
+export function describesAnew(form: Partial<DefectForm>) {
+  if (form.built === undefined) return false
+  const now = describe(form as DefectForm)
+  if (now === form.built) return false
+  if (!isWritten(form as DefectForm)) form.recordFinishRemarks = now
+  form.built = now
+  return true
+}
+/** A number that is typed does not take away what was written. */
+function addNumber(form: DefectForm) {
+  if (isWritten(form)) form.built = describe(form)
+  else setRecordFinishRemarks(form)
+}
 
 export function takeTower<Tower extends YsTower>(form: DefectForm<Tower>, tower: Tower) {
   Object.assign(form, { tower, towerText: towerText(tower) })
@@ -137,7 +159,7 @@ export function defectFields(library: Library, form: () => DefectForm): Field<De
     },
     several('fxlx', '缺陷部位', 'defectiveParts'),
     { ...several('fxbx', '缺陷位置', 'defectLocation'), empties: ['dangerArea'] },
-    { key: 'dangerArea', label: '塔材编号', required: true, when: dangerAreaFlag, changed: setRecordFinishRemarks },
+    { key: 'dangerArea', label: '塔材编号', required: true, when: dangerAreaFlag, changed: addNumber },
     {
       ...level('sdss', '具体点位'),
       when: one => isJQ(one) || !!one.sdss,

@@ -1,10 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { busy, feedback } from '@/core/feedback'
+import { uavdb } from '@/core/database'
 import { locals } from '@/core/locals'
 import { baseData } from '../../../demo/offline/baseData'
 import { answer, askedAll, client, signIn, silence } from '../../../test/client'
-import { clearanceRule, companyConfig, downloadBaseData, haveBaseData, patrolContents } from './baseData'
+import {
+  clearanceRule,
+  companyConfig,
+  downloadBaseData,
+  haveBaseData,
+  partTemplates,
+  patrolContents,
+  unitParts,
+} from './baseData'
 
 const url = 'GET /offline/findAllList'
 beforeEach(() => void signIn('liwei'))
@@ -62,6 +71,17 @@ test('that of another deployment is never read', async () => {
     false,
     undefined,
     [],
+  ])
+})
+
+test('it also serves where the flight app has made no tables yet', async () => {
+  await uavdb.run(
+    `CREATE TRIGGER none BEFORE INSERT ON olvu_flight_part BEGIN SELECT RAISE(ABORT, 'no such table'); END`,
+  )
+  expect([await haveBaseData(), (await unitParts()).length, (await partTemplates()).length > 0]).toEqual([
+    true,
+    6,
+    true,
   ])
 })
 

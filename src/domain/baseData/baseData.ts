@@ -25,8 +25,8 @@ import {
  */
 declare module '@/core/locals' {
   interface Stored {
-    /** Whose base data the tables hold, and since when. */
-    baseData: { serverUrl: string; time: number; userId?: string }
+    /** Whose base data the tables hold, and since when; an earlier release kept the drone's parts elsewhere. */
+    baseData: { serverUrl: string; time: number; userId?: string; withParts?: boolean }
   }
 }
 
@@ -45,9 +45,10 @@ export async function downloadBaseData(run = unwatched()) {
   if (!baseLists.some(list => sent[list])) throw unreadable()
   const [general, drones] = [replaceGeneral(sent, run), replaceDroneParts(sent)]
   await qavdb.transaction(general)
-  locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now(), userId })
+  locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now(), userId, withParts: true })
   forgetDictionaries()
-  await uavdb.transaction(drones)
+  // the client has its own copy: a flight app that has no tables yet gets the next one
+  await uavdb.transaction(drones).catch(() => {})
 }
 
 const isOurs = () => locals.getObject('baseData').serverUrl === context.serverUrl
@@ -67,15 +68,18 @@ const download = () =>
 export async function haveBaseData() {
   // a database that was damaged begins empty
   if (isOurs() && (await config.count().catch(() => 0))) {
-    const { time = 0, userId } = locals.getObject('baseData')
+    const { time = 0, userId, withParts } = locals.getObject('baseData')
     // some of it is the user's own: another's serves only until that has come
-    if (Date.now() - time > staleAfter || userId !== context.user.id) void download()
+    if (Date.now() - time > staleAfter || userId !== context.user.id || !withParts) void download()
     return true
   }
   let timer: ReturnType<typeof setTimeout> | undefined
   const givenUp = new Promise<boolean>(resolve => (timer = setTimeout(resolve, patience, false)))
   return Promise.race([download(), givenUp]).finally(() => clearTimeout(timer))
 }
+
+/** How much of this deployment's base data the phone has; asks no server. */
+export const baseDataCount = async () => (isOurs() ? config.count() : 0)
 
 /** What all companies have configured under a code. */
 export const configItems = async (code: string) => (isOurs() ? config.all({ code }) : [])

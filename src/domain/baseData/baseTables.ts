@@ -115,12 +115,20 @@ const clearanceMembers = {
   remarks: 'remarks',
 } as const
 
+// The drone's parts stand in the flight app's database too, whose tables only that app makes: on a phone that has never
+// flown there are none. The client reads its own.
+const theirs = { db: uavdb, native: true }
+
+const partColumns = {
+  ID: 'id',
+  PART_NAME: 'text',
+  PART_SORT: 'integer',
+  PARTS_CODING: 'text',
+  P_ID: 'text',
+  PART_LEVEL: 'text',
+} as const
 /** The parts that a tower can have, as a tree. */
-export const flightParts = table(
-  'olvu_flight_part',
-  { ID: 'id', PART_NAME: 'text', PART_SORT: 'integer', PARTS_CODING: 'text', P_ID: 'text', PART_LEVEL: 'text' },
-  { db: uavdb },
-)
+export const flightParts = table('olvu_flight_part', partColumns)
 const partMembers = {
   ID: 'id',
   PART_NAME: 'partName',
@@ -130,12 +138,15 @@ const partMembers = {
   PART_LEVEL: 'partLevel',
 } as const
 
+const modelColumns = {
+  ID: 'id',
+  TOWER_TYPE_NAME: 'text',
+  TOWER_TYPE: 'text',
+  PART_SORT: 'integer',
+  IS_SHOW: 'text',
+} as const
 /** A model for each type of tower, and the parts of the library that it has. */
-export const towerModels = table(
-  'uav_inspect_tower_type',
-  { ID: 'id', TOWER_TYPE_NAME: 'text', TOWER_TYPE: 'text', PART_SORT: 'integer', IS_SHOW: 'text' },
-  { db: uavdb },
-)
+export const towerModels = table('uav_inspect_tower_type', modelColumns)
 const modelMembers = {
   ID: 'id',
   TOWER_TYPE_NAME: 'towerTypeName',
@@ -143,18 +154,15 @@ const modelMembers = {
   PART_SORT: 'partSort',
   IS_SHOW: 'isShow',
 } as const
-export const modelParts = table(
-  'uav_inspect_tower_parts',
-  {
-    ID: 'id',
-    TOWER_TYPE_ID: 'text',
-    INSPECT_RULE_ID: 'text',
-    PARTS_CODING: 'text',
-    PART_SORT: 'integer',
-    IS_SHOW: 'text',
-  },
-  { db: uavdb, indexes: [['TOWER_TYPE_ID']] },
-)
+const modelPartColumns = {
+  ID: 'id',
+  TOWER_TYPE_ID: 'text',
+  INSPECT_RULE_ID: 'text',
+  PARTS_CODING: 'text',
+  PART_SORT: 'integer',
+  IS_SHOW: 'text',
+} as const
+export const modelParts = table('uav_inspect_tower_parts', modelPartColumns, { indexes: [['TOWER_TYPE_ID']] })
 const modelPartMembers = {
   ID: 'id',
   TOWER_TYPE_ID: 'towerTypeId',
@@ -201,12 +209,24 @@ export function replaceGeneral(sent: BaseData, { records }: Download) {
     defectTypes.insertFrom(records(sent.olvuDefectTypes), defectMembers),
     contents.insertFrom(records(sent.olvuXsTypes), contentMembers),
     clearanceRules.insertFrom(records(sent.olvuJckyConfigs), clearanceMembers, stamp),
+    ...replaceParts(sent, flightParts, towerModels, modelParts),
   ]
 }
-/** Those for the drone's. They follow the others and cannot be cancelled: else half of the base data would be new. */
-export const replaceDroneParts = (sent: BaseData) => [
-  ...[flightParts, modelParts, towerModels].map(old => old.remove({})),
-  flightParts.insertFrom(listOf(sent.ruleList), partMembers),
-  towerModels.insertFrom(listOf(sent.towerTypeList), modelMembers),
-  modelParts.insertFrom(listOf(sent.towerPartsList), modelPartMembers),
+const replaceParts = (
+  sent: BaseData,
+  parts: typeof flightParts,
+  models: typeof towerModels,
+  partsOfModels: typeof modelParts,
+) => [
+  ...[parts, partsOfModels, models].map(old => old.remove({})),
+  parts.insertFrom(listOf(sent.ruleList), partMembers),
+  models.insertFrom(listOf(sent.towerTypeList), modelMembers),
+  partsOfModels.insertFrom(listOf(sent.towerPartsList), modelPartMembers),
 ]
+const theirTables = [
+  table('olvu_flight_part', partColumns, theirs),
+  table('uav_inspect_tower_type', modelColumns, theirs),
+  table('uav_inspect_tower_parts', modelPartColumns, theirs),
+] as const
+/** The same for the flight app's own database. */
+export const replaceDroneParts = (sent: BaseData) => replaceParts(sent, ...theirTables)

@@ -153,12 +153,12 @@ export function classificationChain(chosen: () => Classification, options: Chain
 }
 export type ClassificationChain = ReturnType<typeof classificationChain>
 
-/** These levels of a stored record, as a chain begins with them. */
+/** These levels of a stored record, as a chain begins with them; the older forms write their names with another ending. */
 export const classifiedAs = (record: DangerRecord, levels: readonly Part[]): Classification =>
   Object.fromEntries(
     (levels as Level[]).flatMap(level => [
       [`${level}_value`, record[level]],
-      [`${level}_value_str`, record[`${level}str`]],
+      [`${level}_value_str`, record[`${level}str`] || record[`${level}Str`]],
     ]),
   )
 
@@ -181,16 +181,16 @@ export function classificationFields(chosen: Classification, library: Library): 
 
 /**
  * Finds equipment by keywords and settles all levels down to the depth at which the deployment keeps its library:
- * 2 device types, 3 devices, 4 parts. What lies deeper stays as it was.
+ * 2 device types, 3 devices, 4 parts. What lies deeper stays as it was. Answers the text that was chosen.
  */
 export async function classifyByWords(chosen: Classification, words: string, dangerType: unknown) {
-  if (!words) return notice('请输入搜索关键字...')
+  if (!words) return void notice('请输入搜索关键字...')
   const depth = Number(setting('danger_tier'))
   const params = { name: uriText(words), dangerType: dangerType as string }
   const entries = await loading(() => httpBare<Entry[]>({ method: 'get', url: '/danger/findFXSBList', params }))
   if (!Array.isArray(entries)) return
   const label = (one: Entry) => (depth === 2 ? one.typeName : one.name) ?? one.facilitiesName ?? ''
-  const entry = await pick('', entries, label)
+  const entry = await pick('关键字', entries, label)
   if (!entry) return
   Object.assign(chosen, { sdss_value: entry.facilitiesId, sdss_value_str: entry.facilitiesName })
   if (depth === 2) Object.assign(chosen, { sblx_value: entry.id, sblx_value_str: entry.typeName })
@@ -200,4 +200,5 @@ export async function classifyByWords(chosen: Classification, words: string, dan
     Object.assign(chosen, { sdsb_value: entry.deviceId, sdsb_value_str: entry.deviceName })
     Object.assign(chosen, { sbbj_value: entry.id, sbbj_value_str: entry.name })
   }
+  return label(entry)
 }

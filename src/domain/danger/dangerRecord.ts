@@ -6,6 +6,13 @@ import type { Position } from '@/core/position'
 import type { Degrees } from '@/domain/towers/records'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
+declare module '@/core/context' {
+  interface Context {
+    /** The day plan that is being worked: what is reported meanwhile belongs to it. */
+    dayTaskId?: string
+  }
+}
+
 /** One past step of a record's workflow. */
 export interface Flow {
   /** Who acted. */
@@ -74,6 +81,8 @@ export interface DangerRecord extends Classified, Decided {
   empName?: string
   unitName?: string
   recordPosition?: string
+  recordJdGps?: Degrees
+  recordWdGps?: Degrees
   recordJdBaidu?: Degrees
   recordWdBaidu?: Degrees
   /** Who looks after the tower, and their team. */
@@ -86,6 +95,9 @@ export interface DangerRecord extends Classified, Decided {
   whAudioRecordergzList?: StoredFile[]
 }
 
+/** The step of a record in a list. */
+export const stepOf = ({ taskDefinitionKey, task }: DangerRecord) =>
+  String(taskDefinitionKey ?? task?.taskDefinitionKey ?? '')
 /** The step of a record in the older workflows. */
 export function stepInForm({ task }: DangerRecord) {
   if (!task?.formKey) return task?.taskDefinitionKey

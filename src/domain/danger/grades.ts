@@ -1,5 +1,6 @@
 import { setting } from '@/core/locals'
 import type { Grade } from '@/kit/list/listTable'
+import type { DangerRecord } from './dangerRecord'
 
 /** A deployment grades by severity or by level. */
 const schemes: Record<string, string[]> = {
@@ -18,6 +19,9 @@ const tones: Record<string, Grade['tone']> = {
   危险点: 'mild',
 }
 export const gradeScheme = () => String(setting('danger_grade') ?? 0)
+/** The dictionary of a record's grades: only hazards are ever graded by level. */
+export const gradeDict = ({ dangerRecordType }: Pick<DangerRecord, 'dangerRecordType'>) =>
+  String(dangerRecordType) === '1' && gradeScheme() === '1' ? 'danger_Range_Level' : 'DANGER_TYPE_DESCRIBE_GRADE'
 
 /** How a grade looks in every list, by its name. */
 export const gradeNamed = (text?: string): Grade | undefined => (text ? { text, tone: tones[text] } : undefined)

@@ -8,7 +8,7 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Counts } from '@/kit/list/listTable'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { batchIds, type BatchState, batchTicks } from './batch'
-import { type DangerRecord, kindName, taken } from './dangerRecord'
+import { type DangerRecord, kindName, stepOf, taken } from './dangerRecord'
 import { dangerPage } from './dangerRows'
 import { decided } from './events'
 import { reviewConditions } from './reviewConditions'
@@ -43,7 +43,6 @@ export interface ReviewList {
 
 /** Records in these steps are not reviewed several at once: the owner handles them, or nobody does any more. */
 const notTogether = ['', 'sbzrcl_simple', 'ybh']
-const stepOf = (row: DangerRecord) => String(row.taskDefinitionKey ?? row.task?.taskDefinitionKey ?? '')
 
 /** What the owners have repaired needs no choices: one tap for all. Answers whether it was sent. */
 async function handle(ids: string) {

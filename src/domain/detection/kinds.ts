@@ -3,17 +3,22 @@ import { loading } from '@/core/feedback'
 import { http, ok, type Request } from '@/core/http'
 import { goto } from '@/core/screens'
 import { newCrossingRecord } from './newCrossingRecord'
-import { blue, green, orange, passedOrNot, red, type ResultList, resultList, type ResultSlice } from './results'
+import {
+  blue,
+  type Family,
+  green,
+  orange,
+  passedOrNot,
+  red,
+  type ResultField,
+  type ResultList,
+  resultList,
+  type ResultSlice,
+} from './results'
+import type { TowerPrefill } from './towerPrefill'
 
-/** The tower that a new record begins with. */
-export interface TowerPrefill {
-  voltageGrade?: string
-  voltageGradeStr?: string
-  lineId?: string
-  lineName?: string
-  towerId?: string
-  towerNo?: string
-}
+export type { TowerPrefill } from './towerPrefill'
+
 /** What a standard form opens with: a new record ("0"), or a stored one to look at ("1") or to change ("2"). */
 export type Entry = ({ show: '0' } & TowerPrefill) | { show: '1' | '2'; id: string }
 
@@ -27,6 +32,8 @@ export interface DetectionKind {
   photos?: { request(id: string): Request; keys: readonly PhotoKey[] }
   /** The classes that its results are counted in; a kind without any is only counted. */
   slices: readonly ResultSlice[]
+  /** What they count, where that is not every record. */
+  counted?: string
   results: ResultList
 }
 
@@ -34,22 +41,33 @@ export const climbingPhotos = ['jdzzImgUrl', 'gtImgUrl', 'dxhdImgUrl', 'dgjImgUr
 export const walkingPhotos = ['jyzImgUrl', 'jjImgUrl', 'ddxImgUrl', 'qtImgUrl'] as const
 export type PhotoKey = 'imgUrl' | (typeof climbingPhotos | typeof walkingPhotos)[number]
 
-/** The kinds whose requests and screens differ in nothing but a name: `/olvuDetection<family>/form`. */
-function standard(name: string, family: string, enter: (entry: Entry) => void, keys?: readonly PhotoKey[]) {
+interface Standard {
+  name: string
+  /** In the names of its requests: `/olvuDetection<family>/form`. */
+  family: Family
+  /** Opens its form. */
+  enter(entry: Entry): void
+  /** The photos that the problem library hands on. */
+  photos?: readonly PhotoKey[]
+  slices: readonly ResultSlice[]
+  /** The results in its statistics; the last is the verdict. */
+  results: ResultField[]
+}
+/** A kind whose requests and screens differ from the others' in nothing but a name. */
+function standard({ photos, results, ...kind }: Standard) {
   const request = (id?: string): Request => ({
     method: 'post',
-    url: `/olvuDetection${family}/form`,
+    url: `/olvuDetection${kind.family}/form`,
     params: { userId: context.user.id, id },
     timeout: 15_000,
   })
   return {
-    name,
-    family,
-    enter,
+    ...kind,
     request,
-    open: (id: string) => enter({ id, show: '1' }),
-    start: (tower: TowerPrefill) => enter({ ...tower, show: '0' }),
-    photos: keys && { request, keys },
+    open: (id: string) => kind.enter({ id, show: '1' }),
+    start: (tower: TowerPrefill) => kind.enter({ ...tower, show: '0' }),
+    photos: photos && { request, keys: photos },
+    results: resultList(kind.family, ...results),
   }
 }
 /** For the screens that are given the whole record. */
@@ -59,21 +77,80 @@ const fetched = (url: string, show: (item: { id: string }) => void) => async (id
   if (ok(answer, '0') && answer.t) show(answer.t)
 }
 
+const ifhg: ResultField = ['ifhg', '是否合格', 'IFHG']
+/** A new one is a row here, its form and list in `modules/detection/standard/kinds.ts`, and its states. */
 export const standardKinds = {
-  CJGC: standard('沉降观测', 'Cjgc', (cjItem): void => goto('olvuDetectionCjgcForm', { cjItem }), ['imgUrl']),
-  DTJC: standard('登塔检测', 'Dtjc', (dtItem): void => goto('olvuDetectionDtjcForm', { dtItem }), climbingPhotos),
+  CJGC: standard({
+    name: '沉降观测',
+    family: 'Cjgc',
+    enter: (cjItem): void => goto('olvuDetectionCjgcForm', { cjItem }),
+    photos: ['imgUrl'],
+    slices: [
+      ['aqsl', '安全', green],
+      ['kksl', '可控', orange],
+      ['wxsl', '危险', red],
+    ],
+    results: [['result', '观测结果', 'GC_RESULT']],
+  }),
+  DTJC: standard({
+    name: '登塔检测',
+    family: 'Dtjc',
+    enter: (dtItem): void => goto('olvuDetectionDtjcForm', { dtItem }),
+    photos: climbingPhotos,
+    slices: passedOrNot,
+    results: [ifhg],
+  }),
   // the problem library hands on no photo of an excavation, though its form does
-  JCJLMJKWJC: standard('开挖检测', 'Kwjc', (kwItem): void => goto('olvuDetectionKwjcForm', { kwItem })),
-  LZJC: standard('零值检测', 'Lzjc', (lzItem): void => goto('olvuDetectionLzjcForm', { lzItem }), ['imgUrl']),
-  YHMDJC: standard('盐密检测', 'Ymjc', (ymItem): void => goto('olvuDetectionYmjcForm', { ymItem })),
-  ZSXJC: standard('憎水性检测', 'Zsxjc', (zsxItem): void => goto('olvuDetectionZsxjcForm', { zsxItem }), ['imgUrl']),
-  ZXJC: standard('走线检测', 'Zxjc', (zxItem): void => goto('olvuDetectionZxjcForm', { zxItem }), walkingPhotos),
+  JCJLMJKWJC: standard({
+    name: '开挖检测',
+    family: 'Kwjc',
+    enter: (kwItem): void => goto('olvuDetectionKwjcForm', { kwItem }),
+    slices: passedOrNot,
+    results: [ifhg],
+  }),
+  LZJC: standard({
+    name: '零值检测',
+    family: 'Lzjc',
+    enter: (lzItem): void => goto('olvuDetectionLzjcForm', { lzItem }),
+    photos: ['imgUrl'],
+    slices: passedOrNot,
+    results: [ifhg],
+  }),
+  YHMDJC: standard({
+    name: '盐密检测',
+    family: 'Ymjc',
+    enter: (ymItem): void => goto('olvuDetectionYmjcForm', { ymItem }),
+    slices: [],
+    results: [['result', '检测结果']],
+  }),
+  ZSXJC: standard({
+    name: '憎水性检测',
+    family: 'Zsxjc',
+    enter: (zsxItem): void => goto('olvuDetectionZsxjcForm', { zsxItem }),
+    photos: ['imgUrl'],
+    slices: [
+      ['jxyxsl', '继续运行', green],
+      ['gzyxsl', '须跟踪检测', orange],
+      ['tcyxsl', '退出运行', red],
+    ],
+    results: [
+      ['result', '检测结果', 'ZSX_RESULT'],
+      ['yxjy', '运行建议', 'RUN_SUGGESTION'],
+    ],
+  }),
+  ZXJC: standard({
+    name: '走线检测',
+    family: 'Zxjc',
+    enter: (zxItem): void => goto('olvuDetectionZxjcForm', { zxItem }),
+    photos: walkingPhotos,
+    slices: passedOrNot,
+    results: [ifhg],
+  }),
 }
 export type StandardCode = keyof typeof standardKinds
 export type KindCode = 'GPJDDZCL' | 'JKJC' | 'HWJC' | 'XGJC' | StandardCode
 
-const ifhg = ['ifhg', '是否合格', 'IFHG'] as const
-/** The eleven kinds of detection by their codes: a problem's `xmCode`, a task's `kpiId`. */
+/** The kinds of detection by their codes: a problem's `xmCode`, a task's `kpiId`. */
 export const kinds: Record<KindCode, DetectionKind> = {
   GPJDDZCL: {
     name: '接地电阻测量',
@@ -116,6 +193,7 @@ export const kinds: Record<KindCode, DetectionKind> = {
     name: 'X光检测',
     open: fetched('/detect/formForXRay', item => goto('addXRry', { item, type: '2' })),
     start: xgItem => goto('addXRry', { xgItem }),
+    counted: '缺陷数',
     slices: [
       ['yjsl', 'Ⅰ级缺陷', blue],
       ['ejsl', 'Ⅱ级缺陷', orange],
@@ -123,29 +201,7 @@ export const kinds: Record<KindCode, DetectionKind> = {
     ],
     results: resultList('Xgjc', ['conclusion', '检测结论', 'xray_result']),
   },
-  CJGC: {
-    ...standardKinds.CJGC,
-    slices: [
-      ['aqsl', '安全', green],
-      ['kksl', '可控', orange],
-      ['wxsl', '危险', red],
-    ],
-    results: resultList('Cjgc', ['result', '观测结果', 'GC_RESULT']),
-  },
-  DTJC: { ...standardKinds.DTJC, slices: passedOrNot, results: resultList('Dtjc', ifhg) },
-  JCJLMJKWJC: { ...standardKinds.JCJLMJKWJC, slices: passedOrNot, results: resultList('Kwjc', ifhg) },
-  LZJC: { ...standardKinds.LZJC, slices: passedOrNot, results: resultList('Lzjc', ifhg) },
-  YHMDJC: { ...standardKinds.YHMDJC, slices: [], results: resultList('Ymjc', ['result', '检测结果']) },
-  ZSXJC: {
-    ...standardKinds.ZSXJC,
-    slices: [
-      ['jxyxsl', '继续运行', green],
-      ['gzyxsl', '须跟踪检测', orange],
-      ['tcyxsl', '退出运行', red],
-    ],
-    results: resultList('Zsxjc', ['result', '检测结果', 'ZSX_RESULT'], ['yxjy', '运行建议', 'RUN_SUGGESTION']),
-  },
-  ZXJC: { ...standardKinds.ZXJC, slices: passedOrNot, results: resultList('Zxjc', ifhg) },
+  ...standardKinds,
 }
 /** The kind of a code from a server; nothing for any other text, such as the id of a KPI. */
 export const kindOf = (code = '') => (Object.hasOwn(kinds, code) ? kinds[code as KindCode] : undefined)

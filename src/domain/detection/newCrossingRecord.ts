@@ -1,7 +1,7 @@
 import { loading } from '@/core/feedback'
 import { http } from '@/core/http'
 import { goto } from '@/core/screens'
-import type { TowerPrefill } from './kinds'
+import type { TowerPrefill } from './towerPrefill'
 
 /** What a new clearance record begins with; the last two come with a crossing that the ledger has. */
 export interface CrossingPrefill extends TowerPrefill {

@@ -57,7 +57,7 @@ export async function failedMenu({ xmCode, record, imgUrls, attempt, toList }: F
     {
       wait: '保存中...',
       async send() {
-        const answer = await http<string>({ method: 'post', url: '/olvuDetectionRroblem/save', json })
+        const answer = await http<string>({ method: 'post', url: '/olvuDetectionRroblem/save', json, timeout: 60_000 })
         if (ok(answer, '0')) return { id: answer.t }
         void alert('保存失败，请重新提交！', '')
       },

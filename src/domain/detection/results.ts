@@ -12,7 +12,7 @@ export const passedOrNot: ResultSlice[] = [
 export type ResultKey = 'result' | 'ifhg' | 'conclusion' | 'gaugeflag' | 'yxjy'
 /** A member that holds a record's result, with the dictionary of its values where it has one. */
 export type ResultField = readonly [key: ResultKey, label: string, dict?: string]
-type Family = 'Cjgc' | 'Dtjc' | 'Zxjc' | 'Kwjc' | 'Lzjc' | 'Xgjc' | 'Hwjc' | 'Jddzcl' | 'Jkjc' | 'Ymjc' | 'Zsxjc'
+export type Family = 'Cjgc' | 'Dtjc' | 'Zxjc' | 'Kwjc' | 'Lzjc' | 'Xgjc' | 'Hwjc' | 'Jddzcl' | 'Jkjc' | 'Ymjc' | 'Zsxjc'
 
 /** The list of the records behind a kind's chart. */
 export interface ResultList {
@@ -33,3 +33,19 @@ export const resultList = (family: Family, ...fields: ResultField[]): ResultList
   url: `/olvuDetectionTj/${family.toLowerCase()}List`,
   fields,
 })
+
+/** How a result is coloured: by its words, as each dictionary has codes of its own. */
+export function toneOf(result = ''): 'good' | 'warn' | 'bad' | undefined {
+  if (/不合格|危|严重|退出|Ⅲ/.test(result)) return 'bad'
+  if (/缺陷|一般|可控|跟踪/.test(result)) return 'warn'
+  if (/合格|正常|安全|继续/.test(result)) return 'good'
+}
+
+/** What was washed off each surface of an insulator: the salt and the ash, under the names that the form gives them. */
+export function densitiesOf(details: readonly { esdd?: string; nsdd?: string }[] = []) {
+  const said = (label: string, values: (string | undefined)[]) =>
+    values.some(Boolean) ? [`${label} ${values.map(value => value || '—').join(' / ')}`] : []
+  const salt = details.map(detail => detail.esdd)
+  const ash = details.map(detail => detail.nsdd)
+  return [...said('等值盐密', salt), ...said('灰密', ash)].join(' · ')
+}

@@ -5,8 +5,9 @@ import { confirm, notice, once, pick, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { flightPhotos, type FlightRecord, needsDownload, type PhotoRow, postAgain } from '@/domain/local/flights'
+import { flightPhotos, type FlightRecord, needsDownload, type PhotoRow } from '@/domain/local/flights'
 import { pagedList } from '@/kit/list/pagedList'
+import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { flight } from '@/plugins/flight'
 import { givenUp, phone } from '@/plugins/phone'
@@ -60,7 +61,8 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
         : { url: '/patrolRecord/findPartLibrary' }
     const params = { pageIndex, partName, towerId: record.opobjid }
     const answer = await http<LibraryPart[]>({ method: 'get', ...where, params })
-    const found = ok(answer, '1') ? asList(answer.t) : []
+    if (!ok(answer, '1')) return { refused: wordsOf(answer) || '加载失败' }
+    const found = asList(answer.t)
     return { rows: found, more: found.length > 0 }
   })
 
@@ -69,7 +71,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     if (uploaded()) return
     if (!offline && String(photo?.save_flag) === '1') return showToastTop('当前选中图片已上传，不能进行操作!')
     if (!photo) return showToastTop('请先选中图片!')
-    await uavdb.transaction([flightPhotos.update({ id: photo.id }, { partcode, partname }), postAgain(record.id)])
+    await uavdb.transaction([flightPhotos.update({ id: photo.id }, { partcode, partname })])
     state.changed.add(photo.id)
     rows.value = rows.value.map(row => (row.id === photo.id ? { ...row, partcode, partname } : row))
   })
@@ -77,7 +79,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   async function deleteImages(id = state.selected) {
     if (!id) return showToastTop('请先选中图片!')
     if (!(await confirm('删除图片', '是否将该图片删除?', { ok: '是', cancel: '否' }))) return
-    await uavdb.transaction([flightPhotos.remove({ id }), postAgain(record.id)])
+    await uavdb.transaction([flightPhotos.remove({ id })])
     if (state.selected === id) state.selected = ''
     await loadData()
     showToastTop('删除成功!')
@@ -110,8 +112,8 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
     },
     loadMore: () => uploaded() || library.loadMore(),
     retry: () => (cutOff() || (offline && context.internetStatus === false) ? refuse(checkNetwork) : library.retry()),
-    view() {
-      const photo = photos.value.find(one => one.id === state.selected)
+    view(id = state.selected) {
+      const photo = photos.value.find(one => one.id === id)
       return photo ? clickBigPic(photo, photos.value) : showToastTop('请先选中图片!')
     },
   }

@@ -7,6 +7,7 @@ import type { Actions, ListTable, RowLook } from '@/kit/list/listTable'
 import type { TickRules } from '@/kit/ticks/ticks'
 import { circuits } from './circuits'
 import { forgetFlightState } from './removal'
+import type { UploadEnd } from './upload'
 
 /** A figure over the list: what waits on the phone. */
 export interface Waiting {
@@ -104,9 +105,11 @@ export function recordList({ records, inTab, tickActions, ...table }: RecordList
     await list.list.renew()
     if (table.forgetsState && !all.value.length) await forgetFlightState()
   }
+  /** After an upload that has not brought all: only one that broke off goes on with the records that are ticked. */
+  const whenStopped = (end: UploadEnd) => (end === 'brokenOff' ? list.list.renew() : whenFinished())
   /** The record, and those of the other circuits that were flown with it. */
   const withCompanions = (record: FlightRecord) => [record, ...samePass.partners(record)]
-  return { list, waiting, whenFinished, withCompanions }
+  return { list, waiting, whenFinished, whenStopped, withCompanions }
 }
 export type RecordList = ReturnType<typeof recordList>
 

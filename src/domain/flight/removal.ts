@@ -2,6 +2,7 @@ import { uavdb } from '@/core/database'
 import { confirm, loading } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { fileUrl, flightPhotos, type FlightRow, hasFile, projectStatus, removeFlights } from '@/domain/local/flights'
+import { forgetPosts } from './posted'
 
 /** Which files of a photo go with its record. One that lacks the first of them keeps the other. */
 export type Files = readonly ('filepath' | 'smallfile')[]
@@ -13,6 +14,7 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
   const ids = records.map(record => record.id)
   const photos = files.length ? await flightPhotos.all({ opid: ids }) : []
   await removeFlights(ids)
+  await forgetPosts(ids)
   const paths = photos.filter(photo => hasFile(photo[files[0]])).flatMap(photo => files.map(which => photo[which]))
   await loading(async () => {
     for (const path of paths.filter(hasFile)) await deleteFileByPath(fileUrl(path))

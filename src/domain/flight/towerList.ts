@@ -29,9 +29,16 @@ export const toPatrol = { code: '0', label: '待巡视', due: true }
 export const unfinished = { code: '1', label: '未完成', due: true }
 export const patrolled = { code: '2', label: '已巡视' }
 
+/** The name of its line, where the tower's own does not say it. */
+export const lineOf = (tower = '', line = '') => !tower.includes(line) && line
+
 export const towerLook = ({ tower_name, line_name, ttshFlag, uploadDateStr }: PlanTowerRow): RowLook => ({
   title: tower_name,
-  lines: [[line_name, String(ttshFlag) === '1' && '同塔多回', uploadDateStr && '有航线'].filter(Boolean).join(' · ')],
+  lines: [
+    [lineOf(tower_name, line_name), String(ttshFlag) === '1' && '同塔多回', uploadDateStr && '有航线']
+      .filter(Boolean)
+      .join(' · '),
+  ],
 })
 
 export const sayNoTower = () => void alert('温馨提示', '请选中需要巡视杆塔!')
@@ -76,7 +83,11 @@ export function towerList<R extends PlanTowerRow>(table: TowerListTable<R>) {
     open: row => (showsTowers() ? screen.ticks!.tap(row) : openRecord?.(row)),
     actions: (row, tab) => [
       check &&
-        tab === toPatrol.code && { label: '杆塔校验', run: async () => (await confirmTowerCheck()) && check(row) },
+        tab === toPatrol.code && {
+          label: '杆塔校验',
+          look: 'aside',
+          run: async () => (await confirmTowerCheck()) && check(row),
+        },
       ...(table.actions?.(row, tab) ?? []),
     ],
     ticks: {

@@ -1,5 +1,5 @@
-import { account } from '@/core/context'
-import { qavdb } from '@/core/database'
+import { account, context } from '@/core/context'
+import { qavdb, type Value } from '@/core/database'
 import { deleteFileByPath } from '@/core/helpers'
 import { type RowOf, table } from '@/core/tables'
 
@@ -12,6 +12,8 @@ export const dangerRecords = table(
     account: 'text',
     /** "1": the server has the record, but not yet all its files; not sent either. */
     posted: 'text',
+    /** "1": a visit has taken some of its columns there. Its id proves nothing then, and it has to be posted all the same. */
+    carried: 'text',
     current: 'text',
     recordUserId: 'text',
     startTimeStr: 'text',
@@ -58,9 +60,10 @@ export const dangerRecords = table(
 )
 export type LocalDanger = RowOf<typeof dangerRecords>
 
-/** A second table of problems, which some shells fill; no screen here writes it. */
+/** A second table of problems, which some shells fill, with more columns than these; no screen here writes it. */
 export const dsDangerRecords = table('DS_DANGER_RECORD', {
   id: 'id',
+  posted: 'text',
   current: 'text',
   recordTower: 'text',
   startTimeStr: 'text',
@@ -90,8 +93,15 @@ export async function myDangers(where: { recordTower?: string } = {}) {
   const rows = await dangerRecords.all({ ...where, account: account() })
   return rows.filter(row => row.danger_sources !== '1')
 }
-/** What a tower's check-in screen and its row in a list show of the problems found there. */
-export const dangersAt = (recordTower?: string) => myDangers({ recordTower })
+/** What a tower's check-in screen and its row in a list show of the problems found there, by whomever. */
+export const dangersAt = (recordTower: string | string[]) => dangerRecords.all({ recordTower })
+
+/** How many of the user's problems wait in either table. */
+export const dangersWaiting = async () =>
+  (await myDangers()).length + (await dsDangerRecords.count({ current: context.user.id }))
+/** One of the shell's, with all the columns that it has given it. */
+export const wholeDsDanger = (id: string) =>
+  qavdb.one<Record<string, Value>>(`SELECT * FROM ${dsDangerRecords.name} WHERE id = ?`, [id])
 
 /** Writes a problem with its files, all or nothing. Saved again under its id, it is still one record. */
 export const saveDanger = (record: LocalDanger, files: DangerFile[]) =>
@@ -104,15 +114,19 @@ export const saveDanger = (record: LocalDanger, files: DangerFile[]) =>
 
 // ---- the upload ---------------------------------------------------------------------------------------------------
 
-export const markDangerPosted = (id: string) => qavdb.transaction([dangerRecords.update({ id }, { posted: '1' })])
+type Problems = typeof dangerRecords | typeof dsDangerRecords
+export const markDangerPosted = (id: string, table: Problems = dangerRecords) =>
+  qavdb.transaction([table.update({ id }, { posted: '1' })])
+export const markDangersCarried = (ids: string[]) =>
+  qavdb.transaction([dangerRecords.update({ id: ids }, { carried: '1' })])
 export const markDangerFileSent = (id: string) => qavdb.transaction([dangerFiles.update({ id }, { sent: '1' })])
 export async function removeDangerFile({ id, filepath }: DangerFile) {
   await qavdb.transaction([dangerFiles.remove({ id })])
   if (filepath) await deleteFileByPath(filepath)
 }
 /** Takes a problem off the phone, with its files. */
-export async function removeDanger(id: string) {
+export async function removeDanger(id: string, table: Problems = dangerRecords) {
   const files = await dangerFiles.all({ record_id: id })
-  await qavdb.transaction([dangerFiles.remove({ record_id: id }), dangerRecords.remove({ id })])
+  await qavdb.transaction([dangerFiles.remove({ record_id: id }), table.remove({ id })])
   for (const { filepath } of files) if (filepath) await deleteFileByPath(filepath)
 }

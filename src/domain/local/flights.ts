@@ -26,14 +26,12 @@ export const flights = table(
     flightType: 'text',
     /** "1" when it was flown without a network. */
     spare_tab1: 'text',
-    /** The server has it: "1" and waits for its full photos, "2" with all that it will get. */
+    /** The server has had it: "1" with its thumbnails, "2" with its full photos. */
     upload_flag: 'text',
   },
   { ...theirs, indexes: [['id'], ['opuserid'], ['dayTaskId']] },
 )
 export type FlightRow = RowOf<typeof flights>
-/** For a change to a record that the server may have already: it is not to leave the phone before it has gone again. */
-export const postAgain = (id: string) => flights.update({ id, upload_flag: '2' }, { upload_flag: '1' })
 
 export const flightPhotos = table(
   'olvu_flight_opfile',

@@ -100,12 +100,12 @@ const taskMembers = {
 } as const
 export type TaskTower = RecordFor<typeof taskMembers>
 
-/** The user's rows of today, of both kinds. */
+/** The towers of the user's tasks of today; his day plans are no tasks. */
 export const countOfToday = () =>
-  qavdb.count(`SELECT count(1) FROM ${dayTasks.name} WHERE optime LIKE ? AND user_id = ?`, [
-    `${getNowDate()}%`,
-    context.user.id,
-  ])
+  qavdb.count(
+    `SELECT count(1) FROM ${dayTasks.name} WHERE optime LIKE ? AND user_id = ? AND coalesce(plan_type, '') = ''`,
+    [`${getNowDate()}%`, context.user.id],
+  )
 
 /** Puts the towers of the user's tasks in the place of those he had; his day plans stay, and all that is another's. */
 export function storeTaskTowers(sent: readonly TaskTower[]) {

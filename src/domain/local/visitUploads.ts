@@ -1,6 +1,5 @@
 import { qavdb, type Statement } from '@/core/database'
 import { deleteFileByPath } from '@/core/helpers'
-import { dangerFiles, dangerRecords } from './dangers'
 import { dayTasks, planTowers } from './plans'
 import { type LocalVisit, myVisits, unsentVisits, type VisitFile, visitFiles, visits } from './visits'
 
@@ -68,19 +67,12 @@ function outOfPlan(visit: LocalVisit): Statement[] {
   ]
 }
 
-/** The server has the visit, its files and those problems: it stays as history, and its tower leaves the plan. */
-export async function closeVisit(visit: LocalVisit, problemIds: string[]) {
+/** The server has the visit and its files: it stays as history, and its tower leaves the plan. */
+export async function closeVisit(visit: LocalVisit) {
   const { opid } = visit
   const own = await visitFiles.all({ opid })
-  const ofProblems = await dangerFiles.all({ record_id: problemIds })
-  await qavdb.transaction([
-    visits.update({ opid }, { remark: '1' }),
-    visitFiles.remove({ opid }),
-    dangerFiles.remove({ record_id: problemIds }),
-    dangerRecords.remove({ id: problemIds }),
-    ...outOfPlan(visit),
-  ])
-  await deleteFiles([...pathsOf(own), ...ofProblems.map(file => file.filepath)])
+  await qavdb.transaction([visits.update({ opid }, { remark: '1' }), visitFiles.remove({ opid }), ...outOfPlan(visit)])
+  await deleteFiles(pathsOf(own))
 }
 
 /** Takes a visit back, so that its tower is patrolled anew; its files stay. True when its plan is still here. */

@@ -23,7 +23,9 @@ test.each<[Fitting, Clamp, string | undefined]>([
 
 test.each([
   ['110kV', ['']],
-  [undefined, ['']],
+  // nobody knows how many conductors its bundle has
+  [undefined, []],
+  ['', []],
   ['220kV', ['左', '右', '上', '下']],
   ['交流500kV', ['左上', '右上', '左下', '右下']],
   ['510kV', ['左上', '右上', '左下', '右下']],
@@ -36,5 +38,6 @@ test.each([
     ...places.map(place => `请输入压接尺寸${place && ` (${place})`}！`),
     '请输入压接后对边尺寸S！',
   ])
-  expect(layoutOfSizes(Object.fromEntries(fields.map(({ key }) => [key, '45'])))).toBe(clamp.checkType)
+  if (places.length)
+    expect(layoutOfSizes(Object.fromEntries(fields.map(({ key }) => [key, '45'])))).toBe(clamp.checkType)
 })

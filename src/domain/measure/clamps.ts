@@ -53,6 +53,9 @@ export type Layout = keyof typeof layouts
 export interface Clamp extends Measurement, Partial<Record<Size, string>> {
   /** Which sizes a conductor's fitting has. */
   checkType?: Layout
+  /** The line's grade, where nobody but the user knows it. */
+  askedGrade?: string
+  askedGradeName?: string
   installPhase?: string
   phaseName?: string
   seat?: string
@@ -77,8 +80,9 @@ const bundles: Record<string, Layout> = {
   1000: '8',
   1100: '8',
 }
-/** Of a grade in words, such as "±800kV". Any other line has one size, so that it can be judged all the same. */
-export const layoutOfGrade = (grade = '') => bundles[String(grade).match(/\d+/)?.[0] ?? ''] ?? '1'
+/** Of a grade in words, such as "±800kV". Any that is not among them has one size; without a grade nobody knows. */
+export const layoutOfGrade = (grade?: string) =>
+  grade ? (bundles[String(grade).match(/\d+/)?.[0] ?? ''] ?? '1') : undefined
 /** That in which a stored record was measured. */
 export const layoutOfSizes = (clamp: Clamp) =>
   (['8', '7', '5', '2', '1'] as const).find(layout => layouts[layout].every(size => textOf(clamp[size])))
@@ -99,6 +103,18 @@ export function savedSizes(status: Fitting, clamp: Clamp) {
 function isWithin(clamp: Clamp, size: Size) {
   const [measured, most] = [exact(clamp[size]), exact(clamp.oppositeCrimping)]
   return most && measured?.lte(most)
+}
+export const exceedsS = (clamp: Clamp, size: Size) => isWithin(clamp, size) === false
+/** For a row of a list: each size with its place, and those that exceed S. */
+export function crimpsInWords(clamp: Clamp) {
+  const place = (size: Size) => (size === 'weldingSize' ? '' : positions[size])
+  const sizes = allSizes.filter(size => textOf(clamp[size]))
+  const measured = sizes.map(size => `${place(size)} ${clamp[size]}`.trim()).join(' · ')
+  const above = sizes.filter(size => exceedsS(clamp, size)).map(place)
+  return [
+    `压接尺寸 ${measured || '—'}，S ${textOf(clamp.oppositeCrimping) || '—'} mm`,
+    sizes.length > 1 && above.length > 0 && `超标：${above.join('、')}`,
+  ]
 }
 /** One size above S fails the fitting; it passes when all are there and none is. */
 export function judgeClamp(status: Fitting, clamp: Clamp) {
@@ -124,6 +140,17 @@ function clampDictionaries(status: Fitting, { dict }: Pick<Source, 'dict'>) {
   }
 }
 
+/** Where the line's grade is not to be had: else one crimp would be asked for in place of a bundle's eight. */
+const gradeField = ({ dict }: Pick<Source, 'dict'>): Field<Clamp> => ({
+  key: 'askedGrade',
+  labelKey: 'askedGradeName',
+  label: '电压等级',
+  dict: dict('VOLTAGE_GRADE'),
+  required: true,
+  when: clamp => !!clamp.lineId && (!clamp.checkType || !!clamp.askedGrade),
+  changed: clamp => (clamp.checkType = layoutOfGrade(clamp.askedGradeName)),
+})
+
 export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): Field<Clamp>[] {
   const { phases, positions } = clampDictionaries(status, source)
   const distance = { key: 'spacerDistance', unit: 'm', missing: '请输距大号侧间隔棒距离！' } as const
@@ -135,6 +162,7 @@ export function mountingFields(status: Fitting, source: Pick<Source, 'dict'>): F
     '4': [reading({ ...distance, label: '距大号侧间隔棒距离' }, 8, 2)],
   }
   return [
+    ...(onConductor(status) ? [gradeField(source)] : []),
     { key: 'installPhase', labelKey: 'phaseName', label: '安装相别', dict: phases, required: true },
     ...own[status],
   ]
@@ -148,7 +176,7 @@ export function crimpParts(status: Fitting, clamp: Clamp): Part<Clamp>[] {
       key,
       label: sizeLabel(key),
       unit: 'mm',
-      warns: now => isWithin(now, key) === false,
+      warns: now => exceedsS(now, key),
     }),
   )
   return [

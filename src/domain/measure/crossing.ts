@@ -6,7 +6,16 @@ import type { Circuit } from '@/domain/detection/sameTower'
 import type { Check } from '@/kit/form/checks'
 import { exact, fixed } from '@/kit/form/decimals'
 import { type Field, type Member, textOf } from '@/kit/form/fields'
-import { type Measurement, type Part, reading, trimmed, type Verdict, verdicts } from './measurement'
+import {
+  angleSeconds,
+  type Measurement,
+  type Part,
+  reading,
+  signed,
+  trimmed,
+  type Verdict,
+  verdicts,
+} from './measurement'
 import { alwaysEmptying, refuse, type Source } from './places'
 
 export const sightings = ['horDistancesm', 'angle1D', 'angle1F', 'angle1M', 'angle2D', 'angle2F', 'angle2M'] as const
@@ -30,14 +39,9 @@ export interface Crossing
 
 // ---- the clearance ----------------------------------------------------------------------------------------------
 
-/**
- * Nothing while a part lacks, and for a sight straight up, which meets nothing at that distance. A minus is that of
- * the whole angle: -0°30′ looks down, and -5°30′ further down than -5°.
- */
+/** Nothing while a part lacks, and for a sight straight up, which meets nothing at that distance. */
 function tangent(...parts: unknown[]) {
-  const [degrees, minutes, seconds] = parts.map(part => exact(part)?.abs().toNumber() ?? NaN)
-  const sign = parts.some(part => textOf(part).startsWith('-')) ? -1 : 1
-  const found = sign * Math.tan(((degrees + minutes / 60 + seconds / 3600) * Math.PI) / 180)
+  const found = Math.tan(((angleSeconds(...parts)?.toNumber() ?? NaN) / 3600) * (Math.PI / 180))
   // the last digits are the doubles' own: they make tan 45° a little less than 1
   return Math.abs(found) < 1e12 ? Big(found.toPrecision(15)) : undefined
 }
@@ -172,12 +176,11 @@ export const angleField = (n: 1 | 2): Field<Crossing> => ({
   label: `β${n}`,
 })
 export function theodoliteParts(clean = trimmed(9, 3)): Part<Crossing>[] {
-  // what is crossed may lie below the instrument
-  const signed = (text: string) => (text.startsWith('-') ? `-${clean(text.slice(1))}` : clean(text))
   const angle = (n: 1 | 2): Part<Crossing> => ({
     title: angleLabel(n),
     folded: false,
-    fields: [{ ...angleField(n), clean: signed, changed: touched, left: dropLastPoints }],
+    // what is crossed may lie below the instrument
+    fields: [{ ...angleField(n), signed: true, clean: signed(clean), changed: touched, left: dropLastPoints }],
   })
   const label = '水平距离'
   const missing = '请输入仪器至被测点水平距离！'
@@ -218,7 +221,7 @@ export function rangefinderFields(noNumber?: (key: 'ddjl' | 'bkywgd') => void): 
   })
   return [
     { key: 'distancesm', label: '仪器距离', type: 'number', unit: 'm' },
-    { key: 'angle', label: '仪器角度', type: 'number', unit: '°' },
+    { key: 'angle', label: '仪器角度', type: 'number', unit: '°', signed: true },
     height('ddjl', '导线对地最近距离'),
     height('bkywgd', '被跨物高度'),
     { key: 'jkjj', label: '净空距离', unit: 'm', computed: heightBetween },

@@ -1,7 +1,7 @@
 import type { Circuit } from '@/domain/detection/sameTower'
 import type { Check } from '@/kit/form/checks'
 import { exact, fixed } from '@/kit/form/decimals'
-import type { Field } from '@/kit/form/fields'
+import { type Field, textOf } from '@/kit/form/fields'
 import { type Measurement, type Part, reading, verdicts } from './measurement'
 
 export const legs = ['a', 'b', 'c', 'd'] as const
@@ -22,10 +22,11 @@ export function converted(earthing: Earthing, leg: Leg) {
   return measured && coefficient ? fixed(measured.times(coefficient), 3) : ''
 }
 /** Nothing while it cannot be told. No earthing is perfect: zero says that something was not connected. */
-function legPasses(earthing: Earthing, leg: Leg) {
-  const [value, design] = [exact(converted(earthing, leg)), exact(earthing.design)]
+function passes(resistance: unknown, most: unknown) {
+  const [value, design] = [exact(resistance), exact(most)]
   return value && design && value.gt(0) && value.lte(design)
 }
+const legPasses = (earthing: Earthing, leg: Leg) => passes(converted(earthing, leg), earthing.design)
 export function judgeEarthing(earthing: Earthing) {
   const results = legs.map(leg => legPasses(earthing, leg))
   return results.includes(undefined) ? undefined : earthingVerdicts.of(results.every(Boolean))
@@ -41,6 +42,20 @@ export function earthingValues(earthing: Earthing) {
   return { design, jjxs, ...(Object.fromEntries(ofLegs) as Record<string, string>) }
 }
 
+/** For a row of a list: what was stored, and the legs that have failed by it. */
+export function earthingInWords(row: Earthing) {
+  const bad = legs.filter(leg => passes(row[`gauged${leg}2`], row.design) === false)
+  return [
+    `设计值 ${textOf(row.design) || '—'} Ω`,
+    `${legs.map(leg => `${leg.toUpperCase()} ${textOf(row[`gauged${leg}2`]) || '—'}`).join(' · ')} Ω`,
+    bad.length > 0 && `不合格：${bad.join('、').toUpperCase()}`,
+  ]
+}
+
+/** Without it every leg would convert to nothing, and a sound earthing would fail. */
+export const hasCoefficient = ({ jjxs }: Earthing) => !!exact(jjxs)?.gt(0)
+const noCoefficient = '该杆塔没有季节系数，请先用加减按钮设置'
+
 const measuredAt = (leg: Leg) => {
   const label = `接地电阻值${leg.toUpperCase()}`
   return reading<Earthing>({ key: `gauged${leg}`, label, unit: 'Ω', missing: `请填写${label}！` })
@@ -52,16 +67,21 @@ const convertedAt = (leg: Leg): Field<Earthing> => ({
   computed: earthing => converted(earthing, leg),
   warns: earthing => legPasses(earthing, leg) === false,
 })
+const lacksCoefficient = (earthing: Earthing) =>
+  earthing.towerId && !hasCoefficient(earthing) ? noCoefficient : undefined
 export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [
   {
     title: '设计参数',
     fields: [
       towerType,
       reading({ key: 'design', label: '设计值', unit: 'Ω', missing: '请填写设计值（Ω）！' }),
-      { key: 'jjxs', label: '季节系数', step: { by: 0.05, downFrom: 0, only: true } },
+      { key: 'jjxs', label: '季节系数', step: { by: 0.05, downFrom: 0, only: true }, fault: lacksCoefficient },
     ],
   },
   { title: '实测值', fields: legs.map(measuredAt) },
   { title: '换算值', fields: legs.map(convertedAt) },
 ]
-export const earthingChecks = (earthing: Earthing): Check[] => [[!judgeEarthing(earthing), '请填写有效的数字！']]
+export const earthingChecks = (earthing: Earthing): Check[] => [
+  [!hasCoefficient(earthing), noCoefficient],
+  [!judgeEarthing(earthing), '请填写有效的数字！'],
+]

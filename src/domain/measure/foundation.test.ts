@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type BasicEngineering, findings, type Foundation, judgeFoundation } from './foundation'
+import { type BasicEngineering, findings, type Foundation, foundationParts, judgeFoundation } from './foundation'
 
 const basicEngineering: BasicEngineering = {
   columnSectiona: 500,
@@ -37,4 +37,10 @@ test.each<[Foundation, string | undefined, object?]>([
   const record = { basicEngineering, ...measured }
   expect(judgeFoundation(record)?.code).toBe(code)
   expect(findings(record)).toMatchObject(found)
+})
+
+test('of two sizes of a leg, the one that is off is marked', () => {
+  const record = { basicEngineering, columnSectionaRel: '400', columnSectionaRel2: '500' }
+  const marked = foundationParts(record)[0].fields.filter(field => field.warns?.(record))
+  expect(marked.map(({ label }) => label)).toEqual(['A腿 尺寸1', '判定'])
 })

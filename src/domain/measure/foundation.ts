@@ -19,10 +19,14 @@ export interface Foundation extends Measurement, Findings, Partial<Record<Measur
   basicEngineering?: BasicEngineering
 }
 
+interface Value {
+  key: Measured
+  design?: Designed
+}
 interface Rule {
   title: string
   /** What is measured at a leg, each with its design value. */
-  values(leg: Leg): { key: Measured; design?: Designed }[]
+  values(leg: Leg): Value[]
   fails(measured: Big, design: Big): boolean
 }
 const share = (measured: Big, design: Big) => measured.minus(design).div(design)
@@ -67,13 +71,14 @@ function designOf({ basicEngineering }: Foundation, key: Designed) {
   const design = exact(basicEngineering?.[key])
   return design?.eq(0) ? undefined : design
 }
+function valueFails(record: Foundation, item: Item, { key, design }: Value) {
+  const measured = exact(record[key])
+  const against = design ? designOf(record, design) : measured
+  return measured && against && rules[item].fails(measured, against)
+}
 /** Nothing unless the leg has all that its rule needs. */
 function legFails(record: Foundation, item: Item, leg: Leg) {
-  const each = rules[item].values(leg).map(({ key, design }) => {
-    const measured = exact(record[key])
-    const against = design ? designOf(record, design) : measured
-    return measured && against && rules[item].fails(measured, against)
-  })
+  const each = rules[item].values(leg).map(value => valueFails(record, item, value))
   return each.includes(undefined) ? undefined : each.includes(true)
 }
 const legName = (leg: Leg) => `${leg.toUpperCase()}腿`
@@ -112,13 +117,13 @@ export const faultsOf = (record: Findings) =>
 export const foundationParts = (record: Foundation, asStored = false): Part<Foundation>[] =>
   items.map(item => {
     const values = legs.flatMap(leg =>
-      rules[item].values(leg).map(({ key, design }, at, all) =>
+      rules[item].values(leg).map((value, at, all) =>
         reading<Foundation>({
-          key,
+          key: value.key,
           label: legName(leg) + (all.length > 1 ? ` 尺寸${at + 1}` : ''),
-          unit: design && record.basicEngineering && `设计 ${designOf(record, design) ?? '未录入'}`,
+          unit: value.design && record.basicEngineering && `设计 ${designOf(record, value.design) ?? '未录入'}`,
           required: false,
-          warns: now => !asStored && !!legFails(now, item, leg),
+          warns: now => !asStored && !!valueFails(now, item, value),
         }),
       ),
     )

@@ -98,6 +98,7 @@ test.each([
   ['50', ['40', '', '50'], undefined],
   ['50', ['', '40', '50'], '2'],
   ['', ['50'], undefined],
+  ['0', ['50'], undefined],
   ['50', [], undefined],
 ])('stretches designed for %j m and measured %j give %s', (sDistance, reals, code) => {
   expect(judgeSubSpans({ subSpans: reals.map(() => ({ sDistance })), ...asReals(reals) })?.code).toBe(code)

@@ -1,4 +1,5 @@
-import type { Field, Member } from '@/kit/form/fields'
+import { exact } from '@/kit/form/decimals'
+import { type Field, type Member, textOf } from '@/kit/form/fields'
 
 // What the measurements of a new line's acceptance have in common, with signal and without. Each kind has a file here
 // with its fields and its judgement, which ask nobody; an edition adds its `Source` and its save.
@@ -61,6 +62,18 @@ export const remarks: Field<Measurement> = { key: 'remarks', label: '备注', ty
 export const trimmed = (whole: number, decimals: number) => (text: string) => {
   const [before, after] = text.replace(/[^\d.]/g, '').split('.')
   return before.slice(0, whole) + (after === undefined ? '' : `.${after.slice(0, decimals)}`)
+}
+/** The same for a number that may lie below zero. */
+export const signed = (clean: (text: string) => string) => (text: string) =>
+  text.startsWith('-') ? `-${clean(text.slice(1))}` : clean(text)
+/**
+ * Degrees, minutes and seconds as seconds; nothing while a part lacks, and a zero is a part like any other. A minus is
+ * that of the whole angle: -0°30′ looks down, and -5°30′ further down than -5°.
+ */
+export function angleSeconds(...parts: unknown[]) {
+  const [d, f, m] = parts.map(part => exact(part)?.abs())
+  const size = d && f && m && d.times(3600).plus(f.times(60)).plus(m)
+  return size && parts.some(part => textOf(part).startsWith('-')) ? size.neg() : size
 }
 /** A number that is read off an instrument. A point at its end stays while it is typed: a decimal may follow. */
 export const reading = <R extends object>(field: Field<R>, whole = 9, decimals = 3): Field<R> => ({

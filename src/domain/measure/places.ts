@@ -91,7 +91,7 @@ export const towerField = <R extends Measurement, T extends Tower>(
 })
 
 export const spanName = (span: Pick<Span, 'startTowerNo' | 'endTowerNo'>, joint: string) =>
-  `${span.startTowerNo ?? ''}${joint}${span.endTowerNo ?? ''}`
+  span.startTowerNo || span.endTowerNo ? `${span.startTowerNo ?? ''}${joint}${span.endTowerNo ?? ''}` : ''
 export const spanField = <R extends Measurement, S extends Span>(
   source: Pick<Source<Tower, S>, 'spans'>,
   joint: string,

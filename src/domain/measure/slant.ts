@@ -12,6 +12,8 @@ export interface Slant extends Measurement {
   pylonHeight?: string
   /** The ledger knows the tower, but not its height. */
   heightLacks?: boolean
+  /** Nor its structure. */
+  typeLacks?: boolean
   lrDirection?: string
   sizeDirection?: string
   /** Millimetres by which the top stands off, seen from the front and from the side. */
@@ -47,8 +49,9 @@ export const slantOfTower = (towerProp: unknown, pylonHeight: unknown) => ({
   towerType: textOf(towerProp),
   pylonHeight: textOf(pylonHeight),
   heightLacks: !exact(pylonHeight)?.gt(0),
+  typeLacks: !textOf(towerProp),
 })
-export const ofTower = ['towerType', 'towerTypeStr', 'pylonHeight', 'heightLacks'] as const
+export const ofTower = ['towerType', 'towerTypeStr', 'pylonHeight', 'heightLacks', 'typeLacks'] as const
 
 /** Where the ledger has no height it is asked for: else the tower could never be judged. */
 const pylonHeight = reading<Slant>({

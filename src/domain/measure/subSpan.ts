@@ -26,7 +26,8 @@ export function checkResultOne(record: SubSpans, at: number) {
   const rows = rowsOf(record)
   const [design, real] = [exact(rows[at].sDistance), exact(record[`real${at}`])]
   const tolerance = at === 0 || at === rows.length - 1 ? '0.015' : '0.03'
-  return design && real?.minus(design).abs().lte(design.times(tolerance))
+  // a design length of 0 is one that nobody has entered
+  if (design?.gt(0)) return real?.minus(design).abs().lte(design.times(tolerance))
 }
 /** The last row that does not pass decides: a length outside its band fails the span, a missing one leaves it open. */
 export function judgeSubSpans(record: SubSpans) {
@@ -79,5 +80,11 @@ export function subSpanParts(record: SubSpans): Part<SubSpans>[] {
       warns: now => checkResultOne(now, at) === false,
     }),
   )
-  return fields.length ? [{ title: '实测值（m）', fields }] : []
+  const first: Field<SubSpans> = {
+    key: 'subSpans',
+    label: '次档距',
+    placeholder: '选择档号后填写各次档距',
+    computed: () => '',
+  }
+  return [{ title: '实测值（m）', fields: fields.length ? fields : [first] }]
 }

@@ -1,5 +1,4 @@
 import { http, httpBare, type Request } from '@/core/http'
-import type { LocalDanger } from '@/domain/local/dangers'
 import type { LocalVisit } from '@/domain/local/visits'
 import { towerRecordRequest } from '@/domain/visit/assumed'
 import { isOver, type StoredRecord } from '@/domain/visit/requests'
@@ -12,7 +11,7 @@ export async function hasVisit({ opid, intime, sspflag }: LocalVisit) {
 }
 
 const problemDetail = (id: string): Request => ({ method: 'get', url: '/user/getDangerDetail', params: { id } })
-export const hasProblem = async ({ id }: LocalDanger) =>
+export const hasProblem = async (id: string) =>
   (await http<{ id?: string } | undefined>({ ...problemDetail(id), quiet: true })).t?.id === id
 
 /** The request that names a problem's files of that type. */

@@ -1,15 +1,18 @@
 import { context } from '@/core/context'
 import { alert, toast } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { type Value } from '@/core/database'
+import { type Answer, ok } from '@/core/http'
 import { whyNotSent } from '@/core/upload'
 import {
   type DangerFile,
   dangerFiles,
   dangerRecords,
+  dsDangerRecords,
   type LocalDanger,
   markDangerPosted,
   removeDanger,
   removeDangerFile,
+  wholeDsDanger,
 } from '@/domain/local/dangers'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
@@ -28,20 +31,24 @@ export function tellFile(trouble: Trouble, failure: unknown) {
 }
 
 function fenXianUpload(problem: LocalDanger, run: Sending) {
-  const { account: _, posted: __, ...columns } = problem
+  const { account: _, posted: __, carried, ...columns } = problem
   const { SDSS: sdss, SBLX: sblx, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = problem
   const { SBLXSTR: sblxStr, SDSBSTR: sdsbStr, SBBJSTR: sbbjStr, FXLXSTR: fxlxStr, FXBXSTR: fxbxStr } = problem
   const params = { ...columns, sdss, sblx, sdsb, sbbj, fxlx, fxbx, sblxStr, sdsbStr, sbbjStr, fxlxStr, fxbxStr }
   return run.post({
-    id: problem.id,
+    ...postStep(problem.id, dangerRecords),
     request: { method: 'post', url: '/offline/addDangerRecord', params },
-    accepted: answer => ok(answer, '1'),
-    lookUp: () => hasProblem(problem),
-    strikeOff: () => markDangerPosted(problem.id),
-    failed: trouble => (tellRefusal(trouble), goOn(trouble)),
-    discard: () => removeDanger(problem.id),
+    lookUp: async () => !carried && hasProblem(problem.id),
   })
 }
+const postStep = (id: string, table: typeof dangerRecords | typeof dsDangerRecords) => ({
+  id,
+  accepted: (answer: Answer) => ok(answer, '1'),
+  lookUp: () => hasProblem(id),
+  strikeOff: () => markDangerPosted(id, table),
+  failed: (trouble: Trouble) => (tellRefusal(trouble), goOn(trouble)),
+  discard: () => removeDanger(id, table),
+})
 
 const uploadDangerPic = ({ record_id: opid }: DangerFile) => ({
   url: '/image/upload',
@@ -51,7 +58,7 @@ const uploadDangerAudio = ({ record_id: recordId, millisecond: voiceLength }: Da
   url: '/user/audioRecorderUpload',
   fields: { type: '2', fileType: '1', recordId, trackingId: '', voiceLength },
 })
-function fileStep(file: DangerFile, { startTimeStr: time }: LocalDanger): FileStep {
+function fileStep(file: DangerFile, time: Value): FileStep {
   const { url, fields } = file.type === '2' ? uploadDangerAudio(file) : uploadDangerPic(file)
   return {
     id: file.id,
@@ -65,14 +72,25 @@ function fileStep(file: DangerFile, { startTimeStr: time }: LocalDanger): FileSt
   }
 }
 
-/** Sends a problem by itself, record first. What a visit's upload has sent of it already does not go again. */
+/** Sends a problem by itself, record first. Files that have gone with a visit do not go again. */
 export async function sendProblem(id: string, run: Sending) {
   const problem = await dangerRecords.one({ id })
   if (!problem) return true
   if (!problem.posted && !(await fenXianUpload(problem, run))) return false
-  const files = await dangerFiles.all({ record_id: problem.id, sent: null })
-  const steps = files.map(file => fileStep(file, problem))
-  if (!(await run.files('文件数量', steps))) return false
-  await removeDanger(problem.id)
-  return true
+  return (await sendFiles(id, problem.startTimeStr, run)) && removeDanger(id).then(() => true)
+}
+/** The same for one that the shell has recorded. */
+export async function sendDsProblem(id: string, run: Sending) {
+  const { posted, ...params } = (await wholeDsDanger(id)) ?? {}
+  if (!params.id) return true
+  const request = { method: 'post', url: '/offline/addDsDangerRecord', params } as const
+  if (!posted && !(await run.post({ ...postStep(id, dsDangerRecords), request }))) return false
+  return (await sendFiles(id, params.startTimeStr, run)) && removeDanger(id, dsDangerRecords).then(() => true)
+}
+async function sendFiles(record_id: string, time: Value, run: Sending) {
+  const files = await dangerFiles.all({ record_id, sent: null })
+  return run.files(
+    '文件数量',
+    files.map(file => fileStep(file, time)),
+  )
 }

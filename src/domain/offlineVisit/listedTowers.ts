@@ -1,4 +1,4 @@
-import { type LocalDanger, myDangers } from '@/domain/local/dangers'
+import { dangersAt, type LocalDanger } from '@/domain/local/dangers'
 import { distanceBand, type LocalTower, metresTo, type Point } from '@/domain/local/towers'
 
 type Placed = Pick<LocalTower, 'latitude_gps' | 'longitude_gps'>
@@ -18,9 +18,9 @@ export function nearestFirst<T extends Placed>(rows: T[], at: Point, joint: '以
     .sort((a, b) => rank(a) - rank(b))
 }
 
-/** Gives each tower of a list the problems that the user has recorded there, where there are any. */
+/** Gives each tower of a list the problems that were recorded there, where there are any. */
 export async function withDangers<T>(rows: T[], towerId: (row: T) => string) {
-  const all = await myDangers()
+  const all = await dangersAt(rows.map(towerId))
   return rows.map((row): T & { dangers?: LocalDanger[] } => {
     const dangers = all.filter(danger => danger.recordTower === towerId(row))
     return { ...row, ...(dangers.length ? { dangers } : {}) }

@@ -6,6 +6,7 @@ import { getPosition, type Position } from '@/core/position'
 import { back, onShown, stillHere } from '@/core/screens'
 import { watermark } from '@/core/watermark'
 import { companyConfig, configItems } from '@/domain/baseData/baseData'
+import { spokenDistance } from '@/domain/towers/distance'
 import { type LocalTower, metresTo } from '@/domain/local/towers'
 import {
   checkIn,
@@ -73,9 +74,11 @@ const checkOutTakesPhoto = async () =>
  * before the page shows it, so the visit goes on from there whenever it is opened again.
  */
 export function offlineVisit(rules: OfflineRules) {
+  const noPlace = `该${rules.point}没有坐标，无法签到！`
   const state = reactive({
     visit: undefined as LocalVisit | undefined,
     inRange: false,
+    outside: '',
     withPhoto: true,
     outWithPhoto: false,
     qiandaoPic: '',
@@ -83,6 +86,11 @@ export function offlineVisit(rules: OfflineRules) {
     dangers: [] as KeptDanger[],
     staySeconds: 0,
     laterPhotos: false,
+    /** Said at once where no position would ever be near enough. */
+    get nowhere() {
+      const { latitude_gps, longitude_gps } = rules.position()
+      return !this.visit && !(latitude_gps && longitude_gps) ? noPlace : ''
+    },
     get item() {
       return { towerName: rules.title, opId: this.visit?.opid }
     },
@@ -110,7 +118,13 @@ export function offlineVisit(rules: OfflineRules) {
 
   // ---- coming into range ----
   const distance = (at: Position) => metresTo(at, rules.position())
-  const stopPoll = pollUntil(async at => distance(at) < (await rules.arrival()).metres, {
+  async function arrived(at: Position) {
+    const metres = distance(at)
+    if (metres < (await rules.arrival()).metres) return true
+    return Number.isNaN(metres) ? '' : `距离${rules.point}还有${spokenDistance(metres)}，请靠近后再签到`
+  }
+  const stopPoll = pollUntil(arrived, {
+    outside: why => (state.outside = why),
     firstAfter: rules.testsAtOnce ? 0 : undefined,
     inside() {
       state.inRange = true
@@ -126,7 +140,7 @@ export function offlineVisit(rules: OfflineRules) {
     const at = await locate()
     if (!at) return
     const [metres, reach] = [distance(at), await rules.reach()]
-    if (Number.isNaN(metres)) return void alert('巡视', `该${rules.point}没有坐标，无法签到！`)
+    if (Number.isNaN(metres)) return void alert('巡视', noPlace)
     if (!(metres < reach.metres)) {
       const text = `签到条件不满足，请保持与${rules.point}${reach.named}米以内，目前距离${rules.point}${metres}米！`
       return void alert('巡视', text)

@@ -1,26 +1,26 @@
 import { loading, openPopup } from '@/core/feedback'
 import { http } from '@/core/http'
-import { asList } from '@/core/locals'
 import { type DangerRecord, kindName, taken, uriText } from '@/domain/danger/dangerRecord'
-import { addressOf } from '@/kit/record/storedFiles'
 import { shareCard } from '@/plugins/share'
 
 /** Lets the user put the description of a record right. */
-export async function showPopup(record: DangerRecord, typed = record.recordRemarks ?? ''): Promise<void> {
-  const props = { text: typed }
+export async function showPopup(
+  record: DangerRecord,
+  max = Infinity,
+  typed = record.recordRemarks ?? '',
+): Promise<void> {
+  const props = { text: typed, max }
   const text = await openPopup<string>(() => import('./DescriptionSheet.vue'), props)
   if (!text) return
   const params = { id: record.id, recordRemarks: uriText(text) }
   const save = () => http({ method: 'get', url: '/danger/updateRecordRemarks', params })
   // what did not arrive is there for another try
-  if (!(await loading(save).then(taken, () => false))) return showPopup(record, text)
+  if (!(await loading(save).then(taken, () => false))) return showPopup(record, max, text)
   record.recordRemarks = text
 }
 
 /** Sends a card of the record to a chat app: its first photo, and in words what and where it is. */
-export function share(record: DangerRecord) {
-  const [first] = asList(record.fxsbList)
-  const picture = first ? addressOf(first) : ''
+export function share(record: DangerRecord, picture = '') {
   const text = [
     `${record.unitName ?? ''}:${record.empName ?? ''}`,
     `发现日期:${(record.recordStartTimeStr ?? '').slice(0, 10)}`,

@@ -23,7 +23,7 @@ export const towerFacts = (record: DangerRecord, twin?: TwinTower) =>
 
 /** What was reported; the generations write the names of the classification differently. */
 export function reportFacts(record: DangerRecord): readonly (readonly [label: string, value: unknown])[] {
-  const name = (part: Level) => record[`${part}Str`] ?? record[`${part}str`]
+  const name = (part: Level) => record[`${part}Str`] || record[`${part}str`]
   return [
     ['输电设施', name('sdss')],
     ['设备类型', name('sblx')],

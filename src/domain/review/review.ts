@@ -8,7 +8,7 @@ import { classificationChain, classificationFields } from '@/domain/classificati
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
-import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
+import { placeOf, travelSheet } from '@/domain/towers/navigation'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import type { ReviewKind } from './reviewKind'
 import { type ReviewParams, shownRecord } from './shownRecord'
@@ -23,7 +23,7 @@ export function reviewCtrl(kind: ReviewKind, given: ReviewParams) {
   const shown = shownRecord(kind, given, begun)
   const { state, texts, groups, files } = shown
   const walk = recordWalk({ title: appName, show: shown.fxrecord })
-  guardUnsaved(() => texts)
+  guardUnsaved(() => [texts, shown.extra?.words])
   const chosen = reactive<Classification>({})
   const chain = classificationChain(() => chosen, { library: kind.library, rows: kind.parts })
   function begun(record: DangerRecord): void {
@@ -40,7 +40,8 @@ export function reviewCtrl(kind: ReviewKind, given: ReviewParams) {
     if (step.needsPhoto && !made) return void notice(step.needsPhoto, 1500)
     if (step.groups) {
       if (!groups.complete) await busy('加载中', 60_000, () => groups.load(step.groups!(state.record), state.record))
-      if (!(await openPopup(() => import('./ReviewSheet.vue'), { step, groups, texts }))) return
+      if (!(await openPopup(() => import('./ReviewSheet.vue'), { step, groups, texts, max: kind.longest?.opinion })))
+        return
     }
     const values = groups.getValue()
     const params: Params = {
@@ -64,10 +65,12 @@ export function reviewCtrl(kind: ReviewKind, given: ReviewParams) {
     nextShenHe: () => leave(walk.nextShenHe),
     /** Leads to where the problem was found, also along a track that somebody has recorded. */
     async daohang() {
-      const { recordTower: id, recordWdBaidu: latitude, recordJdBaidu: longitude, towerName = '' } = state.record
-      if (!latitude || !longitude) return showToastTop('该记录没有位置信息')
+      const { recordTower: id, recordWdGps: wdgps, recordJdGps: jdgps, towerName = '' } = state.record
+      const { recordWdBaidu: latitudeBaidu, recordJdBaidu: longitudeBaidu } = state.record
+      const place = await placeOf({ wdgps, jdgps, latitudeBaidu, longitudeBaidu })
+      if (!place.wdgps) return showToastTop('该记录没有位置信息')
       const special = (await checkHaveGJDH(id ?? '')) ? { id, towerName } : undefined
-      await travelSheet(await fromBaidu(latitude, longitude), towerName, special)
+      await travelSheet(place, towerName, special)
     },
   }
 }

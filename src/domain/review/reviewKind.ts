@@ -55,6 +55,8 @@ export interface RecordKind {
   twinTower?: boolean
   /** Who decides may also put the reporter's photos right, and share the record. */
   corrects?: boolean
+  /** So many characters can be typed, where that is limited. */
+  longest?: { description?: number; opinion?: number; tracking?: number }
 }
 
 /** A review of risks: which steps it knows, and how it sends them. `ReviewPage.vue` draws it. */

@@ -102,7 +102,7 @@ export function shownRecord(
     }
   }
   function tracked() {
-    extra?.untick()
+    extra?.clear()
     void flowData()
   }
   async function findTwin({ id, recordTower }: DangerRecord) {

@@ -2,6 +2,7 @@ import { reactive } from 'vue'
 import type { DictItem } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
+import { gradeDict } from '@/domain/danger/grades'
 import { dictItems } from '@/kit/form/dictionaries'
 
 /** What the upgraded review notes with a tracking record: the grade as it is now, and the fences put up at a hazard. */
@@ -10,23 +11,28 @@ export function trackingMarks(hazard: boolean) {
     dangerRange: '',
     grades: [] as readonly DictItem[],
     devList: [] as (DictItem & { checked: boolean })[],
+    /** What was done there, and what is left to do. */
+    words: { opconten: '', leaveRemark: '' },
   })
-  const untick = () => marks.devList.forEach(item => (item.checked = false))
+  function clear() {
+    marks.devList.forEach(item => (item.checked = false))
+    marks.words = { opconten: '', leaveRemark: '' }
+  }
   return {
     marks,
-    untick,
-    async follow({ dangerRange }: DangerRecord) {
-      untick()
-      marks.dangerRange = String(dangerRange ?? '')
+    clear,
+    async follow(record: DangerRecord) {
+      clear()
+      marks.dangerRange = String(record.dangerRange ?? '')
       const items = async (dict: string) => (await dictItems(dict)) ?? []
-      marks.grades = await items('DANGER_TYPE_DESCRIBE_GRADE')
+      marks.grades = await items(gradeDict(record))
       if (hazard) marks.devList = (await items('danger_fence')).map(item => ({ ...item, checked: false }))
     },
     fields(): Params {
       const fences = marks.devList.filter(item => item.checked).map(item => `${item.label},`)
       return {
-        leaveRemark: '',
-        opconten: '',
+        leaveRemark: uriText(marks.words.leaveRemark),
+        opconten: uriText(marks.words.opconten),
         typeName: hazard ? uriText(fences.join('') || '巡视跟踪') : '',
         dangerRange: marks.dangerRange,
       }

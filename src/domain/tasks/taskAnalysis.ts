@@ -18,10 +18,9 @@ export interface AnalysedTask {
   towerNum?: string | number
 }
 export const taskColumns: Column<AnalysedTask>[] = [
-  { label: '线路', text: task => task.lineName },
+  { label: '任务', text: task => task.name || task.lineName },
   { label: '到达率', text: task => ((task.percent ?? '') === '' ? undefined : `${task.percent}%`) },
   { label: '杆塔数', text: task => task.towerNum },
-  { label: '任务', text: task => task.name },
   { label: '班组', text: task => task.deptName },
 ]
 

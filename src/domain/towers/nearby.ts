@@ -3,8 +3,8 @@ import { choose } from '@/core/feedback'
 import { serverPage } from '@/kit/list/serverPage'
 import type { Position } from '@/core/position'
 import { goto, type StateTaking } from '@/core/screens'
-import type { CheckInTarget } from '@/domain/visit/target'
-import type { PatrolEntry } from './patrolEntry'
+import type { CheckInTarget, PatrolEntry } from '@/domain/visit/target'
+import type { Tower } from './records'
 
 /** An open defect or hazard of a tower. */
 export interface Problem {
@@ -68,8 +68,8 @@ function shortenProblems(tower: NearbyTower) {
   }
 }
 
-/** The line of a nearby tower, whichever server it came from. */
-export const lineOf = (tower: NearbyTower) => ({
+/** The line of what lies near, whichever server it came from. */
+export const lineOf = (tower: Pick<Tower, 'basCSection' | 'lineId' | 'lineName'>) => ({
   lineId: tower.basCSection?.basCLine?.xlid ?? tower.lineId,
   lineName: (isProvincial() ? undefined : tower.basCSection?.basCLine?.lineName) ?? tower.lineName,
 })

@@ -2,19 +2,10 @@ import { alert } from '@/core/feedback'
 import { placeOf, travelSheet } from './navigation'
 import { goto } from '@/core/screens'
 import { checkHaveGJDH } from '@/core/settings'
-import type { CheckInTarget } from '@/domain/visit/target'
+import type { PatrolEntry } from '@/domain/visit/target'
 import { gotoQianDao as checkIn } from './nearby'
-import type { Tower } from './records'
 
-/** A tower or a channel in a list of what is to be patrolled. */
-export interface PatrolEntry extends CheckInTarget {
-  /** "2" a channel, else a tower. */
-  objType?: string | number
-  /** "-1" a daily patrol, "4" a special one, else a planned one. */
-  workType?: string | number
-  /** Where some lists keep the tower's place. */
-  basCTower?: Pick<Tower, 'latitudeBaidu' | 'longitudeBaidu'>
-}
+export type { PatrolEntry }
 
 /** The kind of a patrol in one word. */
 export function kindOf({ workType, workContent }: PatrolEntry) {
@@ -40,8 +31,9 @@ export function gotoQianDao(
     return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername}巡视，不可操作！`)
   }
   if (channel) {
-    // a check-in made since the list was loaded stands in `opid` alone
-    const tongdaoItem = Object.assign(entry, { taskFlag: 1 }, entry.opId ? { opid: entry.opId } : {})
+    // such a list names a channel as it names a tower; a check-in made since it was loaded stands in `opid` alone
+    const { towerName: name, opId: opid } = entry
+    const tongdaoItem = Object.assign(entry, { taskFlag: 1, name }, opid ? { opid } : {})
     return goto('qianDao_tdkh', { tongdaoItem })
   }
   if (mode === 0) return checkIn(entry)

@@ -82,3 +82,11 @@ export interface Channel {
   distance?: string | number
   twomasterName?: string
 }
+
+/** What lists call a tower: the server's own name for it, else its line and number. */
+export const nameOfTower = ({
+  towerName,
+  lineName,
+  towerNo,
+}: Partial<Pick<Tower, 'towerName' | 'lineName' | 'towerNo'>>) =>
+  towerName || [lineName, towerNo].filter(Boolean).join(' ')

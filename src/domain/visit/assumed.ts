@@ -1,5 +1,5 @@
 import { httpBare, type Request } from '@/core/http'
-import type { StoredRecord } from './requests'
+import type { StoredRecord } from './target'
 
 /** The one request that names the files of a patrol record. It is known to answer for channels; for towers we hope so. */
 export const towerRecordRequest = (id?: string): Request => ({

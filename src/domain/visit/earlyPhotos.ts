@@ -2,7 +2,7 @@ import { account } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { deleteFileByPath } from '@/core/helpers'
 import { locals, storedList } from '@/core/locals'
-import type { PhotoUnit } from './photoUnits'
+import type { PhotoUnit } from './unitList'
 
 declare module '@/core/locals' {
   interface Stored {
@@ -25,26 +25,31 @@ export function earlyPhotos(towerId: string) {
   const all = () => storedList(key)
   const isUsers = (day: KeptDay) => (day.account ?? account(day.userId)) === account()
   const isMine = (day: KeptDay) => towerId in day && isUsers(day)
+  const isToday = ({ time }: KeptDay) => time === getNowDate()
   return {
-    units: () => all().flatMap(day => (isMine(day) ? day.value : [])),
-    /** Writes the units down as they are now. What he took for other towers on earlier days goes: nobody got there. */
+    /** Those of an earlier day belong to no check-in of today. */
+    units: () => all().flatMap(day => (isMine(day) && isToday(day) ? day.value : [])),
+    /** Writes the units down as they are now. What he took on earlier days goes: he did not get there. */
     keep(units: PhotoUnit[]) {
-      const time = getNowDate()
-      const others = all().filter(day => !isMine(day))
-      const isStale = (day: KeptDay) => day.time !== time && isUsers(day)
-      for (const { value } of others.filter(isStale)) {
-        for (const photo of value.flatMap(unit => unit.photoList)) void deleteFileByPath(photo.imageURI)
-      }
       const value = units
         .filter(unit => unit.beforeQiandao === '1' && unit.photoList.length)
         .map(unit => ({ ...unit, photoList: unit.photoList.map(({ preview: _, ...photo }) => photo) }))
-      const today = value.length ? [{ value, time, account: account(), [towerId]: 1 }] : []
-      locals.setObject(key, [...others.filter(day => !isStale(day)), ...today])
+      const isStale = (day: KeptDay) => isUsers(day) && !isToday(day)
+      const filesOf = (units: PhotoUnit[]) => units.flatMap(unit => unit.photoList.map(({ imageURI }) => imageURI))
+      // a page that was opened before midnight still has its photos
+      const shown = filesOf(value)
+      for (const file of all()
+        .filter(isStale)
+        .flatMap(day => filesOf(day.value))) {
+        if (!shown.includes(file)) void deleteFileByPath(file)
+      }
+      const today = value.length ? [{ value, time: getNowDate(), account: account(), [towerId]: 1 }] : []
+      locals.setObject(key, [...all().filter(day => !isMine(day) && !isStale(day)), ...today])
     },
     forget: () =>
       locals.setObject(
         key,
-        all().filter(day => !isMine(day)),
+        all().filter(day => !isMine(day) || !isToday(day)),
       ),
   }
 }

@@ -25,6 +25,8 @@ interface KeptVisit {
   photos: KeptPhoto[]
   /** Where the check-in was made. */
   addr?: string
+  /** The task or the day plan that it was made for; else empty. */
+  dayTaskId?: string
   remark?: string
 }
 declare module '@/core/locals' {

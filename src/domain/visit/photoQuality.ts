@@ -18,7 +18,8 @@ export function photoQuality() {
   async function changeFblAction() {
     quality.full = !quality.full
     locals.set(key, quality.full ? '1' : '2')
-    void notice(`您现在选择上传的是${quality.full ? '原图' : '缩略图'}哦`, 1000)
+    const word = quality.full ? '原图' : '缩略图'
+    void notice(`您现在选择上传的是${word}哦`, 1000, { word, tone: quality.full ? 'good' : 'bad' })
     await readRate()
   }
   async function readRate() {

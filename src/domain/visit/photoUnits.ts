@@ -11,24 +11,13 @@ import { takePhoto, takePicture } from '@/plugins/camera'
 import { onScopeDispose, reactive, ref } from 'vue'
 import { photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
-import { keptVisit, type Marks, photoIn } from './keptVisit'
+import { keptVisit, photoIn } from './keptVisit'
 import { photoQuality } from './photoQuality'
 import type { CheckInTarget } from './target'
 import { type RecordFile, unitPhoto } from './requests'
-import type { VisitUnit } from './unitList'
+import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
 
-export interface UnitPhoto extends Marks {
-  /** Its address on the phone, which stays its name when the server has it. */
-  imageURI: string
-  /** Empty for one that the server has and does not show. */
-  preview?: string
-  path: ''
-  /** The server's id, once it has the photo. */
-  id?: string
-}
-export interface PhotoUnit extends VisitUnit {
-  photoList: UnitPhoto[]
-}
+export type { PhotoUnit, UnitPhoto } from './unitList'
 
 export interface UnitRules {
   /** Photos before the check-in are kept on the phone until the record exists. */

@@ -18,25 +18,31 @@ interface Approach {
   /** Every position taken on the way. */
   at?: (position: Position) => void
   inside: () => unknown
-  outside?: () => unknown
+  /** Told after each test why the user cannot check in yet. */
+  outside?: (why: string) => unknown
   /** How long the first test waits. */
   firstAfter?: number
 }
 /** The poll of a visit whose distance the server judges. */
-export const pollRange = ({ object, inside, ...approach }: Approach & { object: () => Params }) =>
-  pollUntil(async position => ok(await askDistance(position, object()), '0'), {
+export function pollRange({ object, inside, ...approach }: Approach & { object: () => Params }) {
+  async function test(position: Position) {
+    const answer = await askDistance(position, object())
+    return ok(answer, '0') || answer.flag || '还未进入签到范围'
+  }
+  return pollUntil(test, {
     ...approach,
     inside() {
       void vibrate(1000)
       return inside()
     },
   })
+}
 
 /**
- * Asks again and again whether the phone has come into range, until it has. It rests while another screen lies above
+ * Asks again and again whether the phone has come into range, until it has; `test` answers true, or why not. It rests while another screen lies above
  * and ends with its own: nobody is checked in at a tower that is no longer shown.
  */
-export function pollUntil(inRange: (at: Position) => Promise<boolean>, approach: Approach) {
+export function pollUntil(test: (at: Position) => Promise<true | string>, approach: Approach) {
   const { at, inside, outside, firstAfter = 1000 } = approach
   const shown = useShown()
   let stopped = false
@@ -50,10 +56,10 @@ export function pollUntil(inRange: (at: Position) => Promise<boolean>, approach:
     const position = await getPosition(true)
     if (stopped) return
     at?.(position)
-    const reached = await inRange(position)
+    const reached = await test(position)
     // the user may have left, or covered the page, while the server was thinking
     if (stopped || !shown.value) return
-    if (!reached) return outside?.()
+    if (reached !== true) return outside?.(reached)
     stop()
     return inside()
   }

@@ -5,23 +5,11 @@ import { http, httpBare, type Params, refusedInWords, RequestFailed } from '@/co
 import { asList } from '@/core/locals'
 import type { NewOutgoing } from '@/core/outbox'
 import { towerRecordRequest } from './assumed'
-import type { CheckInTarget, TowerDanger } from './target'
+import { keptVisit } from './keptVisit'
+import type { CheckInTarget, TowerDanger, StoredRecord } from './target'
 import type { CatalogueUnit } from './unitList'
 
-export interface RecordFile {
-  fileid: string
-  /** "0" the check-in, "1" a photo, "2" a clip. */
-  filetype: string | number
-  filepath: string
-  /** The cover of a clip. */
-  fenmianPath?: string
-}
-/** Place, time and files of a patrol, as the server keeps them. */
-export interface StoredRecord {
-  inXxdz?: string
-  intime?: string
-  fileList?: RecordFile[]
-}
+export type { RecordFile, StoredRecord } from './target'
 export const filesOfType = (record: StoredRecord | undefined, type: '0' | '1' | '2') =>
   asList(record?.fileList).filter(file => String(file.filetype) === type)
 
@@ -55,13 +43,15 @@ async function ownRecords(opstatus: '1' | '2', startDateStr: string) {
 }
 /** Clocks of phones and servers differ a little. */
 const tolerance = 5 * 60_000
-/** The visit that the user has begun at a tower, and not ended; with `since`, only one that he has begun after that. */
-export async function openRecord({ id }: CheckInTarget, since?: Date) {
+/** The visit that the user has begun at a tower after that time, and not ended. One begun for another plan is another. */
+export async function openRecord({ id }: CheckInTarget, since: Date, dayTaskId: string) {
   const isLater = ({ intime }: PatrolRecord) => {
     const begun = readDate(intime)
-    return !since || !begun || begun.getTime() >= since.getTime() - tolerance
+    return !begun || begun.getTime() >= since.getTime() - tolerance
   }
-  return (await ownRecords('1', formatDay(daysFrom(new Date(), -30)))).find(row => row.opobjid === id && isLater(row))
+  const isIt = (row: PatrolRecord) =>
+    row.opobjid === id && isLater(row) && (keptVisit(row.opid).read().dayTaskId ?? dayTaskId) === dayTaskId
+  return (await ownRecords('1', formatDay(daysFrom(since, -1)))).find(isIt)
 }
 export async function isOver({ opId, intime }: Pick<CheckInTarget, 'opId' | 'intime'>) {
   return (await ownRecords('2', intime?.slice(0, 10) ?? getNowDate())).some(row => row.opid === opId)

@@ -20,6 +20,10 @@ export interface ShownVisit {
   state: {
     item: { towerName?: string; opId?: string; opusername?: string }
     inRange: boolean
+    /** Why not; empty until the first test. */
+    outside: string
+    /** It never will be, as the tower has no place; the page says so. */
+    nowhere?: string
     withPhoto: boolean
     outWithPhoto?: boolean
     qiandaoPosition?: { addr?: string; time?: string }

@@ -27,9 +27,9 @@ export interface SignInOptions {
   photo: (at: Position) => string[] | undefined
   /**
    * The record the server has already opened for this visit, asked for when a check-in at that time got no answer, and
-   * when one is `refused`: web views repeat a request by themselves whose connection broke, and the second is refused.
+   * when one is refused: web views repeat a request by themselves whose connection broke, and the second is refused.
    */
-  existing?: (since: Date, refused: boolean) => Promise<SignInAnswer | undefined>
+  existing?: (since: Date) => Promise<SignInAnswer | undefined>
   done: (answer: SignInAnswer, at: Position, photo?: string) => unknown
   /** After a refusal by the server the control stays locked until the page is opened again. */
   lockedByRefusal?: boolean
@@ -60,7 +60,7 @@ export function signIn(options: SignInOptions) {
     const at = await getPosition()
     // a fix that took longer than the overlay around it lasts may be of another place
     if (!here()) return
-    const known = unanswered && (await options.existing?.(unanswered, false))
+    const known = unanswered && (await options.existing?.(unanswered))
     if (known) return succeed(known, at)
     if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)
     const distance = await askDistance(at, options.object())
@@ -76,7 +76,7 @@ export function signIn(options: SignInOptions) {
     if (!answer) return
     unanswered = undefined
     if (!ok(answer, '0') || !answer.t?.opid) {
-      const mine = await options.existing?.(since, true).catch(() => undefined)
+      const mine = await options.existing?.(since).catch(() => undefined)
       if (mine) return succeed(mine, at)
       state.locked = !!options.lockedByRefusal
       return void alert(refused, answer.flag || '签到失败，请稍后再试！')

@@ -55,6 +55,32 @@ export interface CheckInTarget extends Tower {
   scribblings?: PendingNote[]
 }
 
+/** A tower or a channel in a list of what is to be patrolled. */
+export interface PatrolEntry extends CheckInTarget {
+  /** "2" a channel, else a tower. */
+  objType?: string | number
+  /** "-1" a daily patrol, "4" a special one, else a planned one. */
+  workType?: string | number
+  /** Where some lists keep the tower's place. */
+  basCTower?: Pick<Tower, 'latitudeBaidu' | 'longitudeBaidu'>
+}
+
+/** A file of a patrol record on the server. */
+export interface RecordFile {
+  fileid: string
+  /** "0" the check-in, "1" a photo, "2" a clip. */
+  filetype: string | number
+  filepath: string
+  /** The cover of a clip. */
+  fenmianPath?: string
+}
+/** Place, time and files of a patrol, as the server keeps them. */
+export interface StoredRecord {
+  inXxdz?: string
+  intime?: string
+  fileList?: RecordFile[]
+}
+
 /** Where a position was taken, under the names all patrol requests share. */
 export const placeFields = (at: Position): Params => ({
   addr: at.addr,

@@ -2,6 +2,7 @@ import { alert, busy, showToastTop } from '@/core/feedback'
 import { http, httpBare, ok } from '@/core/http'
 import { asList, setting } from '@/core/locals'
 import { goto, type StateTaking } from '@/core/screens'
+import { kindName } from '@/domain/danger/dangerRecord'
 import { heldByOther } from '@/domain/towers/patrolEntry'
 import type { Tower } from '@/domain/towers/records'
 import type { CheckInTarget, PendingNote, TowerDanger } from './target'
@@ -27,6 +28,13 @@ export function openTowerRisks(recordTower: string, om = isOM()) {
     params: { onFinish: '1', recordTower },
   })
 }
+/** What is wrong at a tower, as `DangerLines.vue` draws it. */
+export const dangerLines = (dangers: readonly TowerDanger[] = []) =>
+  dangers.map(({ dangerRecordType, recordRemarks }) => ({
+    label: kindName(dangerRecordType),
+    text: recordRemarks || '暂无描述',
+    mild: String(dangerRecordType) !== '2',
+  }))
 export function openDanger({ id, dangerRecordType }: TowerDanger) {
   if (!isOM()) return goto('defectsUpgradesShenHeDetail', { item: id })
   if (String(dangerRecordType) === '1') return goto('dangerRecordDetails', { id })

@@ -49,50 +49,70 @@ function notYet({ unitsKnown, lacking, secondsLeft, lacksRemark }: Standing): No
   return [photo, early, lacksRemark && { text: '请填写巡视备注信息哦' }].filter(one => !!one)
 }
 
-/** What differs between the pages on which a tower is visited. */
+/** What differs between the pages on which a tower is visited, step by step; the photos' rules are those of `UnitRules`. */
 export interface VisitRules extends UnitRules {
+  /** What the page adds to its requests, or sends in place of the usual. */
+  sends?: { distance: Params; checkIn: Params; checkOut: Params }
+
+  // ---- coming into range
   /** The distance check names the patrol kind. */
   majorInPoll: boolean
   /** Says once that the tower is not in range yet. */
   outsideHint: boolean
-  /** The check-out knows the minimum stay, the remark and the photos that become risk records. */
-  fullCheckOut: boolean
+
+  // ---- checking in
   /** A check-in that the server has refused cannot be tried again on the same page. */
   lockedByRefusal: boolean
-  notYet: (standing: Standing) => NotYet[]
-  /** What the page adds to its requests, or sends in place of the usual. */
-  sends?: { distance: Params; checkIn: Params; checkOut: Params }
+
+  // ---- photographing
   /** The visit's units, where they are not simply those that the company has chosen. */
   units?: (catalogue: CatalogueUnit[], choice: UnitChoice) => VisitUnit[]
-  /** The seconds for which the page itself holds the check-out back. */
+
+  // ---- checking out
+  /** What still keeps the user from it. */
+  notYet: (standing: Standing) => NotYet[]
+  /** The seconds for which the page itself holds it back. */
   stay?: () => Promise<number>
-  /** The server's setting says whether the check-out takes a photo. */
+  /** The server may name seconds that remain, and they are counted down. */
+  countsDown: boolean
+  /** There is a box for a remark, which goes along with the record's time and kind. */
+  remark: boolean
+  /** Photos of what is abnormal become risk records. */
+  makesRisks: boolean
+  /** What every refusal says, in place of the server's words. */
+  refusal?: string
+  /** The server's setting says whether it takes a photo. */
   checkOutPhoto?: boolean
   checkedOut?: () => void
 }
 export const towerPage: VisitRules = {
   majorInPoll: true,
   outsideHint: true,
+  lockedByRefusal: true,
   beforeCheckIn: true,
   marks: true,
   deletesById: true,
   qualityChoice: true,
   quietUploads: false,
-  fullCheckOut: true,
-  lockedByRefusal: true,
   notYet,
+  countsDown: true,
+  remark: true,
+  makesRisks: true,
 }
 export const simplePage: VisitRules = {
   majorInPoll: false,
   outsideHint: false,
+  lockedByRefusal: true,
   beforeCheckIn: false,
   marks: false,
   deletesById: false,
   qualityChoice: false,
   quietUploads: true,
-  fullCheckOut: false,
-  lockedByRefusal: true,
   notYet,
+  countsDown: false,
+  remark: false,
+  makesRisks: false,
+  refusal: '签退失败，请尝试重新签退！',
 }
 
 const isSpecial = (item: CheckInTarget) => item.fromOthers === '1' || String(item.richang_type) === '2'
@@ -111,6 +131,8 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     /** A check-in by hand takes a photo. */
     withPhoto: true,
     inRange: false,
+    /** Why not, once that has been asked. */
+    outside: '',
     staySeconds: 0,
     /** The check-out takes a photo; nothing until the server has said. */
     outWithPhoto: rules.checkOutPhoto ? undefined : (false as boolean),
@@ -139,13 +161,14 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     paizhaoFlag: state.withPhoto ? '1' : undefined,
     ...rules.sends?.checkIn,
   })
+  const dayTaskId = String(rules.sends?.checkIn.dayTaskId ?? item.workIdForDay ?? '')
   const checkIn = signIn({
     titles: ['巡视', '巡视', '巡视'],
     object: where,
     fields,
     photo: at => (state.withPhoto ? [`${item.towerName}(签到)`, at.addr ?? ''] : undefined),
     // an older visit of the same tower is not the one whose answer got lost
-    existing: (since, refused) => openRecord(item, refused ? undefined : since),
+    existing: since => openRecord(item, since, dayTaskId),
     lockedByRefusal: rules.lockedByRefusal,
     async done({ opid, intime, major }, at, photo) {
       stopPoll?.()
@@ -155,7 +178,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
       state.qiandaoPosition = { addr: at.addr, time: getNowFormatDate() }
       state.qiandaoPic = photo ?? ''
       state.remark ||= kept().read().remark ?? ''
-      kept().change({ addr: at.addr })
+      kept().change({ addr: at.addr, dayTaskId })
       await units.uploadPicForBeforeQianDao()
     },
   })
@@ -177,7 +200,8 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     context.autuSignSetting ??= (await getAppSetting('auto_sign_flag'))?.value
     if (context.autuSignSetting === '1' && inFront()) await qiandao(true)
   }
-  function outside() {
+  function outside(why: string) {
+    state.outside = why
     if (!rules.outsideHint || hinted || String(item.opstatus) !== '-1') return
     hinted = true
     playVoice('您还未进入签到范围，可以先对通道进行拍照').catch(() => {})
@@ -199,7 +223,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     state.outWithPhoto ??= (await getAppSetting('patrol_app_out'))?.value === '1'
   }
   const out = checkOut({
-    countdown: rules.fullCheckOut,
+    countdown: rules.countsDown,
     ready: () => ready().then(qiantuiInitSet),
     photo: at => (state.outWithPhoto ? [`${item.towerName}(签退)`, at.addr ?? ''] : undefined),
     over: () => isOver(state.item),
@@ -208,17 +232,17 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
       state.item.opstatus = '2'
       rules.checkedOut?.()
     },
-    refused: rules.fullCheckOut ? undefined : '签退失败，请尝试重新签退！',
-    risks: () => (rules.fullCheckOut ? units.abnormal() : 0),
+    refused: rules.refusal,
+    risks: () => (rules.makesRisks ? units.abnormal() : 0),
     refusals(secondsLeft) {
       if (!state.item.opId) return [{ text: '请先签到再进行操作' }]
       if (stay.left) return [{ text: stay.text }]
-      const lacksRemark = rules.fullCheckOut && item.needRemarks === '1' && !state.remark.trim()
+      const lacksRemark = rules.remark && item.needRemarks === '1' && !state.remark.trim()
       return rules.notYet({ unitsKnown: loading.ready, lacking: units.lacking(), secondsLeft, lacksRemark })
     },
     fields: at => ({
       ...signOutFields(state.item, at),
-      ...(rules.fullCheckOut && { major: state.item.major, intime: state.item.intime, remark: state.remark }),
+      ...(rules.remark && { major: state.item.major, intime: state.item.intime, remark: state.remark }),
       ...rules.sends?.checkOut,
     }),
   })

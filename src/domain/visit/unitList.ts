@@ -1,4 +1,5 @@
 import { companyConfig } from '@/domain/baseData/baseData'
+import type { Marks } from './keptVisit'
 
 /** One part of a tower to be photographed, as the server's catalogue names it. */
 export interface CatalogueUnit {
@@ -15,6 +16,19 @@ export interface VisitUnit {
   required: string
   /** "1": may be photographed on the way to the tower. */
   beforeQiandao: string
+}
+/** A photo of a unit on the phone. */
+export interface UnitPhoto extends Marks {
+  /** Its address on the phone, which stays its name when the server has it. */
+  imageURI: string
+  /** Empty for one that the server has and does not show. */
+  preview?: string
+  path: ''
+  /** The server's id, once it has the photo. */
+  id?: string
+}
+export interface PhotoUnit extends VisitUnit {
+  photoList: UnitPhoto[]
 }
 /** The values of the units that a company wants before and after the check-in, joined by commas. */
 export interface UnitChoice {

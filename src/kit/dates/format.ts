@@ -35,5 +35,5 @@ export function spokenTime(value: string | number = '') {
   return clock === '00:00' ? day : `${day} ${clock}`
 }
 /** From when to when on one day: "今天 09:01 - 09:40". */
-export const spokenSpan = (from?: string, to?: string) =>
-  [spokenTime(from), to?.slice(11, 16)].filter(Boolean).join(' - ')
+export const spokenSpan = (from?: string | number, to?: string | number) =>
+  [spokenTime(from), spokenTime(to).match(/\d\d:\d\d$/)?.[0]].filter(Boolean).join(' - ')

@@ -23,12 +23,17 @@ export interface MonthOptions {
   turnsToEdge?: boolean
   /** A tap on the selected month is a choice too. */
   again?: boolean
+  /** The next strip opens on a month that was tapped, too. */
+  remembersTap?: boolean
 }
 /**
  * Six months to choose from, half a year at a time; `MonthStrip.vue` draws them. `changed` runs after each choice. All
  * strips of the client open on the month that was last turned to.
  */
-export function monthStrip(changed?: () => unknown, { remembersHalf, turnsToEdge, again }: MonthOptions = {}) {
+export function monthStrip(
+  changed?: () => unknown,
+  { remembersHalf, turnsToEdge, again, remembersTap }: MonthOptions = {},
+) {
   const { onChoice, tell } = choices(changed)
   const now = new Date()
   context.time_year ??= now.getFullYear()
@@ -62,6 +67,7 @@ export function monthStrip(changed?: () => unknown, { remembersHalf, turnsToEdge
     choose(month: number) {
       if (month === strip.month && !again) return
       Object.assign(strip, { month, tapped: true })
+      if (remembersTap) Object.assign(context, { time_year: strip.year, time_month: month })
       return tell()
     },
     /** To the earlier half-year, as a swipe to the right does. */

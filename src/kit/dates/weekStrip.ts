@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { daysFrom, formatDay } from '@/core/dates'
+import { daysFrom, formatDay, getNowDate } from '@/core/dates'
 import { choices } from './choices'
 
 interface Options {
@@ -9,11 +9,13 @@ interface Options {
   padded?: boolean
   /** Stands below the days. */
   note?: string
+  /** No day to come can hold anything yet: those are pale. */
+  past?: boolean
   /** Runs after each turn and each tap, also one on the chosen day. */
   changed?: () => unknown
 }
 /** Seven days to choose from, a week at a time, with the same cell selected after a turn. `WeekStrip.vue` draws them. */
-export function weekStrip({ today = 'first', padded = false, note, changed }: Options = {}) {
+export function weekStrip({ today = 'first', padded = false, past, note, changed }: Options = {}) {
   const cell = today === 'first' ? 0 : 6
   const at = reactive({ first: daysFrom(new Date(), -cell), cell })
   const { onChoice, tell } = choices(changed)
@@ -26,6 +28,7 @@ export function weekStrip({ today = 'first', padded = false, note, changed }: Op
     get days() {
       return Array.from({ length: 7 }, (_, index) => daysFrom(at.first, index))
     },
+    isVain: (day: Date) => !!past && formatDay(day) > getNowDate(),
     get cell() {
       return at.cell
     },

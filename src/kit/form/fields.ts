@@ -44,14 +44,16 @@ export interface Field<R> {
   type?: 'text' | 'area' | 'number' | 'digit' | 'tel' | 'password' | 'switch' | 'radio' | 'ticks'
 
   // ---- typed
-  /** Leaves what is allowed of a typed text; see `cleanNumber`. */
-  clean?: (text: string) => string
+  /** Leaves what is allowed of a typed text, given what stood there `before`; see `cleanNumber`. */
+  clean?: (text: string, before: string) => string
   maxLength?: number
   unit?: string
   /** A number with a button on either side; it is written with as many decimals as `by` has. */
   step?: Step
   /** It may be below zero: the keypad of some phones has no minus, so the field has. */
   signed?: boolean
+  /** What most write: while the field is empty, a button enters it. */
+  usual?: string
   /** An angle: `key` holds its degrees, these its minutes and seconds. */
   angle?: [minutes: Member<R>, seconds: Member<R>]
 
@@ -200,7 +202,7 @@ export function change<R extends object>(field: Field<R>, record: R, values: obj
 
 /** The user has typed into a field, or into one part of an angle. */
 export const enter = <R extends object>(field: Field<R>, record: R, text: string, key = field.key) =>
-  change(field, record, { [key]: field.clean?.(text) ?? text })
+  change(field, record, { [key]: field.clean?.(text, textOf(record[key])) ?? text })
 
 const stored = <R>({ key, labelKey }: Field<R>, { value, label, also }: Offer<R>) => ({
   [key]: value,

@@ -10,9 +10,7 @@ import { pagedList, type PagedListOf } from './pagedList'
 import { whenTyped } from './whenTyped'
 
 /** A button as the page draws it. */
-export interface ListButton extends Pick<Action, 'label' | 'look' | 'icon'> {
-  /** Nothing is ticked yet: a tap only says so. */
-  pale?: boolean
+export interface ListButton extends Pick<Action, 'label' | 'look' | 'icon' | 'pale'> {
   tap(): Promise<void>
 }
 /** What `ListPage.vue` draws, and a test can use in its place. */
@@ -123,8 +121,8 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const asButtons = (actions: readonly (Action | false | undefined)[] = [], concerned?: readonly R[]) =>
     actions.flatMap((action): ListButton[] => {
       if (!action) return []
-      const { label, look, icon } = action
-      return [{ label, look, icon, tap: () => perform(action, concerned) }]
+      const { label, look, icon, pale } = action
+      return [{ label, look, icon, pale, tap: () => perform(action, concerned) }]
     })
 
   const screen: ListScreen<R> = {

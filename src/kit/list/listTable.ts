@@ -108,6 +108,7 @@ export interface RowLook {
   lines?: (string | undefined | false)[]
   withControls?: boolean
   stays?: boolean
+  edge?: string
 }
 
 export interface Action {
@@ -115,6 +116,8 @@ export interface Action {
   /** The next step, a lesser one, one that leaves most of its row to a tap, or one that destroys; without it, a plain button. */
   look?: 'main' | 'minor' | 'aside' | 'danger'
   icon?: string
+  /** It cannot work yet, and a tap says why. */
+  pale?: boolean
   /** Asked before it runs. */
   confirm?: readonly [title: string, text: string]
   run: () => unknown

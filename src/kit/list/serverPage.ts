@@ -17,8 +17,11 @@ export const counted = (size: number, names?: PageNames): Paging => ({ size, mor
 export const whileFull = (size: number, names?: PageNames): Paging => ({ size, more: 'whileFull', ...names })
 
 export interface PageRequest<R = unknown> extends Request {
-  /** The status that means success; null where there is none, and only a refusal in words counts. */
-  success: string | null
+  /**
+   * The status that means success; null where there is none, and only a refusal in words counts. A function where more
+   * than the status tells.
+   */
+  success: string | null | ((answer: Answer, rows: R[]) => boolean)
   /** The status by which this server says that it has no rows, whatever words go with it. */
   none?: string
   /** The member of `t` that holds the rows, where that is not `list`. */
@@ -58,7 +61,13 @@ export async function serverPage<R>(pageNo: number, what: PageRequest<R>): Promi
 }
 
 /** The words of a refusal, which may be none; nothing for a good answer. */
-function refusalOf(answer: Answer, rows: unknown[] | undefined, success: string | null, paging?: Paging) {
+function refusalOf<R>(
+  answer: Answer,
+  rows: R[] | undefined,
+  success: PageRequest<R>['success'],
+  paging?: Paging,
+): string | undefined {
+  if (typeof success === 'function') return success(answer, rows ?? []) ? undefined : wordsOf(answer)
   if (success !== null) return ok(answer, success) ? undefined : wordsOf(answer)
   if (rows?.length) return
   // a page that the count has promised must bring a list; elsewhere none is a way to say that there is no more

@@ -44,8 +44,8 @@ export interface PhotoOptions {
   close?: string
   /** What is said when the gallery gives no picture. */
   notPicked?: string
-  /** The title of the alert when the gallery fails. */
-  galleryFailed?: string
+  /** The title of the alert when the gallery fails; with false nothing is said. */
+  galleryFailed?: string | false
   /** The user's own documents are added in place of photos. */
   documents?: boolean
   /** Asked before a photo is added; it tells the user what the watermark still lacks. */
@@ -99,7 +99,10 @@ export function photoList(options: PhotoOptions) {
   }
   async function pick(slot?: string, group?: string) {
     const mark = await markOf(slot)
-    const failed = (failure: unknown) => givenUp(failure) ?? void alert(galleryFailed, '网络不稳定，请重新上传!')
+    function failed(failure: unknown) {
+      givenUp(failure)
+      if (galleryFailed) void alert(galleryFailed, '网络不稳定，请重新上传!')
+    }
     const file = await (camera === 'bridge'
       ? busy('正在加载,请稍后...', 4800, () => choosePhoto(mark))
       : pickPicture(gallery || {}).catch(failed))

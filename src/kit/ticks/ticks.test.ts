@@ -40,6 +40,15 @@ test('ticking all passes over what is refused, and a second tap takes all away',
   expect(chosen()).toBe('')
 })
 
+test('ticking all takes only the rows that it may, also from those that are ticked', () => {
+  const { made, tap, chosen } = ticking({ inAll: row => row.id !== 'b' })
+  tap('b')
+  made.tapAll()
+  expect(chosen()).toBe('acd')
+  made.tapAll()
+  expect(chosen()).toBe('')
+})
+
 test('ticks outlast a new load and a further page; a row that is gone is not chosen', () => {
   const { rows, made, chosen } = ticking({ order: 'tap' })
   made.tapAll()

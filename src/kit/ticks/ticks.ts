@@ -14,7 +14,7 @@ export interface TickRules<R> {
   partners?: (row: R) => readonly R[]
   /** Why a row cannot join those that are ticked. Ticking all passes over such rows in silence. */
   refuse?: (row: R, chosen: readonly R[]) => string | undefined
-  /** The rows that "全选" takes, whatever `refuse` says of them. */
+  /** The rows that "全选" takes, whatever `refuse` says of them; the others lose their ticks. */
   inAll?: (row: R) => boolean
   /** Why not all can be ticked at once just now. */
   refuseAll?: () => string | undefined
@@ -80,8 +80,14 @@ export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R
       const refusal = refuseAll?.()
       if (refusal) return void tell(refusal)
       const before = ticked.size
-      if (inAll) for (const row of rows().filter(inAll)) ticked.add(key(row))
-      else for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
+      if (inAll) {
+        const all = rows().filter(inAll).map(key)
+        const off = ticked.size === all.length && all.every(one => ticked.has(one))
+        ticked.clear()
+        if (!off) all.forEach(one => ticked.add(one))
+        return tapped?.()
+      }
+      for (const row of rows()) if (!has(row) && !refuse?.(row, chosen.value)) tick(row)
       // with nothing left to tick, the tap takes all ticks away; else they stand in the order of the list
       const off = allIsSwitch ? switchedOn.value : ticked.size === before
       const kept = off ? [] : rows().filter(has)

@@ -40,8 +40,8 @@ export interface PostStep {
   accepted(answer: Answer): boolean
   /** Asks the server whether it has the record, after a post whose answer got lost. */
   lookUp(): Promise<boolean>
-  /** Sees to it that no run posts it again; `earlier` when it has not travelled now, and so has carried nothing. */
-  strikeOff(earlier: boolean): Promise<unknown>
+  /** Sees to it that no run posts it again. */
+  strikeOff(): Promise<unknown>
   failed(trouble: Trouble): Next
   /** The way out for a record that is never taken, where no list lets the user delete it. */
   discard?(): Promise<unknown>
@@ -180,7 +180,7 @@ export function sending(recordId: string, { signal, say }: Run) {
         return notTaken(step, troubleOf(failure), mayLast(failure))
       }
       if (!accepted) return notTaken(step, 'refused', true)
-      await step.strikeOff(earlier)
+      await step.strikeOff()
       await forget(earlier ? [step.id] : ids, ['unanswered', 'notTaken'])
       return true
     },

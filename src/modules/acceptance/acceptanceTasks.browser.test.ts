@@ -52,7 +52,7 @@ test("from the home's task to a tower's drawing, a defect, and the end of its to
   await page.locator('.row', { hasText: '001-012' }).getByRole('button', { name: '结束验收' }).click()
   await towers.getByText('已选择【11个】').waitFor()
   await towers.getByText('110kV东山线 002').last().click()
-  await tap(page, '完成')
+  await tap(page, '结束 10 基')
   await tap(page, '确定')
   await page.getByText('所选杆塔已完成验收').waitFor()
   const { ended } = plans(demoWorld()).find(plan => plan.id === 'plan-1')!

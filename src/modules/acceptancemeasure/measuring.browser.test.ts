@@ -13,7 +13,7 @@ async function choose(page: Page, label: string, ...texts: string[]) {
 
 test('a failed earthing is signed and filed as a problem, retrofitted by a crew, and accepted', async () => {
   const liwei = await phoneOf('liwei', earthing)
-  await liwei.getByRole('button', { name: '添加' }).click()
+  await liwei.getByRole('button', { name: '新增' }).click()
   await choose(liwei, '线路名称', '220kV泉东线')
   await choose(liwei, '杆塔编号', '003')
   await choose(liwei, '结构类型', '双杆')
@@ -61,7 +61,7 @@ test('a failed earthing is signed and filed as a problem, retrofitted by a crew,
 
 test('a crossing is entered and measured; a manager finds it in the ledger of its line and at its tower', async () => {
   const sunhao = await phoneOf('sunhao', '交跨台账')
-  await sunhao.getByRole('button', { name: '添加' }).click()
+  await sunhao.getByRole('button', { name: '新增' }).click()
   await choose(sunhao, '电压等级', '110kV', '110kV东山线', '007')
   await choose(sunhao, '跨越物类型', '铁路', '高速铁路')
   await sunhao.getByLabel('跨越物名称').fill('京沪高铁')
@@ -69,7 +69,7 @@ test('a crossing is entered and measured; a manager finds it in the ledger of it
   await choose(sunhao, '跨越状态', '正常')
   await tap(sunhao, '保存')
   await sunhao.locator('.row:visible', { hasText: '京沪高铁' }).getByRole('button', { name: '检测记录' }).click()
-  await on(sunhao, 'jcgljiaokuataizhangRecode').getByRole('button', { name: '添加' }).click()
+  await on(sunhao, 'jcgljiaokuataizhangRecode').getByRole('button', { name: '新增' }).click()
   await sunhao.getByLabel('导线对地最近距离').fill('.')
   await sunhao.getByLabel('被跨物高度').click()
   await sunhao.getByText('导线对地最近距离为数字').waitFor()

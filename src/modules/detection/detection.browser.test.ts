@@ -47,7 +47,7 @@ const problem = (page: Page, tower: string, kind: string) =>
 test('a failed zero-value detection becomes a defect, whose reviewer sees its photo', async () => {
   const lineman = await person('liwei')
   await fromMenu(lineman, '零值检测')
-  await lineman.getByRole('button', { name: '添加' }).click()
+  await lineman.getByRole('button', { name: '新增' }).click()
   const near = button(lineman, '220kV泉东线002号杆塔')
   // until the phone has its position there are no towers nearby
   while (!(await near.isVisible())) await lineman.getByRole('button', { name: '附近杆塔' }).click()
@@ -72,7 +72,7 @@ test('a failed zero-value detection becomes a defect, whose reviewer sees its ph
 test('a walk with an anomaly waits in the problem library, where a technician reads it and ignores it', async () => {
   const lineman = await person('liwei')
   await fromMenu(lineman, '走线检测')
-  await lineman.getByRole('button', { name: '添加' }).click()
+  await lineman.getByRole('button', { name: '新增' }).click()
   await choose(lineman, '基本信息', '电压等级', '220kV')
   await choose(lineman, '基本信息', '线路名称', '220kV泉东线', '003')
   await choose(lineman, '基本信息', '终止杆塔', '004')

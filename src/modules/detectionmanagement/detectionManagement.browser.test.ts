@@ -68,7 +68,7 @@ test('a supervised tower is recorded only from nearby, saved, taken up again and
 
   await tower('005').getByRole('button', { name: '检测', exact: true }).click()
   await page.getByLabel('实测值').fill('36.5')
-  await choose(page, '结论', '合格')
+  await choose(page, '天气', '晴')
   await page.getByRole('button', { name: '添加照片' }).click()
   await button(page, '相机').click()
   await shutter(page).click()
@@ -81,7 +81,7 @@ test('a supervised tower is recorded only from nearby, saved, taken up again and
   await page.getByLabel('检测说明').fill('接点温度正常')
   await button(page, '提交').click()
   // the other circuit of the structure is done with it
-  await page.getByRole('tab', { name: /已巡视\s*2/ }).click()
+  await page.getByRole('tab', { name: /已检测\s*2/ }).click()
   await tower('005').getByRole('button', { name: '查看', exact: true }).click()
   await page.getByText('接点温度正常').waitFor()
   await page.getByText('220kV泉东线005号杆塔(辅)').waitFor()

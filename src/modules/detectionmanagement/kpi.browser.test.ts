@@ -83,9 +83,10 @@ test('a crossing point is set up and checked, and the team leader finds the chec
   await tap(lineman, /添加照片/)
   await tapSheet(lineman, '相机')
   await shutter(lineman).click()
-  await expect.poll(() => uploaded('jiaokuapaicha')).toBe(true)
+  await lineman.getByAltText('照片').waitFor()
   await tap(lineman, '提交')
   await lineman.locator('[data-screen=acrossCheck]:not([inert])').waitFor()
+  await expect.poll(() => uploaded('jiaokuapaicha')).toBe(true)
 
   const leader = await phoneOf('wangfang', '交跨排查记录')
   await shown(leader)

@@ -46,12 +46,13 @@ const supervised: Road<ReturnType<typeof jsjdDayPatrolJianCeCtrl>> = {
   open: () => jsjdDayPatrolJianCeCtrl({ item }),
   async fill({ draft }) {
     await draft.ready()
-    const values = { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '合格', instructions: '正常' }
+    const values = { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '晴', instructions: '正常' }
     Object.assign(draft.form, values)
     if (!draft.photos.photos.length) await draft.photos.put(localFile('spot.jpg'))
   },
   save: ({ saveRecord }) => saveRecord('2'),
   record: 'POST /jsjdPlanDay/savePatrolRecord',
+  beginsAnew: true,
 }
 
 const inspection: Road<ReturnType<typeof thermometryCtrl>> = {

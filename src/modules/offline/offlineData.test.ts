@@ -5,12 +5,14 @@ import { getNowDate } from '@/core/dates'
 import { centerOffLine } from '@/core/offlineMode'
 import { companyConfig } from '@/domain/baseData/baseData'
 import { dangerRecords } from '@/domain/local/dangers'
-import { faultOrders } from '@/domain/local/faults'
+import { faultOrders, faultTowers, patrolTowers } from '@/domain/local/faults'
+import { measurementsWaiting, resistances } from '@/domain/local/measurements'
 import { dayTasks } from '@/domain/local/plans'
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { towers } from '@/domain/local/towers'
 import { visits } from '@/domain/local/visits'
+import { countWaiting } from '@/domain/local/visitUploads'
 import { taskTowers } from '../../../demo/offline/downloads'
 import { answer, asked, askedAll, client, signIn, silence, toasts } from '../../../test/client'
 import { afterLogin, offlineDataFlag, updateTask } from './offlineData'
@@ -36,7 +38,7 @@ test("the user's task towers are replaced; day plans stay, and the tasks of othe
   const item = { id: 'new', userId: 'u-liwei', towerId: 't-1', towerNo: '001', longitudeGps: 117.1, orders: 3 }
   answer(tasks, () => ({ status: 1, t: { list: [item] } }))
   await updateTask()
-  expect(asked(tasks)).toEqual({ userId: 'u-liwei', counts: '2' })
+  expect(asked(tasks)).toEqual({ userId: 'u-liwei', counts: '1' })
   expect(await taskIds()).toEqual(['new', 'plan', 'theirs'])
   expect(await dayTasks.one({ id: 'new' })).toEqual({
     id: 'new',
@@ -92,6 +94,20 @@ test("a login brings the group's towers and the tasks; a restart only when they 
 test('a login brings what a visit and a report need without signal', async () => {
   await afterLogin()
   expect([await companyConfig('patrol_app_in'), await haveLibrary(), toasts()]).toEqual(['1', true, []])
+})
+
+test("what an earlier client has left unsent becomes its user's, and is sent with the rest", async () => {
+  const left = (opid: string, opuserid: string) => ({ opid, opuserid, opstatus: '2', outtime: getNowDate() })
+  await qavdb.transaction([
+    visits.insert([left('mine', 'u-liwei'), left('hers', 'u-wangfang')]),
+    faultOrders.insert({ id: 'o', user_id: 'u-liwei', status: '3' }),
+    faultTowers.insert({ id: 't', patrol_id: 'o', tower_id: 'l-qd-007' }),
+    resistances.insert({ id: 'r', user_id: 'u-liwei' }),
+  ])
+  expect(await offlineDataFlag()).toBe(false)
+  await afterLogin()
+  expect([await countWaiting(), (await patrolTowers('o')).length]).toMatchObject([{ records: 1 }, 1])
+  expect([await measurementsWaiting(), await visits.count({ account: account() })]).toEqual([1, 1])
 })
 
 test.each([

@@ -5,7 +5,8 @@ import { locals, saveSetting, setting } from '@/core/locals'
 import { isOffLine } from '@/core/offlineMode'
 import { haveBaseData } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
-import { myDangers } from '@/domain/local/dangers'
+import { dangersWaiting } from '@/domain/local/dangers'
+import { takeOverEarlierRows } from '@/domain/local/earlierRows'
 import { ordersToUpload } from '@/domain/local/faults'
 import { measurementsWaiting } from '@/domain/local/measurements'
 import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/planDownloads'
@@ -57,7 +58,7 @@ export async function afterLogin() {
     () => true,
     () => false,
   )
-  if (opened && context.user.id) await Promise.all([refreshTasks({ quiet: true }), loginData()])
+  if (opened && context.user.id) await Promise.all([takeOverEarlierRows(), refreshTasks({ quiet: true }), loginData()])
 }
 async function loginData() {
   const login = thisLogin()
@@ -132,7 +133,7 @@ export async function offlineDataFlag() {
     await spotRecords.count({ account: account() }),
     await measurementsWaiting(),
   ]
-  return [...counts, (await myDangers()).length, (await ordersToUpload()).length].some(Boolean)
+  return [...counts, await dangersWaiting(), (await ordersToUpload()).length].some(Boolean)
 }
 
 // the browser tests put rows and files on the phone with these

@@ -1,4 +1,4 @@
-import { test } from 'vitest'
+import { expect, test } from 'vitest'
 import { login, openPhone, rowWith, screenOf } from '../../../test/e2e/browser'
 
 test('a spot photo taken by one user is audited by another', async () => {
@@ -6,7 +6,7 @@ test('a spot photo taken by one user is audited by another', async () => {
   await login(lineman, 'liwei')
   await lineman.evaluate(() => (window as any).goto('suiShouPai'))
   await lineman.getByRole('button', { name: '拍照' }).click()
-  await lineman.getByText('220kV泉东线001号塔附近').waitFor()
+  await expect.poll(() => lineman.getByLabel('地点').inputValue()).toContain('220kV泉东线001号塔附近')
   await lineman.getByRole('button', { name: '拍照' }).click()
   await lineman.locator('.camera-shutter').click()
   await lineman.getByRole('img', { name: '照片' }).waitFor()

@@ -53,7 +53,9 @@ test('a defect is reviewed by the team leader, repaired by its owner, and closed
 
   await open(leader, 'recordUpgradesShenHe')
   await row(leader).getByText('风险闭环审核').click()
-  await leader.locator('.picture-grid img').waitFor()
+  await leader.getByText('全部处理图片').click()
+  await leader.locator('[data-screen=imageDetail] .picture-grid img').waitFor()
+  await leader.goBack()
   await button(leader, '审核').click()
   await choose(leader, '消缺结果', '通过')
   await button(leader, '提交').click()

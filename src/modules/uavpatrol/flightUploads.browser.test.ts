@@ -1,4 +1,4 @@
-import type { Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { sentFlights, towerChecks } from '../../../demo/flights/records'
 import { downloadAll } from '../../../test/browserDownloads'
@@ -24,6 +24,22 @@ async function fly(page: Page, orders: number[], way: string, mishap?: string) {
   await tower(page, orders[0]).waitFor({ state: 'detached' })
   await page.locator('.shade-busy').waitFor({ state: 'detached' })
 }
+/** Swipes a row to the left. The browser's own touches would need a second session, which has a network again. */
+const uncover = (row: Locator) =>
+  row.evaluate(async target => {
+    for (const [type, clientX] of [
+      ['start', 300],
+      ['move', 250],
+      ['move', 120],
+      ['end', 120],
+    ] as const) {
+      const touch = new Touch({ identifier: 1, target, clientX, clientY: 200 })
+      const touches = type === 'end' ? [] : [touch]
+      const changed = { touches, changedTouches: [touch], bubbles: true, cancelable: true }
+      target.dispatchEvent(new TouchEvent(`touch${type}`, changed))
+      await new Promise(requestAnimationFrame)
+    }
+  })
 async function uploadAll(page: Page, records: number) {
   await row(page, /杆塔/)
     .nth(records - 1)
@@ -71,7 +87,7 @@ test('a plan is confirmed and flown; its records go up, and it counts their towe
     await top(page).getByText(field, { exact: true }).click()
     await page.getByText(value, { exact: true }).click()
   }
-  await page.getByPlaceholder('没有请填“无”').fill('无')
+  await tap(page, '无')
   for (const [at, slot] of ['起降场地', '周边环境', '飞行设备'].entries()) {
     await tap(page, new RegExp(slot))
     await shutter(page).click()
@@ -160,7 +176,9 @@ test('a province checks a tower and flies its route again; the cloud gets both, 
 
   await restart(page)
   await tap(page, /机巡上传/)
-  await tower(page, 2).getByRole('button', { name: '删除' }).click()
+  await uncover(tower(page, 2))
+  const cell = top(page).locator('.van-swipe-cell', { hasText: '泉东线002号杆塔' })
+  await cell.getByRole('button', { name: '删除' }).click()
   await reply(page, '确认')
   await tower(page, 2).waitFor({ state: 'detached' })
   await top(page).getByLabel('返回').click()

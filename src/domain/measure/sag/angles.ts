@@ -1,17 +1,15 @@
-import { exact } from '@/kit/form/decimals'
+import type Big from 'big.js'
 import { type Field, type Member, textOf } from '@/kit/form/fields'
+import { angleSeconds, signed } from '../measurement'
 import { checknum } from './cleaners'
 
 /** A vertical angle lies in three members: its degrees, minutes and seconds. */
 export type Angle<Name extends string> = Partial<Record<`${Name}${'D' | 'F' | 'M'}`, string>>
 export const partsOf = <Name extends string>(name: Name) => [`${name}D`, `${name}F`, `${name}M`] as const
 
-/** Nothing while a part lacks; a zero is a part like any other. */
-function seconds<Name extends string>(record: Angle<NoInfer<Name>>, name: Name) {
-  const [d, f, m] = partsOf(name).map(key => exact(record[key]))
-  return d && f && m && d.times(3600).plus(f.times(60)).plus(m)
-}
-const upright = 90 * 3600
+const seconds = <Name extends string>(record: Angle<NoInfer<Name>>, name: Name) =>
+  angleSeconds(...partsOf(name).map(key => record[key]))
+const isUpright = (angle?: Big) => !!angle?.abs().gte(90 * 3600)
 
 /** False while either is incomplete. */
 export function exceeds<Name extends string>(record: Angle<NoInfer<Name>>, one: Name, other: Name) {
@@ -23,17 +21,21 @@ export function exceeds<Name extends string>(record: Angle<NoInfer<Name>>, one: 
 export function rise<Name extends string>(record: Angle<NoInfer<Name>>, upper: Name, lower: Name) {
   const [high, low] = [seconds(record, upper), seconds(record, lower)]
   const tangent = (angle: number) => Math.tan(((angle / 3600) * Math.PI) / 180)
-  if (high && low && high.gte(low) && high.lt(upright)) return tangent(high.toNumber()) - tangent(low.toNumber())
+  if (high && low && high.gte(low) && !isUpright(high) && !isUpright(low))
+    return tangent(high.toNumber()) - tangent(low.toNumber())
 }
 
-/** `guard` runs when the user leaves it: on the way to 12 degrees he passes through 1, which may be too small. */
+/**
+ * In a steep span the wire may lie below the instrument. `guard` runs when the user leaves it: on the way to 12 degrees
+ * he passes through 1, which may be too small, and on that to -12 through -1, which may be too large.
+ */
 export function angleField<Name extends string, R extends Angle<Name>>(
   name: Name,
   label: string,
   guard: (record: R) => void,
 ): Field<R> {
   const [key, ...angle] = partsOf(name) as readonly string[] as [Member<R>, Member<R>, Member<R>]
-  const fault = (record: R) => (seconds(record, name)?.gte(upright) ? '角度应小于90度' : undefined)
+  const fault = (record: R) => (isUpright(seconds(record, name)) ? '角度应小于90度' : undefined)
   function left(record: R) {
     for (const part of [key, ...angle]) {
       const text = textOf(record[part])
@@ -41,5 +43,5 @@ export function angleField<Name extends string, R extends Angle<Name>>(
     }
     guard(record)
   }
-  return { key, angle, label, required: true, clean: checknum(3), left, fault }
+  return { key, angle, label, required: true, signed: true, clean: signed(checknum(3)), left, fault }
 }

@@ -46,7 +46,7 @@ const readings: Field<CrossSpan>[] = [
   temperatureField('观测温度'),
   angleField('nearAngle', '近挂点角度', guardAngles),
   angleField('farAngle', '远挂点角度', guardAngles),
-  { ...angleField('contactAngle', '切点角度', guardAngles), changed: guardAngles },
+  angleField('contactAngle', '切点角度', guardAngles),
 ]
 const results: Field<CrossSpan>[] = [
   { key: 'measuredSag', label: '实测弧垂', unit: 'm', computed: calculateDMeasuredSag },

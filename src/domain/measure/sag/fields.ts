@@ -40,7 +40,7 @@ export interface SpanSource<R, S extends SagSpan> extends Pick<Source, 'dict' | 
 
 /** Grade, line, phase and span. Another choice empties what hangs on it; the same again keeps it. */
 export function sagPlace<R extends Sag, S extends SagSpan>(method: Method<R>, source: SpanSource<R, S>) {
-  const hanging: Member<R>[] = ['observationTower', 'designSags', ...method.ofSpan]
+  const hanging: Member<R>[] = ['observationTower', 'designSags', 'lacks', ...method.ofSpan]
   const span: Member<R>[] = ['towerId', 'towerNo', ...hanging]
   const placeholder = '请选择(必填)'
   const grade: Field<R> = {
@@ -91,10 +91,19 @@ export function sagPlace<R extends Sag, S extends SagSpan>(method: Method<R>, so
   return { grade, line, phase, towers, takeSpan }
 }
 
+/** Lengths of the span that neither came nor are known to be missing. */
+export const awaitsLengths = <R extends Sag>({ ofSpan }: Method<R>, record: R) =>
+  ofSpan.some(key => !textOf(record[key]) && !record.lacks?.includes(key))
+/** Those that have come since; what the user has typed in their place stays. */
+export function addLengths<R extends Sag>({ ofSpan }: Method<R>, record: R, found: Partial<R>) {
+  for (const key of ofSpan) if (!textOf(record[key])) Object.assign(record, { [key]: found[key] })
+  record.lacks = [...(record.lacks ?? []), ...(found.lacks ?? [])]
+}
+
 export const length = <R extends Sag>(key: Member<R>, label: string, decimals = 3) =>
   reading<R>({ key, label, unit: 'm', clean: checknum(decimals) })
 
-const outsideTable = ({ temperature }: Sag) => !!(exact(temperature)?.lt(-20) || exact(temperature)?.gt(40))
+export const outsideTable = ({ temperature }: Sag) => !!(exact(temperature)?.lt(-20) || exact(temperature)?.gt(40))
 export const temperatureField = <R extends Sag>(label: string) =>
   reading<R>({
     key: 'temperature',
@@ -112,11 +121,15 @@ export const comparison = <R extends Sag>(compare: (record: R) => Compared, off 
   { key: 'deviationRate', label: '偏差率', unit: '%', computed: record => compare(record).deviationRate },
 ]
 
+export const temperatureCheck = (record: Sag): Check => [
+  !exact(record.temperature) || outsideTable(record),
+  '温度应在 -20℃ 至 40℃ 之间！',
+]
 /** A record without a rating would be confirmed as one that has passed. */
 export function ratingChecks<R extends Sag>(method: Method<R>, record: R): Check[] {
   const { measuredSag, result } = method.compare(record)
   return [
-    [!exact(record.temperature) || outsideTable(record), '温度应在 -20℃ 至 40℃ 之间！'],
+    temperatureCheck(record),
     [!measuredSag, '无法计算实测弧垂，请检查档距、呼高和角度！'],
     [!result, '缺少该档的设计弧垂，无法判定！'],
   ]

@@ -20,6 +20,8 @@ export interface Sag extends Measurement {
   phaseStr?: string
   /** The tower at which the span ends. */
   observationTower?: string
+  /** Lengths that the ledger does not have: they are typed. */
+  lacks?: string[]
   /** The span's design sags, in the order of `sagMarks`. */
   designSags?: string[]
   temperature?: string

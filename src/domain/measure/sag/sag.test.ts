@@ -82,6 +82,8 @@ test.each<[SpanEnd, string, string, string]>([
   [angle('verticalAngle', '2 59 59'), '24.00000000', '', ''],
   [{ sagM: '' }, '24.00000000', '', ''],
   [{ verticalAngleD: '95' }, '24.00000000', '', ''],
+  [{ ...angle('verticalAngle', '-0 30 0'), ...angle('sag', '-2 30 0') }, '24.00000000', '13.97363005', '18.64992324'],
+  [{ verticalAngleD: '-95', sagD: '-96' }, '24.00000000', '', ''],
   [{ towerHigh: '', observationSpan: '' }, '', '', ''],
 ])('from the end of the span, with %j: a "%s", b "%s", sag "%s"', (other, ...expected) => {
   const record = { ...atSpanEnd, ...other }

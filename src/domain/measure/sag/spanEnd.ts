@@ -1,6 +1,5 @@
 import { exact } from '@/kit/form/decimals'
-import type { Field } from '@/kit/form/fields'
-import { shown } from '../measurement'
+import { type Field, textOf } from '@/kit/form/fields'
 import { type Angle, angleField, exceeds, partsOf, rise } from './angles'
 import { comparison, length, type Method, takeBack, temperatureField } from './fields'
 import { compared, type Sag, sagBetween, written } from './rating'
@@ -41,16 +40,22 @@ function guardAngles(record: SpanEnd) {
     takeBack(record, partsOf('sag'), '弧垂点垂直角度不能大于悬挂点垂直角度！')
 }
 
-export const spanFacts: Field<SpanEnd>[] = [
-  shown('observationSpan', '观测档距', 'm'),
-  shown('towerHigh', '铁塔呼高', 'm'),
-]
+/** What the ledger says of the span. What it lacks is asked for: else no sag of the span could be reckoned. */
+export function ofLedger(observationSpan: unknown, towerHigh: unknown): SpanEnd {
+  const lengths = { observationSpan: textOf(observationSpan), towerHigh: textOf(towerHigh) }
+  return { ...lengths, lacks: Object.entries(lengths).flatMap(([key, value]) => (exact(value)?.gt(0) ? [] : key)) }
+}
+const fact = (key: 'observationSpan' | 'towerHigh', label: string): Field<SpanEnd> => {
+  const lacks = ({ lacks }: SpanEnd) => !!lacks?.includes(key)
+  return { ...length(key, label), readonly: record => !lacks(record), required: lacks }
+}
+export const spanFacts = [fact('observationSpan', '观测档距'), fact('towerHigh', '铁塔呼高')]
 const readings: Field<SpanEnd>[] = [
   temperatureField('实测温度'),
   { ...length('meterHigh', '仪高'), changed: guardHeights },
   { ...length('insulatorLength', '绝缘子串长'), changed: guardHeights },
   angleField('verticalAngle', '悬挂点垂直角度', guardAngles),
-  { ...angleField('sag', '弧垂点垂直角度', guardAngles), changed: guardAngles },
+  angleField('sag', '弧垂点垂直角度', guardAngles),
 ]
 const results: Field<SpanEnd>[] = [
   { key: 'aValue', label: 'a值', unit: 'm', computed: calculateDA },

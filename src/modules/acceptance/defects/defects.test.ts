@@ -266,6 +266,15 @@ describe('a change', () => {
     expect([noticed(), shownScreen()?.name]).toEqual(['修改成功！', 'lineYsDangerRe'])
   })
 
+  test('to another tower of its line leaves it with its group, though the user is not out there today', async () => {
+    answer('POST /acceptancePlan/getTeamTypeByUser', () => ({ status: '0' }))
+    const { editor, next } = await change('ys-2')
+    await chooseTower(editor, '004')
+    await next()
+    const group = { recordTower: 'l-ds-004', majorType: '1', graveRemarks: '验收一组' }
+    expect(asked('POST /lineReYs/updateDangerous')).toMatchObject(group)
+  })
+
   test.each([
     [undefined, '请拍摄照片！'],
     ['3', '修改成功！'],
@@ -380,6 +389,21 @@ describe('the review', () => {
     expect(question()?.text).toBe(text)
     await answered(saving, text && '确定')
     expect([stored('ys-2').stage, said()]).toEqual([stage, '审核成功!'])
+  })
+
+  test('that was left half done follows the tower that its reporter has corrected since', async () => {
+    const open = () => opened('sunhao', () => lineYsShenheCtrl({ item: row('ys-2') }))
+    const first = await open()
+    await choose(first.editor, '缺陷类别', '缺失')
+    await settled()
+    first.leave()
+    Object.assign(stored('ys-2'), { recordTower: 'l-ds-005', towerNo: '005' })
+    const { draft } = await open()
+    expect([draft.form.tower?.id, draft.form.recordFinishRemarks]).toEqual([
+      'l-ds-005',
+      '110kV东山线005B腿塔身螺栓缺失',
+    ])
+    expect(noticed()).toBe('缺陷已被修改，请重新核对')
   })
 
   test('a mark is told only when it was taken, and loads the tab that is shown', async () => {

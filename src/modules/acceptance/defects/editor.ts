@@ -48,7 +48,10 @@ export function defectEditor(form: () => EditedForm) {
   async function selectOne(tower?: YsTower) {
     if (!tower) return
     const { id, lineId, lineName, towerNo } = tower
+    // who corrects the tower need not be out on that line today: the defect stays with the group that answers for it
+    const staysWithGroup = !!form().majorType && form().tower?.lineId === lineId
     takeTower(form(), { id, lineId, lineName, towerNo })
+    if (staysWithGroup) return
     Object.assign(form(), { majorType: '', graveRemarks: '', dateSilp: '', groupOpen: true })
     Object.assign(context, { teamType: '', panelName: '', ysStage: '' })
     await getTeamType(form()).catch(failure => failure instanceof RequestFailed || Promise.reject(failure))

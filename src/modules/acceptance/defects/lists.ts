@@ -8,6 +8,7 @@ import { taken } from '@/domain/danger/dangerRecord'
 import { dayRange } from '@/kit/dates/dayRange'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
+import type { Tab } from '@/kit/list/listTable'
 import { whileFull } from '@/kit/list/serverPage'
 import { defectLook, defectPage, get, ofStep, post } from './requests'
 
@@ -25,6 +26,10 @@ const tabsOf = (labels: string[], first = 0) =>
     label,
     due: label === '待审核' || label === '待复检',
   }))
+/** What a tab says of its defects; "全部" says nothing. */
+export const stateIn = (tabs: readonly Tab[], shown: string) =>
+  tabs.find(({ code, label }) => code === shown && label !== '全部')?.label
+const lookIn = (tabs: readonly Tab[]) => (row: YsDefect, tab: string) => defectLook(row, stateIn(tabs, tab))
 const doneByTen = whileFull(10, { names: ['currentPage', 'pageSize'] })
 const done = () => ({ yjshType: '1', current: context.user.id })
 
@@ -41,12 +46,13 @@ async function saveTop({ id: relationId }: YsDefect) {
   return true
 }
 
+const reviews = tabsOf(['待审核', '已审核'], 1)
 export const lineYsDangerShListCtrl = () =>
   listScreen<YsDefect>({
     title: '我的审核',
     tabs: {
       kept: 'shenheType',
-      items: tabsOf(['待审核', '已审核'], 1),
+      items: reviews,
       async counts() {
         const [dcount, ycount] = await Promise.all([
           get<number>('getshCount', ofStep('1')),
@@ -59,7 +65,7 @@ export const lineYsDangerShListCtrl = () =>
       tab === '2'
         ? defectPage('dangerYsYshList', pageNo, done(), doneByTen)
         : defectPage('dangerYsList', 1, { pageSize: 10, pageNo: 1, ...ofStep('1') }, undefined, '1'),
-    row: defectLook,
+    row: lookIn(reviews),
     open: (item, tab) => goto(tab === '2' ? 'lineYsDetail' : 'lineYsShenhe', { item }),
     actions: (item, tab) => [
       { label: '标记', look: 'minor', run: () => saveTop(item), after: 'reload' },
@@ -68,13 +74,14 @@ export const lineYsDangerShListCtrl = () =>
     renewsOnReturn: true,
   })
 
+const rechecks = tabsOf(['待复检', '已消缺', '未消缺'])
 export function lineYsDangerFJListCtrl() {
   const ofGroup = () => ({ ...done(), dangerRecordType: '2', majorType: context.teamType })
   return listScreen<YsDefect>({
     title: '缺陷复检',
     tabs: {
       kept: 'xiaoqueType',
-      items: tabsOf(['待复检', '已消缺', '未消缺']),
+      items: rechecks,
       async counts() {
         const [dcount, { t }] = await Promise.all([
           get<number>('getshCount', ofStep('2')),
@@ -87,7 +94,7 @@ export function lineYsDangerFJListCtrl() {
       tab === '0'
         ? defectPage('dangerYsList', pageNo, ofStep('2'), whileFull(10))
         : defectPage('dangerXiaoqueList', pageNo, { ...ofGroup(), finshType: tab }, doneByTen),
-    row: defectLook,
+    row: lookIn(rechecks),
     open: (item, tab) => goto(tab === '0' ? 'lineYsFujian' : 'lineYsDetail', { item }),
     renewsOnReturn: true,
   })
@@ -97,10 +104,13 @@ export interface Day {
   recordTimeId: string
   recordTime?: string
 }
+/** Nobody says what such a row calls its name: without one it shows its id, rather than nothing. */
 interface Named {
   id: string
   lineName?: string
   towerNo?: string
+  towerName?: string
+  name?: string
 }
 export function ysDangerRecordCtrl() {
   const period = dayRange({ since: 'month' })
@@ -110,7 +120,10 @@ export function ysDangerRecordCtrl() {
       label: '线路',
       empties: ['recordTower', 'recordTowerLabel'],
       offers: async () =>
-        asList((await get<Named[]>('getDangerLines')).t).map(one => ({ value: one.id, label: one.lineName ?? '' })),
+        asList((await get<Named[]>('getDangerLines')).t).map(({ id, lineName, name }) => ({
+          value: id,
+          label: lineName ?? name ?? id,
+        })),
     },
     {
       key: 'recordTower',
@@ -118,7 +131,11 @@ export function ysDangerRecordCtrl() {
       when: form => !!form.recordLine,
       async offers({ recordLine }) {
         const answer = await get<Named[]>('getTowerByLine', { recordLine })
-        return (ok(answer, '0') ? [] : asList(answer.t)).map(one => ({ value: one.id, label: one.towerNo ?? '' }))
+        const towers = ok(answer, '0') ? [] : asList(answer.t)
+        return towers.map(({ id, towerNo, towerName, name }) => ({
+          value: id,
+          label: towerNo ?? towerName ?? name ?? id,
+        }))
       },
     },
   ])

@@ -98,10 +98,11 @@ export async function nextDel(id: string) {
   return ok(answer, '1')
 }
 
-export const defectLook = (defect: YsDefect): RowLook => ({
+/** `state` is what its list says of all its defects; elsewhere the step of the workflow tells how far it is. */
+export const defectLook = (defect: YsDefect, state = defect.task?.name): RowLook => ({
   title: towerText(defect),
-  right: String(defect.onFinish) === '0' ? '未提交' : defect.task?.name,
-  tone: 'warn',
+  right: String(defect.onFinish) === '0' ? '未提交' : state,
+  tone: state === '已消缺' || state === '已审核' ? 'good' : state === '已核销' ? undefined : 'warn',
   lines: [showRemarks(defect), [defect.recordUserName, spokenTime(defect.startTimeStr)].filter(Boolean).join(' · ')],
 })
 export const defectPage = (

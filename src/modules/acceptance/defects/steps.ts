@@ -3,7 +3,7 @@ import { loading, notice, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back, returnTo } from '@/core/screens'
 import { levels, towerText, type YsDefect } from '@/domain/acceptance/defect'
-import { defectGaps, noTower } from '@/domain/acceptance/defectForm'
+import { type DefectForm, defectGaps, describesAnew, noTower } from '@/domain/acceptance/defectForm'
 import { lastMeasurement, measureAgain } from '@/domain/measure/kinds'
 import { hasDraft, recordDraft } from '@/kit/draft/recordDraft'
 import type { Memory } from '@/kit/draft/saving'
@@ -36,12 +36,11 @@ interface Work<F> extends Omit<Attached, 'recordId' | 'tower'> {
   anyRow?: boolean
   fresh: (defect: YsDefect) => F
 }
-/** Each level of the classification is one of what the level above it is, on the steel of that tower. */
-const classified = {
-  key: 'sbbj',
-  label: '',
-  empties: [...levels.flatMap(level => [level, `${level}str`]), 'dangerArea', 'towerText', 'tower'],
-} as unknown as Field<object>
+/** Each level of the classification is one of what the level above it is; a description is known by how it was built. */
+const together = [
+  { key: 'sbbj', label: '', empties: [...levels.flatMap(level => [level, `${level}str`]), 'dangerArea'] },
+  { key: 'recordFinishRemarks', label: '', empties: ['built'] },
+] as unknown as Field<object>[]
 
 /** The defect as it is now, and a draft that belongs to it; that of a step, also to the task that it waits in. */
 function onDefect<F extends object>(item: YsDefect, { name, step, anyRow, fresh, ...attached }: Work<F>) {
@@ -52,7 +51,7 @@ function onDefect<F extends object>(item: YsDefect, { name, step, anyRow, fresh,
   const draft = recordDraft({
     name,
     fresh: () => ({ ...fresh(defect.value), task }),
-    stays: (form, begun) => ['task', ...heldTogether<object>([classified], form, begun)],
+    stays: (form, begun) => ['task', ...heldTogether(together, form, begun)],
     ...ysAttachments({ ...attached, recordId: item.id, tower }),
   })
   const state = loadOnce(async () => {
@@ -69,6 +68,7 @@ function onDefect<F extends object>(item: YsDefect, { name, step, anyRow, fresh,
     const older = `${name}_${item.id}_${id}`
     draft.open(hasDraft(older) ? older : `${name}_${item.id}`)
     if (draft.form.task !== task) await beginAnew()
+    if (draft.resumed && describesAnew(draft.form as Partial<DefectForm>)) void notice('缺陷已被修改，请重新核对')
     if (!step) await showStored(defect.value)
   })
   /** What is left belongs to a task that is done: by an attempt that got no answer, or by somebody else. */

@@ -19,7 +19,10 @@ test('a line leads to its towers, which come in tens until a page brings none', 
   expect([towers.rows.length, towers.list.failed]).toEqual([60, false])
   expect(asked('GET /basCTowerwh/findgtList')).toEqual({ lineId: 'l-ds', ID: '', currentPage: '7' })
   await towers.open(towers.rows[11])
-  expect(shownScreen()).toEqual({ name: 'ytyz', params: { lineId: 'l-ds', towerId: 'l-ds-012' } })
+  expect(shownScreen()).toEqual({
+    name: 'ytyz',
+    params: { lineId: 'l-ds', towerId: 'l-ds-012', name: '110kV东山线 012' },
+  })
 })
 
 test('each of the thirteen sections is filled, empty or failed by itself', async () => {

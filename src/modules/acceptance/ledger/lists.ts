@@ -24,11 +24,17 @@ export const ytyzDangerRecordCtrl = () =>
     open: line => goto('tzgtlb', { lineId: line.lineId ?? line.id ?? '' }),
   })
 
+const nameOf = ({ lineName = '', towerNo = '' }: AssumedTower) => `${lineName} ${towerNo}`.trim()
 export const tzgtlbCtrl = ({ lineId }: { lineId: string }) =>
   listScreen<AssumedTower>({
     title: '杆塔列表',
     search: { placeholder: '请输入杆塔号' },
     pages: ({ pageNo, text }) => ledgerPage(pageNo, '/basCTowerwh/findgtList', { lineId, ID: uriText(text) }, 10),
-    row: tower => ({ title: `${tower.lineName ?? ''} ${tower.towerNo ?? ''}` }),
-    open: tower => goto('ytyz', { lineId: tower.lineId ?? lineId, towerId: tower.towerId ?? tower.id ?? '' }),
+    row: tower => ({ title: nameOf(tower) }),
+    open: tower =>
+      goto('ytyz', {
+        lineId: tower.lineId ?? lineId,
+        towerId: tower.towerId ?? tower.id ?? '',
+        name: nameOf(tower),
+      }),
   })

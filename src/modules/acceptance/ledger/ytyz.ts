@@ -9,6 +9,8 @@ import { type AssumedLedgerRow, ledgerFacts } from './assumed'
 export interface LedgerParams {
   lineId: string
   towerId: string
+  /** Its line and number, for the title. */
+  name?: string
 }
 
 /** The groups of the ledger, each with its sections and the requests for them. */
@@ -44,7 +46,7 @@ const ledger: [group: string, sections: [title: string, url: string][]][] = [
 ]
 
 /** What was built at one tower of a new line. Each section comes, and fails, by itself. */
-export function ytyzCtrl({ lineId, towerId }: LedgerParams) {
+export function ytyzCtrl({ lineId, towerId, name }: LedgerParams) {
   function section([title, url]: [string, string]) {
     const rows = shallowRef<AssumedLedgerRow[]>([])
     const state = loadOnce(async () => {
@@ -60,7 +62,7 @@ export function ytyzCtrl({ lineId, towerId }: LedgerParams) {
   const groups = reactive(
     ledger.map(([title, sections], at) => ({ title, folded: at > 0, sections: sections.map(section) })),
   )
-  return { groups }
+  return { title: name ? `${name} 台账` : '杆塔台账', groups }
 }
 
 /** A row that has none of the expected members is shown under the server's own names, rather than empty. */

@@ -12,7 +12,10 @@ export interface KeptTower extends YsTower {
   longitude_gps?: string
   latitude_gps?: string
 }
-export type KeptForm = DefectForm<KeptTower>
+export interface KeptForm extends DefectForm<KeptTower> {
+  /** The files of a kept defect that are left, as they are now: some were taken out or drawn on, and nothing is saved. */
+  left?: string[]
+}
 
 export function keptTower(tower: LocalTower): KeptTower {
   const { id, tower_name, tower_no, line_id, line_name, longitude_gps, latitude_gps } = tower

@@ -23,7 +23,11 @@ export const myDangerRecord_offlineCtrl = () =>
       title: placeOf(row),
       right: stateOf(row),
       tone: row.posted ? 'good' : row.dangerRange === '2' ? undefined : 'warn',
-      lines: [showRemarks(row), spokenTime(row.startTimeStr)],
+      lines: [
+        showRemarks(row),
+        spokenTime(row.startTimeStr),
+        !row.posted && row.dangerRange !== '2' && '补全并提交后才能上传',
+      ],
     }),
     open: row => gotoDetail('myDangerDetail_offline', row),
     actions: row => [
@@ -37,7 +41,7 @@ export const myDangerRecord_offlineCtrl = () =>
         after: 'reload',
       },
     ],
-    corner: () => ({ label: '上报', run: backNext }),
+    corner: () => ({ label: '新增', run: backNext }),
     ticks: { offered: row => row.dangerRange === '2' },
     noneTicked: '请选择需要上传的缺陷记录？',
     upload: uploadDefects,

@@ -206,7 +206,7 @@ test('files go before their defect; the rows go at the end, and the files stay',
 })
 
 test.each([
-  [file, 'd2-jpg', { resultInfo: 'error' }, '上传出错了，请联系管理员？', '删除'],
+  [file, 'd2-jpg', 'busy', '服务器未接收该文件', '删除'],
   [file, 'd2-jpg', silence(), '上传失败，请检查网络是否连接！', '修改,删除'],
   [post, 'd2', { status: '1' }, '服务器未接收该记录，已保留在手机中，请稍后重新上传', '删除'],
 ])('%s fails at %s: all stays, and nothing that was accepted goes again', async (key, id, reply, text, next) => {
@@ -223,6 +223,48 @@ test.each([
   client.requests.length = 0
   await uploadDefects([chosen[1], chosen[0]])
   expect([sent(), await keptYsDefects()]).toMatchObject([[...new Set([id, 'd2'])], [{ id: 'd3' }]])
+})
+
+test('a file that the server refuses is told once, and does not hold its defect', async () => {
+  const takes = client.answers[file]
+  answer(file, (params, ...rest) => (params.id === 'd1-jpg' ? { resultInfo: 'error' } : takes(params, ...rest)))
+  expect(await uploadDefects([await kept('d1')])).toBe(true)
+  expect(question()).toMatchObject({ title: '图片上传', text: '上传出错了，请联系管理员？' })
+  expect([sent(), await keptYsDefects(), client.files.size]).toEqual([['d1-amr', 'd1-jpg', 'd1'], [], 2])
+})
+
+test('files that went up go again when their defect is corrected to another tower', async () => {
+  const item = await kept('d1')
+  const takes = client.answers[post]
+  answer(post, () => ({ status: '1' }))
+  await uploadDefects([item])
+  answer(post, takes)
+  const { editor, loading, next } = openScreen(() => myDangerUpdate_offlineCtrl({ item })).ctrl
+  await loading.again()
+  editor.draft.form.tower = { ...editor.draft.form.tower!, id: 'l-ds-004', towerNo: '004' }
+  await next()
+  client.requests.length = 0
+  await uploadDefects([item])
+  expect(sent()).toEqual(['d1-amr', 'd1-jpg', 'd1'])
+})
+
+test('a photo that was taken out is still out when the change is gone on with, and back when it is thrown away', async () => {
+  const item = await kept('d1')
+  const open = async () => {
+    const { ctrl, leave } = openScreen(() => myDangerUpdate_offlineCtrl({ item }))
+    await ctrl.loading.again()
+    await settled()
+    return { ...ctrl.editor, leave }
+  }
+  const first = await open()
+  await first.draft.photos.drop(first.draft.photos.photos[0])
+  await settled()
+  first.leave()
+  const { draft } = await open()
+  expect([draft.resumed, draft.photos.photos.length, draft.voices.notes.length]).toEqual([true, 0, 1])
+  await draft.discard()
+  await settled()
+  expect([draft.photos.photos.length, draft.voices.notes.length]).toEqual([1, 1])
 })
 
 test('a defect whose answer got lost is found on the server, and not posted again', async () => {

@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { alert, showToastTop } from '@/core/feedback'
-import { ok } from '@/core/http'
+import { ok, refusedInWords } from '@/core/http'
 import { whyNotSent } from '@/core/upload'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
@@ -40,11 +40,14 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
       show: file.show,
       fileName: filepath.split('/').pop(),
     }),
-    accepted: 'record',
-    strikeOff: () => markDangerFileSent(id),
+    accepted: 'anyRecord',
+    strikeOff(answer) {
+      // the defect goes all the same, and the picture stays on the phone
+      if (refusedInWords(answer)) void alert('图片上传', '上传出错了，请联系管理员？')
+      return markDangerFileSent(id)
+    },
     failed(trouble, failure) {
-      if (trouble === 'refused') void alert('图片上传', '上传出错了，请联系管理员？')
-      else if (trouble !== 'cancelled') showToastTop(whyNotSent(failure) ?? '上传失败，请检查网络是否连接！')
+      if (trouble !== 'cancelled') showToastTop(whyNotSent(failure) ?? '上传失败，请检查网络是否连接！')
       return goOn(trouble)
     },
   }

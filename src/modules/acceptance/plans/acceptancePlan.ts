@@ -1,20 +1,31 @@
+import { shallowRef } from 'vue'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
-import { type Plan, planKinds, planPage, type PlanType } from './requests'
+import { initLine, orNone, type Plan, planKinds, planPage, type PlanType } from './requests'
 
 /** The plans of one kind; the server decides which of them the user sees. */
 export function acceptancePlanListCtrl({ planType }: { planType: PlanType }) {
   const { work, groupPrefix, add, edit } = planKinds[planType]
   const goToAdd = () => goto(add)
   const goToDetailsPage = (item: Plan, type: '1' | '2') => goto(edit, { item, type })
+  // a plan has the ids of its lines alone
+  const lines = shallowRef<Awaited<ReturnType<typeof initLine>>>([])
+  void orNone(initLine()).then(found => (lines.value = found))
+  const linesOf = ({ lineIds = '' }: Plan) =>
+    lines.value.filter(({ xlid }) => lineIds.split(',').includes(xlid)).map(({ lineName }) => lineName)
   return listScreen<Plan>({
     title: `${work}计划`,
     pages: ({ pageNo }) => planPage(planType, pageNo),
     row: plan => ({
       title: plan.lName ? groupPrefix + plan.lName : `${work}小组`,
       right: spokenTime(plan.acceptanceDate?.slice(0, 10)),
-      lines: [`组长：${plan.teamLeaderName ?? ''}`, `组员：${plan.teamMemberNames ?? ''}`, plan.remarks],
+      lines: [
+        linesOf(plan).join('、'),
+        `组长：${plan.teamLeaderName ?? ''}`,
+        `组员：${plan.teamMemberNames ?? ''}`,
+        plan.remarks,
+      ],
     }),
     open: plan => goToDetailsPage(plan, '1'),
     actions: plan => [{ label: '修改', look: 'minor', run: () => goToDetailsPage(plan, '2') }],

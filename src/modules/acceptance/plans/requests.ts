@@ -1,5 +1,5 @@
 import type { DictItem } from '@/core/helpers'
-import { http, ok, type Params } from '@/core/http'
+import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import type { AssumedPlanMembers } from './assumed'
@@ -55,6 +55,12 @@ async function rows<R>(url: string, params: Params) {
   return Array.isArray(t) ? t : undefined
 }
 export const dictionary = (dictType: string) => rows<DictItem>('/olvuLineResistance/getDictByType', { dictType })
+/** For names that a screen can do without: the user has been told that they did not come. */
+export const orNone = <R>(asked: Promise<R[]>) =>
+  asked.catch((failure): R[] => {
+    if (failure instanceof RequestFailed) return []
+    throw failure
+  })
 export const initLine = async () =>
   (await rows<{ xlid: string; lineName: string }>('/olvuLineResistance/chooseLineNew', { status: '3' })) ?? []
 export const towersOf = async (lineId: string) =>

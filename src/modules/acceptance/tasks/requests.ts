@@ -3,6 +3,7 @@ import { http, type Params } from '@/core/http'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { serverPage } from '@/kit/list/serverPage'
+import { initLine, orNone, towersOf } from '../plans/requests'
 
 /** A plan, as the members of its group see it. */
 export interface Task {
@@ -28,13 +29,27 @@ export interface TaskTower {
   ysStatus?: string
 }
 export const nameOf = ({ lineName = '', towerNo = '' }: TaskTower) => `${lineName} ${towerNo}`
+export const ledgerOf = (tower: TaskTower) => ({ lineId: tower.lineId, towerId: tower.towerId, name: nameOf(tower) })
 
 const all = <R>(url: string, params: Params) => serverPage<R>(1, { method: 'get', url, params, success: null })
 
 export const getMyRenWuData = (search: string) =>
   all<Task>('/woderenwu/findRenwuForIndex', { userId: context.user.id, towerno: uriText(search) })
-export const getMyRenWuTowerData = ({ id: planId, planType }: Task, search: string) =>
-  all<TaskTower>('/woderenwu/findRenwuForTower', { planId, planType, condtion: uriText(search) })
+export async function getMyRenWuTowerData({ id: planId, planType }: Task, search: string) {
+  const found = await all<TaskTower>('/woderenwu/findRenwuForTower', { planId, planType, condtion: uriText(search) })
+  return 'rows' in found ? { ...found, rows: await withNames(found.rows) } : found
+}
+/** A task may bring the ids of its towers alone: their numbers and lines are those that the measurements choose from. */
+async function withNames(towers: TaskTower[]): Promise<TaskTower[]> {
+  const unnumbered = new Set(towers.flatMap(({ towerNo, lineId }) => (towerNo ? [] : lineId)))
+  const numbers = (await Promise.all([...unnumbered].map(lineId => orNone(towersOf(lineId))))).flat()
+  const lines = towers.every(({ lineName }) => lineName) ? [] : await orNone(initLine())
+  return towers.map(tower => ({
+    ...tower,
+    lineName: tower.lineName || lines.find(({ xlid }) => xlid === tower.lineId)?.lineName,
+    towerNo: tower.towerNo || numbers.find(({ id }) => id === tower.towerId)?.towerNo,
+  }))
+}
 export const getqxlistbylineid = ({ towerId }: TaskTower) =>
   all<YsDefect>('/woderenwu/findqxlistbylineId', { towerId, teamType: context.teamType })
 

@@ -50,7 +50,7 @@ test('the buttons are about the tower that was tapped last, which is forgotten o
   for (const at of [1, 2, 2]) await ctrl.open(ctrl.rows[at])
   expect([ticked(), ctrl.tickActions()]).toEqual(['003', []])
   await tapButton(ctrl.buttons(), '台账')
-  expect(shownScreen()).toEqual({ name: 'ytyz', params: { lineId: 'l-ds', towerId: 'l-ds-003' } })
+  expect(shownScreen()).toMatchObject({ name: 'ytyz', params: { lineId: 'l-ds', towerId: 'l-ds-003' } })
   await tapButton(ctrl.buttons(), '上报缺陷')
   expect(shownScreen()?.params).toMatchObject({ myRTowerItem: { towerId: 'l-ds-003' } })
   context.teamType = ''
@@ -81,7 +81,7 @@ test('ending begins with all unfinished towers, each once, and sends them in the
   expect([ticked(), ctrl.title]).toEqual(['002,003,004,005,006,007,008,009', '结束验收'])
   for (const at of [1, 1, 4, 5, 6, 7, 8]) await ctrl.open(ctrl.rows[at])
   expect(ctrl.title).toBe('110kV东山线 009')
-  await tapButton(ctrl.tickActions(), '完成')
+  await tapButton(ctrl.tickActions(), '结束 3 基')
   await tapQuestion('确定')
   expect(asked('POST /woderenwu/endTower')).toEqual({ planId: 'plan-1', towerIds: 'l-ds-003,l-ds-004,l-ds-002' })
   expect(shownScreen()?.name).toBe('woderenwuForList')
@@ -90,12 +90,12 @@ test('ending begins with all unfinished towers, each once, and sends them in the
 test('a refused ending keeps the screen and its choice; none is asked for without a tower', async () => {
   answer('POST /woderenwu/endTower', () => ({ status: '0', flag: '还有缺陷未复检' }))
   const { ctrl } = await towers({ ysStatus: '1' })
-  await tapButton(ctrl.tickActions(), '完成')
+  await tapButton(ctrl.tickActions(), '结束 11 基')
   await tapQuestion('确定')
   expect([toasts(), question()?.text]).toEqual([['还有缺陷未复检'], '还有缺陷未复检'])
   expect([shownScreen()?.name, ctrl.ticks!.chosen.length]).toEqual(['woderenwuForTower', 11])
   ctrl.ticks!.clear()
-  await tapButton(ctrl.tickActions(), '完成')
+  await tapButton(ctrl.tickActions(), '结束 0 基')
   expect(question()?.text).toBe('请选择杆塔')
 })
 

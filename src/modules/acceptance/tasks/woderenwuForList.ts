@@ -18,7 +18,10 @@ export const woderenwuForListCtrl = () =>
       lines: [planName && lName, spokenTime(acceptanceDate?.slice(0, 10))],
     }),
     open: goToWoderenwuForTower,
-    actions: task => [{ label: '结束验收', look: 'aside', run: () => toEnd(task) }],
+    actions: task => [
+      { label: '结束验收', look: 'minor', run: () => toEnd(task) },
+      { label: '去验收', look: 'main', run: () => goToWoderenwuForTower(task) },
+    ],
     renewsOnReturn: true,
     back: goHome,
   })

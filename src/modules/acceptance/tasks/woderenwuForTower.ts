@@ -6,7 +6,7 @@ import { back, goto, gotoDetail, onShown } from '@/core/screens'
 import { chooseCheckType } from '@/domain/measure/kinds'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
-import { endTower, getMyRenWuTowerData, nameOf, type Task, type TaskTower } from './requests'
+import { endTower, getMyRenWuTowerData, ledgerOf, nameOf, type Task, type TaskTower } from './requests'
 
 /** The towers of a task: the user chooses the one he stands at, or those that the group has finished. */
 export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
@@ -20,6 +20,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   const jumpWant = (label: string, look: Action['look'], go: (tower: TaskTower) => unknown): Action => ({
     label,
     look,
+    pale: !current.value,
     run: () => (current.value ? go(current.value) : void notice('请先选择杆塔！', 1100)),
   })
   async function toEnd(towers: TaskTower[]) {
@@ -34,7 +35,7 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   joinGroup()
   const screen = listScreen<TaskTower>({
     // a search may hide the tower that the buttons are about
-    title: () => (current.value ? nameOf(current.value) : ending ? '结束验收' : '验收杆塔'),
+    title: () => (current.value ? nameOf(current.value) : ending ? '结束验收' : '请选择杆塔'),
     search: { placeholder: '请输入杆塔号' },
     pages: ({ text }) => getMyRenWuTowerData(task, text),
     row: tower => ({ title: nameOf(tower), ...(isEnded(tower) && { right: '已完成', tone: 'good' }) }),
@@ -45,10 +46,10 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
       single: !ending,
       lasting: !ending,
       tapped: tower => (current.value = tower ?? current.value),
-      actions: chosen => [ending && { label: '完成', look: 'main', run: () => toEnd(chosen) }],
+      actions: chosen => [ending && { label: `结束 ${chosen.length} 基`, look: 'main', run: () => toEnd(chosen) }],
     },
     buttons: () => [
-      jumpWant('台账', 'minor', ({ lineId, towerId }) => goto('ytyz', { lineId, towerId })),
+      jumpWant('台账', 'minor', tower => goto('ytyz', ledgerOf(tower))),
       jumpWant('测量', 'minor', tower => chooseCheckType(tower, task.ysStage)),
       jumpWant('上报缺陷', ending ? 'minor' : 'main', myRTowerItem => goto('lineYsDangerRe', { myRTowerItem })),
     ],

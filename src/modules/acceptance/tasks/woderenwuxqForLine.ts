@@ -3,13 +3,12 @@ import { notice } from '@/core/feedback'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { showRemarks, type YsDefect } from '@/domain/acceptance/defect'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { getqxlistbylineid, nameOf, type TaskTower } from './requests'
+import { getqxlistbylineid, ledgerOf, nameOf, type TaskTower } from './requests'
 
 const tzqxxq = (defect: YsDefect) => gotoDetail('lineYsDetail', defect)
 
 /** The defects that were found at one tower of a task; the chosen one can be checked again. */
 export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
-  const { lineId, towerId } = tower
   function recheck() {
     const [item] = screen.ticks!.chosen
     return item ? goto('lineYsFujian', { item, type: '001' }) : void notice('请先选择数据！', 1100)
@@ -21,9 +20,9 @@ export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
     actions: defect => [{ label: '详情', look: 'aside', run: () => tzqxxq(defect) }],
     ticks: { key: defect => defect.id, single: true, actions: () => [] },
     buttons: () => [
-      { label: '台账', look: 'minor', run: () => goto('ytyz', { lineId, towerId }) },
+      { label: '台账', look: 'minor', run: () => goto('ytyz', ledgerOf(tower)) },
       { label: '上报缺陷', look: 'minor', run: () => goto('lineYsDangerRe', { myRTowerItem: tower }) },
-      { label: '复检', look: 'main', run: recheck },
+      { label: '复检', look: 'main', pale: !screen.ticks!.chosen.length, run: recheck },
     ],
   })
   const { teamType, panelName, ysStage } = context

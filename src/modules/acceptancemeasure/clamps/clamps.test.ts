@@ -59,7 +59,7 @@ test.each<[Fitting, string, string[], string, string]>([
 test("a line's voltage lays out the sizes; another line keeps S, and what it does not show is not sent", async () => {
   const lines = [
     { lineId: 'l-ds', lineName: '甲线', voltageGrade: '37' },
-    { lineId: 'l-x', lineName: '乙线' },
+    { lineId: 'l-x', lineName: '乙线', voltageGrade: '110kV' },
   ]
   answer('GET /olvuTimeSpan/chooseLine', () => ({ t: lines }))
   client.world.dictionaries.VOLTAGE_GRADE.push({ value: '37', label: '交流500kV' })

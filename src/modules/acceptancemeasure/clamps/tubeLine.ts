@@ -4,6 +4,7 @@ import {
   checkTypes,
   clampChecks,
   crimpParts,
+  crimpsInWords,
   type Fitting,
   fittings,
   judgeClamp,
@@ -23,7 +24,7 @@ import type { StoredClampNames } from '../assumed'
 import { closing } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { gradeEntry, gradeOfLine, orNothing, server, type ServerSpan, spanFrom } from '../frame/source'
+import { gradeEntry, gradeOfLine, orNothing, server, type ServerSpan, spanFrom, spanOf } from '../frame/source'
 
 export interface StoredClamp extends Clamp, StoredClampNames {
   status?: Fitting
@@ -52,11 +53,10 @@ export const tubeLineListCtrl = ({ type }: { type: Fitting }) =>
     kind: checkTypes[type],
     title: `${fittings[type]}测量`,
     read,
-    lines(row) {
-      const sizes = sizesOf(type, read(row)).map(size => row[size])
-      const measured = `压接尺寸 ${sizes.join(' / ')}，S ${row.oppositeCrimping ?? '—'}`
-      return [row.phaseName, type === '4' ? `距大号侧间隔棒 ${row.spacerDistance ?? '—'} m` : measured]
-    },
+    lines: row => [
+      row.phaseName,
+      ...(type === '4' ? [`距大号侧间隔棒 ${row.spacerDistance ?? '—'} m`] : crimpsInWords(row)),
+    ],
     stored,
     views: true,
   })
@@ -97,7 +97,7 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
       titles: [`新建${name}测量`, `${name}测量记录`, `${name}复检`],
       place: [
         alwaysEmptying<Clamp>({
-          ...lineField<Clamp>(linesWithGrades),
+          ...lineField<Clamp>(linesWithGrades, ['askedGrade', 'askedGradeName']),
           changed(record) {
             delete record.checkType
             void orNothing(layOutByLine(record))
@@ -107,6 +107,10 @@ export function addTubeLineCtrl({ status, ...params }: FormParams<StoredClamp> &
       ],
       parts: record => [{ title: '安装', fields: mounting }, ...crimpParts(status, record), closing],
       read,
+      async placeOf(record) {
+        const span = await spanOf(record)
+        return span && { towerNo: spanName(span, spanJoint) }
+      },
       ofStored: record => orNothing(layOutByLine(record)),
       lacking: record => orNothing(layOutByLine(record)),
       prepare: layOutByLine,

@@ -26,7 +26,7 @@ import { theodoliteSave } from '../assumed'
 import { closing, type FormTable } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { gradeEntry, gradeOfLine, orNothing, server } from '../frame/source'
+import { gradeOfTask, orNothing, server } from '../frame/source'
 import { type CrossingForm, crossingSource, flat, getTTSH, saveParams, type StoredCrossing } from './requests'
 
 const instruments = [
@@ -67,9 +67,7 @@ function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: 
         if (params.type === '4') delete record.storedClearance
       },
       async ofTask(record) {
-        // rules are kept under the code: a grade that has none is left to be chosen
-        const given = record.voltageGrade || (await orNothing(gradeOfLine(record.lineId)))
-        const grade = await orNothing(gradeEntry(given))
+        const grade = await orNothing(gradeOfTask(record))
         Object.assign(record, { voltageGrade: grade?.value, voltageGradeName: grade?.label })
         await own.ofTask?.(record)
       },

@@ -4,9 +4,11 @@ import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
 import {
   type Earthing,
   earthingChecks,
+  earthingInWords,
   earthingParts,
   earthingValues,
   earthingVerdicts,
+  hasCoefficient,
   judgeEarthing,
   legs,
 } from '@/domain/measure/earthing'
@@ -38,7 +40,7 @@ export const lineResistanceListCtrl = () =>
     kind: '1',
     title: '接地电阻',
     read,
-    lines: row => [`设计值 ${row.design ?? '—'} Ω`, `换算值 ${legs.map(leg => row[`gauged${leg}2`]).join(' / ')}`],
+    lines: earthingInWords,
     stored,
     took({ flag }, rows) {
       if (flag === 'deleteTrue') for (const row of rows) row.deleteFlag = '1'
@@ -50,7 +52,7 @@ async function getDzValue(towerId?: string) {
   const url = '/olvuLineResistance/getDsjBytowerId'
   const asked = httpBare<{ jdDz?: string; jjxs?: string }>({ method: 'get', url, params: { towerId }, quiet: true })
   const found = await orNothing(asked)
-  if (found === undefined) showToastTop('设计值获取失败，请手动填写')
+  if (found === undefined) showToastTop('设计值和季节系数获取失败，请手动填写')
   return found ? { design: textOf(found.jdDz), jjxs: textOf(found.jjxs) || noTower.jjxs } : undefined
 }
 const noTower = { design: '', jjxs: '0.0', towerType: '' }
@@ -66,11 +68,18 @@ function addTowerData(record: Earthing, design = getDzValue(record.towerId), fam
 
 /** What the user has entered meanwhile stays. */
 async function addLacking(record: Earthing) {
+  const lacking = () =>
+    (['design', 'jjxs', 'towerType'] as const).filter(key => (key === 'jjxs' ? !hasCoefficient(record) : !record[key]))
   const found: Earthing = { towerId: record.towerId }
-  if (!record.towerId || (record.design && record.towerType)) return
+  if (!record.towerId || !lacking().length) return
   await addTowerData(found)
-  if (record.towerId !== found.towerId) return
-  for (const key of ['design', 'jjxs', 'towerType'] as const) if (record[key] === noTower[key]) record[key] = found[key]
+  if (record.towerId === found.towerId) for (const key of lacking()) record[key] = found[key]
+}
+/** A re-check is converted and judged by what holds today; where nothing comes, by what held then. */
+async function renewValues(record: Earthing) {
+  const { design, jjxs } = (await getDzValue(record.towerId)) ?? {}
+  if (design) record.design = design
+  if (hasCoefficient({ jjxs })) record.jjxs = jjxs
 }
 
 async function chooseNearTower(record: Earthing) {
@@ -109,6 +118,7 @@ export const addLineResistanceCtrl = (params: FormParams<StoredEarthing>) =>
       chooseNearTower,
       fresh: noTower,
       read,
+      ofStored: async record => params.type === '4' && renewValues(record),
       ofTask: record => addTowerData(record),
       lacking: addLacking,
       measured: () => legs.map(leg => `gauged${leg}` as const),

@@ -18,11 +18,12 @@ import type { MeasureScreen } from '@/domain/measure/measureScreen'
 import { alwaysEmptying, lineField, towerField } from '@/domain/measure/places'
 import { exact } from '@/kit/form/decimals'
 import { type Field, membersOf } from '@/kit/form/fields'
+import { loadOnce } from '@/kit/load/loadOnce'
 import { foundationSave } from '../assumed'
 import { closing } from '../frame/formTable'
 import { alertPopup, measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { checkNearTower, orNothing, pickNearTower, server } from '../frame/source'
+import { addNames, checkNearTower, orNothing, pickNearTower, server } from '../frame/source'
 
 export interface StoredFoundation extends Foundation {
   result?: string
@@ -98,6 +99,7 @@ export function basicInspectDetailCtrl({ item }: { item: StoredFoundation }): Me
   }
   return {
     title: '基础检查记录',
+    loading: loadOnce(() => addNames(record)),
     record,
     parts: () => [where, ...foundationParts(record, true), closing],
     verdict: () => stored(item),

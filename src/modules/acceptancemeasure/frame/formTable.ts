@@ -20,6 +20,8 @@ export interface FormTable<R extends Measurement, Item = R> {
   fresh?: Partial<R>
   /** A stored record under the names of the form, where they differ. */
   read?(item: Item): R
+  /** Names the place of a record that brings its ids alone; without it, by the number of its tower. */
+  placeOf?(record: R): Promise<Partial<R> | undefined>
   /** Adds what has to be asked for, to a stored record and to one that has a task's tower, before it is shown. */
   ofStored?(record: R): Promise<unknown>
   ofTask?(record: R): Promise<unknown>

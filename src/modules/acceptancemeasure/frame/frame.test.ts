@@ -22,6 +22,7 @@ import { notices } from '../../../../test/standardForms'
 import { gotoNamed } from '@/core/screens'
 import { chooseCheckType, type FormParams, measureAgain, openMeasurement } from '@/domain/measure/kinds'
 import { addBoltRateCtrl, boltRateListCtrl, type StoredBoltRate } from '../bolts/boltRate'
+import { addTimeSpanCtrl, type StoredTimeSpan } from '../subspan/timeSpan'
 
 // The frame, by its simplest kind.
 
@@ -119,6 +120,15 @@ test.each([
   })
   expect(asked(save)!.inspectionDateStr).not.toBe(item.inspectionDate)
   expect(shownScreen()?.name).toBe(state)
+})
+
+test('a measurement behind a defect that brings the ids of its place alone is shown by their names', async () => {
+  const { lineName: _line, towerNo: _tower, ...item } = records()[2]
+  expect((await open({ item, type: '3' })).shows('lineId', 'towerId')).toEqual(['110kV东山线', '003'])
+  const { id, lineId, inspectionDate } = measured(client.world, '3').at(-1)!.record
+  const span = { id, lineId, inspectionDate, dangerId: 'd-1' } as StoredTimeSpan
+  const form = await openMeasure(() => addTimeSpanCtrl({ item: span, type: '4' }))
+  expect(form.shows('lineId', 'towerId')).toEqual(['110kV东山线', expect.stringMatching(/^\d{3} -- \d{3}$/)])
 })
 
 test("a task's tower is measured by the kind chosen for it, and the form returns to the task", async () => {

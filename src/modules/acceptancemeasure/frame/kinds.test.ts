@@ -51,6 +51,14 @@ describe('slant', () => {
     ])
   })
 
+  test('of a tower that the server knows nothing of, structure and height are asked for', async () => {
+    answer('POST /olvuTowerSlant/getTowerData', () => ({ t: {} }))
+    const form = await leaning()
+    expect(await form.tap()).toBe('请选择杆塔类型！')
+    await form.choose('towerType', '耐张')
+    expect(form.verdict()).toBe('合格')
+  })
+
   test("is not saved by the last tower's data when the next one's do not come", async () => {
     const form = await leaning()
     answer('POST /olvuTowerSlant/getTowerData', silence)
@@ -83,26 +91,39 @@ describe('earthing', () => {
 
     answer('GET /olvuLineResistance/getDsjBytowerId', silence)
     await form.choose('towerId', '005')
-    expect(toasts()).toContain('设计值获取失败，请手动填写')
+    expect(toasts()).toContain('设计值和季节系数获取失败，请手动填写')
     expect(await form.tap()).toBe('请填写设计值（Ω）！')
-    form.type({ design: '10', jjxs: '1.05' })
+    form.type({ design: '10' })
+    expect(await form.tap()).toBe('该杆塔没有季节系数，请先用加减按钮设置')
+    form.type({ jjxs: '1.05' })
     await form.save()
     expect(last('1').record).toMatchObject({ towerNo: '005', gaugeda2: '7.455', gaugedd2: '10.500', gaugeflag: '1' })
   })
 
-  test('a tower that was chosen without signal gets its design when the form is opened again', async () => {
+  test.each([
+    ['its design and coefficient', {}, '15'],
+    ['its coefficient, beside a design that was typed', { design: '12' }, '12'],
+  ])('a tower that was chosen without signal gets %s when the form is opened again', async (_, typed, designed) => {
     const design = 'GET /olvuLineResistance/getDsjBytowerId'
     const real = client.answers[design]
     const form = await open()
     await form.choose('lineId', line)
     answer(design, silence)
     await form.choose('towerId', '004')
-    form.type({ gaugeda: '7.1' })
+    form.type({ gaugeda: '7.1', ...typed })
     await settled()
     form.leave()
     answer(design, real)
     const again = await open()
-    expect(again.shows('towerType', 'design', 'jjxs', 'gaugeda')).toEqual(['2', '15', '1.4', '7.1'])
+    expect(again.shows('towerType', 'design', 'jjxs', 'gaugeda')).toEqual(['2', designed, '1.4', '7.1'])
+  })
+
+  test('a re-check is converted and judged by what holds today', async () => {
+    const item = { ...last('1').record, design: '9', jjxs: '1.1', dangerId: 'd-1' }
+    const open = () => openMeasure(() => addLineResistanceCtrl({ item, type: '4' }))
+    expect((await open()).shows('design', 'jjxs')).toEqual(['15', '1.4'])
+    answer('GET /olvuLineResistance/getDsjBytowerId', () => '')
+    expect((await open()).shows('design', 'jjxs')).toEqual(['9', '1.1'])
   })
 
   test('a stored record says in words whether its tower is shared', async () => {

@@ -15,6 +15,7 @@ import { heldTogether, type Member, membersOf, textOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { FormTable } from './formTable'
 import { saves } from './measureList'
+import { addNames } from './source'
 
 export const alertPopup = (text: string) => alert('温馨提示', text)
 
@@ -49,7 +50,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
       return record
     }
     const record = copy(stored)
-    await table.ofStored?.(record)
+    await Promise.all([table.ofStored?.(record), addNames(record, table.placeOf)])
     if (recheck) for (const key of [...identity, 'remarks' as const, ...table.measured(record)]) delete record[key]
     return record
   }

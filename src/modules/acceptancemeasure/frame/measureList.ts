@@ -65,7 +65,7 @@ export function measureList<Item>(table: MeasureListTable<Item>) {
       }),
     row: look,
     open: row => goToDetailsPage(row, table.views ? '1' : '2'),
-    actions: row => [table.views && { label: '修改', look: 'minor', run: () => goToDetailsPage(row, '2') }],
+    actions: row => [{ label: '修改', look: 'aside', run: () => goToDetailsPage(row, '2') }],
     buttons: () => [{ label: '新增', look: 'main', run: goToAdd }],
   })
 

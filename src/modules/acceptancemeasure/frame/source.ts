@@ -4,6 +4,7 @@ import { http, ok, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
 import { checkCircuit } from '@/domain/detection/sameTower'
+import type { Measurement } from '@/domain/measure/measurement'
 import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from '@/domain/measure/places'
 import { dictionaries } from '@/kit/form/dictionaries'
 
@@ -30,6 +31,9 @@ export const server: Source<Tower, ServerSpan> = {
   subSpans: id => rows<SubSpan>('/olvuTimeSpan/getTimeSpanRecord', { id }),
 }
 
+/** The span of a record that brings its id alone. */
+export const spanOf = async ({ lineId = '', towerId }: Measurement) =>
+  (await server.spans(lineId)).find(({ id }) => id === towerId)
 /** The span that begins at a task's tower; of several the last. */
 export const spanFrom = async (lineId = '', towerId?: string) =>
   (await server.spans(lineId)).findLast(span => String(span.startTower) === towerId)
@@ -43,6 +47,18 @@ export async function gradeEntry(grade?: string) {
   return grades?.find(({ value, label }) => [String(value), label].includes(String(grade)))
 }
 
+/**
+ * The grade of a task's line, which its tower does not tell: rules and lines are kept under its code. A line without
+ * spacer rods has that under which the server lists it.
+ */
+export async function gradeOfTask({ voltageGrade, lineId }: Measurement) {
+  const known = await gradeEntry(voltageGrade || (await gradeOfLine(lineId)))
+  if (known) return known
+  const grades = (await server.dict('VOLTAGE_GRADE')()) ?? []
+  const lines = await Promise.all(grades.map(({ value }) => server.lines(String(value))))
+  return grades.find((_, at) => lines[at].some(line => line.lineId === lineId))
+}
+
 /** Its structure's code, and metres. */
 export interface TowerData {
   towerProp?: string
@@ -50,9 +66,13 @@ export interface TowerData {
   spanLength?: string
   nominalHeight?: string
 }
-export async function getTowerData(id?: string, family: 'olvuTowerSlant' | 'appTowerModify' = 'olvuTowerSlant') {
+/** A tower that the server knows nothing of has none of it. */
+export async function getTowerData(
+  id?: string,
+  family: 'olvuTowerSlant' | 'appTowerModify' = 'olvuTowerSlant',
+): Promise<TowerData> {
   const url = `/${family}/getTowerData`
-  return (await http<{ bCTower?: TowerData } | undefined>({ method: 'post', url, params: { id } })).t?.bCTower
+  return (await http<{ bCTower?: TowerData } | undefined>({ method: 'post', url, params: { id } })).t?.bCTower ?? {}
 }
 
 /** For what a form can open without: the user has been told that it did not come. */
@@ -83,4 +103,22 @@ export async function checkNearTower({ id }: NearTower) {
   const found = await checkCircuit(id)
   if (!found) return refuse('服务器没有该杆塔的同塔信息，请按线路选择杆塔！')
   return found.taken ? found.circuit : undefined
+}
+
+/** A record behind a defect may bring the ids of its place alone. `placeOf` names one that is no tower. */
+export async function addNames<R extends Measurement>(
+  record: R,
+  placeOf: (record: R) => Promise<Partial<R> | undefined> = towerOf,
+) {
+  const { lineId, lineName, towerNo } = record
+  if (!lineId || (lineName && towerNo)) return
+  const [lines, place] = await Promise.all([
+    lineName ? undefined : orNothing(server.lines()),
+    towerNo ? undefined : orNothing(placeOf(record)),
+  ])
+  Object.assign(record, lines && { lineName: lines.find(line => line.lineId === lineId)?.lineName }, place)
+}
+async function towerOf<R extends Measurement>({ lineId = '', towerId }: R) {
+  const tower = (await server.towers(lineId)).find(({ id }) => id === towerId)
+  return { towerNo: tower?.towerNo } as Partial<R>
 }

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { feedback } from '@/core/feedback'
 import type { FormParams } from '@/domain/measure/kinds'
 import { sagMarks } from '@/domain/measure/sag/rating'
-import { enter, fill, type Member } from '@/kit/form/fields'
+import { enter, fill, isReadonly, type Member } from '@/kit/form/fields'
 import { hoursAgo, measured } from '../../../../demo/acceptance/measurements'
 import {
   answer,
@@ -116,6 +116,30 @@ test('readings that cannot be are taken back, and leave no rating', async () => 
   sight(form, 'verticalAngle', '2', '59', '59')
   expect(question()?.text).toBe('弧垂点垂直角度不能大于悬挂点垂直角度！')
   expect(form.ctrl.record).toMatchObject({ sagD: '', sagF: '', sagM: '', verticalAngleM: '59' })
+})
+
+test('a span that falls steeply is sighted below the horizon, key by key', async () => {
+  const form = await atSpanEnd()
+  sight(form, 'sag', '', '0', '0')
+  for (const [name, degrees] of Object.entries({ verticalAngle: '-2', sag: '-12' })) {
+    for (const typed of [degrees.slice(0, 1), degrees.slice(0, 2), degrees]) form.type({ [`${name}D`]: typed })
+    form.field(`${name}D`).left!(form.ctrl.record)
+  }
+  expect([question(), ...form.shows('bValue')]).toEqual([undefined, '71.05431687'])
+})
+
+test('lengths that the ledger lacks are typed; those that got lost are asked for again', async () => {
+  const data = 'POST /olvuTowerSlant/getTowerData'
+  const form = await atSpanEnd()
+  answer(data, silence)
+  await form.choose('towerId', '003 - 004')
+  const locked = () => ['observationSpan', 'towerHigh'].map(key => isReadonly(form.field(key), form.ctrl.record))
+  expect([await form.tap(), locked()]).toEqual(['无法计算实测弧垂，请检查档距、呼高和角度！', [true, true]])
+  answer(data, () => ({ t: { bCTower: { nominalHeight: 30 } } }))
+  expect([await form.tap(), locked()]).toEqual(['请输入观测档距！', [false, true]])
+  form.type({ observationSpan: '400' })
+  expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
+  expect(asked('POST /facheLineApp/save')).toMatchObject({ observationSpan: '400', towerHigh: '30' })
 })
 
 test('a span whose design sags do not come is not judged by those of the last, and not saved', async () => {
@@ -254,7 +278,10 @@ test('an isolated span asks for what it lacks in order, and sends its sag as typ
 test('an isolated span without design sags is saved unrated', async () => {
   answer('POST /facheLineApp/getDesignSag', () => ({}))
   const form = await atSpan(await openMeasure(() => addSolitaryLineCtrl({})))
-  form.type({ temperature: '10', measuredSag: '9' })
+  form.type({ temperature: '41', measuredSag: '9' })
+  expect(await form.tap()).toBe('温度应在 -20℃ 至 40℃ 之间！')
+  form.type({ temperature: '10' })
+  expect(form.field('designSag').fault!(form.ctrl.record)).toBe('没有设计弧垂，未判定')
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
   const unrated = { designSag: '自动计算', deviation: '自动计算', deviationRate: '自动计算', testResults: '' }
   expect(asked('POST /facheLineApp/save')).toMatchObject(unrated)

@@ -3,7 +3,7 @@ import { loading } from '@/core/feedback'
 import { http, type Params, type Request } from '@/core/http'
 import type { FormParams } from '@/domain/measure/kinds'
 import { spanName } from '@/domain/measure/places'
-import { type Method, ofSagSpan, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
+import { addLengths, awaitsLengths, type Method, ofSagSpan, sagInWords, sagPlace } from '@/domain/measure/sag/fields'
 import { calculateDDesignSag, ratingByCode, type Sag, wireType } from '@/domain/measure/sag/rating'
 import { chooseTower, getDesignSag, type ServerSagSpan } from '@/domain/measure/sag/requests'
 import type { Items } from '@/kit/form/dictionaries'
@@ -11,7 +11,7 @@ import { type Field, type Member, membersOf, textOf } from '@/kit/form/fields'
 import type { FormTable } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList, type MeasureListTable } from '../frame/measureList'
-import { orNothing, server } from '../frame/source'
+import { gradeOfTask, orNothing, server } from '../frame/source'
 
 /** A sag on the server. Those taken across a span have names of their own for three values, and for who measured. */
 export interface StoredSag extends Sag {
@@ -35,11 +35,6 @@ export const sagSpans = (lineId = '', phase?: string) => chooseTower(ask, lineId
 const askDesignSags = ({ towerId = '', observationTower = '', phase }: Sag) =>
   getDesignSag(ask, towerId, observationTower, wireType(phase))
 const designSags = (record: Sag) => orNothing(askDesignSags(record))
-/** Design sags that got lost on the way must not pass for none: a sag that fails would be saved without its defect. */
-async function prepare(record: Sag) {
-  if (!record.observationTower || !record.temperature || calculateDDesignSag(record)) return
-  record.designSags = await loading(() => askDesignSags(record))
-}
 
 function read<R extends Sag>(row: StoredSag) {
   const temperature = textOf(row.meaTemperature ?? row.obsTemperature)
@@ -79,13 +74,6 @@ interface SagTable<R extends Sag> extends Pick<FormTable<R, StoredSag>, Own> {
   params(record: R): Params
 }
 
-/** A task's tower does not tell its voltage: it is that under which the server lists its line. */
-async function gradeOf({ lineId }: Sag) {
-  const grades = (await server.dict('VOLTAGE_GRADE')()) ?? []
-  const lines = await Promise.all(grades.map(grade => server.lines(grade.value)))
-  return grades.find((_, at) => lines[at].some(line => line.lineId === lineId))?.value
-}
-
 export function sagForm<R extends Sag>(
   { method, lengths, sent, ...table }: SagTable<R>,
   params: FormParams<StoredSag>,
@@ -109,17 +97,27 @@ export function sagForm<R extends Sag>(
   }
   /** The design is today's; what the user has typed in place of a length that did not come stays. */
   async function addLacking(record: R) {
-    const { lineId, phase, towerId, observationTower } = record
+    const { phase, towerId, observationTower } = record
     if (!towerId) return
     const isSame = () => record.observationTower === observationTower && record.phase === phase
     const sags = await designSags(record)
     if (sags && isSame()) record.designSags = sags
-    if (method.ofSpan.every(key => textOf(record[key]))) return
+    await renewLengths(record)
+  }
+  async function renewLengths(record: R) {
+    const { lineId, phase, observationTower } = record
+    if (!awaitsLengths(method, record)) return
     const spans = await orNothing(sagSpans(lineId, phase))
     const span = spans?.find(one => ofSagSpan(one).observationTower === observationTower)
     const found = span && (await orNothing(lengths(record, span)))
-    if (!found || !isSame()) return
-    for (const key of method.ofSpan) if (!textOf(record[key])) Object.assign(record, { [key]: found[key] })
+    if (found && record.observationTower === observationTower) addLengths(method, record, found)
+  }
+  /** What got lost on the way must not pass for missing: a sag that fails would be saved without its defect. */
+  async function prepare(record: R) {
+    if (!record.observationTower) return
+    if (!method.compare(record).measuredSag) await loading(() => renewLengths(record))
+    if (!record.temperature || calculateDDesignSag(record)) return
+    record.designSags = await loading(() => askDesignSags(record))
   }
   const place: Field<R>[] = [grade, line, { ...phase, changed: record => void takeTaskSpan(record) }, towers]
 
@@ -136,7 +134,8 @@ export function sagForm<R extends Sag>(
       },
       async ofTask(record) {
         Object.assign(record, { towerId: '', towerNo: '' })
-        record.voltageGrade ||= await orNothing(gradeOf(record))
+        const grade = await orNothing(gradeOfTask(record))
+        if (grade) Object.assign(record, { voltageGrade: grade.value, voltageGradeStr: grade.label })
       },
       lacking: addLacking,
       measured: () => method.readings,

@@ -46,7 +46,14 @@ const place: Field<Slant>[] = [
     empties: ofTower,
     changed: slant => void loading(() => addTowerData(slant)),
   }),
-  { key: 'towerType', label: '杆塔类型', dict: server.dict('TOWER_PROP'), readonly: true },
+  {
+    key: 'towerType',
+    labelKey: 'towerTypeStr',
+    label: '杆塔类型',
+    dict: server.dict('TOWER_PROP'),
+    readonly: slant => !slant.typeLacks,
+    required: slant => !!slant.typeLacks,
+  },
 ]
 const fields = slantFields(server, ['横线路偏移方向', '顺线路偏移方向'])
 const measured = ['lrDirection', 'forntOffset', 'sizeDirection', 'lateralOffset', 'isPour'] as const

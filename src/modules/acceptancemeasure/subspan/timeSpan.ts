@@ -16,7 +16,7 @@ import type { StoredSubSpans } from '../assumed'
 import { closing } from '../frame/formTable'
 import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
-import { orNothing, server, spanFrom } from '../frame/source'
+import { orNothing, server, spanFrom, spanOf } from '../frame/source'
 
 /** Its `id` is the span's: one measurement of a span is told from the next by its time, and the ids of its lengths. */
 export type StoredTimeSpan = Span & Omit<Measurement, 'id'> & StoredSubSpans & { result?: string }
@@ -40,12 +40,13 @@ function read(row: StoredTimeSpan): SubSpans {
   }
 }
 
+const numbered = (real: string, at: number) => `${at + 1}: ${real}`
 export const timeSpanListCtrl = () =>
   measureList<StoredTimeSpan>({
     kind: '3',
     title: '次档距',
     read,
-    lines: row => [row.reals && `实测值 ${listed(row.reals)!.join(' / ')}`],
+    lines: row => [listed(row.reals) && `${listed(row.reals)!.map(numbered).join(' · ')} m`],
     stored,
   })
 
@@ -70,6 +71,10 @@ export const addTimeSpanCtrl = (params: FormParams<StoredTimeSpan>) =>
       place: subSpanPlace(server),
       parts: record => [...subSpanParts(record), closing],
       read,
+      async placeOf(record) {
+        const span = await spanOf(record)
+        return span && ofSpan(span)
+      },
       ofStored: async record => (record.subSpans = await server.subSpans(record.towerId!)),
       ofTask,
       lacking: addLacking,

@@ -34,7 +34,7 @@ const closing = {
 
 export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
   const line = alwaysEmptying<Clamp>({
-    ...lineField<Clamp>(linesWithGrades, onConductor(status) ? allSizes : []),
+    ...lineField<Clamp>(linesWithGrades, onConductor(status) ? ['askedGrade', 'askedGradeName', ...allSizes] : []),
     changed(record) {
       if (onConductor(status)) record.checkType = layoutOfGrade(record.voltageGrade)
     },

@@ -5,7 +5,7 @@ import { downloadNewLine, openList, openMeasure } from '../../../../test/measuri
 import { qavdb } from '@/core/database'
 import { spans } from '@/domain/local/spans'
 import { towers } from '@/domain/local/towers'
-import type { Fitting } from '@/domain/measure/clamps'
+import { type Fitting, layoutOfGrade } from '@/domain/measure/clamps'
 import { offline_addTubeLineCtrl } from './addTubeLine'
 import { offline_tubeLineDetailtCtrl, offline_tubeLineListCtrl } from './tubeLineList'
 
@@ -60,6 +60,19 @@ test("a conductor's sizes are laid out anew with each line, and a failed fitting
   expect([list.rows, measured(client.world, '4').at(-1)?.record.weldingRigt]).toEqual([[], '34.61'])
 })
 
+test('a line whose towers are not on the phone is asked for its grade, and then for all sizes of its bundle', async () => {
+  await qavdb.transaction([towers.remove({ line_id: 'l-ds' })])
+  const grade = client.world.dictionaries.VOLTAGE_GRADE.find(({ label }) => layoutOfGrade(label) !== '1')!
+  const form = await onSpan('1')
+  form.type({ oppositeCrimping: '34.6' })
+  expect(await form.tap()).toBe('请选择电压等级！')
+  await form.choose('askedGrade', grade.label)
+  expect([form.field('weldingSize'), await form.tap()]).toEqual([
+    undefined,
+    expect.stringMatching(/^请输入压接尺寸 \(/),
+  ])
+})
+
 test("a ground wire's sleeve has no verdict, and outlasts its span", async () => {
   const form = await onSpan('4')
   expect(await form.tap()).toBe('请输距大号侧间隔棒距离！')
@@ -68,7 +81,7 @@ test("a ground wire's sleeve has no verdict, and outlasts its span", async () =>
   await qavdb.transaction([spans.remove({})])
   const list = await listOf('4')
   const [item] = list.rows
-  expect([item, list.look(item)]).toMatchObject([{ line_name: '', isQualified: '' }, { tone: 'warn' }])
+  expect([item, list.look(item)]).toMatchObject([{ line_name: '', isQualified: '' }, { edge: '#FFCC00' }])
   const detail = await openMeasure(() => offline_tubeLineDetailtCtrl({ item }))
   expect([detail.ctrl.title, ...detail.shows('spacerDistance'), detail.verdict()]).toEqual([
     '地线接续管详情',

@@ -1,6 +1,17 @@
-import { gotoDetail } from '@/core/screens'
+import { gotoDetail, gotoNamed } from '@/core/screens'
 import { mine, newestFirst, tubeLines } from '@/domain/local/measurements'
-import { allSizes, checkTypes, type Fitting, fittings, type Size, sizeLabel, spanJoint } from '@/domain/measure/clamps'
+import {
+  allSizes,
+  checkTypes,
+  type Clamp,
+  crimpsInWords,
+  exceedsS,
+  type Fitting,
+  fittings,
+  type Size,
+  sizeLabel,
+  spanJoint,
+} from '@/domain/measure/clamps'
 import { shown, verdicts } from '@/domain/measure/measurement'
 import { spokenTime } from '@/kit/dates/format'
 import type { Field } from '@/kit/form/fields'
@@ -48,16 +59,23 @@ const details = {
   '3': 'offline_tubeLinednDetail',
   '4': 'offline_tubeLinedjDetail',
 } as const
+const forms = {
+  '1': 'offline_addTubeLine',
+  '2': 'offline_addTubeLinexj',
+  '3': 'offline_addTubeLinedn',
+  '4': 'offline_addTubeLinedj',
+} as const
 /** What is none of the first three counts as the last. */
 const fittingOf = (status: unknown) => (String(status) in fittings ? String(status) : '4') as Fitting
 const spanOfRow = (row: ClampRow) => row.start_tower_no && row.start_tower_no + spanJoint + row.end_tower_no
+const asClamp = (row: ClampRow): Clamp => ({
+  oppositeCrimping: row.oppositeCrimpingStr,
+  ...Object.fromEntries(allSizes.map(size => [size, row[`${size}Str`]])),
+})
 const measuredSizes = (row: ClampRow) => allSizes.filter(size => row[`${size}Str`])
 
-function whatWasMeasured(row: ClampRow) {
-  if (fittingOf(row.status) === '4') return `距大号侧间隔棒 ${row.spacerDistance} m`
-  const sizes = measuredSizes(row).map(size => row[`${size}Str`])
-  return `压接尺寸 ${sizes.join(' / ')}，S ${row.oppositeCrimpingStr}`
-}
+const whatWasMeasured = (row: ClampRow) =>
+  fittingOf(row.status) === '4' ? [`距大号侧间隔棒 ${row.spacerDistance} m`] : crimpsInWords(asClamp(row))
 
 export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
   localList<ClampRow>({
@@ -67,8 +85,9 @@ export const offline_tubeLineListCtrl = ({ status }: { status: string }) =>
     look: row => ({
       title: `${row.line_name} ${spanOfRow(row)}`.trim() || '档距已不在本机',
       right: verdicts().byCode(row.isQualified)?.text,
-      lines: [`${row.installPhaseStr} ${row.installLineStr}`, whatWasMeasured(row), spokenTime(row.inspectionDate)],
+      lines: [`${row.installPhaseStr} ${row.installLineStr}`, ...whatWasMeasured(row), spokenTime(row.inspectionDate)],
     }),
+    add: () => gotoNamed(forms[fittingOf(status)]),
     gotoDetail: row => gotoDetail(details[fittingOf(row.status)], row),
     remove: ({ id }) => [tubeLines.remove({ id })],
     url: '/olvuTubeLine/uploadTubLineRecord',
@@ -99,7 +118,10 @@ export function offline_tubeLineDetailtCtrl({ item }: { item: ClampRow }) {
         title: '测量数据',
         fields: [
           ifThere(shown('spacerDistance', status === '4' ? '距大号侧间隔棒距离' : '距大号侧距离', 'm')),
-          ...measuredSizes(item).map(size => shown<Detail>(`${size}Str`, sizeLabel(size), 'mm')),
+          ...measuredSizes(item).map(size => ({
+            ...shown<Detail>(`${size}Str`, sizeLabel(size), 'mm'),
+            warns: () => exceedsS(asClamp(item), size),
+          })),
           ifThere(shown('oppositeCrimpingStr', '压接后对边尺寸S', 'mm')),
           shown('inspectionDate', '测量时间'),
           shown('remarks', '备注'),

@@ -4,6 +4,7 @@ import { mine, newestFirst, resistances, stamps } from '@/domain/local/measureme
 import {
   type Earthing,
   earthingChecks,
+  earthingInWords,
   earthingParts,
   earthingValues,
   earthingVerdicts,
@@ -12,6 +13,7 @@ import {
 } from '@/domain/measure/earthing'
 import { hasFailed, type Part, remarks, shown } from '@/domain/measure/measurement'
 import { lineField, towerField } from '@/domain/measure/places'
+import { spokenTime } from '@/kit/dates/format'
 import { membersOf } from '@/kit/form/fields'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
@@ -110,7 +112,7 @@ export const ysResistanceRecord_OfflineCtrl = () =>
     look: row => ({
       title: `${row.supperLineName} ${row.towerNo}`,
       right: row.gaugeflagStr,
-      lines: [`设计值 ${row.design} Ω`, `换算值 ${converted.map(key => row[key]).join(' / ')}`, row.examineTimeStart],
+      lines: [...earthingInWords(row), spokenTime(row.examineTimeStart)],
     }),
     add: () => goto('ysResistance_addOffline'),
     gotoDetail: row => gotoDetail('ysResistanceRecord_OfflineDetail', row),

@@ -20,6 +20,8 @@ export interface LocalFormTable<R extends Measurement> {
   chooseNearTower?(record: R): Promise<unknown>
   corner?: MeasureScreen<R>['corner']
   judge?(record: R): Verdict | undefined
+  /** Looks up what came with a place that was chosen then, when its draft is opened again. */
+  lacking?(record: R): unknown
   /** Fetches what the verdict still lacks, when the user submits. */
   prepare?(record: R): Promise<unknown>
   /** The question before the save, when not the one that names the verdict. */
@@ -52,6 +54,7 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     stays,
   })
   const record = () => draft.form as R
+  if (draft.resumed && record().towerId) void table.lacking?.(record())
   const parts = () => table.parts(record())
   const verdict = () => table.judge?.(record())
 

@@ -41,9 +41,10 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
   const deleteRecord = (rows: Row[]) => qavdb.transaction(rows.flatMap(table.remove))
   /** The server is told which rows "全选" has ticked. */
   const tickedByAll = new Set<string>()
+  const dangerColor = (row: Row) => (table.failed(row) ? '#FF0000' : '#FFCC00')
   const asSent = (row: Row) => ({
     ...row,
-    dangerColor: table.failed(row) ? '#FF0000' : '#FFCC00',
+    dangerColor: dangerColor(row),
     ...(tickedByAll.has(row.id) && { selected: true }),
   })
 
@@ -103,7 +104,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
     renewsOnReturn: true,
     empty: '本机没有待上传的测量记录',
     key: row => row.id,
-    row: row => ({ ...table.look(row), tone: table.failed(row) ? 'bad' : 'warn' }),
+    row: row => ({ ...table.look(row), tone: table.failed(row) ? 'bad' : 'good', edge: dangerColor(row) }),
     open: table.gotoDetail,
     actions: row => [
       {

@@ -1,6 +1,6 @@
 import { crossSpanSags, spanEndSags } from '@/domain/local/measurements'
 import { type CrossSpan, crossSpan, nearSpan } from '@/domain/measure/sag/crossSpan'
-import { type SpanEnd, spanEnd } from '@/domain/measure/sag/spanEnd'
+import { ofLedger, type SpanEnd, spanEnd } from '@/domain/measure/sag/spanEnd'
 import { type LocalSag, localSagDetail, localSagForm, localSagList, type SagRow } from './localSag'
 
 const angle = <Name extends string>(column: string, name: Name) =>
@@ -13,7 +13,7 @@ const facheLine: LocalSag<SpanEnd> = {
   name: '档端法',
   states: { list: 'offline_facheLineList', add: 'offline_addFacheLine', detail: 'offline_facheLineDetail' },
   method: spanEnd,
-  lengths: row => ({ observationSpan: row.start_span_length, towerHigh: row.nominal_height }),
+  lengths: row => ofLedger(row.start_span_length, row.nominal_height),
   table: spanEndSags,
   columns: [
     ['observation_span', 'observationSpanStr', 'observationSpan'],

@@ -11,6 +11,7 @@ import {
   client,
   openScreen,
   question,
+  settled,
   signIn,
   silence,
   tapQuestion,
@@ -118,6 +119,16 @@ test('a sag from the span’s end is kept with its values, shown, and stays unti
       dangerColor: '#FF0000',
     },
   ])
+})
+
+test('a sag that is gone on with is judged by the design that has been downloaded since', async () => {
+  const form = await atSpan(screens.offline_addFacheLineCtrl)
+  form.type({ temperature: '0' })
+  await settled()
+  form.leave()
+  await qavdb.run('UPDATE dsj_daoxian SET sag_num0 = 9')
+  const again = await openMeasure(screens.offline_addFacheLineCtrl)
+  expect(again.shows('towerId', 'designSag')).toEqual(['002 - 003', '9.00000000'])
 })
 
 test('a sag across a span goes up, and leaves the phone', async () => {

@@ -3,3 +3,4 @@ export const foundCodes = [
   { value: '1', label: '已发现' },
   { value: '0', label: '未发现' },
 ]
+export const isFound = (code?: string) => String(code) !== '0'

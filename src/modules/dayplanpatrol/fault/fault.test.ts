@@ -20,12 +20,13 @@ import { qavdb } from '@/core/database'
 import { feedback } from '@/core/feedback'
 import { ordersToPatrol, ordersToUpload, patrolPhotos, storeFaults } from '@/domain/local/faults'
 import { storeTowers } from '@/domain/local/towers'
-import { fill } from '@/kit/form/fields'
+import { fill, visible } from '@/kit/form/fields'
 import { rowChoice } from '@/kit/pick/rowChoice'
 import { faultPatrolCtrl } from './faultPatrol'
 import { type FaultParams, faultPatrolDetailCtrl } from './faultPatrolDetail'
 import { faultPatrolListCtrl } from './faultPatrolList'
 import { offineFaultPatrolListCtrl } from './faultPatrolList_offline'
+import { foundFacts } from './orderLook'
 import { asOrder } from './phoneStore'
 import type { LineTower } from './sections'
 
@@ -60,7 +61,7 @@ async function openForm(params: FaultParams = { item: order() }) {
     },
     /** Opens the picker, does something in it, taps these towers and confirms. */
     async choose(numbers: string[], before?: (sheet: ReturnType<typeof rowChoice<LineTower>>) => unknown) {
-      const filled = fill(ctrl.chosenFields[0], draft.form)
+      const filled = fill(visible(ctrl.chosenFields, draft.form)[1], draft.form)
       const { props, done } = feedback.popups.at(-1)!
       const sheet = openScreen(() => rowChoice<LineTower>(props as never, done)).ctrl
       await vi.waitFor(() => expect(sheet.list.loaded).toBe(true))
@@ -157,6 +158,16 @@ describe('the form', () => {
     expect((await openForm()).draft.resumed).toBe(false)
   })
 
+  test('who has found nothing names the stretch that he has searched', async () => {
+    const { chosenFields, draft } = await openForm()
+    const labels = () => visible(chosenFields, draft.form).map(field => field.label)
+    expect(labels()).toEqual(['是否发现故障', '故障位置'])
+    draft.form.faultFound = '0'
+    expect(labels()).toEqual(['是否发现故障', '排查区段'])
+    expect(foundFacts({ order: order(), place: draft.form, photos: [] })[1][0]).toBe('故障位置')
+    expect(foundFacts({ order: { id: '', faultFound: '0' }, place: draft.form, photos: [] })[1][0]).toBe('排查区段')
+  })
+
   test('a saved patrol comes back whole, and a deleted photo passes its number on', async () => {
     const first = await openForm()
     await first.shoot(3)
@@ -210,8 +221,11 @@ describe('the form', () => {
     await first.shoot(2)
     await first.next('1')
     await first.leave()
-    await (await openForm()).next('1')
-    expect([askedAll(upload).length, order().fList.length, client.files.size]).toEqual([2, 2, 0])
+    const again = await openForm()
+    expect(again.names()).toEqual(['巡视图片一', '巡视图片二'])
+    await again.next('1')
+    expect([askedAll(upload).length, client.files.size]).toEqual([2, 0])
+    expect(order().fList.map(photo => photo.fileName)).toEqual(['巡视图片一', '巡视图片二'])
   })
 
   test('a refused save says why and stays; its photos count for the next', async () => {

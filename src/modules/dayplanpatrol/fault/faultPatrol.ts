@@ -6,10 +6,11 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { onPhone } from '@/kit/photos/destinations'
-import { photoList } from '@/kit/photos/photoList'
+import { type Photo, photoList } from '@/kit/photos/photoList'
 import { pickMany } from '@/kit/pick/pickRows'
-import { foundCodes } from './assumed'
+import { foundCodes, isFound } from './assumed'
 import { type FaultParams, storeOf } from './faultPatrolDetail'
+import { placeNamed } from './orderLook'
 import { type Findings, type Patrol, photoName, type Place, type SaveType } from './records'
 import { type LineTower, sections, sectionText, towerString } from './sections'
 
@@ -48,8 +49,13 @@ export function faultPatrolCtrl(params: FaultParams) {
     if (!saved) return
     // those that went up before a save broke off are among the stored ones now
     photos.photos = photos.photos.filter(photo => !photo.sent)
+    for (const photo of photos.photos.filter(isStored)) await photos.drop(photo)
     await photos.showStored(saved.photos)
   })
+
+  /** One whose answer got lost may be there under its own name. */
+  const isStored = ({ unsure, file }: Photo) =>
+    unsure && saved?.photos.some(one => 'preview' in one && one.preview.endsWith(file.split('/').pop()!))
 
   async function chooseTower({ towers: chosen }: Findings): Promise<Place | undefined> {
     let listed: LineTower[] = []
@@ -69,16 +75,19 @@ export function faultPatrolCtrl(params: FaultParams) {
     const towers = sections(listed, picked)
     return { towers, towerNoStr: sectionText(towers), towerIdStr: towerString(towers) }
   }
+  const place = (found: boolean): Field<Findings> => ({
+    key: 'towerIdStr',
+    labelKey: 'towerNoStr',
+    label: placeNamed(found),
+    when: ({ faultFound }) => isFound(faultFound) === found,
+    choose: chooseTower,
+    required: true,
+    missing: '请选择故障所在位置！',
+  })
   const chosenFields: Field<Findings>[] = [
-    {
-      key: 'towerIdStr',
-      labelKey: 'towerNoStr',
-      label: '故障位置',
-      choose: chooseTower,
-      required: true,
-      missing: '请选择故障所在位置！',
-    },
     { key: 'faultFound', label: '是否发现故障', type: 'radio', items: foundCodes },
+    place(true),
+    place(false),
   ]
 
   const isComplete = () =>

@@ -15,6 +15,7 @@ declare module '@/core/context' {
   }
 }
 const [toPatrol, patrolled] = ['1', '2']
+const isUnsigned = ({ patrolStatus = '' }: FaultOrder) => /[待未]签/.test(patrolStatus)
 
 /** The lineman's fault orders: he signs for one, patrols it and closes it. */
 export function faultPatrolListCtrl() {
@@ -56,8 +57,12 @@ export function faultPatrolListCtrl() {
     actions: (order, tab) =>
       tab === toPatrol
         ? [
-            { label: '签到', run: () => goSign(order.id) },
-            { label: '巡视', look: 'main', run: () => gotoDetail('faultPatrol', order) },
+            { label: '签到', look: isUnsigned(order) ? 'main' : undefined, run: () => goSign(order.id) },
+            {
+              label: '巡视',
+              look: isUnsigned(order) ? undefined : 'main',
+              run: () => gotoDetail('faultPatrol', order),
+            },
           ]
         : [{ label: '消单', look: 'main', run: () => detailed(order.id) }],
   })

@@ -22,11 +22,16 @@ export function offineFaultPatrolListCtrl() {
     actions: row => [
       !row.sign_time && {
         label: '签到',
+        look: 'main',
         confirm: ['提示', '确认签到吗？'],
         run: () => signOrder(row.id, nowToTheMinute()).then(() => true),
         after: 'reload',
       },
-      { label: '巡视', look: 'main', run: () => gotoDetail('faultPatrol_offline', asOrder(row)) },
+      {
+        label: '巡视',
+        look: row.sign_time ? 'main' : undefined,
+        run: () => gotoDetail('faultPatrol_offline', asOrder(row)),
+      },
     ],
     buttons: () => [
       {

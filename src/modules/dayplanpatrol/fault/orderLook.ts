@@ -1,6 +1,6 @@
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
-import { foundCodes } from './assumed'
+import { foundCodes, isFound } from './assumed'
 import type { FaultOrder, FaultRegister, Patrol } from './records'
 
 const stretch = ({ towerNoSt, towerNoEd }: FaultRegister = {}) =>
@@ -46,10 +46,12 @@ export const orderFacts = (order: FaultOrder, fault = order.faultRegister) =>
     ['车牌号', order.carNum],
   ] as const
 
+/** Who has found nothing names the stretch that he has searched. */
+export const placeNamed = (found: boolean) => (found ? '故障位置' : '排查区段')
 export const foundFacts = ({ order: { faultFound, spotWeather, profile }, place }: Patrol) =>
   [
-    ['故障位置', place.towerNoStr || '未填写'],
     ['是否发现', foundCodes.find(({ value }) => value === String(faultFound))?.label ?? faultFound],
+    [placeNamed(isFound(faultFound)), place.towerNoStr || '未填写'],
     ['现场天气', spotWeather],
     ['排查情况', profile],
   ] as const

@@ -3,7 +3,8 @@ import { showToastTop } from '@/core/feedback'
 import { goto, returnTo } from '@/core/screens'
 import { downloadedPlans } from '@/domain/local/planDownloads'
 import type { DayTask } from '@/domain/local/plans'
-import { unsentVisits, visits } from '@/domain/local/visits'
+import { visits } from '@/domain/local/visits'
+import { waitingVisits } from '@/domain/local/visitUploads'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 
@@ -27,7 +28,7 @@ export function rgDayTaskOfflineCtrl() {
   return listScreen<PlanRow>({
     title: '人工巡视',
     async pages() {
-      void visits.count(unsentVisits()).then(count => (xunShiNums.value = count))
+      void visits.count(waitingVisits()).then(count => (xunShiNums.value = count))
       return (await downloadedPlans('1')).filter(plan => plan.status !== '2').map(listed)
     },
     empty: '手机上没有未完成的巡视计划',

@@ -51,7 +51,7 @@ test('the kind narrows the pending plans until a tab is chosen, and the tab is r
   await ctrl.show('1')
   expect(asked(plansUrl)!.spepatrolType).toBe('')
   await ctrl.open(ctrl.rows[0])
-  expect(context.towerPatrolType).toBe('1')
+  expect([context.towerPatrolType, context.dayTaskId]).toEqual(['1', ctrl.rows[0].id])
 })
 
 test.each([

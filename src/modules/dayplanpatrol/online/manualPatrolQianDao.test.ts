@@ -110,6 +110,15 @@ describe('the check-in', () => {
   })
 })
 
+test("a visit for another plan is not taken for this one's, whatever a refusal says", async () => {
+  await checkedIn(towerBody)
+  const page = await visit(corridor)
+  delete page.tower.opId
+  answer(inUrl, () => ({ status: '1', flag: '该杆塔正在巡视中' }))
+  expect(await said(page.qiandao())).toBe('巡视: 该杆塔正在巡视中')
+  expect(page.tower.opId).toBeUndefined()
+})
+
 describe('the check-out', () => {
   test("of a tower's body wants a photo of every unit, and moves the tower to the patrolled ones", async () => {
     const page = await checkedIn(towerBody)

@@ -7,9 +7,11 @@ import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
 import { files } from '@/plugins/files'
 import { PhoneFault } from '@/plugins/phone'
+import { answers } from '../../../../demo'
 import { Reply } from '../../../../demo/answers'
 import { dayPlan } from '../../../../demo/dayplanpatrol/plans'
-import { answer, asked, askedAll, client, shownScreen, signIn } from '../../../../test/client'
+import { dangers, recordFiles } from '../../../../demo/risk/dangers'
+import { answer, asked, askedAll, client, shownScreen, signIn, silence } from '../../../../test/client'
 import { download } from '../../../../test/downloads'
 import { faultList, photo, send, through, visitList, waiting } from '../../../../test/waiting'
 
@@ -68,8 +70,34 @@ test("a visit goes up files first, with the user's own problems of its tower", a
     'uavDangerRecordList[0][sdss]': '',
   })
   expect([Object.keys(record).filter(name => name.includes('[1]')), more2]).toEqual([[], []])
-  expect((await dangerRecords.all()).map(row => row.id)).toEqual(['acceptance', 'elsewhere'])
+  expect((await dangerRecords.all()).map(row => row.id)).toEqual(['p1', 'acceptance', 'elsewhere'])
   expect((await visits.one())!.remark).toBe('1')
+})
+
+test.each([false, true])('a problem goes on waiting for its own upload (answer lost: %s)', async lost => {
+  const whole = { dangerRange: '3', FXLX: 'type', FXBX: 'symptom', recordJdGps: '117.05' }
+  await waiting.visit('002')
+  await waiting.problem('p1', '002', ['p1.jpg'], whole)
+  const own = 'POST /offline/addDangerRecord'
+  if (lost) {
+    // it has set out once before, and never arrived
+    answer(own, silence)
+    await through(send.dangers())
+    answer(own, answers.main[own])
+    answer(post, (...call) => (answers.main[post](...call), silence()))
+    await through(send.visits())
+    answer(post, answers.main[post])
+  }
+  const told = await through(send.visits(), '以后再说')
+  expect(told.at(-1)).toBe('巡视记录: 巡视记录上传成功')
+  expect([(await visits.one())!.remark, await dangerRecords.count()]).toEqual(['1', 1])
+
+  client.requests = []
+  await through(send.dangers())
+  expect(askedAll(own).map(seen => seen.params)).toMatchObject([{ id: 'p1', ...whole, fxlx: 'type' }])
+  expect(dangers(client.world).find(({ id }) => id === 'p1')).toMatchObject({ FXBX: 'symptom' })
+  expect(recordFiles(client.world).filter(file => file.opid === 'p1')).toHaveLength(1)
+  expect([await dangerRecords.count(), client.files.size]).toEqual([0, 0])
 })
 
 test('the list has the finished visits by their time, and they go up as they were ticked', async () => {

@@ -1,4 +1,6 @@
-import { alert, showToastTop } from '@/core/feedback'
+import { alert, confirm, showToastTop } from '@/core/feedback'
+import { goto } from '@/core/screens'
+import { dangersWaiting } from '@/domain/local/dangers'
 import { type LocalVisit, visits } from '@/domain/local/visits'
 import { reopenVisit, waitingVisits } from '@/domain/local/visitUploads'
 import { spokenTime } from '@/kit/dates/format'
@@ -47,6 +49,14 @@ async function upload(chosen: LocalVisit[]) {
     heading: (place, of) => `正在上传第${place}/${of}条巡视数据`,
     finishing: '上传处理中请稍后...',
   })
-  if (done) void alert('巡视记录', '巡视记录上传成功')
+  if (done) void tellSuccess()
   return done
+}
+/** The problems that were found on the way have an upload of their own. */
+async function tellSuccess() {
+  const [title, text] = ['巡视记录', '巡视记录上传成功']
+  const count = await dangersWaiting()
+  if (!count) return alert(title, text)
+  const emphasis = `还有${count}条风险记录待上传，请在“离线数据”中上传。`
+  if (await confirm(title, text, { emphasis, ok: '去上传', cancel: '以后再说' })) goto('offLine')
 }

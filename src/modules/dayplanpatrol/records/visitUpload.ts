@@ -4,10 +4,11 @@ import { ok, type Params } from '@/core/http'
 import {
   type DangerFile,
   dangerFiles,
-  dangersAt,
   type LocalDanger,
   markDangerFileSent,
   markDangerPosted,
+  markDangersCarried,
+  myDangers,
 } from '@/domain/local/dangers'
 import { fileTypes, type LocalVisit, type VisitFile, visitFiles, visits } from '@/domain/local/visits'
 import { closeVisit, markVisitFileSent, waitingVisits } from '@/domain/local/visitUploads'
@@ -19,7 +20,10 @@ import { towerRecordRequest } from '@/domain/visit/assumed'
 import type { FileStep, Next, Trouble } from '@/kit/upload/sending'
 import type { Sending } from '@/kit/upload/uploadRun'
 
-/** Sends a visit files first: its photos, the files of its tower's problems, and then itself with those problems. */
+/**
+ * Sends a visit files first: its photos, the files of its tower's problems, and then itself with those problems. It has
+ * room for a few of their columns only, so they stay on the phone until their own upload has sent them whole.
+ */
 export async function sendVisit(opid: string, run: Sending, notTaken: () => void) {
   const visit = await visits.one({ ...waitingVisits(), opid })
   if (!visit) return true
@@ -30,15 +34,14 @@ export async function sendVisit(opid: string, run: Sending, notTaken: () => void
   for (const problem of posted) sent.push(await sendProblem(problem.id, run))
   if (sent.includes(false)) return false
 
-  const carries = carried.map(problem => problem.id)
+  await markDangersCarried(carried.map(problem => problem.id))
   const params = withBlanks({ ...recordFields(visit), ...problemFields(carried) })
   return run.post({
     id: opid,
-    carries,
     request: { method: 'post', url: '/manualPatrol/addOlvuJobOP', params, timeout: 120_000 },
     accepted: answer => ok(answer, '1'),
     lookUp: () => hasVisit(visit),
-    strikeOff: earlier => closeVisit(visit, earlier ? [] : carries),
+    strikeOff: () => closeVisit(visit),
     failed(trouble) {
       if (trouble !== 'cancelled') notTaken()
       return 'stop'
@@ -46,11 +49,11 @@ export async function sendVisit(opid: string, run: Sending, notTaken: () => void
   })
 }
 
-/** The tower's problems: those that travel with the visit, and those that an upload has posted before it was cut. */
+/** The user's problems there: those that travel with the visit, and those that their own upload has posted before it was cut. */
 async function problemsOf(visit: LocalVisit, run: Sending) {
-  const all = await dangersAt(visit.opobjid)
+  const all = await myDangers({ recordTower: visit.opobjid })
   for (const problem of all) {
-    if (problem.posted || !(await run.found(problem.id, () => hasProblem(problem)))) continue
+    if (problem.posted || problem.carried || !(await run.found(problem.id, () => hasProblem(problem.id)))) continue
     await markDangerPosted(problem.id)
     problem.posted = '1'
   }

@@ -11,8 +11,7 @@ import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
-import type { NearTower } from '../frame/nearby'
-import { freeText } from '../frame/wire'
+import type { NearTower } from '../frame/formTable'
 import { saveAcross } from './assumed'
 import { acrossLines } from './requests'
 
@@ -73,15 +72,15 @@ const parts: Part<Across>[] = [
   {
     title: '跨越物',
     fields: [
-      freeText({ key: 'acrossName', label: '跨越物名称', required: true }, 49),
+      { key: 'acrossName', label: '跨越物名称', required: true },
       { key: 'acrossType', label: '跨越种类', dict: 'jc_across_type' },
-      freeText({ key: 'milestone', label: '里程碑' }, 49),
-      freeText({ key: 'bkyUnit', label: '被跨越单位' }, 49),
-      freeText({ key: 'bkyUserName', label: '联系人' }, 20),
-      freeText({ key: 'bkyPhone', label: '联系电话' }, 20),
+      { key: 'milestone', label: '里程碑' },
+      { key: 'bkyUnit', label: '被跨越单位' },
+      { key: 'bkyUserName', label: '联系人' },
+      { key: 'bkyPhone', label: '联系电话' },
       { key: 'status', label: '状态', dict: 'jc_across_status' },
       { key: 'transformDateStr', label: '改造日期', date: {} },
-      freeText({ key: 'remarks', label: '备注', type: 'area' }, 84),
+      { key: 'remarks', label: '备注', type: 'area' },
     ],
   },
   {

@@ -11,7 +11,9 @@ export const saveRecord = (record: CrossingForm): Request => ({
     ...crossingParams(record),
     ...circuitParams(record),
     ...membersOf(record, ['jckyid', 'distancesm', 'angle', 'ddjl', 'bkywgd', 'jkjj', 'device']),
-    ...membersOf(record, ['surveyuser', 'surveydate', 'canyurenIds']),
+    ...membersOf(record, ['surveyuser', 'surveydate']),
+    // a stored record may not name those who took part, and an empty text would erase them
+    canyurenIds: record.canyurenIds,
     ...membersOf(record, ['surveywd'], encodeURI),
   },
 })

@@ -100,7 +100,9 @@ describe('an entry', () => {
     [jckyTaiZhangDetailCtrl, '0', 'jcgljiaokuataizhang'],
   ])('that fails on %o with params1 %s ends at %s', async (ctrl, params1, end) => {
     answer(saveEntry, () => ({ ...yes(entry.item, '1'), flag: '0', params1 }))
-    await (await openForm(() => ctrl(entry))).save()
+    const form = await openForm(() => ctrl(entry))
+    form.unlock?.()
+    await form.save()
     expect(sheet() ? 'menu' : shownScreen()?.name).toBe(end)
     expect(asked(saveEntry)).not.toHaveProperty('jkjj')
   })
@@ -113,6 +115,16 @@ describe('an entry', () => {
     const form = await openForm(() => jckyTaiZhangDetailCtrl(entry))
     expect(form.record).toMatchObject({ remarks: '待核实', ifhgName: '不合格' })
     expect(shownText(form.field('ifhgName'), form.record)).toBe('不合格')
+  })
+
+  test('is first read, and changed only after another tap', async () => {
+    const form = await openForm(() => jckyTaiZhangDetailCtrl(entry))
+    await form.save()
+    expect([form.readonly, form.chooseNearTower, askedAll(saveEntry)]).toEqual([true, undefined, []])
+    form.unlock!()
+    expect([form.readonly, form.unlock]).toEqual([false, undefined])
+    await form.save()
+    expect(askedAll(saveEntry)).toHaveLength(1)
   })
 
   test('is entered for another station by the engineering office alone', async () => {
@@ -160,6 +172,7 @@ describe('a clearance record', () => {
 
   test('loses a height that is no number, and takes another tower unchecked', async () => {
     const form = await openForm(() => modifyJckyTaiZhangRecodeCtrl({ item: 'jk-l-qd-020-1' }))
+    form.unlock!()
     form.type({ ddjl: 'abc' })
     form.field('ddjl').left!(form.record)
     expect([question()?.text, form.record.ddjl, form.record.jkjj]).toEqual(['导线对地最近距离为数字', '', '8.4'])
@@ -167,6 +180,8 @@ describe('a clearance record', () => {
     await form.choose('towerId', '005')
     await form.save()
     expect(asked(saveRecord)).toMatchObject({ id: 'jk-l-qd-020-1', towerId: 'l-qd-005', isSameTower: '0', jkjj: '8.8' })
+    // who took part is not on this form, and stays
+    expect(asked(saveRecord)).not.toHaveProperty('canyurenIds')
   })
 })
 
@@ -245,11 +260,13 @@ test('a main crossing takes towers, partners and positions side by side, and is 
 
   await form.choose('kyDTowerId', '006')
   await screen.getPosition('kyD')
-  form.type({ acrossName: '京沪高铁' })
+  const bkyPhone = '0531-82345678转801，13812345678'
+  form.type({ acrossName: '京沪高铁', bkyPhone })
   await form.save()
   expect(asked('POST /detect/saveAcross')).toMatchObject({
     kyDJd: String(client.fix.longitude),
     kyXJd: '',
+    bkyPhone: encodeURI(bkyPhone),
     kyDTtLineId: 'l-tq',
   })
   const { ctrl } = openScreen(accrossListCtrl)

@@ -51,7 +51,7 @@ async function storedEntry(id: string) {
   return { ...asForm(entry), id, createDate: entry.createDate?.slice(0, 10) }
 }
 
-type Own = Pick<FormTable<CrossingForm>, 'title' | 'draft' | 'load' | 'parts' | 'nearby' | 'failed'>
+type Own = Pick<FormTable<CrossingForm>, 'title' | 'readFirst' | 'draft' | 'load' | 'parts' | 'nearby' | 'failed'>
 /** `sends` is what a screen saves beside what all three do. */
 const entryForm = (own: Own & Partial<Pick<FormTable<CrossingForm>, 'checks'>>, sends?: typeof circuitParams) =>
   detectionForm<CrossingForm>({
@@ -117,6 +117,7 @@ export function jckyTaiZhangDetailCtrl({ item }: { item: string }) {
   const place = fields.place(true, { title: '杆号选择', empties: circuitMembers })
   return entryForm({
     title: '交跨台账详情',
+    readFirst: true,
     draft: `jckyTaiZhangDetail_${item}`,
     load: () => storedEntry(item),
     parts: [

@@ -6,7 +6,7 @@ import { teamItems } from '@/domain/pick/staff'
 import type { Check } from '@/kit/form/checks'
 import { type Field, fill, type Member } from '@/kit/form/fields'
 import { circuitFields } from '@/domain/detection/circuitFields'
-import type { NearTower } from '../frame/nearby'
+import type { NearTower } from '../frame/formTable'
 import { clearance } from './clearance'
 import { crossingDict, type CrossingForm, towersOfLine } from './requests'
 
@@ -30,7 +30,8 @@ export const nearPlace = ({ id, towerNo, lineId, lineName, voltageGrade }: NearT
   lineId,
   lineName,
   voltageGrade,
-  voltageGradeName: voltageGrade,
+  // the field names the grade by its code
+  voltageGradeName: '',
 })
 
 export const ownStation = () => ({ deptId: context.user.deptId, deptName: context.user.deptName })

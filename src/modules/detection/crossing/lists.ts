@@ -67,7 +67,7 @@ export const jcgljiaokuataizhangCtrl = () =>
       deletion({ url: '/olvuDetectionJcky/delete', params: { id } }),
       { label: '检测记录', look: 'main', run: () => goto('jcgljiaokuataizhangRecode', { item: id }) },
     ],
-    buttons: () => [{ label: '添加', look: 'main', icon: 'plus', run: () => goto('addJckyTaiZhang') }],
+    buttons: () => [{ label: '新增', look: 'main', icon: 'plus', run: () => goto('addJckyTaiZhang') }],
   })
 
 /** The records of one entry, whose id is `item`, or of all. */
@@ -91,7 +91,12 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
     if (!entry) return
     const { jckyStatus = '', voltageGrade = '', lineId = '', lineName = '', towerId = '', towerNo = '' } = entry
     filter.set({ jckyStatus, jckyStatusLabel: entry.jckyStatusName ?? '', lineId, lineName, towerId, towerNo })
-    filter.set({ voltageGrade, voltageGradeName: voltageGrade, deptId: entry.office?.id ?? '', deptName: '全部' })
+    filter.set({
+      voltageGrade,
+      voltageGradeName: entry.voltageGradeName ?? voltageGrade,
+      deptId: entry.office?.id ?? '',
+      deptName: '全部',
+    })
   }
 
   return listScreen<Measurement>({
@@ -107,7 +112,7 @@ export function jcgljiaokuataizhangRecodeCtrl({ item: jckyid }: { item?: string 
     open: ({ id }) => goto('modifyJckyTaiZhangRecode', { item: id, type: '1' }),
     buttons: () => [
       {
-        label: '添加',
+        label: '新增',
         look: 'main',
         icon: 'plus',
         run: () => goto('addJckyTaiZhangRecodeNew', { item: jckyid, type: '0' }),
@@ -150,5 +155,5 @@ export const accrossListCtrl = () =>
       { label: '修改', run: () => goto('addAcross', { item }) },
       deletion({ url: '/detect/deleteAcross', params: { id: item.id } }),
     ],
-    buttons: () => [{ label: '添加', look: 'main', icon: 'plus', run: () => goto('addAcross') }],
+    buttons: () => [{ label: '新增', look: 'main', icon: 'plus', run: () => goto('addAcross') }],
   })

@@ -112,6 +112,7 @@ export const modifyJckyTaiZhangRecodeCtrl = ({ item }: { item: string; type?: '1
   detectionForm<CrossingForm>({
     ...usual,
     title: '交跨检测记录',
+    readFirst: true,
     draft: `modifyJckyTaiZhangRecode_${item}`,
     async load() {
       const record = await getRecord(item)

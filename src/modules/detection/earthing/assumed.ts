@@ -11,7 +11,9 @@ export const saveMeasurement = (record: Earthing): Request => ({
     type: '1',
     ...membersOf(record, ['lineId', 'lineName', 'towerId', 'towerNo', 'isSameTowerName', 'officeId', 'officeName']),
     ...membersOf(record, ['towerType', 'towerTypeStr', 'instrument', 'instrumentStr', 'design']),
-    ...membersOf(record, ['userId', 'personId', 'personName', 'canyurenIds', 'imagePath', 'createDate', 'examineTime']),
+    ...membersOf(record, ['userId', 'personId', 'personName', 'imagePath', 'createDate', 'examineTime']),
+    // a stored record may not name those who took part, and an empty text would erase them
+    canyurenIds: record.canyurenIds,
     ...membersOf(record, ['weather', 'unit'], encodeURI),
     ...measured(record),
   },

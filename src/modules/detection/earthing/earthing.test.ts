@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { no, Reply } from '../../../../demo/answers'
 import { detectionsOf } from '../../../../demo/detection/store'
 import {
@@ -22,7 +22,7 @@ import { choose, notices, openForm } from '../../../../test/standardForms'
 import { goto } from '@/core/screens'
 import { gzDetectionClresistanceCtrl, ysDetectionClresistanceCtrl } from './followUp'
 import { clresistanceListCtrl } from './lists'
-import { addDetectionClresistanceCtrl } from './measurement'
+import { addDetectionClresistanceCtrl, updateClDetectionClresistanceCtrl } from './measurement'
 import type { Earthing } from './requests'
 
 const save = 'POST /olvuDetectionClresistance/save'
@@ -246,5 +246,62 @@ test('the list names dates only when they are set, and a deletion resets its sea
 
   signIn('liwei')
   await ctrl.restart()
-  expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual([])
+  expect(labels(ctrl.actions(ctrl.rows[0]))).toEqual(['修改'])
+})
+
+test.each([
+  ['a measurement without a design value', () => addDetectionClresistanceCtrl({})],
+  ['a retrofit', () => gzDetectionClresistanceCtrl({ item: { ...failed('1'), type: '1' } })],
+])('%s keeps the day of its reading', async (_, controller) => {
+  const days: (string | undefined)[] = []
+  for (const [day, typed] of [
+    [21, { remarks: '下雨，改天测' }],
+    [24, { gaugeda: '5' }],
+    [25, {}],
+  ] as const) {
+    vi.useFakeTimers({ now: new Date(2026, 11, day, 9), toFake: ['Date'] })
+    const form = await openForm<Earthing>(controller)
+    days.push(form.record.examineTime?.slice(0, 10))
+    form.type(typed)
+    await settled()
+    form.leave()
+  }
+  expect(days).toEqual(['2026-12-21', '2026-12-24', '2026-12-24'])
+})
+
+test.each([
+  ['003', {}, { towerId: 'l-qd-003', design: '10', isSameTower: '0' }],
+  ['003', { design: '12' }, { towerId: 'l-qd-003', design: '12', isSameTower: '0' }],
+  ['005', { design: '12' }, { towerId: '', isSameTower: '' }],
+])('the tower %s, chosen without signal, is looked up when the form is opened again', async (towerNo, typed, left) => {
+  const jdItem = { lineId: 'l-qd', lineName: '220kV泉东线', towerId: 'l-qd-002', towerNo: '002' }
+  const open = () => openForm(() => addDetectionClresistanceCtrl({ jdItem }))
+  const form = await open()
+  const lookUps = [
+    'GET /towerTaiZhang/getSjdz',
+    'GET /olvuDetectionJcky/getTTSHMsg',
+    'POST /appTowerModify/getTowerData',
+  ].map(key => [key, client.answers[key]] as const)
+  for (const [key] of lookUps) answer(key, silence)
+  await form.choose('towerId', towerNo)
+  form.type(typed)
+  await settled()
+  form.leave()
+  for (const [key, real] of lookUps) answer(key, real)
+  expect((await open()).record).toMatchObject(left)
+})
+
+test('a mistyped measurement is corrected and signed again; one that was retrofitted is not offered', async () => {
+  const { ctrl } = openScreen(clresistanceListCtrl)
+  await settled()
+  expect(ctrl.rows.map(row => [row.type, ...labels(ctrl.actions(row))])).toContainEqual(['2'])
+  const { id, examineTime, personId } = ctrl.rows[0]
+  await tapButton(ctrl.actions(ctrl.rows[0]), '修改')
+  const form = await openForm(() => updateClDetectionClresistanceCtrl({ item: shownScreen()!.params.item }))
+  form.type({ gaugeda: '4' })
+  await form.save()
+  await sign()
+  expect(asked(save)).toMatchObject({ id, examineTime, personId, gaugeda2: '6.00', imagePath: '/upload/sign/1.png' })
+  expect(asked(save)).not.toHaveProperty('canyurenIds')
+  expect(shownScreen()?.name).toBe('clresistanceList')
 })

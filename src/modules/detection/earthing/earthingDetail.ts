@@ -2,7 +2,7 @@ import { switchTo } from '@/core/screens'
 import type { Field } from '@/kit/form/fields'
 import * as fields from './fields'
 import { steps } from './followUp'
-import { failureAt, isMeasured, judge, type Point } from './judgement'
+import { isMeasured, judge, type Point } from './judgement'
 import type { Earthing, Step } from './requests'
 
 export interface DetailParams {
@@ -14,7 +14,8 @@ export interface DetailParams {
 const titles = { 1: '接地电阻测量详情', 2: '接地电阻改造', 3: '接地电阻验收详情' }
 
 function verdictAt(record: Earthing, point: Point) {
-  if (isMeasured(record, point) && judge(record).gaugeflag) return failureAt(record, point) ? '不合格' : '合格'
+  if (isMeasured(record, point) && judge(record).gaugeflag)
+    return fields.storedFailure(record, point) ? '不合格' : '合格'
 }
 const people: Field<Earthing>[] = [
   { key: 'officeName', label: '班组' },
@@ -24,8 +25,10 @@ const people: Field<Earthing>[] = [
 ]
 
 /** A stored record with the verdict that was saved, and the way into the step that it waits for. */
-export function earthingDetailCtrl({ item, step }: DetailParams) {
+export function earthingDetailCtrl({ item, step, type }: DetailParams) {
   const next = step === '1' ? undefined : steps[step]
+  // the later steps write over the same record; the problem library and the tasks only show it
+  const modifiable = step === '1' && item.type === '1' && type !== '2' && item.id
   const extra = step === '3' ? { label: '判定', text: verdictAt } : undefined
   const measurement = [fields.design, fields.jjxs, ...fields.pointFields({ stored: true, extra }), fields.instrument]
   return {
@@ -36,6 +39,8 @@ export function earthingDetailCtrl({ item, step }: DetailParams) {
       { title: '其他', fields: [...people, ...fields.times, fields.remarks] },
     ],
     verdict: fields.verdicts[item.gaugeflag ?? ''],
-    button: next && { label: next.name, tap: () => switchTo(next.form, { item }) },
+    button: next
+      ? { label: next.name, tap: () => switchTo(next.form, { item }) }
+      : modifiable && { label: '修改', tap: () => switchTo('updateClDetectionClresistance', { item: modifiable }) },
   }
 }

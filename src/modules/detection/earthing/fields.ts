@@ -63,6 +63,8 @@ function readingFault(record: Earthing, point: Point) {
   if (!judgedPoints(record.towerType).includes(point)) return '此杆塔类型不判定该点'
   if (!ohms(record[`gauged${point}`])) return '不是有效的数字'
 }
+/** Why a stored record fails at a point. */
+export const storedFailure = (record: Earthing, point: Point) => failureAt(record, point, record[`gauged${point}2`])
 interface PointOptions {
   /** The corrected readings are those that were saved, not made anew. */
   stored?: boolean
@@ -80,7 +82,7 @@ export const pointFields = ({ stored, extra }: PointOptions = {}) =>
     return [
       { ...reading, placeholder: '实测值', fault: record => readingFault(record, point) },
       stored
-        ? result
+        ? { ...result, warns: record => !!storedFailure(record, point) }
         : {
             ...result,
             computed: record => corrected(record[`gauged${point}`], record.jjxs),

@@ -78,6 +78,7 @@ function followUp(step: FollowUp, item: Earthing) {
     confirm: record =>
       confirm('温馨提示', `${name}结果为${fields.verdicts[judge(record).gaugeflag!]!.text}确定提交吗?`),
     button: '提交',
+    measuresAgain: true,
     save: {
       request: record => ({
         method: 'post',

@@ -36,14 +36,17 @@ export function corrected(measured?: string, jjxs?: string) {
   return value && coefficient ? fixed(value.times(coefficient), 2) : ''
 }
 
-/** Why a point fails; nothing when it passes or cannot be judged. */
-export function failureAt(readings: Readings, point: Point) {
-  const value = exact(corrected(readings[`gauged${point}`], readings.jjxs))
-  const design = ohms(readings.design)
-  if (!value || !design || !judgedPoints(readings.towerType).includes(point)) return
+/** Why a point fails; nothing when it passes or cannot be judged. A stored record is judged by the `value` that it has. */
+export function failureAt(
+  readings: Readings,
+  point: Point,
+  value = corrected(readings[`gauged${point}`], readings.jjxs),
+) {
+  const [resistance, design] = [exact(value), ohms(readings.design)]
+  if (!resistance || !design || !judgedPoints(readings.towerType).includes(point)) return
   // no earthing is perfect: zero says that the instrument was not connected
-  if (value.eq(0)) return '换算值为0'
-  if (value.gt(design)) return '超过设计值'
+  if (resistance.eq(0)) return '换算值为0'
+  if (resistance.gt(design)) return '超过设计值'
 }
 
 /** `gaugeflag` "0" passes and "1" fails; without it, `lacks` says what has to be entered first. */

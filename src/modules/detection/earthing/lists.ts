@@ -2,12 +2,13 @@ import { busy, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { sameTowerCondition } from '@/domain/crossings/lists'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { counted } from '@/kit/list/serverPage'
 import { forList, lineConditions, teamConditions, towerCondition } from '../frame/companyPlaces'
 import { type RecordList, recordList } from '../frame/recordList'
-import { verdicts } from './fields'
+import { storedFailure, verdicts } from './fields'
 import { type FollowUp, steps } from './followUp'
 import { allPoints } from './judgement'
 import { type Earthing, family, type Step } from './requests'
@@ -15,7 +16,15 @@ import { type Earthing, family, type Step } from './requests'
 type Row = Earthing & { id: string }
 
 const results = Object.entries(verdicts).map(([value, verdict]) => ({ value, label: verdict!.text }))
-const readings = (row: Row) => allPoints.map(point => row[`gauged${point}2`]).filter(Boolean)
+function measuredIn(row: Row) {
+  const measured = allPoints.filter(point => row[`gauged${point}2`])
+  const readings = measured.map(point => `${point.toUpperCase()} ${row[`gauged${point}2`]}`).join(' · ')
+  const failed = measured.filter(point => storedFailure(row, point)).join('、')
+  return [
+    `换算值 ${readings || '—'} Ω`,
+    `设计值 ${row.design || '—'} Ω${failed && ` · 不合格点 ${failed.toUpperCase()}`}`,
+  ]
+}
 /** Where a record stands that has been followed up. */
 function progress({ type, states }: Row) {
   if (type === '2' || type === '3') return states === '2' ? { 2: '待验收', 3: '已验收' }[type] : '待再次改造'
@@ -43,12 +52,11 @@ const earthingList = (type: Step) =>
       paging: counted(8),
     }),
     row: row => ({
-      title: `${row.lineName ?? ''} ${row.towerNo ?? ''}`,
+      title: nameOfTower(row),
       right: verdicts[row.gaugeflag ?? '']?.text,
       tone: verdicts[row.gaugeflag ?? '']?.tone,
       lines: [
-        `换算值 ${readings(row).join(' / ') || '—'}Ω`,
-        `设计值 ${row.design || '—'}Ω`,
+        ...measuredIn(row),
         [spokenTime(row.examineTime?.slice(0, 10)), row.personName, progress(row)].filter(Boolean).join(' · '),
       ],
     }),
@@ -66,6 +74,10 @@ export function clresistanceListCtrl() {
     ...list,
     title: '接地电阻测量',
     open: item => goto('addDetectionClresistanceReadonly', { item }),
+    // the later steps write over the same record
+    actions: ({ id, type }) => [
+      type === '1' && { label: '修改', run: () => goto('updateClDetectionClresistance', { item: id }) },
+    ],
     add: () => goto('addDetectionClresistance'),
     remove: { offered: flag => flag === 'deleteTrue', run: deleteItem, after: list.filter.reset },
   })

@@ -4,6 +4,7 @@ import type { screens } from './screens'
 
 const failed: Earthing = {
   id: 'jd-2',
+  type: '1',
   lineName: '220kV泉东线',
   towerId: 'l-qd-014',
   towerNo: '014',
@@ -22,6 +23,7 @@ const retrofitted: Earthing = { ...failed, gaugedb: '5', gaugedb2: '7.50', gauge
 
 export const samples: Samples<typeof screens> = {
   addDetectionClresistanceReadonly: { params: { item: failed } },
+  updateClDetectionClresistance: { params: { item: 'jd-2' } },
   gzDetectionClresistance: { params: { item: failed } },
   gzDetectionClresistanceReadonly: { params: { item: failed } },
   ysDetectionClresistance: { params: { item: retrofitted } },

@@ -10,6 +10,7 @@ export const screens = {
   clresistanceList: listState(lists, 'clresistanceListCtrl'),
   addDetectionClresistance: formState(() => import('./measurement'), 'addDetectionClresistanceCtrl'),
   addDetectionClresistanceReadonly: screen(detail, { step: '1' }),
+  updateClDetectionClresistance: formState(() => import('./measurement'), 'updateClDetectionClresistanceCtrl'),
   gzresistanceList: listState(lists, 'gzresistanceListCtrl'),
   gzDetectionClresistance: formState(followUp, 'gzDetectionClresistanceCtrl'),
   gzDetectionClresistanceReadonly: screen(detail, { step: '2' }),

@@ -1,8 +1,10 @@
+import { ref } from 'vue'
 import { getNowDate } from '@/core/dates'
 import { alert, once, toast } from '@/core/feedback'
 import { httpBare, ok, refusedInWords } from '@/core/http'
 import { ask, stack, stillHere } from '@/core/screens'
 import { failedMenu, imgUrlsOf } from '@/domain/detection/problems'
+import { nameOfTower } from '@/domain/towers/records'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import type { Memory } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
@@ -26,8 +28,8 @@ function isSaved(answer: SaveAnswer, success: Save<unknown>['success']) {
 
 /** The controller of every detection form, from its table (`formTable.ts`). */
 export function detectionForm<R extends Detection>(table: FormTable<R>) {
-  const { readonly, save, failed, signature } = table
-  const name = readonly ? `${table.draft}_shown` : table.draft
+  const { save, failed, signature } = table
+  const name = table.readonly ? `${table.draft}_shown` : table.draft
   const photoKeys = table.parts.flatMap(part => part.photo ?? [])
 
   // a second detection of the same thing on the same day may differ in nothing but its readings and photos
@@ -38,12 +40,25 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     record: R
   }
   let loaded = {} as R
+  const isTower = ({ key }: Field<R>) => /towerId$/i.test(key)
+  /** What is known of the tower, and not measured at it. */
+  const ofTower: readonly string[] = fields.flatMap(field => (isTower(field) ? (field.empties ?? []) : []))
+  /** A reading, a result or a photo has been taken. */
+  function isMeasured({ record }: Form, begun: Form): boolean {
+    const isReading = ({ key, type }: Field<R>) => type === 'number' && !ofTower.includes(key)
+    return (
+      !!table.verdict?.(record)?.tone ||
+      draft.photos.photos.length > 0 ||
+      fields.some(field => field.rows && rowsOf(field, record).length) ||
+      fields.some(field => isReading(field) && textOf(record[field.key]) !== textOf(begun.record[field.key]))
+    )
+  }
   /** A measurement keeps its time; what was begun without one is measured on the day on which it is opened again. */
-  function stays({ record }: Form, begun: Form): string[] {
-    const isMeasured =
-      !!table.verdict?.(record)?.tone || fields.some(field => field.rows && rowsOf(field, record).length)
+  function stays(form: Form, begun: Form): string[] {
+    const { record } = form
     const times = fields.flatMap(({ key, date }) => (date ? key : []))
-    return [...heldTogether(fields, record, begun.record), ...(isMeasured && !record.id ? times : [])]
+    const isTimed = (!record.id || table.measuresAgain) && isMeasured(form, begun)
+    return [...heldTogether(fields, record, begun.record), ...(isTimed ? times : [])]
   }
   const draft = recordDraft<Form>({
     name,
@@ -62,18 +77,27 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     if (!found) return false
     loaded = found
     draft.open(name)
-    if (draft.resumed && !readonly) lookUpTowers()
+    if (draft.resumed && !table.readonly) lookUpTowers()
     if (undecided.resumed) void goOnWithFailed()
   })
-  /** What hangs on a tower that was chosen without signal could not be looked up then. */
+  /** What hangs on a tower and could not be looked up without signal; nothing that has been entered is replaced. */
   function lookUpTowers() {
-    for (const { key, empties = [], changed } of fields) {
-      const tower = /towerId$/i.test(key) && textOf(record()[key])
-      const lacks = empties.length && !empties.some(member => textOf(record()[member]))
-      if (tower && lacks && tower !== textOf(loaded[key])) changed?.(record())
+    const form = record()
+    for (const { key, empties = [], changed } of fields.filter(isTower)) {
+      const filled = (member: unknown) => empties.some(one => one === member && textOf(form[one]))
+      if (!textOf(form[key]) || empties.every(filled)) continue
+      const filling = new Proxy(form, {
+        set: (_, member, value) => filled(member) || Reflect.set(form, member, value),
+      })
+      // the tower that the form is opened for has just been looked up
+      if (textOf(form[key]) !== textOf(loaded[key])) changed?.(filling)
+      else for (const member of empties) if (textOf(loaded[member])) filling[member] = loaded[member]
     }
   }
-  const nearby = !readonly && table.nearby && nearbyTowers(table.nearby)
+  const locked = ref(!!table.readFirst)
+  /** Whoever has begun to change it goes on. */
+  const isReadonly = () => !!table.readonly || (locked.value && !draft.resumed)
+  const nearby = !table.readonly && table.nearby && nearbyTowers(table.nearby)
 
   /** The record as it was signed and as it was saved: neither is asked for twice while it stays so. */
   let signed = ''
@@ -133,12 +157,12 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   /** The app has ended before the user could say it. */
   async function goOnWithFailed() {
     const of = (undecided.form as Failed).record!
-    await alert('提示', `${of.lineName ?? ''} ${of.towerNo ?? ''}上次检测不合格，请选择如何处理`)
+    await alert('提示', `${nameOfTower(of)}上次检测不合格，请选择如何处理`)
     await followUp(of, () => {})
   }
 
   const submit = once(async () => {
-    if (readonly || !loading.ready || !passes(table.checks(record()), table.told)) return
+    if (isReadonly() || !loading.ready || !passes(table.checks(record()), table.told)) return
     await draft.ready()
     if (!(await draft.photos.arrived())) return
     if (saved === now()) return followUp()
@@ -165,7 +189,16 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       return record()
     },
     /** Absent where no tower is chosen from those nearby. */
-    chooseNearTower: nearby ? () => nearby(record()) : undefined,
+    get chooseNearTower() {
+      return nearby && !isReadonly() ? () => nearby(record()) : undefined
+    },
+    get readonly() {
+      return isReadonly()
+    },
+    /** Lets a record be changed that is read first. */
+    get unlock() {
+      return isReadonly() && !table.readonly ? () => void (locked.value = false) : undefined
+    },
     participants: table.station && participants(record, table.station),
     /** The photo under that member, as `PhotoStrip.vue` draws it. */
     photo: (key: string) => photoSlot(draft.photos, record(), key),

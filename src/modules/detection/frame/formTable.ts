@@ -2,8 +2,11 @@ import type { Answer, Request } from '@/core/http'
 import type { KindCode, TowerPrefill } from '@/domain/detection/kinds'
 import type { Check, Telling } from '@/kit/form/checks'
 import type { Field, Member } from '@/kit/form/fields'
-import type { NearTower } from './nearby'
 
+export interface NearTower extends Omit<TowerPrefill, 'towerId'> {
+  id: string
+  towerName: string
+}
 /** What all detection records have. */
 export interface Detection extends TowerPrefill {
   id?: string
@@ -18,6 +21,10 @@ export interface FormTable<R extends Detection> {
   draft: string
   /** The record is only shown. */
   readonly?: boolean
+  /** It is shown until the user wants to change it. */
+  readFirst?: boolean
+  /** Writes a new measurement over a stored one: its times are the form's own. */
+  measuresAgain?: boolean
   /** The record to begin with, as plain data; nothing when the server refused, and the user has been told. */
   load(): Promise<R | undefined> | R
   parts: readonly Part<R>[]

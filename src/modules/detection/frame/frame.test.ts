@@ -24,7 +24,7 @@ import { participants } from './participants'
 
 beforeEach(() => void signIn('liwei'))
 
-test('participants come in the order of the list, without the user, and go with their station', async () => {
+test('participants come in the order of the list, without the user, behind those whom another team has sent', async () => {
   const people = [
     ['u-liwei', '李伟'],
     ['a', '王芳'],
@@ -32,7 +32,7 @@ test('participants come in the order of the list, without the user, and go with 
     ['c', '欧阳明'],
   ].map(([id, empName]) => ({ id, empName }))
   answer('GET /olvuXjKpiTask/getUserListBydeptId', () => yes(people, '1'))
-  const record = reactive<Detection & { officeId: string }>({ officeId: 'o-1' })
+  const record = reactive<Detection & { officeId: string }>({ officeId: 'o-1', canyurenIds: 'x' })
   const { ctrl } = openScreen(() =>
     participants(
       () => record,
@@ -42,12 +42,12 @@ test('participants come in the order of the list, without the user, and go with 
   await settled()
   const after = (at: number) => (ctrl.tap(ctrl.people.value[at]), [record.canyurenIds, ctrl.text.value])
   expect([1, 0, 2, 1, 0, 2].map(after)).toEqual([
-    ['b', '赵磊'],
-    ['a,b', '王芳、赵磊'],
-    ['a,b,c', '王芳、赵磊、欧...'],
-    ['a,c', '王芳、欧阳明...'],
-    ['c', '欧阳明'],
-    ['', ''],
+    ['x,b', '赵磊'],
+    ['x,a,b', '王芳、赵磊'],
+    ['x,a,b,c', '王芳、赵磊、欧...'],
+    ['x,a,c', '王芳、欧阳明...'],
+    ['x,c', '欧阳明'],
+    ['x', ''],
   ])
 
   answer('GET /olvuXjKpiTask/getUserListBydeptId', () => no(''))

@@ -2,13 +2,8 @@ import { notice, pick } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import type { TowerPrefill } from '@/domain/detection/kinds'
-import type { Detection, FormTable } from './formTable'
+import type { Detection, FormTable, NearTower } from './formTable'
 
-export interface NearTower extends Omit<TowerPrefill, 'towerId'> {
-  id: string
-  towerName: string
-}
 /** A nearby tower under the names that a record has for it. */
 export const placeOf = ({ id, towerNo, lineId, lineName, voltageGrade, voltageGradeStr }: NearTower) => ({
   towerId: id,

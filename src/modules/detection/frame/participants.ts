@@ -6,8 +6,8 @@ import type { Detection } from './formTable'
 /** Who else took part: the people of the record's station without the user, ticked into `canyurenIds`. */
 export function participants<R extends Detection>(record: () => R, station: (record: R) => string | undefined) {
   const people = shallowRef<Member[]>([])
-  const ticked = computed(() => people.value.filter(({ id }) => record().canyurenIds?.split(',').includes(id)))
-  const keep = (chosen: Member[]) => void (record().canyurenIds = chosen.map(one => one.id).join(','))
+  const ids = () => record().canyurenIds?.split(',').filter(Boolean) ?? []
+  const has = ({ id }: Member) => ids().includes(id)
 
   async function load() {
     const id = station(record())
@@ -20,14 +20,23 @@ export function participants<R extends Detection>(record: () => R, station: (rec
   }
   watch(() => station(record()), begin, { immediate: true })
 
+  function tap(person: Member) {
+    // whoever belongs to another team, or has left this one, took part all the same
+    const others = ids().filter(id => !people.value.some(one => one.id === id))
+    const ticked = people.value.filter(one => has(one) !== (one === person)).map(one => one.id)
+    record().canyurenIds = [...others, ...ticked].join(',')
+  }
   return {
     people,
     /** For a panel that is opened after the people could not be had. */
     load,
-    has: (person: Member) => ticked.value.includes(person),
-    tap: (person: Member) => keep(people.value.filter(one => ticked.value.includes(one) !== (one === person))),
+    has,
+    tap,
     text: computed(() => {
-      const names = ticked.value.map(one => one.empName).join('、')
+      const names = people.value
+        .filter(has)
+        .map(one => one.empName)
+        .join('、')
       return names.length < 6 ? names : `${names.slice(0, 7)}...`
     }),
   }

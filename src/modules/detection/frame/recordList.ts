@@ -69,6 +69,6 @@ export function recordList<R extends { id: string }>(table: RecordList<R>) {
           after: 'reload',
         },
     ],
-    buttons: () => [add && { label: '添加', look: 'main', icon: 'plus', run: add }],
+    buttons: () => [add && { label: '新增', look: 'main', icon: 'plus', run: add }],
   })
 }

@@ -5,7 +5,7 @@ import { feedback } from '@/core/feedback'
 import type { StateName } from '@/core/screens'
 import { addJckyTaiZhangRecodeCtrl } from '../crossing/recordForm'
 import { addDetectionClresistanceCtrl } from '../earthing/measurement'
-import { olvuDetectionCjgcFormCtrl, olvuDetectionLzjcFormCtrl } from '../standard/standardForm'
+import { standardFormCtrl } from '../standard/standardForm'
 import type { DetectionForm } from './detectionForm'
 import type { Detection } from './formTable'
 
@@ -45,7 +45,7 @@ const roads = [
   detected(
     'the settlement of a tower is recorded with a photo',
     'olvuDetectionCjgcList',
-    () => olvuDetectionCjgcFormCtrl({ cjItem: at('003') }),
+    () => standardFormCtrl({ code: 'CJGC', cjItem: at('003') }),
     { ...manager, result: '01' },
     'POST /olvuDetectionCjgc/save',
     'imgUrl',
@@ -53,7 +53,7 @@ const roads = [
   detected(
     'a failed insulator is entered as a problem',
     'olvuDetectionLzjcList',
-    () => olvuDetectionLzjcFormCtrl({ lzItem: at('003') }),
+    () => standardFormCtrl({ code: 'LZJC', lzItem: at('003') }),
     { ...manager, phase: '01', jyzNum: '2', ifhg: '02' },
     'POST /olvuDetectionRroblem/save',
   ),

@@ -3,13 +3,13 @@ import type { Field } from '@/kit/form/fields'
 
 // For the kinds that are saved as form fields, not as one JSON record.
 
-/** A text that is cut while it is typed, at the length that the server stores. */
+/** A text that is cut while it is typed, at the length that the server stores. A longer one that is stored stays whole. */
 export const freeText = <R>(field: Field<R>, most: number): Field<R> => ({
   ...field,
-  clean(text) {
-    if (text.length <= most) return text
+  clean(text, before) {
+    if (text.length <= Math.max(most, before.length)) return text
     void notice(`${field.label}文本输入过长，请酌情减少！`, 400)
     // half of a character could not be encoded
-    return text.slice(0, most).replace(/[\ud800-\udbff]$/, '')
+    return before.length > most ? before : text.slice(0, most).replace(/[\ud800-\udbff]$/, '')
   },
 })

@@ -102,7 +102,7 @@ test('a spot is placed by the codes of a server that has them, and else in words
   expect(form.record).toMatchObject({ sizeSide: '02', detectPart: '引流板' })
 })
 
-test('a temperature is capped at 100, and a text is cut between two characters', async () => {
+test('a temperature is capped at 100, and a text is cut between two characters, but not one that is stored', async () => {
   const form = await openForm(() => addInfraredCtrl({}))
   form.type({ environmentTemp: '-15', normalTemperature: '100', detectTemp: '150', remarks: `${'长'.repeat(83)}😀` })
   expect(form.record).toMatchObject({
@@ -112,6 +112,13 @@ test('a temperature is capped at 100, and a text is cut between two characters',
     remarks: '长'.repeat(83),
   })
   expect(notices()).toEqual(['检测温度请小于100℃！', '备注文本输入过长，请酌情减少！'])
+  expect(['environmentTemp', 'normalTemperature', 'detectTemp'].map(key => form.field(key).signed)).toEqual(
+    Array(3).fill(true),
+  )
+
+  form.record.remarks = '长'.repeat(90)
+  form.type({ remarks: '长'.repeat(89) })
+  expect(form.record.remarks).toHaveLength(89)
 })
 
 test('a stored record is changed under its id, date and people; a refusal keeps the form', async () => {

@@ -83,7 +83,7 @@ const temperature = ([key, label]: (typeof temperatures)[number]): Field<Spot> =
   key,
   label,
   type: 'number',
-  signed: key === 'environmentTemp',
+  signed: true,
   unit: '℃',
   required: true,
   clean(text) {

@@ -3,6 +3,8 @@ import { http, ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { deleteRecord } from '@/domain/crossings/lists'
 import { kinds } from '@/domain/detection/kinds'
+import { toneOf } from '@/domain/detection/results'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { counted, wordsOf } from '@/kit/list/serverPage'
@@ -41,10 +43,9 @@ function spotList({ code, family, form, people, conclusions }: SpotKind) {
       paging: counted(8),
     }),
     row: row => ({
-      title: `${row.lineName ?? ''} ${row.towerNo ?? ''}`,
+      title: nameOfTower(row),
       right: row.conclusionName,
-      // which conclusion of an X-ray picture is a pass, only the server knows
-      tone: code === 'HWJC' ? (infrared.failed(row) ? 'bad' : 'good') : undefined,
+      tone: toneOf(row.conclusionName),
       lines: [
         row.detectTemp ? `检测温度 ${row.detectTemp}℃ · 温差 ${row.tempDiff || '—'}℃` : row.abnormalDescription,
         [spokenTime(row.detectDateStr?.slice(0, 10)), row.implementationUnit].filter(Boolean).join(' · '),

@@ -1,6 +1,8 @@
 import { loading } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { httpBare } from '@/core/http'
+import type { StandardCode } from '@/domain/detection/kinds'
+import { densitiesOf } from '@/domain/detection/results'
 import { detectionPlaces } from '@/domain/pick/lineTower'
 import type { Condition } from '@/kit/filter/listFilter'
 import { cleanNumber } from '@/kit/form/numbers'
@@ -20,79 +22,6 @@ const basics = '基本信息'
 const circuit = sameTower('isTtshStr')
 const climbingCircuit = sameTower('isTtshName')
 
-export const settlement: StandardKind = {
-  code: 'CJGC',
-  list: 'olvuDetectionCjgcList',
-  parts: () => [
-    { title: basics, fields: [...circuit.fields, detectDate, manager] },
-    {
-      title: '观测内容',
-      fields: [must(coded('result', '观测结果', 'GC_RESULT')), ...settlementValues],
-      photo: 'imgUrl',
-    },
-  ],
-  towerChosen: circuit.towerChosen,
-  failed: record => record.result !== '01',
-  result: record => record.resultStr,
-  conditions: [towerNo, { key: 'result', label: '观测结果', dict: 'GC_RESULT' }],
-  orderBy: byNumber,
-}
-
-export const climbing: StandardKind = {
-  code: 'DTJC',
-  list: 'olvuDetectionDtjcList',
-  parts: () => [
-    { title: basics, fields: [...climbingCircuit.fields, detectDate, manager, ifhg] },
-    ...checkItems({ question: '是否异常', dict: 'OLVU_ISNORMAL', remarkType: remarkTypes.climbing }, [
-      ['jdzz', '接地装置', '04'],
-      ['gt', '杆塔', '01'],
-      ['dxhd', '导线横担', '06'],
-      ['dgj', '地线、光缆金具', '07'],
-      ['ffss', '附属设施', '08'],
-    ]),
-  ],
-  towerChosen: climbingCircuit.towerChosen,
-  ...passOrFail,
-  conditions: [towerNo, passed],
-  orderBy: byNumber,
-}
-
-export const excavation: StandardKind = {
-  code: 'JCJLMJKWJC',
-  list: 'olvuDetectionKwjcList',
-  parts: () => [
-    { title: basics, fields: [...circuit.fields, detectDate, manager] },
-    { title: '检测内容', fields: [ifhg, ...excavationValues], photo: 'imgUrl' },
-  ],
-  towerChosen: circuit.towerChosen,
-  ...passOrFail,
-  conditions: [towerNo, passed],
-  orderBy: byNumber,
-}
-
-export const zeroValue: StandardKind = {
-  code: 'LZJC',
-  list: 'olvuDetectionLzjcList',
-  parts: () => [
-    { title: basics, fields: [...place(), detectDate, manager] },
-    {
-      title: '检测内容',
-      fields: [
-        must(coded('phase', '相别', 'OLVU_PHASE')),
-        must({ key: 'jyzNum', label: '绝缘串序号', type: 'digit' }),
-        ifhg,
-        coded('isGood', '是否良好', 'IS_GOOD'),
-      ],
-      photo: 'imgUrl',
-    },
-  ],
-  subject: ['phase', 'jyzNum'],
-  ...passOrFail,
-  conditions: [towerNo, passed],
-  orderBy: byName,
-  line: record => joined(record.phaseStr, record.jyzNum && `第${record.jyzNum}串`),
-}
-
 /** What the server proposes for a tower replaces what the user had entered. */
 async function getMrData(record: StandardRecord) {
   const { lineId, towerId } = record
@@ -101,106 +30,6 @@ async function getMrData(record: StandardRecord) {
     httpBare<Pick<StandardRecord, 'distance' | 'startDate'>>({ method: 'post', url, params: { lineId, towerId } }),
   )
   if (record.towerId === towerId) Object.assign(record, { distance: distance || '', startDate: startDate || '' })
-}
-export const saltDensity: StandardKind = {
-  code: 'YHMDJC',
-  list: 'olvuDetectionYmjcList',
-  parts: record => [
-    {
-      title: basics,
-      fields: [
-        ...place({ tower: { empties: ['distance', 'startDate'], changed: getMrData } }),
-        detectDate,
-        manager,
-        must({
-          key: 'distance',
-          label: '统一爬距',
-          missing: '所在污区统一爬距必填',
-          type: 'number',
-          clean: cleanNumber(),
-          unit: 'mm/kV',
-          placeholder: '请输入',
-        }),
-        must({ key: 'startDate', label: '积污起始', missing: '积污起始年月必填', date: { kind: 'month' } }),
-      ],
-    },
-    {
-      title: '检测内容',
-      fields: [
-        must(
-          repeated<StandardRecord>({
-            key: 'details',
-            label: '检测内容',
-            fresh: () => ({}),
-            fields: [
-              must<Detail>({
-                key: 'jyzType',
-                label: '绝缘子型号',
-                offers: async () =>
-                  (await insulatorModels(record().towerId))?.map(({ name }) => ({ label: name, value: name })),
-              }),
-              must<Detail>({
-                key: 'detecSide',
-                labelKey: 'detecSideStr',
-                label: '测量面',
-                dict: 'DETEC_SIDE',
-                title: '',
-              }),
-              ...saltValues,
-            ],
-          }),
-        ),
-      ],
-    },
-  ],
-  towerChosen: getMrData,
-  goesBack: true,
-  conditions: [towerNo],
-  orderBy: byName,
-  line: ({ details }) => joined(...new Set(details?.map(detail => detail.jyzType))),
-}
-
-export const hydrophobicity: StandardKind = {
-  code: 'ZSXJC',
-  list: 'olvuDetectionZsxjcList',
-  parts: () => [
-    { title: basics, fields: place({ tower: { empties: ['jyzxh', 'jyzcz'] } }) },
-    {
-      title: '检测内容',
-      fields: [
-        {
-          key: 'jyzcz',
-          labelKey: 'jyzxh',
-          label: '绝缘子型号',
-          offers: async ({ towerId }) =>
-            (await insulatorModels(towerId))?.map(({ id, name }) => ({ label: name, value: id })),
-        },
-        must({ key: 'whdj', label: '污秽等级' }),
-        must(coded('xb', '相别', 'OLVU_PHASE')),
-        must({ key: 'jcwz', label: '检测位置' }),
-        must({ key: 'wgjc', label: '外观检查' }),
-        must(coded('csff', '测试方法', 'TEST_METHOD')),
-        must({
-          ...coded('result', '测试结果', 'ZSX_RESULT'),
-          changed: record => Object.assign(record, runSuggestion(record.result)),
-        }),
-        must(coded('yxjy', '运行建议', 'RUN_SUGGESTION')),
-        detectDate,
-        must({ key: 'userName', label: '实施人员' }),
-      ],
-      photo: 'imgUrl',
-    },
-  ],
-  subject: ['xb', 'jcwz'],
-  failed: record => record.yxjy !== '01',
-  result: record => record.yxjyStr,
-  conditions: [
-    towerNo,
-    { key: 'result', label: '测试结果', dict: 'ZSX_RESULT' },
-    { key: 'yxjy', label: '运行建议', dict: 'RUN_SUGGESTION' },
-  ],
-  orderBy: byName,
-  line: record => joined(record.xbStr, record.jcwz, record.resultStr),
 }
 
 /** From one tower of a line to another; the towers are asked for once for each choice of the line. */
@@ -215,30 +44,196 @@ function stretch() {
   const [, , end] = place({ source, tower: { key: 'endTowerId', labelKey: 'endTowerNo', label: '终止杆塔' } })
   return [...place({ source, line, tower: { label: '起始杆塔' } }), { ...end, empties: [] }]
 }
-export const walking: StandardKind = {
-  code: 'ZXJC',
-  list: 'olvuDetectionZxjcList',
-  formName: '走线检查',
-  parts: () => [
-    { title: basics, fields: [...stretch(), detectDate, manager, { ...ifhg, readonly: true }] },
-    ...checkItems(
+
+/** The forms and lists of the standard kinds. */
+export const standardForms: Record<StandardCode, StandardKind> = {
+  CJGC: {
+    list: 'olvuDetectionCjgcList',
+    parts: () => [
+      { title: basics, fields: [...circuit.fields, detectDate, manager] },
       {
-        question: '有无异常',
-        dict: 'ISNOMAL',
-        remarkType: remarkTypes.walking,
-        changed: record => Object.assign(record, walkResult(record)),
+        title: '观测内容',
+        fields: [must(coded('result', '观测结果', 'GC_RESULT')), ...settlementValues],
+        photo: 'imgUrl',
       },
-      [
-        ['jyz', '绝缘子', '05'],
-        ['jj', '金具', '02'],
-        ['ddx', '导、地线', '03'],
-        ['qt', '其他', '09'],
-      ],
-    ),
-  ],
-  withoutNearby: true,
-  subject: ['endTowerId'],
-  ...passOrFail,
-  conditions: [{ key: 'phase', label: '相别', dict: 'OLVU_PHASE', encode: 'escape' }, passed],
-  orderBy: byName,
+    ],
+    towerChosen: circuit.towerChosen,
+    failed: record => record.result !== '01',
+    result: record => record.resultStr,
+    conditions: [towerNo, { key: 'result', label: '观测结果', dict: 'GC_RESULT' }],
+    orderBy: byNumber,
+  },
+  DTJC: {
+    list: 'olvuDetectionDtjcList',
+    parts: () => [
+      { title: basics, fields: [...climbingCircuit.fields, detectDate, manager, ifhg] },
+      ...checkItems({ question: '是否异常', dict: 'OLVU_ISNORMAL', remarkType: remarkTypes.climbing }, [
+        ['jdzz', '接地装置', '04'],
+        ['gt', '杆塔', '01'],
+        ['dxhd', '导线横担', '06'],
+        ['dgj', '地线、光缆金具', '07'],
+        ['ffss', '附属设施', '08'],
+      ]),
+    ],
+    towerChosen: climbingCircuit.towerChosen,
+    ...passOrFail,
+    conditions: [towerNo, passed],
+    orderBy: byNumber,
+  },
+  JCJLMJKWJC: {
+    list: 'olvuDetectionKwjcList',
+    parts: () => [
+      { title: basics, fields: [...circuit.fields, detectDate, manager] },
+      { title: '检测内容', fields: [ifhg, ...excavationValues], photo: 'imgUrl' },
+    ],
+    towerChosen: circuit.towerChosen,
+    ...passOrFail,
+    conditions: [towerNo, passed],
+    orderBy: byNumber,
+  },
+  LZJC: {
+    list: 'olvuDetectionLzjcList',
+    parts: () => [
+      { title: basics, fields: [...place(), detectDate, manager] },
+      {
+        title: '检测内容',
+        fields: [
+          must(coded('phase', '相别', 'OLVU_PHASE')),
+          must({ key: 'jyzNum', label: '绝缘串序号', type: 'digit' }),
+          ifhg,
+          coded('isGood', '外观是否良好', 'IS_GOOD'),
+        ],
+        photo: 'imgUrl',
+      },
+    ],
+    subject: ['phase', 'jyzNum'],
+    ...passOrFail,
+    conditions: [towerNo, passed],
+    orderBy: byName,
+    line: record => joined(record.phaseStr, record.jyzNum && `第${record.jyzNum}串`),
+  },
+  YHMDJC: {
+    list: 'olvuDetectionYmjcList',
+    parts: record => [
+      {
+        title: basics,
+        fields: [
+          ...place({ tower: { empties: ['distance', 'startDate'], changed: getMrData } }),
+          detectDate,
+          manager,
+          must({
+            key: 'distance',
+            label: '统一爬距',
+            missing: '所在污区统一爬距必填',
+            type: 'number',
+            clean: cleanNumber(),
+            unit: 'mm/kV',
+            placeholder: '请输入',
+          }),
+          must({ key: 'startDate', label: '积污起始', missing: '积污起始年月必填', date: { kind: 'month' } }),
+        ],
+      },
+      {
+        title: '检测内容',
+        fields: [
+          must(
+            repeated<StandardRecord>({
+              key: 'details',
+              label: '检测内容',
+              fresh: () => ({}),
+              fields: [
+                must<Detail>({
+                  key: 'jyzType',
+                  label: '绝缘子型号',
+                  offers: async () =>
+                    (await insulatorModels(record().towerId))?.map(({ name }) => ({ label: name, value: name })),
+                }),
+                must<Detail>({
+                  key: 'detecSide',
+                  labelKey: 'detecSideStr',
+                  label: '测量面',
+                  dict: 'DETEC_SIDE',
+                  title: '',
+                }),
+                ...saltValues,
+              ],
+            }),
+          ),
+        ],
+      },
+    ],
+    towerChosen: getMrData,
+    goesBack: true,
+    conditions: [towerNo],
+    orderBy: byName,
+    line: ({ details }) => joined(...new Set(details?.map(detail => detail.jyzType)), densitiesOf(details)),
+    countsDetails: true,
+  },
+  ZSXJC: {
+    list: 'olvuDetectionZsxjcList',
+    parts: () => [
+      { title: basics, fields: place({ tower: { empties: ['jyzxh', 'jyzcz'] } }) },
+      {
+        title: '检测内容',
+        fields: [
+          {
+            key: 'jyzcz',
+            labelKey: 'jyzxh',
+            label: '绝缘子型号',
+            offers: async ({ towerId }) =>
+              (await insulatorModels(towerId))?.map(({ id, name }) => ({ label: name, value: id })),
+          },
+          must({ key: 'whdj', label: '污秽等级' }),
+          must(coded('xb', '相别', 'OLVU_PHASE')),
+          must({ key: 'jcwz', label: '检测位置' }),
+          must({ key: 'wgjc', label: '外观检查' }),
+          must(coded('csff', '测试方法', 'TEST_METHOD')),
+          must({
+            ...coded('result', '测试结果', 'ZSX_RESULT'),
+            changed: record => Object.assign(record, runSuggestion(record.result)),
+          }),
+          must(coded('yxjy', '运行建议', 'RUN_SUGGESTION')),
+          detectDate,
+          must({ key: 'userName', label: '实施人员' }),
+        ],
+        photo: 'imgUrl',
+      },
+    ],
+    subject: ['xb', 'jcwz'],
+    failed: record => record.yxjy !== '01',
+    result: record => record.yxjyStr,
+    conditions: [
+      towerNo,
+      { key: 'result', label: '测试结果', dict: 'ZSX_RESULT' },
+      { key: 'yxjy', label: '运行建议', dict: 'RUN_SUGGESTION' },
+    ],
+    orderBy: byName,
+    line: record => joined(record.xbStr, record.jcwz, record.resultStr),
+  },
+  ZXJC: {
+    list: 'olvuDetectionZxjcList',
+    formName: '走线检查',
+    parts: () => [
+      { title: basics, fields: [...stretch(), detectDate, manager, { ...ifhg, readonly: true }] },
+      ...checkItems(
+        {
+          question: '有无异常',
+          dict: 'ISNOMAL',
+          remarkType: remarkTypes.walking,
+          changed: record => Object.assign(record, walkResult(record)),
+        },
+        [
+          ['jyz', '绝缘子', '05'],
+          ['jj', '金具', '02'],
+          ['ddx', '导、地线', '03'],
+          ['qt', '其他', '09'],
+        ],
+      ),
+    ],
+    withoutNearby: true,
+    subject: ['endTowerId'],
+    ...passOrFail,
+    conditions: [{ key: 'phase', label: '相别', dict: 'OLVU_PHASE', encode: 'escape' }, passed],
+    orderBy: byName,
+  },
 }

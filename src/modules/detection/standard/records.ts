@@ -1,4 +1,3 @@
-import type { StandardCode } from '@/domain/detection/kinds'
 import type { StateTaking } from '@/core/screens'
 import type { Condition } from '@/kit/filter/listFilter'
 import type { Member } from '@/kit/form/fields'
@@ -15,7 +14,7 @@ export interface Detail extends Coded<'detecSide'>, AssumedDetail {
   jyzType?: string
 }
 
-/** A record of one of the seven standard kinds; each has its share of these. What else it has travels back unchanged. */
+/** A record of a standard kind; each has its share of these. What else it has travels back unchanged. */
 export interface StandardRecord
   extends
     Detection,
@@ -60,9 +59,8 @@ export interface StandardRecord
 }
 export type Key = Member<StandardRecord>
 
-/** In what the seven kinds differ. */
+/** In what the standard kinds differ. */
 export interface StandardKind {
-  code: StandardCode
   list: StateTaking
   /** What the form calls it, when not by the kind's name. */
   formName?: string
@@ -85,6 +83,8 @@ export interface StandardKind {
   subject?: readonly Key[]
 
   // ---- the list
+  /** Its pages count detail rows, not records. */
+  countsDetails?: boolean
   /** The conditions that only this kind has. */
   conditions: Condition[]
   /** The values of `orderBy`: newest first, and by line and tower. */

@@ -1,24 +1,27 @@
+import type { StandardCode } from '@/domain/detection/kinds'
 import { listState } from '@/kit/list/listState'
 import { formState } from '../frame/formState'
 
-const lists = () => import('./standardList')
-const forms = () => import('./standardForm')
+const list = <Code extends StandardCode>(code: Code) =>
+  listState(() => import('./standardList'), 'standardListCtrl', { code })
+const form = <Code extends StandardCode>(code: Code) =>
+  formState(() => import('./standardForm'), 'standardFormCtrl', { code })
 
 export const screens = {
-  olvuDetectionCjgcList: listState(lists, 'olvuDetectionCjgcListCtrl'),
-  olvuDetectionCjgcForm: formState(forms, 'olvuDetectionCjgcFormCtrl'),
-  olvuDetectionDtjcList: listState(lists, 'olvuDetectionDtjcListCtrl'),
-  olvuDetectionDtjcForm: formState(forms, 'olvuDetectionDtjcFormCtrl'),
-  olvuDetectionKwjcList: listState(lists, 'olvuDetectionKwjcListCtrl'),
-  olvuDetectionKwjcForm: formState(forms, 'olvuDetectionKwjcFormCtrl'),
-  olvuDetectionLzjcList: listState(lists, 'olvuDetectionLzjcListCtrl'),
-  olvuDetectionLzjcForm: formState(forms, 'olvuDetectionLzjcFormCtrl'),
-  olvuDetectionYmjcList: listState(lists, 'olvuDetectionYmjcListCtrl'),
-  olvuDetectionYmjcForm: formState(forms, 'olvuDetectionYmjcFormCtrl'),
-  olvuDetectionZsxjcList: listState(lists, 'olvuDetectionZsxjcListCtrl'),
-  olvuDetectionZsxjcForm: formState(forms, 'olvuDetectionZsxjcFormCtrl'),
-  olvuDetectionZxjcList: listState(lists, 'olvuDetectionZxjcListCtrl'),
-  olvuDetectionZxjcForm: formState(forms, 'olvuDetectionZxjcFormCtrl'),
+  olvuDetectionCjgcList: list('CJGC'),
+  olvuDetectionCjgcForm: form('CJGC'),
+  olvuDetectionDtjcList: list('DTJC'),
+  olvuDetectionDtjcForm: form('DTJC'),
+  olvuDetectionKwjcList: list('JCJLMJKWJC'),
+  olvuDetectionKwjcForm: form('JCJLMJKWJC'),
+  olvuDetectionLzjcList: list('LZJC'),
+  olvuDetectionLzjcForm: form('LZJC'),
+  olvuDetectionYmjcList: list('YHMDJC'),
+  olvuDetectionYmjcForm: form('YHMDJC'),
+  olvuDetectionZsxjcList: list('ZSXJC'),
+  olvuDetectionZsxjcForm: form('ZSXJC'),
+  olvuDetectionZxjcList: list('ZXJC'),
+  olvuDetectionZxjcForm: form('ZXJC'),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

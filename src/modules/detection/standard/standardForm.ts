@@ -2,18 +2,21 @@ import { getNowDate } from '@/core/dates'
 import { alert, confirm } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
 import { back, returnTo, stillHere } from '@/core/screens'
-import { type Entry, standardKinds, type TowerPrefill } from '@/domain/detection/kinds'
+import { type Entry, type StandardCode, standardKinds, type TowerPrefill } from '@/domain/detection/kinds'
 import { change, gaps } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
 import { firstRows } from '../frame/lostSave'
 import { placeOf } from '../frame/nearby'
 import { stationOf } from './fields'
-import * as kinds from './kinds'
-import { type StandardKind, type StandardRecord, verdictOf } from './records'
+import { standardForms } from './kinds'
+import { type StandardRecord, verdictOf } from './records'
 
-function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
-  const { name, family, request } = standardKinds[kind.code]
-  const { show, ...given } = entry
+/** Each kind's form has a name of its own for what it is opened with: `cjItem`, `dtItem`. */
+export type Opened = Partial<Record<`${string}Item`, Entry>>
+export function standardFormCtrl({ code, ...items }: { code: StandardCode } & Opened) {
+  const kind = standardForms[code]
+  const { name, family, request } = standardKinds[code]
+  const { show, ...given }: Entry = Object.values(items)[0] ?? { show: '0' }
   const { id, ...prefill }: TowerPrefill & { id?: string } = given
   const parts = kind.parts((): StandardRecord => form.record)
   const fields = parts.flatMap(part => part.fields)
@@ -30,7 +33,7 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
     if (show === '2' && !answer.t) return
     if (show === '0') {
       record.detectDate ||= getNowDate()
-      if (kind.code === 'DTJC') record.office = { ...record.office, id: stationOf(record) }
+      if (code === 'DTJC') record.office = { ...record.office, id: stationOf(record) }
       else record.officeId = stationOf(record)
     }
     if (prefill.towerId) await kind.towerChosen?.(record).catch(unlessTold)
@@ -66,7 +69,7 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
       listed,
       subject: ['towerId', 'detectDate', ...(kind.subject ?? [])],
     },
-    failed: { xmCode: kind.code, when: (record, answer) => String(answer.params) !== '1' && !!kind.failed?.(record) },
+    failed: { xmCode: code, when: (record, answer) => String(answer.params) !== '1' && !!kind.failed?.(record) },
     leave: kind.goesBack ? back : toList,
   })
   return form
@@ -75,12 +78,3 @@ function standardForm(kind: StandardKind, entry: Entry = { show: '0' }) {
 function unlessTold(failure: unknown) {
   if (!(failure instanceof RequestFailed)) throw failure
 }
-
-export const olvuDetectionCjgcFormCtrl = ({ cjItem }: { cjItem?: Entry }) => standardForm(kinds.settlement, cjItem)
-export const olvuDetectionDtjcFormCtrl = ({ dtItem }: { dtItem?: Entry }) => standardForm(kinds.climbing, dtItem)
-export const olvuDetectionKwjcFormCtrl = ({ kwItem }: { kwItem?: Entry }) => standardForm(kinds.excavation, kwItem)
-export const olvuDetectionLzjcFormCtrl = ({ lzItem }: { lzItem?: Entry }) => standardForm(kinds.zeroValue, lzItem)
-export const olvuDetectionYmjcFormCtrl = ({ ymItem }: { ymItem?: Entry }) => standardForm(kinds.saltDensity, ymItem)
-export const olvuDetectionZsxjcFormCtrl = ({ zsxItem }: { zsxItem?: Entry }) =>
-  standardForm(kinds.hydrophobicity, zsxItem)
-export const olvuDetectionZxjcFormCtrl = ({ zxItem }: { zxItem?: Entry }) => standardForm(kinds.walking, zxItem)

@@ -11,10 +11,11 @@ import {
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
-import * as lists from './standardList'
+import { codeOf } from '../../../../test/standardForms'
+import { standardListCtrl } from './standardList'
 
 async function open(family: 'Cjgc' | 'Lzjc' | 'Ymjc' | 'Zxjc') {
-  const { ctrl } = openScreen(lists[`olvuDetection${family}ListCtrl`])
+  const { ctrl } = openScreen(() => standardListCtrl({ code: codeOf(family) }))
   await settled()
   return ctrl
 }

@@ -1,13 +1,14 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { standardKinds } from '@/domain/detection/kinds'
+import { type StandardCode, standardKinds } from '@/domain/detection/kinds'
 import { stationItems } from '@/domain/pick/staff'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { type RecordList, recordList } from '../frame/recordList'
-import * as kinds from './kinds'
+import { standardForms } from './kinds'
 import { type StandardKind, type StandardRecord, verdictOf } from './records'
 
 type Row = StandardRecord & { id: string }
@@ -47,8 +48,9 @@ function byDetails(): RecordList<Row>['page'] {
   }
 }
 
-function standardList(kind: StandardKind, page?: RecordList<Row>['page']) {
-  const { name, family, enter } = standardKinds[kind.code]
+export function standardListCtrl({ code }: { code: StandardCode }) {
+  const kind = standardForms[code]
+  const { name, family, enter } = standardKinds[code]
   /** The server has said that the user is one who looks after these lines: he may change and delete their records. */
   const isSbzr = ref(false)
   const usual = { method: 'post', success: '0', timeout: 15_000 } as const
@@ -67,9 +69,9 @@ function standardList(kind: StandardKind, page?: RecordList<Row>['page']) {
       paging: counted(8),
       took: ({ flag }) => void (isSbzr.value ||= String(flag) === '1'),
     }),
-    page,
+    page: kind.countsDetails ? byDetails() : undefined,
     row: row => ({
-      title: `${row.lineName ?? ''} ${[row.towerNo, row.endTowerNo].filter(Boolean).join('~')}`,
+      title: nameOfTower(row) + (row.endTowerNo ? `~${row.endTowerNo}` : ''),
       right: verdictOf(kind, row)?.text,
       tone: verdictOf(kind, row)?.tone,
       lines: [kind.line?.(row), [spokenTime(row.detectDate?.slice(0, 10)), row.managerName || row.userName].join(' ')],
@@ -91,11 +93,3 @@ function standardList(kind: StandardKind, page?: RecordList<Row>['page']) {
     },
   })
 }
-
-export const olvuDetectionCjgcListCtrl = () => standardList(kinds.settlement)
-export const olvuDetectionDtjcListCtrl = () => standardList(kinds.climbing)
-export const olvuDetectionKwjcListCtrl = () => standardList(kinds.excavation)
-export const olvuDetectionLzjcListCtrl = () => standardList(kinds.zeroValue)
-export const olvuDetectionYmjcListCtrl = () => standardList(kinds.saltDensity, byDetails())
-export const olvuDetectionZsxjcListCtrl = () => standardList(kinds.hydrophobicity)
-export const olvuDetectionZxjcListCtrl = () => standardList(kinds.walking)

@@ -10,7 +10,7 @@ import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
-import { readings } from './readings'
+import { readings, standardFor } from './readings'
 import {
   checkDetails,
   type CrossingCheck,
@@ -38,7 +38,7 @@ const blank = (type?: DictItem) => ({
 })
 type Report = ReturnType<typeof blank>
 
-/** One check of the crossing point `item`. Photos and record find each other by the draft's id, in either order. */
+/** One check of the crossing point `item`. Its photos follow the record, which then says whether one is there already. */
 export function acrossCheckReportCtrl({ item }: { item: string }) {
   const point = shallowRef<CrossingPoint>()
   let types: readonly DictItem[] = []
@@ -52,7 +52,7 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
       photoList({
         to: toRecord({
           owner,
-          when: 'now',
+          when: 'later',
           url: '/image/upload',
           accepted: 'unrefused',
           fields: () => ({ type: 'jiaokuapaicha', recordId: owner() }),
@@ -93,7 +93,14 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
       offers: async () => standards.map(offered),
       required: true,
     },
-    ...readings.map(one => ({ ...one, type: 'number' as const, required: one.key === 'horizontalDistanceC' })),
+    ...readings.map((one): Field<Report> => ({
+      ...one,
+      type: 'number',
+      required: one.key === 'horizontalDistanceC',
+      get placeholder() {
+        return standardFor(one, draft.form.standard)
+      },
+    })),
     { key: 'remarks', label: '备注', type: 'area' },
   ]
   const fishingLogo = () => (draft.form.standard ? draft.form.standard.fishingLogo : point.value?.fishingLogo || '0')
@@ -138,7 +145,7 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
       [!draft.form.horizontalDistanceC, '请填写水平距离'],
     ]
     if (!passes(checks, 'notice') || !(await save())) return
-    // a photo that has failed gets its second chance now that there is a signal
+
     void draft.sendFiles()
     returnTo('acrossCheck')
   })

@@ -2,7 +2,7 @@ import { computed, shallowRef } from 'vue'
 import { http } from '@/core/http'
 import { asList } from '@/core/locals'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { readings } from './readings'
+import { readings, standardFor } from './readings'
 import { checkDetails, type CrossingCheck } from './requests'
 
 const withUnit = (value: unknown, unit: string) => ((value ?? '') === '' ? undefined : `${value}${unit}`)
@@ -12,9 +12,11 @@ const factsOf = (check: CrossingCheck): [string, string | undefined][] => [
   ['杆塔号', check.towerNo],
   ['跨越类别', check.acrossTypeName],
   ['标准参数', check.acrossName],
-  ['标准垂直距离', withUnit(Number(check.verticalDistance) || '', 'm')],
-  ['标准水平距离', withUnit(check.horizontalDistance, 'm')],
-  ...readings.map(({ key, label, unit }): [string, string | undefined] => [label, withUnit(check[key], unit)]),
+  ...readings.map((one): [string, string | undefined] => {
+    const found = withUnit(check[one.key], one.unit)
+    const standard = standardFor(one, check)
+    return [one.label, standard ? `${found ?? '未测'}（${standard}）` : found]
+  }),
   ['备注', check.remarks],
   ['排查人', check.checkUserName],
   ['班组', check.deptName],

@@ -34,16 +34,19 @@ async function chooseAcrossType({ span }: NewPoint) {
   return standards.map(one => ({ value: one.id, label: standardLabel(one) }))
 }
 const text = (key: keyof NewPoint, label: string) => ({ key, label, required: true, missing: `请填写${label}！` })
-const fields: Field<NewPoint>[] = [
-  { key: 'name', label: '名称', placeholder: '不填则自动命名' },
-  text('nztQz', '耐张段'),
-  text('kydQz', '跨越段'),
-  { key: 'span', label: '跨越类别', dict: 'span_type', required: true },
-  { key: 'screeningId', labelKey: 'screeningName', label: '标准参数', offers: chooseAcrossType },
-  { key: 'grand', label: '轻重缓急程度', dict: 'urgency_degree', required: true },
-  text('spanName', '被跨越物'),
-  text('unit', '一级单位'),
-  text('unitTwo', '二级单位'),
+const parts: { title: string; fields: Field<NewPoint>[] }[] = [
+  { title: '位置', fields: [text('nztQz', '耐张段'), text('kydQz', '跨越段')] },
+  {
+    title: '跨越物',
+    fields: [
+      { key: 'span', label: '跨越类别', dict: 'span_type', required: true },
+      { key: 'screeningId', labelKey: 'screeningName', label: '标准参数', offers: chooseAcrossType },
+      { key: 'grand', label: '轻重缓急程度', dict: 'urgency_degree', required: true },
+      text('spanName', '被跨越物'),
+      { key: 'name', label: '名称', placeholder: '不填则自动命名' },
+    ],
+  },
+  { title: '单位', fields: [text('unit', '一级单位'), text('unitTwo', '二级单位')] },
 ]
 
 /** A point whose save got no answer is known again by name and span: two roads in one strain section are namesakes. */
@@ -60,12 +63,31 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
     draft.form.lineId ? getTowerListByLineId(draft.form.lineId) : [],
   )
   watch(() => draft.form.lineId, towerList.restart)
+  /** The span between the two towers, until the user calls it otherwise. */
+  function spanOf(ids: string[]) {
+    const ends = towerList.rows.filter(tower => ids.includes(tower.value))
+    return ends.length === 2 ? ends.map(tower => tower.label).join('-') : ''
+  }
+  watch(
+    () => [...draft.form.towerIds],
+    (ids, before) => {
+      const { form } = draft
+      if (!form.kydQz || form.kydQz === spanOf(before)) form.kydQz = spanOf(ids)
+    },
+  )
   const lineName = () => towerList.rows.at(0)?.lineName ?? draft.form.lineName
   const grade = () => towerList.rows.at(0)?.voltageGrade
 
   const line: Field<NewPoint> = item
     ? { key: 'lineId', label: '线路', computed: lineName, placeholder: '' }
-    : { key: 'lineId', labelKey: 'lineName', label: '线路', offers: getLineList, empties: ['towerIds'], required: true }
+    : {
+        key: 'lineId',
+        labelKey: 'lineName',
+        label: '线路',
+        offers: getLineList,
+        empties: ['towerIds', 'kydQz'],
+        required: true,
+      }
 
   const named = () => draft.form.name || `${lineName()}(${draft.form.nztQz})跨${draft.form.spanName}`
   async function send() {
@@ -100,11 +122,17 @@ export function addAcrossCheckCtrl({ item }: { item?: string | null }) {
   })
   const submit = once(async () => {
     const { form } = draft
-    if (!passes([[form.towerIds.length !== 2, '请选择两个杆塔！'], ...gaps(fields, form)], 'notice')) return
+    if (
+      !passes(
+        [[form.towerIds.length !== 2, '请选择两个杆塔！'], ...parts.flatMap(part => gaps(part.fields, form))],
+        'notice',
+      )
+    )
+      return
     // the towers of a draft may have been chosen on an earlier day: their line's name and grade come with the list
     if (!towerList.loaded) await loading(towerList.refresh)
     if (await save()) returnTo('acrossCheck')
   })
 
-  return { draft, line, grade, towerList, fields, submit }
+  return { draft, line, grade, towerList, parts, submit }
 }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
+import { sendWaiting } from '@/core/outbox'
 import { type Field, fill } from '@/kit/form/fields'
 import { choices, closeChoices, tapChoice } from '../../../../test/choices'
 import {
@@ -56,15 +57,22 @@ test.each([
   expect(standardLabel(standard)).toBe(text)
 })
 
+const fieldsOf = ({ parts }: ReturnType<typeof addAcrossCheckCtrl>) => parts.flatMap(part => part.fields)
 /** Fills the form in the order in which it asks. */
 async function newPoint(item?: string) {
   const screen = await open(() => addAcrossCheckCtrl({ item }))
-  const { fields, draft } = screen
+  const { draft } = screen
+  const fields = fieldsOf(screen)
   const { form } = draft
   if (!item) await choose([screen.line], form, 'lineId', '220kV泉东线')
   form.towerIds = ['l-qd-008', 'l-qd-007', 'l-qd-009']
   const steps = {
-    '请选择两个杆塔！': () => form.towerIds.pop(),
+    '请选择两个杆塔！': async () => {
+      form.towerIds.pop()
+      await settled()
+      expect(form.kydQz).toBe('007-008')
+      form.kydQz = ''
+    },
     '请填写耐张段！': () => (form.nztQz = '4-11'),
     '请填写跨越段！': () => (form.kydQz = '7-8'),
     '请选择跨越类别！': () => choose(fields, form, 'span', '其他'),
@@ -82,8 +90,9 @@ async function newPoint(item?: string) {
 }
 
 test('a point without a name is named after its line, and is found by the search', async () => {
-  const { fields, draft, submit } = await newPoint('l-qd')
-  await choose(fields, draft.form, 'screeningId')
+  const screen = await newPoint('l-qd')
+  const { draft, submit } = screen
+  await choose(fieldsOf(screen), draft.form, 'screeningId')
   expect(lastNotice()).toBe('没有选项！')
   await submit()
   expect(asked('GET /olvuXjKpiTask/getLineListBydeptId')).toBeUndefined()
@@ -187,6 +196,7 @@ test('a check over a pond needs its photo; a refused one goes out again under th
   }
   await submit()
 
+  await settled()
   const { recordId: id } = asked('POST /image/upload')!
   expect(askedAll(saveCheck).map(seen => seen.params.id)).toEqual([id, id])
   expect(asked(saveCheck)).toEqual({
@@ -205,7 +215,7 @@ test('a check over a pond needs its photo; a refused one goes out again under th
   })
   expect(client.native[0][2][0]).toMatchObject({ flagBottomText: '220kV泉东线(#034-#035)跨王庄鱼塘', quality: 100 })
   const details = await open(() => acrossRecordDetailsCtrl({ item: id }))
-  expect(details.facts.value).toContainEqual(['实测水平距离', '12m'])
+  expect(details.facts.value).toContainEqual(['实测水平距离', '12m（标准 10 m）'])
   expect(details.pictures.value).toHaveLength(1)
 })
 
@@ -220,6 +230,8 @@ test('a check whose answer got lost ends when its form is opened again, and the 
     await expect(submit()).rejects.toThrow()
     await settled()
   }
+  await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
+  await settled()
   const ids = askedAll(saveCheck).map(({ params }) => params.id)
   expect(new Set(ids).size).toBe(2)
   expect(askedAll('POST /image/upload').map(({ params }) => params.recordId)).toEqual(ids)
@@ -263,4 +275,22 @@ test('a manager begins with his own records; a team keeps the person, and all te
   expect(screen.rows).toHaveLength(2)
   await choose(conditions, form, 'lineId', '全部')
   expect(askedAll('GET /bas/getAllLine').map(seen => seen.params.status)).toEqual(['2', '1'])
+})
+
+test('a photo of a check whose answer got lost does not lie in it twice', async () => {
+  const upload = 'POST /image/upload'
+  const good = client.answers[upload]
+  answer(upload, (...request) => (good(...request), silence()))
+  const { fields, draft, submit } = await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
+  await draft.photos.take()
+  // the app is started again meanwhile, and sends what it has
+  await sendWaiting()
+  await choose(fields, draft.form, 'acrossNameId', '鱼塘(220kV) 垂直:6.5m 水平:10m')
+  draft.form.horizontalDistanceC = '12'
+  await submit()
+  await settled()
+  answer(upload, good)
+  await sendWaiting()
+  const { pictures } = await open(() => acrossRecordDetailsCtrl({ item: asked(saveCheck)!.id }))
+  expect([pictures.value.length, client.files.size]).toEqual([1, 0])
 })

@@ -1,11 +1,24 @@
-import type { Readings } from './requests'
+import type { CrossingCheck, Readings, Standard } from './requests'
 
+interface Reading {
+  key: keyof Readings
+  label: string
+  unit: string
+  /** The member of a standard that it is held against. */
+  standard?: 'verticalDistance' | 'horizontalDistance'
+  signed?: boolean
+}
 /** What is measured at a crossing, as the report asks for it and the record shows it. */
-export const readings: { key: keyof Readings; label: string; unit: string }[] = [
+export const readings: readonly Reading[] = [
+  { key: 'verticalDistanceC', label: '实测垂直距离', unit: 'm', standard: 'verticalDistance' },
+  { key: 'horizontalDistanceC', label: '实测水平距离', unit: 'm', standard: 'horizontalDistance' },
   { key: 'acrossDistance', label: '交跨距离', unit: 'm' },
   { key: 'acrossTowerDisyance', label: '距杆塔距离', unit: 'm' },
   { key: 'acrossAngle', label: '交跨角度', unit: '°' },
-  { key: 'temperature', label: '温度', unit: '℃' },
-  { key: 'verticalDistanceC', label: '实测垂直距离', unit: 'm' },
-  { key: 'horizontalDistanceC', label: '实测水平距离', unit: 'm' },
+  { key: 'temperature', label: '温度', unit: '℃', signed: true },
 ]
+/** What a standard asks of a reading; it may ask nothing of the height. */
+export function standardFor({ standard }: Reading, of?: Standard | CrossingCheck) {
+  const metres = standard && of?.[standard]
+  return Number(metres) ? `标准 ${metres} m` : undefined
+}

@@ -17,10 +17,12 @@ interface Amendment {
   remarks: string
   lateControl: string
 }
+/** None of the three is known of a finished task: what is not entered here replaces it by nothing. */
+const emptied = (verb: string) => `不${verb}则提交为空`
 const fields: Field<Amendment>[] = [
-  { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS' },
-  { key: 'remarks', label: '备注', type: 'area' },
-  { key: 'lateControl', label: '后期管控', type: 'area' },
+  { key: 'status', labelKey: 'conclusion', label: '结论', dict: 'KPI_STATIS', placeholder: emptied('选') },
+  { key: 'remarks', label: '备注', type: 'area', placeholder: emptied('填') },
+  { key: 'lateControl', label: '后期管控', type: 'area', placeholder: emptied('填') },
 ]
 /** What stands between an item's code and its value. */
 const separator = '668'

@@ -83,7 +83,7 @@ async function chooseTower(form: Inspection, towers: NearTower[]) {
   const tower = await pickAmong('选择杆塔', towers, nameOf)
   if (!tower) return
   void getTowerOwnerId(tower.id).then(owners => {
-    if (form.objIds === tower.id) form.owner = owners?.[0]?.ownerEmp.empName ?? ''
+    if (form.objIds === tower.id) form.owner = owners?.[0]?.ownerEmp?.empName ?? ''
   })
   return { objIds: tower.id, objNames: tower.towerName, owner: '' }
 }

@@ -13,6 +13,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { olvuDetectionRroblemListCtrl } from './problemList'
 
 const listed = 'POST /olvuDetectionRroblem/listForOlvuDetectionRroblem'
@@ -33,7 +34,7 @@ test.each([
 ])('the defect of a problem of %s', async (xmCode, family, record, photos) => {
   answer(`POST /olvuDetection${family}/form`, ({ id }) => (id === 'd' ? record : no('')))
   const problem = { id: 'p', xmCode, detectionId: 'd', towerId: 't', lineName: 'L1', towerNo: '#12#' }
-  await (await open()).actions(problem)[1].tap()
+  await tapButton((await open()).actions(problem), '生成缺陷')
   expect(shownScreen()).toStrictEqual({
     name: 'defectsReportYJ',
     params: { item: null, qxItem: { id: 't', towerName: 'L1#12', problemId: 'p', ...photos } },
@@ -43,12 +44,12 @@ test.each([
 test('an ignored problem moves to its tab; without an answer nothing is loaded', async () => {
   const screen = await open()
   const [first, second] = screen.rows
-  void screen.actions(first)[0].tap()
+  void tapButton(screen.actions(first), '忽略')
   await tapQuestion('确定')
   expect([question()?.text, screen.rows[0].id]).toEqual(['忽略成功', second.id])
 
   answer('GET /olvuDetectionRroblem/hlProblem', silence)
-  void screen.actions(second)[0].tap()
+  void tapButton(screen.actions(second), '忽略')
   await tapQuestion('确定')
   expect([toasts(), askedAll(listed).length]).toEqual([['忽略失败，请检查网络后重试'], 2])
 
@@ -63,4 +64,10 @@ test('an emptied condition stays in force', async () => {
   filter!.form.jcxmName = ''
   await filter!.search()
   expect(asked(listed)).toMatchObject({ state: '01', jcxmName: encodeURI('零值'), towerNo: '1%23' })
+})
+
+test('a problem shows its record before it is decided on', async () => {
+  const screen = await open()
+  await tapButton(screen.actions({ id: 'p', xmCode: 'LZJC', detectionId: 'd' }), '查看记录')
+  expect(shownScreen()?.params.lzItem).toEqual({ id: 'd', show: '1' })
 })

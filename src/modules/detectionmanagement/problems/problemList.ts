@@ -3,6 +3,7 @@ import { http, ok, tellNothing } from '@/core/http'
 import { goto } from '@/core/screens'
 import { kindOf, type PhotoKey } from '@/domain/detection/kinds'
 import { imgUrlsOf, qxItemOf } from '@/domain/detection/problems'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
@@ -31,6 +32,8 @@ async function photosOf({ xmCode, detectionId }: Problem) {
 async function gotoQx(problem: Problem) {
   goto('defectsReportYJ', { item: null, qxItem: qxItemOf(problem, problem.id, await photosOf(problem)) })
 }
+
+const openRecord = ({ xmCode, detectionId }: Problem) => kindOf(xmCode)?.open(detectionId)
 
 /** The answer has no status: its text is shown, whatever it says. */
 async function gotoHl(id: string) {
@@ -64,12 +67,14 @@ export const olvuDetectionRroblemListCtrl = () =>
       }),
     renewsOnReturn: true,
     row: problem => ({
-      title: `${problem.lineName ?? ''} ${problem.towerNo ?? ''}`,
+      title: nameOfTower(problem),
       right: kindOf(problem.xmCode)?.name,
       lines: [spokenTime(problem.surveydate?.slice(0, 10))],
     }),
-    open: problem => kindOf(problem.xmCode)?.open(problem.detectionId),
+    open: openRecord,
     actions: (problem, tab) => [
+      // what is wrong, only the record says
+      tab === waiting && !!kindOf(problem.xmCode) && { label: '查看记录', run: () => openRecord(problem) },
       tab === waiting && {
         label: '忽略',
         confirm: ['忽略', '确定将该问题忽略吗？'],

@@ -1,5 +1,6 @@
 import { kindOf } from '@/domain/detection/kinds'
 import { lastPeriod, periodConditions } from '@/domain/statistics/period'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
@@ -61,9 +62,9 @@ export const detectRwTjListCtrl = (params: TaskListParams = {}) =>
         paging: counted(8),
       }),
     row: task => ({
-      title: task.towerName || [task.lineName, task.towerNo].join(' '),
+      title: nameOfTower(task),
       // not by `status`: in a task's record that may be its result
-      ...(task.detectionId && { right: '已检测', tone: 'good' }),
+      ...(task.detectionId ? { right: '已检测', tone: 'good' } : { right: '未检测' }),
       lines: [
         kindOf(task.kpiId)?.name ?? task.taskName,
         task.executiverName && `执行人：${task.executiverName}`,

@@ -21,19 +21,23 @@ export function detectRwXlTjCtrl({ yjzRwItem }: { yjzRwItem?: Station } = {}) {
     empty: '暂无检测任务',
     // only a search names a page: a reset without one shows all lines, as the opening does
     filter: { ...filter, search: () => ((searched = true), filter.search()) },
-    pages: ({ conditions: { voltageGrade, lineIds, ...range } }) =>
-      statisticsPage(1, {
+    key: row => row.lineId ?? row.lineName ?? row,
+    async pages({ pageNo, conditions: { voltageGrade, lineIds, ...range } }) {
+      const page = await statisticsPage<RateRow>(pageNo, {
         method: 'get',
         url: '/olvuXjKpiTask/getXlDataList',
         params: {
           ...range,
           userId: context.user.id,
           deptId: yjzRwItem?.deptId || undefined,
-          ...(searched && { voltageGrade, lineIds: lineIds || undefined, pageNo: 1, pageSize: 8 }),
+          ...(searched && { voltageGrade, lineIds: lineIds || undefined, pageNo, pageSize: 8 }),
         },
         timeout: 15_000,
         success: '1',
-      }),
+      })
+      // more than was asked for is all there is
+      return 'refused' in page ? page : { ...page, more: searched && page.rows.length === 8 }
+    },
   })
   const range = () => ({ begin: filter.form.beginCreateDate, end: filter.form.endCreateDate })
   return { screen, gotoRwTjDetail: (preset: TaskListParams) => gotoRwTjDetail(range(), { ...preset, yjzRwItem }) }

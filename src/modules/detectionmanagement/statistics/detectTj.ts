@@ -11,14 +11,14 @@ import { tellRefusal } from './requests'
 export type AllData = Partial<Record<KindCode, Partial<Record<string, number | string>>>>
 
 function cardOf(code: KindCode, counts: AllData[KindCode]) {
-  const { name, slices: named } = kinds[code]
+  const { name, slices: named, counted } = kinds[code]
   const slices = named.map(([key, name, color]) => ({ name, color, value: parseInt(String(counts?.[key])) || 0 }))
   if (!slices.length) {
     const value = counts?.zsl ?? 0
-    return { code, name, slices: [{ name: '检测数量', value }], chart: dialChart(value) }
+    return { code, name, counted, slices: [{ name: '检测数量', value }], chart: dialChart(value) }
   }
   const total = slices.reduce((sum, slice) => sum + slice.value, 0)
-  return { code, name, slices, chart: ringChart(slices, String(total)) }
+  return { code, name, counted, slices, chart: ringChart(slices, String(total)) }
 }
 
 /** How the detections of each kind have come out. */

@@ -1,10 +1,12 @@
 import { shallowReactive } from 'vue'
 import { type KindCode, kinds } from '@/domain/detection/kinds'
-import type { ResultKey } from '@/domain/detection/results'
+import { densitiesOf, type ResultField, type ResultKey, toneOf } from '@/domain/detection/results'
+import { nameOfTower } from '@/domain/towers/records'
+import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { dictItems, type Items } from '@/kit/form/dictionaries'
+import { textOf } from '@/kit/form/fields'
 import { listScreen } from '@/kit/list/listScreen'
-import type { RowLook } from '@/kit/list/listTable'
 import { counted } from '@/kit/list/serverPage'
 import { detectDates, resultConditions, yearIn } from './conditions'
 import { statisticsPage } from './requests'
@@ -22,13 +24,8 @@ export interface ResultRow
   lineName?: string
   towerNo?: string
   kywName?: string
-}
-
-/** By its words, as each dictionary has codes of its own. */
-function toneOf(result = ''): RowLook['tone'] {
-  if (/不合格|危|严重|退出|Ⅲ/.test(result)) return 'bad'
-  if (/缺陷|一般|可控|跟踪/.test(result)) return 'warn'
-  if (/合格|正常|安全|继续/.test(result)) return 'good'
+  /** Of a salt density record. */
+  details?: { esdd?: string; nsdd?: string }[]
 }
 
 /** The records of one kind of detection, to be looked at only. */
@@ -45,8 +42,11 @@ export function resultListCtrl({ code, jcTjSearchData: handed }: ResultListParam
 
   const dictionaries = shallowReactive<Partial<Record<ResultKey, Items>>>({})
   for (const [key, , dict] of fields) if (dict) void dictItems(dict).then(items => (dictionaries[key] = items))
-  const labelOf = (row: ResultRow, key: ResultKey) =>
-    dictionaries[key]?.find(item => String(item.value) === String(row[key]))?.label
+  /** A result without a dictionary is shown as it came. */
+  const labelOf = (row: ResultRow, [key, , dict]: ResultField) =>
+    dict
+      ? dictionaries[key]?.find(item => String(item.value) === String(row[key]))?.label
+      : textOf(row[key]) || undefined
 
   return listScreen<ResultRow>({
     title: ledger?.name ?? name,
@@ -61,13 +61,13 @@ export function resultListCtrl({ code, jcTjSearchData: handed }: ResultListParam
         paging: counted(8),
       }),
     row(row) {
-      const found = fields.map(([key]) => labelOf(row, key))
+      const found = fields.map(field => labelOf(row, field))
       const day = (row.detectDate ?? row.detectDateStr ?? row.examineTime ?? row.surveydate)?.toString().slice(0, 10)
       return {
-        title: `${row.lineName ?? ''} ${row.towerNo ?? ''}`,
+        title: nameOfTower(row),
         right: found.at(-1),
         tone: toneOf(found.at(-1)),
-        lines: [row.kywName, ...found.slice(0, -1), day && `检测日期：${day}`],
+        lines: [row.kywName, ...found.slice(0, -1), densitiesOf(row.details), spokenTime(day)],
       }
     },
   })

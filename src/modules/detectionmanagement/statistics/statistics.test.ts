@@ -112,6 +112,20 @@ test('the lines are asked for with their filter from the first search on, and a 
   expect(asked(lines)!.lineIds).toBeFalsy()
 })
 
+test('lines that fill the page of a search are followed by the next, until one brings nothing new', async () => {
+  const { screen } = await open(() => detectRwXlTjCtrl())
+  const all = Array.from({ length: 11 }, (_, at) => ({ lineId: `l-${at}` }))
+  answer(lines, ({ pageNo }) => yes(all.slice(Number(pageNo) * 8 - 8, Number(pageNo) * 8), '1'))
+  await screen.filter!.search()
+  await screen.list.loadMore()
+  expect([screen.rows.length, screen.list.more]).toEqual([11, false])
+  // one that knows no pages
+  answer(lines, () => yes(all.slice(0, 8), '1'))
+  await screen.restart()
+  for (let turn = 0; turn < 4; turn++) await screen.list.loadMore()
+  expect([screen.rows.length, screen.list.more]).toEqual([8, false])
+})
+
 test('counts that come as text are added up, and stay when an answer has none', async () => {
   answer(all, () => yes({ LZJC: { hgsl: '3', bhgsl: '2' }, YHMDJC: { zsl: 7 } }, '1'))
   const { cards, loadTjData } = await open(detectTjCtrl)

@@ -29,7 +29,7 @@ export function jsjdDayPlanListCtrl() {
     empty: '暂无监督计划',
     tabs: {
       items: [
-        { code: '1', label: '待巡视' },
+        { code: '1', label: '待检测' },
         { code: '2', label: '已完成' },
       ],
       kept: 'onclickType',

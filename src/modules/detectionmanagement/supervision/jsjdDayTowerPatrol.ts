@@ -44,8 +44,8 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     empty: '暂无杆塔',
     tabs: {
       items: [
-        { code: '1', label: '待巡视' },
-        { code: '2', label: '已巡视' },
+        { code: '1', label: '待检测' },
+        { code: '2', label: '已检测' },
       ],
       kept: 'towerPatrolType',
       showsZero: true,
@@ -59,7 +59,7 @@ export function jsjdDayTowerPatrolCtrl({ item: plan }: { item: DayPlan }) {
     row: (tower, tab) => ({ title: tower.towerName, ...standing(tower, tab) }),
     open,
     actions: (tower, tab) => [
-      { label: '记录', run: () => goto('defectsNewList', { item: tower }) },
+      { label: '风险记录', run: () => goto('defectsNewList', { item: tower }) },
       { label: '上报', run: () => gotoDefectReport(tower, '选择上报类型') },
       { label: tab === '2' ? '查看' : '检测', look: 'main', run: () => open(tower, tab) },
     ],

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { alert, loading, toast } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { http, ok } from '@/core/http'
-import { entryOf } from '@/core/outbox'
+import { entryOf, takeBack } from '@/core/outbox'
 import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList } from '@/kit/photos/photoList'
 import { recordDetails } from './requests'
@@ -14,6 +14,11 @@ export async function deleteFile({ file }: Photo) {
   else if (file) await deleteFileByPath(file)
 }
 
+/** It lies under an id that has no record: it goes up with the next one. */
+export async function sendAgain(photo: Photo) {
+  if (entryOf(photo.file)) await takeBack(photo.file)
+  Object.assign(photo, { id: undefined, sent: false, posted: false })
+}
 /** The photos of a supervision record. New ones go up with a save, and leave the phone when the record has followed. */
 export function recordPhotos(recordId: () => string) {
   const toThisRecord = toRecord<Photo>({

@@ -115,7 +115,7 @@ async function formAt(towerId = 'l-qd-001') {
   const { ctrl, leave } = openScreen(() => jsjdDayPatrolJianCeCtrl({ item, addr: '泉东路', answer: answered }))
   await ctrl.state.again().catch(() => {})
   const fill = (instructions = '正常') =>
-    Object.assign(ctrl.draft.form, { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '合格', instructions })
+    Object.assign(ctrl.draft.form, { 'value_jd-2-1': '36.5', 'value_jd-2-2': '0', 'name_jd-2-2': '晴', instructions })
   return { ...ctrl, photos: ctrl.draft.photos, answered, fill, leave }
 }
 const sent = () => askedAll(save).map(({ json }) => json.JsjdPatrolRecord)
@@ -146,7 +146,7 @@ test('a saved record comes back with its values and photos, and is submitted for
   expect([asked(upload), client.files.size]).toEqual([{ patrolRecordId: sent()[0].id, userId: 'u-liwei' }, 0])
 
   const again = await formAt('l-qd-005')
-  expect(again.draft).toMatchObject({ resumed: false, form: { 'value_jd-2-1': '36.5', 'name_jd-2-2': '合格' } })
+  expect(again.draft).toMatchObject({ resumed: false, form: { 'value_jd-2-1': '36.5', 'name_jd-2-2': '晴' } })
   expect(again.photos.photos[0].preview).toMatch(/static\/upload\/jsjd\/n-/)
   await again.saveRecord('2')
   expect(sent()[1]).toMatchObject({ id: sent()[0].id, status: '2', jixuFlag: '1', ttshList: [{ towerId: 'l-tq-247' }] })
@@ -162,13 +162,13 @@ test('a saved record comes back with its values and photos, and is submitted for
   expect([values.value, pictures.value.length]).toEqual([
     [
       ['实测值', '36.5'],
-      ['结论', '合格'],
+      ['天气', '晴'],
     ],
     1,
   ])
 })
 
-test('a failed photo stops the save; what has gone up is not sent again, and stays with its record', async () => {
+test('a failed photo stops the save, and what has gone up is not sent again; a refused record begins anew', async () => {
   const { saveRecord, fill, photos, answered } = await formAt()
   fill()
   for (const name of ['a', 'b', 'c']) await photos.put(localFile(`${name}.jpg`))
@@ -184,11 +184,14 @@ test('a failed photo stops the save; what has gone up is not sent again, and sta
   answer(save, saving)
   await saveRecord('2')
   await settled()
-  expect(askedAll(upload).map(({ files }) => files[0].name[0])).toEqual(['a', 'b', 'c', 'b'])
-  expect(
-    new Set([...askedAll(upload).map(({ params }) => params.patrolRecordId), ...sent().map(one => one.id)]).size,
-  ).toBe(1)
-  expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
+  const uploads = askedAll(upload).map(({ files, params }) => [files[0].name[0], params.patrolRecordId])
+  const [refused, taken] = sent().map(one => one.id)
+  expect(refused).not.toBe(taken)
+  expect(uploads).toEqual([
+    ...['a', 'b', 'c'].map(name => [name, refused]),
+    ...['a', 'b', 'c'].map(name => [name, taken]),
+  ])
+  expect([answered.mock.calls, client.files.size]).toEqual([[[{ patrolRecordId: taken, finished: 1 }]], 0])
 })
 
 test('a photo whose record was refused joins the one that a colleague has made of the tower since', async () => {
@@ -289,5 +292,5 @@ test('what is entered while the saved record cannot be read empties nothing of i
   draft.form.instructions = '复测'
   answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', reading)
   await state.again()
-  expect(draft.form).toMatchObject({ instructions: '复测', 'value_jd-2-1': '36.5', 'name_jd-2-2': '合格' })
+  expect(draft.form).toMatchObject({ instructions: '复测', 'value_jd-2-1': '36.5', 'name_jd-2-2': '晴' })
 })

@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest'
 import { openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import { myDetectionCtrl } from '../kpi/myDetection'
 import { detectionTaskCtrl } from './detectionTask'
 
-test('an open task begins a record at its tower, a finished one shows it, and a KPI offers neither', async () => {
+test('an open task begins a record at its tower, a finished one shows it, and one of the other list leads there', async () => {
   signIn('liwei')
   const { ctrl } = openScreen(() => detectionTaskCtrl({ detectionTaskType: '1' }))
   await settled()
   const buttons = () => ctrl.actions(ctrl.rows.find(task => task.kpiId === 'LZJC')!)
   await buttons()[0].tap()
-  expect([buttons().length, shownScreen()?.params]).toEqual([1, { lzItem: { id: 'jc-LZJC-0', show: '1' } }])
+  expect([buttons().length, shownScreen()?.params.lzItem]).toEqual([1, { id: 'jc-LZJC-0', show: '1' }])
 
   await ctrl.show('0')
   await buttons()[0].tap()
@@ -21,5 +22,15 @@ test('an open task begins a record at its tower, a finished one shows it, and a 
     towerId: 'l-qd-003',
     towerNo: '003',
   })
-  expect(ctrl.actions({ id: 'k', kpiId: 'kpi-1', towerId: 't' })).toEqual([])
+  const inspection = { id: 'k', kpiId: 'kpi-1', towerId: 't' }
+  expect(ctrl.actions(inspection)).toEqual([])
+  await ctrl.open(inspection)
+  expect(shownScreen()?.name).toBe('myDetection')
+  const inspections = openScreen(myDetectionCtrl).ctrl
+  await settled()
+  await inspections.open(ctrl.rows[0])
+  expect([inspections.look(ctrl.rows[0]).title, shownScreen()?.name]).toEqual([
+    expect.stringMatching(/^接地电阻测量 · 220kV泉东线/),
+    'detectionTask',
+  ])
 })

@@ -1,4 +1,5 @@
 import { loading } from '@/core/feedback'
+import { goto } from '@/core/screens'
 import { kindOf } from '@/domain/detection/kinds'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
 import { dictItems } from '@/kit/form/dictionaries'
@@ -21,12 +22,9 @@ export const detectionTaskCtrl = ({ detectionTaskType }: { detectionTaskType?: '
   taskList({
     title: '检测任务',
     first: detectionTaskType,
-    note: task => kindOf(task.kpiId)?.name ?? '请在“巡检任务”中处理',
-    actions(task, tab) {
-      if (!kindOf(task.kpiId)) return []
-      return [
-        !!task.detectionId && { label: '查看记录', run: () => taskGoToJc(task) },
-        tab === '0' && { label: '去检测', look: 'main', run: () => addKpiRecord(task) },
-      ]
-    },
+    actions: (task, tab) => [
+      !!task.detectionId && { label: '查看记录', run: () => taskGoToJc(task) },
+      tab === '0' && { label: '去检测', look: 'main', run: () => addKpiRecord(task) },
+    ],
+    other: { title: '巡检任务', has: task => !kindOf(task.kpiId), open: () => goto('myDetection') },
   })

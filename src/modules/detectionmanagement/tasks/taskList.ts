@@ -1,13 +1,18 @@
+import { kindOf } from '@/domain/detection/kinds'
+import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
-import type { ListTable } from '@/kit/list/listTable'
+import type { Action } from '@/kit/list/listTable'
 import { getDetectionList, resultOf, type TaskRecord } from './requests'
 
 /** In what the lists of an executor's tasks differ; the tabs are "0", in progress, and "1", finished. */
-export interface TaskListKind extends Pick<ListTable<TaskRecord>, 'title' | 'actions'> {
+export interface TaskListKind {
+  title: string
   /** The tab that it opens on, when not the first. */
   first?: string
-  /** One more line of a row. */
-  note?: (task: TaskRecord) => string | undefined | false
+  /** The buttons of a task that belongs here; a tap on its row does what the first one does. */
+  actions(task: TaskRecord, tab: string): (Action | false)[]
+  /** The list to which the tasks belong that have no form here. */
+  other: { title: string; has(task: TaskRecord): boolean; open(): void }
 }
 
 const items = [
@@ -16,22 +21,27 @@ const items = [
 ]
 
 /** The tasks of the user, a row for each tower. Detections and KPI inspections come from the same request. */
-export const taskList = ({ first, note, ...own }: TaskListKind) =>
-  listScreen<TaskRecord>({
-    ...own,
+export function taskList({ title, first, actions, other }: TaskListKind) {
+  const offered = (task: TaskRecord, tab: string) =>
+    other.has(task) ? [] : actions(task, tab).filter(action => !!action)
+  return listScreen<TaskRecord>({
+    title,
     tabs: { items, first },
     async pages({ tab }) {
       const page = await getDetectionList(tab)
-      // what can only be done in the other list stands last
-      const elsewhere = (task: TaskRecord) => Number(!own.actions?.(task, tab).length)
-      if ('rows' in page) page.rows.sort((a, b) => elsewhere(a) - elsewhere(b))
+      if ('rows' in page) page.rows.sort((a, b) => Number(other.has(a)) - Number(other.has(b)))
       return page
     },
-    row: task => ({
-      title: task.towerName || [task.lineName, task.towerNo].join(' '),
+    row: (task, tab) => ({
+      // several of them may be at one tower
+      title: [kindOf(task.kpiId)?.name, nameOfTower(task)].filter(Boolean).join(' · '),
       right: resultOf(task),
       tone: resultOf(task) === '合格' ? 'good' : 'bad',
-      lines: [task.taskName, note?.(task)],
+      lines: [task.taskName, other.has(task) && `请在“${other.title}”中处理`],
+      stays: !other.has(task) && !offered(task, tab).length,
     }),
+    open: (task, tab) => (other.has(task) ? other.open() : offered(task, tab)[0]?.run()),
+    actions: offered,
     renewsOnReturn: true,
   })
+}

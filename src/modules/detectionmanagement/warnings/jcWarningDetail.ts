@@ -4,6 +4,8 @@ import { alert, prompt } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
 import { stationItems } from '@/domain/pick/staff'
+import { nameOfTower } from '@/domain/towers/records'
+import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -45,13 +47,13 @@ async function ignore(warnings: Warning[]) {
 }
 
 function look(warning: Warning): RowLook {
-  const { lineName, towerNo, periodName, periodyear, ifGenerateTask } = warning
+  const { periodName, periodyear, ifGenerateTask } = warning
   const late = !!periodyear && periodyear.length >= 10 && periodyear < getNowDate()
   return {
-    title: `${lineName ?? ''} ${towerNo ?? ''}`,
+    title: nameOfTower(warning),
     right: taskStates.find(state => state.value === String(ifGenerateTask))?.label ?? '已处理',
     tone: isOpen(warning) ? (late ? 'bad' : 'warn') : undefined,
-    lines: [periodName, periodyear && `到期日期：${periodyear}${late ? '（已超期）' : ''}`],
+    lines: [periodName, periodyear && `到期日期：${spokenTime(periodyear)}${late ? '（已超期）' : ''}`],
   }
 }
 

@@ -16,7 +16,7 @@ export const robotLabels = {
 }
 
 export function dunShouFormCtrl() {
-  const period = weekStrip()
+  const period = weekStrip({ past: true })
   return listScreen<RobotRecord>({
     title: '机器人蹲守记录',
     period,

@@ -3,9 +3,11 @@ import { account, context } from '@/core/context'
 import { qavdb, uavdb } from '@/core/database'
 import { setting } from '@/core/locals'
 import { companyConfig, localDict, unitParts } from '@/domain/baseData/baseData'
+import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { clearanceRules } from '@/domain/baseData/baseTables'
 import { faultFiles, faultOrders, faultRegister } from '@/domain/local/faults'
 import { groupsOf } from '@/domain/local/towerGroups'
+import { unwatched } from '@/kit/download/download'
 import {
   answer,
   asked,
@@ -26,6 +28,22 @@ beforeEach(async () => {
   await Promise.all([qavdb.ready(), uavdb.ready()])
 })
 const sectionCalled = (title: string) => openScreen(offLineCtrl).ctrl.downloads.find(one => one.title === title)!
+
+test('what is on the phone already says so from the start', async () => {
+  const shown = async () => {
+    const { downloads } = openScreen(offLineCtrl).ctrl
+    await settled()
+    return downloads.map(one => one.button).join()
+  }
+  expect(await shown()).toBe('下载,下载,下载,下载,下载')
+  await Promise.all([download.towerGroups(), download.baseData(), download.faults()])
+  // the risk library is part of the base data
+  expect(await shown()).toBe('重新下载,下载,下载,重新下载,下载')
+  await downloadRiskLibrary(unwatched())
+  expect(await shown()).toBe('重新下载,重新下载,下载,重新下载,下载')
+  signIn('sunhao')
+  expect(await shown()).toBe('重新下载,重新下载,下载,下载,下载')
+})
 
 test('the same-tower groups are replaced; a refusal leaves them, and can be tried again', async () => {
   const url = 'GET /offline/findTtshList'

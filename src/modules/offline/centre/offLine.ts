@@ -1,52 +1,63 @@
-import { account, isProvincial } from '@/core/context'
+import { ref } from 'vue'
+import { account, context, isProvincial } from '@/core/context'
 import { alert, confirm, showToastTop } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { downloadPartLibrary } from '@/domain/acceptance/localLibrary'
-import { downloadBaseData } from '@/domain/baseData/baseData'
+import { baseDataCount, downloadBaseData } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
+import { partTypes } from '@/domain/local/acceptance'
 import { faultOrders } from '@/domain/local/faults'
+import { haveLibrary } from '@/domain/local/riskLibrary'
+import { towerGroups } from '@/domain/local/towerGroups'
 import { downloading } from '@/kit/download/download'
 import { downloadDroneParameters, downloadFaults, downloadTowerGroups } from '../downloads/requests'
 import { uploadSections } from '../uploads/sections'
-import { section } from './section'
+import { section, type SectionRules } from './section'
 
 /** The data centre: what waits goes up from here, and what the offline screens read comes down. */
 export function offLineCtrl() {
   const downloads = [
-    section({ title: '同塔数据', note: () => '同塔多回线路的对应关系', button: () => '下载', work: gotoTtshData }),
-    section({
-      title: '基础数据',
-      note: () => '字典、签到配置、拍照部位和风险库',
-      button: () => '下载',
-      work: gotoOtherData,
-    }),
-    section({
-      title: '无人机参数',
-      note: () => '离线飞行所需的参数',
-      button: () => (haveDroneParameters() ? '重新下载' : '下载'),
+    download('同塔数据', '同塔多回线路的对应关系', () => towerGroups.count(), { work: gotoTtshData }),
+    download('基础数据', '字典、签到配置、拍照部位和风险库', otherDataCount, { work: gotoOtherData }),
+    download('无人机参数', '离线飞行所需的参数', async () => Number(haveDroneParameters()), {
       may: () => confirm('提示', haveDroneParameters() ? '确认重新下载数据吗?' : '确认下载数据吗?'),
       work: gotoUavSet,
     }),
-    section({
-      title: '故障巡视单',
-      note: () => '故障登记和派给我的巡视单',
-      button: () => '下载',
+    download('故障巡视单', '故障登记和派给我的巡视单', () => faultOrders.count({ account: account() }), {
       may: noFaultWorkWaits,
       work: gotoFaultSet,
     }),
-    section({
-      title: '验收缺陷库',
-      note: () => '新线路验收缺陷的部件、部位和类别',
-      button: () => '下载',
+    download('验收缺陷库', '新线路验收缺陷的部件、部位和类别', () => partTypes.count({ user_id: context.user.id }), {
       work: () => downloading(downloadPartLibrary),
     }),
   ]
   return { uploads: uploadSections(), downloads }
 }
 
+/** `count` says how much of it is on the phone already. */
+function download(
+  title: string,
+  about: string,
+  count: () => Promise<number>,
+  { work, may }: Pick<SectionRules, 'work' | 'may'>,
+) {
+  const there = ref(false)
+  const look = async () => void (there.value = (await count()) > 0)
+  void look()
+  return section({
+    title,
+    note: () => (there.value ? `已下载 · ${about}` : about),
+    button: () => (there.value ? '重新下载' : '下载'),
+    idle: () => there.value,
+    may,
+    work: () => work().finally(look),
+  })
+}
+
 const gotoTtshData = () => downloading(downloadTowerGroups)
 const gotoFaultSet = () => downloading(downloadFaults)
 
+const otherDataCount = async () => (isProvincial() || (await haveLibrary()) ? baseDataCount() : 0)
 async function gotoOtherData() {
   if (!(await downloading(downloadBaseData))) return false
   // a province's phones only fly offline, and report nothing

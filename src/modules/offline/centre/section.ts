@@ -8,6 +8,7 @@ export interface Section {
   readonly note: string
   /** Nothing while there is nothing to do. */
   readonly button: string | undefined
+  readonly idle: boolean
   readonly state: 'ready' | 'working' | 'done'
   tap(): Promise<void>
 }
@@ -20,9 +21,11 @@ export interface SectionRules {
   may?: () => Promise<boolean>
   /** True when it has ended well; else its control is offered again. */
   work: () => Promise<boolean | void>
+  /** Nothing waits: its control is there, but calls for nobody. */
+  idle?: () => boolean
 }
 
-export function section({ title, note, button, may, work }: SectionRules): Section {
+export function section({ title, note, button, may, work, idle = () => false }: SectionRules): Section {
   const made = reactive({
     title,
     get note() {
@@ -30,6 +33,9 @@ export function section({ title, note, button, may, work }: SectionRules): Secti
     },
     get button() {
       return button()
+    },
+    get idle() {
+      return idle()
     },
     state: 'ready' as Section['state'],
     tap: once(async () => {

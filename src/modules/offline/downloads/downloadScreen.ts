@@ -1,6 +1,6 @@
 import { alert, confirm, showToastTop } from '@/core/feedback'
 import { type Download, downloading } from '@/kit/download/download'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import type { Brought, Page, Refusal } from '@/kit/list/pagedList'
 
@@ -82,13 +82,16 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
     return true
   }
 
-  const screen = listScreen<Entry<Local, Offer>>({
+  const screen: ListScreen<Entry<Local, Offer>> = listScreen<Entry<Local, Offer>>({
     title: source.title,
     tabs: {
       items: [
         { code: '1', label: '已下载' },
-        { code: '2', label: '下载列表' },
+        { code: '2', label: '可下载' },
       ],
+    },
+    get empty() {
+      return screen.tab === '1' && !screen.text ? '还没有下载，请到「可下载」中选择' : undefined
     },
     search: search && { placeholder: search.placeholder },
     pages: ({ pageNo, tab, text }) => (tab === '1' ? onPhone(pageNo, text) : offers(pageNo, text)),
@@ -106,13 +109,15 @@ export function downloadScreen<Local, Offer>(source: Source<Local, Offer>) {
       },
     ],
     buttons: tab => [
-      tab === '1' && {
-        label: '清除',
-        look: 'danger',
-        confirm: ['提示', clear.question],
-        run: clearAll,
-        after: 'reload',
-      },
+      // a search that finds nothing leaves what there is to clear
+      tab === '1' &&
+        (screen.rows.length > 0 || !!screen.text) && {
+          label: '清除',
+          look: 'danger',
+          confirm: ['提示', clear.question],
+          run: clearAll,
+          after: 'reload',
+        },
     ],
   })
   const { show } = screen

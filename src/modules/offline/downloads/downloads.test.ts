@@ -27,7 +27,7 @@ import { download } from '../../../../test/downloads'
 import { jsjdPlanOfflineCtrl } from './jsjdPlan_offline'
 import { offJgbDataCtrl } from './offJgbData'
 import { offLineDataCtrl } from './offLineData'
-import { jsjdTowersOfflineDetailCtrl, xunshiPlanOfflineDetailCtrl } from './planDetails'
+import { planDetailsCtrl } from './planDetails'
 import { xunshiPlanOfflineCtrl } from './xunshiPlan_offline'
 
 beforeEach(async () => {
@@ -179,8 +179,8 @@ describe('day plans', () => {
     await screen.show('1')
     expect(screen.rows).toHaveLength(1)
     await screen.open(screen.rows[0])
-    const detail = await open(() => xunshiPlanOfflineDetailCtrl({ item: shownScreen()!.params.item }))
-    expect(marks(detail)).toEqual(['001', '002', '003', '004'])
+    const detail = await open(() => planDetailsCtrl(shownScreen()!.params as never))
+    expect(titles(detail)).toEqual(['001', '002', '003', '004'].map(no => `220kV泉东线${no}号杆塔`))
     await confirmed(screen.buttons()[0], clear)
     expect([await dayTasks.count(), await planTowers.count(), await visits.count()]).toEqual([tasks, 0, 1])
   })
@@ -250,7 +250,7 @@ test('a supervision plan is there once with its parameters, for each user', asyn
   await fetchRow(screen, 0)
   await fetchRow(screen, 0, '确认重新下载数据吗?')
   expect(await counts()).toEqual([2, 10, 4, 4])
-  expect((await open(() => jsjdTowersOfflineDetailCtrl({ item: { id: 'jd-1' } }))).rows).toHaveLength(5)
+  expect((await open(() => planDetailsCtrl({ kind: 'supervision', item: { id: 'jd-1' } }))).rows).toHaveLength(5)
   await screen.show('1')
   await confirmed(screen.buttons()[0], '确认清除您所有巡视计划的本地数据吗?')
   expect([await counts(), await supervisionPlans.count({ user_id: 'u-wangfang' })]).toEqual([[1, 5, 2, 2], 1])

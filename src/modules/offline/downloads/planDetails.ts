@@ -3,26 +3,20 @@ import { planTowers } from '@/domain/local/plans'
 import { supervisionTowers } from '@/domain/local/supervision'
 import { listScreen } from '@/kit/list/listScreen'
 
-interface Params {
-  /** A plan on the phone. */
+const inOrder = { order: 'order_num, rowid' }
+/** The towers of a day plan on the phone, in the order of their line. */
+const towersOf = {
+  patrol: (day_task_id: string) => planTowers.all({ day_task_id, user_id: context.user.id }, inOrder),
+  supervision: (plan_day_id: string) => supervisionTowers.all({ plan_day_id, user_id: context.user.id }, inOrder),
+}
+export interface PlanDetailsParams {
+  kind: keyof typeof towersOf
   item: { id: string; name?: string }
 }
-interface TowerOfPlan {
-  tower_name?: string
-  tower_no?: string
-  line_name?: string
-}
-const inOrder = { order: 'order_num, rowid' }
 
-const towersOf = ({ item }: Params, pages: () => Promise<TowerOfPlan[]>) =>
-  listScreen<TowerOfPlan>({
-    title: item.name || '计划杆塔',
-    pages,
-    row: tower => ({ title: tower.tower_name, right: tower.tower_no, lines: [tower.line_name] }),
+export const planDetailsCtrl = ({ kind, item }: PlanDetailsParams) =>
+  listScreen<{ tower_name?: string }>({
+    title: '计划杆塔',
+    pages: () => towersOf[kind](item.id),
+    row: tower => ({ title: tower.tower_name }),
   })
-
-export const xunshiPlanOfflineDetailCtrl = (params: Params) =>
-  towersOf(params, () => planTowers.all({ day_task_id: params.item.id, user_id: context.user.id }, inOrder))
-
-export const jsjdTowersOfflineDetailCtrl = (params: Params) =>
-  towersOf(params, () => supervisionTowers.all({ plan_day_id: params.item.id, user_id: context.user.id }, inOrder))

@@ -38,7 +38,11 @@ export interface Entry {
   works: Work[]
   state: string
   params?: object
+  /** The heading that it stands below. */
+  heading?: string
 }
+/** Entries that stand together below a heading of their own. */
+const headed = (heading: string, entries: Entry[]) => entries.map(one => ({ ...one, heading }))
 const entry = <Name extends StateName>(
   name: string,
   icon: string,
@@ -50,59 +54,70 @@ const entry = <Name extends StateName>(
 const city: Work[] = ['foot', 'drone', 'acceptance']
 const taskTowers = entry('任务巡视', 'todo-list-o', ['foot'], 'qianDaoTaskList_offline')
 const nearTowers = entry('周期巡视', 'clock-o', ['foot'], 'riChangXunShi_offline')
+const onFoot = headed('人巡', [
+  taskTowers,
+  nearTowers,
+  entry('人工巡视', 'calendar-o', ['foot'], 'rgDayTask_offline'),
+  entry('故障巡视', 'fire-o', ['foot'], 'faultPatrolList_offline'),
+  entry('技术监督', 'certificate', ['acceptance'], 'jsjdDayPlanListOffline'),
+])
+const byDrone = headed('机巡', [
+  entry('正常机巡', 'tosend', ['drone'], 'jxFlightPlanList_offline', { item: '2' }),
+  entry('特殊机巡', 'flag-o', ['drone'], 'jxFlightPlanList_offline', { item: '3' }),
+  entry('正常机巡', 'tosend', ['province'], 'uavProvincialPlanList_offline', { item: '2' }),
+  entry('特殊机巡', 'flag-o', ['province'], 'uavProvincialPlanList_offline', { item: '3' }),
+  entry('专业机巡', 'guide-o', ['drone'], 'uavTour_offline', { item: '1' }),
+  entry('专项机巡', 'aim', ['drone'], 'uavTour_offline', { item: '2' }),
+])
+const reports = headed('上报', [
+  entry('随手拍', 'photograph', city, 'riChangXunShi_offline', { item: 'zx' }),
+  entry('风险上报', 'warning-o', city, 'rgDangerReport_offline'),
+  entry('分类上报', 'cluster-o', ['foot'], 'defectsUpgradesReport_offline'),
+  entry('验收缺陷上报', 'warn-o', ['acceptance'], 'ysdangerReport_offline'),
+])
 /** The pages of the full menu; the smaller menus show them one below the other. */
 const sections = [
   {
     title: '巡视',
     icon: 'guide-o',
-    entries: [
-      taskTowers,
-      nearTowers,
-      entry('人工巡视', 'calendar-o', ['foot'], 'rgDayTask_offline'),
-      entry('故障巡视', 'fire-o', ['foot'], 'faultPatrolList_offline'),
-      entry('技术监督', 'certificate', ['acceptance'], 'jsjdDayPlanListOffline'),
-      entry('验收缺陷上报', 'warn-o', ['acceptance'], 'ysdangerReport_offline'),
-      entry('随手拍', 'photograph', city, 'riChangXunShi_offline', { item: 'zx' }),
-      entry('风险上报', 'warning-o', city, 'rgDangerReport_offline'),
-      entry('分类上报', 'cluster-o', ['foot'], 'defectsUpgradesReport_offline'),
-      entry('正常机巡', 'calendar-o', ['drone'], 'jxFlightPlanList_offline', { item: '2' }),
-      entry('特殊机巡', 'flag-o', ['drone'], 'jxFlightPlanList_offline', { item: '3' }),
-      entry('正常机巡', 'calendar-o', ['province'], 'uavProvincialPlanList_offline', { item: '2' }),
-      entry('特殊机巡', 'flag-o', ['province'], 'uavProvincialPlanList_offline', { item: '3' }),
-      entry('专业机巡', 'guide-o', ['drone'], 'uavTour_offline', { item: '1' }),
-      entry('专项机巡', 'aim', ['drone'], 'uavTour_offline', { item: '2' }),
-    ],
+    entries: [...onFoot, ...byDrone, ...reports],
   },
   {
     title: '记录',
     icon: 'records-o',
     entries: [
-      entry('巡视上传', 'upgrade', ['foot'], 'rgMyXunshiRecord_offline'),
-      entry('故障上传', 'upgrade', ['foot'], 'faultPatrolRecord_offline'),
-      entry('机巡上传', 'upgrade', ['drone'], 'jxUavRecord_offline'),
-      entry('机巡上传', 'upgrade', ['province'], 'uavProvincialRecord_offline'),
-      entry('验收缺陷上传', 'upgrade', ['acceptance'], 'myDangerRecord_offline'),
-      entry('巡视记录', 'records-o', city, 'xunshiList_offline'),
-      entry('历史记录', 'underway-o', ['foot'], 'lishijilu_offline'),
-      entry('随手拍记录', 'photo-o', city, 'suiShouPai_offline'),
-      entry('风险记录', 'orders-o', city, 'defectsList_offline'),
-      entry('交叉跨越测量', 'edit', ['acceptance'], 'offline_jckyList'),
-      entry('导线耐张线夹', 'edit', ['acceptance'], 'offline_addTubeLine'),
-      entry('导线接续管', 'edit', ['acceptance'], 'offline_addTubeLinexj'),
-      entry('地线耐张线夹', 'edit', ['acceptance'], 'offline_addTubeLinedn'),
-      entry('地线接续管', 'edit', ['acceptance'], 'offline_addTubeLinedj'),
-      entry('接地电阻测量', 'edit', ['acceptance'], 'ysResistanceRecord_Offline'),
-      entry('杆塔倾斜测量', 'edit', ['acceptance'], 'offline_towerSlantList'),
-      entry('档端法弧垂', 'edit', ['acceptance'], 'offline_facheLineList'),
-      entry('隔档法弧垂', 'edit', ['acceptance'], 'offline_fallochiLineList'),
-      entry('次档距测量', 'edit', ['acceptance'], 'offline_timeSpanList'),
+      ...headed('上传', [
+        entry('巡视上传', 'upgrade', ['foot'], 'rgMyXunshiRecord_offline'),
+        entry('故障上传', 'upgrade', ['foot'], 'faultPatrolRecord_offline'),
+        entry('机巡上传', 'upgrade', ['drone'], 'jxUavRecord_offline'),
+        entry('机巡上传', 'upgrade', ['province'], 'uavProvincialRecord_offline'),
+        entry('验收缺陷上传', 'upgrade', ['acceptance'], 'myDangerRecord_offline'),
+      ]),
+      ...headed('手机上的记录', [
+        entry('巡视记录', 'records-o', city, 'xunshiList_offline'),
+        entry('历史记录', 'underway-o', ['foot'], 'lishijilu_offline'),
+        entry('随手拍记录', 'photo-o', city, 'suiShouPai_offline'),
+        entry('风险记录', 'orders-o', city, 'defectsList_offline'),
+      ]),
+      ...headed('验收测量', [
+        entry('交叉跨越测量', 'edit', ['acceptance'], 'offline_jckyList'),
+        entry('导线耐张线夹', 'edit', ['acceptance'], 'offline_addTubeLine'),
+        entry('导线接续管', 'edit', ['acceptance'], 'offline_addTubeLinexj'),
+        entry('地线耐张线夹', 'edit', ['acceptance'], 'offline_addTubeLinedn'),
+        entry('地线接续管', 'edit', ['acceptance'], 'offline_addTubeLinedj'),
+        entry('接地电阻测量', 'edit', ['acceptance'], 'ysResistanceRecord_Offline'),
+        entry('杆塔倾斜测量', 'edit', ['acceptance'], 'offline_towerSlantList'),
+        entry('档端法弧垂', 'edit', ['acceptance'], 'offline_facheLineList'),
+        entry('隔档法弧垂', 'edit', ['acceptance'], 'offline_fallochiLineList'),
+        entry('次档距测量', 'edit', ['acceptance'], 'offline_timeSpanList'),
+      ]),
     ],
   },
   {
     title: '数据',
     icon: 'exchange',
     entries: [
-      entry('数据中心', 'exchange', [...city, 'province'], 'offLine'),
+      entry('离线数据', 'exchange', [...city, 'province'], 'offLine'),
       entry('杆塔下载', 'down', city, 'offLineData'),
       entry('人巡计划下载', 'down', ['foot'], 'xunshiPlan_offline', { item: '1' }),
       entry('机巡计划下载', 'down', ['drone', 'province'], 'xunshiPlan_offline', { item: '2' }),
@@ -118,6 +133,7 @@ export function menuOf(group: Group) {
   const shown = (one: Entry) => one.works.some(work => works.includes(work)) && hasState(one.state)
   // the patrol model says how a day begins; the other way stays, as tasks may not have reached the phone in time
   const first = patrolModel()?.zhouqiByTask ? taskTowers : nearTowers
-  const inOrder = (a: Entry, b: Entry) => Number(b === first) - Number(a === first)
+  const isFirst = ({ name }: Entry) => Number(name === first.name)
+  const inOrder = (a: Entry, b: Entry) => isFirst(b) - isFirst(a)
   return sections.map(section => ({ ...section, entries: section.entries.filter(shown).sort(inOrder) }))
 }

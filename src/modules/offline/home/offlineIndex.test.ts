@@ -47,14 +47,14 @@ test.each([
   const { ctrl } = open()
   expect(ctrl.group.value).toBe(group)
   expect(names(ctrl).filter(name => ['人工巡视', '专业机巡', '间隔棒下载'].includes(name))).toEqual(own)
-  expect(names(ctrl)).toEqual(expect.arrayContaining(['随手拍', '风险上报', '数据中心']))
+  expect(names(ctrl)).toEqual(expect.arrayContaining(['随手拍', '风险上报', '离线数据']))
 })
 
 test('a province has its own menu, whatever the roles', () => {
   signIn()
   holding(['rx'])
   context.provincial = '1'
-  expect(names(open().ctrl)).toEqual(['正常机巡', '特殊机巡', '机巡上传', '数据中心', '机巡计划下载'])
+  expect(names(open().ctrl)).toEqual(['正常机巡', '特殊机巡', '机巡上传', '离线数据', '机巡计划下载'])
 })
 
 test.each([

@@ -58,6 +58,7 @@ describe("today's tasks", () => {
       dangerRecords.insert([
         { id: 'd1', recordTower: 'a', account: account() },
         { id: 'd2', recordTower: 'b', account: account('u-wangfang') },
+        { id: 'd3', recordTower: 'b', account: account(), danger_sources: '1' },
       ]),
     ])
     await checkOut(await visit('a', { day_task_id: 'task-a' }), at)
@@ -69,12 +70,12 @@ describe("today's tasks", () => {
     return ctrl.lists.value.map(row => row.id).join('')
   }
 
-  test('nearest first, once for each visit, with kind and own problems', async () => {
+  test('nearest first, once for each visit, with kind and all that was found there', async () => {
     const { lists } = await opened(qianDaoTaskList_offlineCtrl)
     expect(
       lists.value.map(row => [row.id, row.xunshiTypeStrs, row.opstatus, row.distance, row.dangers?.length]),
     ).toEqual([
-      ['b', '特殊', '-1', '100米以内', undefined],
+      ['b', '特殊', '-1', '100米以内', 2],
       ['a', '日常', '2', '1公里以内', 1],
       ['a', '日常', '1', '1公里以内', 1],
       ['c', '监察', '-1', '20公里以外', undefined],

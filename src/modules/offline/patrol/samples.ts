@@ -8,7 +8,7 @@ const at = (id: string) => (world: World) => {
   const place = { latitude_gps: String(wdgps), longitude_gps: String(jdgps) }
   return { qianDaoTowerParams: { id, tower_name: towerName, tower_no: towerNo, line_id: lineId, ...place } }
 }
-const day = '2024-05-11'
+const day = '2026-12-24'
 const visit = { opobjid: 'l-qd-005', opobjname: '220kV泉东线005号杆塔', op_type: '0', opstatus: '2', remark: '1' }
 
 export const samples: Samples<typeof screens> = {

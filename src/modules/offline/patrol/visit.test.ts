@@ -79,12 +79,17 @@ describe('at a tower', () => {
     standAway(600)
     const page = await open({ qiandaodistance: 1e11 })
     await vi.advanceTimersByTimeAsync(1100)
-    expect(page.state.inRange).toBe(false)
+    expect([page.state.inRange, page.state.outside]).toEqual([false, '距离杆塔还有600米，请靠近后再签到'])
     standAway(400)
     await vi.advanceTimersByTimeAsync(5000)
     expect(toasts()).toEqual(['已到签到范围内，可以进行签到操作'])
     await vi.advanceTimersByTimeAsync(5000)
     expect([toasts(), client.requests, await visits.count()]).toEqual([[], [], 0])
+  })
+
+  test('a tower without coordinates says at once that nobody can check in there', async () => {
+    expect((await open()).state.nowhere).toBe('')
+    expect((await open({ latitude_gps: '' })).state.nowhere).toBe('该杆塔没有坐标，无法签到！')
   })
 
   test('a whole visit, opened anew after every step', async () => {

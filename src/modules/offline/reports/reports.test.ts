@@ -9,7 +9,7 @@ import { dangerFiles, dangerRecords, dangersAt } from '@/domain/local/dangers'
 import { planTowers } from '@/domain/local/plans'
 import { findSymptoms } from '@/domain/local/riskLibrary'
 import type { EditionName } from '@/domain/offlineReport/editions'
-import { keptDangers } from '@/domain/offlineReport/keptDangers'
+import { keptDangers, keptDangersAt } from '@/domain/offlineReport/keptDangers'
 import { offlineReportCtrl } from '@/domain/offlineReport/offlineReport'
 import { openOfflineReport } from '@/domain/offlineReport/openReport'
 import type { TowerRow } from '@/domain/offlineReport/reportTower'
@@ -142,7 +142,7 @@ test('a report is one record with its files, and the next at that tower another'
   ctrl.leave()
   expect((await form('plain', planTower)).draft).toMatchObject({ resumed: false, form: { keys: '' } })
   signIn('wangfang')
-  expect([await keptDangers(), await dangersAt('l-qd-002')]).toEqual([[], []])
+  expect([await keptDangers(), (await keptDangersAt('l-qd-002')).length]).toEqual([[], 2])
 })
 
 test('a save that fails writes nothing, and the draft waits at its own tower', async () => {

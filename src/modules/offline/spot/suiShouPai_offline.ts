@@ -32,7 +32,7 @@ async function add() {
 
 /** The spot photos that lie on the phone, a day at a time. */
 export function suiShouPai_offlineCtrl() {
-  const week = weekStrip({ padded: true })
+  const week = weekStrip({ padded: true, past: true })
   return listScreen<Entry>({
     title: '随手拍（离线）',
     period: week,

@@ -7,6 +7,7 @@ import { goto } from '@/core/screens'
 import { type LocalTower, towers } from '@/domain/local/towers'
 import { phone } from '@/plugins/phone'
 import { client, openScreen, question, signIn, toasts } from '../../../../test/client'
+import { download } from '../../../../test/downloads'
 import { tapButton } from '../../../../test/lists'
 import { uavTour_offlineCtrl } from './uavTour_offline'
 
@@ -87,6 +88,16 @@ test.each([
   await start()
   const [flown] = flights()[0].towers
   expect([flown.opParts, flown.opParts_tt, flown.major]).toEqual([opParts, opParts_tt, major])
+})
+
+test("a grade that is stored by its code is known by its name, as is the line's current", async () => {
+  signIn()
+  client.world.dictionaries.VOLTAGE_GRADE.push({ value: '87', label: '800kV' })
+  await download.baseData()
+  const { tap, start } = await open([tower('a', 10, { voltage_grade: '87' })])
+  tap('a')
+  await start()
+  expect(flights()[0].towers).toMatchObject([{ voltageGrade: '800kV', opParts: ['zlPart'] }])
 })
 
 test('the flight app gets the machine with the towers, and the ticks are gone at once', async () => {

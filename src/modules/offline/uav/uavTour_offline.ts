@@ -3,6 +3,7 @@ import { DatabaseFailed } from '@/core/database'
 import { alert, notice } from '@/core/feedback'
 import { setting } from '@/core/locals'
 import { getPosition } from '@/core/position'
+import { localDictItems } from '@/domain/baseData/baseData'
 import { circuits } from '@/domain/flight/circuits'
 import { ofUser } from '@/domain/flight/machine'
 import { partsFor, specialised } from '@/domain/flight/parts'
@@ -35,11 +36,17 @@ function getmachine(major: string) {
   )
 }
 
+/** The tower table holds the code of a voltage grade, but parts are chosen by its name ("800kV"). */
+async function withGrades(rows: Listed[]) {
+  const grades = await localDictItems('VOLTAGE_GRADE')
+  const nameOf = (code?: string) => grades.find(({ value }) => value === code)?.label ?? code
+  return rows.map(row => ({ ...row, voltage_grade: nameOf(row.voltage_grade) }))
+}
 async function loadData(): Promise<Listed[]> {
   const { companyId } = context.user
   try {
     if (!(await towers.one({ company_id: companyId }))) return []
-    return await nearestOfCompany(companyId, await getPosition(), 100)
+    return await withGrades(await nearestOfCompany(companyId, await getPosition(), 100))
   } catch (failure) {
     if (!(failure instanceof DatabaseFailed)) throw failure
     console.warn('towers not read', failure)

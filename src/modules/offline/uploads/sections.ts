@@ -1,13 +1,13 @@
 import { reactive } from 'vue'
-import { account } from '@/core/context'
+import { account, context } from '@/core/context'
 import { busy, confirm, showToastTop } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
-import { myDangers } from '@/domain/local/dangers'
+import { dangersWaiting, dsDangerRecords, myDangers } from '@/domain/local/dangers'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { visits } from '@/domain/local/visits'
 import { countWaiting, waitingSpotVisits } from '@/domain/local/visitUploads'
-import { sendProblem } from '@/domain/offlineUpload/problems'
+import { sendDsProblem, sendProblem } from '@/domain/offlineUpload/problems'
 import { type Job, uploadRun } from '@/kit/upload/uploadRun'
 import { section } from '../centre/section'
 import { sendSpotRecord } from './spotRecords'
@@ -20,7 +20,7 @@ export function uploadSections() {
   const waiting = reactive({ records: 0, photos: 0, channels: 0, spots: 0, dangers: 0 })
   async function loadData() {
     const spots = (await visits.count(waitingSpotVisits())) + (await spotRecords.count({ account: account() }))
-    Object.assign(waiting, await countWaiting(), { spots, dangers: (await myDangers()).length })
+    Object.assign(waiting, await countWaiting(), { spots, dangers: await dangersWaiting() })
   }
   void loadData()
   onShown(() => void loadData())
@@ -35,6 +35,7 @@ export function uploadSections() {
       title,
       note: () => (count() ? `(待上传:${count()}条)` : nothing),
       button: () => '上传',
+      idle: () => !count(),
       may: () => confirm('离线数据', '上传离线数据？'),
       work: () => upload().finally(loadData),
     })
@@ -66,7 +67,11 @@ async function uploadPatData() {
 }
 
 async function uploadDangerData() {
-  const jobs = (await myDangers()).map(({ id }): Job => ({ id, send: run => sendProblem(id, run) }))
+  const fromShell = await dsDangerRecords.all({ current: context.user.id })
+  const jobs = [
+    ...(await myDangers()).map(({ id }): Job => ({ id, send: run => sendProblem(id, run) })),
+    ...fromShell.map(({ id }): Job => ({ id, send: run => sendDsProblem(id, run) })),
+  ]
   const done = await uploadRun({ jobs, heading: () => '正在上传数据，请勿退出系统...' })
   if (done && jobs.length) showToastTop('上传成功!')
   return done

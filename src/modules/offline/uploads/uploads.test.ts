@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { qavdb } from '@/core/database'
-import { dangerRecords } from '@/domain/local/dangers'
+import { dangerFiles, dangerRecords, dsDangerRecords } from '@/domain/local/dangers'
 import { checkIn, visits } from '@/domain/local/visits'
 import { phone } from '@/plugins/phone'
 import { Reply } from '../../../../demo/answers'
-import { answer, asked, askedAll, client, shownScreen, signIn, silence } from '../../../../test/client'
+import { answer, asked, askedAll, client, localFile, shownScreen, signIn, silence } from '../../../../test/client'
 import { clip, dataCentre, photo, send, through, waiting } from '../../../../test/waiting'
 
 beforeEach(async () => {
@@ -116,6 +116,24 @@ test('a problem goes up with every column, and its files with its own time', asy
     { ...by, type: '2', fileType: '1', recordId: 'p1', trackingId: '', voiceLength: '3' },
   ])
   expect([dangers.state, dangers.note, await dangerRecords.count()]).toEqual(['done', '暂无待上传数据', 1])
+})
+
+test("a shell's own problem goes up with every column that the shell has given it", async () => {
+  await qavdb.run('ALTER TABLE DS_DANGER_RECORD ADD COLUMN recordRemarks text')
+  await qavdb.run('ALTER TABLE DS_DANGER_RECORD ADD COLUMN recordUserId text')
+  const row = { id: 'ds', current: 'u-liwei', recordTower: 'l-qd-001', startTimeStr: '2026-12-01 08:00:00' }
+  const more = { recordUserId: 'u-liwei', recordRemarks: '锈蚀' }
+  await qavdb.transaction([
+    dsDangerRecords.insert([row, { ...row, id: 'hers', current: 'u-wangfang' }]),
+    { sql: 'UPDATE DS_DANGER_RECORD SET recordUserId = ?, recordRemarks = ?', params: Object.values(more) },
+    dangerFiles.insert({ id: 'f', record_id: 'ds', type: '1', filepath: localFile('ds.jpg') }),
+  ])
+  const { dangers } = await dataCentre()
+  expect(dangers.note).toBe('(待上传:1条)')
+  await through(dangers.tap())
+  expect(asked('POST /offline/addDsDangerRecord')).toEqual({ ...row, ...more })
+  expect(asked('POST /image/upload')).toMatchObject({ opid: 'ds', time: row.startTimeStr })
+  expect([await dsDangerRecords.count(), client.files.size]).toEqual([1, 0])
 })
 
 test('a refused problem stays with its files, and the others go on', async () => {

@@ -119,6 +119,7 @@ export function recordDaiBanSJCtrl() {
     },
     row: row => ({ ...caseRow(row), ...(!isCase(row) && { grade: gradeMark(row.dangerRange, '0') }) }),
     open: row => (isCase(row) ? gotoDetail(row) : goto('recordShenHeDetailYJ', { item: row.id })),
+    corner: () => ({ label: '任务', run: () => goto('daiBanForXunShiYJ') }),
     back: goHome,
   })
   publishRemover(7, ({ id, dangerRecordType: tab = '' }) => {

@@ -5,6 +5,7 @@ import { feedback } from '@/core/feedback'
 import { locals } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
+import { gotoQianDao, type PatrolEntry } from '@/domain/towers/patrolEntry'
 import { phone } from '@/plugins/phone'
 import { Reply } from '../../../../demo/answers'
 import { answers as demo, channelVisits, channelsNear } from '../../../../demo/patrol/channel'
@@ -27,7 +28,7 @@ import {
 import type { ChannelItem } from './channel'
 import { channelListCtrl } from './channelList'
 import { menuOfBottom_tdxsCtrl } from './menuOfBottom_tdxs'
-import { qianDao_tdkhCtrl } from './qianDao_tdkh'
+import { type ChannelVisitParams, qianDao_tdkhCtrl } from './qianDao_tdkh'
 import { signPoint } from './signPoint'
 import { tongdaoXunshiJiluListCtrl } from './tongdaoXunshiJiluList'
 
@@ -96,6 +97,29 @@ test('checks in with a photo, and adds photos and clips to the record', async ()
   await tapSheet('220kV泉东线006号杆塔')
   await looking
   expect(asked('GET /map/chooseSignTower')).toMatchObject({ longitudeBaidu: visit.inJdGps, tdkhFlag: '1' })
+})
+
+test('a channel of the to-do lists has its name, and can be reported at, with and without its line', async () => {
+  // all that such a list says of a channel
+  const entry = () => ({ id: 'td-l-qd-1', towerName: '泉东线001-010通道', objType: '2', opstatus: '-1' })
+  const line = { lineId: 'l-qd', lineName: '泉东线' }
+  const { lineId: xlid, lineName } = line
+  for (const [row, item] of [
+    [{ ...entry(), basCSection: { basCLine: { xlid, lineName } } }, line],
+    [{ ...entry(), opId: 'op' }, line],
+    [entry(), {}],
+  ]) {
+    answer('POST /xunshi/getOlvuJobOpForTdkh', () => ({ ttop: { opid: 'op', opuserid: 'u-liwei', ...line } }))
+    gotoQianDao(row as PatrolEntry, '1')
+    const { ctrl } = openScreen(() => qianDao_tdkhCtrl(shownScreen()!.params as ChannelVisitParams))
+    await settled()
+    expect(ctrl.channel.name).toBe('泉东线001-010通道')
+    ctrl.gotoDangerForTongdao()
+    expect(shownScreen()).toMatchObject({
+      name: 'defectsChannelReport',
+      params: { item: { id: 'td-l-qd-1', ...item } },
+    })
+  }
 })
 
 test.each<[string, object, object, boolean]>([
@@ -175,6 +199,14 @@ describe('tower by tower', () => {
   beforeEach(() => void (client.script['10'] = shootUnits))
 
   test('the first photo opens the record of the tower that all others go to, also after a broken connection', async () => {
+    // a server may write an empty text where there is no record yet
+    tongdaoItem.opid = ''
+    answer('POST /xunshi/getTowerOpListByTdOpId', (...call) =>
+      (demo['POST /xunshi/getTowerOpListByTdOpId'](...call) as { opid?: string }[]).map(tower => ({
+        ...tower,
+        opid: tower.opid ?? '',
+      })),
+    )
     const page = await open(true)
     const { towerLists, paizhaoQiandao } = page.towers!
     expect(asked('POST /xunshi/getTowerOpListByTdOpId')).toMatchObject({ id: '-trevo' })

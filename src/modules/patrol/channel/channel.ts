@@ -1,17 +1,17 @@
 import { context } from '@/core/context'
 import { getNowDate, readDate } from '@/core/dates'
-import { showToastTop } from '@/core/feedback'
 import { httpBare, type Request } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import type { Channel } from '@/domain/towers/records'
+import { lineOf } from '@/domain/towers/nearby'
+import type { Channel, Tower } from '@/domain/towers/records'
 import type { StoredRecord } from '@/domain/visit/requests'
 
 /**
  * A channel (`tongdao`) is the corridor under a section of a line: what grows, is built and moves there is patrolled as
  * one object, with one place to check in. This is the record that the lists hand to the check-in, and that learns of it.
  */
-export interface ChannelItem extends Channel {
+export interface ChannelItem extends Channel, Pick<Tower, 'basCSection'> {
   dayTaskId?: string
   weekTaskId?: string
   /** Present when the channel comes from a task. */
@@ -22,11 +22,10 @@ export interface ChannelItem extends Channel {
   activeFlag?: string | number
 }
 
-/** The report names a stretch of the channel's line, which not every list knows. */
-export function reportChannel(channel: ChannelItem) {
-  const { lineId, lineName = '' } = channel
-  if (!lineId) return showToastTop('未获取到通道所属线路，无法上报')
-  goto('defectsChannelReport', { item: { ...channel, lineId, lineName } })
+/** The report names the channel's line, which not every list knows; the channel's own record may. */
+export function reportChannel(channel: ChannelItem, record = channel) {
+  const line = [channel, record].map(lineOf).find(({ lineId }) => lineId)
+  goto('defectsChannelReport', { item: { ...channel, ...line } })
 }
 
 /** One patrol of a channel, as the server keeps it. */

@@ -1,6 +1,7 @@
 import { onScopeDispose } from 'vue'
 import { context } from '@/core/context'
 import { loading } from '@/core/feedback'
+import { spokenDistance } from '@/domain/towers/distance'
 import { gotoTdkh, travelSheet } from '@/domain/towers/navigation'
 import { onAccepted } from '@/core/outbox'
 import { getPosition, type Position } from '@/core/position'
@@ -27,11 +28,6 @@ export type ChannelKind = keyof typeof kinds
 
 const section = ({ startNo, endNo, channelTypeStr }: ChannelItem) =>
   [startNo && `#${startNo}至#${endNo}`, channelTypeStr].filter(Boolean).join(' · ')
-function metres(distance: ChannelItem['distance']) {
-  const away = Number(distance ?? NaN)
-  if (Number.isNaN(away)) return
-  return away < 1000 ? `${Math.round(away)}米` : `${(away / 1000).toFixed(1)}公里`
-}
 async function byTowers() {
   context.tongdao_dianwei_flag ??= (await getAppSetting('tongdao_dianwei_flag'))?.value === '1'
   return context.tongdao_dianwei_flag
@@ -63,7 +59,7 @@ export function channelListCtrl(kind: ChannelKind) {
     empty,
     row: row => ({
       title: row.name,
-      right: row.opid ? '已签到' : metres(row.distance),
+      right: row.opid ? '已签到' : spokenDistance(row.distance),
       tone: row.opid ? 'good' : undefined,
       lines: [
         section(row),

@@ -40,7 +40,7 @@ export function channelTowers(channel: ChannelItem) {
   const towersRequest = (): Request => ({
     method: 'post',
     url: '/xunshi/getTowerOpListByTdOpId',
-    params: { id: channel.opid ?? noRecord, channelId: channel.id },
+    params: { id: channel.opid || noRecord, channelId: channel.id },
   })
   const loading = loadOnce(async () => {
     const towers = await httpBare<ChannelTower[]>(towersRequest())
@@ -56,7 +56,7 @@ export function channelTowers(channel: ChannelItem) {
   onScopeDispose(
     onAccepted((entry, answer) => {
       const tower = towerLists.value.find(one => entry.owner === ownerOf(one))
-      if (tower) tower.opid ??= recordOpened(answer)
+      if (tower) tower.opid ||= recordOpened(answer)
     }),
   )
 

@@ -110,6 +110,6 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
     takePhoto: afterCheckIn(files.takePhoto),
     video: afterCheckIn(files.video),
     viewTowersNearBy,
-    gotoDangerForTongdao: () => reportChannel(channel),
+    gotoDangerForTongdao: () => reportChannel(channel, state.record),
   }
 }

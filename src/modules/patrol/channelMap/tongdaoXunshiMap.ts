@@ -80,7 +80,7 @@ export function tongdaoXunshiMapCtrl({ item }: { item: ChannelMapItem }) {
   /** Makes room for the nearest channel when it lies outside, but not so much that the towers would vanish. */
   function showNearest(me?: Point, channel?: Point) {
     const metres = me && channel ? utils.getGPSDisance(me[1], me[0], channel[1], channel[0]) : 0
-    if (metres > 1200 && metres < 4000) map.fit([me!, channel!])
+    if (metres > 1200 && metres < 4000) map.fit([me!, channel!], 100)
   }
   /** Opens the check-in of a channel, which gets the very record of the list and notes its visit there. */
   function tongdaoxunshi(id: string) {

@@ -76,7 +76,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
     name: `note_${given.xsopId ?? ''}_${given.towerId ?? ''}`,
     fresh: () => ({ ...given, qtRemarks: given.qtRemarks ?? '', chosen: {} as Classification }) as NoteForm,
     photos: owner => riskPhotos({ owner, mark: () => ['随手记添加'], when: 'now', marking: true }),
-    voices: owner => riskVoices({ owner, when: 'now' }),
+    voices: owner => riskVoices({ owner, when: 'now', wideBars: true }),
   })
   const fields = noteFields(nearbyTowers, show === '0')
   const chain = classificationChain(() => draft.form.chosen, { library: 'upgraded', rows: ['sblx', 'sdsb', 'sbbj'] })

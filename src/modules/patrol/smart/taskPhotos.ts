@@ -18,7 +18,9 @@ export function taskPhotos() {
     // a later list may bring the task anew
     const task = { ...current }
     const shots = (await shoot(task.towerName, place ?? '')) ?? []
-    const sent = shots.map(({ code, filePath }) => sendFile(unitPhoto(task, code, filePath, { newPzFlag: 1 })))
+    const photo = (code: string, filePath: string) => unitPhoto(task, code, filePath, { newPzFlag: 1 })
+    // any answer that is no refusal means that it is there
+    const sent = shots.map(({ code, filePath }) => sendFile({ ...photo(code, filePath), accepted: 'unrefused' }))
     const failed = (await Promise.allSettled(sent)).some(({ status }) => status === 'rejected')
     if (failed) await alert('巡视', whyWaiting(task.opId!))
   }

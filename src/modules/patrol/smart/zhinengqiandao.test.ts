@@ -234,7 +234,8 @@ describe('on the way', () => {
     await tapQuestion('确定')
     await shooting
     expect(outbox.entries).toMatchObject([{ state: 'failed', fields: { opid: 'op-a', typeId: '1', newPzFlag: 1 } }])
-    answer('POST /image/uploadImageForNewURL', () => 'photo-1')
+    // this screen's server need not name the photo
+    answer('POST /image/uploadImageForNewURL', () => '')
     expect(await sendWaiting()).toBe(0)
     void page.paizhao()
     expect(question()?.text).toBe('请先选择杆塔后再进行拍照')

@@ -12,6 +12,7 @@ import type { SignInAnswer } from '@/domain/visit/signIn'
 import { signInFields, signOutFields } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
 import { isDone, isMine, keyOf, type NearbyTask, readTasks } from './nearbyTasks'
+import { taskBook } from './taskBook'
 import { taskPhotos } from './taskPhotos'
 
 /** Further check-ins of one moment follow the first, and its name is spoken after the choice has been. */
@@ -40,32 +41,40 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const away = () => ended || !shown.value
   const after = (ms: number, work: () => unknown) => void setTimeout(() => away() || work(), ms)
 
-  // ---- the list ----
-  let given: Position | undefined
-  let quiet = false
-  let loading = false
-  let latest: Position | undefined
-  const list = pagedList<NearbyTask>(
-    async () => {
-      loading = true
-      try {
-        return await load()
-      } finally {
-        loading = false
-        // where the user has walked to while the server was thinking
-        const next = latest
-        latest = undefined
-        if (next) after(0, () => loadDataForZhinengqiandao(next, true))
-      }
+  const book = taskBook()
+  const act = (task: NearbyTask, work: () => Promise<unknown>) =>
+    book.act(task, work).catch(failure => {
+      after(lostAfter, lookAgain)
+      throw failure
+    })
+
+  // ---- where the user is, and the tasks around him ----
+  /** Where the next list is asked for, when the phone has told that by itself; `quiet` says nothing when it cannot tell. */
+  let from: { at?: Position; quiet?: boolean } = {}
+  /** Where he has walked to while the server was thinking. */
+  let next: Position | undefined
+  const list = pagedList<NearbyTask>(tasksAround, { start: false })
+  function look(at?: Position, quiet = false) {
+    if (at && list.loading) return void (next = at)
+    from = { at, quiet }
+    return list.refresh()
+  }
+  const lookAgain = () => look(undefined, true)
+  watch(
+    () => list.loading,
+    loading => {
+      if (loading || !next) return
+      const at = next
+      next = undefined
+      after(0, () => look(at))
     },
-    { start: false },
   )
-  async function load(): Promise<Brought<NearbyTask>> {
+
+  async function tasksAround(): Promise<Brought<NearbyTask>> {
     void getMyDangerCount()
-    const walking = given
-    given = undefined
-    const at = walking ?? (await getPosition(quiet))
-    quiet = false
+    const { at: walked, quiet } = from
+    from = {}
+    const at = walked ?? (await getPosition(quiet))
     state.currentposition = at
     const askedAt = Date.now()
     const answer = await http<NearbyTask[]>({
@@ -75,19 +84,14 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
     // tasks that are shown stay: the user may be checked in at one
     if (!ok(answer, '0')) return list.rows.length ? list.rows : { refused: wordsOf(answer) }
-    const tasks = asList(answer.t).map(task => upToDate(reactive(task), askedAt))
+    const tasks = asList(answer.t).map(task => book.upToDate(reactive(task), askedAt))
     const { shown: rows, inRange, leftBehind } = readTasks(tasks, answer.flag)
     if (away()) return rows
     // said once, not at every step of the way
-    if (!rows.length && !(walking && list.loaded && !list.rows.length)) void playVoice('附近没有可以签到的杆塔')
+    if (!rows.length && !(walked && list.loaded && !list.rows.length)) void playVoice('附近没有可以签到的杆塔')
     for (const task of leftBehind) void qiantui(task)
     checkInNear(inRange)
     return rows
-  }
-  function loadDataForZhinengqiandao(position?: Position, fromLocation = false) {
-    if (fromLocation && loading) return void (latest = position)
-    given = fromLocation ? position : undefined
-    return list.refresh()
   }
   async function getMyDangerCount() {
     const params = { current: context.user.id }
@@ -95,33 +99,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     state.dangerCount = Number(count) || 0
   }
 
-  // ---- check-in and check-out ----
-  /** Tasks whose check-in or check-out is on its way, or about to be: the next position does not send it again. */
-  const underway = reactive(new Set<string>())
-  /** What has been done here since a list was asked for, which that list cannot know. */
-  const news = new Map<string, { since: number; task: Partial<NearbyTask> }>()
-  function upToDate(task: NearbyTask, askedAt: number) {
-    const newer = news.get(keyOf(task))
-    return newer && newer.since >= askedAt ? Object.assign(task, newer.task) : task
-  }
-  function changed(task: NearbyTask, change: Partial<NearbyTask>) {
-    news.set(keyOf(task), { since: Date.now(), task: change })
-    for (const row of [task, ...list.rows]) if (keyOf(row) === keyOf(task)) Object.assign(row, change)
-  }
-  async function whileUnderway(task: NearbyTask, work: () => Promise<void>) {
-    const key = keyOf(task)
-    if (underway.has(key)) return
-    underway.add(key)
-    try {
-      await work()
-    } catch (failure) {
-      after(lostAfter, lookAgain)
-      throw failure
-    } finally {
-      underway.delete(key)
-    }
-  }
-
+  // ---- who is in range ----
   function checkInNear(inRange: NearbyTask[]) {
     state.canQiandaotower = inRange
     const mine = inRange.filter(isMine)
@@ -134,30 +112,24 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     }
   }
   async function checkInLater(task: NearbyTask) {
-    await whileUnderway(task, () => new Promise(resolve => setTimeout(resolve, furtherAfter)))
+    await act(task, () => new Promise(resolve => setTimeout(resolve, furtherAfter)))
     // the user may have walked on in the meantime
     const now = state.canQiandaotower.find(one => keyOf(one) === keyOf(task))
     if (now && !isMine(now) && !away()) await checkIn(now)
   }
 
-  const refusals = new Map<string, string>()
+  // ---- checking in and out ----
   const checkIn = (task: NearbyTask, { first = false, byHand = false } = {}) =>
-    whileUnderway(task, async () => {
+    act(task, async () => {
       const params = signInFields(task, state.currentposition!)
-      const answer = await http<SignInAnswer>({
-        method: 'post',
-        url: '/xunshi/towerSignIn',
-        params,
-        timeout: 120_000,
-      })
+      const what = { method: 'post', url: '/xunshi/towerSignIn', params, timeout: 120_000 } as const
+      const answer = await http<SignInAnswer>(what)
       if (!ok(answer, '0') || !answer.t?.opid) {
         const text = answer.flag || '签到失败，请稍后再试！'
-        // every position asks again, but the user is told once
-        if (byHand || refusals.get(keyOf(task)) !== text) void alert('巡视', text)
-        refusals.set(keyOf(task), text)
+        if (book.isNewRefusal(task, text) || byHand) void alert('巡视', text)
         return
       }
-      changed(task, { ismyflag: '1', opId: answer.t.opid, opstatus: '1' })
+      book.note(task, { ismyflag: '1', opId: answer.t.opid, opstatus: '1' }, list.rows)
       state.currentTower = task
       const success = `${task.towerName}杆塔签到成功！`
       showToastTop(success)
@@ -166,17 +138,17 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
       if (first) after(nameAfter, () => playVoice(success))
     })
   const qiantui = (task: NearbyTask) =>
-    whileUnderway(task, async () => {
+    act(task, async () => {
       const params = { ...signOutFields(task, state.currentposition!), fenxiancount: 0 }
       const answer = await http({ method: 'post', url: '/xunshi/towerSignOut', params, timeout: 500_000 })
       // refused or lost, it is sent again with the next list
-      changed(task, { opstatus: ok(answer, '0') ? '2' : '1' })
+      book.note(task, { opstatus: ok(answer, '0') ? '2' : '1' }, list.rows)
     })
 
   /** By hand the user checks in too, or chooses at which of his open patrols he works. */
   async function qiandao(task: NearbyTask) {
     if (!task.canqiandao) {
-      const { distanceDou, qiandaojuli } = task
+      const { distanceDou, qiandaojuli = '' } = task
       void playVoice(`目前距离杆塔${distanceDou}米，不可以签到`)
       return alert('巡视', `目前距离杆塔${distanceDou}米，不可以签到(本杆塔签到距离是${qiandaojuli}米)`)
     }
@@ -212,23 +184,19 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     openReport(state.currentTower, 'defectsReportForSimple')
   }
 
-  if (follows) onMoved(position => loadDataForZhinengqiandao(position, true))
-  function lookAgain() {
-    quiet = true
-    return loadDataForZhinengqiandao()
-  }
+  if (follows) onMoved(position => look(position))
   onShown(lookAgain)
   // whoever has reached a tower without signal stands there when it comes back
   watch(
     () => context.internetStatus,
     online => online && !away() && lookAgain(),
   )
-  void loadDataForZhinengqiandao()
+  void look()
 
   return {
     state,
     list,
-    underway,
+    isUnderway: book.isUnderway,
     done,
     open,
     choose,

@@ -5,9 +5,16 @@ import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import { isAudited, plainDay, recordsOf, type SpotRecord } from '@/domain/spot/spotRecord'
 
+/** The icon font has none. */
+const microphone = `data:image/svg+xml,${encodeURIComponent(
+  `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="none" stroke="#fff" stroke-width="2.2">
+    <path d="M12 3a3 3 0 0 0-3 3v5a3 3 0 0 0 6 0V6a3 3 0 0 0-3-3ZM5 11a7 7 0 0 0 14 0M12 18v3" />
+  </svg>`,
+)}`
+
 /** The spot photos of one day, chosen on a strip of seven days that begins with today. */
 export function suiShouPaiCtrl() {
-  const week = weekStrip()
+  const week = weekStrip({ past: true })
   return listScreen<SpotRecord>({
     title: '随手拍',
     period: week,
@@ -28,7 +35,7 @@ export function suiShouPaiCtrl() {
     open: ({ id }) => goto('suiShouPaiDetails', { item: id }),
     buttons: () => [
       { label: '拍照', look: 'main', icon: 'photograph', run: () => goto('suiShouPaiForUploadPic') },
-      { label: '录音', look: 'main', icon: 'volume-o', run: () => goto('suiShouPaiForUploadVoice') },
+      { label: '录音', look: 'main', icon: microphone, run: () => goto('suiShouPaiForUploadVoice') },
       { label: '录像', look: 'main', icon: 'video-o', run: () => goto('suiShouPaiForUploadVideo') },
     ],
   })

@@ -5,6 +5,7 @@ import {
   answer,
   asked,
   askedAll,
+  client,
   openScreen,
   question,
   settled,
@@ -85,4 +86,15 @@ test('a refused daily list says why, can be tried again, and leaves no rows of t
   answer(near, () => ({ status: '1', flag: '未分配班组' }))
   await ctrl.list.retry()
   expect([ctrl.list.refusal, ctrl.list.failed]).toEqual(['未分配班组', true])
+})
+
+test.each<[string, (list: ReturnType<typeof riChangXunShiCtrl>['list']) => unknown]>([
+  ['a pull', list => list.refresh()],
+  ['the way back from a tower', list => list.renew()],
+])('%s shows the towers of the place that the user has walked to', async (_case, again) => {
+  const { ctrl } = openScreen(() => riChangXunShiCtrl({}))
+  await settled()
+  client.fix = { latitude: 36.7, longitude: 117.1, altitude: 80 }
+  await again(ctrl.list)
+  expect(asked(near)).toMatchObject({ latitudeBaidu: '36.7', longitudeBaidu: '117.1' })
 })

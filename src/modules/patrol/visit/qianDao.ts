@@ -1,4 +1,4 @@
-import { onShown } from '@/core/screens'
+import { onShown, switchTo } from '@/core/screens'
 import { ref, watch } from 'vue'
 import { openDangers } from '@/domain/visit/requests'
 import type { CheckInTarget, PendingNote } from '@/domain/visit/target'
@@ -33,6 +33,8 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
     ...visit,
     teshuquyuGuankongList,
     gotoDefectsReport: () => openReport(item),
+    /** In place of this page: of two open visits, neither would know of the other's photos. */
+    gotoCrossings: () => switchTo('qiandao_yiganliuta', { qianDaoTowerParams: item }),
     addNote: () => gotoSSJReport(item, {}, '0'),
     openNote: (note: PendingNote) => gotoSSJReport(item, note, '1'),
   }

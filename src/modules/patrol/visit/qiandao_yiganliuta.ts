@@ -2,6 +2,7 @@ import { reactive, shallowReactive } from 'vue'
 import { busy, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
+import { onShown, switchTo } from '@/core/screens'
 import { openDangers } from '@/domain/visit/requests'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
@@ -38,6 +39,19 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
   const dangers = section(() => openDangers(item.id, 99), '本杆塔暂无需要处理的隐患缺陷记录')
   const kuayue = section(() => crossings(item.id), '本杆塔暂无交叉跨越记录')
   const photos = reactive({ open: true, toggle: () => (photos.open = !photos.open) })
+  /** The first few dangers stand there while their section is folded. */
+  const showfenxianlist = async () => void (item.dangers = await openDangers(item.id, 3))
+  void showfenxianlist()
+  // one may have been reported or dealt with meanwhile
+  onShown(showfenxianlist)
 
-  return { ...visit, dangers, kuayue, photos, gotoDefectsReport: () => openReport(item, 'defectsReport') }
+  return {
+    ...visit,
+    dangers,
+    kuayue,
+    photos,
+    gotoDefectsReport: () => openReport(item, 'defectsReport'),
+    /** The page with the notes and the remark, in place of this one. */
+    gotoQianDao: () => switchTo('qianDao', { qianDaoTowerParams: Object.assign(item, { notQueryDanger: false }) }),
+  }
 }

@@ -35,10 +35,14 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
     sankua: context.sankuaid === '1',
     filters: setting('showTop') !== false,
   })
-  let near: Position | undefined
+  let near: Position
+  /** Where he has walked to; without it, a load from the start looks for him. */
+  let walked: Position | undefined
   const list = pagedList<CheckInTarget>(
     async pageNo => {
-      near ??= await getPosition()
+      // one fix serves all pages, or rows would change places between them
+      if (pageNo === 1) near = walked ?? (await getPosition())
+      walked = undefined
       return dailyTowers(near, pageNo, {
         major: view.major,
         paixu: view.paixu,
@@ -52,25 +56,20 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
   // he may have patrolled or reported there, and so may others
   onShown(() => list.renew())
 
-  function reload(fix?: Position) {
-    near = fix
-    return list.refresh()
-  }
-  /** The old rows go at once: tapped under the other tab, one would begin the wrong kind of patrol. */
-  function restart() {
-    near = undefined
-    return list.restart()
-  }
   // while the user walks, the list is built anew only where its order depends on where he is
-  onMoved(fix => (view.major !== 1 || view.paixu === 2) && reload(fix))
+  onMoved(fix => {
+    if (view.major === 1 && view.paixu !== 2) return
+    walked = fix
+    return list.refresh()
+  })
 
   return {
     view,
     list,
-    refresh: () => reload(),
     active(major: 1 | 2) {
       view.major = major
-      return restart()
+      // the old rows go at once: tapped under the other tab, one would begin the wrong kind of patrol
+      return list.restart()
     },
     /** A sort chip chosen again is given up; the crossing chip stands by itself. */
     changeData(value: number) {
@@ -78,7 +77,7 @@ export function riChangXunShiCtrl({ item = 'zhouqi' }: { item?: 'zhouqi' | 'jian
         view.sankua = !view.sankua
         context.sankuaid = view.sankua ? '1' : ''
       } else view.paixu = view.paixu === value ? undefined : value
-      return restart()
+      return list.restart()
     },
     open: (row: CheckInTarget) =>
       openTower(row, { richang_type: view.major, jianchaxunshi: item === 'jiancha' ? '2' : undefined }),

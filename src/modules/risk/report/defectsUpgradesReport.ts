@@ -19,19 +19,13 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { reporting, reportPlace } from '@/domain/report/submission'
 import { givenTower, type ReportTower, towerReport } from '@/domain/report/towerReport'
 
-export interface ReportParams {
-  item?: ReportTower
-  /** The day plan that is being worked. */
-  dayTaskId?: string
-}
-
 interface Category {
   id: string
   name: string
 }
 
 /** Reports a risk, hazard or defect at a tower: the record goes first, its photos follow one by one. */
-export function defectsUpgradesReportCtrl({ item, dayTaskId }: ReportParams = {}) {
+export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {}) {
   // a deployment may have only risks, or only hazards, reported here
   const preset = Number(setting('danger_type_show') ?? 0)
   const fresh = () => ({
@@ -112,7 +106,7 @@ export function defectsUpgradesReportCtrl({ item, dayTaskId }: ReportParams = {}
       ...classificationFields(chosen, 'upgraded'),
       fxdept: uriText(fxdept),
       fxphone,
-      dayTaskId: dayTaskId || undefined,
+      dayTaskId: context.dayTaskId || undefined,
     }
   }
   const save = reporting(draft, { url: '/dangerUpgrades/insertDangerous', record, own: lists })

@@ -44,5 +44,5 @@ export function batchShenheCtrl({ item, type, page }: BatchParams) {
     }
     if ((await confirm('批量处理', '确定处理？')) && (await decide(params))) returnTo(page)
   })
-  return { groups, leftover, loading, sumbit }
+  return { count: item.split(',').filter(Boolean).length, groups, leftover, loading, sumbit }
 }

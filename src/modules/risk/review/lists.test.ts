@@ -175,3 +175,15 @@ test.each([
   await ctrl.open(ctrl.list.rows[0])
   expect(shownScreen()).toMatchObject({ name: state, params: { item: ctrl.list.rows[0] } })
 })
+
+test.each([
+  ['defectsUpgradesReportList', 'batchShenheUpgrades', todo],
+  ['defectsReportList', 'batchShenhe', 'GET /user/todoList'],
+] as const)("%s leaves the user's own repairs out of a batch", async (list, state, key) => {
+  signIn('wangfang')
+  answer(key, () => ({ status: '1', t: [row('a'), row('b', 'sbzrcl_simple'), row('c')] }))
+  const { ctrl } = await openList(list)
+  ctrl.ticks!.tapAll()
+  await tapButton(ctrl.tickActions(), '批量审核')
+  expect(shownScreen()).toEqual({ name: state, params: { item: 'a,c,', type: '2', page: list } })
+})

@@ -4,7 +4,7 @@ import { getPosition } from '@/core/position'
 import { classifiedAs } from '@/domain/classification/classification'
 import { type DangerRecord, type Flow, stepInForm } from '@/domain/danger/dangerRecord'
 import type { ReviewKind } from '@/domain/review/reviewKind'
-import { firstSteps, upgradedSteps } from './steps'
+import { firstSteps, reportedSteps, upgradedSteps } from './steps'
 
 const upgraded: ReviewKind = {
   async load(id) {
@@ -28,6 +28,7 @@ const upgraded: ReviewKind = {
   mark: () => [],
   marksTracking: true,
   corrects: true,
+  longest: { description: 100, tracking: 100 },
   library: 'upgraded',
   parts: ['sdss', 'sblx', 'sdsb', 'sbbj'],
   classified: record => classifiedAs(record, upgraded.parts),
@@ -53,6 +54,7 @@ const first: ReviewKind = {
   freshOnly: true,
   reviewersAdd: true,
   twinTower: true,
+  longest: { opinion: 100, tracking: 100 },
   backlog: true,
   library: 'first',
   parts: ['sdss', 'sblx', 'sbbj', 'fxlx', 'fxbx'],
@@ -64,6 +66,7 @@ export const reviews = {
   /** The review of reported risks sends less. */
   reported: {
     ...first,
+    steps: reportedSteps,
     omits: ['inspectRemark', 'allRectify', 'rectifyRemark', 'leftoverProblem', 'leftoverDate'],
   },
 } satisfies Record<string, ReviewKind>

@@ -1,5 +1,5 @@
-import { setting } from '@/core/locals'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
+import { gradeDict } from '@/domain/danger/grades'
 import type { Step } from '@/domain/review/reviewKind'
 
 /** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site; other values name none. */
@@ -7,18 +7,13 @@ export const flag = (decision: unknown, known = '123') =>
   known.includes(String(decision || ' ')) ? String(decision) : undefined
 /** Where a repair's review has the same member as a report's, a repair that failed is a decision of its own. */
 export const failedRepair = (through: unknown) => (through === '2' ? '3' : (through as string | undefined))
-/** Hazards are graded by level where the deployment does so. */
-const gradeGroup = (record: DangerRecord) =>
-  String(record.dangerRecordType) === '1' && String(setting('danger_grade')) === '1'
-    ? 'danger_Range_Level'
-    : 'DANGER_TYPE_DESCRIBE_GRADE'
 
 /** The questions of the upgraded generation; a batch asks the same. */
 export const upgradedGroups = {
   review: (record: DangerRecord) => [
     'RECORD_TYPE_SH',
     'DANGER_RECORD_TYPE',
-    gradeGroup(record),
+    gradeDict(record),
     'DANGER_DEAL_TYPE',
     'DANGER_CHECK_CYCLE',
     'leader_message',
@@ -62,7 +57,7 @@ export const upgradedSteps: Record<string, Step> = {
 const firstReview = (record: DangerRecord) => [
   'RECORD_TYPE_SH',
   'DANGER_RECORD_TYPE',
-  gradeGroup(record),
+  gradeDict(record),
   ...(String(record.dangerRecordType) === '2' ? ['DANGER_DEAL_TYPE'] : []),
   'DANGER_CHECK_CYCLE',
   'all_rectify',
@@ -104,3 +99,13 @@ export const firstSteps: Record<string, Step> = {
     }),
   },
 }
+
+/** The review of reported risks does not send what was rectified and what is left over: it does not ask for them either. */
+const unrectified = (step: Step): Step => ({
+  ...step,
+  groups: step.groups && (record => step.groups!(record).filter(code => code !== 'all_rectify')),
+  leftover: false,
+})
+export const reportedSteps = Object.fromEntries(
+  Object.entries(firstSteps).map(([key, step]) => [key, unrectified(step)]),
+)

@@ -6,7 +6,7 @@ import { figure } from '@/kit/chart/charts'
 import { spokenTime } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
-import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
+import { counted, serverPage } from '@/kit/list/serverPage'
 import type { ListedTower } from './assumed'
 import { type Figure, type RateRow, rateText } from './rates'
 
@@ -46,6 +46,8 @@ interface CameraList {
   conditions?: Condition[]
   /** What a search sends. */
   sends?: (conditions: Params) => Params
+  /** Whether the first page is good, where more than its status tells. */
+  first?: (answer: Answer, rows: unknown[]) => boolean
 }
 const lists = {
   lines: {
@@ -53,6 +55,7 @@ const lists = {
     path: 'getWeiPaiXunshiStatisticsByLine',
     conditions: [grade, lineText, line],
     sends: ({ lineId }) => ({ lineId: lineId || undefined }),
+    first: (answer, rows) => rows.length > 0 || ok(answer, '1'),
   },
   devices: {
     title: '微拍设备',
@@ -71,29 +74,24 @@ export interface CameraListParams {
 
 /** What lies behind the figures of the patrol by camera. */
 export function cameraListCtrl({ list, item }: CameraListParams) {
-  const { title, path, conditions, sends }: CameraList = lists[list]
+  const { title, path, conditions, sends, first }: CameraList = lists[list]
   /** How often each camera's pictures are to be looked at in a cycle. */
   const times = ref<Figure>()
   let searched = false
-  async function page(pageNo: number, chosen: Params) {
-    // the lines' first page is good when it has rows, whatever its status
-    const byRows = list === 'lines' && pageNo === 1
-    let answer: Partial<Answer & Record<'params' | 'xunshiTimes', Figure>> = {}
-    const keep = (got: Answer) => void (answer = got)
-    const brought = await serverPage<ListedTower & RateRow>(pageNo, {
+  function showTimes(answer: Answer & Partial<Record<'params' | 'xunshiTimes', Figure>>) {
+    times.value = figure(list === 'devices' ? answer.xunshiTimes : answer.params) ?? times.value
+  }
+  const page = (pageNo: number, chosen: Params) =>
+    serverPage<ListedTower & RateRow>(pageNo, {
       method: 'get',
       url: `/trans/${path}`,
       params: { officeId: item?.officeId, ...(sends ? searched && sends(chosen) : { lineId: item?.lineId }) },
       timeout: 20_000,
-      success: byRows ? null : '1',
+      success: (pageNo === 1 && first) || '1',
       paging: counted(10),
-      took: keep,
-      refused: byRows ? keep : undefined,
+      took: showTimes,
+      refused: showTimes,
     })
-    times.value = figure(list === 'devices' ? answer.xunshiTimes : answer.params) ?? times.value
-    const noRows = !('rows' in brought && brought.rows.length)
-    return byRows && noRows && !ok(answer, '1') ? { refused: wordsOf(answer) } : brought
-  }
   const screen = listScreen<ListedTower & RateRow>({
     title,
     filter: conditions && listFilter(conditions, { resetSearches: true, search: () => (searched = true) }),

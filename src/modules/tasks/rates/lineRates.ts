@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
-import { severalLines } from '@/domain/pick/userLines'
+import { severalLines, userLines } from '@/domain/pick/userLines'
 import { figure } from '@/kit/chart/charts'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
@@ -107,6 +107,14 @@ export interface LineRatesParams {
   jrTjtype: string
 }
 
+/** The servers give a line's rates by its id, and its name in the list that the filter offers. */
+async function named(rows: RateRow[], timeout?: number) {
+  if (rows.every(row => row.lineName)) return rows
+  const lines = await userLines('', timeout)
+  const nameOf = ({ lineId }: RateRow) => lines?.find(line => line.value === lineId)?.label
+  return rows.map(row => ({ ...row, lineName: row.lineName ?? nameOf(row) }))
+}
+
 /** Each line with how far its patrols have come. */
 export function lineRatesCtrl({ list, jrTjtype }: LineRatesParams) {
   const { title, tjtype, timeout, linesTimeout, lineId, rings, open } = lists[list](jrTjtype)
@@ -123,7 +131,10 @@ export function lineRatesCtrl({ list, jrTjtype }: LineRatesParams) {
     title,
     filter,
     pages: async ({ conditions }) => ({
-      rows: await getXsSumTj({ tjtype, ...(searched ? conditions : { lineIds: lineId }) }, timeout),
+      rows: await named(
+        await getXsSumTj({ tjtype, ...(searched ? conditions : { lineIds: lineId }) }, timeout),
+        linesTimeout,
+      ),
       more: false,
     }),
     row: row => ({ title: row.lineName, right: String(row.gtddl ?? ''), withControls: true }),

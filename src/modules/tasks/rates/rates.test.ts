@@ -50,7 +50,7 @@ test.each([
   void screen.open(screen.rows[1])
   await settled()
   await tapSheet('未巡视杆塔')
-  expect(screen.title).toBe(title)
+  expect([screen.title, screen.rows[1].lineName]).toEqual([title, '220kV泉东线'])
   expect(shownScreen()).toMatchObject({ name, params: { ...params, type: '2', lineId: 'l-qd' } })
 })
 

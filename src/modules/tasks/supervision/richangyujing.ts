@@ -46,7 +46,7 @@ const detectionLook = ({ lineName, expireCount, overdueCount }: WarnedDetections
 
 /** What is due on the lines of the user's team: patrols by line and then by tower, and detections. */
 export function richangyujingCtrl() {
-  const period = monthStrip(undefined, { again: true })
+  const period = monthStrip(undefined, { again: true, remembersTap: true })
   const months = comingMonths()
   context.jc_month ||= months[0].value
   const view = reactive({

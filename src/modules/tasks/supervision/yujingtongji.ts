@@ -13,7 +13,7 @@ const areas = ['专业', '属地', '群众'].map((label, value) => ({ label, val
 
 /** How many towers of each owner are due in a month. */
 export function yujingtongjiCtrl() {
-  const period = monthStrip()
+  const period = monthStrip(undefined, { remembersTap: true })
   let unitList: Office[] | undefined
   /** The chosen office's own area goes with the first page of a search only. */
   let officeArea: string | undefined

@@ -66,7 +66,7 @@ test('nothing is sent without a network', async () => {
   expect(question()?.text).toBe('网络连接已经断开,无法上传!')
 })
 
-test("the city's files stay, and a refused part order is told and goes later by itself", async () => {
+test("the city's files stay; a refused part order is told beside the flights' success, and goes later by itself", async () => {
   const screen = await open(false)
   const order = { tower_id: 'l-qd-001', tower_sort_list: '2,1' }
   const behind = { ...order, tower_id: 'l-qd-002', user_id: 'u-chenfei' }
@@ -77,7 +77,8 @@ test("the city's files stay, and a refused part order is told and goes later by 
   answer(key, (params, ...rest) => (params.towerId === order.tower_id ? no('', '0') : answers[key](params, ...rest)))
   await tap(screen, '数据上传', ['a', 'b'], '确定')
   expect(asked('POST /offLineTaskDay/uavOfflineUploadImages')).toMatchObject({ patrolTypeName: '精细化巡视' })
-  expect([question(), toasts()]).toEqual([undefined, ['部件顺序未上传，已保留在手机中']])
+  expect([question()?.text, toasts()]).toEqual(['数据上传成功！', ['部件顺序未上传，已保留在手机中']])
+  await reply('确定')
   expect([await flightsLeft(), client.files.size]).toEqual([[], 12])
   expect(await partOrders.all({ tower_id: behind.tower_id })).toEqual([])
 

@@ -3,6 +3,7 @@ import { alert, confirm, showToastTop } from '@/core/feedback'
 import { cloudUrl } from '@/core/http'
 import { goto } from '@/core/screens'
 import { confirmDownload, downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
+import { deleteFinishPlanTask, reopenTower } from '@/domain/flight/planState'
 import { confirmFlyAgain, type RecordList, recordList, sum } from '@/domain/flight/recordList'
 import { bothFiles, deleteRecords } from '@/domain/flight/removal'
 import { flightUploader, pictureBase, type UploadEdition } from '@/domain/flight/upload'
@@ -18,7 +19,6 @@ import { planTowers } from '@/domain/local/plans'
 import { flight } from '@/plugins/flight'
 import { givenUp } from '@/plugins/phone'
 import { checksWaiting, uploadTowerCheckData, uploadTowerParts } from './followUps'
-import { deleteFinishPlanTask, reopenTower } from './planState'
 
 const title = '数据上传'
 const offlineUpload: UploadEdition = {
@@ -80,11 +80,15 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     if (!chosen.length && !onlyFollowUps) return alert(title, '请选择需要上传的巡视记录？')
     const base = await pictureBase()
     if (!(await confirm(title, '确定进行数据上传吗？'))) return
-    if (!(await upload(chosen, { kind: 2, base }))) return screen.list.list.renew()
+    const end = await upload(chosen, { kind: 2, base })
+    if (end !== 'done') return screen.whenStopped(end)
     try {
       await leavePhone(chosen)
+      // a part order that is refused must not hide that the flights have gone up
+      const told = !province && chosen.length > 0
+      if (told) void alert(title, '数据上传成功！')
       await followUps.send()
-      if (!(await followUps.count())) void alert(title, '数据上传成功！')
+      if (!told && !(await followUps.count())) void alert(title, '数据上传成功！')
     } finally {
       await screen.whenFinished()
     }

@@ -1,47 +1,54 @@
 import { alert, busy, showToastTop } from '@/core/feedback'
+import { partnerId } from '@/domain/flight/circuits'
 import { fly, type Launch, partAddresses, storedMachine } from '@/domain/flight/machine'
 import { routeEntries, sayNoRoute } from '@/domain/flight/pairRoutes'
 import { commonFlightType, sayNoTower } from '@/domain/flight/towerList'
-import { flights } from '@/domain/local/flights'
+import { type FlightRow, flights, isFinished } from '@/domain/local/flights'
 import { pointListOf } from '@/domain/local/routes'
 import type { Edition } from './editions'
 import { getSelectTowers } from './partModel'
-import type { OfflineTower } from './planProgress'
+import { closeBegun, type OfflineTower } from './planProgress'
 
 /** The ways to hand a downloaded plan's towers to the flight app; `whenFinished` runs when it has returned. */
 export function launches(edition: Edition, major: string, whenFinished: (chosen: OfflineTower[]) => Promise<unknown>) {
   const prepare = <T>(work: () => Promise<T>) => (edition.preparing ? busy(edition.preparing, 20_000, work) : work())
 
-  async function start(launch: Launch, towers: object[], chosen: OfflineTower[]) {
+  async function start(launch: Launch, towers: object[], chosen: OfflineTower[], begun: FlightRow[]) {
     const machine = storedMachine({ offlineFlag: 1, major, patrolTypeStatus: major, optype: major, ...partAddresses() })
     if (!machine) return
     await fly(launch, { ...machine, type: 2, towers })
+    await closeBegun(begun)
     await whenFinished(chosen)
   }
-  async function getAutoFlightPoint(entries: OfflineTower[]) {
+  async function getAutoFlightPoint(entries: OfflineTower[], begun: FlightRow[]) {
     const towers = []
-    for (const entry of entries) towers.push({ ...entry, pointList: await pointListOf(entry.flightTowerId) })
+    for (const entry of entries) {
+      // one flight over both circuits may be filed under either
+      const [own, other] = [entry.towerId, partnerId(entry)].map(id => begun.findLast(one => one.opobjid === id))
+      towers.push({ ...entry, opid: (own ?? other)?.id, pointList: await pointListOf(entry.flightTowerId) })
+    }
     return towers.every(tower => tower.pointList.length) ? towers : sayNoRoute()
   }
 
-  async function uavFlay(chosen: OfflineTower[]) {
+  async function uavFlay(chosen: OfflineTower[], begun: FlightRow[] = []) {
     if (!chosen.length) return sayNoTower()
     const towers = await prepare(() => getSelectTowers(chosen, edition.readsPoles))
-    if (towers) await start('manual', towers, chosen)
+    if (towers) await start('manual', towers, chosen, begun)
   }
-  async function uavAutoFlay(chosen: OfflineTower[]) {
+  async function uavAutoFlay(chosen: OfflineTower[], begun: FlightRow[] = []) {
     if (!chosen.length) return sayNoTower()
     const autoXunShiTowers = await routeEntries(chosen)
-    const towers = autoXunShiTowers && (await prepare(() => getAutoFlightPoint(autoXunShiTowers)))
-    if (towers) await start('autonomous', towers, chosen)
+    const towers = autoXunShiTowers && (await prepare(() => getAutoFlightPoint(autoXunShiTowers, begun)))
+    if (towers) await start('autonomous', towers, chosen, begun)
   }
-  /** Begun towers are flown again in the way in which they were begun, with all their parts. */
+  /** Begun towers are flown again in the way in which they were begun: by hand with all their parts. */
   async function jiXuXunShi(chosen: OfflineTower[]) {
     if (!chosen.length) return void alert('继续巡视', '请选择要进行继续巡视的杆塔!')
     const begun = await flights.all({ dayTaskTowerId: chosen.map(tower => tower.id) })
     if (!begun.length) return showToastTop('所选杆塔没有可继续的飞行记录')
     const flightType = commonFlightType(begun)
-    if (flightType) await (flightType === '2' ? uavAutoFlay(chosen) : uavFlay(chosen))
+    const unfinished = begun.filter(one => !isFinished(one))
+    if (flightType) await (flightType === '2' ? uavAutoFlay(chosen, unfinished) : uavFlay(chosen, unfinished))
   }
   return { uavFlay, uavAutoFlay, jiXuXunShi }
 }

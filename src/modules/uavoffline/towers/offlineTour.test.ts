@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
 import { context } from '@/core/context'
-import { qavdb, uavdb } from '@/core/database'
+import { qavdb } from '@/core/database'
 import { setting } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { flightParts, towerModels } from '@/domain/baseData/baseTables'
@@ -121,7 +121,7 @@ describe('the list', () => {
 describe('a launch', () => {
   test('by hand carries the templates’ parts for both circuits, and the last tower finishes the plan', async () => {
     const screen = await open('city', near('l-qd-001', ...pair))
-    await uavdb.transaction([
+    await qavdb.transaction([
       flightParts.update({ ID: '4' }, { PART_NAME: ' 左相' }),
       flightParts.update({ ID: '3' }, { PART_NAME: '塔左' }),
     ])
@@ -144,7 +144,7 @@ describe('a launch', () => {
 
   test.each(['220kV-jl-sh-zx', 'sh_tt_parts'])('without the template %s nothing is flown', async TOWER_TYPE => {
     const screen = await open('province', near('l-qd-001', ...pair))
-    await uavdb.transaction([towerModels.remove({ TOWER_TYPE })])
+    await qavdb.transaction([towerModels.remove({ TOWER_TYPE })])
     tick(screen, 'l-qd-001', 'l-qd-005')
     await start(screen, '手动飞行')
     expect([question()!.text, handed('22')]).toEqual([expect.stringContaining(TOWER_TYPE), undefined])
@@ -171,6 +171,54 @@ describe('a launch', () => {
     tick(screen, 'l-qd-001')
     await start(screen, '继续巡视')
     expect([towerIds(screen.rows), (await plan())!.c_tower_num, await flights.count()]).toEqual([qd(1), 2, 3])
+  })
+})
+
+describe('one route over both circuits', () => {
+  const [own, other] = pair
+  const row = (tower: string, of: string) => ({ id: `f-${tower}`, opobjid: tower, dayTaskTowerId: `p-${of}` })
+  test.each([
+    ['a record for each', [row(own, own), row(other, other)]],
+    ['both under the entry that was handed over', [row(own, other), row(other, other)]],
+    ['one record', [row(other, other)]],
+  ])('ends the plan, filed as %s', async (_case, records) => {
+    const show = await downloaded('province', near(...pair))
+    const route = { dayTowerId: `p-${other}`, uploadDateStr: '2025-01-01', pointList: [{ pointOrder: 1 }] }
+    await qavdb.transaction(insertRoute('dp-8', route))
+    const screen = await show()
+    client.script['33'] = () => putFlights(...records.map(one => ({ ...one, ...onRoute, ttshIds: pair.join() })))
+    tick(screen, own)
+    await start(screen, '自主飞行')
+    expect([screen.rows, await plan()]).toMatchObject([[], { c_tower_num: 2, status: '2' }])
+  })
+  const onRoute = { dayTaskId: 'dp-8', flightType: '2', spare_tab1: '1', ttshFlag: '1' }
+})
+
+describe('a tower that was begun', () => {
+  const begun = { id: 'old', opobjid: 'l-qd-001', dayTaskId: 'dp-8', dayTaskTowerId: 'p-l-qd-001', spare_tab1: '1' }
+  test('on a route goes on with its record', async () => {
+    const show = await downloaded('province', near('l-qd-001'))
+    const screen = await show()
+    flies(true)
+    tick(screen, 'l-qd-001')
+    await start(screen, '自主飞行')
+    await screen.show('1')
+    flies()
+    tick(screen, 'l-qd-001')
+    await start(screen, '继续巡视')
+    const [record, ...more] = await flights.all()
+    expect([handed('33')!.towers, more]).toMatchObject([[{ opid: record.id }], []])
+    expect([record.opstatus, (await plan())!.status]).toEqual(['2', '2'])
+  })
+  test('by hand is done when the flight app has written a second record', async () => {
+    const show = await downloaded('province', near('l-qd-001'))
+    await putFlights({ ...begun, opstatus: '1' })
+    const screen = await show()
+    await screen.show('1')
+    client.script['22'] = () => putFlights({ ...begun, id: 'new' })
+    tick(screen, 'l-qd-001')
+    await start(screen, '继续巡视')
+    expect([screen.rows, await plan()]).toMatchObject([[], { c_tower_num: 1, status: '2' }])
   })
 })
 

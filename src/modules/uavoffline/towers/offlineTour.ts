@@ -78,7 +78,7 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
     withoutAll: true,
     starts,
     check: edition.withCheck ? tower => goto('uavProvinceJiaYanTower_offline', { item: tower }) : undefined,
-    corner: () => ({ label: rangeOf(towerDistance.value), run: showSetting, after: 'reload' }),
+    corner: () => ({ label: `距离：${rangeOf(towerDistance.value)}`, run: showSetting, after: 'reload' }),
   })
   return screen
 }

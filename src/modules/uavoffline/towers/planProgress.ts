@@ -1,9 +1,10 @@
 import { context } from '@/core/context'
-import { DatabaseFailed, qavdb } from '@/core/database'
+import { DatabaseFailed, qavdb, uavdb } from '@/core/database'
 import { showToastTop } from '@/core/feedback'
+import { otherCircuits } from '@/domain/flight/circuits'
 import type { PlanTowerRow } from '@/domain/flight/towerList'
-import { type FlightRow, flights, isFinished } from '@/domain/local/flights'
-import { dayTasks, planTowers } from '@/domain/local/plans'
+import { type FlightRow, flights, isAutonomous, isFinished } from '@/domain/local/flights'
+import { dayTasks, type PlanTower, planTowers } from '@/domain/local/plans'
 import { latestRoutes } from '@/domain/local/routes'
 
 // The towers of a downloaded plan, and how they follow the flights that are made of them.
@@ -56,11 +57,26 @@ export async function readTowers(plan: { id: string; typeStr?: string }, withRou
   }))
 }
 
+/** One flight on a route covers both circuits of a structure, and may be filed under either of them or under both. */
+function recordOf({ id, tower_id }: PlanTower, records: FlightRow[]) {
+  const covers = (record: FlightRow) =>
+    isAutonomous(record) && String(record.ttshFlag) === '1' && otherCircuits(record).includes(tower_id)
+  return (
+    records.find(one => one.opobjid === tower_id) ??
+    records.find(one => one.dayTaskTowerId === id) ??
+    records.find(covers)
+  )
+}
 /** Gives each tower the status that its first record stands for, and the plan its count, all at once. */
-async function follow(planId: string, records: FlightRow[], statusBy: (record: FlightRow) => string | undefined) {
+async function follow(
+  planId: string,
+  records: FlightRow[],
+  statusBy: (record: FlightRow) => string | undefined,
+  chosen?: string[],
+) {
   const towers = await planTowers.all(towersOf(planId))
   const flown = towers.flatMap(tower => {
-    const record = records.find(one => one.dayTaskTowerId === tower.id)
+    const record = (chosen?.includes(tower.id) ?? true) ? recordOf(tower, records) : undefined
     const status = record && statusBy(record)
     return status ? [Object.assign(tower, { status })] : []
   })
@@ -96,6 +112,25 @@ export async function updateTowerStatus(planId: string) {
 /** After a flight of any kind over these towers. */
 export const afterFlight = (dayTaskId: string, towers: OfflineTower[]) =>
   flights
-    .all({ dayTaskId, dayTaskTowerId: towers.map(({ id }) => id) })
-    .then(records => follow(dayTaskId, records, record => (isFinished(record) ? '2' : '1')))
+    .all({ dayTaskId })
+    .then(records =>
+      follow(
+        dayTaskId,
+        records,
+        record => (isFinished(record) ? '2' : '1'),
+        towers.map(({ id }) => id),
+      ),
+    )
     .catch(tell)
+
+/**
+ * After these flights have been gone on with: where the flight app has written new records, the old ones, which were
+ * left unfinished, are done with. They would offer their towers for ever.
+ */
+export async function closeBegun(begun: FlightRow[]) {
+  const known = begun.map(({ id }) => id)
+  const finished = await flights.all({ dayTaskId: begun.map(one => one.dayTaskId), opstatus: '2' })
+  const later = finished.filter(({ id }) => !known.includes(id)).map(({ opobjid }) => opobjid)
+  const id = begun.filter(one => later.includes(one.opobjid)).map(one => one.id)
+  await uavdb.transaction([flights.update({ id }, { opstatus: '2' })]).catch(tell)
+}

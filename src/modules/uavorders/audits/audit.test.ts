@@ -94,7 +94,7 @@ test.each<[AuditParams['kind'], Paper, string, string, object]>([
   [
     'order',
     { planId: 'cloud-order-3' },
-    '1',
+    '',
     'planWorkTaskAudit',
     { planTaskId: 'cloud-order-3', reviewResults: '1', permitMode: '1', createBy: me },
   ],
@@ -181,8 +181,8 @@ test('a plan change of the city is a batch of one', async () => {
 })
 
 test('an order that waits for its permit cannot be returned', async () => {
-  const { fields } = await open('order', { planId: 'cloud-order-3' })
-  expect(fields.value[0].items?.map(({ value }) => value)).toEqual(['1'])
+  const { choices } = await open('order', { planId: 'cloud-order-3' })
+  expect(choices.value.map(({ label }) => label)).toEqual(['许可'])
 })
 
 test('a refused decision stays as it was, and says why; a blank is an opinion', async () => {

@@ -36,10 +36,12 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
 
   const form = reactive({ choice: '', auditOpinion: '', permitMode: permitModes[0].value })
   guardUnsaved(() => form.auditOpinion)
-  const returns = () => !!form.choice && !!audit.returns?.(form.choice)
+  const choices = computed(() => audit.choices(detail.value))
+  /** Where there is only one, it need not be chosen. */
+  const choice = () => (choices.value.length === 1 ? choices.value[0].value : form.choice)
+  const returns = () => !!choice() && !!audit.returns?.(choice())
   const permits = () => !!audit.permits?.(detail.value)
   const fields = computed((): Field<typeof form>[] => [
-    { key: 'choice', label: '审核结果', type: 'radio', items: audit.choices(detail.value), required: true },
     { key: 'permitMode', label: '许可方式', type: 'radio', items: permitModes, when: permits },
     {
       key: 'auditOpinion',
@@ -53,7 +55,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
   const decide = saving({
     wait: '提交中...',
     async send() {
-      const answer = await audit.send({ ...form, entry, detail: detail.value, user: context.user.id })
+      const answer = await audit.send({ ...form, choice: choice(), entry, detail: detail.value, user: context.user.id })
       if (ok(answer, '0')) return answer
       toast(answer.flag || '审核失败', 'bottom')
     },
@@ -67,7 +69,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
   })
   const submit = once(async () => {
     const checks = [
-      [!form.choice, '请选择审核结果！'],
+      [!choice(), '请选择审核结果！'],
       [returns() && !form.auditOpinion, '请输入审核意见！'],
     ] as const
     if (!mayDecide.value || !passes(checks, 'notice')) return
@@ -86,5 +88,5 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     const { files, xsglPlanDayConfirm } = detail.value
     return asList(xsglPlanDayConfirm?.confirmFiles ?? files).map(({ filePath }) => ({ filepath: filePath }))
   })
-  return { audit, loading, detail, progress, pictures, mayDecide, form, fields, submit }
+  return { audit, loading, detail, progress, pictures, mayDecide, form, fields, choices, submit }
 }

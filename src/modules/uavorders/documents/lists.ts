@@ -9,7 +9,7 @@ const nameOf = (line: AssumedNewLine) => line.linename ?? line.lineName
 /** The new lines that have documents of one kind. */
 export const wjcyxjxlCtrl = ({ type }: { type: string }) =>
   listScreen<AssumedNewLine>({
-    title: '新建线路',
+    title: '新线路资料',
     search: { placeholder: '请输入线路名称', onEnter: true },
     pages: ({ pageNo, text }) => newLinesPage(pageNo, type, text),
     row: line => ({ title: nameOf(line), right: spokenTime(line.createDate) }),

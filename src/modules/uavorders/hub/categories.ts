@@ -1,5 +1,6 @@
 import type { Answer } from '@/core/http'
 import { goto, gotoDetail, type StateTaking } from '@/core/screens'
+import { levelWord } from '@/domain/alarms/orderLevel'
 import type { RowLook } from '@/kit/list/listTable'
 import type { AssumedToDoMembers } from '../assumed'
 import { awaitsPublishing, monthPlans, planChanges, type PlanReview } from './planReviews'
@@ -21,6 +22,8 @@ export interface Category {
   /** Which rows have a screen on the phone, when not all. */
   opens?(row: Waiting): boolean
   look?(row: Waiting): RowLook
+  /** What else belongs to it: it comes in lists of unknown names, and has no screen on the phone. */
+  others?: string
   batch?: PlanReview
 }
 export interface Hub {
@@ -49,14 +52,16 @@ const city: Category[] = [
     list: 'alarmLists',
     open: opening('shenheAlarmOrder'),
     look: ({ lineName = '', towerNo = '', orderLevel }) => ({
-      title: `${lineName} ${towerNo}`.trim() || '告警工单',
-      right: orderLevel ? `${orderLevel}级` : undefined,
+      title: `${lineName} ${towerNo && `${towerNo}号杆塔`}`.trim() || '告警工单',
+      right: levelWord(orderLevel),
+      tone: String(orderLevel) === '3' ? 'bad' : undefined,
     }),
   },
   { label: '线路验收', list: 'wjList', open: wjItem => goto('wjsh', { wjItem }) },
   {
     label: '隐患缺陷',
     list: 'workTaskList',
+    others: '隐患或缺陷审核',
     open: task => opening(awaitsRepair(task) ? 'wkRepairDefectList' : 'wkEvaluation')(task),
     // every work task has a status
     opens: task => !!task.taskStatus,

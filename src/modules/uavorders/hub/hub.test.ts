@@ -8,11 +8,13 @@ import {
   askedAll,
   client,
   openScreen,
+  question,
   settled,
   sheet,
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   tapSheet,
   toasts,
 } from '../../../../test/client'
@@ -91,10 +93,17 @@ test('a list of an unknown name is shown, and opens as what the user says it is'
   expect(ctrl.sections.value).toEqual([{ rows: [row] }])
   ctrl.choseSelect(1)
   expect(ctrl.sections.value).toEqual([])
+  // the reviews of hazards and defects have such names
+  ctrl.choseSelect(2)
+  expect(ctrl.sections.value).toEqual([{ rows: [row] }])
   ctrl.choseSelect(6)
   const [{ category, rows }] = ctrl.sections.value
   void ctrl.look(category, rows[0]).onClick!()
-  expect(sheet()).toEqual(['交接班日志', '空域申请', '工作任务单'])
+  expect(sheet()).toEqual(['交接班日志', '空域申请', '工作任务单', '隐患或缺陷审核'])
+  await tapSheet('隐患或缺陷审核')
+  expect(question()?.text).toBe('手机端暂不能办理')
+  await tapQuestion('确定')
+  void ctrl.look(category, rows[0]).onClick!()
   await tapSheet('空域申请')
   expect(shownScreen()).toMatchObject({ name: 'uavPlanReviewList', params: { item: row } })
 })

@@ -1,6 +1,6 @@
 import { computed, ref } from 'vue'
 import { context } from '@/core/context'
-import { busy, choose, notice, once, pick, toast } from '@/core/feedback'
+import { alert, busy, choose, notice, once, pick, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { beforeLeaving, onShown } from '@/core/screens'
@@ -60,7 +60,8 @@ export function hubCtrl({ edition }: HubParams) {
     const known = categories
       .filter(one => !chosen.value || one === chosen.value || (one === alarmCategory && alarmed.value))
       .map((category): Section => ({ category, rows: rowsOf(category) }))
-    const others = !chosen.value || missing.value.includes(chosen.value) ? toDos.rows.filter(one => !one.category) : []
+    const mayBeOthers = !chosen.value || !!chosen.value.others || missing.value.includes(chosen.value)
+    const others = mayBeOthers ? toDos.rows.filter(one => !one.category) : []
     return [...known, ...others].filter(({ rows }) => rows.length)
   })
 
@@ -68,7 +69,11 @@ export function hubCtrl({ edition }: HubParams) {
   const waysOf = (category: Category | undefined, row: Waiting) =>
     (category ? [category] : missing.value.filter(one => !one.batch)).filter(one => one.opens?.(row) ?? true)
   async function open(category: Category | undefined, row: Waiting) {
-    const way = category ?? (await pick('这是哪一类待办？', waysOf(category, row), ({ label }) => label))
+    if (category) return category.open(row)
+    const without = categories.flatMap(({ others }) =>
+      others ? { label: others, open: () => void alert(others, notOnPhone) } : [],
+    )
+    const way = await pick('这是哪一类待办？', [...waysOf(category, row), ...without], ({ label }) => label)
     way?.open(row)
   }
 

@@ -55,11 +55,11 @@ export function gzrwdAddCtrl(params: OfEdition) {
       return saved
     },
     sent: () => paramsOf(draft.form),
-    /** It waits for its review, its permit or its end. */
+    /** Only one that was returned is not looked for. */
     async find(sent) {
       const isIt = (order: Order) =>
         carries(order, sent, 'lineId', 'workLeader', 'planStartDate', 'workContent', ...named(order))
-      for (const status of ['01', '03', '04']) {
+      for (const status of ['01', '03', '04', '05']) {
         const found = await findRow(pageNo => server.list(status, pageNo), isIt)
         if (found) return found
       }

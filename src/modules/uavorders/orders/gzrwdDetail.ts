@@ -53,8 +53,8 @@ export function gzrwdDetailCtrl(params: DetailParams) {
   })
 
   function gotozj() {
-    const { planStartDate, planEndDate } = order.value ?? {}
-    goto(editions[params.edition].end, { id, status, planStartDate, planEndDate })
+    const { planStartDate, planEndDate, lineName, workContent } = order.value ?? {}
+    goto(editions[params.edition].end, { id, status, planStartDate, planEndDate, lineName, workContent })
   }
   async function gotochangeWorkTask() {
     const item = order.value

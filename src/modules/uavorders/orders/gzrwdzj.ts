@@ -16,6 +16,8 @@ export interface EndParams extends OfEdition {
   status: string
   planStartDate?: string
   planEndDate?: string
+  lineName?: string
+  workContent?: string
   /** A record with which the server files the signature; without it the picture is only stored. */
   item?: { id?: string; objId?: string; taskId?: string; messageId?: string }
 }
@@ -38,7 +40,10 @@ export function gzrwdzjCtrl(params: EndParams) {
   const province = edition === 'province'
   const server = orderRequests(params)
   const form = reactive<End>({ actualStartTime: '', actualEndTime: '', systemState: '', signature: '' })
-  const fields: Field<End>[] = [...(province ? dates : []), { key: 'systemState', label: '系统状况', type: 'area' }]
+  const fields: Field<End>[] = [
+    ...(province ? dates : []),
+    { key: 'systemState', label: '系统状况', type: 'area', placeholder: '例如：飞行正常，设备完好' },
+  ]
   guardUnsaved(() => form)
 
   async function storeSignature() {

@@ -24,9 +24,14 @@ export const recordSheetListCtrl = () =>
     title: '记录单列表',
     pages: ({ pageNo }) => sheetsPage(pageNo),
     row: sheet => ({
-      title: sheet.recordCode || '记录单',
+      // the form names no line there: "已选择2个杆塔"
+      title: sheet.lineName?.replace(/^已选择/, '巡检') || sheet.recordCode || '记录单',
       right: spokenTime(sheet.inspectDateStr ?? sheet.inspectDate),
-      lines: [sheet.jobCode && `任务单：${sheet.jobCode}`, sheet.lineName, sheet.flights && `架次：${sheet.flights}`],
+      lines: [
+        sheet.flights && `架次：${sheet.flights}`,
+        sheet.jobCode && `任务单：${sheet.jobCode}`,
+        sheet.lineName && sheet.recordCode,
+      ],
     }),
     open: edit,
     actions: sheet => [

@@ -49,7 +49,7 @@ function sheetOf(item?: SheetRow): Sheet {
   const { id: taskHand, empName } = context.user
   const begun: Partial<SheetRow> = item ?? { manipulationHand: empName, inspectDateStr: getNowDate() }
   // the list finds a user's sheets by his id in `taskHand`
-  const known = { taskHand, inspectDateStr: item?.inspectDate, ...begun }
+  const known = { taskHand, inspectDateStr: textOf(item?.inspectDate).slice(0, 10), ...begun }
   const texts = [...sentTexts, ...shownTexts].map(key => [key, textOf(known[key])])
   return {
     ...Object.fromEntries(texts),

@@ -22,11 +22,13 @@ export const ticketFacts = (ticket: AssumedTicketMembers) =>
 function look(row: TicketRow, type?: WorkType): RowLook {
   const kind = type && kinds[type]
   const step = kind?.nodes[row.actTaskDefKey ?? '']?.name
+  const paper = [kind?.name, row.ticketCode ?? row.jobCode].join(' ').trim()
+  const work = row.workContent ?? row.lineName
   return {
-    title: [kind?.name, row.ticketCode ?? row.jobCode].join(' ').trim(),
+    title: work || paper,
     right: step && `待${step}`,
     tone: 'warn',
-    lines: [row.workContent ?? row.lineName, row.workLeaderName && `负责人：${row.workLeaderName}`, period(row)],
+    lines: [work && paper, row.workLeaderName && `负责人：${row.workLeaderName}`, period(row)],
   }
 }
 /** What the three lists share; `typeOf` says as which kind a row opens. */

@@ -42,8 +42,12 @@ export async function signOwn(signatures: Signatures, paper: string) {
   hold(signed)
   toast('签名成功！')
 }
-/** Has one more of the crew sign, on the same phone. */
-export async function signCrew({ crew }: Signatures, paper: string) {
-  const signed = await sign(`${paper}：请第${crew.length + 1}位成员签名`)
+/** Has one more of the crew sign, on the same phone. The pad is one for all: clearing it takes back the user's own too. */
+export async function signCrew(signatures: Signatures, paper: string) {
+  const { crew } = signatures
+  const signed = await sign(`${paper}：请第${crew.length + 1}位成员签名`, () => {
+    if (signatures.signPath) toast('您的签名已清除，请重新签名')
+    Object.assign(signatures, { signPath: '', signName: '' })
+  })
   if (signed) crew.push(signed[0])
 }

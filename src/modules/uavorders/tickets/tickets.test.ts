@@ -209,7 +209,7 @@ test('signatures survive a refusal, reach no other ticket, and end with the sess
   expect((await open(1, 'sign')).signatures.value).toEqual(none)
 })
 
-test('the pad: empty it stays, refused it hands nothing back, and only the user himself clears his signature', async () => {
+test("the pad: empty it stays, refused it hands nothing back, and any clearing takes back the user's signature", async () => {
   signIn('xuming')
   const ctrl = await open(1, 'sign')
   answer('POST /uav/signaturePicApp', () => yes('/a/b.png,b.png'))
@@ -220,12 +220,13 @@ test('the pad: empty it stays, refused it hands nothing back, and only the user 
   answer('POST /uav/signaturePicApp', () => no(''))
   await draw()
   expect([question()!.title, shownScreen()!.name]).toEqual(['保存签名失败！', 'ticketDetail'])
-  void ctrl.addMember()
-  pad().cleared?.()
   expect(ctrl.signatures.value).toMatchObject({ signPath: '/a/b.png', signName: 'b.png' })
-  void ctrl.sign()
+  void ctrl.addMember()
   pad().cleared!()
-  expect(ctrl.signatures.value).toMatchObject({ signPath: '', signName: '' })
+  expect([ctrl.signatures.value, toasts().at(-1)]).toMatchObject([
+    { signPath: '', signName: '' },
+    '您的签名已清除，请重新签名',
+  ])
 })
 
 test('permit modes that did not come are asked for again', async () => {

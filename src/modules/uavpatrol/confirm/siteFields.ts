@@ -58,7 +58,7 @@ export const otherProblems: Field<Site> = {
   type: 'area',
   required: true,
   missing: '请输入其他问题描述！',
-  placeholder: '没有请填“无”',
+  usual: '无',
 }
 
 export interface AirspaceChoice {

@@ -57,6 +57,15 @@ test('a further page keeps the ticks, and they fly in the order of the list', as
   expect(setting('machineParams_uav')).not.toHaveProperty('towers')
 })
 
+test('the list itself leads to the other kind of patrol, and the flight app is told', async () => {
+  const screen = await open(() => uavTourCtrl({}), [{ id: 't' }])
+  await tapButton([screen.corner()!], '专项机巡')
+  tick(screen, 0)
+  await tapButton(screen.tickActions(), '开始巡视')
+  expect([screen.title, asked(byHand)!.major, screen.corner()!.label]).toEqual(['专项机巡', '2', '专业机巡'])
+  expect(handed('22')).toMatchObject({ config: { major: '2' }, towers: [{ major: '2', opParts: 'zxPart' }] })
+})
+
 test('without parameters no tower is offered', async () => {
   signIn('chenfei')
   answer('GET /machine/getMachine', () => ({}))

@@ -1,10 +1,11 @@
-import { watch } from 'vue'
+import { ref, watch } from 'vue'
 import { context } from '@/core/context'
 import { notice } from '@/core/feedback'
 import { getPosition } from '@/core/position'
 import { circuits } from '@/domain/flight/circuits'
 import { fetchMachine, type Machine, towerAddresses } from '@/domain/flight/machine'
 import { partsFor, specialised, tourPartsFor } from '@/domain/flight/parts'
+import { lineOf } from '@/domain/flight/towerList'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, ListTable } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -35,20 +36,31 @@ function flightTower(tower: OfferedTower) {
 }
 
 type Start = (machine: Machine, chosen: RoutedTower[]) => Promise<unknown>
-interface NearTable extends Pick<ListTable<RoutedTower>, 'title' | 'tabs'> {
+interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
+  /** By the kind of patrol, "1" professional or "2" specialised. */
+  title: (major: string) => string
   machineUrl: string
+  /** The kind that it opens with. */
   major: string
   /** Where a tab's towers are asked for. */
-  source: (tab: string) => { url: string; major: string }
+  source: (tab: string, major: string) => { url: string; major: string }
   /** The ways to hand towers to the flight app, the main one last. */
-  starts: (tab: string) => Record<string, Start>
+  starts: (tab: string, major: string) => Record<string, Start>
   /** Told of the rows that are ticked by a tap of their own. */
   tapped?: (tower: RoutedTower, ticked: boolean) => void
 }
 
 /** The towers around the pilot, to be ticked and flown without a plan. Nothing is read back from the flight app. */
-function nearTowers({ machineUrl, major, source, starts, ...table }: NearTable) {
+function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) {
+  const major = ref(table.major)
   let machine: Machine | undefined
+  const otherKind = () => (major.value === specialised ? '1' : specialised)
+  function changeKind() {
+    major.value = otherKind()
+    // the flight app is told the kind with them
+    machine = undefined
+    return screen.restart()
+  }
   const { partners, tapped } = circuits<RoutedTower>(
     () => screen,
     tower => tower.id,
@@ -62,12 +74,15 @@ function nearTowers({ machineUrl, major, source, starts, ...table }: NearTable) 
   }
   const screen: ListScreen<RoutedTower> = listScreen({
     ...table,
+    title: () => title(major.value),
+    // a menu names no kind, and so the list itself leads to the other one
+    corner: () => ({ label: kindName(otherKind()), run: changeKind }),
     async pages({ pageNo, tab }) {
-      machine ??= await fetchMachine({ url: machineUrl }, { major, ...towerAddresses() })
+      machine ??= await fetchMachine({ url: machineUrl }, { major: major.value, ...towerAddresses() })
       if (!machine) return { refused: '服务器未返回无人机参数' }
       // the server takes the GPS position under these names
       const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
-      const { url, ...asked } = source(tab)
+      const { url, ...asked } = source(tab, major.value)
       const params = { longitudeBaidu, latitudeBaidu, ...asked }
       const paging = whileFull(12, { names: ['currentPage'] })
       return serverPage(pageNo, { method: 'get', url, params, success: null, paging })
@@ -76,7 +91,7 @@ function nearTowers({ machineUrl, major, source, starts, ...table }: NearTable) 
     row: tower => ({
       title: tower.towerName ?? tower.tower_name,
       right: String(tower.ttshFlag) === '1' ? '同塔多回' : '',
-      lines: [tower.lineName ?? tower.line_name],
+      lines: [lineOf(tower.towerName ?? tower.tower_name, tower.lineName ?? tower.line_name)],
     }),
     ticks: {
       key: tower => tower.id,
@@ -87,7 +102,7 @@ function nearTowers({ machineUrl, major, source, starts, ...table }: NearTable) 
         table.tapped?.(tower!, screen.ticks!.has(tower!))
       },
       actions: (chosen, tab) =>
-        Object.entries(starts(tab)).map((one, at, all) => start(one, at === all.length - 1, chosen)),
+        Object.entries(starts(tab, major.value)).map((one, at, all) => start(one, at === all.length - 1, chosen)),
       none: () => notice('请选择巡视杆塔...'),
     },
   })
@@ -95,15 +110,16 @@ function nearTowers({ machineUrl, major, source, starts, ...table }: NearTable) 
 }
 
 const byHand = '/machine/chooseTowerForWurenji'
+const kindName = (major: string) => (major === specialised ? '专项机巡' : '专业机巡')
 
 /** A flight by hand; `item` is the kind of patrol. */
-export const uavTourCtrl = ({ item: major = '1' }: { item?: string }) =>
+export const uavTourCtrl = ({ item = '1' }: { item?: string }) =>
   nearTowers({
-    title: major === specialised ? '专项机巡' : '专业机巡',
+    title: kindName,
     machineUrl: '/machine/getMachine',
-    major,
-    source: () => ({ url: byHand, major }),
-    starts: () => ({
+    major: item,
+    source: (_tab, major) => ({ url: byHand, major }),
+    starts: (_tab, major) => ({
       开始巡视: (machine, chosen) =>
         flight.manual({
           ...machine,
@@ -134,7 +150,7 @@ export function autoPointFlightCtrl({ item: major = '1' }: { item?: string }) {
     },
   }
   const screen: ListScreen<RoutedTower> = nearTowers({
-    title: '定点飞行',
+    title: kind => (kind === specialised ? '定点飞行(专项)' : '定点飞行'),
     machineUrl: '/autoFlight/getMachine',
     major,
     tabs: {

@@ -120,7 +120,9 @@ export function uavReportCtrl({ towerId, towerName, item, flightType }: ReportPa
     fields,
     itempics,
     chain: classificationChain(() => chosen, { library: 'upgraded', rows: levels, labels, dangerType: () => defect }),
-    setKeys: () => classifyByWords(chosen, form.words, defect),
+    async setKeys() {
+      form.words = (await classifyByWords(chosen, form.words, defect)) ?? form.words
+    },
     next,
   }
 }

@@ -16,7 +16,8 @@ const applying = <T>(work: () => Promise<T>) => busy('申请中...', 10_000, wor
 
 /** A plan is given over to offline mode by a confirmation that says nothing of the site. */
 const offlineFlight = (plan: FlightPlan, send: () => Promise<Answer | undefined>): Action => ({
-  label: '离线飞行',
+  label: '申请离线飞行',
+  pale: String(plan.status) !== '0',
   after: 'reload',
   async run() {
     if (!(await agrees('飞行申请', '是否申请离线飞行?'))) return
@@ -43,7 +44,8 @@ const terminations: Record<string, string | undefined> = {
   3: '不是运检班组长角色,无法终结!',
 }
 async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
-  if (!(await agrees('空域终结', '是否空域终结?'))) return
+  const emphasis = '终结后，该计划不能再飞行。'
+  if (!(await confirm('空域终结', '是否空域终结?', { emphasis, ok: '是', cancel: '否' }))) return
   const url = '/plantask/app/flightTaskDay/handChangeTaskStatus'
   const params = { id, status, airspaceApplyType }
   const answer = await applying(() => jxHttp({ method: 'post', url, params, headers: { Accept: '*' } }))
@@ -52,7 +54,12 @@ async function applyPlanDay({ id, status, airspaceApplyType }: FlightPlan) {
   return !!known
 }
 export const airspaceEnd = (plan: FlightPlan): Action | false =>
-  ['0', '1'].includes(String(plan.status)) && { label: '空域终结', run: () => applyPlanDay(plan), after: 'reload' }
+  ['0', '1'].includes(String(plan.status)) && {
+    label: '空域终结',
+    look: 'danger',
+    run: () => applyPlanDay(plan),
+    after: 'reload',
+  }
 
 export async function callPhone() {
   const number = (await loading(() => getAppSetting('flight_plan_phone')))?.value

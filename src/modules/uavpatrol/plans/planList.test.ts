@@ -63,9 +63,12 @@ test.each<[PlanList, Partial<FlightPlan>, string | undefined]>([
   ['provinceFixFlightPlan', { status: '10', taskstatus: '2' }, undefined],
 ])('in %s a tap on %o brings %s', async (list, plan, brought) => {
   const screen = await open(list, plan)
+  context.dayTaskId = 'on foot'
   void screen.open(screen.rows[0])
   await settled()
   expect(shownScreen()?.name ?? question()?.text).toBe(brought)
+  // what is reported during a flight belongs to no plan that was walked
+  if (brought?.endsWith('Tour')) expect(context.dayTaskId).toBeUndefined()
 })
 
 test('the days count on all tabs but the first; the tab outlives the list, and the other type is a tap away', async () => {
@@ -112,7 +115,7 @@ test.each<[PlanList, string, object]>([
   ['provinceFlightPlan', `POST ${cloud}/uploadTaskDayConfirm`, { dayId: 'dp-10', status: 1 }],
 ])('%s applies for an offline flight, once', async (list, url, own) => {
   const screen = await open(list)
-  const apply = (reply: string) => tap(screen.actions(screen.rows[0]), '离线飞行', reply)
+  const apply = (reply: string) => tap(screen.actions(screen.rows[0]), '申请离线飞行', reply)
   await apply('否')
   await apply('是')
   expect([toasts(), screen.look(screen.rows[0]).right]).toEqual([['申请离线飞行成功!'], '离线巡视中'])
@@ -127,7 +130,7 @@ test('an application that the cloud refuses, or does not answer, says so', async
   const screen = await open('provinceFlightPlan')
   for (const reply of [() => ({ status: '1' }), silence]) {
     answer(`POST ${cloud}/uploadTaskDayConfirm`, reply)
-    await tap(screen.actions(screen.rows[0]), '离线飞行', '是')
+    await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
   }
   expect([toasts(), question()?.text]).toEqual([['申请离线飞行失败!'], '申请失败，请稍后尝试重新上传'])
 })
@@ -139,9 +142,9 @@ test.each<[PlanList, string]>([
   const screen = await open(list)
   const works = client.answers[url] ?? client.cloudAnswers[url]
   answer(url, (...call) => (works(...call), silence()))
-  await tap(screen.actions(screen.rows[0]), '离线飞行', '是')
+  await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
   if (question()) await tapQuestion('确定')
-  await tap(screen.actions(screen.rows[0]), '离线飞行', '是')
+  await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
   expect([askedAll(url).length, feedback.overlays.at(-1)!.text]).toEqual([1, '不可重复申请！'])
 })
 

@@ -71,7 +71,7 @@ const editions: Record<PlanList, Edition> = {
     confirm: 'provincePlanDayConfirm',
     fly: towersIn('provinceFlightTour'),
     flyLabel: '巡视杆塔',
-    actions: plan => [offlineInProvince(plan), airspaceEnd(plan)],
+    actions: plan => [airspaceEnd(plan), offlineInProvince(plan)],
   },
   provinceFixFlightPlan: {
     title: '固定翼计划',
@@ -82,7 +82,7 @@ const editions: Record<PlanList, Edition> = {
     fly: ({ item }) => goto('provinceFixPlanDayRecord', { item }),
     flyLabel: '飞行记录',
     closed: plan => String(plan.taskstatus) === '2',
-    actions: plan => [routeExport(plan), airspaceEnd(plan)],
+    actions: plan => [airspaceEnd(plan), routeExport(plan)],
     button: { label: '联系电话', icon: 'phone-o', run: callPhone },
   },
 }
@@ -130,7 +130,11 @@ export function planListCtrl({ list, item }: { list: PlanList; item?: string }) 
     if (!opens(plan)) return
     const opened = { item: plan, type: type.value }
     const status = String(plan.status)
-    if (status === '1') return edition.fly(opened)
+    if (status === '1') {
+      // the plan that was worked on foot is over
+      context.dayTaskId = undefined
+      return edition.fly(opened)
+    }
     if (status === '0') return goto(edition.confirm, opened)
     return alert('温馨提示', '该计划暂未审批，请联系审批人员!')
   }

@@ -53,7 +53,8 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
   async function uploadDatas_new(chosen: FlightRecord[], kind: UploadKind) {
     const run = await beginUpload(chosen, kind, true)
     if (!run) return
-    if (!(await upload(chosen, run))) return local.list.list.renew()
+    const end = await upload(chosen, run)
+    if (end !== 'done') return local.whenStopped(end)
     if (kind === 2) await deleteUploaded(chosen, edition.files)
     else {
       void alert('记录上传', '巡视记录上传成功')

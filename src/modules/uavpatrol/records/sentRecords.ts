@@ -1,11 +1,11 @@
 import { context, isProvincial } from '@/core/context'
 import { notice } from '@/core/feedback'
-import { http, type Params } from '@/core/http'
+import { type Answer, http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { spokenSpan } from '@/kit/dates/format'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 import type { SentRecord } from '../requests'
 
@@ -59,12 +59,15 @@ export function sentRecords(province: boolean, shown: () => boolean) {
   ]
   const filter = listFilter(conditions, { search: () => list.restart(), resetSearches: true })
 
-  const list = listScreen<SentRecord>({
+  const list: ListScreen<SentRecord> = listScreen({
     title: '巡视记录',
     async pages() {
       if (!shown() || (province && !isProvincial())) return []
       const params = { ...filter.params(), opuserid: context.user.id, ...(province && { tourCategory: '1' }) }
-      return serverPage(1, { method: 'post', ...where('list'), params, success: null })
+      let listed = true
+      const took = ({ t }: Answer) => void (listed = !!t)
+      const page = await serverPage<SentRecord>(1, { method: 'post', ...where('list'), params, success: null, took })
+      return listed ? page : list.list.rows
     },
     row: record => ({
       title: record.opobjname ?? record.towerName,

@@ -1,10 +1,11 @@
 import { context } from '@/core/context'
 import { alert, confirm, openPopup, showToastTop } from '@/core/feedback'
 import { downloadEntries, fly, storedMachine } from '@/domain/flight/machine'
+import { reopenTower } from '@/domain/flight/planState'
 import { type RecordList, type Waiting } from '@/domain/flight/recordList'
 import { deleteRecords } from '@/domain/flight/removal'
 import { type FlightRun, isFinal, pictureBase, type UploadKind } from '@/domain/flight/upload'
-import { flightDangers, type FlightRecord, needsDownload } from '@/domain/local/flights'
+import { flightDangers, type FlightRecord, flownOffline, needsDownload } from '@/domain/local/flights'
 import { flight } from '@/plugins/flight'
 import { givenUp } from '@/plugins/phone'
 
@@ -19,8 +20,16 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
   const base = await pictureBase()
   const card = cards ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(givenUp) : undefined
   const onDrone = chosen.some(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noSmall'])
-  const goes = cards && onDrone && !card ? await withoutCard() : await confirm(title, '确定进行上传吗？')
+  const emphasis = whatGoes(chosen, kind)
+  const goes = cards && onDrone && !card ? await withoutCard() : await confirm(title, '确定进行上传吗？', { emphasis })
   return goes ? ({ kind, base, card } satisfies FlightRun) : undefined
+}
+/** The two uploads differ in what goes up, and in whether the record stays on the phone. */
+function whatGoes(chosen: FlightRecord[], kind: UploadKind) {
+  const leaving = chosen.filter(record => isFinal(record, kind))
+  const [small, full] = ['只上传缩略图，记录保留在手机中', '上传原图，完成后记录从手机中移除']
+  if (!leaving.length) return small
+  return leaving.length < chosen.length ? `手动飞行：${small}\n自主飞行：${full}` : full
 }
 async function withoutCard() {
   if (context.uploadLackPicFlag) return confirm('检测失败', '未检测到外接设备，是否继续上传？')
@@ -65,6 +74,8 @@ export async function deleteAction(screen: RecordList, record: FlightRecord, tit
       ? '确认删除此条巡视记录吗？该杆塔为同塔多回，会将该杆塔关联的同塔记录一并删除!'
       : '确定删除本条巡视记录吗？'
   if (!(await confirm(title, text))) return
+  // one that was made without a network is of a downloaded plan, whose tower is to be flown again
+  for (const one of records.filter(flownOffline)) await reopenTower(one)
   await deleteRecords(records)
   await screen.whenFinished()
   showToastTop('删除成功！')

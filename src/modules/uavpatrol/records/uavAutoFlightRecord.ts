@@ -3,12 +3,12 @@ import { confirm, loading, showToastTop } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition } from '@/core/position'
-import { goto } from '@/core/screens'
+import { goto, stillHere } from '@/core/screens'
 import { fetchMachine, fly, towerAddresses } from '@/domain/flight/machine'
 import { type RecordList, recordList, sum } from '@/domain/flight/recordList'
 import { deleteUploaded, thumbnails } from '@/domain/flight/removal'
 import { flightUploader } from '@/domain/flight/upload'
-import { type FlightRecord, flights, isFinished, myFlights, postAgain } from '@/domain/local/flights'
+import { type FlightRecord, flights, isFinished, myFlights } from '@/domain/local/flights'
 import { wordsOf } from '@/kit/list/serverPage'
 import type { RoutedTower } from '../requests'
 import { cityUpload } from './patrolRecordList'
@@ -24,7 +24,7 @@ const title = '自主飞行记录'
 const inTab = (record: FlightRecord, tab: string) => String(record.opstatus) === tab
 
 /** The machine's parameters with the routes of these records' towers. */
-async function continuation(chosen: FlightRecord[], major: string) {
+async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '1') {
   const machine = await fetchMachine({ url: '/autoFlight/getMachine' }, { major, ...towerAddresses() })
   if (!machine) return
   const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
@@ -39,25 +39,27 @@ async function continuation(chosen: FlightRecord[], major: string) {
   showToastTop(wordsOf(answer) || '所选杆塔没有航线')
 }
 
-/** The pilot's flights on routes. `item` is the kind of patrol with which one goes on. */
-export function uavAutoFlightRecordCtrl({ item: major = '1' }: { item?: string }) {
+/** The pilot's flights on routes. `item` is the kind of patrol with which one goes on, when not the one it was begun as. */
+export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
+  const still = stillHere()
   const upload = flightUploader({ ...cityUpload, reportsErrors: false, cancelTitle: '继续巡视' })
   async function uploadDatas_new(chosen: FlightRecord[]) {
     const run = await beginUpload(chosen, 2, true)
     if (!run) return
-    if (!(await upload(chosen, run))) return screen.list.list.renew()
+    const end = await upload(chosen, run)
+    if (end !== 'done') return screen.whenStopped(end)
     await deleteUploaded(chosen, thumbnails)
     await screen.whenFinished()
   }
   async function jixuXunshi(chosen: FlightRecord[]) {
     const machine = (await confirmContinue(chosen)) && (await loading(() => continuation(chosen, major)))
-    if (!machine) return
+    if (!machine || !still()) return
     await fly('autonomous', machine)
     await screen.whenFinished()
   }
   async function updateAction({ id }: FlightRecord) {
     if (!(await confirm(title, '确认要将此记录更新为已完成？'))) return
-    await uavdb.transaction([flights.update({ id }, { opstatus: '2' }), postAgain(id)])
+    await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])
     await screen.whenFinished()
     showToastTop('更新成功')
   }

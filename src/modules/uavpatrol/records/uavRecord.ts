@@ -65,7 +65,8 @@ export function uavRecordCtrl() {
   async function uploadDatas_new(chosen: FlightRecord[], kind: UploadKind) {
     const run = await beginUpload(chosen, kind, false)
     if (!run) return
-    if (!(await upload(chosen, run))) return screen.list.list.renew()
+    const end = await upload(chosen, run)
+    if (end !== 'done') return screen.whenStopped(end)
     if (kind === 2) await deleteUploaded(chosen, ['filepath', 'smallfile'])
     else void alert('记录上传', '巡视记录上传成功')
     await screen.whenFinished()

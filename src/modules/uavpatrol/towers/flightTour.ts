@@ -112,7 +112,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
       tab === unfinished.code &&
         isAutonomous(row) && { label: '记录更新', run: async () => (await showUpdate(edition, row)) && reload() },
     ],
-    corner: () => ({ label: '检测更新', run: async () => (await checkUpdate(edition, dayTaskId)) && reload() }),
+    corner: () => ({ label: '同步已飞杆塔', run: async () => (await checkUpdate(edition, dayTaskId)) && reload() }),
     openRecord(record) {
       if (isSent(record)) goto(edition.sentDetail, { patrolDetailItem: { ...record, opid: record.opid ?? '' } })
       else goto(edition.localDetail, { uavRecordItem: record })

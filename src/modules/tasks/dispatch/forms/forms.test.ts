@@ -254,6 +254,21 @@ test('nobody is taken off a task because the server would not name its team', as
   expect(asked('GET /task/update')).toMatchObject({ selectedCanrurenIds: 'u-liwei,' })
 })
 
+const onLine = { ...task, lineId: 'l-qd', towers: [{ id: 'l-qd-003' }], selectedCanrurenIds: 'u-liwei,u-sunhao,' }
+test('where nobody is offered, those who take part go on doing so', async () => {
+  answer('GET /task/changeFuZeRen', () => ({ userList: [] }))
+  const form = await open(() => change(onLine, 'xiugairenwu'))
+  await said(form.submit)
+  expect(asked('GET /task/update')).toMatchObject({ selectedCanrurenIds: 'u-liwei,u-sunhao,' })
+})
+
+test('a change of a task of several days asks with a word on what becomes of them', async () => {
+  const form = await open(() => change({ ...onLine, startDate: '2026-05-01', endDate: '2026-05-09' }, 'xiugairenwu'))
+  void form.submit()
+  await settled()
+  expect(question()?.emphasis).toContain('2026-05-01 至 2026-05-09，修改后只保留一天')
+})
+
 async function openPlan(special: boolean) {
   const { ctrl } = openScreen(() => monthTaskXiaDaCtrl(special))
   await settled()

@@ -3,10 +3,10 @@ import { alert, once } from '@/core/feedback'
 import type { Member } from '@/domain/pick/staff'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { pagedList } from '@/kit/list/pagedList'
+import { pagedList, type Refusal } from '@/kit/list/pagedList'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type Ticks, ticks } from '@/kit/ticks/ticks'
-import { idList } from '../requests'
+import { followed, idList } from '../requests'
 
 /** A tower or a channel that can be ticked. */
 export interface Place {
@@ -56,15 +56,10 @@ export interface TaskRules {
   fields: { first?: Field<Entries>[]; team?: Field<Entries>[]; last: Field<Entries>[] }
 
   groups: () => Promise<Group[]>
-  /**
-   * "plans": one panel, in which each plan opens by itself. "task": one panel of towers. "towers": each line in blocks of
-   * twenty. "channels": each line whole.
-   */
-  layout: 'plans' | 'task' | 'towers' | 'channels'
-  /** Towers are ticked by a sliding finger, in place of a "全选" for each line. */
-  slides?: boolean
+  /** They stand in a panel, which is open or closed at first. */
+  panel?: 'open' | 'closed'
   /** Those who can take part; asked again when the team changes. */
-  people: (entries: Entries) => Promise<Member[]>
+  people: (entries: Entries) => Promise<Member[] | Refusal>
   /** They have a "全选". */
   allPeople?: boolean
   peopleOptional?: boolean
@@ -86,6 +81,7 @@ export const fengeList = (places: Place[]) =>
 
 const byId = (row: { id: string }) => row.id
 
+export type TaskForm = ReturnType<typeof taskForm>
 /** The one form behind periodic, special and supervision tasks, and behind their changes. */
 export function taskForm(rules: TaskRules) {
   const entries = reactive({ ...rules.start })
@@ -147,14 +143,15 @@ export function taskForm(rules: TaskRules) {
       const filled: Filled = {
         ...entries,
         groups: chosen.filter(group => group.places.length),
-        selectedCanrurenIds: idList(participants.chosen),
+        // where nobody is offered, those who take part go on doing so
+        selectedCanrurenIds: people.rows.length ? idList(participants.chosen) : followed(userIds),
       }
       const [, title, text] = rules.checks(filled).find(([failed]) => failed) ?? []
       if (text) return void alert(title!, text)
-      // sent without them, a change would take everybody off the task
-      const lost = userIds.length > 0 && !people.rows.length
-      if (lost) void people.refresh()
-      if (lost || !people.loaded) return void alert(rules.title, '参与人还没有加载出来，请重试')
+      if (!people.loaded || people.failed) {
+        void people.retry()
+        return void alert(rules.title, '参与人还没有加载出来，请重试')
+      }
       await rules.send(filled)
     }),
   }

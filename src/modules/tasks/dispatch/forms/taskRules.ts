@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { getLastDayOfMonth, getNowDate } from '@/core/dates'
 import { busy, confirm, toast } from '@/core/feedback'
-import type { Answer, Params } from '@/core/http'
+import { type Answer, type Params, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
 import type { DateOptions } from '@/kit/dates/pickDate'
@@ -115,7 +115,7 @@ export function periodic({ selectedYuedujihuaIds: ids, renwudate, manager }: Per
         remarks,
       ],
     },
-    layout: 'plans',
+    panel: 'open',
     async groups() {
       const url = '/task/getTowersByYueDujihuaIds'
       return asList(await get<MonthlyPlan[]>(url, { ids, startDateStr: renwudate }, 150_000)).map(plan => ({
@@ -174,7 +174,6 @@ export function special({ lineIds }: LinesItem, type_teshu: 1 | 2): TaskRules {
       ],
       last: [supervisor(lists), firstDay, lastDay, { key: 'sendSms', label: '短信通知', type: 'switch' }, remarks],
     },
-    layout: channels ? 'channels' : 'towers',
     groups: async () => linesOf(await lists(), channels),
     people: async ({ officeid }) => (officeid ? membersOf(officeid) : []),
     checks: filled => [
@@ -208,8 +207,6 @@ export function supervision({ lineIds, monitor, manager, officeId }: Supervision
     facts: () => [['监察方式', byPerson ? '按人' : '按线路']],
     start: today(),
     fields: { last: [supervisor(lists), firstDay, lastDay, remarks] },
-    layout: 'towers',
-    slides: true,
     groups: async () => linesOf(await lists()),
     people: async () => asList((await lists()).jianduList),
     checks: filled => [
@@ -246,6 +243,11 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
   const { base, noLine, needsPeople, supervises } = changes[form]
   const named = (towers: Place[], mark: string) =>
     `${task[base] ?? ''}(${towers.map(tower => mark + tower.number).join(',')})`
+  const severalDays = task.endDate && task.endDate !== task.startDate
+  // a change has one day only, also where the user came for something else
+  const oneDayLeft = severalDays
+    ? `该任务原定${daysOf(task)}，修改后只保留一天。只添加人员时，请用“我的发布”中的“添加参与人”。`
+    : undefined
   function towerQuery(): Params {
     if ((task.workType ?? '') !== '' && !isSpecial(task)) return { monthId: task.monthId, isZhouQiFlag: 1 }
     const byPerson = supervises && String(task.monitor) === '1'
@@ -255,12 +257,11 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
     title: '任务修改',
     facts: ticked => [
       ['任务名称', ticked ? named(ticked, '#') : task.weekname],
-      // a change has one day only, also where the user came for something else
-      ['原定日期', task.endDate && task.endDate !== task.startDate ? `${daysOf(task)}，修改后只保留一天` : ''],
+      ['原定日期', severalDays ? `${daysOf(task)}，修改后只保留一天` : ''],
     ],
     start: { startDateStr: task.startDate ?? '', endDateStr: '', remarks: task.remarks ?? '' },
     fields: { last: [{ key: 'startDateStr', label: '任务日期', date: allowedDays(task) }, remarks] },
-    layout: 'task',
+    panel: 'closed',
     async groups() {
       const { towersList } = await get<{ towersList?: NumberedTower[] }>('/task/changeQuDuanByXl', towerQuery())
       const towers = asList(towersList).map(one => ({
@@ -270,8 +271,13 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
       }))
       return [{ id: task.id, name: '', places: towers }]
     },
-    people: async () =>
-      asList((await staffOf(task.name))[supervises && isSupervision(task) ? 'jianduList' : 'userList']),
+    async people() {
+      const staff = await staffOf(task.name)
+      const refused = refusedInWords(staff)
+      return refused === undefined
+        ? asList(staff[supervises && isSupervision(task) ? 'jianduList' : 'userList'])
+        : { refused }
+    },
     peopleOptional: !needsPeople,
     present: {
       placeIds: asList(task.towers).map(tower => tower.id),
@@ -282,7 +288,7 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
       [needsPeople && !filled.selectedCanrurenIds, '任务修改提交', '请选择参与人？'],
     ],
     async send({ groups: [{ places: towers }], selectedCanrurenIds, startDateStr, remarks }) {
-      if (!(await confirm('任务修改', '确认修改该任务?'))) return
+      if (!(await confirm('任务修改', '确认修改该任务?', { emphasis: oneDayLeft }))) return
       const what = { weekname: named(towers, '-'), id: task.id, towerIds: idList(towers), selectedCanrurenIds }
       const params = { ...what, startDateStr, endDateStr: startDateStr, remarks }
       const { res } = await busy('加载中...', Infinity, () => get<Answer>('/task/update', params))

@@ -18,10 +18,13 @@ export function faBuDetailCtrl(item: PublishedTask) {
   const task = reactive(item)
   const state = loadOnce(async () => {
     const details = await get<TaskDetails>('/task/getTaskDetails', { id: task.id, lineId: task.lineId })
-    if (!details.towers) return false
-    const { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds } = details
+    const { type, lineId, lineName, taskName, canrurenNames, selectedCanrurenIds } = details
+    // a task without towers is still one: its last may have been taken off by the daily control
+    if (type === undefined && !lineId && !taskName) return false
     Object.assign(task, { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds })
-    task[String(details.type) === '2' ? 'tongdaos' : 'towers'] = asList(details.towers)
+    // "0" stands for none, as in the daily control
+    const places = asList(details.towers).map(place => (place.opId === '0' ? { ...place, opId: undefined } : place))
+    task[String(type) === '2' ? 'tongdaos' : 'towers'] = places
   })
   // the daily control may have taken a tower off, which a change would put back
   onShown(() => void state.again())

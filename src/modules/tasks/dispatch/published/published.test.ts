@@ -138,6 +138,14 @@ test('a revision begins with the task as it is now, and not at all where the ser
   expect([stack.length, item.towers?.length]).toEqual([1, 1])
 })
 
+test('a task whose last tower was taken off can still be revised', async () => {
+  const detail = { type: '1', taskName: 'T', towers: null, canrurenNames: '李伟', selectedCanrurenIds: 'u-liwei,' }
+  answer('GET /task/getTaskDetails', () => detail)
+  const { task, xiuding } = await open(() => faBuDetailCtrl({ id: 't', towers: [{ id: 'gone' }] }))
+  await xiuding()
+  expect([task.towers, task.canrurenNames, shownScreen()?.name]).toEqual([[], '李伟', 'xiugairenwu'])
+})
+
 test('daily control: "0" is no picture and no record, only state 1 opens, and a delete loads again', async () => {
   const url = 'GET /task/getRiGuanKongList'
   const riGuanKongList = [

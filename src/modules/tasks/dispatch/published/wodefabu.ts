@@ -62,7 +62,7 @@ export function wodefabuCtrl() {
 
   /** One at a time: each choice replaces the one before, and a new day begins without. */
   const filter = shallowRef<Filter | null>(null)
-  const strip = weekStrip({ changed: () => (filter.value = null) })
+  const strip = weekStrip({ past: true, changed: () => (filter.value = null) })
   const lists = askedAhead(filterLists)
   const screen = listScreen<PublishedTask>({
     title: '我的发布',
@@ -70,6 +70,9 @@ export function wodefabuCtrl() {
     async pages() {
       const params = { statusFlag: 1, createDateString: strip.day }
       return asList((await get<{ whTaskVisitaList?: PublishedTask[] }>('/task/getMyPublish', params)).whTaskVisitaList)
+    },
+    get empty() {
+      return filter.value ? '没有符合条件的任务' : '这一天没有发布任务，更早发布的请点“上一周”查看'
     },
     shows: task => filter.value?.passes(task) ?? true,
     renewsOnReturn: true,

@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
-import { otherCircuits } from '@/domain/flight/circuits'
 import { type FlightRow, flights } from '@/domain/local/flights'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { removeRoutes } from '@/domain/local/routes'
+import { otherCircuits } from './circuits'
 
 // What becomes of a downloaded plan when its flights leave the phone. Two pilots may each have a copy of it there.
 

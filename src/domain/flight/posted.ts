@@ -1,0 +1,42 @@
+import { qavdb } from '@/core/database'
+import { table } from '@/core/tables'
+import type { FlightPost } from './assumed'
+
+// A flight's record goes up anew whenever its post would say something else than the server has last been told: a photo
+// has gone up or got its part, the flight was finished, a defect was entered. Nobody has to announce such a change.
+
+/** What has been said of a record; `taken` is "1" when the server has answered that. */
+const posts = table('flight_post', { id: 'id', said: 'text', taken: 'text' }, { indexes: [['id']] })
+
+/** The track changes only with the rest, and the folder tells only where this run has put the photos. */
+const saying = ({ points: _points, fileFolder: _folder, ...post }: FlightPost) => JSON.stringify(post)
+
+// a full phone must still be able to upload: that is how it gets its room back
+const tolerated = (failure: unknown) => console.warn('post not noted', failure)
+
+/** The server knows just this of the record. */
+export const isTold = async (post: FlightPost) =>
+  (await posts.count({ id: post.id, said: saying(post), taken: '1' })) > 0
+
+/** Notes that the post sets out. True when nothing else has ever been said: a record that is there is then this one. */
+export async function sayingFirst(post: FlightPost) {
+  const said = saying(post)
+  const others = (await posts.all({ id: post.id })).filter(one => one.said !== said)
+  await qavdb
+    .transaction([
+      posts.remove({ id: post.id, said }),
+      posts.update({ id: post.id }, { taken: undefined }),
+      posts.insert({ id: post.id, said }),
+    ])
+    .catch(tolerated)
+  return !others.length
+}
+/** The server has it; the defects that it carried leave the phone, and are not missed in the next one. */
+export const nowTold = (post: FlightPost) =>
+  qavdb
+    .transaction([
+      posts.remove({ id: post.id }),
+      posts.insert({ id: post.id, said: saying({ ...post, dangers: [] }), taken: '1' }),
+    ])
+    .catch(tolerated)
+export const forgetPosts = (id: string[]) => qavdb.transaction([posts.remove({ id })]).catch(tolerated)

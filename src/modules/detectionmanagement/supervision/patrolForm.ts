@@ -1,0 +1,60 @@
+import { getNowFormatDate } from '@/core/dates'
+import { asList } from '@/core/locals'
+import { type Field, textOf } from '@/kit/form/fields'
+import { cleanNumber } from '@/kit/form/numbers'
+import { detectionResults } from './assumed'
+import type { Parameter, StoredRecord } from './requests'
+
+/** A supervision record as it is filled in. */
+export interface Form {
+  detectionResult: string
+  instructions: string
+  detectionTime: string
+  /** The record under which its new photos have gone up. */
+  photosUnder?: string
+  /** By the parameter's id: its value, and the name of one that is chosen. */
+  [key: `${'value' | 'name'}_${string}`]: string
+}
+
+function fieldOf(parameter: Parameter): Field<Form> {
+  const { id, parameterName: label, parameterType, parameterUnit: unit, isRequired } = parameter
+  const field = {
+    key: `value_${id}`,
+    label,
+    required: String(isRequired) === '1',
+    missing: `${label}不可为空！`,
+  } as const
+  if (String(parameterType) === '5') return { ...field, unit, type: 'number', clean: cleanNumber() }
+  const items = asList(parameter.paramlValueList).map(({ name, pvalue }) => ({ label: name, value: textOf(pvalue) }))
+  // one that has no options is typed, or a required one could never be filled
+  return items.length ? { ...field, items, labelKey: `name_${id}` } : { ...field, unit }
+}
+export const fieldsOf = (parameters: Parameter[]): Field<Form>[] => [
+  ...parameters.map(fieldOf),
+  { key: 'detectionResult', label: '检测结果', items: detectionResults },
+  { key: 'instructions', label: '检测说明', type: 'area' },
+]
+
+/** The form as a saved record fills it. Stored values carry no id: they are known by type and name. */
+export function formOf(parameters: Parameter[], saved?: StoredRecord) {
+  const form: Form = {
+    detectionResult: textOf(saved?.detectionResult),
+    instructions: saved?.instructions ?? '',
+    detectionTime: getNowFormatDate(),
+  }
+  for (const { id, parameterType, parameterName } of parameters) {
+    const stored = asList(saved?.parametRecordList).findLast(
+      one => textOf(one.parameterType) === textOf(parameterType) && one.parameterName === parameterName,
+    )
+    form[`value_${id}`] = textOf(stored?.parameterValue)
+    form[`name_${id}`] = textOf(stored?.parameterValueStr)
+  }
+  return form
+}
+/** The parameters with what has been entered. */
+export const filled = (parameters: Parameter[], form: Form): Parameter[] =>
+  parameters.map(parameter => ({
+    ...parameter,
+    parametersValue: form[`value_${parameter.id}`],
+    parametersValueStr: fieldOf(parameter).labelKey && form[`name_${parameter.id}`],
+  }))

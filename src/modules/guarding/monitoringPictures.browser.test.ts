@@ -12,7 +12,6 @@ test('a watcher has a picture taken and passes it on, confirms warnings, and pat
   await page.getByText('抓拍指令已下发').waitFor()
   await tapFirst(pictures, '推送')
   const push = screenOf(page, 'messagePush')
-  await tap(push, /输电运维一班/)
   await tap(push, '李伟')
   await tap(push, '推送给1人')
   await page.getByText('已推送给李伟').waitFor()

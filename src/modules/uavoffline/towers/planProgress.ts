@@ -109,14 +109,23 @@ export async function updateTowerStatus(planId: string) {
     tell(failure)
   }
 }
-/** After a flight of any kind over these towers. */
-export const afterFlight = (dayTaskId: string, towers: OfflineTower[]) =>
+/** The plan's flights that are over; on a phone that has never flown there is no table of them. */
+export const finishedFlights = (dayTaskId?: string) =>
+  flights.all({ dayTaskId, opstatus: '2' }).then(
+    all => all.map(({ id }) => id),
+    () => [],
+  )
+/**
+ * After a flight of any kind over these towers. What was finished `before` says nothing of it: when one circuit's record
+ * has been deleted to fly both again, that of the other would close them though the pilot has turned back.
+ */
+export const afterFlight = (dayTaskId: string, towers: OfflineTower[], before: string[]) =>
   flights
     .all({ dayTaskId })
     .then(records =>
       follow(
         dayTaskId,
-        records,
+        records.filter(({ id }) => !before.includes(id)),
         record => (isFinished(record) ? '2' : '1'),
         towers.map(({ id }) => id),
       ),

@@ -91,7 +91,7 @@ test('the parts that an earlier client has left with the flight app serve withou
   await haveBaseData()
   const parts = await unitParts()
   await qavdb.transaction([flightParts, towerModels, modelParts].map(own => own.remove({})))
-  locals.setObject('baseData', { ...locals.getObject('baseData'), withParts: undefined })
+  locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now() })
   for (const _start of [1, 2]) await takeOverParts()
   expect([await unitParts(), (await partTemplates()).length, await modelParts.count()]).toEqual([
     parts,

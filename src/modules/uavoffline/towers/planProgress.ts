@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { DatabaseFailed, qavdb, uavdb } from '@/core/database'
 import { showToastTop } from '@/core/feedback'
-import { otherCircuits } from '@/domain/flight/circuits'
+import { otherCircuits, partnerId } from '@/domain/flight/circuits'
 import type { PlanTowerRow } from '@/domain/flight/towerList'
 import { type FlightRow, flights, isAutonomous, isFinished } from '@/domain/local/flights'
 import { dayTasks, type PlanTower, planTowers } from '@/domain/local/plans'
@@ -99,11 +99,17 @@ function tell(failure: unknown) {
 export async function updateTowerStatus(planId: string) {
   try {
     const open = (await planTowers.all(towersOf(planId))).filter(({ status }) => status && status !== '2')
-    const flown = (flightType: string, towers: typeof open) =>
-      flights.all({ dayTaskTowerId: towers.map(({ id }) => id), flightType, spare_tab1: '1' })
+    const flown = (flightType: string) =>
+      flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType, spare_tab1: '1' })
+    const onRoutes = await flown('2')
+    const finished = onRoutes.filter(isFinished).map(({ opobjid }) => opobjid)
     // a pair that is to fly its route again may still have the record of one circuit, and must stay a pair
-    const single = open.filter(tower => tower.ttsh_flag !== '1')
-    const records = [...(await flown('1', open)), ...(await flown('2', single))]
+    const settled = open.filter(
+      ({ ttsh_flag, tower_id: towerId, ttsh_ids: ttshIds }) =>
+        ttsh_flag !== '1' || [towerId, partnerId({ towerId, ttshIds })].every(id => finished.includes(id)),
+    )
+    const theirs = onRoutes.filter(record => settled.some(({ id }) => id === record.dayTaskTowerId))
+    const records = [...(await flown('1')), ...theirs]
     await follow(planId, records, ({ opstatus }) => ['1', '2'].find(status => status === String(opstatus)))
   } catch (failure) {
     tell(failure)

@@ -10,6 +10,8 @@ import type { Tower } from './records'
 export interface PatrolEntry extends CheckInTarget {
   /** "2" a channel, else a tower. */
   objType?: string | number
+  /** A channel's, where the list does not call it as it calls a tower. */
+  name?: string
   /** "-1" a daily patrol, "4" a special one, else a planned one. */
   workType?: string | number
   /** Where some lists keep the tower's place. */
@@ -40,9 +42,9 @@ export function gotoQianDao(
     return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername}巡视，不可操作！`)
   }
   if (channel) {
-    // such a list names a channel as it names a tower; a check-in made since it was loaded stands in `opid` alone
-    const { towerName: name, opId: opid } = entry
-    const tongdaoItem = Object.assign(entry, { taskFlag: 1, name }, opid ? { opid } : {})
+    // a check-in made since the list was loaded stands in `opid` alone
+    const { towerName, opId: opid } = entry
+    const tongdaoItem = Object.assign(entry, { taskFlag: 1, name: entry.name || towerName }, opid ? { opid } : {})
     return goto('qianDao_tdkh', { tongdaoItem })
   }
   if (mode === 0) return checkIn(entry)

@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import type { Tower } from '@/domain/towers/records'
+import type { SignInMemory } from './signIn'
 
 /** A risk, hazard or defect that is open at a tower, as the patrol lists and pages get it. */
 export interface TowerDanger {
@@ -23,7 +24,7 @@ export interface PendingNote {
  * for the whole visit, so that the list finds the new state in it. (`qiandao` is the check-in at a tower, `qiantui`
  * the check-out, `xunshi` the patrol.)
  */
-export interface CheckInTarget extends Tower {
+export interface CheckInTarget extends Tower, SignInMemory {
   /** The user's patrol record here; absent before the check-in. */
   opId?: string
   /** "-1" not started, "1" in progress, "2" finished. */

@@ -165,6 +165,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     photo: at => (state.withPhoto ? [`${item.towerName}(签到)`, at.addr ?? ''] : undefined),
     // an older visit of the same tower is not the one whose answer got lost
     existing: since => openRecord(item, since, dayTaskId),
+    memory: item,
     lockedByRefusal: rules.lockedByRefusal,
     async done({ opid, intime, major }, at, photo) {
       stopPoll?.()

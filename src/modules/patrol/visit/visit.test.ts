@@ -1,9 +1,12 @@
 import { expect, test, vi } from 'vitest'
 import { goto, stack } from '@/core/screens'
 import type { CheckInTarget } from '@/domain/visit/target'
-import { rules } from '../../../../demo/patrol/patrol'
+import { Reply } from '../../../../demo/answers'
+import { answers as patrol, rules } from '../../../../demo/patrol/patrol'
 import {
+  answer,
   asked,
+  askedAll,
   client,
   localFile,
   openScreen,
@@ -17,9 +20,10 @@ import {
 import { qianDaoCtrl } from './qianDao'
 import { qiandao_yiganliutaCtrl } from './qiandao_yiganliuta'
 
+const signInUrl = 'POST /xunshi/towerSignIn'
 const shownTower = () => shownScreen()!.params as { qianDaoTowerParams: CheckInTarget }
-/** Checks in and photographs on the first page of a tower. */
-async function checkedIn() {
+/** Stands at a tower, with its first page open. */
+async function arrived() {
   signIn('liwei')
   rules.seconds = 0
   client.world.settings.qiantui_show_ptr = { value: '0' }
@@ -31,6 +35,11 @@ async function checkedIn() {
   goto('qianDao', { qianDaoTowerParams: { id, towerName, opstatus: '-1' } })
   const first = openScreen(() => qianDaoCtrl(shownTower()))
   await settled()
+  return first
+}
+/** Checks in there, and photographs. */
+async function checkedIn() {
+  const first = await arrived()
   await first.ctrl.qiandao()
   await first.ctrl.units.takePhotoForBefore(first.ctrl.units.units[1])
   return first
@@ -72,4 +81,18 @@ test('a visit that ends there has the remark and the abnormal photo of the first
   await tapQuestion('确定')
   await leaving
   expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ remark: '塔基有积水', fenxiancount: '1' })
+})
+
+test('a check-in whose answer got lost is not made again from there', async () => {
+  const first = await arrived()
+  answer(signInUrl, (...call) => {
+    patrol[signInUrl](...call)
+    return new Reply(-1)
+  })
+  await first.ctrl.qiandao()
+  const ctrl = await crossings(first)
+  expect(ctrl.state.item.opId).toBeUndefined()
+  await ctrl.qiandao()
+  expect(askedAll(signInUrl)).toHaveLength(1)
+  expect(ctrl.state.item.opId).toBeTruthy()
 })

@@ -233,6 +233,17 @@ test('a file that the server refuses is told once, and does not hold its defect'
   expect([sent(), await keptYsDefects(), client.files.size]).toEqual([['d1-amr', 'd1-jpg', 'd1'], [], 2])
 })
 
+test('a file that was refused together with its defect goes again with it', async () => {
+  const chosen = [await kept('d1')]
+  const takes = [file, post].map(key => [key, client.answers[key]] as const)
+  for (const [key] of takes) answer(key, () => ({ status: '9', resultInfo: 'error' }))
+  expect(await uploadDefects(chosen)).toBe(false)
+  for (const [key, server] of takes) answer(key, server)
+  client.requests.length = 0
+  expect(await uploadDefects(chosen)).toBe(true)
+  expect(sent()).toEqual(['d1-amr', 'd1-jpg', 'd1'])
+})
+
 test('files that went up go again when their defect is corrected to another tower', async () => {
   const item = await kept('d1')
   const takes = client.answers[post]

@@ -57,6 +57,14 @@ describe('slant', () => {
     expect(await form.tap()).toBe('请选择杆塔类型！')
     await form.choose('towerType', '耐张')
     expect(form.verdict()).toBe('合格')
+    await settled()
+    form.leave()
+    const again = await openMeasure(() => addTowerSlantCtrl({ type: '5', tower: at('003') }))
+    expect(again.verdict()).toBe('合格')
+    await again.save()
+    const { record: item } = last('2')
+    const stored = await openMeasure(() => addTowerSlantCtrl({ item, type: '2' }))
+    expect(stored.ctrl.record.towerType).toBe('2')
   })
 
   test("is not saved by the last tower's data when the next one's do not come", async () => {

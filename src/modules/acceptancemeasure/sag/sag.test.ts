@@ -306,3 +306,9 @@ test('an isolated span cannot be changed after a day', async () => {
   expect(await form.tap()).toBe('测量记录超过24时，不允许修改！')
   expect(askedAll('POST /facheLineApp/save')).toEqual([])
 })
+
+test('a sag behind a defect that brings the ids of its place alone is shown, and measured again, with its span', async () => {
+  const { startTowerNo, lineName: _, ...item } = stored('5', 0)
+  const form = await openMeasure(() => addFacheLineCtrl({ item: { ...item, dangerId: 'd-1' }, type: '4' }))
+  expect(form.shows('lineId', 'towerId')).toEqual(['110kV东山线', startTowerNo])
+})

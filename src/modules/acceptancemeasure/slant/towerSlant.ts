@@ -34,9 +34,12 @@ async function addTowerData(slant: Slant) {
   const { towerId } = slant
   const data = await orNothing(getTowerData(towerId))
   if (!data || slant.towerId !== towerId) return
-  // a record that was judged with a height keeps it; one that was typed can be corrected
+  // a record that was judged with a height keeps it, and a structure that the ledger lacks; what was typed can be corrected
   const ofLedger = slantOfTower(data.towerProp, data.pylonHeight)
-  Object.assign(slant, ofLedger, { pylonHeight: slant.pylonHeight || ofLedger.pylonHeight })
+  Object.assign(slant, ofLedger, {
+    towerType: ofLedger.towerType || slant.towerType,
+    pylonHeight: slant.pylonHeight || ofLedger.pylonHeight,
+  })
 }
 
 const place: Field<Slant>[] = [

@@ -7,6 +7,7 @@ import { chosenParts, keptYsDefects, partTypes, saveYsDefect } from '@/domain/lo
 import { dangerFiles, type LocalDanger, myDangers } from '@/domain/local/dangers'
 import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
+import { fill } from '@/kit/form/fields'
 import { ysDefects } from '../../../../demo/acceptance/defects'
 import {
   answer,
@@ -97,6 +98,24 @@ test("the library is the user's own, in the order of its numbers, and stays when
   expect((await localLibrary.types())!.map(type => type.name)).toEqual(['无', '二', '十'])
   const [kind] = (await localLibrary.kinds('pt1'))!
   expect((await localLibrary.third(kind.id))!.defectLocation.map(one => one.name)).toEqual(['塔材', '螺栓', '脚钉'])
+})
+
+test('a correction that lacks the library offers its parts as soon as it has been downloaded', async () => {
+  const item = await kept('d1', { SDSB: 'pt1k1', SDSBSTR: '塔身' })
+  const { ctrl, cover, show } = openScreen(() => myDangerUpdate_offlineCtrl({ item }))
+  await settled()
+  const { lacksLibrary, fields, draft } = ctrl.editor
+  const lacks = [lacksLibrary.value]
+  cover()
+  await downloadPartLibrary(unwatched())
+  show()
+  await settled()
+  void fill(
+    fields.find(({ label }) => label === '缺陷部位')!,
+    draft.form,
+  )
+  await vi.waitFor(() => expect(feedback.popups.at(-1)?.props.rows).not.toEqual([]))
+  expect([...lacks, lacksLibrary.value]).toEqual([true, false])
 })
 
 test('only towers of new lines are offered, by any part of their number', async () => {

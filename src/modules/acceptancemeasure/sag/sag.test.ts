@@ -135,7 +135,7 @@ test('lengths that the ledger lacks are typed; those that got lost are asked for
   await form.choose('towerId', '003 - 004')
   const locked = () => ['observationSpan', 'towerHigh'].map(key => isReadonly(form.field(key), form.ctrl.record))
   expect([await form.tap(), locked()]).toEqual(['无法计算实测弧垂，请检查档距、呼高和角度！', [true, true]])
-  answer(data, () => ({ t: { bCTower: { nominalHeight: 30 } } }))
+  answer(data, () => ({ t: { bCTower: { spanLength: 0, nominalHeight: 30 } } }))
   expect([await form.tap(), locked()]).toEqual(['请输入观测档距！', [false, true]])
   form.type({ observationSpan: '400' })
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')

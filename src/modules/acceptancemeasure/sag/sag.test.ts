@@ -140,6 +140,12 @@ test('lengths that the ledger lacks are typed; those that got lost are asked for
   form.type({ observationSpan: '400' })
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
   expect(asked('POST /facheLineApp/save')).toMatchObject({ observationSpan: '400', towerHigh: '30' })
+  const item = measured(client.world, '5').at(-1)!.record as StoredSag
+  const edit = await openMeasure(() => addFacheLineCtrl({ item, type: '2' }))
+  expect([edit.shows('observationSpan'), isReadonly(edit.field('observationSpan'), edit.ctrl.record)]).toEqual([
+    ['400'],
+    false,
+  ])
 })
 
 test('a span whose design sags do not come is not judged by those of the last, and not saved', async () => {

@@ -65,6 +65,9 @@ describe('slant', () => {
     const { record: item } = last('2')
     const stored = await openMeasure(() => addTowerSlantCtrl({ item, type: '2' }))
     expect(stored.ctrl.record.towerType).toBe('2')
+    answer('POST /olvuTowerSlant/getTowerData', () => ({ t: { bCTower: { towerProp: '1' } } }))
+    const known = await openMeasure(() => addTowerSlantCtrl({ item: { ...item, towerTypeStr: '耐张' }, type: '2' }))
+    expect(known.ctrl.record).toMatchObject({ towerType: '1', towerTypeStr: '' })
   })
 
   test("is not saved by the last tower's data when the next one's do not come", async () => {

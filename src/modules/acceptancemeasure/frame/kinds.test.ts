@@ -129,6 +129,16 @@ describe('earthing', () => {
     expect(again.shows('towerType', 'design', 'jjxs', 'gaugeda')).toEqual(['2', designed, '1.4', '7.1'])
   })
 
+  test.each([
+    ['3', undefined],
+    ['4', '该杆塔没有季节系数，请先用加减按钮设置'],
+  ] as const)('without a coefficient, in mode %s the form asks for %s', async (type, text) => {
+    answer('GET /olvuLineResistance/getDsjBytowerId', () => '')
+    const item = { ...last('1').record, jjxs: '', dangerId: 'd-1' }
+    const form = await openMeasure(() => addLineResistanceCtrl({ item, type }))
+    expect(form.field('jjxs').fault!(form.ctrl.record)).toBe(text)
+  })
+
   test('a re-check is converted and judged by what holds today', async () => {
     const item = { ...last('1').record, design: '9', jjxs: '1.1', dangerId: 'd-1' }
     const open = () => openMeasure(() => addLineResistanceCtrl({ item, type: '4' }))

@@ -35,6 +35,7 @@ export function quickCkListCtrl() {
 
   const screen: ListScreen<QuickRecord> = listScreen({
     title: '绿色通道',
+    empty: '先点快速出库，再生成申请单',
     pages: ({ pageNo }) =>
       materialPage(pageNo, ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })),
     row: ({ bMaterialInfo: material, sMNum }) => ({

@@ -194,6 +194,6 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
 }
 
 function firstTab(tabs?: Pick<Tabs<unknown>, 'items' | 'kept' | 'first'>) {
-  const kept = tabs?.kept ? String(context[tabs.kept]) : tabs?.first
+  const kept = (tabs?.kept && context[tabs.kept]) || tabs?.first
   return (tabs?.items.find(({ code }) => code === kept) ?? tabs?.items[0])?.code ?? ''
 }

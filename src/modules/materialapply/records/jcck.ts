@@ -51,7 +51,9 @@ export function JcckCtrl({ messageId }: { messageId?: string }) {
   markMessage(messageId)
   const screen = listScreen<Outgoing>({
     title: '检测出库',
+    empty: '检测申请通过后，物资会出现在这里',
     tabs: {
+      swipes: true,
       items: [
         { code: 'dck', label: '待出库' },
         { code: 'yck', label: '已出库' },

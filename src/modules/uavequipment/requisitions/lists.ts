@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { goto } from '@/core/screens'
+import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
@@ -17,10 +17,10 @@ const withdrawn = (row: Listed) =>
 
 const kindNames = { device: '设备领用', consumable: '耗材领用' }
 const look = (row: Listed): RowLook => ({
-  title: row.applyNo,
+  title: row.reason || kindNames[kindOf(row)!] || row.applyNo,
   right: stageText(row),
   tone: ({ 1: 'warn', 2: 'warn', [returned]: 'bad' } as const)[String(row.status)],
-  lines: [kindNames[kindOf(row)!], row.reason, spokenTime(row.lyDate)],
+  lines: [row.reason && kindNames[kindOf(row)!], spokenTime(row.lyDate), row.applyNo],
 })
 const open = (row: Listed) => byKind(row, kind => goto(states[kind][0], { applyId: row.id }))
 const actions = (row: Listed, question: string): Actions => {
@@ -54,6 +54,7 @@ export const reqApplyCtrl = () =>
     row: look,
     open,
     actions: row => actions(row, '是否确定撤回？'),
+    back: goHome,
     corner: () => ({ label: '查找', run: () => goto('getNewPage') }),
     buttons: () => [
       { label: '申请耗材', icon: 'plus', run: () => goto('addHcApply') },

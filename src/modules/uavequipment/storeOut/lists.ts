@@ -19,13 +19,13 @@ function open(row: Listed) {
 }
 const kindNames = { device: '设备领用', consumable: '耗材领用' }
 const look = (row: Listed): RowLook => ({
-  title: row.applyNo,
+  title: row.reason || row.applyNo,
   right: [toIssue, issued].find(tab => isIn(tab, row))?.label,
   tone: isIn(toIssue, row) ? 'warn' : undefined,
   lines: [
     [kindNames[kindOf(row)!], row.applicant, row.applyDept].filter(Boolean).join(' · '),
-    row.reason,
     spokenTime(row.lyDate),
+    row.reason && row.applyNo,
   ],
 })
 const cancelling = { device: 'deleteApply', consumable: 'deleteHcApply' }

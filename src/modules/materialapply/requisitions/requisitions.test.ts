@@ -16,7 +16,7 @@ import {
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
-import { enter, fill } from '@/kit/form/fields'
+import { enter, fill, withComputed } from '@/kit/form/fields'
 import { type AreaRow, checkNums, type Entered, putBack } from './areaQuantities'
 import { lyDetailCtrl } from './lyDetail'
 import { lyglCtrl } from './lygl'
@@ -59,10 +59,11 @@ test('type, area and use type of an application take their lines, number and dat
   expect(draft.form.materialLists).toMatchObject([{ mId: 'wz-bolts', rNum: '0' }])
 
   draft.form.planReturnTime = '2030-01-02'
+  const returns = () => withComputed(fields, draft.form).planReturnTime
   await choose('useType', '常备')
-  expect([materialCode.value, draft.form.planReturnTime]).toEqual(['LYCB20260103', '2099-12-31'])
+  expect([materialCode.value, returns()]).toEqual(['LYCB20260103', '2099-12-31'])
   await choose('useType', '临时')
-  expect([materialCode.value, draft.form.planReturnTime]).toEqual(['LYLS20260103', '2030-01-02'])
+  expect([materialCode.value, returns()]).toEqual(['LYLS20260103', '2030-01-02'])
 })
 
 test('a new application gets its lines back with the type that they had', async () => {

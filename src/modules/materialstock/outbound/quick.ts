@@ -44,9 +44,9 @@ export function quickCkListCtrl() {
       lines: [material?.specification],
     }),
     buttons: () => [
-      { label: '快速出库', look: 'minor', run: () => gotoDetail('quickCk', { type: 0 }) },
+      { label: '快速出库', look: screen.rows.length ? 'minor' : 'main', run: () => gotoDetail('quickCk', { type: 0 }) },
       { label: '子物资出库', look: 'minor', run: () => gotoDetail('quickCk', { type: 1 }) },
-      { label: '生成申请单', look: 'main', run: newApplyList, after: 'reload' },
+      { label: '生成申请单', look: screen.rows.length ? 'main' : undefined, run: newApplyList, after: 'reload' },
     ],
     renewsOnReturn: true,
   })

@@ -1,4 +1,5 @@
 import { formatDay, readDate } from '@/core/dates'
+import { spokenTime } from '@/kit/dates/format'
 import type { Accident } from './accident'
 import type { StoredPaper } from './assumed'
 import type { ModelRow } from './groups'
@@ -27,6 +28,9 @@ export function stageOf(stages: typeof repairStages, { status }: { status?: stri
   const stage = stages.find(one => one.statuses.includes(String(status)))
   return { right: stage?.label, tone: ({ 2: 'warn', 3: 'good' } as const)[stage?.code ?? ''] }
 }
+
+/** The small line of a row: when, and under which number. */
+export const numbered = (number?: string, time?: string) => [spokenTime(time), number].filter(Boolean).join(' · ')
 
 /** What the approvers have found out about a case. */
 export interface CaseAnalysis {

@@ -5,7 +5,7 @@ import { goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
 import { saveType } from '../common/assumed'
-import { dayText, type RepairApplication, repairStages, stageOf } from '../common/papers'
+import { dayText, numbered, type RepairApplication, repairStages, stageOf } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { signing } from '../common/signing'
 import { keywordList, statusList } from '../common/statusList'
@@ -43,9 +43,9 @@ const look = (row: Listed): RowLook => {
   const kind = String(row.repairType) === '1' ? '维修' : '保养'
   const fault = row.hwFault?.replaceAll(',', '、')
   return {
-    title: fault || row.reason || `${kind}申请`,
+    title: row.reason || fault || `${kind}申请`,
     ...stageOf(repairStages, row),
-    lines: [[kind, fault && row.reason].filter(Boolean).join(' · '), dayText(row.faultDate), row.repairNo],
+    lines: [[kind, row.reason && fault].filter(Boolean).join(' · '), numbered(row.repairNo, dayText(row.faultDate))],
   }
 }
 const open = ({ id, repairType }: Listed) => goto('repairDetail', { repairId: id, repairType })

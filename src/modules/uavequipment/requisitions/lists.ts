@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
 import { goHome, goto } from '@/core/screens'
-import { spokenTime } from '@/kit/dates/format'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
+import { numbered } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import { type Listed, myRequisitions, returned, stages, stageText } from './requests'
@@ -20,7 +20,7 @@ const look = (row: Listed): RowLook => ({
   title: row.reason || kindNames[kindOf(row)!] || row.applyNo,
   right: stageText(row),
   tone: ({ 1: 'warn', 2: 'warn', [returned]: 'bad' } as const)[String(row.status)],
-  lines: [row.reason && kindNames[kindOf(row)!], spokenTime(row.lyDate), row.applyNo],
+  lines: [row.reason && kindNames[kindOf(row)!], numbered(row.applyNo, row.lyDate)],
 })
 const open = (row: Listed) => byKind(row, kind => goto(states[kind][0], { applyId: row.id }))
 const actions = (row: Listed, question: string): Actions => {

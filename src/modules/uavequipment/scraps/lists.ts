@@ -2,10 +2,9 @@ import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goHome, goto } from '@/core/screens'
-import { spokenTime } from '@/kit/dates/format'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
-import { dayText, type ScrapApplication, scrapStages, stageOf } from '../common/papers'
+import { dayText, numbered, type ScrapApplication, scrapStages, stageOf } from '../common/papers'
 import { listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import { kinds, type ScrapKind } from './kinds'
@@ -18,7 +17,7 @@ export interface ListParams {
 const look = (row: Listed): RowLook => ({
   title: row.reason || row.positionName || row.scrapNo,
   ...stageOf(scrapStages, row),
-  lines: [row.reason && row.positionName, spokenTime(dayText(row.scrapDate)), row.scrapNo],
+  lines: [row.reason && row.positionName, numbered(row.scrapNo, dayText(row.scrapDate))],
 })
 const table = (kind: ScrapKind) => {
   const { name, item, deletes } = kinds[kind]

@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
-import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
+import { numbered } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import type { Listed } from '../requisitions/requests'
@@ -24,8 +24,7 @@ const look = (row: Listed): RowLook => ({
   tone: isIn(toIssue, row) ? 'warn' : undefined,
   lines: [
     [kindNames[kindOf(row)!], row.applicant, row.applyDept].filter(Boolean).join(' · '),
-    spokenTime(row.lyDate),
-    row.reason && row.applyNo,
+    numbered(row.applyNo, row.lyDate),
   ],
 })
 const cancelling = { device: 'deleteApply', consumable: 'deleteHcApply' }

@@ -139,7 +139,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       return rows.value
     },
     get empty() {
-      if (table.empty) return table.empty
+      // what a search hides on the phone is there
+      const hidden = !!search?.finds && !!state.text.trim()
+      if (table.empty && !hidden) return table.empty
       if (state.text.trim() || tabsFilter()?.summary()) return '暂无记录，请换个条件试试'
       const adding = screen.buttons().find(({ look }) => look === 'main')
       return adding ? `暂无记录，可点下方“${adding.label}”` : '暂无记录'

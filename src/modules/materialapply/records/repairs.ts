@@ -5,7 +5,7 @@ import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
 import { commaList, found, refuseLabel, scanLabel } from '@/domain/material/labels'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { listed, searchByTab, searchIn } from '../applications/papers'
 
@@ -54,10 +54,12 @@ const look = (one: Repair): RowLook => ({
 
 const registered = searchIn<Repair>(['muserName', 'materialName'], ['mcontent', 'mFlag'])
 const unregistered = searchIn<Repair>(['materialName'], ['mdName', 'materTypeName', 'brand', 'bpbjModel'])
-export const WxjlCtrl = () =>
-  listScreen<Repair>({
+export function WxjlCtrl() {
+  const screen: ListScreen<Repair> = listScreen<Repair>({
     title: '维修记录',
-    empty: '送修的物资会出现在这里，修好后在此登记',
+    get empty() {
+      return screen.tab === 'wdj' ? '送修的物资会出现在这里，修好后在此登记' : '您登记过的维修会出现在这里'
+    },
     tabs: {
       kept: 'wxjlTab',
       first: 'wdj',
@@ -76,6 +78,8 @@ export const WxjlCtrl = () =>
     buttons: () => [{ label: '新增登记', look: 'minor', icon: 'plus', run: () => goto('wxjltj') }],
     renewsOnReturn: true,
   })
+  return screen
+}
 
 const gotoRk = (wzwxrkList: Repair[]) =>
   goto('wuziruku', { ids: commaList(wzwxrkList.map(one => one.id)), sqdType: '01', rkType: '05', wzwxrkList })

@@ -12,9 +12,9 @@ export function dayText(value?: string | number) {
 
 /** The stages of an application for repair, and of one to scrap or write off: the tabs of their lists. */
 export const repairStages = [
-  { code: '1', label: '待提交', statuses: ['0', '3'] },
+  { code: '1', label: '待提交', due: true, statuses: ['0', '3'] },
   { code: '2', label: '处理中', statuses: ['1', '2', '4'] },
-  { code: '3', label: '待接收', statuses: ['5', '6'] },
+  { code: '3', label: '待接收', due: true, statuses: ['5', '6'] },
   { code: '4', label: '已完成', statuses: ['7'] },
 ]
 export const scrapStages = [

@@ -41,9 +41,10 @@ export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
     const workData = await materialLoad<{ remarksFlow?: string } | undefined>(lookup('/Material/selectGzp', { id }))
     if (workData && form.wId === id) form.remarksFlow = workData.remarksFlow ?? ''
   }
+  /** The lines were picked from one area's stock; a stored requisition may not say from which. */
+  const ofOneArea = !materialLists || !!item.lyData?.warehouseAreaName
   const fields: Field<Form>[] = [
-    // the lines were picked from one area's stock
-    { key: 'warehouseAreaName', label: '库区', dict: areaItems, required: true, empties: ['lines'] },
+    { key: 'warehouseAreaName', label: '库区', dict: areaItems, required: true, empties: ofOneArea ? ['lines'] : [] },
     { key: 'phoneNum', label: '联系电话', type: 'tel', required: true, missing: '请填写 联系电话！' },
     {
       key: 'wId',

@@ -35,10 +35,10 @@ export const whenMeasured = (tell: (typeof listeners)[number]) => void listeners
 export const measuredFor = (world: World, guage: string, defectId: string) =>
   measured(world, guage)
     .filter(one => one.defectId === defectId)
-    .map(({ record: { lineName: _line, towerNo: _tower, ...record } }) => {
-      const span = spanOf(world, record.towerId) && { startTowerNo: undefined, endTowerNo: undefined }
-      return { ...record, ...span, dangerId: defectId }
-    })
+    .map(({ record: { lineName: _line, towerNo: _tower, startTowerNo: _start, endTowerNo: _end, ...record } }) => ({
+      ...record,
+      dangerId: defectId,
+    }))
 
 export const hoursAgo = (hours: number) => getNowFormatDate(Date.now() - hours * 3_600_000)
 

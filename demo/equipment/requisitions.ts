@@ -44,7 +44,7 @@ export const requisitions = part((world): Requisition[] => {
     reason,
     applyType: orderFlag === '1' ? '1' : undefined,
     overDate: orderFlag === '1' ? '2027-03-31' : undefined,
-    lyDate: '2026-12-18 09:12:00',
+    lyDate: new Date(Date.now() - serial * 31 * 3_600_000).toLocaleString('sv'),
     signPath: status === '0' ? undefined : firstSignature,
     models,
     steps: status === '0' ? [] : [stepBy(world, 'u-chenfei', '提交申请')],
@@ -62,7 +62,7 @@ export const requisitions = part((world): Requisition[] => {
     of(3, '1', '1', '通道普查', [wanted('em-gy5', 1)]),
     of(4, '1', '0', '新飞手培训', [wanted('em-fx2', 1)]),
     of(5, '2', '5', '存储卡补充', [{ ...wanted('em-sd', 4), approvalNum: 4 }]),
-    of(6, '1', '7', '500kV泰山线巡检', [{ ...wanted('em-fx3', 1), approvalNum: 1 }]),
+    of(6, '1', '7', '500kV泰泉I线巡检', [{ ...wanted('em-fx3', 1), approvalNum: 1 }]),
     of(7, '1', '7', '备用电池', [{ ...wanted('em-dc3', 1), approvalNum: 1 }]),
     of(8, '2', '7', '更换桨叶', [{ ...wanted('em-jy', 4), approvalNum: 4 }]),
   ]

@@ -101,6 +101,11 @@ function rowOf(world: World, paper: Paper) {
     ...spelled[kind],
   }
 }
+export const paperRow = (world: World, id: string) =>
+  rowOf(
+    world,
+    papers(world).find(one => one.id === id)!,
+  )
 const some = (rows: object[]) => (rows.length ? yes(rows) : { status: '1' })
 const list =
   (kind: Kind, concerns: (paper: Paper, user: string, world: World) => boolean): Handler =>
@@ -110,6 +115,8 @@ const list =
   }
 const own = (signed: boolean) => (paper: Paper, user: string) => paper.applicant === user && paper.signed === signed
 const toDecide = (paper: Paper, user: string) => paper.signed && paper.waitsFor.includes(user)
+const concerning = (paper: Paper, user: string) =>
+  toDecide(paper, user) || paper.decisions.some(one => one.approver === user)
 const toTakeIn = (paper: Paper, user: string, world: World) =>
   user === 'u-tianjing' && paper.mcrIds.some(id => sentOut(world).has(id)) && !takenIn(world).has(`03 ${paper.id}`)
 
@@ -240,8 +247,8 @@ export const answers: Answers = {
   'GET /Material/wxglDqmList': list('wx', own(false)),
   'GET /Material/bfglIndexList': list('bf', own(true)),
   'GET /Material/bfglDqmList': list('bf', own(false)),
-  'GET /Material/wxshlbList': list('wx', toDecide),
-  'GET /Material/bfshlbList': list('bf', toDecide),
+  'GET /Material/wxshlbList': list('wx', concerning),
+  'GET /Material/bfshlbList': list('bf', concerning),
   'POST /Material/getWzJcSq': list(
     'jc',
     (paper, user, world) => paper.applicant === user || toDecide(paper, user) || toTakeIn(paper, user, world),

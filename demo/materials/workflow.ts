@@ -58,9 +58,12 @@ function answersFor(kind: Kind, Kind: 'Wx' | 'Bf', infix: '' | 'Bf'): Answers {
       const one = byId(world, id)
       if (!one) return { status: '1' }
       const records = one.mcrIds.map(mcrId => recordOf(world, unitOf(world, mcrId)!))
+      // a line of scrap is the material itself
+      const lineOf = ({ subKcNum, ...record }: (typeof records)[number]) =>
+        kind === 'wx' ? { materalInfo: record, mdName: record.mdName } : { ...record, subZwzamount: subKcNum }
       return yes({
         [kind === 'wx' ? 'materialServiceList' : 'materialScrapList']: headOf(world, one),
-        infoList: records.map(materalInfo => ({ materalInfo, mdName: materalInfo.mdName, num: 1 })),
+        infoList: records.map(lineOf),
         histoicFlowList: one.flow.history,
       })
     },

@@ -5,7 +5,7 @@ addMenus(
   '离线',
   900,
   ['离线作业', 'offlineIndex'],
-  ['数据中心', 'offLine'],
+  ['离线数据', 'offLine'],
   ['杆塔下载', 'offLineData'],
   ['人巡计划下载', 'xunshiPlan_offline'],
 )

@@ -7,7 +7,8 @@ import { dueTowers, type Kind, runningTasks, workOf } from '../tasks/work'
 import { now, patrolTower, rules, visits } from './patrol'
 import type { Person, World } from '../world'
 
-addMenus('巡视', 140, ['智能签到', 'zhinengqiandao'], ['附近签到', 'zhinengqiandao_fujin'])
+addMenus('巡视', 140, ['智能签到', 'zhinengqiandao'])
+addMenus('我的任务', 140, ['附近签到', 'zhinengqiandao_fujin'])
 
 /** The towers of a person's tasks of today, the nearest first. */
 const tasksNear = (world: World, me: Person, latitude: unknown, longitude: unknown, kind?: Kind) =>

@@ -139,10 +139,13 @@ export async function openPic(filePath: string, dir: string) {
 async function helpCopy() {
   const address = context.helpDownloadUrl
   const [pdf, doc] = ['help.pdf', 'help.doc'].map(name => placeOf(address, 'Download', name))
-  const known = (await keptAt(pdf)) ?? (await keptAt(doc))
+  const known = await keptAt(pdf)
   if (known) return known
-  const content = await fetchFile(address)
-  return keepAt((await content.slice(0, 4).text()) === '%PDF' ? pdf : doc, content)
+  // earlier releases have kept every help as a .doc
+  const kept = await keptAt(doc)
+  const content = kept ? await files.read(kept) : await fetchFile(address)
+  if ((await content.slice(0, 4).text()) === '%PDF') return keepAt(pdf, content)
+  return kept ?? keepAt(doc, content)
 }
 export const help = () => fetchThenOpen(helpCopy, 'application/pdf', () => notice('打开失败', 3000))
 

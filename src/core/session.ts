@@ -152,6 +152,14 @@ export async function loadRoles() {
   else if (context.user.id && !setting('user_roleList')) showToastTop('未能获取您的角色，部分功能暂不可用')
 }
 
+/** Keeps the address of the deployment's maintenance cloud; a provincial one has it with its server's. */
+export async function loadCloud() {
+  const { serverUrl } = context
+  const cloud = isProvincial() ? undefined : await getAppSetting('kvd_cloud_overhaul_url').catch(() => undefined)
+  // the user may have gone on to another deployment, whose token is not for this cloud
+  if (cloud?.value && serverUrl === context.serverUrl) saveSetting('kvd_cloud_overhaul_url', cloud.value)
+}
+
 /** Prepares the session after a login and opens the home; only the roles and the patrol model are waited for. */
 export async function loginTail(road: 'password' | 'face') {
   for (const key of tabKeys) locals.empty(key as StoredKey)
@@ -159,12 +167,7 @@ export async function loginTail(road: 'password' | 'face') {
   void initTakePhotoSetting().catch(() => {})
   const [model] = await Promise.all([getAppSetting('XUNSHI_MODEL_ALL'), loadRoles()])
   saveSetting('XUNSHI_MODEL_ALL', model?.value || '1')
-  if (road === 'password' && !isProvincial()) {
-    getAppSetting('kvd_cloud_overhaul_url').then(
-      cloud => cloud?.value && saveSetting('kvd_cloud_overhaul_url', cloud.value),
-      () => {},
-    )
-  }
+  if (road === 'password') void loadCloud()
   // the daily check of the face may come while a form is being filled in
   if (road === 'password' || !formOpen()) goto('index')
 }

@@ -303,6 +303,14 @@ test('a start without a network has the settings of the last time, says nothing,
   expect(context).toMatchObject({ serverStaticUrl: 'http://new', dangerRecordProcessId: 'p-danger' })
 })
 
+test('a cloud whose address did not come at the login is asked for when the network is back', async () => {
+  await restart()
+  locals.empty('kvd_cloud_overhaul_url')
+  events.network(true)
+  await settled()
+  expect(setting('kvd_cloud_overhaul_url')).toBe('http://demo.test')
+})
+
 test('the kept settings of one deployment are not those of the next', async () => {
   await loadProgram('production')
   context.serverStaticUrl = ''

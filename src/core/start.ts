@@ -11,7 +11,7 @@ import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offli
 import { initTakePhotoSetting } from './photoSettings'
 import { completePosition, moves, type Position, uploadDw } from './position'
 import { goto, gotoNamed, hasState, needsLogin, resumes, screensReady, setGuard, stack } from './screens'
-import { exitLogin, exitVpnLogin, initPush, isLogin, loadRoles } from './session'
+import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadRoles } from './session'
 import { getAppSetting } from './settings'
 
 declare module './locals' {
@@ -198,6 +198,7 @@ let beganCutOff = false
 function catchUp() {
   if (!settingsRenewed()) void loadProgram('production')
   if (!setting('user_roleList')) void loadRoles()
+  if (!setting('kvd_cloud_overhaul_url')) void loadCloud()
   if (!beganCutOff) return
   beganCutOff = false
   void loggedIn().then(one => one?.getProcessId())

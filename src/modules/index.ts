@@ -6,12 +6,10 @@ import '@/kit/screen/Screen.vue'
 import '@/kit/list/PagedList.vue'
 import '@/kit/list/Row.vue'
 import '@/kit/load/Loaded.vue'
-import { reloadOutbox } from '@/core/loggedIn'
+import '@/core/loggedIn'
 import { addScreens } from '@/core/screens'
 import { tables } from './tables'
 
-// what the last run has left is there before the first screen that could add to it
-void reloadOutbox()
 for (const table of tables) addScreens(table)
 // what a feature does while none of its screens is open (it listens for messages, say) stands in its `background.ts`
 import.meta.glob('./*/background.ts', { eager: true })

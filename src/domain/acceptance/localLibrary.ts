@@ -17,6 +17,8 @@ export const localLibrary: Library = {
   types: async () => named((await partTypes.all(mine(), bySort)).map(row => ({ id: row.id, name: row.type_name }))),
   kinds: async part_type_id => named(await partKinds.all({ ...mine(), part_type_id }, bySort)),
   async third(different_parts_id) {
+    // until it has been downloaded, nobody knows what the kind has
+    if (!(await havePartLibrary())) return
     const of = async (list: typeof defectiveParts) => named(await list.all({ ...mine(), different_parts_id }, bySort))
     return {
       defectiveParts: await of(defectiveParts),

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { busy, feedback } from '@/core/feedback'
-import { uavdb } from '@/core/database'
+import { qavdb, uavdb } from '@/core/database'
 import { locals } from '@/core/locals'
 import { baseData } from '../../../demo/offline/baseData'
 import { answer, askedAll, client, signIn, silence } from '../../../test/client'
@@ -12,8 +12,10 @@ import {
   haveBaseData,
   partTemplates,
   patrolContents,
+  takeOverParts,
   unitParts,
 } from './baseData'
+import { flightParts, modelParts, towerModels } from './baseTables'
 
 const url = 'GET /offline/findAllList'
 beforeEach(() => void signIn('liwei'))
@@ -82,6 +84,19 @@ test('it also serves where the flight app has made no tables yet', async () => {
     true,
     6,
     true,
+  ])
+})
+
+test('the parts that an earlier client has left with the flight app serve without signal', async () => {
+  await haveBaseData()
+  const parts = await unitParts()
+  await qavdb.transaction([flightParts, towerModels, modelParts].map(own => own.remove({})))
+  locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now() })
+  for (const _start of [1, 2]) await takeOverParts()
+  expect([await unitParts(), (await partTemplates()).length, await modelParts.count()]).toEqual([
+    parts,
+    baseData(client.world).towerTypeList.length,
+    baseData(client.world).towerPartsList.length,
   ])
 })
 

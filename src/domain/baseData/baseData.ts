@@ -14,6 +14,7 @@ import {
   defectTypes,
   dictItems,
   flightParts,
+  partsOfFlightApp,
   replaceDroneParts,
   replaceGeneral,
   towerModels,
@@ -49,6 +50,14 @@ export async function downloadBaseData(run = unwatched()) {
   forgetDictionaries()
   // the client has its own copy: a flight app that has no tables yet gets the next one
   await uavdb.transaction(drones).catch(() => {})
+}
+/** An earlier release kept the drone's parts in the flight app's database only. Without signal a pilot flies by those. */
+export async function takeOverParts() {
+  if (!isOurs() || locals.getObject('baseData').withParts || (await towerModels.count())) return
+  // where the flight app has none either, they come with the next download
+  await partsOfFlightApp()
+    .then(qavdb.transaction)
+    .catch(() => {})
 }
 
 const isOurs = () => locals.getObject('baseData').serverUrl === context.serverUrl

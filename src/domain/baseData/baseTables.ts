@@ -230,3 +230,13 @@ const theirTables = [
 ] as const
 /** The same for the flight app's own database. */
 export const replaceDroneParts = (sent: BaseData) => replaceParts(sent, ...theirTables)
+/** What the flight app's database has of them, for the client's own. */
+export async function partsOfFlightApp() {
+  const [parts, models, partsOfModels] = theirTables
+  return [
+    ...[flightParts, modelParts, towerModels].map(old => old.remove({})),
+    flightParts.insert(await parts.all()),
+    towerModels.insert(await models.all()),
+    modelParts.insert(await partsOfModels.all()),
+  ]
+}

@@ -59,7 +59,7 @@ export function ofUser(machine: Machine): Machine {
 /** The kept parameters, under the name of whoever is logged in now; nothing, and a word, when there are none. */
 export function storedMachine(config: Machine['config'] = {}): Machine | undefined {
   const stored = setting('machineParams_uav')
-  if (!stored) return void alert('温馨提示', '本机还没有无人机参数，请联网后在“数据中心”下载')
+  if (!stored) return void alert('温馨提示', '本机还没有无人机参数，请联网后在“离线数据”下载')
   return { ...ofUser(stored), config: { ...stored.config, ...config } }
 }
 

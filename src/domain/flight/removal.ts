@@ -1,7 +1,15 @@
 import { uavdb } from '@/core/database'
 import { confirm, loading } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
-import { fileUrl, flightPhotos, type FlightRow, hasFile, projectStatus, removeFlights } from '@/domain/local/flights'
+import {
+  fileUrl,
+  flightDangerFiles,
+  flightPhotos,
+  type FlightRow,
+  hasFile,
+  projectStatus,
+  removeFlights,
+} from '@/domain/local/flights'
 import { forgetPosts } from './posted'
 
 /** Which files of a photo go with its record. One that lacks the first of them keeps the other. */
@@ -12,7 +20,9 @@ export const thumbnails: Files = ['smallfile']
 /** Takes records from the phone. Their rows go first: one that stayed without its files would pass for unsent. */
 export async function deleteRecords(records: readonly FlightRow[], files: Files = []) {
   const ids = records.map(record => record.id)
-  const photos = files.length ? await flightPhotos.all({ opid: ids }) : []
+  // a defect that still waits goes up with the tower's next flight, and needs its photos until then
+  const awaited = (await flightDangerFiles.all({ refilename: null })).map(copy => copy.opfileId)
+  const photos = files.length ? (await flightPhotos.all({ opid: ids })).filter(({ id }) => !awaited.includes(id)) : []
   await removeFlights(ids)
   await forgetPosts(ids)
   const paths = photos.filter(photo => hasFile(photo[files[0]])).flatMap(photo => files.map(which => photo[which]))

@@ -210,7 +210,8 @@ export function flightUploader(edition: UploadEdition) {
       id,
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
-      lookUp: async () => first && postArrived(cloud, id),
+      // one that was accepted before anything was noted of it is there without saying this
+      lookUp: async () => first && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, id),
       async strikeOff() {
         const carried = post.dangers.map(danger => danger.id)
         await uavdb.transaction([flights.update({ id }, { upload_flag: uploadType }), ...removeDangers(carried)])

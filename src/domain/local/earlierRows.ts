@@ -11,7 +11,6 @@ const owners = (): [table: string, column: string][] => [
   [visits.name, 'opuserid'],
   [dangerRecords.name, 'current'],
   [spotRecords.name, 'pat_user'],
-  [faultOrders.name, 'user_id'],
   [faultFiles.name, 'user_id'],
   ...measurementTables().map((table): [string, string] => [table, 'user_id']),
 ]
@@ -27,6 +26,12 @@ export function takeOverEarlierRows() {
   })
   return qavdb.transaction([
     ...owners().map(([table, column]) => take(table, `${column} = ?`, context.user.id)),
+    // one that came from the server as patrolled holds no work, and would go up empty over what the server has
+    take(
+      faultOrders.name,
+      `user_id = ? AND NOT (coalesce(status, '') = '3' AND coalesce(start_time, '') = '')`,
+      context.user.id,
+    ),
     take(faultTowers.name, `patrol_id IN (SELECT id FROM ${faultOrders.name} WHERE account = ?)`, account()),
   ])
 }

@@ -67,8 +67,9 @@ const convertedAt = (leg: Leg): Field<Earthing> => ({
   computed: earthing => converted(earthing, leg),
   warns: earthing => legPasses(earthing, leg) === false,
 })
+/** One that is stored has been converted, and may only be shown. */
 const lacksCoefficient = (earthing: Earthing) =>
-  earthing.towerId && !hasCoefficient(earthing) ? noCoefficient : undefined
+  earthing.towerId && !earthing.id && !hasCoefficient(earthing) ? noCoefficient : undefined
 export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [
   {
     title: '设计参数',

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { context } from '@/core/context'
 import { locals, saveSetting } from '@/core/locals'
-import { goto, replaceTable, screen, stack } from '@/core/screens'
+import { goto, gotoNamed, replaceTable, screen, stack } from '@/core/screens'
 import { answer, client, openScreen, settled, shownScreen, signIn, toasts } from '../../../test/client'
 import { openMenu } from './openMenu'
 import { menuOfBottomCtrl } from './patrolMenu'
@@ -49,6 +49,17 @@ test('the strip marks the list that is open, and tabs do not pile up on the way 
   expect(strip().selected.value).toBe('zhouqi')
   // elsewhere the last tab is still known
   expect(openScreen(menuOfBottomCtrl).ctrl.selected.value).toBe('xunshijilu')
+})
+
+test.each([
+  ['1', 'riChangXunShi', 'zhouqi', true],
+  ['2', 'riChangXunShi', 'jiancha', false],
+  ['3', 'riChangXunShi', undefined, false],
+  ['3', 'qianDaoTaskList', 'zhouqi', true],
+] as const)('in patrol model %s the strip stands on %s %s: %s', (model, list, item, leads) => {
+  saveSetting('XUNSHI_MODEL_ALL', model)
+  gotoNamed(list, item && { item })
+  expect(openScreen(menuOfBottomCtrl, stack.at(-1)!.life).ctrl.leadsHere).toBe(leads)
 })
 
 test('the board is marked again when it is back in front', async () => {

@@ -72,6 +72,6 @@ export function rememberedTabs(
     }
   }
   /** False on a page that none of the tabs leads to: the strip would mark another one's. */
-  const leadsHere = !here || at.length > 0
+  const leadsHere = !here || at.some(tab => tab.item === (here.params.item ?? tab.item))
   return { tabs, selected, tiaozhuan, leadsHere }
 }

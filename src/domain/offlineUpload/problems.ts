@@ -81,11 +81,14 @@ export async function sendProblem(id: string, run: Sending) {
 }
 /** The same for one that the shell has recorded. */
 export async function sendDsProblem(id: string, run: Sending) {
-  const { posted, ...params } = (await wholeDsDanger(id)) ?? {}
-  if (!params.id) return true
+  const problem = await dsDangerRecords.one({ id })
+  if (!problem) return true
+  const { posted, ...known } = problem
+  // the shell may spell the columns that we know in other letters than the server
+  const params = { ...(await wholeDsDanger(id)), ...known, posted: undefined }
   const request = { method: 'post', url: '/offline/addDsDangerRecord', params } as const
   if (!posted && !(await run.post({ ...postStep(id, dsDangerRecords), request }))) return false
-  return (await sendFiles(id, params.startTimeStr, run)) && removeDanger(id, dsDangerRecords).then(() => true)
+  return (await sendFiles(id, problem.startTimeStr, run)) && removeDanger(id, dsDangerRecords).then(() => true)
 }
 async function sendFiles(record_id: string, time: Value, run: Sending) {
   const files = await dangerFiles.all({ record_id, sent: null })

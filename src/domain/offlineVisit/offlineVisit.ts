@@ -40,6 +40,8 @@ export interface OfflineRules {
   /** What the distance is measured to, and how that is called. */
   position(): Pick<LocalTower, 'latitude_gps' | 'longitude_gps'>
   point: '杆塔' | '签到点'
+  /** What can be done where it has no coordinates. */
+  placing?: string
   /** The visit that the list has found there. */
   opid?: string
   /** From where on the user is told that he has arrived, and from where he may check in. */
@@ -74,7 +76,7 @@ const checkOutTakesPhoto = async () =>
  * before the page shows it, so the visit goes on from there whenever it is opened again.
  */
 export function offlineVisit(rules: OfflineRules) {
-  const noPlace = `该${rules.point}没有坐标，无法签到！`
+  const noPlace = `该${rules.point}没有坐标，${rules.placing ?? '无法签到！'}`
   const state = reactive({
     visit: undefined as LocalVisit | undefined,
     inRange: false,

@@ -31,9 +31,9 @@ export function gotoQianDao(
     return void alert('巡视', `该${channel ? '通道' : '杆塔'}已由${entry.opusername}巡视，不可操作！`)
   }
   if (channel) {
-    // such a list names a channel as it names a tower; a check-in made since it was loaded stands in `opid` alone
-    const { towerName: name, opId: opid } = entry
-    const tongdaoItem = Object.assign(entry, { taskFlag: 1, name }, opid ? { opid } : {})
+    // a check-in made since the list was loaded stands in `opid` alone
+    const { towerName, opId: opid } = entry
+    const tongdaoItem = Object.assign(entry, { taskFlag: 1, name: entry.name || towerName }, opid ? { opid } : {})
     return goto('qianDao_tdkh', { tongdaoItem })
   }
   if (mode === 0) return checkIn(entry)

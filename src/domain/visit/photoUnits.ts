@@ -168,6 +168,8 @@ export function photoUnits(
     await alert('巡视', whyWaiting(item.opId!, single ? undefined : rules.lostInRun))
   }
   async function uploadPicForBeforeQianDao() {
+    // what the page shows belongs to this visit, also when midnight has passed since
+    if (allPhotos().length && !early.units().length) early.keep(units.value)
     // the record may be one that was begun before
     await load(units.value)
     await send()

@@ -18,6 +18,10 @@ export interface SignInAnswer {
   intime?: string
   major?: string | number
 }
+export interface SignInMemory {
+  /** A check-in was sent then, and got no answer. */
+  unanswered?: Date
+}
 export interface SignInOptions {
   /** Titles of what may have to be said: at the position and the distance, at a refusal, at a lost connection. */
   titles: [near: string, refused: string, lost: string]
@@ -30,6 +34,8 @@ export interface SignInOptions {
    * when one is refused: web views repeat a request by themselves whose connection broke, and the second is refused.
    */
   existing?: (since: Date) => Promise<SignInAnswer | undefined>
+  /** Where that time is kept, when another page may go on with the visit. */
+  memory?: SignInMemory
   done: (answer: SignInAnswer, at: Position, photo?: string) => unknown
   /** After a refusal by the server the control stays locked until the page is opened again. */
   lockedByRefusal?: boolean
@@ -40,11 +46,13 @@ export interface SignInOptions {
  * time. A shot whose check-in got no answer is kept and goes with the next attempt.
  */
 export function signIn(options: SignInOptions) {
-  const [near, refused, lost] = options.titles
+  const {
+    titles: [near, refused, lost],
+    memory = {},
+  } = options
   const state = reactive({ running: false, locked: false, photo: '' })
   const here = stillHere()
   let shot: string | undefined
-  let unanswered: Date | undefined
   onScopeDispose(() => shot && void deleteFileByPath(shot))
 
   async function run() {
@@ -60,7 +68,7 @@ export function signIn(options: SignInOptions) {
     const at = await getPosition()
     // a fix that took longer than the overlay around it lasts may be of another place
     if (!here()) return
-    const known = unanswered && (await options.existing?.(unanswered))
+    const known = memory.unanswered && (await options.existing?.(memory.unanswered))
     if (known) return succeed(known, at)
     if (!checkPosition(at.lontitude)) return void alert(near, noPositionText)
     const distance = await askDistance(at, options.object())
@@ -71,10 +79,10 @@ export function signIn(options: SignInOptions) {
       if (!shot) return
       state.photo = await files.preview(shot)
     }
-    const since = (unanswered ??= new Date())
+    const since = (memory.unanswered ??= new Date())
     const answer = await send(options.fields(at), lines && shot)
     if (!answer) return
-    unanswered = undefined
+    memory.unanswered = undefined
     if (!ok(answer, '0') || !answer.t?.opid) {
       const mine = await options.existing?.(since).catch(() => undefined)
       if (mine) return succeed(mine, at)
@@ -84,6 +92,7 @@ export function signIn(options: SignInOptions) {
     await succeed(answer.t, at)
   }
   async function succeed(record: SignInAnswer, at: Position) {
+    memory.unanswered = undefined
     showToastTop('签到成功！')
     await options.done(record, at, state.photo)
   }

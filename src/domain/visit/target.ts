@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import type { Params } from '@/core/http'
 import type { Position } from '@/core/position'
 import type { Tower } from '@/domain/towers/records'
+import type { SignInMemory } from './signIn'
 
 /** A risk, hazard or defect that is open at a tower, as the patrol lists and pages get it. */
 export interface TowerDanger {
@@ -23,7 +24,7 @@ export interface PendingNote {
  * for the whole visit, so that the list finds the new state in it. (`qiandao` is the check-in at a tower, `qiantui`
  * the check-out, `xunshi` the patrol.)
  */
-export interface CheckInTarget extends Tower {
+export interface CheckInTarget extends Tower, SignInMemory {
   /** The user's patrol record here; absent before the check-in. */
   opId?: string
   /** "-1" not started, "1" in progress, "2" finished. */
@@ -59,6 +60,8 @@ export interface CheckInTarget extends Tower {
 export interface PatrolEntry extends CheckInTarget {
   /** "2" a channel, else a tower. */
   objType?: string | number
+  /** A channel's, where the list does not call it as it calls a tower. */
+  name?: string
   /** "-1" a daily patrol, "4" a special one, else a planned one. */
   workType?: string | number
   /** Where some lists keep the tower's place. */

@@ -486,6 +486,18 @@ test('photos taken on the way wait for the check-in, also when the page is left'
   expect(JSON.parse(localStorage.getItem('yupaizhaoList')!)).toEqual([])
 })
 
+test('who stands at the tower after midnight loses nothing that he took on the way there', async () => {
+  stand(1)
+  vi.setSystemTime(new Date().setHours(23, 58, 0, 0))
+  const page = await visit()
+  await page.units.takePhotoForBefore(page.units.units[0])
+  await pass(180_000)
+  stand()
+  await page.qiandao()
+  expect(asked(photoUrl)).toMatchObject({ typeId: '2', opid: page.state.item.opId })
+  expect(page.units.units[0].photoList).toHaveLength(1)
+})
+
 test('the check-out names what is missing, and counts the seconds that remain', async () => {
   stand()
   const page = await visit({ needRemarks: '1' })

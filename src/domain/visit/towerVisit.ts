@@ -77,8 +77,6 @@ export interface VisitRules extends UnitRules {
   countsDown: boolean
   /** There is a box for a remark, which goes along with the record's time and kind. */
   remark: boolean
-  /** Photos of what is abnormal become risk records. */
-  makesRisks: boolean
   /** What every refusal says, in place of the server's words. */
   refusal?: string
   /** The server's setting says whether it takes a photo. */
@@ -97,7 +95,6 @@ export const towerPage: VisitRules = {
   notYet,
   countsDown: true,
   remark: true,
-  makesRisks: true,
 }
 export const simplePage: VisitRules = {
   majorInPoll: false,
@@ -111,7 +108,6 @@ export const simplePage: VisitRules = {
   notYet,
   countsDown: false,
   remark: false,
-  makesRisks: false,
   refusal: '签退失败，请尝试重新签退！',
 }
 
@@ -169,6 +165,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     photo: at => (state.withPhoto ? [`${item.towerName}(签到)`, at.addr ?? ''] : undefined),
     // an older visit of the same tower is not the one whose answer got lost
     existing: since => openRecord(item, since, dayTaskId),
+    memory: item,
     lockedByRefusal: rules.lockedByRefusal,
     async done({ opid, intime, major }, at, photo) {
       stopPoll?.()
@@ -233,7 +230,7 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
       rules.checkedOut?.()
     },
     refused: rules.refusal,
-    risks: () => (rules.makesRisks ? units.abnormal() : 0),
+    risks: units.abnormal,
     refusals(secondsLeft) {
       if (!state.item.opId) return [{ text: '请先签到再进行操作' }]
       if (stay.left) return [{ text: stay.text }]
@@ -242,7 +239,9 @@ export function towerVisit(item: CheckInTarget, rules: VisitRules) {
     },
     fields: at => ({
       ...signOutFields(state.item, at),
-      ...(rules.remark && { major: state.item.major, intime: state.item.intime, remark: state.remark }),
+      ...(rules.remark && { major: state.item.major, intime: state.item.intime }),
+      // what was typed in the box goes along also from the page that has none
+      remark: state.remark || (rules.remark ? '' : undefined),
       ...rules.sends?.checkOut,
     }),
   })

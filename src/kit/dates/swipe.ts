@@ -1,11 +1,13 @@
 /** The listeners by which a finger turns a strip: `v-on="swipe(strip)"`, made once for the strip. */
 export function swipe(strip: { TurnRight(): unknown; TurnLeft(): unknown }) {
-  let from = 0
+  let from = { clientX: 0, clientY: 0 }
   return {
-    touchstartPassive: ({ touches }: TouchEvent) => (from = touches[0].clientX),
-    touchendPassive({ changedTouches }: TouchEvent) {
-      const across = changedTouches[0].clientX - from
-      if (Math.abs(across) > 50) return across > 0 ? strip.TurnRight() : strip.TurnLeft()
+    touchstartPassive: ({ touches }: TouchEvent) => ([from] = touches),
+    touchendPassive({ changedTouches: [{ clientX, clientY }] }: TouchEvent) {
+      const across = clientX - from.clientX
+      // one that scrolls drifts a little
+      if (Math.abs(across) < Math.max(50, 2 * Math.abs(clientY - from.clientY))) return
+      return across > 0 ? strip.TurnRight() : strip.TurnLeft()
     },
   }
 }

@@ -46,5 +46,8 @@ test('a step button goes on while it is held, and the click that ends the hold i
   expect(record.distance, 'by the keyboard').toBe('10')
   sign.click()
   expect(record.distance).toBe('-10')
+  const pressed = new Event('mousedown', { cancelable: true })
+  sign.dispatchEvent(pressed)
+  expect(pressed.defaultPrevented, 'the number is not left before it has its sign').toBe(true)
   vi.useRealTimers()
 })

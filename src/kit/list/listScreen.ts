@@ -142,7 +142,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       return rows.value
     },
     get empty() {
-      if (table.empty) return table.empty
+      // what a search hides on the phone is there
+      const hidden = !!search?.finds && !!state.text.trim()
+      if (table.empty && !hidden) return table.empty
       if (state.text.trim() || tabsFilter()?.summary()) return '暂无记录，请换个条件试试'
       const adding = screen.buttons().find(({ look }) => look === 'main')
       return adding ? `暂无记录，可点下方“${adding.label}”` : '暂无记录'
@@ -200,6 +202,6 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
 }
 
 function firstTab(tabs?: Pick<Tabs<unknown>, 'items' | 'kept' | 'first'>) {
-  const kept = tabs?.kept ? String(context[tabs.kept]) : tabs?.first
+  const kept = (tabs?.kept && context[tabs.kept]) || tabs?.first
   return (tabs?.items.find(({ code }) => code === kept) ?? tabs?.items[0])?.code ?? ''
 }

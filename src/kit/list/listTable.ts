@@ -70,8 +70,10 @@ export interface Tabs<R> {
   items: readonly Tab[]
   /** The context's member that remembers the tab; without it the list opens on the first. */
   kept?: keyof Context
-  /** The tab that it opens on, where the opener or the phone's storage says which. */
+  /** The tab that it opens on when none is remembered. */
   first?: string
+  /** A finger that wipes across the rows turns to the next tab. */
+  swipes?: true
   /** Asked whenever the rows are new or fewer; tabs that it does not name keep their count. */
   counts?: (rows: R[], tab: string) => Counts | undefined | Promise<Counts | undefined>
   /** A count of 0 is shown too. */

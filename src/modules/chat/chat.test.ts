@@ -206,6 +206,9 @@ test('long messages leave room for drafts, and what waits to be sent stays', asy
   expect(kept.map(one => one.messages.length)).toEqual([3, 2, 2])
   expect(kept[0].messages[0]).toMatchObject({ content: '收到', state: 'waiting' })
   expect(chat.conversations[1].messages).toHaveLength(30)
+  // a conversation stays in the list, however long its latest message is
+  last().say({ cmd: 5, sender: 'u-wangfang' }, 'x'.repeat(60_000))
+  expect(storedList(`${chatAccount}_chat`)[0].messages.map(one => one.content.length)).toEqual([501])
 })
 
 test.each([

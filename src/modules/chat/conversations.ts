@@ -57,11 +57,14 @@ export function keepConversations() {
   let all = 0
   const kept = chat.conversations.map(conversation => {
     let room = Math.min(textKept.each, textKept.all - all)
-    const messages = [...conversation.messages].reverse().filter(({ content, state }) => {
+    const messages = [...conversation.messages].reverse().flatMap((message, index) => {
+      const { content, state } = message
       room -= content.length
       if (room >= 0) all += content.length
       // one that waits to be sent is nowhere else
-      return room >= 0 || state
+      if (room >= 0 || state) return [message]
+      // without its latest a conversation would go from the list, and leave its unread ones in the count
+      return index ? [] : [{ ...message, content: content.replace(/^(.{500}).+/s, '$1…') }]
     })
     return { ...conversation, messages: messages.reverse() }
   })

@@ -4,10 +4,10 @@ import { labelText } from '../../../demo/materials/stock'
 import { fromMenu, phoneOf, showCode, signOnPad, tap } from '../../../test/e2e/browser'
 
 const button = (page: Page, name: string | RegExp) => page.getByRole('button', { name }).filter({ visible: true })
-async function signAndSave(page: Page) {
+async function signAndSubmit(page: Page, submit: string) {
   await tap(page, '手写签名')
   await signOnPad(page)
-  await tap(page, '保存')
+  await tap(page, submit)
   await page.getByText('保存成功！').waitFor()
 }
 async function approve(who: string, entry: string, paper: RegExp, above?: string) {
@@ -20,7 +20,7 @@ async function approve(who: string, entry: string, paper: RegExp, above?: string
     await button(page, /^确定/).click()
   }
   await page.getByLabel('审批备注').fill('同意')
-  await signAndSave(page)
+  await signAndSubmit(page, '提交审批')
 }
 
 test('an inspection is applied for, passed to a higher approver, issued, and offered for its inbound', async () => {
@@ -30,7 +30,7 @@ test('an inspection is applied for, passed to a higher approver, issued, and off
   await showCode(zhouqiang, labelText(32))
   await zhouqiang.getByText('1. 验电器').waitFor()
   await zhouqiang.getByLabel('申请备注').fill('到期试验')
-  await signAndSave(zhouqiang)
+  await signAndSubmit(zhouqiang, '提交申请')
 
   await approve('sunhao', '检测审核', /到期试验/, '刘洋')
   await approve('liuyang', '检测审核', /到期试验/)
@@ -50,8 +50,7 @@ test('an inspection is applied for, passed to a higher approver, issued, and off
 test('a repair is approved and registered, and then waits for the store', async () => {
   await approve('sunhao', '旧版维修审核', /伸缩杆卡涩/)
   const zhouqiang = await phoneOf('zhouqiang', '维修记录')
-  await zhouqiang.getByRole('tab', { name: '未登记' }).click()
-  await tap(zhouqiang, '登记')
+  await zhouqiang.locator('.row').getByRole('button', { name: '登记', exact: true }).click()
   await zhouqiang.getByLabel('维修内容').fill('更换伸缩杆')
   await tap(zhouqiang, '保存')
   await zhouqiang.getByText('保存成功！').waitFor()

@@ -26,7 +26,7 @@ test('what a buyer has received is scanned into its cargo space, and is then in 
   const page = await phoneOf('tianjing', '入库管理')
   await shown(page, '迎峰度夏备品').click()
   await button(page, '物资入库').click()
-  await button(page, '选择入库方式').click()
+  await button(page, /^入库方式 /).click()
   await button(page, '扫码入库').click()
   for (const [at, serial] of [38, 39].entries()) {
     await button(page, /扫码$/).click()
@@ -42,6 +42,8 @@ test('what a buyer has received is scanned into its cargo space, and is then in 
   await field(page, '物资数量').fill('2')
   await button(page, '入库').click()
   await shown(page, '入库成功！').waitFor()
+  await shown(page, '已入库').waitFor()
+  await backHome(page)
 
   await fromMenu(page, '入库管理')
   await page.getByRole('tab', { name: '已入库' }).click()

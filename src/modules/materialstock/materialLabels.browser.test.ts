@@ -88,7 +88,7 @@ test('a worker takes an item by the green channel and applies for it afterwards'
   await tap(list, '生成申请单')
   await answer(page, '申请单确认')
   await answer(page, '申请单已生成')
-  await list.getByText('暂无记录').waitFor()
+  await list.getByText('先点快速出库').waitFor()
 
   const keeper = await phoneOf('tianjing', '扫码识别')
   await scan(screenOf(keeper, 'scanInfo'), '扫码', 32)

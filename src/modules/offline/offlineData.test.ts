@@ -5,7 +5,7 @@ import { getNowDate } from '@/core/dates'
 import { centerOffLine } from '@/core/offlineMode'
 import { companyConfig } from '@/domain/baseData/baseData'
 import { dangerRecords } from '@/domain/local/dangers'
-import { faultOrders, faultTowers, patrolTowers } from '@/domain/local/faults'
+import { faultOrders, faultTowers, ordersToUpload, patrolTowers } from '@/domain/local/faults'
 import { measurementsWaiting, resistances } from '@/domain/local/measurements'
 import { dayTasks } from '@/domain/local/plans'
 import { haveLibrary } from '@/domain/local/riskLibrary'
@@ -100,13 +100,18 @@ test("what an earlier client has left unsent becomes its user's, and is sent wit
   const left = (opid: string, opuserid: string) => ({ opid, opuserid, opstatus: '2', outtime: getNowDate() })
   await qavdb.transaction([
     visits.insert([left('mine', 'u-liwei'), left('hers', 'u-wangfang')]),
-    faultOrders.insert({ id: 'o', user_id: 'u-liwei', status: '3' }),
+    faultOrders.insert([
+      { id: 'o', user_id: 'u-liwei', status: '3', start_time: '2026-12-01 08:00' },
+      // patrolled by somebody else, and downloaded like that
+      { id: 'done', user_id: 'u-liwei', status: '3', start_time: '' },
+    ]),
     faultTowers.insert({ id: 't', patrol_id: 'o', tower_id: 'l-qd-007' }),
     resistances.insert({ id: 'r', user_id: 'u-liwei' }),
   ])
   expect(await offlineDataFlag()).toBe(false)
   await afterLogin()
   expect([await countWaiting(), (await patrolTowers('o')).length]).toMatchObject([{ records: 1 }, 1])
+  expect((await ordersToUpload()).map(order => order.id)).toEqual(['o'])
   expect([await measurementsWaiting(), await visits.count({ account: account() })]).toEqual([1, 1])
 })
 

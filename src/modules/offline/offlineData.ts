@@ -3,7 +3,7 @@ import { ensureTables, qavdb, uavdb } from '@/core/database'
 import { http, ok, RequestFailed } from '@/core/http'
 import { locals, saveSetting, setting } from '@/core/locals'
 import { isOffLine } from '@/core/offlineMode'
-import { haveBaseData } from '@/domain/baseData/baseData'
+import { haveBaseData, takeOverParts } from '@/domain/baseData/baseData'
 import { downloadRiskLibrary } from '@/domain/baseData/riskLibrary'
 import { dangersWaiting } from '@/domain/local/dangers'
 import { takeOverEarlierRows } from '@/domain/local/earlierRows'
@@ -58,7 +58,10 @@ export async function afterLogin() {
     () => true,
     () => false,
   )
-  if (opened && context.user.id) await Promise.all([takeOverEarlierRows(), refreshTasks({ quiet: true }), loginData()])
+  if (!opened || !context.user.id) return
+  // what is downloaded next must not meet them half way
+  await takeOverParts()
+  await Promise.all([takeOverEarlierRows(), refreshTasks({ quiet: true }), loginData()])
 }
 async function loginData() {
   const login = thisLogin()

@@ -5,6 +5,7 @@ import {
   agree,
   demoWorld,
   field,
+  fromMenu,
   phoneOf,
   rowWith,
   screenOf,
@@ -49,7 +50,7 @@ test('a pilot applies for a drone; it is granted, scanned out, signed for, and p
   await rowWith(screenOf(keeper, 'deviceOut'), reason).getByText('已出库').waitFor()
 
   await tap(screenOf(pilot, 'reqApply'), '返回')
-  await tap(screenOf(pilot, 'indexForMore'), '签收流转')
+  await fromMenu(pilot, '签收流转')
   const receipts = screenOf(pilot, 'signCircle')
   await tap(receipts.locator('.row').first(), '去签收')
   await screenOf(pilot, 'qsCkDetail').getByText('SN2600013').waitFor()

@@ -40,10 +40,11 @@ function guardAngles(record: SpanEnd) {
     takeBack(record, partsOf('sag'), '弧垂点垂直角度不能大于悬挂点垂直角度！')
 }
 
-/** What the ledger says of the span. What it lacks is asked for: else no sag of the span could be reckoned. */
+/** What the ledger says of the span. What it lacks, or has as 0, is asked for: else no sag could be reckoned. */
 export function ofLedger(observationSpan: unknown, towerHigh: unknown): SpanEnd {
-  const lengths = { observationSpan: textOf(observationSpan), towerHigh: textOf(towerHigh) }
-  return { ...lengths, lacks: Object.entries(lengths).flatMap(([key, value]) => (exact(value)?.gt(0) ? [] : key)) }
+  const known = (length: unknown) => (exact(length)?.gt(0) ? textOf(length) : '')
+  const lengths = { observationSpan: known(observationSpan), towerHigh: known(towerHigh) }
+  return { ...lengths, lacks: Object.entries(lengths).flatMap(([key, value]) => (value ? [] : key)) }
 }
 const fact = (key: 'observationSpan' | 'towerHigh', label: string): Field<SpanEnd> => {
   const lacks = ({ lacks }: SpanEnd) => !!lacks?.includes(key)

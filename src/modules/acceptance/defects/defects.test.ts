@@ -220,6 +220,14 @@ describe('the report', () => {
     expect([row(draft.id).onFinish, said()]).toEqual(['0', '该缺陷已保存过，之后的修改请点击提交'])
   })
 
+  test('each choice of a tower asks for the group anew: that of a form begun yesterday may be another today', async () => {
+    const { editor, draft } = await filled()
+    expect(draft.form.majorType).toBe('1')
+    answer('POST /acceptancePlan/getTeamTypeByUser', () => ({ status: '0' }))
+    await chooseTower(editor, '003')
+    expect(draft.form.majorType).toBe('')
+  })
+
   test('a group that did not answer at the choice of the tower is asked for again', async () => {
     loseAnswer('POST /acceptancePlan/getTeamTypeByUser')
     await (await filled()).next('2')
@@ -268,6 +276,8 @@ describe('a change', () => {
 
   test('to another tower of its line leaves it with its group, though the user is not out there today', async () => {
     answer('POST /acceptancePlan/getTeamTypeByUser', () => ({ status: '0' }))
+    // its line may come by its name alone
+    delete stored('ys-2').recordLine
     const { editor, next } = await change('ys-2')
     await chooseTower(editor, '004')
     await next()

@@ -36,8 +36,11 @@ async function getTeamType(form: EditedForm) {
   Object.assign(context, { teamType: panelType, panelName: lName, ysStage })
 }
 
-/** The fields of a defect with the choice of its tower, as the report, the change and the review have them. */
-export function defectEditor(form: () => EditedForm) {
+/**
+ * The fields of a defect with the choice of its tower, as the report, the change and the review have them; the last two
+ * are about a `stored` one.
+ */
+export function defectEditor(form: () => EditedForm, stored?: () => YsDefect) {
   const place = reactive<{ at?: Position; nearTower?: YsTower[] }>({})
   async function getTower() {
     const at = (place.at = await getPosition())
@@ -48,10 +51,11 @@ export function defectEditor(form: () => EditedForm) {
   async function selectOne(tower?: YsTower) {
     if (!tower) return
     const { id, lineId, lineName, towerNo } = tower
-    // who corrects the tower need not be out on that line today: the defect stays with the group that answers for it
-    const staysWithGroup = !!form().majorType && form().tower?.lineId === lineId
     takeTower(form(), { id, lineId, lineName, towerNo })
-    if (staysWithGroup) return
+    // who corrects the tower need not be out on that line today: the defect stays with the group that answers for it
+    const { majorType, graveRemarks, dateSilp, lineName: storedLine } = stored?.() ?? {}
+    if (majorType && storedLine === lineName)
+      return void Object.assign(form(), { majorType, graveRemarks, dateSilp, groupOpen: false })
     Object.assign(form(), { majorType: '', graveRemarks: '', dateSilp: '', groupOpen: true })
     Object.assign(context, { teamType: '', panelName: '', ysStage: '' })
     await getTeamType(form()).catch(failure => failure instanceof RequestFailed || Promise.reject(failure))

@@ -97,7 +97,10 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
     fresh: formOf,
     mayAdd: (): boolean => passes([noTower(draft.form)], 'notice'),
   })
-  const editor = defectEditor(() => draft.form)
+  const editor = defectEditor(
+    () => draft.form,
+    () => defect.value,
+  )
   const toOwnDefects = () => returnTo('lineYsDangerRe', { onclickType: '2' })
   const save = draft.saving({
     wait: '提交中...',
@@ -143,7 +146,10 @@ export function lineYsShenheCtrl({ item }: { item: YsDefect }) {
     fresh,
     mayAdd: (): boolean => passes(defectGaps(draft.form), 'notice'),
   })
-  const editor = defectEditor(() => draft.form)
+  const editor = defectEditor(
+    () => draft.form,
+    () => defect.value,
+  )
   const typeLocked = ref(false)
   const fields: Field<ReturnType<typeof fresh>>[] = [
     { key: 'isSending', label: '是否影响送电', type: 'radio', items: isSending, required: true },

@@ -1,5 +1,6 @@
 import { ref } from 'vue'
 import { choose } from '@/core/feedback'
+import { onShown } from '@/core/screens'
 import { towerText } from '@/domain/acceptance/defect'
 import { defectFields, defectGaps, noTower, takeTower } from '@/domain/acceptance/defectForm'
 import { havePartLibrary, localLibrary } from '@/domain/acceptance/localLibrary'
@@ -46,7 +47,10 @@ export function offlineEditor(name: string, fresh: () => KeptForm, towerIsGiven 
   }
   const fields = [towerField, ...(defectFields(localLibrary, () => draft.form) as Field<KeptForm>[])]
   const lacksLibrary = ref(false)
-  void havePartLibrary().then(has => (lacksLibrary.value = !has))
+  const look = () => void havePartLibrary().then(has => (lacksLibrary.value = !has))
+  look()
+  // the hint leads to its download, and from there back to the form
+  onShown(look)
 
   /** What is only saved needs no more than its tower. */
   async function checked(submitted: boolean) {

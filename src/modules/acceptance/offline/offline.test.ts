@@ -7,6 +7,7 @@ import { chosenParts, keptYsDefects, partTypes, saveYsDefect } from '@/domain/lo
 import { dangerFiles, type LocalDanger, myDangers } from '@/domain/local/dangers'
 import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
+import { fill } from '@/kit/form/fields'
 import { ysDefects } from '../../../../demo/acceptance/defects'
 import {
   answer,
@@ -97,6 +98,24 @@ test("the library is the user's own, in the order of its numbers, and stays when
   expect((await localLibrary.types())!.map(type => type.name)).toEqual(['无', '二', '十'])
   const [kind] = (await localLibrary.kinds('pt1'))!
   expect((await localLibrary.third(kind.id))!.defectLocation.map(one => one.name)).toEqual(['塔材', '螺栓', '脚钉'])
+})
+
+test('a correction that lacks the library offers its parts as soon as it has been downloaded', async () => {
+  const item = await kept('d1', { SDSB: 'pt1k1', SDSBSTR: '塔身' })
+  const { ctrl, cover, show } = openScreen(() => myDangerUpdate_offlineCtrl({ item }))
+  await settled()
+  const { lacksLibrary, fields, draft } = ctrl.editor
+  const lacks = [lacksLibrary.value]
+  cover()
+  await downloadPartLibrary(unwatched())
+  show()
+  await settled()
+  void fill(
+    fields.find(({ label }) => label === '缺陷部位')!,
+    draft.form,
+  )
+  await vi.waitFor(() => expect(feedback.popups.at(-1)?.props.rows).not.toEqual([]))
+  expect([...lacks, lacksLibrary.value]).toEqual([true, false])
 })
 
 test('only towers of new lines are offered, by any part of their number', async () => {
@@ -231,6 +250,17 @@ test('a file that the server refuses is told once, and does not hold its defect'
   expect(await uploadDefects([await kept('d1')])).toBe(true)
   expect(question()).toMatchObject({ title: '图片上传', text: '上传出错了，请联系管理员？' })
   expect([sent(), await keptYsDefects(), client.files.size]).toEqual([['d1-amr', 'd1-jpg', 'd1'], [], 2])
+})
+
+test('a file that was refused together with its defect goes again with it', async () => {
+  const chosen = [await kept('d1')]
+  const takes = [file, post].map(key => [key, client.answers[key]] as const)
+  for (const [key] of takes) answer(key, () => ({ status: '9', resultInfo: 'error' }))
+  expect(await uploadDefects(chosen)).toBe(false)
+  for (const [key, server] of takes) answer(key, server)
+  client.requests.length = 0
+  expect(await uploadDefects(chosen)).toBe(true)
+  expect(sent()).toEqual(['d1-amr', 'd1-jpg', 'd1'])
 })
 
 test('files that went up go again when their defect is corrected to another tower', async () => {

@@ -41,10 +41,10 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
       fileName: filepath.split('/').pop(),
     }),
     accepted: 'anyRecord',
-    strikeOff(answer) {
-      // the defect goes all the same, and the picture stays on the phone
-      if (refusedInWords(answer)) void alert('图片上传', '上传出错了，请联系管理员？')
-      return markDangerFileSent(id)
+    async strikeOff(answer) {
+      if (!refusedInWords(answer)) return markDangerFileSent(id)
+      // the defect goes all the same; should it stay here after all, the file is tried again with it
+      void alert('图片上传', '上传出错了，请联系管理员？')
     },
     failed(trouble, failure) {
       if (trouble !== 'cancelled') showToastTop(whyNotSent(failure) ?? '上传失败，请检查网络是否连接！')

@@ -57,6 +57,17 @@ describe('slant', () => {
     expect(await form.tap()).toBe('请选择杆塔类型！')
     await form.choose('towerType', '耐张')
     expect(form.verdict()).toBe('合格')
+    await settled()
+    form.leave()
+    const again = await openMeasure(() => addTowerSlantCtrl({ type: '5', tower: at('003') }))
+    expect(again.verdict()).toBe('合格')
+    await again.save()
+    const { record: item } = last('2')
+    const stored = await openMeasure(() => addTowerSlantCtrl({ item, type: '2' }))
+    expect(stored.ctrl.record.towerType).toBe('2')
+    answer('POST /olvuTowerSlant/getTowerData', () => ({ t: { bCTower: { towerProp: '1' } } }))
+    const known = await openMeasure(() => addTowerSlantCtrl({ item: { ...item, towerTypeStr: '耐张' }, type: '2' }))
+    expect(known.ctrl.record).toMatchObject({ towerType: '1', towerTypeStr: '' })
   })
 
   test("is not saved by the last tower's data when the next one's do not come", async () => {
@@ -116,6 +127,16 @@ describe('earthing', () => {
     answer(design, real)
     const again = await open()
     expect(again.shows('towerType', 'design', 'jjxs', 'gaugeda')).toEqual(['2', designed, '1.4', '7.1'])
+  })
+
+  test.each([
+    ['3', undefined],
+    ['4', '该杆塔没有季节系数，请先用加减按钮设置'],
+  ] as const)('without a coefficient, in mode %s the form asks for %s', async (type, text) => {
+    answer('GET /olvuLineResistance/getDsjBytowerId', () => '')
+    const item = { ...last('1').record, jjxs: '', dangerId: 'd-1' }
+    const form = await openMeasure(() => addLineResistanceCtrl({ item, type }))
+    expect(form.field('jjxs').fault!(form.ctrl.record)).toBe(text)
   })
 
   test('a re-check is converted and judged by what holds today', async () => {

@@ -16,7 +16,7 @@ import { personField } from '@/domain/pick/staff'
 import { exact } from '@/kit/form/decimals'
 import { type Field, textOf } from '@/kit/form/fields'
 import { closing } from '../frame/formTable'
-import { getTowerData, server } from '../frame/source'
+import { getTowerData, orNothing, server } from '../frame/source'
 import { phaseSeqType } from './assumed'
 import { sagForm, sagList, type StoredSag } from './sagForm'
 
@@ -31,6 +31,8 @@ async function lengths({ towerId }: SpanEnd) {
   const tower = await getTowerData(towerId)
   return ofLedger(tower.spanLength, tower.nominalHeight)
 }
+/** What was typed for want of a length in the ledger can be corrected. */
+const ofStored = async (record: SpanEnd) => void (record.lacks = (await orNothing(lengths(record)))?.lacks)
 function results<R extends SpanEnd>(method: Method<R>, record: R) {
   const { measuredSag, designSag, deviation, deviationRate } = method.compare(record)
   return {
@@ -51,6 +53,7 @@ export const addFacheLineCtrl = (params: FormParams<StoredSag>) =>
       method: spanEnd,
       parts: () => [...spanEnd.parts, closing],
       lengths,
+      ofStored,
       checks: record => ratingChecks(spanEnd, record),
       url,
       sent: [...spanEnd.ofSpan, ...spanEnd.readings.filter(key => key !== 'temperature')],
@@ -99,6 +102,7 @@ export const addSolitaryLineCtrl = (params: FormParams<StoredSag>) =>
       method: solitary,
       parts: () => solitary.parts,
       lengths,
+      ofStored,
       checks: record => [[!exact(record.temperature), '请输入实测温度！'], temperatureCheck(record)],
       dayLimit: true,
       url,

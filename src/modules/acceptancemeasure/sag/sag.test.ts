@@ -135,11 +135,17 @@ test('lengths that the ledger lacks are typed; those that got lost are asked for
   await form.choose('towerId', '003 - 004')
   const locked = () => ['observationSpan', 'towerHigh'].map(key => isReadonly(form.field(key), form.ctrl.record))
   expect([await form.tap(), locked()]).toEqual(['无法计算实测弧垂，请检查档距、呼高和角度！', [true, true]])
-  answer(data, () => ({ t: { bCTower: { nominalHeight: 30 } } }))
+  answer(data, () => ({ t: { bCTower: { spanLength: 0, nominalHeight: 30 } } }))
   expect([await form.tap(), locked()]).toEqual(['请输入观测档距！', [false, true]])
   form.type({ observationSpan: '400' })
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
   expect(asked('POST /facheLineApp/save')).toMatchObject({ observationSpan: '400', towerHigh: '30' })
+  const item = measured(client.world, '5').at(-1)!.record as StoredSag
+  const edit = await openMeasure(() => addFacheLineCtrl({ item, type: '2' }))
+  expect([edit.shows('observationSpan'), isReadonly(edit.field('observationSpan'), edit.ctrl.record)]).toEqual([
+    ['400'],
+    false,
+  ])
 })
 
 test('a span whose design sags do not come is not judged by those of the last, and not saved', async () => {
@@ -305,4 +311,10 @@ test('an isolated span cannot be changed after a day', async () => {
   const form = await openMeasure(() => addSolitaryLineCtrl({ item, type: '2' }))
   expect(await form.tap()).toBe('测量记录超过24时，不允许修改！')
   expect(askedAll('POST /facheLineApp/save')).toEqual([])
+})
+
+test('a sag behind a defect that brings the ids of its place alone is shown, and measured again, with its span', async () => {
+  const { startTowerNo, lineName: _, ...item } = stored('5', 0)
+  const form = await openMeasure(() => addFacheLineCtrl({ item: { ...item, dangerId: 'd-1' }, type: '4' }))
+  expect(form.shows('lineId', 'towerId')).toEqual(['110kV东山线', startTowerNo])
 })

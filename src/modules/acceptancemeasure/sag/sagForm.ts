@@ -126,6 +126,11 @@ export function sagForm<R extends Sag>(
       ...table,
       place,
       read,
+      async placeOf({ lineId, phase, towerId, observationTower }) {
+        const places = (await sagSpans(lineId, phase)).map(ofSagSpan)
+        const found = places.find(one => one.towerId === towerId && one.observationTower === textOf(observationTower))
+        return found && ({ towerNo: found.towerNo } as Partial<R>)
+      },
       async ofStored(record) {
         if (params.type === '4') delete record.judgedWith
         if (params.type === '1' || params.type === '3') return

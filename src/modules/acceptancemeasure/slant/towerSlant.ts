@@ -34,9 +34,11 @@ async function addTowerData(slant: Slant) {
   const { towerId } = slant
   const data = await orNothing(getTowerData(towerId))
   if (!data || slant.towerId !== towerId) return
-  // a record that was judged with a height keeps it; one that was typed can be corrected
   const ofLedger = slantOfTower(data.towerProp, data.pylonHeight)
-  Object.assign(slant, ofLedger, { pylonHeight: slant.pylonHeight || ofLedger.pylonHeight })
+  // a record that was judged with a height keeps it; what was typed for want of one in the ledger can be corrected
+  const pylonHeight = slant.pylonHeight || ofLedger.pylonHeight
+  const structure = ofLedger.typeLacks ? { towerType: slant.towerType } : { towerTypeStr: '' }
+  Object.assign(slant, ofLedger, { pylonHeight }, structure)
 }
 
 const place: Field<Slant>[] = [

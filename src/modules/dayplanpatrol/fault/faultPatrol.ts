@@ -57,10 +57,10 @@ export function faultPatrolCtrl(params: FaultParams) {
   const isStored = ({ unsure, file }: Photo) =>
     unsure && saved?.photos.some(one => 'preview' in one && one.preview.endsWith(file.split('/').pop()!))
 
-  async function chooseTower({ towers: chosen }: Findings): Promise<Place | undefined> {
+  async function chooseTower({ towers: chosen, faultFound }: Findings): Promise<Place | undefined> {
     let listed: LineTower[] = []
     const picked = await pickMany<LineTower>({
-      title: '选择故障所在杆塔',
+      title: isFound(faultFound) ? '选择故障所在杆塔' : '选择排查过的杆塔',
       placeholder: '输入杆塔号查找',
       empty: store.noTowers,
       pages: store.towers,

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { computed } from 'vue'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { centerOffLine } from '@/core/offlineMode'
@@ -162,6 +163,18 @@ test.each([false, true])('a checked position goes into the record with its photo
   const visit = (await visits.one())!
   expect(visit).toMatchObject({ in_sheng: '1', in_jd_baidu: '117.05', in_wd_baidu: place.latitude_gps })
   expect((await visitFiles.all()).map(row => row.opid)).toEqual(['earlier', visit.opid])
+})
+
+test('a tower without coordinates asks for its check, and no longer once that is made', async () => {
+  await configure(units)
+  const [item] = (await towersOf(body)).rows
+  const { visit, jiaoyanTower } = openScreen(() => rgQianDao_offlineCtrl({ item: { ...item, latitude_gps: '' } })).ctrl
+  const shown = computed(() => visit.state.nowhere)
+  expect(shown.value).toBe('该杆塔没有坐标，请先进行杆塔校验！')
+  void jiaoyanTower()
+  await tapQuestion('是')
+  shownScreen()!.params.answer({ latitude_gps: '36.66', longitude_gps: '117.05', opstatus: '3' })
+  await until(() => !shown.value)
 })
 
 test('without photo units the user is sent back', async () => {

@@ -9,6 +9,7 @@ import { confirmTowerCheck } from '@/domain/towerCheck/towerCheck'
 import { configuredStay, isCorridorPlan, isTowerBodyPlan } from '@/domain/visit/minimumStay'
 import { unitsNamed } from '@/domain/visit/unitList'
 import { takePhoto } from '@/plugins/camera'
+import { reactive } from 'vue'
 import type { PlanTowerItem } from './rgDayTaskTowers_offline'
 
 declare module '@/core/locals' {
@@ -56,7 +57,7 @@ function recordColumns(tower: PlanTowerItem) {
 
 /** The visit of a tower of a downloaded day plan. */
 export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
-  const tower = { ...item }
+  const tower = reactive({ ...item })
   const { planType, towerName = '', lineName = '', towerNo = '' } = tower
 
   const visit = offlineVisit({
@@ -65,6 +66,7 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
     name: lineName + towerNo,
     position: () => tower,
     point: '杆塔',
+    placing: '请先进行杆塔校验！',
     opid: tower.opid,
     arrival: () => configuredReach('patrol_app_diatance'),
     reach: () => configuredReach(isCorridorPlan(planType) ? 'sign_langdao_distance_zx' : 'patrol_app_diatance'),

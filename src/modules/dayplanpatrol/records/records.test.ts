@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
+import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
 import { faultFiles, faultTowers } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
@@ -98,6 +99,17 @@ test.each([false, true])('a problem goes on waiting for its own upload (answer l
   expect(dangers(client.world).find(({ id }) => id === 'p1')).toMatchObject({ FXBX: 'symptom' })
   expect(recordFiles(client.world).filter(file => file.opid === 'p1')).toHaveLength(1)
   expect([await dangerRecords.count(), client.files.size]).toEqual([0, 0])
+})
+
+test('the way from a visit to its problems leads back to the data centre, where that lies below', async () => {
+  await waiting.visit('002')
+  await waiting.problem('p1', '002')
+  goto('offLine')
+  goto('rgMyXunshiRecord_offline')
+  await through(send.visits())
+  await vi.advanceTimersByTimeAsync(1)
+  expect(stack.filter(({ name }) => name === 'offLine')).toHaveLength(1)
+  expect(shownScreen()?.name).toBe('offLine')
 })
 
 test('the list has the finished visits by their time, and they go up as they were ticked', async () => {

@@ -45,7 +45,8 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   const ofTower: readonly string[] = fields.flatMap(field => (isTower(field) ? (field.empties ?? []) : []))
   /** A reading, a result or a photo has been taken. */
   function isMeasured({ record }: Form, begun: Form): boolean {
-    const isReading = ({ key, type }: Field<R>) => type === 'number' && !ofTower.includes(key)
+    const isReading = ({ key, type }: Field<R>) =>
+      (type === 'number' && !ofTower.includes(key)) || key.endsWith('Isnomal')
     return (
       !!table.verdict?.(record)?.tone ||
       draft.photos.photos.length > 0 ||

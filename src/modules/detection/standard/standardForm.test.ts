@@ -105,22 +105,29 @@ describe('the tower', () => {
 })
 
 describe('a form that is gone on with later', () => {
-  test('has the day of its measurement, and that of today as long as there is none', async () => {
-    const days: (string | undefined)[] = []
-    for (const [day, fill] of [
-      [21, { remarks: '下雨，改天测' }],
-      [24, { result: '01', resultStr: '正常' }],
-      [25, {}],
-    ] as const) {
-      vi.useFakeTimers({ now: new Date(2026, 11, day, 9), toFake: ['Date'] })
-      const form = await open('Cjgc', at('003'))
-      days.push(form.record.detectDate)
-      Object.assign(form.record, fill)
-      await settled()
-      form.leave()
-    }
-    expect(days).toEqual(['2026-12-21', '2026-12-24', '2026-12-24'])
-  })
+  test.each([
+    ['Cjgc', { result: '01', resultStr: '正常' }],
+    // the tower is judged when all its parts have been looked at
+    ['Dtjc', { gtIsnomal: '01' }],
+  ] as const)(
+    '%s has the day of its measurement, and that of today as long as there is none',
+    async (family, found) => {
+      const days: (string | undefined)[] = []
+      for (const [day, fill] of [
+        [21, { remarks: '下雨，改天测' }],
+        [24, found],
+        [25, {}],
+      ] as const) {
+        vi.useFakeTimers({ now: new Date(2026, 11, day, 9), toFake: ['Date'] })
+        const form = await open(family, at('003'))
+        days.push(form.record.detectDate)
+        Object.assign(form.record, fill)
+        await settled()
+        form.leave()
+      }
+      expect(days).toEqual(['2026-12-21', '2026-12-24', '2026-12-24'])
+    },
+  )
 
   test('leaves alone what a colleague has changed in the stored record since', async () => {
     const entry = { id: 'jc-LZJC-0', show: '2' } as const

@@ -145,7 +145,6 @@ export function acrossCheckReportCtrl({ item }: { item: string }) {
       [!draft.form.horizontalDistanceC, '请填写水平距离'],
     ]
     if (!passes(checks, 'notice') || !(await save())) return
-
     void draft.sendFiles()
     returnTo('acrossCheck')
   })

@@ -18,6 +18,6 @@ export const myDetectionCtrl = () =>
     other: {
       title: '检测任务',
       has: task => !task.kpiCode && !!kindOf(task.kpiId),
-      open: () => goto('detectionTask', {}),
+      open: tab => goto('detectionTask', { detectionTaskType: tab }),
     },
   })

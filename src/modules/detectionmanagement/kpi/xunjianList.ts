@@ -1,5 +1,4 @@
 import { reactive } from 'vue'
-import { context } from '@/core/context'
 import { ok } from '@/core/http'
 import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
@@ -12,8 +11,7 @@ import { findRecords, type KpiRecord } from './requests'
 /** The records of the KPI with the code `item`, a month at a time. */
 export function xunjianListCtrl({ item }: { item: string }) {
   const kpi = reactive({ name: '巡检记录', code: item })
-  const remember = (): unknown => Object.assign(context, { time_year: period.year, time_month: period.month })
-  const period = monthStrip(remember, { again: true })
+  const period = monthStrip(undefined, { again: true, remembersTap: true })
 
   return listScreen<KpiRecord>({
     title: () => kpi.name,

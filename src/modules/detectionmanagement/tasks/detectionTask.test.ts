@@ -3,7 +3,7 @@ import { openScreen, settled, shownScreen, signIn } from '../../../../test/clien
 import { myDetectionCtrl } from '../kpi/myDetection'
 import { detectionTaskCtrl } from './detectionTask'
 
-test('an open task begins a record at its tower, a finished one shows it, and one of the other list leads there', async () => {
+test('an open task begins a record at its tower, and a finished one shows it', async () => {
   signIn('liwei')
   const { ctrl } = openScreen(() => detectionTaskCtrl({ detectionTaskType: '1' }))
   await settled()
@@ -22,15 +22,19 @@ test('an open task begins a record at its tower, a finished one shows it, and on
     towerId: 'l-qd-003',
     towerNo: '003',
   })
+})
+
+test.each(['0', '1'] as const)('a task of the other list leads there, and a detection to its tab "%s"', async tab => {
+  signIn('liwei')
+  const { ctrl } = openScreen(() => detectionTaskCtrl({ detectionTaskType: tab }))
+  await settled()
   const inspection = { id: 'k', kpiId: 'kpi-1', towerId: 't' }
   expect(ctrl.actions(inspection)).toEqual([])
   await ctrl.open(inspection)
   expect(shownScreen()?.name).toBe('myDetection')
   const inspections = openScreen(myDetectionCtrl).ctrl
-  await settled()
+  await inspections.show(tab)
   await inspections.open(ctrl.rows[0])
-  expect([inspections.look(ctrl.rows[0]).title, shownScreen()?.name]).toEqual([
-    expect.stringMatching(/^接地电阻测量 · 220kV泉东线/),
-    'detectionTask',
-  ])
+  expect(inspections.look(ctrl.rows[0]).title).toMatch(/^接地电阻测量 · 220kV泉东线/)
+  expect(shownScreen()).toMatchObject({ name: 'detectionTask', params: { detectionTaskType: tab } })
 })

@@ -4,7 +4,7 @@ import { kindOf } from '@/domain/detection/kinds'
 import { newCrossingRecord } from '@/domain/detection/newCrossingRecord'
 import { dictItems } from '@/kit/form/dictionaries'
 import type { TaskRecord } from './requests'
-import { taskList } from './taskList'
+import { type Tab, taskList } from './taskList'
 
 const taskGoToJc = (task: TaskRecord) => kindOf(task.kpiId)?.open(task.detectionId!)
 
@@ -18,7 +18,7 @@ async function addKpiRecord(task: TaskRecord) {
 }
 
 /** The user's detection tasks. The server lists his KPI tasks among them: they are of no kind, and have no form here. */
-export const detectionTaskCtrl = ({ detectionTaskType }: { detectionTaskType?: '0' | '1' }) =>
+export const detectionTaskCtrl = ({ detectionTaskType }: { detectionTaskType?: Tab }) =>
   taskList({
     title: '检测任务',
     first: detectionTaskType,

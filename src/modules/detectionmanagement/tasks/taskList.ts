@@ -4,15 +4,17 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
 import { getDetectionList, resultOf, type TaskRecord } from './requests'
 
-/** In what the lists of an executor's tasks differ; the tabs are "0", in progress, and "1", finished. */
+/** In progress, and finished. */
+export type Tab = '0' | '1'
+/** In what the lists of an executor's tasks differ. */
 export interface TaskListKind {
   title: string
   /** The tab that it opens on, when not the first. */
-  first?: string
+  first?: Tab
   /** The buttons of a task that belongs here; a tap on its row does what the first one does. */
   actions(task: TaskRecord, tab: string): (Action | false)[]
   /** The list to which the tasks belong that have no form here. */
-  other: { title: string; has(task: TaskRecord): boolean; open(): void }
+  other: { title: string; has(task: TaskRecord): boolean; open(tab: Tab): void }
 }
 
 const items = [
@@ -40,7 +42,7 @@ export function taskList({ title, first, actions, other }: TaskListKind) {
       lines: [task.taskName, other.has(task) && `请在“${other.title}”中处理`],
       stays: !other.has(task) && !offered(task, tab).length,
     }),
-    open: (task, tab) => (other.has(task) ? other.open() : offered(task, tab)[0]?.run()),
+    open: (task, tab) => (other.has(task) ? other.open(tab as Tab) : offered(task, tab)[0]?.run()),
     actions: offered,
     renewsOnReturn: true,
   })

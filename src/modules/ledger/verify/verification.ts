@@ -55,12 +55,14 @@ export function verification(tower: Pick<Tower, 'id'>, saved: () => unknown) {
     wait: '',
     repeatable: true,
     async send() {
+      // an earlier try without an answer may have verified the tower
+      const underway = check.photo?.posted
       const done = await saveCoordinates(tower, check.fixes.mean!, () => {
         // the app may be closed before the answer comes, and nobody verifies a tower twice
         photos.keepAll()
         return written()
       })
-      if (!done) photos.holdBack()
+      if (!done && !underway) photos.holdBack()
       return done
     },
     id: () => tower.id,

@@ -181,6 +181,22 @@ test('the photo of a tower goes up although the app was closed before the answer
   expect(asked('POST /image/uploadImageForNewURL')).toMatchObject({ type: 'gtjy', id: 'l-qd-002' })
 })
 
+test('the photo of a tower that may be verified goes up, also when the second try was given up', async () => {
+  const { check, leave } = await verifying()
+  for (const _ of corners) await check.getDingWei()
+  await check.paizhao()
+  answer('GET /bas/jiaoYanTower', silence)
+  for (const button of ['确定', '取消']) {
+    check.getDingWei()?.catch(() => {})
+    await settled()
+    await tapQuestion(button)
+  }
+  leave()
+  await settled()
+  await sendWaiting()
+  expect(asked('POST /image/uploadImageForNewURL')).toMatchObject({ type: 'gtjy', id: 'l-qd-002' })
+})
+
 test('fixes and photo of a verification outlast a restart, and go with who leaves by himself', async () => {
   const { check } = await verifying()
   await check.getDingWei()

@@ -31,6 +31,9 @@ import { wireFacts } from './wires'
 const text = (key: keyof DayRecord, label: string): Field<DayRecord> => ({ key, label, type: 'area' })
 const submitting = '正在提交中,请稍后。。。'
 
+const sameSections = (...records: DayRecord[]) =>
+  new Set(records.map(({ sectionList }) => JSON.stringify(asList(sectionList)))).size === 1
+
 /** Fills in a day's record and finishes it. Until then all of it lies on the phone, as a draft. */
 export function jxRecordStartCtrl(item: DayRecord) {
   /** The record as the server has it, which the draft begins with. */
@@ -42,6 +45,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
       ...JSON.parse(JSON.stringify(stored)),
       takenSections: asList(stored.sectionList).map(endsOf),
     }),
+    // which of them the user has deleted, nobody else can tell without signal
+    stays: (now, opened) => (sameSections(now, opened) ? [] : ['takenSections']),
     photos: () => recordPhotos(item, item.companyName, record),
   })
 
@@ -70,10 +75,12 @@ export function jxRecordStartCtrl(item: DayRecord) {
   async function complete() {
     if (!incomplete) return
     const now = record()
+    const taken = asList(now.takenSections)
     const [lists] = await loading(() => Promise.all([loadDetail(), loadCrew(now)]))
+    stored.sectionList &&= stored.sectionList.filter(one => !taken.includes(endsOf(one)))
     for (const key of Object.keys(lists) as (keyof DayRecord)[])
       if (!asList(now[key] as unknown[]).length) Object.assign(now, { [key]: stored[key] })
-    now.takenSections = [...asList(now.takenSections), ...asList(now.sectionList).map(endsOf)]
+    now.takenSections = [...taken, ...asList(now.sectionList).map(endsOf)]
     incomplete = false
   }
 

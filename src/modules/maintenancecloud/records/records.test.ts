@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { setInstallation } from '@/core/installation'
+import { asList } from '@/core/locals'
 import { addRow } from '@/kit/form/repeated'
 import { type Field, fill } from '@/kit/form/fields'
 import { dayRecords, recorders } from '../../../../demo/maintenancecloud/records'
@@ -365,6 +366,29 @@ test('a stored section that was deleted or corrected does not come back, and can
   await finish(ctrl)
   expect(posted()).toMatchObject({ sectionList: [] })
   expect(posted()).not.toHaveProperty('takenSections')
+})
+
+test.each([
+  ['was deleted does not come back', { sectionList: [] }, 0],
+  ['was left alone is posted', { finishWork: '更换绝缘子' }, 1],
+])('a stored section that %s when the form is opened again without signal', async (_, entered, count) => {
+  const stored = { startTowerId: 'l-qd-002', startTowerNo: 2, endTowerId: 'l-qd-006', endTowerNo: 6 }
+  const detail = () => ({ RT_F: '0', DTS: { sectionList: [stored] } })
+  answer(key('recordTaskDetail'), detail)
+  answer(key('recordSectionList'), () => ({ RT_F: '0', DTS: [{ ...stored, recordId: 'day-2', sectionStatus: '1' }] }))
+  const first = await form()
+  Object.assign(first.ctrl.draft.form, entered)
+  await settled()
+  first.leave()
+
+  answer(key('recordTaskDetail'), silence)
+  const { ctrl } = await form()
+  answer(key('recordTaskDetail'), detail)
+  await addRow(ctrl.fields.walked[1], ctrl.draft.form)
+  expect(ctrl.draft.form.sectionList).toHaveLength(count + 1)
+  ctrl.draft.form.sectionList!.pop()
+  await finish(ctrl)
+  expect(asList(posted().sectionList)).toHaveLength(count)
 })
 
 const line = (from: number, to: number) =>

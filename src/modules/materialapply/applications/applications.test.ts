@@ -1,6 +1,6 @@
 import { describe, expect, test, vi } from 'vitest'
 import { papers } from '../../../../demo/materials/applications'
-import { code, labelText, unitByCode } from '../../../../demo/materials/stock'
+import { code, labelText, takeOut, unitByCode } from '../../../../demo/materials/stock'
 import {
   answer,
   askedAll,
@@ -15,9 +15,12 @@ import {
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
+import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
+import { fill } from '@/kit/form/fields'
 import { BfshCtrl, JcshCtrl, WxshCtrl } from '../approvals/approval'
 import { JcckCtrl } from '../records/jcck'
+import { scanRepair } from '../records/repairs'
 import type { Application } from './application'
 import { applyAgain } from './indexes'
 import { BfsqCtrl, JcsqCtrl, WxsqCtrl } from './kinds'
@@ -209,6 +212,35 @@ describe('the older approval', () => {
     },
   )
 
+  test.each([
+    ['repair', { sFlag: '02', sstatus: '02' }, true],
+    ['repair', { sflag: '02' }, true],
+    ['scrap', { sStatus: '05' }, true],
+    ['inspection', { sstatus: '03' }, true],
+    ['inspection', { sstatus: '02' }, false],
+    ['scrap', { sFlag: '01', sStatus: '04' }, false],
+    ['scrap', {}, false],
+  ] as const)('of %s that stands at %j has ended: %s', async (kind, row, ended) => {
+    const ctrl = await opened('sunhao', () => kinds[kind][0]({ item: { id: 'jc-28', ...row } }))
+    expect(ctrl.ended).toBe(ended)
+  })
+
+  test('of scrap goes on to one person, whose bare id is sent', async () => {
+    const ctrl = await opened('sunhao', () => BfshCtrl({ item: { id: 'bf-25', sStatus: '03' } }))
+    Object.assign(ctrl.form, { result: '01', signature })
+    void fill(
+      ctrl.fields.find(field => field.key === 'approverIds')!,
+      ctrl.form,
+    )
+    await settled()
+    const { props, done } = feedback.popups[0]
+    expect(props.many).toBe(false)
+    done([props.rows.find((one: { id: string }) => one.id === 'u-liuyang')])
+    await settled()
+    await ctrl.save()
+    expect(posted('saveBfsh')).toMatchObject([{ approverIds: 'u-liuyang', sStatus: '04', sFlag: '01' }])
+  })
+
   test('asks for signature, decision and remark in turn, and a refusal keeps them', async () => {
     const ctrl = await opened('zhaolei', () => WxshCtrl({ item: { id: 'wx-33', sstatus: '03' } }))
     expect(await told(ctrl.save())).toBe('你还没有签名,是否进行电子签名?')
@@ -240,6 +272,15 @@ test('an outbound for inspection takes ticked items that a search hides; without
     Array(2).fill({ isCheck: true, opUser: 'u-tianjing' }),
   )
   expect(list.tickActions()).toEqual([])
+})
+
+test('a repair can be registered from the label of its item', async () => {
+  signIn('zhouqiang')
+  const { mcrId } = takeOut(unitByCode(client.world, code(33).id)!, '070')
+  client.script['BarcodeScanner scan'] = { text: labelText(34) }
+  expect([await scanRepair(), question()?.text]).toEqual([undefined, '该物资没有待登记的维修'])
+  client.script['BarcodeScanner scan'] = { text: labelText(33) }
+  expect(await scanRepair()).toMatchObject({ id: mcrId, materialName: '验电器' })
 })
 
 test('each tab of the outbound is searched in its own members', async () => {

@@ -22,6 +22,7 @@ const mine = () => ({ applicant: context.user.id })
 /** The user's own applications, and on a second tab those that he has still to sign. */
 const signedOrNot = (
   kept: 'wxglTab' | 'bfglTab',
+  what: string,
   paper: SignFor,
   exact: (keyof Paper)[],
   anyCase: (keyof Paper)[],
@@ -34,7 +35,7 @@ const signedOrNot = (
     ],
   },
   search: searchByTab({ ysq: searchIn<Paper>(exact, [...anyCase, 'sResult']), dqm: searchIn<Paper>(exact, anyCase) }),
-  row: paperLook,
+  row: paperLook(what),
   actions: ({ id: sId }, tab) => [
     tab === 'dqm' && { label: '签名', look: 'main', run: () => askSignature({ ...paper, goFlag: '5', sId }) },
   ],
@@ -43,7 +44,7 @@ const signedOrNot = (
 
 export const WxglCtrl = () =>
   listScreen<Paper>({
-    ...signedOrNot('wxglTab', {}, ['applicantName', 'applyTimeStr'], ['mcode', 'sstatus', 'remark']),
+    ...signedOrNot('wxglTab', '维修申请', {}, ['applicantName', 'applyTimeStr'], ['mcode', 'sstatus', 'remark']),
     title: '维修管理',
     pages: ({ pageNo, tab }) => materialPage(pageNo, listed(tab === 'dqm' ? 'wxglDqmList' : 'wxglIndexList', mine())),
     open: item => goto('wxglDetail', { item }),
@@ -52,7 +53,13 @@ export const WxglCtrl = () =>
 
 export const bfglIndexCtrl = () =>
   listScreen<Paper>({
-    ...signedOrNot('bfglTab', { name: '报废申请' }, ['applicantName', 'remark', 'rootName'], ['mCode', 'sStatus']),
+    ...signedOrNot(
+      'bfglTab',
+      '报废申请',
+      { name: '报废申请' },
+      ['applicantName', 'remark', 'rootName'],
+      ['mCode', 'sStatus'],
+    ),
     title: '报废管理',
     pages: ({ pageNo, tab }) => scrapPage(pageNo, tab === 'dqm' ? 'bfglDqmList' : 'bfglIndexList', 3),
     open: item => goto('bfglDetail', { item }),
@@ -69,7 +76,7 @@ export const JcglCtrl = () =>
     title: '检测管理',
     pages: ({ pageNo }) => inspections(pageNo),
     search: bySender,
-    row: paperLook,
+    row: paperLook('检测申请'),
     open: item => goto('jcsqDetail', { item }),
     buttons: () => [{ label: '检测申请', look: 'main', run: () => goto('jcsq') }],
     renewsOnReturn: true,

@@ -1,4 +1,5 @@
 import { context } from '@/core/context'
+import { asList } from '@/core/locals'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook, Search } from '@/kit/list/listTable'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -40,6 +41,7 @@ export interface Paper {
   /** The last decision, and "02" when the approval has ended. */
   sResult?: string
   sFlag?: string
+  sflag?: string
   /** What its state is called. */
   rootName?: string
   remark?: string
@@ -54,16 +56,32 @@ export const results = [
 /** Only scrap is known to name its state; of the others, the last decision says most. */
 const stateOf = ({ rootName, sResult }: Paper) =>
   rootName || (results.find(one => one.value === sResult)?.label ?? sResult)
-export const paperLook = (paper: Paper): RowLook => ({
-  title: numberOf(paper),
-  right: stateOf(paper),
-  // one that has ended may have been turned down, so it is not green
-  tone: paper.sFlag === '01' ? 'warn' : undefined,
-  lines: [
-    [paper.applicantName, spokenTime(paper.applyTimeStr)].filter(Boolean).join(' · '),
-    paper.remark && `备注：${paper.remark}`,
-  ],
-})
+/** What an application is about: its items, its reason, or else who asks for what. */
+export function subjectOf(
+  { applicantName = '', remark }: Pick<Paper, 'applicantName' | 'remark'>,
+  what: string,
+  lines?: Line[] | null,
+) {
+  const [first, ...more] = asList(lines)
+  if (first?.materialName) return first.materialName + (more.length ? ` 等${more.length + 1}件` : '')
+  return remark || (applicantName && `${applicantName}的`) + what
+}
+export const paperLook =
+  (what: string) =>
+  (paper: Paper): RowLook => {
+    const title = subjectOf(paper, what, paper.materialWxInfoList ?? paper.materialBfInfoList)
+    return {
+      title,
+      right: stateOf(paper),
+      // one that has ended may have been turned down, so it is not green
+      tone: paper.sFlag === '01' ? 'warn' : undefined,
+      lines: [
+        [paper.applicantName, spokenTime(paper.applyTimeStr)].filter(Boolean).join(' · '),
+        paper.remark !== title && paper.remark && `备注：${paper.remark}`,
+        numberOf(paper),
+      ],
+    }
+  }
 export const paperFacts = (paper: Paper) =>
   [
     ['申请单号', numberOf(paper)],

@@ -1,12 +1,14 @@
+import { paperRow } from '../../../../demo/materials/applications'
+import type { World } from '../../../../demo/world'
 import type { Samples } from '../../../../test/samples'
 import type { screens } from './screens'
 
-const item = { id: 'jc-28', mcode: 'JC20260128', applicantName: '赵磊', remark: '安全带年度试验' }
+const paper = (id: string) => ({ params: (world: World) => ({ item: paperRow(world, id) }) })
 export const samples: Samples<typeof screens> = {
   wxgl: { as: 'zhaolei' },
   jcgl: { as: 'zhaolei' },
   bfglIndex: { as: 'zhaolei' },
-  wxglDetail: { params: { item } },
-  jcsqDetail: { params: { item } },
-  bfglDetail: { params: { item } },
+  wxglDetail: paper('wx-33'),
+  jcsqDetail: paper('jc-28'),
+  bfglDetail: paper('bf-25'),
 }

@@ -10,7 +10,7 @@ import { commaList } from '@/domain/material/labels'
 import { type Signature, signFirst, type SignFor, signForm } from '@/domain/material/signature'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { pickMany } from '@/kit/pick/pickRows'
+import { pickMany, pickOne } from '@/kit/pick/pickRows'
 import { contentOf } from '../applications/indexes'
 import { type Line, listed, type Paper, results, saving } from '../applications/papers'
 
@@ -34,18 +34,31 @@ interface ApprovalKind {
   remarkOptional?: boolean
   /** The last status at which it is decided. */
   last: number
+  /** Only one person above can be chosen, who then goes out as a bare id. */
+  oneAbove?: boolean
   save: string
   /** The kinds spell the same members in three ways. */
   body(sent: { approvers: string; result: string; status: string; flag: string }, lines: Line[]): object
 }
 
-async function chooseApprovers({ approverIds }: Decision) {
+async function chooseApprovers({ approverIds }: Decision, onlyOne?: boolean) {
   type Group = { name?: string; userList?: { id: string; name: string }[] }
   const answer = await loading(() => http<Group[]>(listed('findSjshPeo')))
   if (!ok(answer, '0')) return void alert('提示', ok(answer, '-1') ? systemError : '未能获取上级审批人！')
   const rows = asList(answer.t).flatMap(({ name: unit = '', userList }) =>
     asList(userList).map(one => ({ id: String(one.id), name: one.name, unit })),
   )
+  // somebody who stands in two groups is asked once
+  const everyone = rows.filter((one, at) => rows.findIndex(({ id }) => id === one.id) === at)
+  if (onlyOne) {
+    const one = await pickOne({
+      title: '上级审批人',
+      rows: everyone,
+      label: ({ name }) => name,
+      group: ({ unit }) => unit,
+    })
+    return one && { approverIds: one.id, approverNames: one.name }
+  }
   const chosen = await pickMany({
     title: '上级审批人',
     rows,
@@ -55,8 +68,6 @@ async function chooseApprovers({ approverIds }: Decision) {
     least: false,
   })
   if (chosen?.length === 0) void alert('提示', '请选择人员！')
-  // somebody who stands in two groups is asked once
-  const everyone = rows.filter((one, at) => rows.findIndex(({ id }) => id === one.id) === at)
   const people = chosen && everyone.filter(one => chosen.some(({ id }) => id === one.id))
   return (
     people && { approverIds: commaList(people.map(one => one.id)), approverNames: people.map(one => one.name).join() }
@@ -67,7 +78,9 @@ function approval(item: Paper, kind: ApprovalKind) {
   const { content, state } = contentOf(item, kind.inspection)
   const form = reactive<Decision>({ result: '', remark: '', approverIds: '', approverNames: '' })
   guardUnsaved(() => form)
-  const at = [item.sStatusStr, item.sstatus, item.sStatus].map(Number).find(one => one >= 1 && one <= kind.last) ?? 0
+  // without a status that can be read, it stays open to a decision
+  const at = [item.sStatusStr, item.sstatus, item.sStatus].map(Number).find(one => one >= 1) ?? 0
+  const ended = at > kind.last || [item.sFlag, item.sflag].includes('02')
   const fields: Field<Decision>[] = [
     { key: 'result', label: '审批意见', type: 'radio', items: results, required: true },
     {
@@ -76,7 +89,7 @@ function approval(item: Paper, kind: ApprovalKind) {
       label: '上级审批人',
       placeholder: at === kind.last - 1 ? '不选则审批到此结束' : '请选择',
       when: ({ result }) => result === '01' && at < kind.last,
-      choose: chooseApprovers,
+      choose: decision => chooseApprovers(decision, kind.oneAbove),
     },
     { key: 'remark', label: '审批备注', type: 'area', required: !kind.remarkOptional },
   ]
@@ -103,7 +116,7 @@ function approval(item: Paper, kind: ApprovalKind) {
     toast('保存成功！', 'middle')
     back()
   })
-  return { title: kind.title, item, content, state, form, fields, sign: () => signForm(form, kind.signs), save }
+  return { title: kind.title, item, content, state, ended, form, fields, sign: () => signForm(form, kind.signs), save }
 }
 export type Approval = ReturnType<typeof approval>
 
@@ -136,6 +149,7 @@ export const BfshCtrl = ({ item }: { item: Paper }) =>
     signs: { goFlag: '6', name: '物资报废审核' },
     remarkOptional: true,
     last: 4,
+    oneAbove: true,
     save: 'saveBfsh',
     body: ({ approvers: approverIds, result: sResult, status: sStatus, flag: sFlag }) => {
       return { sId: item.id, approverIds, sResult, sStatus, sFlag }

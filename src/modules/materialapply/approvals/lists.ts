@@ -13,13 +13,14 @@ interface Pushed {
 }
 function approvals({ messageId }: Pushed, table: ListTable<Paper>) {
   markMessage(messageId)
-  return listScreen<Paper>({ key: paper => String(paper.id).trim(), row: paperLook, renewsOnReturn: true, ...table })
+  return listScreen<Paper>({ key: paper => String(paper.id).trim(), renewsOnReturn: true, ...table })
 }
 
 export function WxshlbCtrl(params: Pushed) {
   const operateType = ['yjzzr', 'yjzfzr'].includes(context.user.roleEname ?? '') ? '01' : undefined
   return approvals(params, {
     title: '维修审核列表',
+    row: paperLook('维修申请'),
     pages: ({ pageNo }) => materialPage(pageNo, listed('wxshlbList', { applicant: context.user.id, operateType })),
     search: bySender,
     open: item => goto('wxsh', { item }),
@@ -31,6 +32,7 @@ export function WxshlbCtrl(params: Pushed) {
 export const JcshlbCtrl = (params: Pushed) =>
   approvals(params, {
     title: '检测审核列表',
+    row: paperLook('检测申请'),
     pages: ({ pageNo }) => inspections(pageNo),
     search: bySender,
     open: item => goto('jcsh', { item }),
@@ -51,6 +53,7 @@ export const JcshlbCtrl = (params: Pushed) =>
 export const BfshlbCtrl = (params: Pushed) =>
   approvals(params, {
     title: '报废审核列表',
+    row: paperLook('报废申请'),
     pages: ({ pageNo }) => scrapPage(pageNo, 'bfshlbList', 8),
     search: searchIn<Paper>(
       ['rootName', 'applicantName', 'remark'],

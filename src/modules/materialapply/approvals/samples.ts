@@ -1,13 +1,15 @@
+import { paperRow } from '../../../../demo/materials/applications'
 import type { Samples } from '../../../../test/samples'
+import type { World } from '../../../../demo/world'
 import type { screens } from './screens'
 
 const as = 'sunhao'
-const paper = (id: string, sstatus: string) => ({ as, params: { item: { id, sstatus, applicantName: '赵磊' } } })
+const paper = (id: string) => ({ as, params: (world: World) => ({ item: paperRow(world, id) }) })
 export const samples: Samples<typeof screens> = {
   wxshlb: { as },
-  wxsh: paper('wx-33', '03'),
+  wxsh: paper('wx-33'),
   jcshlb: { as },
-  jcsh: paper('jc-28', '01'),
+  jcsh: paper('jc-28'),
   bfshlb: { as },
-  bfsh: paper('bf-25', '03'),
+  bfsh: paper('bf-25'),
 }

@@ -3,7 +3,7 @@ import { alert, busy, toast } from '@/core/feedback'
 import { http, tellNothing } from '@/core/http'
 import { goHome } from '@/core/screens'
 import { judgeSave, markMessage, materialPage } from '@/domain/material/answers'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
 import { isStorekeeper, listed, saving, searchByTab, searchIn } from '../applications/papers'
 
@@ -49,9 +49,13 @@ const searchWith = (own: keyof Outgoing) =>
 
 export function JcckCtrl({ messageId }: { messageId?: string }) {
   markMessage(messageId)
-  const screen = listScreen<Outgoing>({
+  const screen: ListScreen<Outgoing> = listScreen<Outgoing>({
     title: '检测出库',
+    get empty() {
+      return screen.tab === 'dck' ? '检测申请通过后，物资会出现在这里' : '送去检测的物资会出现在这里'
+    },
     tabs: {
+      swipes: true,
       items: [
         { code: 'dck', label: '待出库' },
         { code: 'yck', label: '已出库' },

@@ -1,9 +1,11 @@
 import { context } from '@/core/context'
-import { alert } from '@/core/feedback'
+import { alert, loading } from '@/core/feedback'
+import { http } from '@/core/http'
+import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { materialPage } from '@/domain/material/answers'
-import { commaList } from '@/domain/material/labels'
-import { listScreen } from '@/kit/list/listScreen'
+import { commaList, found, refuseLabel, scanLabel } from '@/domain/material/labels'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { listed, searchByTab, searchIn } from '../applications/papers'
 
@@ -26,7 +28,7 @@ export interface Repair {
   mFlag?: string
   remark?: string
 }
-export const repairFacts = (one: Repair) =>
+export const repairFacts = (one: Partial<Repair>) =>
   [
     ['物资名称', one.materialName],
     ['二维码编号', one.mdName],
@@ -37,6 +39,13 @@ export const repairFacts = (one: Repair) =>
     ['维修内容', one.mcontent],
     ['备注', one.remark],
   ] as const
+/** The repair that waits to be registered for the item whose label the user scans. */
+export async function scanRepair() {
+  const label = await scanLabel()
+  if (!label) return
+  const waiting = found(await loading(() => http<Repair[]>(listed('findWxWdjList'))))
+  return asList(waiting).find(one => one.mdName === label.number) ?? refuseLabel('该物资没有待登记的维修')
+}
 const look = (one: Repair): RowLook => ({
   title: one.materialName,
   right: one.muserName,
@@ -45,11 +54,16 @@ const look = (one: Repair): RowLook => ({
 
 const registered = searchIn<Repair>(['muserName', 'materialName'], ['mcontent', 'mFlag'])
 const unregistered = searchIn<Repair>(['materialName'], ['mdName', 'materTypeName', 'brand', 'bpbjModel'])
-export const WxjlCtrl = () =>
-  listScreen<Repair>({
+export function WxjlCtrl() {
+  const screen: ListScreen<Repair> = listScreen<Repair>({
     title: '维修记录',
+    get empty() {
+      return screen.tab === 'wdj' ? '送修的物资会出现在这里，修好后在此登记' : '您登记过的维修会出现在这里'
+    },
     tabs: {
       kept: 'wxjlTab',
+      first: 'wdj',
+      swipes: true,
       items: [
         { code: 'ydj', label: '已登记' },
         { code: 'wdj', label: '未登记' },
@@ -61,14 +75,18 @@ export const WxjlCtrl = () =>
     row: look,
     open: (item, tab) => goto(tab === 'wdj' ? 'wxjltj' : 'wxjlDetail', { item }),
     actions: (item, tab) => [tab === 'wdj' && { label: '登记', look: 'main', run: () => goto('wxjltj', { item }) }],
+    buttons: () => [{ label: '新增登记', look: 'minor', icon: 'plus', run: () => goto('wxjltj') }],
     renewsOnReturn: true,
   })
+  return screen
+}
 
 const gotoRk = (wzwxrkList: Repair[]) =>
   goto('wuziruku', { ids: commaList(wzwxrkList.map(one => one.id)), sqdType: '01', rkType: '05', wzwxrkList })
 export function WxrkCtrl() {
   const screen = listScreen<Repair>({
     title: '维修入库列表',
+    empty: '维修完成的物资会出现在这里',
     pages: ({ pageNo }) => materialPage(pageNo, listed('getWxrkJl', undefined, 5000)),
     search: searchIn<Repair>(['brand', 'materialName'], ['mdName', 'bpbjModel', 'remark']),
     row: look,

@@ -9,25 +9,27 @@ import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { applying } from './applying'
 import { dzStatus, ticketItems } from './assumed'
-import { areaItems, checkMater, type Requisition, withinStock } from './requests'
+import { areaItems, checkMater, editable, type Requisition, withinStock } from './requests'
 
 export interface Opening {
+  /** One that is edited, with its lines. */
   item?: { id?: string; lyData?: Requisition }
+  materialLists?: MaterialLine[]
 }
 
 /** A requisition for what a work ticket needs. */
-export function lyWorkSqCtrl({ item = {} }: Opening) {
+export function lyWorkSqCtrl({ item = {}, materialLists }: Opening) {
   const draft = recordDraft({
     name: `lyWorkSq_${item.id ?? ''}`,
     fresh: () => ({
-      warehouseAreaName: '',
+      warehouseAreaName: item.lyData?.warehouseAreaName ?? '',
       wId: '',
       wName: '',
       /** The chosen ticket's; absent until the server has told it. */
       remarksFlow: undefined as string | undefined,
       phoneNum: '',
       mApplyType: item.lyData?.mApplyType,
-      lines: [] as MaterialLine[],
+      lines: editable(materialLists),
     }),
     // the ticket may say something else by tomorrow
     today: ['remarksFlow'],
@@ -39,9 +41,10 @@ export function lyWorkSqCtrl({ item = {} }: Opening) {
     const workData = await materialLoad<{ remarksFlow?: string } | undefined>(lookup('/Material/selectGzp', { id }))
     if (workData && form.wId === id) form.remarksFlow = workData.remarksFlow ?? ''
   }
+  /** The lines were picked from one area's stock; a stored requisition may not say from which. */
+  const ofOneArea = !materialLists || !!item.lyData?.warehouseAreaName
   const fields: Field<Form>[] = [
-    // the lines were picked from one area's stock
-    { key: 'warehouseAreaName', label: '库区', dict: areaItems, required: true, empties: ['lines'] },
+    { key: 'warehouseAreaName', label: '库区', dict: areaItems, required: true, empties: ofOneArea ? ['lines'] : [] },
     { key: 'phoneNum', label: '联系电话', type: 'tel', required: true, missing: '请填写 联系电话！' },
     {
       key: 'wId',

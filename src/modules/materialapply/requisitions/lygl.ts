@@ -26,7 +26,10 @@ const inspection = (row: Listed, text: string) =>
 async function updateT(item: Listed) {
   if (item.urgentId) return goto('lyUrgentSq', { item: { id: item.urgentId, editFlag: '1', lyData: item } })
   const lines = await loading(() => findMaterialByrId(item.id))
-  if (lines?.length) goto('lysq', { item, type: '1', materialLists: editable(lines) })
+  if (!lines?.length) return
+  const materialLists = editable(lines)
+  if (item.dzStatus === dzStatus.work) goto('lyWorkSq', { item: { id: item.id, lyData: item }, materialLists })
+  else goto('lysq', { item, type: '1', materialLists })
 }
 
 /** The requisitions of the first generation that the user has written or decides; all of them, or `only` one kind. */
@@ -50,7 +53,7 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     const own = item.applicant ? item.applicant === me : item.applicantName === empName
     const [passed, returned] = [!!item.provideStatus, item.sResult === sResult.returned]
     return [
-      own && !passed && item.dzStatus !== dzStatus.work && { label: '修改', run: () => updateT(item) },
+      own && !passed && { label: '修改', run: () => updateT(item) },
       own && !returned && { label: '委托签收', run: () => wtLeader(item), after: 'reload' },
       passed && { label: '出库详情', run: () => goto('lyCkDetail', { item: item.id }) },
       !own && !passed && !returned && { label: '审核', look: 'main', run: () => goto('lyDetail', { item, type: '1' }) },
@@ -72,13 +75,13 @@ export function lyglCtrl({ messageId, only }: { messageId?: string; only?: 'work
     search: { placeholder: '单号、单位、申请人、状态', finds: inspection },
     renewsOnReturn: true,
     row: row => ({
-      title: row.materialCode,
+      title: row.rootName || `${row.applicantName ?? ''}的领用申请`,
       right: row.currentStatusStr,
       tone: row.provideStatus ? 'good' : row.sResult === sResult.returned ? 'bad' : 'warn',
       lines: [
         [row.applicantName, row.applicationUnit?.name].filter(Boolean).join(' · '),
-        row.rootName,
         row.sResultRemark && `审核意见：${row.sResultRemark}`,
+        row.materialCode,
       ],
     }),
     open: item => goto('lyDetail', { item, type: '0' }),

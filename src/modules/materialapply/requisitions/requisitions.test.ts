@@ -8,15 +8,18 @@ import {
   openScreen,
   question,
   settled,
+  shownScreen,
   signIn,
   silence,
   tapQuestion,
   tapSheet,
 } from '../../../../test/client'
+import { tapButton } from '../../../../test/lists'
 import { feedback } from '@/core/feedback'
-import { enter, fill } from '@/kit/form/fields'
+import { enter, fill, withComputed } from '@/kit/form/fields'
 import { type AreaRow, checkNums, type Entered, putBack } from './areaQuantities'
 import { lyDetailCtrl } from './lyDetail'
+import { lyglCtrl } from './lygl'
 import { lyUrgentSqCtrl } from './lyUrgentSq'
 import { lyWorkSqCtrl } from './lyWorkSq'
 import { lysqCtrl } from './lysq'
@@ -56,10 +59,11 @@ test('type, area and use type of an application take their lines, number and dat
   expect(draft.form.materialLists).toMatchObject([{ mId: 'wz-bolts', rNum: '0' }])
 
   draft.form.planReturnTime = '2030-01-02'
+  const returns = () => withComputed(fields, draft.form).planReturnTime
   await choose('useType', '常备')
-  expect([materialCode.value, draft.form.planReturnTime]).toEqual(['LYCB20260103', '2099-12-31'])
+  expect([materialCode.value, returns()]).toEqual(['LYCB20260103', '2099-12-31'])
   await choose('useType', '临时')
-  expect([materialCode.value, draft.form.planReturnTime]).toEqual(['LYLS20260103', '2030-01-02'])
+  expect([materialCode.value, returns()]).toEqual(['LYLS20260103', '2030-01-02'])
 })
 
 test('a new application gets its lines back with the type that they had', async () => {
@@ -149,6 +153,21 @@ test('a requisition for a ticket is checked in its order, and against the stock'
   })
   // it has not been saved, so nothing of it may be lost
   expect(openScreen(() => lyWorkSqCtrl({})).ctrl.draft.form).toMatchObject({ phoneNum: '138', lines: [{ rNum: 9999 }] })
+})
+
+test('a requisition for a ticket that has come back is changed, and does not become a second one', async () => {
+  const list = await opened('zhaolei', () => lyglCtrl({ only: 'work' }))
+  const [row] = list.rows
+  await tapButton(list.actions(row), '修改')
+  const { draft, save } = openScreen(() => lyWorkSqCtrl(shownScreen()!.params)).ctrl
+  expect(draft.form).toMatchObject({ warehouseAreaName: 'area-1', lines: [{ mId: 'wz-bolts', rNum: 2 }] })
+  Object.assign(draft.form, { phoneNum: '138', wId: 'gzp-2' })
+  await save()
+  expect(askedAll('POST /Material/saveLyWorkSq').map(sent => sent.json)).toMatchObject([
+    { materialLyRequisition: { id: row.id }, materialWorkRequisition: { id: row.id } },
+  ])
+  await list.pull()
+  expect(list.rows).toHaveLength(1)
 })
 
 test('an urgent requisition opens with its lines, and takes no material twice', async () => {

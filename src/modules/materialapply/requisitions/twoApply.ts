@@ -7,7 +7,7 @@ import { lineChecks, type MaterialLine, materialLines } from '@/domain/material/
 import { findMaterialByType, type MaterialGroup } from '@/domain/material/tree'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
-import { type Field, gaps, membersOf } from '@/kit/form/fields'
+import { type Field, gaps, membersOf, withComputed } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { applying } from './applying'
 import { formTwoApp, saveApplyTwoApp, type TwoForm } from './assumed'
@@ -28,14 +28,12 @@ function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
     useType,
     rootName: record.rootName ?? '',
     applyTime: dayOf(record.applyTime) || formatDay(new Date()),
-    planReturnTime: useType === standing ? never : dayOf(record.planReturnTime),
+    /** Of a temporary use: it stays while the other is chosen. */
+    planReturnTime: useType === standing ? '' : dayOf(record.planReturnTime),
     applicantSignRemark: record.applicantSignRemark ?? '',
     materialLists: editable(infoList),
-    /** A new application has none until its first materials are picked. */
-    firstApplyType: record.mApplyType ?? '',
-    /** The lines of the first type, and the return date of a temporary use, while another is chosen. */
-    materialLists1: [] as MaterialLine[],
-    returnTimeAside: '',
+    /** The lines of the first type, while another is chosen. A new application has none until its first materials. */
+    aside: { type: record.mApplyType ?? '', lines: [] as MaterialLine[] },
   }
 }
 type Form = ReturnType<typeof formOf>
@@ -77,33 +75,31 @@ export function twoApplyCtrl(id?: string) {
     return draft.form.useType === standing ? code.replace('LS', 'CB') : code.replace('CB', 'LS')
   })
 
-  const ofFirstType = (form: Form) => form.mApplyType === form.firstApplyType
-  function getWuZiByWarehouseAreaName(form: Form, area: string) {
-    for (const line of form.materialLists) line.rNum = '0'
-    if (area !== first.value.warehouseAreaName && ofFirstType(form)) form.materialLists1 = editable(form.materialLists)
-  }
+  /** Another type empties the lines; those of the first come back with it. */
   function changeApplytype(form: Form, type: string) {
-    if (form.materialLists.length) form.firstApplyType ||= form.mApplyType || type
-    if (!form.mApplyType || ofFirstType(form)) form.materialLists1 = form.materialLists
-    form.materialLists = type === form.firstApplyType ? editable(form.materialLists1) : []
+    const { aside, mApplyType, materialLists } = form
+    if (materialLists.length) aside.type ||= mApplyType || type
+    if (!mApplyType || mApplyType === aside.type) aside.lines = materialLists
+    form.materialLists = type === aside.type ? editable(aside.lines) : []
   }
-  function changeUseType(form: Form, use: string) {
-    if (use === standing) form.returnTimeAside = form.planReturnTime
-    form.planReturnTime = use === standing ? never : form.returnTimeAside
+  /** What one area has says nothing of another. */
+  function emptyQuantities(form: Form) {
+    for (const line of [...form.materialLists, ...form.aside.lines]) line.rNum = '0'
   }
 
   const fields: Field<Form>[] = [
-    followed('warehouseAreaName', '库区', areaItems, getWuZiByWarehouseAreaName),
+    followed('warehouseAreaName', '库区', areaItems, emptyQuantities),
     { ...followed('mApplyType', '申请类型', typeItems, changeApplytype), required: false },
-    followed('useType', '使用类型', async () => useTypes, changeUseType),
+    { key: 'useType', label: '使用类型', dict: async () => useTypes, required: true },
     { key: 'rootName', label: '领用事由' },
     { key: 'applyTime', label: '领用日期', date: {}, required: true },
     {
       key: 'planReturnTime',
       label: '计划归还',
       date: form => ({ min: form.applyTime }),
-      readonly: form => form.useType === standing,
+      when: form => form.useType !== standing,
     },
+    { key: 'planReturnTime', label: '计划归还', computed: () => never, when: form => form.useType === standing },
     { key: 'applicantSignRemark', label: '备注', type: 'area' },
   ]
 
@@ -140,7 +136,7 @@ export function twoApplyCtrl(id?: string) {
       if (!passes(checks, 'alert') || !(await checkMater(form.materialLists, form))) return
       const record: Requisition = {
         ...membersOf(
-          form,
+          withComputed(fields, form),
           fields.map(field => field.key),
         ),
         id,

@@ -14,6 +14,7 @@ import { found, lookup, type MaterialRecord } from '@/domain/material/labels'
 import { askSignature } from '@/domain/material/signature'
 import { type Field, membersOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
+import type { RowLook } from '@/kit/list/listTable'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decidedMeanwhile } from '../requisitions/applying'
 import { saveBfTwoApp } from './assumed'
@@ -35,10 +36,23 @@ interface Application {
   sjldUser?: string
   sjldName?: string
 }
-interface Line {
+/** What it says of its material stands in `materalInfo`, or beside it. */
+interface Line extends Partial<Pick<MaterialRecord, 'materialName' | 'specification' | 'materialDw'>> {
   materalInfo?: Partial<MaterialRecord>
   mdName?: string
   num?: number | string
+  /** How many of its sub-materials are scrapped. */
+  subZwzamount?: number | string
+  remark?: string
+}
+export function lineLook(line: Line): RowLook {
+  const { materialName, specification, materialDw = '' } = { ...line, ...line.materalInfo }
+  const quantity = Number(line.subZwzamount) ? line.subZwzamount : line.num
+  return {
+    title: materialName,
+    right: (quantity ?? '') === '' ? undefined : `${quantity} ${materialDw}`,
+    lines: [specification, line.mdName && `编码：${line.mdName}`, line.remark && `备注：${line.remark}`],
+  }
 }
 interface FormData {
   materialServiceList?: Application
@@ -78,8 +92,9 @@ function addWlDate(application: Application) {
   application.planReturnTime = formatDay(readDate(application.planReturnTime || application.applyTime) ?? new Date())
 }
 /** The code of a line's unit shows until its name has come. */
-async function nameUnit({ materalInfo: info }: Line) {
-  if (info?.materialDw) info.materialDw = (await getDictByValue('MATERIAL_UNIT', info.materialDw)) || info.materialDw
+async function nameUnit(line: Line) {
+  const info = line.materalInfo ?? line
+  if (info.materialDw) info.materialDw = (await getDictByValue('MATERIAL_UNIT', info.materialDw)) || info.materialDw
 }
 const scrapFields: Record<Mode, Field<Application>[]> = {
   0: [
@@ -116,7 +131,7 @@ export function flowFormCtrl({ kind, item: id, ddType, signature = { path: '' } 
     if (signature.path) application.infoFlowImagePath = signature.path
     if (scrap && ddType === '0') addWlDate(application)
     asLoaded = JSON.stringify(own())
-    if (!scrap) for (const line of shown.infoList) void nameUnit(line)
+    for (const line of shown.infoList) void nameUnit(line)
   })
   guardUnsaved(() => ({ ...application, infoFlowImagePath: '' }), state)
 

@@ -8,6 +8,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
 import { counted, serverPage, wordsOf } from '@/kit/list/serverPage'
+import { subjectOf } from '../applications/papers'
 import { currentStatus } from './assumed'
 import type { Mode } from './decision'
 import { applicationSearch, requisitionSearch } from './searches'
@@ -38,6 +39,7 @@ interface FlowRow {
 const kinds = {
   ly: {
     title: '领用管理',
+    what: '领用申请',
     kept: 'listType',
     list: '/MaterialTwo/listTwoApp',
     search: requisitionSearch,
@@ -48,6 +50,7 @@ const kinds = {
   },
   wx: {
     title: '维修审核列表',
+    what: '维修申请',
     kept: 'listTypeWx',
     list: '/Material/wxshlbList2',
     search: () => applicationSearch('Wx'),
@@ -58,6 +61,7 @@ const kinds = {
   },
   bf: {
     title: '报废审核列表',
+    what: '报废申请',
     kept: 'listTypeBf',
     list: '/Material/bfshlbList2',
     search: () => applicationSearch('Bf'),
@@ -90,7 +94,7 @@ async function getDelayApply({ id, backFlag }: FlowRow) {
 
 /** Requisitions, repairs or scrap on their way through the server's workflow. */
 export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; messageId?: string }) {
-  const { title, kept, list: url, withdrawal, deletion, apply, inbound } = kinds[kind]
+  const { title, what, kept, list: url, withdrawal, deletion, apply, inbound } = kinds[kind]
   const search = kinds[kind].search()
   const isRequisition = kind === 'ly'
   /** Made for one decision, it serves the further ones that are taken from this list. */
@@ -104,8 +108,9 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
   async function withdraw({ id }: FlowRow) {
     if (!(await confirm('提示信息', withdrawal.question))) return
     const answer = await loading(() => http({ method: 'post', url: withdrawal.url, params: { id }, timeout: 60_000 }))
-    const refused = (answer.status ?? '') !== '' && !ok(answer, '0')
-    void alert('提示', refused ? wordsOf(answer) || '撤回失败！' : '撤回成功！')
+    // no code is known to mean success
+    const refusal = (answer.status ?? '') !== '' && !ok(answer, '0') && wordsOf(answer)
+    void alert('提示', refusal || '撤回成功！')
     return true
   }
   async function removeItem({ id }: FlowRow) {
@@ -145,12 +150,12 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     },
     renewsOnReturn: true,
     row: row => ({
-      title: row.materialCode ?? row.mCode,
+      title: isRequisition ? row.rootName || subjectOf(row, what) : subjectOf(row, what),
       right: row.currentStatusStr ?? row.rootName,
       tone: tones[row.currentStatus ?? ''] ?? 'warn',
       lines: [
-        isRequisition && row.rootName,
         [row.applicantName, row.applyUnitName, spokenTime(row.applyTime)].filter(Boolean).join(' · '),
+        row.materialCode ?? row.mCode,
       ],
     }),
     open: (row, tab) => gotoDetail(row, tab === toDecide ? '2' : '1'),

@@ -7,16 +7,18 @@ import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { typeItems, useTypes, wldwList } from '../requisitions/requests'
 
-type Named = { id: string; name: string }[]
+/** Nobody has said under which names its choices come. */
+type Choice = { id?: string; value?: string; name?: string; label?: string }
 interface Menu {
-  aplyUserList?: Named
-  statusList?: DictItem[]
-  officeList?: Named
+  aplyUserList?: Choice[]
+  statusList?: Choice[]
+  officeList?: Choice[]
 }
 /** What the search forms offer. */
 const menuAhead = (params?: Params) => askedAhead(() => getMaterialMenu<Menu>(params))
-const items = (rows: Named | undefined, by: 'id' | 'name' = 'id') =>
-  asList(rows).map(row => ({ value: row[by], label: row.name }))
+const items = (rows?: Choice[]) =>
+  asList(rows).map(({ id = '', value = id, name = '', label = name }): DictItem => ({ value, label }))
+const byName = (rows?: Choice[]) => items(rows).map(({ label }) => ({ value: label, label }))
 
 /** Conditions that travel only once a search was made, and then with `also`. */
 function search(given: Condition[], also?: Params) {
@@ -31,7 +33,7 @@ export function requisitionSearch() {
   return search(
     [
       { key: 'materialCode', label: '申请单号' },
-      { key: 'currentStatus', label: '状态', offers: async () => asList((await menu())?.statusList) },
+      { key: 'currentStatus', label: '状态', offers: async () => items((await menu())?.statusList) },
       { key: 'rootName', label: '领用事由' },
       { key: 'applicant', label: '申请人', offers: async () => items((await menu())?.aplyUserList) },
       { key: 'applyUserName', label: '申请人姓名' },
@@ -50,7 +52,7 @@ export function applicationSearch(kind: 'Wx' | 'Bf') {
   return search([
     { key: 'mCode', label: kind === 'Wx' ? '维修单号' : '报废单号' },
     { key: 'applicantName', label: '申请人' },
-    { key: 'applyUnitName', label: '申请单位', offers: async () => items((await menu())?.officeList, 'name') },
+    { key: 'applyUnitName', label: '申请单位', offers: async () => byName((await menu())?.officeList) },
     { key: `startDate${kind}`, label: '申请日期起', date: {} },
     { key: `endDate${kind}`, label: '申请日期止', date: {} },
     { key: 'rootName', label: '当前环节' },

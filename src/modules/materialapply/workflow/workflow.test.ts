@@ -12,7 +12,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
-import { flowFormCtrl, type Opening } from './flowForm'
+import { flowFormCtrl, lineLook, type Opening } from './flowForm'
 import { flowListCtrl } from './flowList'
 
 async function opened<T>(who: string, controller: () => T) {
@@ -65,12 +65,15 @@ test('a reset without a search changes nothing about the further pages', async (
   expect(asked(key)).toMatchObject({ pageNo: '2', applicantName: '周强' })
 })
 
-test('a refused withdrawal is not called a success', async () => {
-  answer('POST /Material/backTaskApp', () => ({ status: '1' }))
+test.each([
+  [{ status: '1', flag: '该维修单已审批' }, '该维修单已审批'],
+  [{ status: '1' }, '撤回成功！'],
+])('a withdrawal is refused in words alone: %j', async (said, shown) => {
+  answer('POST /Material/backTaskApp', () => said)
   const list = await opened('zhouqiang', () => flowListCtrl({ kind: 'wx' }))
   await tapButton(list.actions(list.rows[0]), '撤回')
   await tapQuestion('确定')
-  expect(question()?.text).toBe('撤回失败！')
+  expect(question()?.text).toBe(shown)
 })
 
 test.each([
@@ -93,6 +96,23 @@ test.each([
   expect(asked(key)).toEqual({ id: `${kind}2-1`, infoFlowImagePath: '/s.png', comment: '通过', ...own })
   expect([toasts(), signature.path]).toEqual([['审核成功！'], kept])
 })
+
+test.each<[Parameters<typeof lineLook>[0], object]>([
+  [
+    { materialName: '防盗螺栓', materialDw: '盒', subZwzamount: 40, remark: '锈蚀' },
+    { title: '防盗螺栓', right: '40 盒', lines: expect.arrayContaining(['备注：锈蚀']) },
+  ],
+  [
+    { materialName: '验电器', subZwzamount: 0 },
+    { title: '验电器', right: undefined },
+  ],
+  [
+    { materalInfo: { materialName: '验电器', materialDw: '支' }, num: 2 },
+    { title: '验电器', right: '2 支' },
+  ],
+])('a line shows what is known of it, and no quantity of its own: %j', (line, look) =>
+  expect(lineLook(line)).toMatchObject(look),
+)
 
 test('a scrap application is not submitted again without the changes that were typed into it', async () => {
   const { application, applySave } = await opened('zhouqiang', () =>

@@ -129,6 +129,19 @@ test('a scan waits for the held list; a refused save keeps the form, and the nex
   expect(question()?.text).toBe('扫描的物资不属于当前持有物资')
 })
 
+test('a half-filled registration outlives a message that is read meanwhile, but not a visit to what is held', async () => {
+  signIn('zhaolei')
+  scans(labelText(22))
+  const { ctrl, show } = openScreen(() => userRegisterCtrl())
+  await ctrl.scan()
+  ctrl.shown.pageData.remark = '更换'
+  show()
+  expect(ctrl.shown.pageData).toEqual({ remark: '更换' })
+  ctrl.holdMaterial()
+  show()
+  expect(ctrl.shown).toMatchObject({ material: undefined, pageData: {} })
+})
+
 test.each([(list: object[]) => list, (list: object[]) => ({ list })])(
   'holdings are read bare or as a page',
   async t => {

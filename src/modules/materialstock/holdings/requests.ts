@@ -62,7 +62,8 @@ export const mine = () => ({ isBegin: '1', cUser: context.user.id })
 export const heldPage = (pageNo: number, params?: Params, paging?: Paging) =>
   serverPage<Holding>(pageNo, { ...holdingsRequest({ ...mine(), ...params }), success: '0', none: '1', paging })
 
-export async function issuedPage(status: string) {
+/** What the store has issued to the user; only what is signed for, or only what waits for that. */
+export async function issuedPage(status?: string) {
   const page = await serverPage<Issued>(1, {
     method: 'post',
     url: '/Material/getMaterialLyRequisitionList',
@@ -71,7 +72,7 @@ export async function issuedPage(status: string) {
     success: '0',
     none: '1',
   })
-  return 'rows' in page ? { ...page, rows: page.rows.filter(row => row.signStatus === status) } : page
+  return 'rows' in page ? { ...page, rows: page.rows.filter(row => !status || row.signStatus === status) } : page
 }
 export const transferRequest = ({ id, ckId }: Holding, cUser: string, twoCodeId?: string) =>
   lookup('/Material/saveMateridalLzYqs', { id, ckId, cUser, twoCodeId })
@@ -89,7 +90,10 @@ export function holdingLook(holding: Holding): RowLook {
   }
 }
 export const issuedLook = (row: Issued): RowLook => ({
-  title: row.materialCode,
+  title: row.rootName || row.materialCode,
   ...(row.signStatus === signStatus.waiting ? { right: '待签收', tone: 'warn' } : { right: '已签收', tone: 'good' }),
-  lines: [row.rootName, row.applyTime && `申请日期：${spokenTime(row.applyTime)}`],
+  lines: [
+    row.applyTime && `申请日期：${spokenTime(row.applyTime)}`,
+    row.rootName && row.materialCode && `单号：${row.materialCode}`,
+  ],
 })

@@ -1,19 +1,25 @@
 import { goto } from '@/core/screens'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { type Issued, issuedLook, issuedPage, signStatus } from './requests'
 
-/** The user's requisitions that the store has issued. */
-export const signLyListCtrl = () =>
-  listScreen<Issued>({
+const waits = (row: Issued) => row.signStatus === signStatus.waiting
+
+/** The user's requisitions that the store has issued; both tabs show the same answer. */
+export function signLyListCtrl() {
+  const screen: ListScreen<Issued> = listScreen<Issued>({
     title: '签收物资',
     tabs: {
       items: [
         { code: signStatus.signed, label: '已签收' },
-        { code: signStatus.waiting, label: '待签收' },
+        { code: signStatus.waiting, label: '待签收', due: true },
       ],
+      counts: rows => ({ [signStatus.waiting]: rows.filter(waits).length }),
     },
-    pages: ({ tab }) => issuedPage(tab),
+    pages: () => issuedPage(),
+    shows: row => row.signStatus === screen.tab,
     renewsOnReturn: true,
-    row: item => ({ ...issuedLook(item), stays: item.signStatus !== signStatus.waiting }),
-    open: item => item.signStatus === signStatus.waiting && goto('signLyDetail', { item }),
+    row: item => ({ ...issuedLook(item), stays: !waits(item) }),
+    open: item => waits(item) && goto('signLyDetail', { item }),
   })
+  return screen
+}

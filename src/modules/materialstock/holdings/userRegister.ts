@@ -4,7 +4,7 @@ import { readDate, formatDay } from '@/core/dates'
 import { alert, confirm, loading, once } from '@/core/feedback'
 import { http, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { back, goto, onShown, returnTo } from '@/core/screens'
+import { back, goto, returnTo } from '@/core/screens'
 import { booking } from '@/kit/draft/booking'
 import {
   flowState,
@@ -19,6 +19,7 @@ import {
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
+import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type HeldMaterial, type Holding, holdings, mine, type Usage } from './requests'
 
 export interface Chosen {
@@ -114,6 +115,9 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     await findLzList()
   }
 
+  /** Something may have been registered from the held list. */
+  const visitsHeld = renewOnReturn({ renew: async () => begin() })
+
   if (chosen) {
     const { materialInfo, haveSub, subDetail, ckId, pDate } = chosen.item
     held = Promise.resolve(chosen.onHoldLists)
@@ -126,14 +130,16 @@ export function userRegisterCtrl(chosen?: Chosen | '' | null) {
     void findLzList()
   } else {
     begin()
-    // something may have been registered from the held list
-    onShown(begin)
   }
 
   return {
     shown,
     fields,
-    holdMaterial: () => (chosen ? returnTo : goto)('holdMaterial'),
+    holdMaterial() {
+      if (chosen) return returnTo('holdMaterial')
+      visitsHeld()
+      goto('holdMaterial')
+    },
     scan: once(async () => {
       const label = await scanLabel()
       if (!label) return

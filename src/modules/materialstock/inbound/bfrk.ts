@@ -6,6 +6,10 @@ import { listScreen } from '@/kit/list/listScreen'
 import { getBfrkJl, type ScrapToStore } from './assumed'
 
 const itemsOf = (scrap: ScrapToStore) => scrap.materialBfInfoList ?? []
+const listed = (scrap: ScrapToStore, key: 'materialName' | 'mdName') =>
+  itemsOf(scrap)
+    .flatMap(item => item[key] || [])
+    .join('、')
 function takeIn(chosen: ScrapToStore[]) {
   const sqdId = commaList(chosen.map(scrap => scrap.id))
   goto('wuziruku', { sqdId, sqdType: '02', rkType: '06', wzbfrkList: chosen.flatMap(itemsOf) })
@@ -17,12 +21,9 @@ export const bfrkCtrl = () =>
     title: '报废入库列表',
     pages: ({ pageNo }) => materialPage(pageNo, getBfrkJl),
     row: scrap => ({
-      title: scrap.mCode,
+      title: listed(scrap, 'materialName') || scrap.mCode,
       right: scrap.applicantName,
-      lines: [
-        ...itemsOf(scrap).map(({ materialName = '', mdName = '' }) => `${materialName} ${mdName}`),
-        scrap.remark && `备注：${scrap.remark}`,
-      ],
+      lines: [listed(scrap, 'mdName'), scrap.remark && `备注：${scrap.remark}`, scrap.mCode],
     }),
     actions: scrap => [{ label: '入库', run: () => takeIn([scrap]) }],
     ticks: {

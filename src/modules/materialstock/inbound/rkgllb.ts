@@ -43,17 +43,23 @@ export function rkgllbCtrl() {
     row({ mCode, rootName, cgLeaderName, applyTime, remark }) {
       const day = readDate(applyTime)
       return {
-        title: mCode,
+        title: remark || mCode,
         right: rootName,
         lines: [
           cgLeaderName && `采购负责人：${cgLeaderName}`,
           day && `申请日期：${formatDay(day)}`,
-          remark && `备注：${remark}`,
+          remark && mCode && `单号：${mCode}`,
         ],
       }
     },
     open: row => gotoDetail('rksqdmx', row),
-    actions: (row, tab) => [tab === waiting && { label: '编辑', run: () => gotoDetail('rkSq', { ...row, ckFlag: 1 }) }],
+    actions: (row, tab) =>
+      tab === waiting
+        ? [
+            { label: '编辑', run: () => gotoDetail('rkSq', { ...row, ckFlag: 1 }) },
+            { label: '入库', look: 'main', run: () => gotoDetail('rksqdmx', row) },
+          ]
+        : [],
     buttons: () => [{ label: '新建采购收料单', look: 'main', icon: 'plus', run: () => goto('rkSq') }],
     renewsOnReturn: true,
   })

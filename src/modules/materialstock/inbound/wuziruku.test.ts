@@ -71,6 +71,7 @@ const unit = (serial: number) => unitByCode(client.world, code(serial).id)
 const clamps = { rId: 'rk-1', mId: 'wz-clamp', materialName: '悬垂线夹', rNum: 2 }
 
 test('a purchase takes only its own material, each label once and no more than is left', async () => {
+  goto('rksqdmx', { item: { id: 'rk-1' } })
   const ctrl = await open({ rkType: '01', rksqInfo: clamps }, '扫码入库')
   const { form } = ctrl.draft
   await scan(ctrl, 36)
@@ -95,7 +96,8 @@ test('a purchase takes only its own material, each label once and no more than i
     { twoCodeId: code(41).id, isDamaged: '02' },
   ])
   expect(receiptLine(client.world, 'rk-1', 'wz-clamp')?.pNum).toBe(2)
-  expect(shownScreen()?.name).toBe('index')
+  // the receipt's other lines wait there
+  expect(shownScreen()?.name).toBe('rksqdmx')
   await settled()
   expect((await open({ rkType: '01', rksqInfo: clamps })).draft.form.rows).toEqual([])
 })

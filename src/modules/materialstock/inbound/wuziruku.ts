@@ -83,7 +83,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   // an inspection comes back by its application alone
   const types = rkType ? rkTypes : rkTypes.filter(type => type.label !== '检测入库')
   const fields: Field<Form>[] = [
-    { key: 'rkType', label: '入库类型', items: types, readonly: !!rkType },
+    { key: 'rkType', label: '物资来源', items: types, readonly: !!rkType },
     {
       key: 'gysId',
       labelKey: 'gysName',
@@ -148,8 +148,8 @@ export function wuzirukuCtrl(params: InboundParams) {
   /** A save whose answer got lost may have booked the items; then only what follows is left to be done. */
   const book = draft.saving({ wait, seen: true, send: () => saveRuku(form(), line?.rId) })
 
-  /** The repair and the scrap list lie below. */
-  const backs = () => (sqdType === '01' || sqdType === '02' ? back() : goHome())
+  /** The receipt with its other lines lies below, or the repair or scrap list. */
+  const backs = () => (line || sqdType === '01' || sqdType === '02' ? back() : goHome())
 
   async function finish() {
     const { rows, attached } = booked.form

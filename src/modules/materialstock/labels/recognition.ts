@@ -90,7 +90,7 @@ export const cargoInfoCtrl = ({ item }: { item: CargoSpace }) =>
   listScreen<StoredItem>({
     title: '货位信息',
     pages: async () => found(await http<StoredItem[]>(lookup('/Material/getMaterialInfo', { csId: item.id }))),
-    row: ({ material, dName }) => ({ title: material.materialName, lines: [material.specification, dName] }),
+    row: ({ material, dName }) => ({ title: material.materialName, right: dName, lines: [material.specification] }),
     open: ({ material, mCId, dName }) => openItem(material.id, mCId, dName),
     renewsOnReturn: true,
   })

@@ -64,9 +64,9 @@ export const ckgllbCtrl = () =>
   })
 
 const ways = [
-  ['扫码出库', 'materialCk'],
-  ['货位出库', 'cargoCk'],
-  ['子物资出库', 'subCk'],
+  ['扫码出库', 'materialCk', 'main'],
+  ['货位出库', 'cargoCk', 'minor'],
+  ['子物资出库', 'subCk', 'minor'],
 ] as const
 
 export function cksqdmxCtrl({ item: { item: application } }: { item: { item: Application } }) {
@@ -98,8 +98,7 @@ export function cksqdmxCtrl({ item: { item: application } }: { item: { item: App
         named('已出库数量', line.ckNum),
       ],
     }),
-    actions: line =>
-      ways.map(([label, state]) => !done(line) && { label, look: 'minor', run: () => open(state, line) }),
+    actions: line => ways.map(([label, state, look]) => !done(line) && { label, look, run: () => open(state, line) }),
     renewsOnReturn: true,
   })
   return screen

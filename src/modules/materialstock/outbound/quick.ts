@@ -35,6 +35,7 @@ export function quickCkListCtrl() {
 
   const screen: ListScreen<QuickRecord> = listScreen({
     title: '绿色通道',
+    empty: '先点快速出库，再生成申请单',
     pages: ({ pageNo }) =>
       materialPage(pageNo, ckRecord('getQuickCkList', { current: context.user.id, quickCkFlag: 1 })),
     row: ({ bMaterialInfo: material, sMNum }) => ({
@@ -43,9 +44,9 @@ export function quickCkListCtrl() {
       lines: [material?.specification],
     }),
     buttons: () => [
-      { label: '快速出库', look: 'minor', run: () => gotoDetail('quickCk', { type: 0 }) },
+      { label: '快速出库', look: screen.rows.length ? 'minor' : 'main', run: () => gotoDetail('quickCk', { type: 0 }) },
       { label: '子物资出库', look: 'minor', run: () => gotoDetail('quickCk', { type: 1 }) },
-      { label: '生成申请单', look: 'main', run: newApplyList, after: 'reload' },
+      { label: '生成申请单', look: screen.rows.length ? 'main' : undefined, run: newApplyList, after: 'reload' },
     ],
     renewsOnReturn: true,
   })

@@ -118,23 +118,27 @@ test('a problem goes up with every column, and its files with its own time', asy
   expect([dangers.state, dangers.note, await dangerRecords.count()]).toEqual(['done', '暂无待上传数据', 1])
 })
 
-test("a shell's own problem goes up with every column that the shell has given it", async () => {
-  await qavdb.run('ALTER TABLE DS_DANGER_RECORD ADD COLUMN recordRemarks text')
-  await qavdb.run('ALTER TABLE DS_DANGER_RECORD ADD COLUMN recordUserId text')
-  const row = { id: 'ds', current: 'u-liwei', recordTower: 'l-qd-001', startTimeStr: '2026-12-01 08:00:00' }
-  const more = { recordUserId: 'u-liwei', recordRemarks: '锈蚀' }
-  await qavdb.transaction([
-    dsDangerRecords.insert([row, { ...row, id: 'hers', current: 'u-wangfang' }]),
-    { sql: 'UPDATE DS_DANGER_RECORD SET recordUserId = ?, recordRemarks = ?', params: Object.values(more) },
-    dangerFiles.insert({ id: 'f', record_id: 'ds', type: '1', filepath: localFile('ds.jpg') }),
-  ])
-  const { dangers } = await dataCentre()
-  expect(dangers.note).toBe('(待上传:1条)')
-  await through(dangers.tap())
-  expect(asked('POST /offline/addDsDangerRecord')).toEqual({ ...row, ...more })
-  expect(asked('POST /image/upload')).toMatchObject({ opid: 'ds', time: row.startTimeStr })
-  expect([await dsDangerRecords.count(), client.files.size]).toEqual([1, 0])
-})
+test.each(['id', 'ID'])(
+  "a shell's own problem, its key spelled %s, goes up with all the shell's columns",
+  async key => {
+    if (key === 'ID') await qavdb.run('ALTER TABLE DS_DANGER_RECORD RENAME COLUMN id TO ID')
+    await qavdb.run('ALTER TABLE DS_DANGER_RECORD ADD COLUMN recordRemarks text')
+    await qavdb.run('ALTER TABLE DS_DANGER_RECORD ADD COLUMN recordUserId text')
+    const row = { id: 'ds', current: 'u-liwei', recordTower: 'l-qd-001', startTimeStr: '2026-12-01 08:00:00' }
+    const more = { recordUserId: 'u-liwei', recordRemarks: '锈蚀' }
+    await qavdb.transaction([
+      dsDangerRecords.insert([row, { ...row, id: 'hers', current: 'u-wangfang' }]),
+      { sql: 'UPDATE DS_DANGER_RECORD SET recordUserId = ?, recordRemarks = ?', params: Object.values(more) },
+      dangerFiles.insert({ id: 'f', record_id: 'ds', type: '1', filepath: localFile('ds.jpg') }),
+    ])
+    const { dangers } = await dataCentre()
+    expect(dangers.note).toBe('(待上传:1条)')
+    await through(dangers.tap())
+    expect(asked('POST /offline/addDsDangerRecord')).toEqual({ ...row, ...more, [key]: 'ds' })
+    expect(asked('POST /image/upload')).toMatchObject({ opid: 'ds', time: row.startTimeStr })
+    expect([await dsDangerRecords.count(), client.files.size]).toEqual([1, 0])
+  },
+)
 
 test('a refused problem stays with its files, and the others go on', async () => {
   await waiting.problem('p1', '001', ['p1.jpg'], { recordRemarks: '' })

@@ -107,6 +107,7 @@ test('a channel of the to-do lists has its name, and can be reported at, with an
   for (const [row, item] of [
     [{ ...entry(), basCSection: { basCLine: { xlid, lineName } } }, line],
     [{ ...entry(), opId: 'op' }, line],
+    [{ ...entry(), towerName: undefined, name: entry().towerName }, {}],
     [entry(), {}],
   ]) {
     answer('POST /xunshi/getOlvuJobOpForTdkh', () => ({ ttop: { opid: 'op', opuserid: 'u-liwei', ...line } }))

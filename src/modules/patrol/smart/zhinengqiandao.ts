@@ -148,9 +148,9 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   /** By hand the user checks in too, or chooses at which of his open patrols he works. */
   async function qiandao(task: NearbyTask) {
     if (!task.canqiandao) {
-      const { distanceDou, qiandaojuli = '' } = task
+      const { distanceDou, qiandaojuli } = task
       void playVoice(`目前距离杆塔${distanceDou}米，不可以签到`)
-      return alert('巡视', `目前距离杆塔${distanceDou}米，不可以签到(本杆塔签到距离是${qiandaojuli}米)`)
+      return alert('巡视', `目前距离杆塔${distanceDou}米，不可以签到(本杆塔签到距离是${qiandaojuli ?? ''}米)`)
     }
     if (isMine(task)) return void (state.currentTower = task)
     await checkIn(task, { byHand: true })

@@ -1,32 +1,61 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { goto, stack } from '@/core/screens'
 import type { CheckInTarget } from '@/domain/visit/target'
-import { rules } from '../../../../demo/patrol/patrol'
-import { client, localFile, openScreen, settled, shownScreen, signIn } from '../../../../test/client'
+import { Reply } from '../../../../demo/answers'
+import { answers as patrol, rules } from '../../../../demo/patrol/patrol'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  localFile,
+  openScreen,
+  settled,
+  sheet,
+  shownScreen,
+  signIn,
+  tapQuestion,
+  tapSheet,
+} from '../../../../test/client'
 import { qianDaoCtrl } from './qianDao'
 import { qiandao_yiganliutaCtrl } from './qiandao_yiganliuta'
 
-test('the page with the dangers and the crossings goes on with the visit, and back', async () => {
+const signInUrl = 'POST /xunshi/towerSignIn'
+const shownTower = () => shownScreen()!.params as { qianDaoTowerParams: CheckInTarget }
+/** Stands at a tower, with its first page open. */
+async function arrived() {
   signIn('liwei')
   rules.seconds = 0
+  client.world.settings.qiantui_show_ptr = { value: '0' }
   const { id, towerName, wdgps, jdgps } = client.world.tower('l-qd-002')!
   client.fix = { latitude: Number(wdgps), longitude: Number(jdgps), altitude: 80 }
   client.script['Camera takePicture'] = () => localFile('in.jpg')
   client.script.takePhoto = () => localFile('unit.jpg')
   goto('riChangXunShi')
   goto('qianDao', { qianDaoTowerParams: { id, towerName, opstatus: '-1' } })
-  const first = openScreen(() => qianDaoCtrl(shownScreen()!.params as { qianDaoTowerParams: CheckInTarget }))
+  const first = openScreen(() => qianDaoCtrl(shownTower()))
   await settled()
+  return first
+}
+/** Checks in there, and photographs. */
+async function checkedIn() {
+  const first = await arrived()
   await first.ctrl.qiandao()
   await first.ctrl.units.takePhotoForBefore(first.ctrl.units.units[1])
-  first.ctrl.gotoCrossings()
-  first.leave()
-  expect(stack.slice(-2).map(({ name }) => name)).toEqual(['riChangXunShi', 'qiandao_yiganliuta'])
-
-  const { ctrl } = openScreen(() =>
-    qiandao_yiganliutaCtrl(shownScreen()!.params as { qianDaoTowerParams: CheckInTarget }),
-  )
+  return first
+}
+/** Goes on to the page with the dangers and the crossings. */
+async function crossings({ ctrl: before, leave }: Awaited<ReturnType<typeof checkedIn>>) {
+  before.gotoCrossings()
+  leave()
+  const { ctrl } = openScreen(() => qiandao_yiganliutaCtrl(shownTower()))
   await settled()
+  return ctrl
+}
+
+test('the page with the dangers and the crossings goes on with the visit, and back', async () => {
+  const ctrl = await crossings(await checkedIn())
+  expect(stack.slice(-2).map(({ name }) => name)).toEqual(['riChangXunShi', 'qiandao_yiganliuta'])
   expect(ctrl.units.units[1].photoList).toHaveLength(1)
   expect(ctrl.state.item.dangers).toMatchObject([{ recordRemarks: 'A相绝缘子破损1片' }])
   ctrl.gotoQianDao()
@@ -34,4 +63,36 @@ test('the page with the dangers and the crossings goes on with the visit, and ba
     name: 'qianDao',
     params: { qianDaoTowerParams: { opId: ctrl.state.item.opId } },
   })
+})
+
+test('a visit that ends there has the remark and the abnormal photo of the first page', async () => {
+  const first = await checkedIn()
+  const [, unit] = first.ctrl.units.units
+  const marking = first.ctrl.units.closeBox(unit.value, unit.photoList[0])
+  await tapSheet('异常')
+  await vi.waitFor(() => expect(sheet()).toContain('绝缘子破损'))
+  await tapSheet('绝缘子破损')
+  await marking
+  first.ctrl.state.remark = '塔基有积水'
+  await settled()
+  const ctrl = await crossings(first)
+  const leaving = ctrl.out.run()
+  await settled()
+  await tapQuestion('确定')
+  await leaving
+  expect(asked('POST /xunshi/towerSignOut')).toMatchObject({ remark: '塔基有积水', fenxiancount: '1' })
+})
+
+test('a check-in whose answer got lost is not made again from there', async () => {
+  const first = await arrived()
+  answer(signInUrl, (...call) => {
+    patrol[signInUrl](...call)
+    return new Reply(-1)
+  })
+  await first.ctrl.qiandao()
+  const ctrl = await crossings(first)
+  expect(ctrl.state.item.opId).toBeUndefined()
+  await ctrl.qiandao()
+  expect(askedAll(signInUrl)).toHaveLength(1)
+  expect(ctrl.state.item.opId).toBeTruthy()
 })

@@ -8,7 +8,7 @@ import { type Field, gaps, textOf } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { decisions } from '../common/assumed'
-import { attachmentBase, equipmentDocuments, pathsOf } from '../common/attachments'
+import { attachmentBase, equipmentDocuments, documentsOf } from '../common/attachments'
 import { costSources } from '../common/choices'
 import { groupByType, type TypeGroup } from '../common/groups'
 import type { RepairApplication, ScrapApplication } from '../common/papers'
@@ -67,8 +67,8 @@ export function approvalCtrl(params: ApprovalParams) {
 
   const decides: Field<typeof form>[] = [
     { key: 'saveType', label: '审批结果', type: 'radio', items: decisions, required: true },
-    { key: 'remarks', label: '审批备注', type: 'area' },
   ]
+  const remarks: Field<typeof form>[] = [{ key: 'remarks', label: '审批备注', type: 'area' }]
   const caseFields: Field<typeof form>[] = [
     { key: 'caseNo', label: '案件编号' },
     { key: 'analysisCost', label: '分析费用', type: 'number', unit: '元' },
@@ -98,7 +98,7 @@ export function approvalCtrl(params: ApprovalParams) {
       }
     }
     return {
-      caseAnalysis: { ...about, casePath: pathsOf(documents) },
+      caseAnalysis: { ...about, casePath: documentsOf(documents) },
       id: application()?.id ?? id,
       operatorId,
       remarks,
@@ -123,6 +123,7 @@ export function approvalCtrl(params: ApprovalParams) {
     documents,
     earlier,
     decides,
+    remarks,
     caseFields,
     /** From a case the way back leads to all that waits. */
     back: type > 2 ? hub : undefined,

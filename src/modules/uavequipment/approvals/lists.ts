@@ -1,6 +1,6 @@
 import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
-import { goto } from '@/core/screens'
+import { goHome, goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
@@ -101,6 +101,7 @@ export function pendingCtrl({ of }: PendingParams) {
     title,
     pages: () => listOf(operation, { ...me(), ...params }),
     empty: '没有待审批的申请',
+    back: goHome,
     renewsOnReturn: true,
     row: entry => look(type(entry), approver)(entry),
     open: entry => open(entry, type(entry)),

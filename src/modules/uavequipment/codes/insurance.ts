@@ -5,7 +5,7 @@ import { goHome } from '@/core/screens'
 import { saving } from '@/kit/draft/saving'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
-import { equipmentDocuments, pathsOf } from '../common/attachments'
+import { equipmentDocuments, documentsOf } from '../common/attachments'
 import { costSources, insuranceTypes } from '../common/choices'
 import { storing } from '../common/service'
 import { renewals } from './assumed'
@@ -45,7 +45,7 @@ export function materialInsuranceCtrl(serialNo: string) {
   const save = once(async () => {
     if (!(await documents.arrived())) return
     const dates = { sDate: atMidnight(form.sDate), eDate: atMidnight(form.eDate), iDate: atMidnight(form.iDate) }
-    const record = { ...form, ...dates, filePath: pathsOf(documents), serialNo, operator: context.user.id }
+    const record = { ...form, ...dates, filePath: documentsOf(documents), serialNo, operator: context.user.id }
     if (!(await store('saveInsurance', { json: record }))) return
     toast('保存成功！', 'middle')
     goHome()

@@ -51,7 +51,9 @@ export function equipmentDocuments() {
   })
   return documents
 }
-/** As a record carries them: each is followed by a comma. */
+/** As a record carries documents: each is followed by a comma, and may hold one. */
+export const documentsOf = (list: PhotoListOf) => commaList(stored(list))
+/** The same for photos. */
 export const pathsOf = (list: PhotoListOf) => commaList(stored(list).map(path => path.split(',')[0]))
 export const namesOf = (list: PhotoListOf) => commaList(stored(list).map(path => path.split(',')[1] ?? ''))
 

@@ -15,11 +15,11 @@ import {
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
 import { deviceOutCtrl } from '../storeOut/lists'
-import { equipmentPhotos, namesOf, pathsOf } from './attachments'
+import { documentsOf, equipmentDocuments, equipmentPhotos, namesOf, pathsOf } from './attachments'
 import { addModels, groupByType, removeModel } from './groups'
 import { checkCodeByMaterial, scanCycle } from './scanning'
 import { post } from './service'
-import { choseType } from './typeTree'
+import { addMaterialModel, choseType } from './typeTree'
 import { busy, feedback } from '@/core/feedback'
 import { treeChoice, type TreeOptions } from '@/kit/pick/pickTree'
 
@@ -54,6 +54,20 @@ test('a tab whose value the service does not know still shows its rows', async (
   expect([list.rows.length, list.counts]).toEqual([5, { 1: 2, 2: 2 }])
   await list.show('2')
   expect(list.rows.map(row => row.status)).toEqual(['7', '8'])
+})
+
+test('a tab that is tapped before the first load has answered has its counters, and its rows by another value too', async () => {
+  const rows = ['1', '7', '8'].map(status => ({ id: status, status }))
+  let arrive = (_: unknown) => {}
+  answer(orders, ({ orderStatus }) => (orderStatus ? {} : new Promise(resolve => (arrive = resolve))))
+  const { ctrl: list } = await opened(deviceOutCtrl)
+  const shown = list.show('2')
+  await settled()
+  answer(orders, ({ orderStatus }) => (orderStatus ? {} : { t: rows }))
+  arrive({ t: rows })
+  await shown
+  await settled()
+  expect([list.rows.length, list.counts]).toEqual([2, { 1: 1, 2: 2 }])
 })
 
 test('a search replaces the rows, not the counts, until a tab is tapped; without a keyword nothing is asked', async () => {
@@ -111,6 +125,24 @@ test('models are grouped by type; those picked again keep their count; one is ta
   ])
   removeModel(groups, groups[2].modelList[0])
   expect(groups.map(group => group.typeName)).toEqual(['电池', '桨叶'])
+})
+
+test('a model that the search has found is chosen with its id, by whichever names the service gives it', async () => {
+  signIn('tianjing')
+  const modelList = [{ materialName: 'FX-300', modelId: 'em-fx3', proFactory: '泉城航空' }]
+  const typeList = [{ id: 'b', typeName: '多旋翼', modelList }]
+  answer('GET /uavMaterialApp/getMaterialTypeList', () => ({
+    status: '0',
+    t: [{ id: 'a', typeName: '无人机', typeList }],
+  }))
+  const choosing = addMaterialModel()
+  await settled()
+  const { props, done } = feedback.popups[0]
+  const tree = treeChoice(props as TreeOptions<{ id: string }>, done)
+  tree.text.value = 'FX'
+  await tree.tap(tree.rows.value[0])
+  const chosen = { typeName: '无人机->多旋翼', materialName: 'FX-300', modelId: 'em-fx3', proFactory: '泉城航空' }
+  expect(await choosing).toEqual(chosen)
 })
 
 test('a model is picked only when its record has come', async () => {
@@ -196,6 +228,13 @@ test('photos are sent with their paths and names; one that did not go up is said
   expect(question()).toMatchObject({ title: '上传文件', text: '网络不稳定，请重新上传!' })
   await tapQuestion('确定')
   expect([pathsOf(photos), await photos.arrived()]).toEqual(['up/2.jpg,', false])
+})
+
+test('the path of a document may hold a comma', () => {
+  signIn()
+  const { ctrl: documents } = openScreen(equipmentDocuments)
+  Object.assign(documents, { photos: [{ path: 'up/a,b.pdf' }] })
+  expect(documentsOf(documents)).toBe('up/a,b.pdf,')
 })
 
 test('a refused cancelling is said, and the order stays', async () => {

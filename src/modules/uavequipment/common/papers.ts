@@ -1,8 +1,31 @@
+import { spokenTime } from '@/kit/dates/format'
 import type { Accident } from './accident'
 import type { StoredPaper } from './assumed'
 import type { ModelRow } from './groups'
 
 export { dayText } from '@/core/dates'
+
+/** The stages of an application for repair, and of one to scrap or write off: the tabs of their lists. */
+export const repairStages = [
+  { code: '1', label: '待提交', due: true, statuses: ['0', '3'] },
+  { code: '2', label: '处理中', statuses: ['1', '2', '4'] },
+  { code: '3', label: '待接收', due: true, statuses: ['5', '6'] },
+  { code: '4', label: '已完成', statuses: ['7'] },
+]
+export const scrapStages = [
+  { code: '1', label: '待提交', due: true, statuses: ['0', '3'] },
+  { code: '2', label: '审批中', statuses: ['1', '2', '4', '6'] },
+  { code: '3', label: '已通过', statuses: ['5'] },
+]
+/** How far it has come, and its colour: who gets it back has to act. */
+export function stageOf(stages: typeof repairStages, { status }: { status?: string | number }) {
+  if (String(status) === '3') return { right: '已退回', tone: 'bad' } as const
+  const stage = stages.find(one => one.statuses.includes(String(status)))
+  return { right: stage?.label, tone: ({ 2: 'warn', 3: 'good' } as const)[stage?.code ?? ''] }
+}
+
+/** The small line of a row: when, and under which number. */
+export const numbered = (number?: string, time?: string) => [spokenTime(time), number].filter(Boolean).join(' · ')
 
 /** What the approvers have found out about a case. */
 export interface CaseAnalysis {

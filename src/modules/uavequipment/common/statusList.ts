@@ -31,36 +31,42 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
   const countsOf = (rows: R[]): Counts =>
     Object.fromEntries(tabs.map(tab => [tab.code, rows.filter(row => holds(tab, row)).length]))
 
-  let keyword = ''
-  /** What a pull or a search has brought: until then, and when it brings nothing, the list stays as it is. */
+  /** The last load of all rows: the counters are theirs. */
+  let all: Promise<R[]> | undefined
+  const loadAll = () => {
+    const loading = load({})
+    loading.catch(() => all === loading && (all = undefined))
+    return (all = loading)
+  }
+  /** What a pull or a search has brought: until then, and when it fails, the list stays as it is. */
   let brought: R[] | undefined
+  let keyword = ''
+  /** What is shown: all rows, those of a tab, or what a keyword has found. */
+  let shown: string | undefined
+
   async function pages({ tab: code }: { tab: string }) {
+    const before = shown
+    shown = keyword ? `? ${keyword}` : code
     const rows = brought
     brought = undefined
-    return rows ?? ask(code)
-  }
-  async function ask(code: string) {
-    if (find && keyword) return find(keyword)
+    if (rows) return rows
+    // a tab that is tapped leaves the counters; what was done on it, or on another screen, may have changed them
+    if (shown === before || !shown) void loadAll().catch(() => {})
+    if (keyword) return find!(keyword)
     const tab = tabs.find(one => one.code === code)
-    if (!tab) return load({})
-    const asked = await load({ orderStatus: orderStatus(tab.statuses ?? [tab.code]) })
-    const rows = asked.filter(row => holds(tab, row))
-    // a service that knows the tab by another value brings none
-    return rows.length || !Number(screen.counts[code]) ? rows : (await load({})).filter(row => holds(tab, row))
+    return tab ? ask(tab) : (all ?? loadAll())
   }
-  let countedOn = ''
-  /** A tab that is tapped leaves the counts; what was done on it, or on another screen, may have changed them. */
-  async function counts(rows: R[], tab: string) {
-    const chosen = keyword ? `? ${keyword}` : tab
-    const tapped = chosen !== countedOn
-    countedOn = chosen
-    if (!chosen || !tapped) return countsOf(chosen ? await load({}) : rows)
+  async function ask(tab: StatusTab<R>) {
+    const ofTab = (rows: R[]) => rows.filter(row => holds(tab, row))
+    const rows = ofTab(await load({ orderStatus: orderStatus(tab.statuses ?? [tab.code]) }))
+    // a service that knows the tab by another value brings none
+    return rows.length || !ofTab(await (all ?? loadAll())).length ? rows : ofTab(await loadAll())
   }
   const items = [{ code: '', label: '全部' }, ...tabs]
   const screen = listScreen<R>({
     ...table,
     pages,
-    tabs: { items, counts, showsZero: true },
+    tabs: { items, counts: async () => countsOf(await (all ?? loadAll())), showsZero: true },
     search: find && keywordSearch,
     renewsOnReturn: true,
   })
@@ -71,10 +77,10 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
   }
   screen.pull = async () => {
     const { tab } = screen
-    const all = await load({})
+    const rows = await loadAll()
     // another tab that was tapped meanwhile stays
     if (screen.tab !== tab) return
-    brought = all
+    brought = rows
     await screen.show('')
   }
   screen.search = async () => {

@@ -6,11 +6,18 @@ import { pickTree, type Picked } from '@/kit/pick/pickTree'
 import type { ModelRecord } from './groups'
 import { lookUp, post } from './service'
 
-/** A type or a model. The types on top have no `isModel`, and bring two levels along for the search. */
-export interface TypeNode {
-  id: string
+/** A type or a model, named by any of these. */
+interface Named {
   name?: string
   materialName?: string
+  typeName?: string
+}
+export const nameOf = ({ name, materialName, typeName }: Named) => name ?? materialName ?? typeName ?? ''
+/** The types on top have no `isModel`, and bring two levels along for the search. */
+export interface TypeNode extends Named {
+  id: string
+  /** Of a model that the search has found, in place of `id`. */
+  modelId?: string
   proFactory?: string
   /** "0" for a type. */
   isModel?: string
@@ -33,7 +40,7 @@ const tree = (title: string, roots: TypeNode[]) => ({
   roots,
   children: ({ id }: TypeNode) => nodesOf<TypeNode>('getNextMaterialType', { pId: id }),
   leaf: ({ isModel }: TypeNode) => String(isModel ?? '0') !== '0',
-  label: ({ name, materialName }: TypeNode) => name ?? materialName ?? '',
+  label: nameOf,
 })
 const topTypes = (category?: string, how?: { slow: boolean }) =>
   loading(async () => (await nodesOf<TypeNode>('getMaterialTypeList', { category }, how)) ?? [])
@@ -48,15 +55,15 @@ export const searchModels = (roots: readonly TypeNode[], text: string): Picked<T
     ),
   )
 /** The names above a chosen leaf. */
-export const pathOf = (path: readonly { name?: string }[]) => path.map(({ name }) => name ?? '').join('->')
+export const pathOf = (path: readonly Named[]) => path.map(nameOf).join('->')
 
 /** Lets the user choose the one model of a device. */
 export async function addMaterialModel(): Promise<ModelValue | undefined> {
   const roots = await topTypes()
   const [picked] = (await pickTree({ ...tree('设备型号', roots), search: text => searchModels(roots, text) })) ?? []
   if (!picked) return
-  const { id: modelId, name, materialName = name, proFactory } = picked.node
-  return { typeName: pathOf(picked.path), materialName, proFactory, modelId }
+  const { id, modelId = id, proFactory } = picked.node
+  return { typeName: pathOf(picked.path), materialName: nameOf(picked.node), proFactory, modelId }
 }
 
 /** Lets him choose any number; each model's record is fetched as it is ticked. */

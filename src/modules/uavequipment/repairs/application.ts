@@ -3,7 +3,7 @@ import { alert, once } from '@/core/feedback'
 import { passes } from '@/kit/form/checks'
 import { submitKept } from '../common/applying'
 import { saveType } from '../common/assumed'
-import { pathsOf } from '../common/attachments'
+import { documentsOf, pathsOf } from '../common/attachments'
 import { hardFaults } from '../common/choices'
 import { type Damage, damageForm } from '../common/damage'
 import { storing } from '../common/service'
@@ -55,7 +55,7 @@ export function addRepairApplyCtrl({ repairType = '1' }: RepairParams) {
       officeId: context.user.office?.id,
       companyId: context.user.company?.id,
       filePath: pathsOf(damage.files.photos),
-      fiPath: pathsOf(damage.files.documents),
+      fiPath: documentsOf(damage.files.documents),
     }
   }
   const store = damage.draft.saving({ ...damage.saves, ...storing })

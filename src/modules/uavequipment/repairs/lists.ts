@@ -5,7 +5,7 @@ import { goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
 import { saveType } from '../common/assumed'
-import { dayText, type RepairApplication } from '../common/papers'
+import { dayText, numbered, type RepairApplication, repairStages, stageOf } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { signing } from '../common/signing'
 import { keywordList, statusList } from '../common/statusList'
@@ -16,13 +16,7 @@ const me = () => ({ operatorId: context.user.id })
 
 export const myRepairs = (params?: Params) => listOf<Listed>('getRepairOrder', { ...me(), ...params })
 
-/** The stages of an application; which steps its applicant can take follows from its status. */
-const tabs = [
-  { code: '1', label: '待提交', statuses: ['0', '3'] },
-  { code: '2', label: '处理中', statuses: ['1', '2', '4'] },
-  { code: '3', label: '待接收', statuses: ['5', '6'] },
-  { code: '4', label: '已完成', statuses: ['7'] },
-]
+/** The steps that its applicant can take follow from its status. */
 export const mayOf = ({ status }: RepairApplication) => ({
   submit: isWithApplicant({ status }),
   cancel: ['0', '1', '3'].includes(String(status)),
@@ -45,20 +39,13 @@ function committing() {
   }
 }
 
-function look(row: Listed): RowLook {
-  const stage = tabs.find(tab => tab.statuses.includes(String(row.status)))
-  const returned = String(row.status) === '3'
+const look = (row: Listed): RowLook => {
+  const kind = String(row.repairType) === '1' ? '维修' : '保养'
+  const fault = row.hwFault?.replaceAll(',', '、')
   return {
-    title: row.repairNo,
-    right: returned ? '已退回' : stage?.label,
-    tone: returned ? 'bad' : { 2: 'warn' as const, 3: 'good' as const }[stage?.code ?? ''],
-    lines: [
-      [String(row.repairType) === '1' ? '维修' : '保养', row.hwFault?.replaceAll(',', '、')]
-        .filter(Boolean)
-        .join(' · '),
-      row.reason,
-      dayText(row.faultDate),
-    ],
+    title: row.reason || fault || `${kind}申请`,
+    ...stageOf(repairStages, row),
+    lines: [[kind, row.reason && fault].filter(Boolean).join(' · '), numbered(row.repairNo, dayText(row.faultDate))],
   }
 }
 const open = ({ id, repairType }: Listed) => goto('repairDetail', { repairId: id, repairType })
@@ -82,7 +69,7 @@ export function repairApplyCtrl() {
   const commitApply = committing()
   return statusList<Listed>({
     title: '维保管理',
-    tabs,
+    tabs: repairStages,
     load: params => myRepairs({ ...(params.orderStatus && { applyType: '1' }), ...params }),
     row: look,
     open,

@@ -94,19 +94,21 @@ function registration(byInsurance: (form: Registration) => boolean, costs?: () =
 export interface DjRepairParams {
   repairId: string
   materialId: string
+  /** The row that was tapped; without it, it is looked up. */
+  record?: RepairRecord
 }
 const chosenMembers =
   'repairId materialId repairMode wxDate insureId caseNo repairCost applicant costSource serNo actualCost memo'.split(
     ' ',
   )
 /** Registers the repair of a device that was chosen among the records. */
-export function djRepairCtrl({ repairId, materialId }: DjRepairParams) {
+export function djRepairCtrl({ repairId, materialId, record }: DjRepairParams) {
   /** What is under repair is registered with its costs. */
   const costs = (): boolean => String(screen.device.value?.repairStatus) === '03'
   const { take, save, fields: common, ...screen } = registration(({ repairMode }) => repairMode === insured, costs)
   const state = loadOnce(async () => {
-    const records = await listOf<RepairRecord>('getRepairMaterial')
-    const found = records.find(one => one.repairId === repairId && one.materialId === materialId)
+    const isIt = (one: RepairRecord) => one.repairId === repairId && one.materialId === materialId
+    const found = record ?? (await listOf<RepairRecord>('getRepairMaterial')).find(isIt)
     if (!found) return false
     take(found)
     screen.form.serNo = found.serialNo ?? ''
@@ -159,7 +161,8 @@ export function smDjRepairCtrl() {
     const { repairId, materialId } = device.value ?? {}
     // the same device again leaves what has been written of it
     if (found.repairId === repairId && found.materialId === materialId) return
-    take({ ...found, ...repair })
+    const { applyDeptName, applicantName, hwFault, repairType } = repair ?? {}
+    take({ ...found, applyDeptName, applicantName, hwFault, repairType })
     saved()
   })
   return {

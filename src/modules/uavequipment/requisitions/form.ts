@@ -48,7 +48,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   })
 
   const fields: Field<typeof draft.form>[] = [
-    { key: 'applyType', label: '申请类型', items: applyTypes, when: () => device },
+    { key: 'applyType', label: '申请类型', items: applyTypes, when: () => device, required: !applyId },
     { key: 'overDate', label: '归还日期', date: {}, when: () => device },
     { key: 'reason', label: '申请原因', type: 'area' },
   ]

@@ -1,10 +1,10 @@
 import { context } from '@/core/context'
-import { goto } from '@/core/screens'
-import { spokenTime } from '@/kit/dates/format'
+import { goHome, goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
+import { numbered } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import { type Listed, myRequisitions, returned, stages, stageText } from './requests'
@@ -17,10 +17,10 @@ const withdrawn = (row: Listed) =>
 
 const kindNames = { device: '设备领用', consumable: '耗材领用' }
 const look = (row: Listed): RowLook => ({
-  title: row.applyNo,
+  title: row.reason || kindNames[kindOf(row)!] || row.applyNo,
   right: stageText(row),
   tone: ({ 1: 'warn', 2: 'warn', [returned]: 'bad' } as const)[String(row.status)],
-  lines: [kindNames[kindOf(row)!], row.reason, spokenTime(row.lyDate)],
+  lines: [row.reason && kindNames[kindOf(row)!], numbered(row.applyNo, row.lyDate)],
 })
 const open = (row: Listed) => byKind(row, kind => goto(states[kind][0], { applyId: row.id }))
 const actions = (row: Listed, question: string): Actions => {
@@ -54,6 +54,7 @@ export const reqApplyCtrl = () =>
     row: look,
     open,
     actions: row => actions(row, '是否确定撤回？'),
+    back: goHome,
     corner: () => ({ label: '查找', run: () => goto('getNewPage') }),
     buttons: () => [
       { label: '申请耗材', icon: 'plus', run: () => goto('addHcApply') },

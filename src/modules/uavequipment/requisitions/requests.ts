@@ -36,7 +36,7 @@ export const kinds = {
 
 /** How far a requisition has come; the tabs of its list. */
 export const stages = [
-  { code: '1', label: '待提交', statuses: ['0', '3'] },
+  { code: '1', label: '待提交', due: true, statuses: ['0', '3'] },
   { code: '2', label: '审批中', statuses: ['1', '2'] },
   { code: '3', label: '待出库', statuses: ['5', '6'] },
   { code: '4', label: '已出库', statuses: ['7'] },

@@ -2,7 +2,7 @@ import { context } from '@/core/context'
 import { once } from '@/core/feedback'
 import { passes } from '@/kit/form/checks'
 import { saveType } from '../common/assumed'
-import { pathsOf } from '../common/attachments'
+import { documentsOf } from '../common/attachments'
 import { type Damage, damageForm } from '../common/damage'
 import { signing, storingSigned } from '../common/signing'
 import { addDevices, chooseMatCode } from './chooseMatCode'
@@ -53,7 +53,7 @@ export function bfAddApplyCtrl({ scarpType = '1' }: ScrapParams) {
         saveType: saveType.kept,
         applicant: context.user.id,
         reason,
-        filePath: pathsOf(damage.files.documents),
+        filePath: documentsOf(damage.files.documents),
         personLiable,
         positionName,
       }

@@ -9,8 +9,8 @@ export const kinds = {
     search: 'bfNewPage',
     load: 'getBfOrder',
     tab: { applyType: '1' },
-    /** Where a saved application is deleted. */
-    deletes: 'bfOrderCommit',
+    /** Where a saved application is deleted, when not where it is handed in. */
+    deletes: undefined,
     /** What can be applied for from the list. */
     applies: ['loss', 'scrap'],
   },

@@ -1,11 +1,10 @@
 import { context } from '@/core/context'
 import { alert } from '@/core/feedback'
 import type { Params } from '@/core/http'
-import { goto } from '@/core/screens'
-import { spokenTime } from '@/kit/dates/format'
+import { goHome, goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
-import { dayText, type ScrapApplication } from '../common/papers'
+import { dayText, numbered, type ScrapApplication, scrapStages, stageOf } from '../common/papers'
 import { listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import { kinds, type ScrapKind } from './kinds'
@@ -15,22 +14,11 @@ type Listed = ScrapApplication & { id: string }
 export interface ListParams {
   kind: ScrapKind
 }
-const tabs = [
-  { code: '1', label: '待提交', due: true, statuses: ['0', '3'] },
-  { code: '2', label: '审批中', statuses: ['1', '2', '4', '6'] },
-  { code: '3', label: '已通过', statuses: ['5'] },
-]
-
-function look(row: Listed): RowLook {
-  const stage = tabs.find(tab => tab.statuses.includes(String(row.status)))
-  const returned = String(row.status) === '3'
-  return {
-    title: row.scrapNo,
-    right: returned ? '已退回' : stage?.label,
-    tone: returned ? 'bad' : ({ 2: 'warn', 3: 'good' } as const)[stage?.code ?? ''],
-    lines: [row.reason, row.positionName, spokenTime(dayText(row.scrapDate))],
-  }
-}
+const look = (row: Listed): RowLook => ({
+  title: row.reason || row.positionName || row.scrapNo,
+  ...stageOf(scrapStages, row),
+  lines: [row.reason && row.positionName, numbered(row.scrapNo, dayText(row.scrapDate))],
+})
 const table = (kind: ScrapKind) => {
   const { name, item, deletes } = kinds[kind]
   const commitApply = ({ id }: Listed) => goto('bfOrderCommit', { item, scrapId: id })
@@ -39,8 +27,9 @@ const table = (kind: ScrapKind) => {
     row: look,
     open: commitApply,
     commit: (row: Listed) =>
-      isWithApplicant(row) && ({ label: '提交', look: 'main', run: () => commitApply(row) } as const),
-    deleteApply: ({ id }: Listed) => goto(deletes, { item, scrapId: id }),
+      isWithApplicant(row) &&
+      ({ label: deletes ? '提交' : '提交或删除', look: 'main', run: () => commitApply(row) } as const),
+    deleteApply: deletes && (({ id }: Listed) => goto(deletes, { item, scrapId: id })),
   }
 }
 export const myScraps = (kind: ScrapKind, params?: Params) =>
@@ -52,11 +41,16 @@ export function applyCtrl({ kind }: ListParams) {
   const { commit, deleteApply, ...look } = table(kind)
   return statusList<Listed>({
     ...look,
-    tabs,
+    tabs: scrapStages,
+    back: kind === 'loss' ? goHome : undefined,
     load: params => myScraps(kind, { ...(params.orderStatus && tab), ...params }),
     actions: (row): Actions => [
-      isWithApplicant(row) && { label: '删除', look: 'danger', run: () => deleteApply(row) },
-      String(row.status) === '1' && { label: '撤回', look: 'aside', run: () => alert('提示', '敬请期待！') },
+      !!deleteApply && isWithApplicant(row) && { label: '删除', look: 'danger', run: () => deleteApply(row) },
+      String(row.status) === '1' && {
+        label: '撤回（暂未开放）',
+        look: 'aside',
+        run: () => alert('提示', '敬请期待！'),
+      },
       commit(row),
     ],
     corner: () => ({ label: '查找', run: () => goto(search) }),

@@ -79,20 +79,27 @@ test('a loss needs devices and a weather, nothing else; it is saved by the signa
 })
 
 test.each([
-  ['scrap', { operatorId: 'u-chenfei', applyType: '1' }, 'bfOrderCommit', '0', ['申请丢失', '申请报废']],
-  ['loss', { operatorId: 'u-chenfei' }, 'bfComit', '1', ['申请丢失']],
-] as const)('the list of %s counts, and leads on, in its own way', async (kind, sent, deletes, item, applies) => {
+  [
+    'scrap',
+    { operatorId: 'u-chenfei', applyType: '1' },
+    { 提交或删除: 'bfOrderCommit' },
+    '0',
+    ['申请丢失', '申请报废'],
+  ],
+  ['loss', { operatorId: 'u-chenfei' }, { 删除: 'bfComit', 提交: 'bfOrderCommit' }, '1', ['申请丢失']],
+] as const)('the list of %s counts, and leads on, in its own way', async (kind, sent, steps, item, applies) => {
   const request = `POST /uavMaterialApp/${kind === 'scrap' ? 'getBfOrder' : 'getDsOrder'}`
   answer(request, () => ({ t: ['0', '3', '5', '7', '1'].map(status => ({ id: status, status })) }))
   const list = await opened(() => applyCtrl({ kind }))
   expect(list.counts).toEqual({ 1: 2, 2: 1, 3: 1 })
   expect(labels(list.buttons())).toEqual(applies)
-  await tapButton(list.actions(list.rows[4]), '撤回')
+  await tapButton(list.actions(list.rows[4]), '撤回（暂未开放）')
   expect(question()?.text).toBe('敬请期待！')
-  await tapButton(list.actions(list.rows[0]), '删除')
-  expect(shownScreen()).toMatchObject({ name: deletes, params: { item, scrapId: '0' } })
-  await tapButton(list.actions(list.rows[0]), '提交')
-  expect(shownScreen()).toMatchObject({ name: 'bfOrderCommit', params: { item, scrapId: '0' } })
+  expect(labels(list.actions(list.rows[0]))).toEqual(Object.keys(steps))
+  for (const [label, name] of Object.entries(steps)) {
+    await tapButton(list.actions(list.rows[0]), label)
+    expect(shownScreen()).toMatchObject({ name, params: { item, scrapId: '0' } })
+  }
   await list.show('1')
   const { orderStatus: _, ...params } = asked(request)!
   expect(params).toEqual(sent)

@@ -12,11 +12,11 @@ export const purchaseMaterialCtrl = () =>
     pages: () => listOf('getPurchaseList'),
     empty: '没有待收料的采购单',
     row: order => ({
-      title: order.purchaseNo ?? order.projectName ?? '采购单',
+      title: order.projectName || order.purchaseNo || '采购单',
       right: spokenTime(order.pDate),
-      lines: [order.purchaseNo && order.projectName, order.supplierName],
+      lines: [order.supplierName, order.projectName && order.purchaseNo],
     }),
-    open: ({ id }) => goto('purchaseDetail', { id }),
+    open: ({ id, projectName, purchaseNo }) => goto('purchaseDetail', { id, projectName, purchaseNo }),
     renewsOnReturn: true,
   })
 

@@ -67,8 +67,10 @@ const placedOnly = (rows: ModelRow[]) =>
 
 export interface ReceivingParams {
   of: keyof typeof ways
-  /** The purchase order. */
+  /** The purchase order, and what its list says of it. */
   id?: string
+  projectName?: string
+  purchaseNo?: string
 }
 /** Devices are scanned, chosen, and put into the storage location that is scanned next. */
 export function receivingCtrl({ of, id = '' }: ReceivingParams) {

@@ -1,5 +1,5 @@
 import { ref } from 'vue'
-import { goto } from '@/core/screens'
+import { goHome, goto } from '@/core/screens'
 import { asList } from '@/core/locals'
 import { spokenTime } from '@/kit/dates/format'
 import { listScreen } from '@/kit/list/listScreen'
@@ -27,6 +27,7 @@ export const rkManageCtrl = () =>
     }),
     open: row => byKind(row, kind => goto(kinds[kind].state, { rkId: row.id })),
     renewsOnReturn: true,
+    back: goHome,
     buttons: () => [
       { label: '耗材入库', icon: 'plus', run: () => goto('hcRuku') },
       { label: '设备入库', icon: 'plus', look: 'main', run: () => goto('shebruku') },

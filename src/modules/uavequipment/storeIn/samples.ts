@@ -9,6 +9,6 @@ export const samples: Samples<typeof screens> = {
   hcRuku: { as },
   shebruku: { as },
   purchaseMaterial: { as },
-  purchaseDetail: { as, params: { id: 'ep-1' } },
+  purchaseDetail: { as, params: { id: 'ep-1', projectName: '2026年无人机补充购置', purchaseNo: 'CG20260031' } },
   queryMaterial: { as: 'chenfei' },
 }

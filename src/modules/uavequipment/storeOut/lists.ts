@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { goto } from '@/core/screens'
-import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
+import { numbered } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import type { Listed } from '../requisitions/requests'
@@ -19,13 +19,12 @@ function open(row: Listed) {
 }
 const kindNames = { device: '设备领用', consumable: '耗材领用' }
 const look = (row: Listed): RowLook => ({
-  title: row.applyNo,
+  title: row.reason || row.applyNo,
   right: [toIssue, issued].find(tab => isIn(tab, row))?.label,
   tone: isIn(toIssue, row) ? 'warn' : undefined,
   lines: [
     [kindNames[kindOf(row)!], row.applicant, row.applyDept].filter(Boolean).join(' · '),
-    row.reason,
-    spokenTime(row.lyDate),
+    numbered(row.applyNo, row.lyDate),
   ],
 })
 const cancelling = { device: 'deleteApply', consumable: 'deleteHcApply' }

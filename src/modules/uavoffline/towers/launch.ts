@@ -7,18 +7,26 @@ import { type FlightRow, flights, isFinished } from '@/domain/local/flights'
 import { pointListOf } from '@/domain/local/routes'
 import type { Edition } from './editions'
 import { getSelectTowers } from './partModel'
-import { closeBegun, type OfflineTower } from './planProgress'
+import { closeBegun, finishedFlights, type OfflineTower } from './planProgress'
 
-/** The ways to hand a downloaded plan's towers to the flight app; `whenFinished` runs when it has returned. */
-export function launches(edition: Edition, major: string, whenFinished: (chosen: OfflineTower[]) => Promise<unknown>) {
+/**
+ * The ways to hand a downloaded plan's towers to the flight app; `whenFinished` runs when it has returned, and gets the
+ * flights that were finished before.
+ */
+export function launches(
+  edition: Edition,
+  major: string,
+  whenFinished: (chosen: OfflineTower[], before: string[]) => Promise<unknown>,
+) {
   const prepare = <T>(work: () => Promise<T>) => (edition.preparing ? busy(edition.preparing, 20_000, work) : work())
 
   async function start(launch: Launch, towers: object[], chosen: OfflineTower[], begun: FlightRow[]) {
     const machine = storedMachine({ offlineFlag: 1, major, patrolTypeStatus: major, optype: major, ...partAddresses() })
     if (!machine) return
+    const before = await finishedFlights(chosen[0].dayTaskId)
     await fly(launch, { ...machine, type: 2, towers })
-    await closeBegun(begun)
-    await whenFinished(chosen)
+    if (begun.length) await closeBegun(begun)
+    await whenFinished(chosen, before)
   }
   async function getAutoFlightPoint(entries: OfflineTower[], begun: FlightRow[]) {
     const towers = []

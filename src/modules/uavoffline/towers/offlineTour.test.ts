@@ -191,6 +191,22 @@ describe('one route over both circuits', () => {
     await start(screen, '自主飞行')
     expect([screen.rows, await plan()]).toMatchObject([[], { c_tower_num: 2, status: '2' }])
   })
+  test('ends the plan also when the client was closed meanwhile', async () => {
+    const show = await downloaded('province', near(...pair))
+    await putFlights(...[row(own, own), row(other, other)].map(one => ({ ...one, ...onRoute, ttshIds: pair.join() })))
+    expect([(await show()).rows, await plan()]).toMatchObject([[], { c_tower_num: 2, status: '2' }])
+  })
+  test('closes neither circuit when it is to be flown again and was not', async () => {
+    const show = await downloaded('province', near(...pair))
+    const route = { dayTowerId: `p-${other}`, uploadDateStr: '2025-01-01', pointList: [{ pointOrder: 1 }] }
+    await qavdb.transaction(insertRoute('dp-8', route))
+    // the record of one circuit has been deleted
+    await putFlights({ ...row(other, other), ...onRoute, ttshIds: pair.join() })
+    const screen = await show()
+    tick(screen, own)
+    await start(screen, '自主飞行')
+    expect([towerIds(screen.rows), handed('33')!.towers!.length]).toEqual([pair, 1])
+  })
   const onRoute = { dayTaskId: 'dp-8', flightType: '2', spare_tab1: '1', ttshFlag: '1' }
 })
 

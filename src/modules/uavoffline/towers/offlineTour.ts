@@ -30,8 +30,8 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
   const edition = editions[kind]
   const tabs = [toPatrol, unfinished]
   const towerDistance = ref(3000)
-  const { uavFlay, uavAutoFlay, jiXuXunShi } = launches(edition, type, async chosen => {
-    await afterFlight(item.id, chosen)
+  const { uavFlay, uavAutoFlay, jiXuXunShi } = launches(edition, type, async (chosen, before) => {
+    await afterFlight(item.id, chosen, before)
     await screen.restart()
   })
 

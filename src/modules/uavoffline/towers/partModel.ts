@@ -45,7 +45,7 @@ export async function getSelectTowers(chosen: OfflineTower[], readsPoles?: boole
     const opParts_tt = tower.ttshFlag === '1' ? await selectParts(partnerKey) : undefined
     if (!opParts.length || opParts_tt?.length === 0) {
       const lacking = opParts.length ? partnerKey : key
-      return void alert('温馨提示', `${tower.tower_name}缺少部件模板(${lacking})，请联网后在“数据中心”更新基础数据`)
+      return void alert('温馨提示', `${tower.tower_name}缺少部件模板(${lacking})，请联网后在“离线数据”更新基础数据`)
     }
     towers.push(opParts_tt ? { ...tower, opParts: opParts.map(withSide), opParts_tt } : { ...tower, opParts })
   }

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { DatabaseFailed, qavdb, uavdb } from '@/core/database'
 import { showToastTop } from '@/core/feedback'
-import { otherCircuits } from '@/domain/flight/circuits'
+import { otherCircuits, partnerId } from '@/domain/flight/circuits'
 import type { PlanTowerRow } from '@/domain/flight/towerList'
 import { type FlightRow, flights, isAutonomous, isFinished } from '@/domain/local/flights'
 import { dayTasks, type PlanTower, planTowers } from '@/domain/local/plans'
@@ -99,24 +99,39 @@ function tell(failure: unknown) {
 export async function updateTowerStatus(planId: string) {
   try {
     const open = (await planTowers.all(towersOf(planId))).filter(({ status }) => status && status !== '2')
-    const flown = (flightType: string, towers: typeof open) =>
-      flights.all({ dayTaskTowerId: towers.map(({ id }) => id), flightType, spare_tab1: '1' })
+    const flown = (flightType: string) =>
+      flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType, spare_tab1: '1' })
+    const onRoutes = await flown('2')
+    const finished = onRoutes.filter(isFinished).map(({ opobjid }) => opobjid)
     // a pair that is to fly its route again may still have the record of one circuit, and must stay a pair
-    const single = open.filter(tower => tower.ttsh_flag !== '1')
-    const records = [...(await flown('1', open)), ...(await flown('2', single))]
+    const settled = open.filter(
+      ({ ttsh_flag, tower_id: towerId, ttsh_ids: ttshIds }) =>
+        ttsh_flag !== '1' || [towerId, partnerId({ towerId, ttshIds })].every(id => finished.includes(id)),
+    )
+    const theirs = onRoutes.filter(record => settled.some(({ id }) => id === record.dayTaskTowerId))
+    const records = [...(await flown('1')), ...theirs]
     await follow(planId, records, ({ opstatus }) => ['1', '2'].find(status => status === String(opstatus)))
   } catch (failure) {
     tell(failure)
   }
 }
-/** After a flight of any kind over these towers. */
-export const afterFlight = (dayTaskId: string, towers: OfflineTower[]) =>
+/** The plan's flights that are over; on a phone that has never flown there is no table of them. */
+export const finishedFlights = (dayTaskId?: string) =>
+  flights.all({ dayTaskId, opstatus: '2' }).then(
+    all => all.map(({ id }) => id),
+    () => [],
+  )
+/**
+ * After a flight of any kind over these towers. What was finished `before` says nothing of it: when one circuit's record
+ * has been deleted to fly both again, that of the other would close them though the pilot has turned back.
+ */
+export const afterFlight = (dayTaskId: string, towers: OfflineTower[], before: string[]) =>
   flights
     .all({ dayTaskId })
     .then(records =>
       follow(
         dayTaskId,
-        records,
+        records.filter(({ id }) => !before.includes(id)),
         record => (isFinished(record) ? '2' : '1'),
         towers.map(({ id }) => id),
       ),

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { setting } from '@/core/locals'
 import type { ListScreen } from '@/kit/list/listScreen'
-import { answer, asked, askedAll, openScreen, settled, signIn } from '../../../../test/client'
+import { answer, asked, askedAll, client, openScreen, settled, signIn, silence } from '../../../../test/client'
 import { handed } from '../../../../test/flights'
 import { tapButton } from '../../../../test/lists'
 import type { RoutedTower } from '../requests'
@@ -64,6 +64,25 @@ test('the list itself leads to the other kind of patrol, and the flight app is t
   await tapButton(screen.tickActions(), '开始巡视')
   expect([screen.title, asked(byHand)!.major, screen.corner()!.label]).toEqual(['专项机巡', '2', '专业机巡'])
   expect(handed('22')).toMatchObject({ config: { major: '2' }, towers: [{ major: '2', opParts: 'zxPart' }] })
+})
+
+test('parameters that come after the kind was changed do not serve the other one', async () => {
+  await open(() => uavTourCtrl({}), [{ id: 't' }])
+  const machines = 'GET /machine/getMachine'
+  const answered = client.answers[machines]
+  let end = () => {}
+  answer(machines, (...call) => new Promise(resolve => (end = () => resolve(answered(...call)))))
+  const late = openScreen(() => uavTourCtrl({})).ctrl
+  await settled()
+  answer(machines, silence)
+  await tapButton([late.corner()!], '专项机巡')
+  end()
+  await settled()
+  answer(machines, answered)
+  await late.list.retry()
+  tick(late, 0)
+  await tapButton(late.tickActions(), '开始巡视')
+  expect(handed('22')).toMatchObject({ config: { major: '2' }, towers: [{ major: '2' }] })
 })
 
 test('without parameters no tower is offered', async () => {

@@ -53,12 +53,11 @@ interface NearTable extends Pick<ListTable<RoutedTower>, 'tabs'> {
 /** The towers around the pilot, to be ticked and flown without a plan. Nothing is read back from the flight app. */
 function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) {
   const major = ref(table.major)
-  let machine: Machine | undefined
+  /** The flight app is told the kind with them: an answer that comes after a change must not serve the other one. */
+  const machines: Record<string, Machine | undefined> = {}
   const otherKind = () => (major.value === specialised ? '1' : specialised)
   function changeKind() {
     major.value = otherKind()
-    // the flight app is told the kind with them
-    machine = undefined
     return screen.restart()
   }
   const { partners, tapped } = circuits<RoutedTower>(
@@ -67,6 +66,7 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
   )
   function start([label, launch]: [string, Start], last: boolean, chosen: RoutedTower[]): Action {
     function run() {
+      const machine = machines[major.value]
       if (machine) void launch(machine, chosen).catch(givenUp)
       screen.ticks!.clear()
     }
@@ -78,11 +78,12 @@ function nearTowers({ title, machineUrl, source, starts, ...table }: NearTable) 
     // a menu names no kind, and so the list itself leads to the other one
     corner: () => ({ label: kindName(otherKind()), run: changeKind }),
     async pages({ pageNo, tab }) {
-      machine ??= await fetchMachine({ url: machineUrl }, { major: major.value, ...towerAddresses() })
-      if (!machine) return { refused: '服务器未返回无人机参数' }
+      const kind = major.value
+      machines[kind] ??= await fetchMachine({ url: machineUrl }, { major: kind, ...towerAddresses() })
+      if (!machines[kind]) return { refused: '服务器未返回无人机参数' }
       // the server takes the GPS position under these names
       const { lontitude: longitudeBaidu, latitude: latitudeBaidu } = await getPosition()
-      const { url, ...asked } = source(tab, major.value)
+      const { url, ...asked } = source(tab, kind)
       const params = { longitudeBaidu, latitudeBaidu, ...asked }
       const paging = whileFull(12, { names: ['currentPage'] })
       return serverPage(pageNo, { method: 'get', url, params, success: null, paging })

@@ -226,6 +226,18 @@ describe('an upload that is cut', () => {
     await tap(screen, second, '确定')
     expect(sentFlights(client.world)[0]).toMatchObject({ uploadType: +uploadType, dangers: [{ id: 'defect' }] })
   })
+  test('does not take the thumbnails of an earlier client for the full photos', async () => {
+    const screen = await city({ id: 'a' })
+    tick(screen, 'a')
+    await tap(screen, '记录上传', '确定', '确定')
+    await qavdb.run('DELETE FROM flight_post')
+    answer(post, silence)
+    tick(screen, 'a')
+    await tap(screen, '数据上传', '确定')
+    answer(post, server[post])
+    await tap(screen, '数据上传', '确定', '否')
+    expect(sentFlights(client.world)[0]).toMatchObject({ uploadType: 2 })
+  })
   test('sends the part that a photo has got after a post that got lost', async () => {
     const screen = await city({ id: 'a' })
     answer(post, (...call) => (server[post](...call), silence()))
@@ -362,6 +374,15 @@ describe('the flights of the day plans', () => {
     await reply('确定')
     await tap(screen, ['删除', 'a'], '确认')
     expect([await flightsLeft(), client.files.size, toasts()]).toEqual([['b'], 6, ['删除成功！']])
+  })
+  test('a defect that still waits keeps its photo when the flight is deleted', async () => {
+    const screen = await province({ id: 'a', dayTaskId: 'dp-10' }, { id: 'again', dayTaskId: 'dp-10' })
+    await addFlightDanger({ id: 'defect', recordUserId: 'u-gaolin', recordTower: 'l-qd-001' }, ['a-0'])
+    await tap(screen, ['删除', 'a'], '确认')
+    tick(screen, 'again')
+    await tap(screen, '数据上传', '确定', '是')
+    const [danger] = sentFlights(client.world)[0].dangers
+    expect(danger).toMatchObject({ id: 'defect', photos: [{ id: 'a-0' }] })
   })
   test("the server's records are asked for with their tab, and another line lifts the tower", async () => {
     signIn('gaolin')

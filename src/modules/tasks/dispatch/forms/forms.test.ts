@@ -257,7 +257,8 @@ test('nobody is taken off a task because the server would not name its team', as
 const onLine = { ...task, lineId: 'l-qd', towers: [{ id: 'l-qd-003' }], selectedCanrurenIds: 'u-liwei,u-sunhao,' }
 test('where nobody is offered, those who take part go on doing so', async () => {
   answer('GET /task/changeFuZeRen', () => ({ userList: [] }))
-  const form = await open(() => change(onLine, 'xiugairenwu'))
+  const form = await open(() => change({ ...onLine, canrurenNames: '李伟、孙浩' }, 'xiugairenwu'))
+  expect(form.participantLabel()).toBe('李伟、孙浩')
   await said(form.submit)
   expect(asked('GET /task/update')).toMatchObject({ selectedCanrurenIds: 'u-liwei,u-sunhao,' })
 })

@@ -64,7 +64,7 @@ export interface TaskRules {
   allPeople?: boolean
   peopleOptional?: boolean
   /** What is ticked from the start. */
-  present?: { placeIds: string[]; userIds: string[] }
+  present?: { placeIds: string[]; userIds: string[]; userNames?: string }
 
   /** The first that fails is said in an alert. */
   checks: (filled: Filled) => [failed: boolean, title: string, text: string][]
@@ -85,7 +85,7 @@ export type TaskForm = ReturnType<typeof taskForm>
 /** The one form behind periodic, special and supervision tasks, and behind their changes. */
 export function taskForm(rules: TaskRules) {
   const entries = reactive({ ...rules.start })
-  const { placeIds = [], userIds = [] } = rules.present ?? {}
+  const { placeIds = [], userIds = [], userNames = '' } = rules.present ?? {}
 
   const groups = shallowRef<TickedGroup[]>([])
   const state = loadOnce(async () => {
@@ -129,7 +129,8 @@ export function taskForm(rules: TaskRules) {
       ticked()
         .map(place => `#${place.number}`)
         .join('、'),
-    participantLabel: () => participants.chosen.map(person => person.empName).join('、'),
+    participantLabel: () =>
+      people.rows.length ? participants.chosen.map(person => person.empName).join('、') : userNames,
     tapPlan(plan: Group) {
       if (!plan.places.length) void alert(rules.title, '本线路任务已下达，请选择其他任务？')
     },
@@ -149,7 +150,8 @@ export function taskForm(rules: TaskRules) {
       const [, title, text] = rules.checks(filled).find(([failed]) => failed) ?? []
       if (text) return void alert(title!, text)
       if (!people.loaded || people.failed) {
-        void people.retry()
+        // one that is on its way would begin anew with each tap
+        if (!people.loading) void people.retry()
         return void alert(rules.title, '参与人还没有加载出来，请重试')
       }
       await rules.send(filled)

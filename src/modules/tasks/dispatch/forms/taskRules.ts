@@ -282,6 +282,7 @@ export function change(task: PublishedTask, form: keyof typeof changes): TaskRul
     present: {
       placeIds: asList(task.towers).map(tower => tower.id),
       userIds: task.selectedCanrurenIds?.split(',').filter(Boolean) ?? [],
+      userNames: task.canrurenNames,
     },
     checks: filled => [
       [!filled.groups.length, '任务修改提交', '请选择杆塔？'],

@@ -57,7 +57,7 @@ export function periodicTab(title: string) {
     /** Narrows the plans that are there, until the next load. */
     level: null as DictItem | null,
   })
-  const strip = monthStrip((): unknown => Object.assign(context, { time_year: strip.year, time_month: strip.month }))
+  const strip = monthStrip(undefined, { remembersTap: true })
   const workType = () => chosen.type?.value
   const screen = listScreen<MonthlyPlan>({
     title,

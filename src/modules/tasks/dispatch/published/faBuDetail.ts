@@ -23,7 +23,9 @@ export function faBuDetailCtrl(item: PublishedTask) {
     if (type === undefined && !lineId && !taskName) return false
     Object.assign(task, { lineId, lineName, taskName, canrurenNames, selectedCanrurenIds })
     // "0" stands for none, as in the daily control
-    const places = asList(details.towers).map(place => (place.opId === '0' ? { ...place, opId: undefined } : place))
+    const places = asList(details.towers).map(place =>
+      String(place.opId) === '0' ? { ...place, opId: undefined } : place,
+    )
     task[String(type) === '2' ? 'tongdaos' : 'towers'] = places
   })
   // the daily control may have taken a tower off, which a change would put back

@@ -6,7 +6,7 @@ const said = (page: Page, text: string | RegExp) => page.getByRole('status').get
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true })
 async function openCapture(page: Page) {
   await page.evaluate(() => (window as any).goto('suiShouPaiForUploadPic'))
-  await page.getByText('220kV泉东线001号塔附近').waitFor()
+  await expect.poll(() => page.getByLabel('地点').inputValue()).toContain('220kV泉东线001号塔附近')
 }
 /** Files a spot photo record whose two photos do not get through. */
 async function leaveTwoPhotos(page: Page) {

@@ -24,7 +24,7 @@ test('the camera burns time, name and place into the photo; the viewer enlarges 
   const page = await openPhone()
   await login(page, 'liwei')
   await page.evaluate(() => (window as any).goto('suiShouPaiForUploadPic'))
-  await page.getByText('泉东线001号塔附近').waitFor()
+  await expect.poll(() => page.getByLabel('地点').inputValue()).toContain('泉东线001号塔附近')
   await page.locator('.photos-add').click()
   await page.locator('.camera-shutter').click()
   await page.locator('.photos img').waitFor()

@@ -59,7 +59,7 @@ test('a failed zero-value detection becomes a defect, whose reviewer sees its ph
   await choose(lineman, '检测内容', '是否合格', '不合格')
   await button(lineman, '保存').click()
   await button(lineman, '提交检测并生成缺陷').click()
-  await lineman.getByText('220kV泉东线#002').waitFor()
+  await lineman.getByRole('button', { name: '选择杆塔 220kV泉东线#002' }).waitFor()
   await report(lineman, 'B相第2串有零值绝缘子', [photo])
 
   const technician = await person('sunhao')

@@ -23,7 +23,7 @@ export function reviewCtrl(kind: ReviewKind, given: ReviewParams) {
   const shown = shownRecord(kind, given, begun)
   const { state, texts, groups, files } = shown
   const walk = recordWalk({ title: appName, show: shown.fxrecord })
-  guardUnsaved(() => [texts, shown.extra?.words])
+  guardUnsaved(() => texts)
   const chosen = reactive<Classification>({})
   const chain = classificationChain(() => chosen, { library: kind.library, rows: kind.parts })
   function begun(record: DangerRecord): void {

@@ -18,9 +18,11 @@ export interface TrackingRecord {
   optime: string
   remark: string
 }
+/** The note that is being written. Only some screens ask what was done there, and what is left to do. */
+const blank = () => ({ remark: '', opconten: '', leaveRemark: '' })
 export interface TrackingOptions {
   /** What a screen sends beyond the text. */
-  fields?: (remark: string) => Params
+  fields?: (note: ReturnType<typeof blank>) => Params
   /** What is said when the text is missing, and when the photo is; and for how long. */
   lacks?: readonly [remark: string, photo: string, ms?: number]
   /** False where only fresh photos count. */
@@ -44,7 +46,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
   })
   const draft = recordDraft({
     name: 'tracking',
-    fresh: () => ({ remark: '' }),
+    fresh: blank,
     photos: owner =>
       riskPhotos({
         owner,
@@ -84,7 +86,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
         recordId: state.record.id,
         opuser: context.user.id,
         remark: uriText(remark),
-        ...fields?.(remark),
+        ...fields?.(draft.form),
       }
       const answer = await http<{ id?: string }>({ method: 'post', url: '/danger/tailDangerous', params })
       if (ok(answer, '0') && answer.t?.id) return String(answer.t.id)

@@ -11,13 +11,8 @@ export function trackingMarks(hazard: boolean) {
     dangerRange: '',
     grades: [] as readonly DictItem[],
     devList: [] as (DictItem & { checked: boolean })[],
-    /** What was done there, and what is left to do. */
-    words: { opconten: '', leaveRemark: '' },
   })
-  function clear() {
-    marks.devList.forEach(item => (item.checked = false))
-    marks.words = { opconten: '', leaveRemark: '' }
-  }
+  const clear = () => marks.devList.forEach(item => (item.checked = false))
   return {
     marks,
     clear,
@@ -28,11 +23,11 @@ export function trackingMarks(hazard: boolean) {
       marks.grades = await items(gradeDict(record))
       if (hazard) marks.devList = (await items('danger_fence')).map(item => ({ ...item, checked: false }))
     },
-    fields(): Params {
+    fields({ opconten, leaveRemark }: Record<'opconten' | 'leaveRemark', string>): Params {
       const fences = marks.devList.filter(item => item.checked).map(item => `${item.label},`)
       return {
-        leaveRemark: uriText(marks.words.leaveRemark),
-        opconten: uriText(marks.words.opconten),
+        leaveRemark: uriText(leaveRemark),
+        opconten: uriText(opconten),
         typeName: hazard ? uriText(fences.join('') || '巡视跟踪') : '',
         dangerRange: marks.dangerRange,
       }

@@ -49,9 +49,9 @@ function withAll(one: Condition): Condition {
 }
 
 /** "今天" or "昨天", and any other day in full. */
-const dayText = (day: string) => (spokenTime(day).endsWith('天') ? spokenTime(day) : day)
+const spokenDay = (day: string) => (spokenTime(day).endsWith('天') ? spokenTime(day) : day)
 function period(first: string, last: string) {
-  if (first === last) return dayText(first)
+  if (first === last) return spokenDay(first)
   return first && last ? `${first} 至 ${last}` : first ? `${first} 起` : `至 ${last}`
 }
 
@@ -112,7 +112,7 @@ export function listFilter(given: readonly Condition[], options: FilterOptions =
         // two dates in a row are a period
         if (one.date && conditions[at + 1]?.date) words.push(period(applied[one.key], applied[conditions[++at].key]))
         else if (applied[one.key] && !one.helps)
-          words.push(one.date ? dayText(applied[one.key]) : shownText(one, applied, one.items))
+          words.push(one.date ? spokenDay(applied[one.key]) : shownText(one, applied, one.items))
       }
       return words.filter(word => word && word !== '全部').join(' · ')
     },

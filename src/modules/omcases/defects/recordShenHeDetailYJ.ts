@@ -23,7 +23,7 @@ const kind: RecordKind = {
   members: { DANGER_AGREED_DISAGREED: 'throughXQ' },
   tracking: {
     lacks: ['请填写跟踪描述...', '请进行跟踪拍照...', 1000],
-    fields: remark => ({ opconten: uriText(remark), typeName: uriText('巡视跟踪') }),
+    fields: ({ remark }) => ({ opconten: uriText(remark), typeName: uriText('巡视跟踪') }),
   },
 }
 const untouched = () => ({ report: '', materials: noMaterials(), isSoonDeal: '0' })

@@ -363,15 +363,19 @@ test('a tracking record grades a hazard as its deployment does, and says what wa
   signIn('liwei')
   saveSetting('danger_grade', 1)
   client.script['Camera takePicture'] = () => localFile('track.jpg')
+  const begun = await open({ item: danger('010'), type: '1' })
+  begun.tracking.draft.form.opconten = '已告知'
+  await settled()
+  // what was typed waits for the next visit, with the rest of the note
   const ctrl = await open({ item: danger('010'), type: '1' })
+  expect(ctrl.tracking.draft.form.opconten).toBe('已告知')
   expect(ctrl.extra!.grades.map(({ label }) => label)).toEqual(['一级', '二级', '三级', '四级'])
-  Object.assign(ctrl.extra!.words, { opconten: '已告知', leaveRemark: '待复查' })
-  ctrl.tracking.draft.form.remark = '吊车未离开'
+  Object.assign(ctrl.tracking.draft.form, { remark: '吊车未离开', opconten: '已告知', leaveRemark: '待复查' })
   await ctrl.tracking.draft.photos.take()
   await ctrl.tracking.tailDanger()
   expect(asked('POST /danger/tailDangerous')).toMatchObject({
     opconten: uriText('已告知'),
     leaveRemark: uriText('待复查'),
   })
-  expect(ctrl.extra!.words).toEqual({ opconten: '', leaveRemark: '' })
+  expect(ctrl.tracking.draft.form).toEqual({ remark: '', opconten: '', leaveRemark: '' })
 })

@@ -24,6 +24,9 @@ export function stageOf(stages: typeof repairStages, { status }: { status?: stri
   return { right: stage?.label, tone: ({ 2: 'warn', 3: 'good' } as const)[stage?.code ?? ''] }
 }
 
+/** What a requisition is called by its kind. */
+export const kindNames = { device: '设备领用', consumable: '耗材领用' }
+
 /** The small line of a row: when, and under which number. */
 export const numbered = (number?: string, time?: string) => [spokenTime(time), number].filter(Boolean).join(' · ')
 

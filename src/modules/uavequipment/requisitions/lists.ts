@@ -4,7 +4,7 @@ import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
-import { numbered } from '../common/papers'
+import { kindNames, numbered } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import { type Listed, myRequisitions, returned, stages, stageText } from './requests'
@@ -15,7 +15,6 @@ const operations = { device: ['deleteApply', 'cancleApply'], consumable: ['delet
 const withdrawn = (row: Listed) =>
   byKind(row, kind => act(operations[kind][1], { params: { id: row.id } }, { success: '0' }).then(() => true))
 
-const kindNames = { device: '设备领用', consumable: '耗材领用' }
 const look = (row: Listed): RowLook => ({
   title: row.reason || kindNames[kindOf(row)!] || row.applyNo,
   right: stageText(row),

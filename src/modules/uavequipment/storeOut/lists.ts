@@ -3,7 +3,7 @@ import { goto } from '@/core/screens'
 import type { RowLook } from '@/kit/list/listTable'
 import { kindOf } from '../common/assumed'
 import { byKind } from '../common/byKind'
-import { numbered } from '../common/papers'
+import { kindNames, numbered } from '../common/papers'
 import { act, listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import type { Listed } from '../requisitions/requests'
@@ -17,7 +17,6 @@ function open(row: Listed) {
   if (!isIn(toIssue, row)) return goto('ckDetail', { applyId: row.id })
   return byKind(row, kind => goto(issueStates[kind], { applyId: row.id }))
 }
-const kindNames = { device: '设备领用', consumable: '耗材领用' }
 const look = (row: Listed): RowLook => ({
   title: row.reason || row.applyNo,
   right: [toIssue, issued].find(tab => isIn(tab, row))?.label,

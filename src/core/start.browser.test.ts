@@ -110,12 +110,15 @@ function release(served: string, name: string) {
   rewrite(join(served, 'index.html'), text => text.replace(/<title>.*</, `<title>${name}<`))
   rewrite(join(served, 'sw.js'), text => text.replace(/","url":"index\.html"/, `${name}$&`))
 }
-/** Comes back to the app until it is so: a return while the client still looks for a release starts no second look. */
+/**
+ * Comes back to the app until it is so: a return while the client still looks for a release starts no second look.
+ * A browser may hold a release back for up to five minutes.
+ */
 async function comeBackUntil(page: Page, condition: string) {
   const comeBack = () => page.evaluate(`document.dispatchEvent(new Event('visibilitychange'))`).catch(() => {})
   void comeBack()
   const again = setInterval(comeBack, 5000)
-  await page.waitForFunction(condition, null, { polling: 200 }).finally(() => clearInterval(again))
+  await page.waitForFunction(condition, null, { polling: 200, timeout: 400_000 }).finally(() => clearInterval(again))
 }
 const installing = `navigator.serviceWorker.getRegistration().then(kept => !!kept.installing)`
 /** Comes back to the app, and waits until the release that this fetches has taken over. */

@@ -4,12 +4,13 @@ import type { Commands } from '.'
 import { isRecording } from './track'
 
 /** Ends when a release has taken over, or has turned out not to be there whole. */
-const arrival = (worker: ServiceWorker) =>
-  new Promise<void>(resolve => {
-    const look = () => ['activated', 'redundant'].includes(worker.state) && resolve()
-    worker.addEventListener('statechange', look)
-    look()
-  })
+async function arrival(worker: ServiceWorker) {
+  while (!['activated', 'redundant'].includes(worker.state)) {
+    // it takes over by itself, but the browser sometimes forgets that
+    if (worker.state === 'installed') worker.postMessage('take over')
+    await new Promise(resolve => setTimeout(resolve, 1000))
+  }
+}
 
 /** The hot update service: the service worker fetches a release, and whichever page is loaded after that has it. */
 export const commands: Commands = {

@@ -44,9 +44,9 @@ const settled = (row: RepairRecord) => ['5', '9'].includes(tabOf(row)?.code ?? '
 const register = (record: RepairRecord) =>
   goto('djRepair', { repairId: record.repairId, materialId: record.materialId, record })
 const open = (row: RepairRecord) => (settled(row) ? toast(`该设备${tabOf(row)!.label}`, 'bottom') : register(row))
-/** What was typed wrong can be registered anew. */
+/** What was typed wrong can be registered anew, and whole: the service does not tell what was registered. */
 const correct = (row: RepairRecord) =>
-  tabOf(row)?.code === '5' && ({ label: '修改登记', look: 'minor', run: () => register(row) } as const)
+  tabOf(row)?.code === '5' && ({ label: '重新登记', look: 'minor', run: () => register(row) } as const)
 
 /** The devices under repair and those that have been, for the keeper. */
 export function wxRecordsCtrl() {

@@ -151,7 +151,7 @@ export function flowListCtrl({ kind, messageId }: { kind: keyof typeof kinds; me
     renewsOnReturn: true,
     row: row => ({
       title: isRequisition ? row.rootName || subjectOf(row, what) : subjectOf(row, what),
-      right: row.currentStatusStr ?? row.rootName,
+      right: row.currentStatusStr ?? (isRequisition ? undefined : row.rootName),
       tone: tones[row.currentStatus ?? ''] ?? 'warn',
       lines: [
         [row.applicantName, row.applyUnitName, spokenTime(row.applyTime)].filter(Boolean).join(' · '),

@@ -227,26 +227,30 @@ test('an application whose items were booked by a save that got no answer can be
   expect([askedAll('POST /Material/saveRuku').length, [...takenIn(client.world)]]).toEqual([1, ['01 a']])
 })
 
-test('what follows a booked inbound is gone on with when the app has ended in between', async () => {
-  const params = { ids: 'a,', sqdType: '01', rkType: '05', wzwxrkList: [{}] }
-  const ctrl = await open(params, '扫码入库')
-  await scan(ctrl, 36)
-  await ctrl.draft.photos.put(localFile('a.jpg'))
-  await complete(ctrl)
-  const attaches = client.answers['GET /Material/saveFujian']
-  answer('GET /Material/saveFujian', () => new Promise(() => {}))
-  void ctrl.save()
-  await settled()
-  answer('GET /Material/saveFujian', attaches)
+test.each(['saveFujian', 'updateRkStatus'])(
+  'an inbound is gone on with when the app has ended in its %s',
+  async cut => {
+    const params = { ids: 'a,', sqdType: '01', rkType: '05', wzwxrkList: [{}] }
+    const ctrl = await open(params, '扫码入库')
+    await scan(ctrl, 36)
+    await ctrl.draft.photos.put(localFile('a.jpg'))
+    await complete(ctrl)
+    const step = `GET /Material/${cut}`
+    const { [step]: goesOn } = client.answers
+    answer(step, () => new Promise(() => {}))
+    void ctrl.save()
+    await settled()
+    answer(step, goesOn)
 
-  goto('index')
-  goto('wxrk')
-  await open(params)
-  await settled()
-  expect([attached(client.world).length, [...takenIn(client.world)]]).toEqual([1, ['01 a']])
-  expect([askedAll('POST /Material/saveRuku').length, shownScreen()?.name]).toEqual([1, 'wxrk'])
-  expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
-})
+    goto('index')
+    goto('wxrk')
+    await open(params)
+    await settled()
+    expect([attached(client.world).length, [...takenIn(client.world)]]).toEqual([1, ['01 a']])
+    expect([askedAll('POST /Material/saveRuku').length, shownScreen()?.name]).toEqual([1, 'wxrk'])
+    expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
+  },
+)
 
 test('repairs that name no label are counted, and are ended short only when the user says so', async () => {
   const ctrl = await open({ ids: 'a,b,', sqdType: '01', rkType: '05', wzwxrkList: [{}, {}] }, '扫码入库')

@@ -154,6 +154,7 @@ export function wuzirukuCtrl(params: InboundParams) {
   async function finish() {
     const { rows, attached } = booked.form
     if (attached.length) await saveFujian(rows, attached)
+    booked.form.attached = []
     toast('入库成功！', 'bottom')
     if (sqdId) await updateRkStatus(sqdId, sqdType)
     booked.renew()

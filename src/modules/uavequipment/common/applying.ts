@@ -7,9 +7,10 @@ import { storingSigned } from './signing'
 
 /**
  * The number that a new application is saved under. One that was given for a form that then lay for days may be
- * another's by now, so each try takes its own. Only that of a save without an answer stays: it is found by it.
+ * another's by now, so each try takes its own. Only that of a save without an answer stays, as long as nobody can say
+ * that it has not arrived: it is found by it.
  */
-export function applyNumber(form: () => { number: string } & Memory) {
+export function applyNumber(form: () => { number: string } & Memory, find: (number: string) => Promise<unknown>) {
   const next = ref('')
   let taken = false
   const inDoubt = () => !!form().attempts?.length
@@ -18,6 +19,16 @@ export function applyNumber(form: () => { number: string } & Memory) {
     next.value = (answer as { params?: string })?.params ?? ''
     taken = false
   }
+  async function forgetUnarrived() {
+    const { number, attempts = [] } = form()
+    if (!attempts.length || attempts.some(({ sent }) => sent !== number)) return
+    const there = await waiting(() => find(number)).catch(failure => {
+      // no answer: as long as it cannot be looked for, nothing is sent
+      if (!(failure instanceof RequestFailed) || failure.status <= 0) throw failure
+      return true
+    })
+    if (!there) form().attempts = []
+  }
   // without signal the form is filled in all the same
   if (!inDoubt()) void ask(true).catch(() => {})
   return {
@@ -25,6 +36,7 @@ export function applyNumber(form: () => { number: string } & Memory) {
     shown: () => (inDoubt() ? form().number : next.value),
     /** True when the form has one; else the user has been told. */
     async take() {
+      await forgetUnarrived()
       if (!inDoubt()) {
         if (taken || !next.value) await waiting(() => ask())
         form().number = next.value

@@ -102,7 +102,8 @@ export function damageForm({
     { flush: 'sync' },
   )
 
-  const number = applyNumber(() => draft.form)
+  const numbered = byNumber(() => draft.form, applications)
+  const number = applyNumber(() => draft.form, numbered.find)
   const scan = scanCycle(
     id => checkCodeByMaterial(id, ['0', '3']),
     async tdCode => {
@@ -171,7 +172,7 @@ export function damageForm({
       }
     },
     /** What its saves have in common. */
-    saves: { name: title, ...byNumber(() => draft.form, applications) },
+    saves: { name: title, ...numbered },
     done,
   }
 }

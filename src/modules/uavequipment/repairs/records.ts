@@ -29,6 +29,9 @@ export const recordFacts = (row: Partial<RepairRecord>) =>
     ['故障现象', row.hwFault?.replaceAll(',', '、')],
   ] as const
 
+/** All but what is known to be settled can be registered. */
+const settled = (row: RepairRecord) => ['5', '9'].includes(tabOf(row)?.code ?? '')
+
 const look = (row: RepairRecord): RowLook => ({
   title: [row.modelName, row.serialNo].filter(Boolean).join(' '),
   right: tabOf(row)?.label,
@@ -38,15 +41,14 @@ const look = (row: RepairRecord): RowLook => ({
     [row.applicantName, row.applyDeptName].filter(Boolean).join(' · '),
     row.hwFault?.replaceAll(',', '、'),
   ],
+  stays: settled(row),
 })
-/** All but what is known to be settled can be registered. */
-const settled = (row: RepairRecord) => ['5', '9'].includes(tabOf(row)?.code ?? '')
 const register = (record: RepairRecord) =>
   goto('djRepair', { repairId: record.repairId, materialId: record.materialId, record })
 const open = (row: RepairRecord) => (settled(row) ? toast(`该设备${tabOf(row)!.label}`, 'bottom') : register(row))
-/** What was typed wrong can be registered anew. */
+/** What was typed wrong can be registered anew, and whole: the service does not tell what was registered. */
 const correct = (row: RepairRecord) =>
-  tabOf(row)?.code === '5' && ({ label: '修改登记', look: 'minor', run: () => register(row) } as const)
+  tabOf(row)?.code === '5' && ({ label: '重新登记', look: 'aside', run: () => register(row) } as const)
 
 /** The devices under repair and those that have been, for the keeper. */
 export function wxRecordsCtrl() {

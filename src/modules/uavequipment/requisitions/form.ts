@@ -38,7 +38,11 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
     }),
     notNext: ['number'],
   })
-  const number = applyId ? undefined : applyNumber(() => draft.form)
+  const numbered = byNumber(
+    () => draft.form,
+    async () => (await myRequisitions()).map(one => ({ ...one, number: one.applyNo })),
+  )
+  const number = applyId ? undefined : applyNumber(() => draft.form, numbered.find)
   const state = loadOnce(async () => {
     if (!applyId) return
     const found = await savedRequisition(kind, applyId)
@@ -71,14 +75,7 @@ export function requisitionCtrl({ kind, applyId }: RequisitionParams) {
   const ready = async (checks: Check[]) => passes(checks, 'alert') && (!number || (await number.take()))
   /** Each try has its own date: it is no change of the requisition. */
   const dated = (record: object) => ({ ...record, lyDate: getNowFormatDate() })
-  const earlier = {
-    name: '申请',
-    ...byNumber(
-      () => draft.form,
-      async () => (await myRequisitions()).map(one => ({ ...one, number: one.applyNo })),
-    ),
-    ...(applyId && { find: undefined }),
-  }
+  const earlier = { name: '申请', ...numbered, ...(applyId && { find: undefined }) }
   const save = draft.saving({
     ...earlier,
     ...storing,

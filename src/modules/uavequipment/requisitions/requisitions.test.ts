@@ -138,7 +138,7 @@ test('a requisition that was kept, though its answer got lost, is submitted when
   expect([requisitions(client.world).length, requisitions(client.world).at(-1)!.status]).toEqual([before, '1'])
 })
 
-test('each try has a number of its own, unless it may have been saved under the last', async () => {
+test('each try has a number of its own, also after one that never arrived', async () => {
   const tries = () => askedAll(saveDevices).map(({ json }) => json.applyNo)
   const form = await opened(() => requisitionCtrl({ kind: 'device' }))
   form.draft.form.groups = [group()]
@@ -157,8 +157,7 @@ test('each try has a number of its own, unless it may have been saved under the 
   await settled()
   answer(saveDevices, stored)
   await (await opened(() => requisitionCtrl({ kind: 'device' }))).zhSave()
-  const [refused, lost, saved] = tries()
-  expect([lost === refused, saved]).toEqual([false, lost])
+  expect(new Set(tries()).size).toBe(3)
 })
 
 test('where the list names no numbers, the user is asked before a requisition is sent again', async () => {

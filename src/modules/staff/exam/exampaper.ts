@@ -49,7 +49,8 @@ export function ExampaperCtrl(item: PaperItem) {
       return false
     }
     // what was answered here and has not gone up is newer than what the server has
-    for (const { id, anwser } of questions) if (anwser && !kept.unsent.includes(id)) kept.answers[id] = anwser
+    for (const { id, anwser = '' } of questions)
+      if (anwser !== '' && !kept.unsent.includes(id)) kept.answers[id] = String(anwser)
     paper.questions = questions
     paper.currentNo = Math.min(kept.currentNo, questions.length)
     if (kept.unsent.length) sendMeanwhile()

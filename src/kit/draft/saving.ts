@@ -99,6 +99,17 @@ export interface Around<There> {
 /** True when a stored record carries what was sent under these names. */
 export const carries = (record: object, sent: object, ...names: string[]) =>
   names.every(name => String(Reflect.get(record, name) ?? '') === String(Reflect.get(sent, name) ?? ''))
+/**
+ * The row that carries what was sent under these names, for `find`. Not every server lists all of them: where one is in
+ * no row, what agrees in the others may be it or not, and the user is asked.
+ */
+export function rowOfSent<R extends object>(rows: readonly R[], sent: object, ...names: string[]) {
+  const listed = names.filter(name => rows.some(row => name in row))
+  const found = rows.find(row => carries(row, sent, ...listed))
+  const unsaid = names.some(name => !listed.includes(name) && Reflect.get(sent, name))
+  if (found && unsaid) throw new RequestFailed('', 200)
+  return found
+}
 
 const nobodyKnows = Symbol('nobody knows')
 const doubt = '上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。'

@@ -68,7 +68,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     {
       key: table.key,
       replaces: table.replaces,
-      goesOn: () => !table.replaces || rows.value.length === list.rows.length,
+      // what was found on this page stays; a page on which a choice leaves nothing is turned
+      goesOn: () =>
+        !table.replaces || rows.value.length === list.rows.length || (!rows.value.length && !state.text.trim()),
       renewed: rows => void count(rows),
     },
   )
@@ -189,11 +191,9 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
       const { chosen } = ticked
       const buttons = asButtons(table.ticks.actions(chosen, state.tab), chosen)
       const { none } = table.ticks
+      const sayNone = async () => void (await none?.())
       if (chosen.length) return buttons
-      return buttons.map(button => {
-        const sayNone = async () => void (await none?.(button.label))
-        return { ...button, pale: true, ...(none && { tap: sayNone }) }
-      })
+      return buttons.map(button => ({ ...button, pale: true, ...(none && { tap: sayNone }) }))
     },
     buttons: () => asButtons(table.buttons?.(state.tab)),
     corner: () => asButtons([table.corner?.()])[0],

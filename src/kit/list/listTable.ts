@@ -141,5 +141,5 @@ export interface ListTicks<R> extends TickRules<R> {
   /** What can be done with the ticked rows; without any action the bar is not shown. */
   actions: (chosen: R[], tab: string) => Actions
   /** Runs in place of an action while nothing is ticked; without it each action says so for itself. */
-  none?: (label: string) => unknown
+  none?: () => unknown
 }

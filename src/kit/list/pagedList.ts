@@ -104,7 +104,8 @@ export function pagedList<R>(load: (pageNo: number) => Promise<Brought<R>>, opti
     const { key, replaces } = options
     const brought = pages.map(page => page.rows).filter(page => page.length)
     const before = first === 1 ? -1 : replaces ? 0 : list.rows.length
-    const rows = replaces ? (brought.at(-1) ?? list.rows) : [...(first > 1 ? list.rows : []), ...brought.flat()]
+    const kept = first > 1 ? list.rows : []
+    const rows = replaces ? (brought.at(-1) ?? kept) : [...kept, ...brought.flat()]
     list.rows = key ? [...new Map(rows.map(row => [key(row), row])).values()] : rows
     idle = list.rows.length > before ? 0 : idle + 1
     list.more = pages.at(-1)!.more && idle < 2

@@ -151,6 +151,19 @@ test('a refused point is said and keeps its form; one whose answer got lost is n
   expect([askedAll(save).length, asked(save)?.palyers, shownScreen()?.name]).toEqual([2, '', 'dunShouTask'])
 })
 
+test('where the server lists no more of a point than its name, the user says whether it is the one that got no answer', async () => {
+  const { ctrl } = await filled()
+  const make = client.answers[save]
+  answer(save, (...call) => (make(...call), silence()))
+  await ctrl.sumbit().catch(() => {})
+  answer(save, make)
+  const { locationName } = ctrl.form
+  answer('GET /dunshou/findolvuDundianLocationList', () => [{ id: 'x', locationName }])
+  void ctrl.sumbit()
+  await settled()
+  expect([question()?.ok, askedAll(save).length]).toEqual(['仍要提交', 1])
+})
+
 test('a guard chosen after a lost answer does not pass for the one who was sent', async () => {
   const { ctrl, take } = await filled()
   const make = client.answers[save]

@@ -5,7 +5,7 @@ import type { DictItem } from '@/core/helpers'
 import { http } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
-import { carries, saving } from '@/kit/draft/saving'
+import { rowOfSent, saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
@@ -194,7 +194,7 @@ export function renwupaifaCtrl({ item: task }: { item: GuardingTask }) {
       const params = { ...myCompany(), taskId: task.id }
       const points = await listOf<GuardingPoint>('/dunshou/findolvuDundianLocationList', params)
       const known = ['locationName', 'userId', 'objectId', 'dundianRange']
-      return points.some(one => carries(one, sent, ...known)) && done
+      return rowOfSent(points, sent, ...known) && done
     },
   })
   const sumbit = once(async () => {

@@ -7,7 +7,7 @@ import { asList } from '@/core/locals'
 import { getPosition, type Position, utils } from '@/core/position'
 import { beforeLeaving, returnTo } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { carries } from '@/kit/draft/saving'
+import { rowOfSent } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
@@ -66,9 +66,8 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     sent: record,
     async find(sent) {
       const { t } = await http<GuardingRecord[]>(recordsOf(duty))
-      const ours = (one: GuardingRecord) =>
-        !one.picList?.length && carries(one, sent, 'userId', 'recordJdBaidu', 'recordWdBaidu', 'remarks')
-      return asList(t).find(ours)?.id
+      const withoutPhotos = asList(t).filter(one => !one.picList?.length)
+      return rowOfSent(withoutPhotos, sent, 'userId', 'recordJdBaidu', 'recordWdBaidu', 'remarks')?.id
     },
   })
   function record() {

@@ -17,8 +17,6 @@ interface Batch<R> {
   screen: () => ListScreen<R>
 }
 
-const noPictures = '请先选择需要分享的照片！'
-
 /** The ticks of a list whose rows are confirmed, dismissed or shared several at a time. */
 export function warningBatch<R extends Handled>({ word, say, share, screen }: Batch<R>): ListTicks<R> {
   async function plClSubmit(chosen: R[], decision: { clFlag: number; scgd?: number }) {
@@ -40,7 +38,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
     const pictures = screen()
       .list.rows.filter(row => chosen.some(({ id }) => id === row.id))
       .flatMap(({ picFilePath }) => picFilePath || [])
-    if (!pictures.length) return say(noPictures)
+    if (!pictures.length) return say('请先选择需要分享的照片！')
     await share(pictures)
     screen().ticks?.clear()
   }
@@ -53,7 +51,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
   return {
     key: row => row.id,
     order: 'tap',
-    none: label => say(label === '分享' ? noPictures : `请选择${word}！`),
+    none: () => say(`请选择${word}！`),
     actions: chosen => [
       asked('分享', '您确定确认需要分享这些图片吗？', () => shareImg(chosen)),
       asked('忽略', `您确定忽略此${word}吗？`, () => plClSubmit(chosen, { clFlag: 2 })),

@@ -1,4 +1,5 @@
 import { computed, reactive, shallowRef } from 'vue'
+import { dayText } from '@/core/dates'
 import { alert, busy, confirm, loading, notice, once } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
 import { sendWaiting, waitingFor, whyWaiting } from '@/core/outbox'
@@ -92,7 +93,9 @@ function photoRecord(type: string, record?: PhotoRecord) {
         if (!before) throw new RequestFailed('', 200)
         const ours = (row: SafetyRecord) =>
           isOpen(row) !== quiet && !row.lastNode && row.remark === remark && !before.includes(row.id)
-        return (await newestRecords(ofType(type))).find(row => ours(row) && row.createDate?.startsWith(day))?.id
+        return (await newestRecords(ofType(type))).find(
+          row => ours(row) && (!row.createDate || dayText(row.createDate) === day),
+        )?.id
       },
     },
     () => draft.form,

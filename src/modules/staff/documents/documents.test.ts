@@ -262,6 +262,22 @@ test('an upload whose answer got lost is not sent twice unasked', async () => {
   expect([askedAll(key).length, ctrl.names()]).toEqual([1, [...before, '培训.zip']])
 })
 
+test('an upload whose answer got lost is known after a restart too', async () => {
+  signIn('sunhao')
+  const key = 'POST /dataCenter/dataCenterUpload'
+  const works = client.answers[key]
+  answer(key, async (...call) => (await works(...call), silence()))
+  client.script['TaskLocation coolMethod'] = () => localFile('培训.zip')
+  for (let start = 0; start < 2; start++) {
+    const { screen } = await folders('management')
+    void screen.buttons()[0].tap()
+    await settled()
+    await tapSheet('选择手机中的文件')
+    await settled()
+  }
+  expect([question()?.text, askedAll(key).length]).toEqual(['刚才上传的文件已在服务器上，是否再次上传?', 1])
+})
+
 test('a file that was refused is not taken for an older one of its name, whatever the list shows', async () => {
   signIn('sunhao')
   const key = 'POST /dataCenter/dataCenterUpload'

@@ -1,4 +1,5 @@
 import { computed, reactive } from 'vue'
+import { dayText } from '@/core/dates'
 import { choose, confirm, loading, prompt, toast } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
 import { goto, switchTo } from '@/core/screens'
@@ -108,16 +109,20 @@ export function foldersCtrl(params: AreaParams) {
   }
 
   const save = saving({
+    keptAs: 'document',
     wait: '正在上传,请稍候...',
     about: (path: string) => [path, at.folder],
     send: path => sendDocument(path, at.folder),
     /** With the files that were there before: in a set, as they are no part of what is sent. */
     sent: path => ({ name: path.split('/').pop(), before: new Set(here) }),
-    async find({ name, before }) {
+    async find({ name, before }, day) {
       const page = await filesInFolder(area, at.folder)
       // a folder that is refused does not say that a file is missing
       if (!('rows' in page)) throw new RequestFailed('/dataCenter/getDoc', 200)
-      return page.rows.some(({ id, dataName }) => dataName === name && !before.has(id)) && 'there'
+      // after a restart nobody knows what was there before, and the day decides
+      const isNew = ({ id, createDate }: FileRecord) =>
+        before instanceof Set ? !before.has(id) : dayText(createDate) === day
+      return page.rows.some(row => row.dataName === name && isNew(row)) && 'there'
     },
   })
   async function uploadFile() {

@@ -33,8 +33,8 @@ export interface PaperQuestion {
   id: string
   examId?: { id: string }
   questionId: { id?: string; questionTypeId: QuestionType; content?: string; questionAnswer?: string }
-  /** What the user has answered. */
-  anwser?: string
+  /** What the user has answered; "0" can come as a number. */
+  anwser?: string | number
   score?: string | number
   /** The paths of its photos, by their slots. */
   pics?: Record<string, string | undefined>

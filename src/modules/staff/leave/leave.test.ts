@@ -140,6 +140,22 @@ test('an application is checked in order, goes to the chosen approver, and only 
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
 })
 
+test('an application that was begun goes on after a restart, with its words, until the user begins anew', async () => {
+  signIn()
+  const first = await openForm()
+  Object.assign(first.apply, { applyType: '2', applyTypeStr: '事假', applyReason: '搬家' })
+  await settled()
+  // the app ends: nobody leaves the form
+  const again = await openForm()
+  expect([again.apply, again.draft.resumed]).toMatchObject([{ ...first.apply }, true])
+  const { id } = again.apply
+  await again.draft.discard()
+  expect([again.apply.applyReason, again.draft.resumed]).toEqual(['', false])
+  expect(again.apply.id).not.toBe(id)
+  const { apply, draft } = await openForm()
+  expect([apply.id, draft.resumed]).toEqual([again.apply.id, false])
+})
+
 test('after a lost answer, an application that the list shows without a state is submitted again', async () => {
   signIn()
   const ctrl = await openForm()

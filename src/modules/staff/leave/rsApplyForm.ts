@@ -1,4 +1,4 @@
-import { computed, reactive } from 'vue'
+import { computed, reactive, watch } from 'vue'
 import { account, context } from '@/core/context'
 import { gotoDetailFile } from '@/core/downloads'
 import { alert, confirm, loading, once, toast } from '@/core/feedback'
@@ -28,11 +28,11 @@ import { attachments, higherApprovers, loadForm } from './assumed'
 
 declare module '@/core/locals' {
   interface Stored {
-    /** The application that the user has begun last, under his account: it goes on until it is submitted. */
-    [key: `leave_${string}`]: { id: string; taskId?: string }
+    /** The application that the user has begun last, under his account, with his words: it goes on until it is submitted. */
+    [key: `leave_${string}`]: { id: string; taskId?: string; words?: Partial<Leave> }
   }
 }
-const isThere = ({ olvuApply }: LeaveForm = {}) => !!olvuApply && !isBegun(olvuApply)
+const words = ['applyType', 'applyTypeStr', 'applyStart', 'applyEnd', 'applyReason'] as const
 
 /** An application for leave at any of its steps: made, decided on, or only looked at. */
 export function rsApplyFormCtrl(item: OpenedLeave | '') {
@@ -44,12 +44,12 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   async function loadNew() {
     const { id, taskId } = locals.getObject(begun)
     const earlier = id ? await loadForm({ id, taskId }) : undefined
-    if (ok(earlier, '0') && earlier?.t?.olvuApply && !isThere(earlier.t)) return earlier
-    if (ok(earlier, '0') && isThere(earlier?.t)) toast('上次提交的请假申请已保存成功', 'middle')
-    const answer = await loadForm({})
+    const known = ok(earlier, '0') ? earlier?.t?.olvuApply : undefined
+    if (known && !isBegun(known)) toast('上次提交的请假申请已保存成功', 'middle')
+    const answer = known && isBegun(known) ? earlier! : await loadForm({})
     const made = answer.t?.olvuApply
-    if (made?.id) locals.setObject(begun, { id: made.id, taskId: made.taskId })
-    else locals.remove(begun)
+    if (!made?.id) locals.remove(begun)
+    else if (made.id !== id) locals.setObject(begun, { id: made.id, taskId: made.taskId })
     return answer
   }
   const state = loadOnce(async () => {
@@ -61,9 +61,34 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     const { olvuApply, ...rest } = answer.t ?? {}
     Object.assign(apply, olvuApply)
     Object.assign(more, rest)
+    if (isKept()) {
+      const { words: typed = {} } = locals.getObject(begun)
+      Object.assign(apply, typed)
+      draft.resumed = !item && (Object.values(typed).some(Boolean) || !!more.fileList?.length)
+    }
     if (apply.id && !locked()) void added.restore()
   })
-  guardUnsaved(() => ({ ...apply, infoFlowImagePath: '' }), state)
+  /** Its words are on the phone: the server gets them when it is submitted. */
+  const isKept = () => !!apply.id && isBegun(apply) && apply.id === locals.getObject(begun).id
+  const draft = reactive({
+    resumed: false,
+    /** The pictures that have gone up stay with the old one. */
+    async discard() {
+      locals.remove(begun)
+      await added.discard()
+      for (const member of words) apply[member] = ''
+      more.fileList = []
+      draft.resumed = false
+      await state.again()
+    },
+  })
+  watch(
+    () => membersOf(apply, words),
+    typed => {
+      if (state.ready && isKept()) locals.setObject(begun, { id: apply.id!, taskId: apply.taskId, words: typed })
+    },
+  )
+  guardUnsaved(() => (isKept() ? '' : { ...apply, infoFlowImagePath: '' }), state)
 
   const viewOnly = computed(() => row.isReadOnly === '0' || String(apply.receiveStatus ?? row.receiveStatus) === '2')
   const locked = () => viewOnly.value || (apply.whetherModifiedForm ?? '') === ''
@@ -147,6 +172,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   return {
     title: computed(() => (applies.value ? '请假申请' : viewOnly.value ? '请假详情' : '请假审批')),
     state,
+    draft,
     apply,
     more,
     fields,

@@ -90,3 +90,19 @@ test('a further page takes the place of the one before; a search that finds noth
   await screen.pull()
   expect([screen.text, asked(list)!.name]).toEqual(['', undefined])
 })
+
+test('a line whose cameras stand on the next page is found there; a pull that brings nothing empties the list', async () => {
+  const page = (lineId: string, count: number) =>
+    Array.from({ length: count }, (_, at) => ({ id: `${lineId}${at}`, name: lineId, lineId }))
+  const pages: Record<string, object[]> = { 1: page('l-ds', 600), 2: page('l-qd', 2) }
+  answer(list, ({ currentPage }) => ({ status: '1', t: { basCVideos: pages[currentPage!] } }))
+  const { screen, choose } = await open()
+  await choose(0, '220kV泉东线')
+  await closeChoices()
+  expect(screen.rows).toEqual([])
+  await screen.list.loadMore()
+  expect(screen.rows).toHaveLength(2)
+  pages[1] = []
+  await screen.pull()
+  expect(screen.list.rows).toEqual([])
+})

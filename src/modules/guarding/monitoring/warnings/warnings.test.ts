@@ -120,7 +120,7 @@ test('a ticked warning that a search has taken away is not handled', async () =>
   await screen.filter!.search()
   await tapButton(screen.tickActions(), '确认')
   await tapButton(screen.tickActions(), '分享')
-  expect([toasts(), question()]).toEqual([['请选择告警！', '请先选择需要分享的照片！'], undefined])
+  expect([toasts(), question()]).toEqual([['请选择告警！'], undefined])
 })
 
 test('the pictures of the ticked warnings are shared in the order of the list', async () => {

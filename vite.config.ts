@@ -21,6 +21,20 @@ const compileAhead: Plugin = {
   },
 }
 
+/** The styles of the first screen come with the page: it is not drawn before they are there. */
+const firstStyles: Plugin = {
+  name: 'first-styles',
+  transformIndexHtml: {
+    order: 'post',
+    handler(html, { bundle = {} }) {
+      return html.replace(/<link rel="stylesheet"[^>]*href="\.\/([^"]+)">/, (link, file: string) => {
+        const sheet = bundle[file]
+        return sheet?.type === 'asset' ? `<style>${sheet.source}</style>` : link
+      })
+    },
+  },
+}
+
 /**
  * The component library writes its icon font into a style sheet that every screen waits for, and names a foreign host
  * beside it. As a file of our own it loads while the page is already there.
@@ -135,7 +149,7 @@ class LongestFirst extends BaseSequencer {
 const browserTests = ['src/**/*.browser.test.ts', 'test/e2e/**/*.test.ts']
 
 export default defineConfig({
-  plugins: [vue(), componentStyles, iconFont, compileAhead, globeLibrary, keptFiles],
+  plugins: [vue(), componentStyles, firstStyles, iconFont, compileAhead, globeLibrary, keptFiles],
   // the client lies beside its servers in the demo and in the app package of the shell: relative addresses serve both
   base: './',
   resolve: { alias: { '@': fileURLToPath(new URL('./src', import.meta.url)) } },

@@ -6,11 +6,11 @@ import { keepFiles } from './plugins/keptFiles'
 import { notLoaded, phone } from './plugins/phone'
 import { stayAboveKeyboard } from './core/keyboard'
 import { addScreens, gotoNamed, screen, setTableLoader } from './core/screens'
-import { start, unexpected } from './core/start'
-import * as login from './core/login.vue'
+import { drawn, start, unexpected } from './core/start'
+import LoginPage from './core/login.vue'
 
 // the first screen of most days is there at once; all others load when they are opened
-const screens = { login: screen(() => login, {}, { root: true, open: true }) }
+const screens = { login: screen(() => ({ default: LoginPage }), {}, { root: true, open: true }) }
 type Table = typeof screens
 declare module '@/core/screens' {
   interface States extends Table {}
@@ -25,12 +25,14 @@ addEventListener('unhandledrejection', event => {
   event.preventDefault()
   unexpected(event.reason)
 })
-connectHistory()
-stayAboveKeyboard()
-void phone.onBackButton(() => pressBack() || phone.exitApp())
 // the first screen is known before the page is drawn for the first time
 void start().finally(keepFiles)
 app.mount('#app')
+void drawn().then(() => {
+  connectHistory()
+  stayAboveKeyboard()
+  void phone.onBackButton(() => pressBack() || phone.exitApp())
+})
 
 // the native side and the browser tests open screens by name
 Object.assign(window, { goto: gotoNamed })

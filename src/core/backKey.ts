@@ -50,6 +50,8 @@ export function connectHistory() {
     following = false
   }
   setStackFollower(() => void follow())
+  // the first screen may be open already
+  void follow()
 
   window.addEventListener('popstate', event => {
     if (arrived) return arrived()

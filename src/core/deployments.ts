@@ -115,7 +115,7 @@ export const settingsRenewed = () => renewed
 
 async function loadInitSettings() {
   const { serverUrl } = context
-  const quiet = phone.networkType() === 'none'
+  const quiet = phone.cutOff()
   const answer = await http<Record<string, string>>({ method: 'get', url: '/sys/getInitSettings', quiet })
   // the user may have chosen another deployment in the meantime
   if (!ok(answer, '1') || !answer.t || serverUrl !== context.serverUrl) return

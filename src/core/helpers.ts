@@ -96,11 +96,6 @@ export const deleteFileByPath = (address: string) =>
   files.remove(address).catch(failure => console.warn('not deleted', address, failure))
 
 export const callphone = (number: string) => phone.dial(number)
-/** An image of a QR code of the text, as an address that a page can show. */
-export async function createQrCode(text: string) {
-  const { toDataURL } = await import('qrcode')
-  return toDataURL(text, { width: 600, margin: 2 })
-}
 
 export const openInform = async (code: string, userId: string) =>
   (await http<number | string>({ method: 'post', url: '/openInform', params: { code, userId } })).t

@@ -92,7 +92,7 @@ function describe(failure: unknown) {
 export async function uploadDw(mark: string) {
   if (!context.canUploadDwjl) return
   context.canUploadDwjl = false
-  if (phone.networkType() === 'none') return void (context.canUploadDwjl = true)
+  if (phone.cutOff()) return void (context.canUploadDwjl = true)
   const at = await getPosition(true)
   const { user } = context
   await httpBare({

@@ -174,7 +174,7 @@ export async function loginTail(road: 'password' | 'face') {
 
 /** Binds the push channel to the user; only the Android shell has one. */
 export async function initPush() {
-  if (!isAndroid() || !isLogin() || phone.networkType() === 'none') return
+  if (!isAndroid() || !isLogin() || phone.cutOff()) return
   const server = await getAppSetting('mpush_server_bind')
   if (!server?.value) return
   context.noticeServerUrl = server.value

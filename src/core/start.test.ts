@@ -42,6 +42,11 @@ async function restart(name = 'liwei') {
   await start()
   await settled()
 }
+/** A start with nobody logged in. */
+async function startAnew() {
+  void start()
+  await vi.advanceTimersByTimeAsync(50)
+}
 const offline = (isOffLine: boolean) => locals.setObject('u-liwei_settings', { isOffLine })
 
 test('a remembered user goes on after a restart, with the files that were left', async () => {
@@ -71,7 +76,7 @@ test('a tapped notification that starts the client opens above the home, however
 })
 
 test('without a user the login comes first', async () => {
-  await start()
+  await startAnew()
   expect(shownScreen()?.name).toBe('login')
 })
 
@@ -176,7 +181,7 @@ test('without a network neither version nor face is looked at', async () => {
   expect(client.requests).toEqual([])
 })
 test('nobody logged in: only the screen in front hears of the return to the app', async () => {
-  await start()
+  await startAnew()
   client.requests = []
   const [front, covered] = [vi.fn(), vi.fn()]
   openScreen(() => onResumed(covered)).cover()

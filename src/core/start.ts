@@ -54,10 +54,11 @@ const loggedIn = () => import('./loggedIn').catch(() => undefined)
 
 const noSignalAfter = 15_000
 
-/** Starts the client: everything that listens is in place before the first screen opens. */
+/** Resolves when what is on the screen by now can be seen. */
+export const drawn = () => new Promise<void>(resolve => requestAnimationFrame(() => setTimeout(resolve)))
+
+/** Starts the client: everything that listens is in place before the first screen opens, but for the login. */
 export async function start() {
-  context.canUploadDwjl = true
-  setTimeout(() => void offerWhenSilent(), noSignalAfter)
   // a tapped notification may have started the client: what it opens lies above the first screen, not below
   let first: Promise<void> | undefined
   const ready = async () => (await first, await screensReady())
@@ -65,9 +66,16 @@ export async function start() {
     openNotificationInAndroidCallback: async data => (await ready(), context.openNotification?.(data)),
     receiveNotificationInAndroidCallback: async data => (await ready(), context.receiveNotification?.(data)),
   })
+  const known = isLogin()
+  if (!known) {
+    goto('login')
+    await drawn()
+  }
+  context.canUploadDwjl = true
+  setTimeout(() => void offerWhenSilent(), noSignalAfter)
   phone.onResume(resumed)
   // the phone tells of changes only, and not of a network that was gone before the start
-  context.internetStatus = phone.networkType() !== 'none'
+  context.internetStatus = !phone.cutOff()
   phone.onNetwork(online => (online ? networkBack() : networkGone()))
   setGuard(guardScreens)
   // who started without a network has the usual photo settings, and offline mode has those of the last time
@@ -78,11 +86,11 @@ export async function start() {
   void loadProgram('production')
   onSession(() => {
     followUser()
-    beganCutOff = phone.networkType() === 'none'
+    beganCutOff = phone.cutOff()
     if (!beganCutOff) void loggedIn().then(one => one?.getProcessId())
     void sendLeftovers()
   })
-  if (!isLogin()) return goto('login')
+  if (!known) return
   void initTakePhotoSetting().catch(() => {})
   void initPush().catch(() => {})
   const scale = setting('initialScale_local')
@@ -169,7 +177,7 @@ function resumed() {
     void checkDevice()
   }, 1000)
   context.isDaohang = false
-  if (phone.networkType() === 'none') return
+  if (phone.cutOff()) return
   catchUp()
   void loggedIn().then(one => {
     void one?.checkUpdate()
@@ -206,7 +214,7 @@ function catchUp() {
 }
 function networkGone() {
   if (isLogin() && !isOffLine()) {
-    setTimeout(() => phone.networkType() === 'none' && context.confirmPopup?.close(), 10_000)
+    setTimeout(() => phone.cutOff() && context.confirmPopup?.close(), 10_000)
   }
   showToastTop('网络连接已经断开!')
   context.internetStatus = false

@@ -48,7 +48,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   if (province && needsDownload(record))
     void flight.photoFolder(record.id).then(folder => (state.sdCardPath = folder), givenUp)
 
-  const cutOff = () => offline && phone.networkType() === 'none'
+  const cutOff = () => offline && phone.cutOff()
   const uploaded = () => !offline && !!record.upload_flag && refuse('记录已上传不能进行操作!')
 
   /** What the library was last searched for: its further pages go on with that. */

@@ -167,7 +167,7 @@ export function saving<T, A extends unknown[], S, R = never>(
       files: around?.files(),
       over: how.repeatable,
     }
-    const unheard = phone.networkType() === 'none'
+    const unheard = phone.cutOff()
     kept.attempts = [...before, going]
     try {
       const answer = await (there === undefined ? how.send(...given) : how.change!(there, ...given))

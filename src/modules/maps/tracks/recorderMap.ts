@@ -23,7 +23,7 @@ export function recorderMap() {
   function updateMyPosition(position: Position, direction?: string | number) {
     me.show(position, direction)
     const at = point(position.lontitude, position.latitude)
-    if (!at || phone.networkType() === 'none') return
+    if (!at || phone.cutOff()) return
     if (askedAt && utils.getGPSDisance(askedAt[1], askedAt[0], at[1], at[0]) < towersEvery) return
     askedAt = at
     void towers.queryTowerByDrag({ x: at[0], y: at[1] })

@@ -45,7 +45,7 @@ export async function barePosition(quiet = false): Promise<Position> {
 }
 /** A fix with its address; without one where there is no signal, or the server that knows addresses is down. */
 export function addressedPosition() {
-  if (phone.networkType() === 'none') return barePosition()
+  if (phone.cutOff()) return barePosition()
   // status 0 says that there is no fix
   return getPosition().catch(failure => (failure?.status ? barePosition() : Promise.reject(failure)))
 }

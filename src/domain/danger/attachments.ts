@@ -3,7 +3,7 @@ import { confirm } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
 import { http, type Request, RequestFailed } from '@/core/http'
 import { type RecordTarget, toRecord } from '@/kit/photos/destinations'
-import { type Photo, photoList, type PhotoListOf, type PhotoOptions } from '@/kit/photos/photoList'
+import { type Photo, photoList, type PhotoListOf, type PhotoOptions, placeKnown } from '@/kit/photos/photoList'
 import { voiceNotes, type VoiceOptions } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
 import { editPhoto } from '@/plugins/camera'
@@ -15,7 +15,9 @@ interface Filed extends Pick<RecordTarget<unknown>, 'owner' | 'when'> {
   /** Where the record is asked for, with its files, when it is no risk record. */
   detailAt?: string
 }
-interface Attached extends Filed, Pick<PhotoOptions, 'mark' | 'fixFirst' | 'keep'> {
+interface Attached extends Filed, Pick<PhotoOptions, 'mark' | 'keep'> {
+  /** The camera opens only where the phone knows its position. */
+  fixFirst?: boolean
   /** False where only fresh photos count. */
   gallery?: boolean
   /** What the server files them as: pictures of the problem as reported, or of its handling. */
@@ -62,7 +64,7 @@ export function riskPhotos({ mark, gallery, purpose = 'fxsb', bridge, marking, d
   const { owner, when } = filed
   const list: PhotoListOf = photoList({
     mark,
-    fixFirst: filed.fixFirst,
+    mayShoot: filed.fixFirst ? placeKnown : undefined,
     keep: filed.keep,
     gallery: gallery === false ? false : undefined,
     camera: bridge ? 'bridge' : 'dangerOptions',

@@ -40,7 +40,7 @@ export function offlineReportCtrl({ edition: name, item }: OfflineReportParams) 
   const photos: PhotoListOf = photoList({
     to: onPhone(),
     camera: edition.camera,
-    galleryFailed: false,
+    gallery: { failed: false },
     mark: () => ({
       ...watermark(),
       flagBottomText: edition.mark(draft.form.tower?.towerName ?? '', draft.form.entity),

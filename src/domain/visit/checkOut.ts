@@ -2,13 +2,17 @@ import { context } from '@/core/context'
 import { alert, awaited, busy, loading, showToastTop } from '@/core/feedback'
 import { deleteFileByPath, playVoice } from '@/core/helpers'
 import { type Answer, http, ok, type Params } from '@/core/http'
-import { getPosition, type Position } from '@/core/position'
+import { getPosition } from '@/core/position'
 import { back, stillHere } from '@/core/screens'
+import { getAppSetting } from '@/core/settings'
 import { upload, whyNotSent } from '@/core/upload'
 import { watermark } from '@/core/watermark'
 import { takePhoto } from '@/plugins/camera'
-import { onScopeDispose, reactive } from 'vue'
+import { onScopeDispose, reactive, watch } from 'vue'
 import { askCompanions } from './companions'
+import { isOver } from './requests'
+import { signOutFields } from './target'
+import type { TowerVisit } from './towerVisit'
 
 declare module '@/core/context' {
   interface Context {
@@ -26,33 +30,46 @@ export interface NotYet {
   text: string
   speak?: string
 }
-export interface CheckOutOptions {
-  /** What the check-out is judged by is there. */
-  ready: () => Promise<unknown>
-  /** Whether the server has ended the patrol; asked when the answer to a check-out got lost, and when one is refused. */
-  over: () => Promise<boolean>
-  /** What the page finds missing, with the seconds that remain; each is said. */
-  refusals: (secondsLeft: number) => NotYet[]
-  /** How many photos the server turns into risk records. */
-  risks: () => number
-  fields: (at: Position) => Params
-  /** The watermark's lines when the check-out takes a photo; nothing when it takes none. */
-  photo: (at: Position) => string[] | undefined
-  /** What a refusal says in place of the server's text. */
+/** What a page has for the check-out, beside the companions and the request. */
+interface CheckOutParts {
+  /** What the page finds missing, with the seconds that remain by the server's word; each is said. */
+  missing: (secondsLeft: number) => (NotYet | false | undefined)[]
+  /** What goes along beside the place and the remark. */
+  fields?: () => Params
+  /** The server's setting says whether it takes a photo. */
+  photo?: boolean
+  /** What every refusal says, in place of the server's words and of the seconds that remain. */
   refused?: string
-  /** The server may state seconds that remain; the page counts them down. */
-  countdown: boolean
-  done: () => void
+  done?: () => void
 }
 
-/** The check-out: what is missing, who came along, and the request; too early, it counts the seconds that remain. */
-export function checkOut(options: CheckOutOptions) {
+/** What is missing where a unit that must have a photo has none; `said` stands in place of its name. */
+export function missingPhoto({ loading, units }: TowerVisit, said?: NotYet): NotYet | undefined {
+  if (!loading.ready) return { text: '未获取到拍照部位，无法核对必拍照片，请稍后再签退' }
+  const label = units.lacking()?.label
+  if (!label) return
+  return said ?? { text: `${label}必须拍摄一张以上照片！`, speak: `请先${label}进行拍照再进行签退操作！` }
+}
+
+/** How a visit ends: what is missing, who came along, and the request; too early, it counts the seconds that remain. */
+export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, done }: CheckOutParts) {
+  const { units, stay, loading: opening, ready, readonly } = visit
+  const { item } = visit.state
   const state = reactive({ running: false, secondsLeft: 0 })
   const inFront = stillHere()
   let unanswered = false
   let ended = false
   let tick: ReturnType<typeof setInterval> | undefined
   onScopeDispose(() => clearInterval(tick))
+
+  async function qiantuiInitSet() {
+    if (photo) visit.state.outWithPhoto ??= (await getAppSetting('patrol_app_out'))?.value === '1'
+  }
+  // the button says whether it opens the camera; what cannot be had now is asked for at the tap
+  watch(
+    () => opening.ready && item.opId && !readonly() && !stay.left,
+    due => due && qiantuiInitSet().catch(() => {}),
+  )
 
   async function run() {
     if (state.running || ended) return
@@ -64,9 +81,9 @@ export function checkOut(options: CheckOutOptions) {
     }
   }
   async function attempt() {
-    if (unanswered && (await busy(wait, 60_000, options.over))) return end()
-    await loading(options.ready)
-    const refusals = options.refusals(state.secondsLeft)
+    if (unanswered && (await busy(wait, 60_000, () => isOver(item)))) return end()
+    await loading(() => ready().then(qiantuiInitSet))
+    const refusals = whyNotYet()
     for (const { title = '巡视', text, speak } of refusals) {
       if (speak) playVoice(speak).catch(() => {})
       await alert(title, text)
@@ -74,24 +91,31 @@ export function checkOut(options: CheckOutOptions) {
     if (refusals.length) return
     const companions = await askCompanions()
     if (!companions) return
-    const risks = options.risks()
+    const risks = units.abnormal()
     if (risks) await alert('提示', `本次巡视将会自动上传${risks}条风险记录！`)
     const answer = await busy(wait, 60_000, async () => {
       const at = await getPosition()
       // a fix that took longer than the overlay around it lasts may be of another place
       if (!inFront()) return
-      const params = { ...options.fields(at), fenxiancount: risks, ...companions }
-      const lines = options.photo(at)
-      if (lines) return sendWithPhoto(params, lines)
+      // what was typed in the box goes along also from a page that has none
+      const remark = visit.state.remark || undefined
+      const params = { ...signOutFields(item, at), remark, ...fields?.(), fenxiancount: risks, ...companions }
+      if (visit.state.outWithPhoto) return sendWithPhoto(params, [`${item.towerName}(签退)`, at.addr ?? ''])
       unanswered = true
       return http({ method: 'post', url, params, timeout: 120_000 })
     })
     if (!answer) return
     unanswered = false
     const early = ok(answer, '6')
-    if (ok(answer, '0') || (!early && (await options.over().catch(() => false)))) return end()
-    if (options.countdown && early) count(Number(answer.count) || 0)
-    await alert('巡视', options.refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
+    // a web view repeats a request by itself whose connection broke, and the second is refused
+    if (ok(answer, '0') || (!early && (await isOver(item).catch(() => false)))) return end()
+    if (early && !refused) count(Number(answer.count) || 0)
+    await alert('巡视', refused ?? (answer.flag || '签退失败，请尝试重新签退！'))
+  }
+  function whyNotYet(): NotYet[] {
+    if (!item.opId) return [{ text: '请先签到再进行操作' }]
+    if (stay.left) return [{ text: stay.text }]
+    return missing(state.secondsLeft).filter(one => !!one)
   }
   /** Nothing when no photo was taken, or the server could not be reached; of that the user has been told. */
   async function sendWithPhoto(params: Params, lines: string[]) {
@@ -114,7 +138,8 @@ export function checkOut(options: CheckOutOptions) {
     playVoice('此次巡视已完成！').catch(() => {})
     showToastTop('签退成功！')
     context.yasnhiforrenwu = true
-    options.done()
+    visit.end()
+    done?.()
     if (inFront()) back()
   }
   function count(seconds: number) {

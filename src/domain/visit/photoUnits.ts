@@ -12,41 +12,34 @@ import { onScopeDispose, reactive, ref } from 'vue'
 import { photographUnits } from './checklist'
 import { earlyPhotos } from './earlyPhotos'
 import { keptVisit, photoIn } from './keptVisit'
-import { photoQuality } from './photoQuality'
 import type { CheckInTarget } from './target'
 import { type RecordFile, unitPhoto } from './requests'
 import type { PhotoUnit, UnitPhoto, VisitUnit } from './unitList'
 
 export type { PhotoUnit, UnitPhoto } from './unitList'
 
-export interface UnitRules {
-  /** Photos before the check-in are kept on the phone until the record exists. */
-  beforeCheckIn: boolean
+/** What a page has for the photos, beside the cameras. */
+export interface PhotoParts {
+  /** Some units can be photographed before the check-in: their photos stay on the phone until the record exists. */
+  onTheWay?: boolean
   /** Photos can be marked as abnormal. */
-  marks: boolean
+  marks?: boolean
+  /** The user's choice between full size and thumbnails; else the photo settings hold, and the phone's own camera. */
+  quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */
-  namesUnit?: boolean
-  /** The deletion of a photo names its id beside its file. */
-  deletesById: boolean
-  /** Whatever the server answers to a deletion, the photo is gone from the page. */
-  deletesUnread?: boolean
-  /** The user chooses between full size and thumbnails; else the photo settings hold, and the phone's own camera. */
-  qualityChoice: boolean
-  /** A single photo goes up without a word, and a run that fails says so in passing. */
-  quietUploads: boolean
-  /** A run goes on behind a photo that did not reach the server, and says this at its end. */
-  lostInRun?: string
+  named?: boolean
+  /** What is said in passing of a run that did not reach the server. */
+  lost?: string
 }
 
 /** `loaded` waits until the visit has its units; false where they cannot be had. */
 export function photoUnits(
   item: CheckInTarget,
   place: () => string | undefined,
-  rules: UnitRules,
+  has: PhotoParts,
   loaded: () => Promise<boolean>,
 ) {
   const units = ref<PhotoUnit[]>([])
-  const quality = photoQuality()
   const early = earlyPhotos(item.id)
   const unitOf = (value: string) => units.value.find(unit => unit.value === value)
   const allPhotos = () => units.value.flatMap(unit => unit.photoList)
@@ -87,7 +80,7 @@ export function photoUnits(
   async function add(unit: PhotoUnit, imageURI: string) {
     unit.photoList.push({ imageURI, path: '', isdanger: 0, preview: await files.preview(imageURI) })
   }
-  const mayTake = (unit: PhotoUnit) => !!item.opId || (rules.beforeCheckIn && unit.beforeQiandao === '1')
+  const mayTake = (unit: PhotoUnit) => !!item.opId || (!!has.onTheWay && unit.beforeQiandao === '1')
   const mustCheckIn = () => alert('巡视', '请先签到再进行操作')
   let cameraOpen = false
   async function withCamera<T>(work: () => Promise<T>) {
@@ -107,8 +100,7 @@ export function photoUnits(
     if (!units.value.length && !(await loaded())) return
     const asked = units.value.filter(unit => unit.beforeQiandao !== '1')
     if (!asked.length) return showToastTop('没有需要拍照的部位')
-    const rate = rules.qualityChoice ? quality.rate : undefined
-    const shots = (await withCamera(() => photographUnits(asked, bottom, rate))) ?? []
+    const shots = (await withCamera(() => photographUnits(asked, bottom, has.quality?.rate))) ?? []
     const known = shots.flatMap(({ code, filePath }) => {
       const unit = unitOf(code)
       return unit ? [{ unit, filePath }] : []
@@ -122,9 +114,7 @@ export function photoUnits(
   async function takePhotoForBefore(unit: PhotoUnit) {
     if (!mayTake(unit)) return mustCheckIn()
     const mark = watermark(...bottom(unit))
-    const file = await withCamera(() =>
-      rules.qualityChoice ? takePhoto(mark) : takePicture(context.photo.options, mark),
-    )
+    const file = await withCamera(() => (has.quality ? takePhoto(mark) : takePicture(context.photo.options, mark)))
     if (!file) return
     item.pztype = unit.value
     if (item.opId) write(unit, file)
@@ -136,7 +126,7 @@ export function photoUnits(
 
   // ---- sending ----
   function write(unit: Pick<PhotoUnit, 'value' | 'label'>, file: string, more: Params = {}) {
-    const fields = { towerId: item.id, ...more, ...(rules.namesUnit && { filedesc: unit.label }) }
+    const fields = { towerId: item.id, ...more, ...(has.named && { filedesc: unit.label }) }
     kept().notePhoto(photoIn(keepFile(unitPhoto(item, unit.value, file, fields))))
   }
   /** What was taken on the way belongs to the record that now exists. */
@@ -158,14 +148,14 @@ export function photoUnits(
     const left = await busy(
       '正在上传图片，请稍等...',
       total * 60_000,
-      ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()), tryEach: !!rules.lostInRun }),
+      ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()), tryEach: true }),
       () => stop.abort(),
     )
-    if (!left) return rules.quietUploads && single ? undefined : showToastTop('巡视图片上传成功')
+    if (!left) return showToastTop('巡视图片上传成功')
     if (stop.signal.aborted) return
     const refused = waitingFor(item.opId!).some(entry => entry.reason)
-    if (rules.quietUploads && !single && !refused) return showToastTop('网络不稳定，上传失败')
-    await alert('巡视', whyWaiting(item.opId!, single ? undefined : rules.lostInRun))
+    if (has.lost && !single && !refused) return showToastTop(has.lost)
+    await alert('巡视', whyWaiting(item.opId!, single ? undefined : '网络不稳定，请重新拍照!'))
   }
   async function uploadPicForBeforeQianDao() {
     // what the page shows belongs to this visit, also when midnight has passed since
@@ -185,20 +175,18 @@ export function photoUnits(
   /** The sheet of a photo: mark it, or delete it. A finished patrol is not changed any more. */
   async function closeBox(value: string, photo: UnitPhoto) {
     if (String(item.opstatus) === '2') return
-    const buttons = [...(rules.marks ? ['异常', '正常'] : []), '删除图片']
+    const buttons = [...(has.marks ? ['异常', '正常'] : []), '删除图片']
     const chosen = await pick('操作', buttons, text => text)
     if (chosen === '删除图片') return remove(unitOf(value)!, photo)
     if (chosen) await chuliDanger(value, photo, chosen === '异常' ? 1 : 0)
   }
   async function remove(unit: PhotoUnit, photo: UnitPhoto) {
     const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
-    const erase = (id?: string) => {
-      const params = { opid: item.opId, filepath, id: rules.deletesById ? id : undefined }
-      return http({ method: 'get', url: '/xunshi/deletePic', params })
-    }
+    const erase = (id?: string) =>
+      http({ method: 'get', url: '/xunshi/deletePic', params: { opid: item.opId, filepath, id } })
     if (photo.id) {
       const refusal = refusedInWords(await erase(photo.id))
-      if (refusal && !rules.deletesUnread) return showToastTop(refusal)
+      if (refusal) return showToastTop(refusal)
     } else await takeBack(photo.imageURI, answer => erase(idIn(answer)))
     unit.photoList = unit.photoList.filter(other => other.imageURI !== photo.imageURI)
     if (item.opId) kept().dropPhoto(photo.imageURI)
@@ -236,7 +224,7 @@ export function photoUnits(
   return reactive({
     units,
     others,
-    quality,
+    onTheWay: has.onTheWay,
     load,
     gotoTakePhoto,
     takePhotoForBefore,

@@ -105,6 +105,9 @@ export const userFields = (): Params => ({
   username: context.user.empName,
 })
 
+/** The kind of patrol that a tower was opened for. */
+export const majorOf = (tower: CheckInTarget) => (tower.fromOthers === '1' ? 2 : tower.richang_type)
+
 /** What a check-in at a tower tells the server. */
 export const signInFields = (tower: CheckInTarget, at: Position): Params => ({
   type: 'qiandao',

@@ -15,7 +15,7 @@ import { Reply } from '../../../demo/answers'
 import { outbox, sendWaiting } from '@/core/outbox'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { onPhone, toMember, toRecord } from './destinations'
-import { photoList, type PhotoOptions } from './photoList'
+import { documentList, photoList, type PhotoOptions } from './photoList'
 
 const upload = 'POST /image/upload'
 const remove = vi.fn(async (_id: string) => {})
@@ -149,7 +149,7 @@ test.each([
 test('camera and gallery each take a size of their own', async () => {
   const camera = { targetWidth: 700, targetHeight: 900, quality: 100 }
   const gallery = { targetWidth: 600, targetHeight: 800, quality: 80 }
-  const list = listOf(() => ({ camera, gallery, to: onPhone() }))
+  const list = listOf(() => ({ camera, gallery: { size: gallery }, to: onPhone() }))
   await list.take()
   await list.pick()
   expect(client.native.map(([, , [options]]) => options)).toMatchObject([
@@ -253,7 +253,7 @@ test.each([
   async (_case, to) => {
     let chosen = 0
     client.script['TaskLocation coolMethod'] = () => localFile(`${++chosen}.pdf`)
-    const list = listOf(() => ({ documents: true, to: to() }))
+    const list = openScreen(() => documentList({ to: to() })).ctrl
     await list.add()
     expect([await list.send(), askedAll(upload).length]).toEqual([0, 1])
     await list.add()

@@ -31,6 +31,24 @@ type Size = Omit<CameraOptions, 'shuiying' | 'gallery'>
 /** Lines to stand below, with time and user above them; or the texts themselves, of which those not given are blank. */
 type Mark = string[] | Partial<Watermark>
 
+/** The choice between camera and gallery, where it is not the usual one. */
+interface Gallery {
+  size?: Size
+  /** What closes the choice. */
+  close?: string
+  /** The title of the alert when the gallery fails; with false nothing is said. */
+  failed?: string | false
+  /** What is said when it gives no picture. */
+  none?: string
+}
+
+/** Small pictures, as the services for maintenance and material ask for them. */
+export const smallGallery: Gallery = {
+  size: { quality: 80, targetWidth: 600, targetHeight: 800 },
+  close: '取消',
+  failed: '上传文件',
+}
+
 export interface PhotoOptions {
   /** `toRecord(...)`, `toMember(...)` or `onPhone(...)`. */
   to: To<Photo>
@@ -38,25 +56,14 @@ export interface PhotoOptions {
   mark?: (slot?: string) => Mark | Promise<Mark>
   /** The platform's watermarking camera; or the phone's plain one, with the risk or patrol options or at a size. */
   camera?: 'bridge' | 'dangerOptions' | 'options' | Size
-  /** False where only fresh photos count; a size in place of the plain gallery's usual one. */
-  gallery?: false | Size
-  /** What closes the choice between camera and gallery, where it is not 关闭. */
-  close?: string
-  /** What is said when the gallery gives no picture. */
-  notPicked?: string
-  /** The title of the alert when the gallery fails; with false nothing is said. */
-  galleryFailed?: string | false
-  /** The user's own documents are added in place of photos. */
-  documents?: boolean
+  /** False where only fresh photos count. */
+  gallery?: false | Gallery
   /** Asked before a photo is added; it tells the user what the watermark still lacks. */
   mayAdd?: (slot?: string) => boolean
-  /** The camera opens only where the phone knows its position; asked before the shot, so that none is thrown away. */
-  fixFirst?: boolean
-  /** Asked before each shot, where a server decides whether it may be taken now; it tells the user why not. */
+  /** Asked before each shot, so that none is thrown away; it tells the user why not. See `placeKnown`. */
   mayShoot?: () => Promise<boolean>
   /** The files stay on the phone when the server has them. */
   keep?: boolean
-  max?: number
   /** There is one only: a new one replaces it. */
   single?: boolean
   /** One photo for each of these names; a new one replaces the old. */
@@ -67,15 +74,21 @@ export interface PhotoOptions {
   name?: string
   /** Runs after a photo has been taken (and, sent at once, has gone up): the place to offer a marking. */
   taken?: (photo: Photo) => unknown
-  /** Runs when one that is sent at once has not gone up; else a toast gives the server's reason, where it has one. */
-  notSent?: () => unknown
+  /**
+   * The title of the alert that says why one that is sent at once has not gone up, or what runs then; else a toast
+   * gives the server's reason, where it has one.
+   */
+  notSent?: string | (() => unknown)
 }
+/** For `mayShoot`: the camera opens only where the phone knows its position. */
+export const placeKnown = () => busy('正在定位...', 15_000, () => getPosition()).then(() => true)
 
 const blank: Watermark = { flagTopLeftText: '', flagTopRightText: '', flagBottomText: '', fontSize: 38 }
 
 /** The photos, clips or documents of one form: taken, shown, sent, sent again when it failed, and deleted. */
 export function photoList(options: PhotoOptions) {
-  const { camera = 'bridge', gallery, galleryFailed = '上传图片', slots, max } = options
+  const { camera = 'bridge', slots, notSent } = options
+  const { size = {}, close, failed = '上传图片', none } = options.gallery || {}
   const { all, destination, join, shared } = attachmentList(options.to, options.name ?? '图片')
   const inSlot = (slot?: string) => all.value.find(photo => photo.slot === slot)
   let open = true
@@ -89,7 +102,6 @@ export function photoList(options: PhotoOptions) {
     typeof size === 'string' ? context.photo[size] : { ...size, shuiying: options.mark ? '1' : '0' }
   const shoot = once(async (slot?: string) => {
     if (options.mayShoot && !(await options.mayShoot())) return
-    if (options.fixFirst) await busy('正在定位...', 15_000, () => getPosition())
     const mark = await markOf(slot)
     return camera === 'bridge' ? takePhoto(mark) : takePicture(cameraOptions(camera), mark)
   })
@@ -99,19 +111,15 @@ export function photoList(options: PhotoOptions) {
   }
   async function pick(slot?: string, group?: string) {
     const mark = await markOf(slot)
-    function failed(failure: unknown) {
+    function sayFailed(failure: unknown) {
       givenUp(failure)
-      if (galleryFailed) void alert(galleryFailed, '网络不稳定，请重新上传!')
+      if (failed) void alert(failed, '网络不稳定，请重新上传!')
     }
     const file = await (camera === 'bridge'
       ? busy('正在加载,请稍后...', 4800, () => choosePhoto(mark))
-      : pickPicture(gallery || {}).catch(failed))
+      : pickPicture(size).catch(sayFailed))
     if (file) return put(file, { source: 'gallery', slot, group })
-    if (options.notPicked) showToastTop(options.notPicked)
-  }
-  async function pickDocument(slot?: string, group?: string) {
-    const file = await chooseFile()
-    if (file) return put(file, { source: 'document', slot, group, keep: true })
+    if (none) showToastTop(none)
   }
   /** Adds a file that lies on the phone. One that does not go up at once stays, and is shown as failed. */
   async function put(file: string, more: Partial<Photo> = {}) {
@@ -123,7 +131,8 @@ export function photoList(options: PhotoOptions) {
     // on a weak signal the user has left its form by now, or begun the next record in it
     if (!open || !all.value.includes(photo)) return photo
     if (arrived) await options.taken?.(photo)
-    else await (options.notSent ? options.notSent() : toast(destination.why(''), 'bottom'))
+    else if (typeof notSent === 'string') void alert(notSent, destination.why())
+    else await (notSent ? notSent() : toast(destination.why(''), 'bottom'))
     return photo
   }
 
@@ -138,9 +147,7 @@ export function photoList(options: PhotoOptions) {
     /** Asks for camera or gallery, and adds what comes back. */
     async add(slot?: string, group?: string) {
       if (options.mayAdd && !options.mayAdd(slot)) return
-      if (max && all.value.length >= max) return showToastTop(`最多${max}张图片`)
-      if (options.documents) return pickDocument(slot, group)
-      const way = gallery === false ? 0 : await choose('图片选择', [{ text: '相机' }, { text: '图库' }], options.close)
+      const way = options.gallery === false ? 0 : await choose('图片选择', [{ text: '相机' }, { text: '图库' }], close)
       if (way !== undefined) return way === 0 ? take(slot, group) : pick(slot, group)
     },
     take,
@@ -168,3 +175,13 @@ export function photoList(options: PhotoOptions) {
   })
 }
 export type PhotoListOf = ReturnType<typeof photoList>
+
+/** The same for the user's own documents, which stay on the phone. */
+export function documentList(options: PhotoOptions) {
+  const list = photoList(options)
+  list.add = async () => {
+    const file = await chooseFile()
+    if (file) return list.put(file, { source: 'document', keep: true })
+  }
+  return list
+}

@@ -40,10 +40,10 @@ export function pathsOf(arrived: (Pick<Photo, 'group' | 'stored'> & { path: stri
 
 /** The fresh photos of a form that has several parts: each goes up when it is taken, and the form is saved with its path. */
 export function partPhotos({ type, max, full, form }: Options) {
-  const all: PhotoListOf = photoList({
+  const all = photoList({
     camera: 'options',
     gallery: false,
-    notSent: () => void alert('上传图片', all.why()),
+    notSent: '上传图片',
     to: toMember({
       url: '/image/upload',
       fields: () => ({ type }),

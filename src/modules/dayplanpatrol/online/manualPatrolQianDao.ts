@@ -3,8 +3,11 @@ import { http, refusedInWords } from '@/core/http'
 import { getPosition } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
 import { confirmTowerCheck } from '@/domain/towerCheck/towerCheck'
+import { arrival } from '@/domain/visit/arrival'
+import { checkOut, missingPhoto } from '@/domain/visit/checkOut'
 import { configuredStay, isCorridorPlan, isTowerBodyPlan } from '@/domain/visit/minimumStay'
-import { towerPage, towerVisit, unitsUnknown, type VisitRules } from '@/domain/visit/towerVisit'
+import { majorOf } from '@/domain/visit/target'
+import { towerVisit } from '@/domain/visit/towerVisit'
 import { chooseUnits } from '@/domain/visit/unitList'
 import { onServer } from '@/kit/record/storedFiles'
 import { watch } from 'vue'
@@ -17,45 +20,33 @@ export interface ManualPatrolQianDaoParams {
   whDayTaskItem: DayPlan
 }
 
-/** How the visit of a plan's tower differs from any other. */
-function rulesOf(tower: PlanTower, plan: DayPlan): VisitRules {
+/** The page on which a lineman works one tower of a day plan. */
+export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: plan }: ManualPatrolQianDaoParams) {
+  // to the server the plan is the task that the tower belongs to
+  const task = { workIdForDay: plan.id, taskFlag: qianDaoTowerParams.myOpFlag }
   const everyUnit = isTowerBodyPlan(plan.planType)
-  return {
-    ...towerPage,
-    sends: {
-      distance: { planTourType: isCorridorPlan(plan.planType) ? 3 : undefined },
-      checkIn: { opType: tower.myOpFlag ?? 0, dayTaskId: plan.id },
-      checkOut: { opType: tower.myOpFlag, dayTaskId: plan.id },
-    },
-    lockedByRefusal: false,
-
-    units(catalogue, choice) {
+  const visit = towerVisit(Object.assign(qianDaoTowerParams, task), {
+    onTheWay: true,
+    named: true,
+    choose(catalogue, choice) {
       // the unit for feedback on problems would demand a photo of a problem at every sound tower
       const parts = catalogue.filter(unit => String(unit.value) !== '-1')
       return chooseUnits(parts, choice).map(unit => ({ ...unit, required: everyUnit ? '1' : '0' }))
     },
-    marks: false,
-    qualityChoice: false,
-    namesUnit: true,
-    deletesUnread: true,
-    lostInRun: '网络不稳定，请重新拍照!',
-
     stay: () => configuredStay(plan.planType),
-    notYet({ unitsKnown, lacking }) {
-      if (everyUnit && !unitsKnown) return [unitsUnknown]
-      return lacking ? [{ title: '温馨提示', text: '您还有部件未进行拍照！' }] : []
-    },
-    checkOutPhoto: true,
-    // the lists below show the same plan
-    checkedOut: () => (plan.cTowerNums = towersDone(plan) + 1),
-  }
-}
-
-/** The page on which a lineman works one tower of a day plan. */
-export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: plan }: ManualPatrolQianDaoParams) {
-  const visit = towerVisit(qianDaoTowerParams, rulesOf(qianDaoTowerParams, plan))
+  })
   const { state } = visit
   const tower = state.item as PlanTower
+
+  const planTourType = isCorridorPlan(plan.planType) ? 3 : undefined
+  const checkIn = arrival(visit, { patrol: { major: majorOf(tower), planTourType }, retries: true })
+  const out = checkOut(visit, {
+    missing: () => [everyUnit && missingPhoto(visit, { title: '温馨提示', text: '您还有部件未进行拍照！' })],
+    fields: () => ({ major: tower.major, intime: tower.intime, remark: state.remark }),
+    photo: true,
+    // the lists below show the same plan
+    done: () => (plan.cTowerNums = towersDone(plan) + 1),
+  })
 
   const clips = visitClips(tower)
   watch(
@@ -79,6 +70,8 @@ export function manualPatrolQianDaoCtrl({ qianDaoTowerParams, whDayTaskItem: pla
 
   return {
     ...visit,
+    ...checkIn,
+    out,
     tower,
     clips,
     xiugaiRemark: once(async () => {

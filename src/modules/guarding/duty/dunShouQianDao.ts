@@ -106,7 +106,7 @@ export function dunShouQianDaoCtrl(duty: Duty) {
     gallery: false,
     mayShoot: () => inWindow(rule, () => sayClosed().then(returnToDay)),
     mark: () => [`${task.odl.locationName}(蹲守)`, visit.addr],
-    notSent: () => dutyAlert(photos.why()),
+    notSent: '蹲守拍照',
     to: toRecord({
       url: '/image/upload',
       owner: () => visit.recordId,

@@ -1,10 +1,10 @@
 import { shallowReactive } from 'vue'
 import { context } from '@/core/context'
-import { alert, busy, toast } from '@/core/feedback'
+import { busy, toast } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { passes } from '@/kit/form/checks'
 import { toMember, type To } from '@/kit/photos/destinations'
-import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { type Photo, photoList, type PhotoListOf, smallGallery } from '@/kit/photos/photoList'
 import { post, type RecordPhoto } from './requests'
 
 interface Filing {
@@ -62,11 +62,9 @@ export function recordPhotos({ under, filed }: Filing) {
   const list: PhotoListOf = photoList({
     to,
     camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },
-    gallery: { quality: 80, targetWidth: 600, targetHeight: 800 },
-    close: '取消',
-    galleryFailed: '上传文件',
+    gallery: smallGallery,
     mayAdd: () => passes([[!under().aqId, '请先保存后上传照片']], 'bottom'),
-    notSent: () => void alert('上传图片', list.why()),
+    notSent: '上传图片',
   })
   return list
 }

@@ -1,5 +1,5 @@
 import { reactive, shallowRef } from 'vue'
-import { alert, choose, confirm, loading, once, toast } from '@/core/feedback'
+import { choose, confirm, loading, once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { gotoDetail, onShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
@@ -56,7 +56,7 @@ export function GzrwdAddCtrl({ item: { id } }: { item: { id: string } }) {
       say('拍照上传成功！')
       void reload()
     },
-    notSent: () => void alert('上传图片', '网络不稳定，请重新上传!'),
+    notSent: '上传图片',
   })
   void photos.restore()
 

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
-import { alert, busy } from '@/core/feedback'
+import { busy } from '@/core/feedback'
 import { toMember } from '@/kit/photos/destinations'
-import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { type Photo, photoList, type PhotoListOf, smallGallery } from '@/kit/photos/photoList'
 import { wirePath } from './requests'
 
 /**
@@ -21,9 +21,7 @@ export function wirePhotos({ taken, arrived }: { taken(): void; arrived(path: st
   })
   const list: PhotoListOf = photoList({
     camera: { quality, targetWidth, targetHeight, saveToPhotoAlbum: true, correctOrientation: true },
-    gallery: { targetWidth: 600, targetHeight: 800, quality: 80 },
-    close: '取消',
-    galleryFailed: '上传文件',
+    gallery: smallGallery,
     single: true,
     to(all) {
       const destination = upload(all)
@@ -33,7 +31,7 @@ export function wirePhotos({ taken, arrived }: { taken(): void; arrived(path: st
       }
       return { ...destination, added }
     },
-    notSent: () => void alert('图片上传', list.why()),
+    notSent: '图片上传',
   })
   return list
 }

@@ -26,7 +26,7 @@ export function recordPhotos(record: DayRecord, companyName: string | undefined,
     const queue = () => groupsOf(holder).flatMap(group => within(all(), group))
     return onPhone<Photo>({ upload: { ...where, field: 'picFile', accepted: 'unrefused', fields, listed } })(queue)
   }
-  return photoList({ to, notPicked: '选择出现异常情况' })
+  return photoList({ to, gallery: { none: '选择出现异常情况' } })
 }
 
 /** The pictures by type, of the list's panel or of the form; `asks` is the title of the question before a deletion. */

@@ -7,7 +7,7 @@ import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { toMember } from '@/kit/photos/destinations'
-import { photoList } from '@/kit/photos/photoList'
+import { photoList, smallGallery } from '@/kit/photos/photoList'
 import { type Gathered, inboundRows, sNum, type Way, ways } from './inboundRows'
 import { findGysList, type InboundRow, type ReceiptLine, tooMany } from './requests'
 import { bindLabels, type Inbound, saveFujian, saveRuku, updateRkStatus, wait } from './saveInbound'
@@ -48,12 +48,11 @@ export const rowFields: Field<InboundRow>[] = [
 const attachments = (set: (stored: string[]) => void) => {
   const photos = photoList({
     camera: { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true },
-    gallery: { quality: 80, targetWidth: 600, targetHeight: 800 },
-    galleryFailed: '上传文件',
+    gallery: smallGallery,
     to: toMember({ url: '/Material/saveFile', fields: () => ({}), set: all => set(all.map(one => one.path)) }),
     caption: (at): string => photos.photos[at].path?.split(',')[1] ?? '',
     taken: () => toast('上传成功', 'bottom'),
-    notSent: () => void alert('上传文件', '网络不稳定，请重新上传!'),
+    notSent: '上传文件',
   })
   return photos
 }

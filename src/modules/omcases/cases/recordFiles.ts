@@ -7,7 +7,7 @@ import { taken, uriText } from '@/domain/danger/dangerRecord'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { passes } from '@/kit/form/checks'
 import { type Attachment, toMember } from '@/kit/photos/destinations'
-import { photoList } from '@/kit/photos/photoList'
+import { photoList, placeKnown } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
 import { notSent } from './caseVoices'
 import { type DossierType, getDangerRecordFiles } from './requests'
@@ -29,7 +29,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       photoList({
         mark: () => [],
         camera: 'dangerOptions',
-        fixFirst: true,
+        mayShoot: placeKnown,
         to: toMember({
           url: '/image/upload',
           fields: () => ({ type: 'savePic', userid: context.user.id, opid: item.id, groupid: context.user.office?.id }),

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
-import { alert, busy, once, showToastTop, toast } from '@/core/feedback'
+import { busy, once, showToastTop, toast } from '@/core/feedback'
 import { playVoice } from '@/core/helpers'
-import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { photoList } from '@/kit/photos/photoList'
 import { filmClip } from '@/domain/visit/clip'
 import { onServer } from '@/kit/record/storedFiles'
 import { filesOfType, type RecordFile } from '@/domain/visit/requests'
@@ -16,10 +16,10 @@ export const clipsOf = (opid?: string) => `${opid}-clips`
 export function channelFiles(opid: () => string | undefined, place: () => string) {
   const fields = (type: string) => ({ opuserid: context.user.id, opid: opid(), type })
   const listed = () => recordRequest(opid())
-  const photos: PhotoListOf = photoList({
+  const photos = photoList({
     mark: () => ['通道看护', place()],
     camera: 'options',
-    notSent: () => alert('通道看护', photos.why()),
+    notSent: '通道看护',
     to: toRecord({
       owner: () => opid() ?? '',
       when: 'now',

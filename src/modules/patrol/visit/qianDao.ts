@@ -1,9 +1,12 @@
 import { onShown, switchTo } from '@/core/screens'
 import { ref, watch } from 'vue'
+import { arrival } from '@/domain/visit/arrival'
+import { checkOut, missingPhoto } from '@/domain/visit/checkOut'
+import { photoQuality } from '@/domain/visit/photoQuality'
 import { openDangers } from '@/domain/visit/requests'
-import type { CheckInTarget, PendingNote } from '@/domain/visit/target'
+import { type CheckInTarget, majorOf, type PendingNote } from '@/domain/visit/target'
 import { gotoSSJReport, openReport, pendingNotes, type SpecialArea, specialAreas } from '@/domain/visit/towerLinks'
-import { towerPage, towerVisit } from '@/domain/visit/towerVisit'
+import { towerVisit } from '@/domain/visit/towerVisit'
 
 export interface QianDaoParams {
   qianDaoTowerParams: CheckInTarget
@@ -14,8 +17,19 @@ export interface QianDaoParams {
 /** The page on which a lineman works at one tower. */
 export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
   if (type) qianDaoTowerParams.opstatus ??= '2'
-  const visit = towerVisit(qianDaoTowerParams, towerPage)
-  const { item } = visit.state
+  const quality = photoQuality()
+  const visit = towerVisit(qianDaoTowerParams, { onTheWay: true, marks: true, quality })
+  const { state } = visit
+  const { item } = state
+  const checkIn = arrival(visit, { patrol: { major: majorOf(item) } })
+  const out = checkOut(visit, {
+    missing: secondsLeft => [
+      missingPhoto(visit),
+      !!secondsLeft && { text: `请在${secondsLeft}秒后进行签退` },
+      item.needRemarks === '1' && !state.remark.trim() && { text: '请填写巡视备注信息哦' },
+    ],
+    fields: () => ({ major: item.major, intime: item.intime, remark: state.remark }),
+  })
 
   const loadDangers = async () => void (item.dangers = await openDangers(item.id, 99))
   if (!item.notQueryDanger) void loadDangers()
@@ -31,6 +45,9 @@ export function qianDaoCtrl({ qianDaoTowerParams, type }: QianDaoParams) {
 
   return {
     ...visit,
+    ...checkIn,
+    out,
+    quality,
     teshuquyuGuankongList,
     gotoDefectsReport: () => openReport(item),
     /** In place of this page: of two open visits, neither would know of the other's photos. */

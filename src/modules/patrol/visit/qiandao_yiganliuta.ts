@@ -3,10 +3,12 @@ import { busy, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
 import { asList } from '@/core/locals'
 import { onShown, switchTo } from '@/core/screens'
+import { arrival } from '@/domain/visit/arrival'
+import { checkOut, missingPhoto } from '@/domain/visit/checkOut'
 import { openDangers } from '@/domain/visit/requests'
 import type { CheckInTarget } from '@/domain/visit/target'
 import { openReport } from '@/domain/visit/towerLinks'
-import { simplePage, towerVisit } from '@/domain/visit/towerVisit'
+import { towerVisit } from '@/domain/visit/towerVisit'
 
 /** Something that the spans of a tower cross. */
 interface Crossing {
@@ -34,7 +36,10 @@ function section<Row>(load: () => Promise<Row[]>, none: string) {
 
 /** The second page of a tower: the visit in its simpler form, beside the tower's dangers and crossings. */
 export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerParams: CheckInTarget }) {
-  const visit = towerVisit(qianDaoTowerParams, simplePage)
+  const visit = towerVisit(qianDaoTowerParams, { lost: '网络不稳定，上传失败' })
+  const checkIn = arrival(visit)
+  const out = checkOut(visit, { missing: () => [missingPhoto(visit)], refused: '签退失败，请尝试重新签退！' })
+
   const { item } = visit.state
   const dangers = section(() => openDangers(item.id, 99), '本杆塔暂无需要处理的隐患缺陷记录')
   const kuayue = section(() => crossings(item.id), '本杆塔暂无交叉跨越记录')
@@ -47,6 +52,8 @@ export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerPar
 
   return {
     ...visit,
+    ...checkIn,
+    out,
     dangers,
     kuayue,
     photos,

@@ -11,7 +11,7 @@ import { askedAhead } from '@/kit/load/askedAhead'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { toRecord } from '@/kit/photos/destinations'
 import { photoGroup } from '@/kit/photos/photoGroup'
-import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { photoList } from '@/kit/photos/photoList'
 import { onServer } from '@/kit/record/storedFiles'
 import { previewOf } from '@/plugins/files'
 import { endIfArrived, goOnWithNext } from '../arrived'
@@ -36,10 +36,10 @@ function photoRecord(type: string, record?: PhotoRecord) {
     fresh: () => ({ id: record?.id ?? '', remark: record?.remark ?? '' }),
   })
   const known = () => ({ id: draft.form.id, type, remark: draft.form.remark })
-  const photos: PhotoListOf = photoList({
+  const photos = photoList({
     camera: 'options',
     gallery: false,
-    notSent: () => void alert('上传图片', photos.why()),
+    notSent: '上传图片',
     to: toRecord({
       url: '/image/upload',
       when: 'now',

@@ -25,7 +25,7 @@ export function answerPhotos({ id, pics = {} }: PaperQuestion, mayAdd: () => boo
     camera,
     gallery: false,
     mayAdd,
-    notSent: () => alert('上传答案', '网络不稳定，请重新上传!'),
+    notSent: '上传答案',
     to(all) {
       const destination = toRecord<Photo>({
         url: '/Image/upload',

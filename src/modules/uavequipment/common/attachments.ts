@@ -1,12 +1,12 @@
 import { context } from '@/core/context'
-import { alert, toast } from '@/core/feedback'
+import { toast } from '@/core/feedback'
 import { lastPart } from '@/core/downloads'
 import { getAppSetting } from '@/core/settings'
 import { commaList } from '@/domain/material/labels'
 import { idIn, type UploadAnswer } from '@/core/upload'
 import { onServer } from '@/kit/record/storedFiles'
 import { toMember } from '@/kit/photos/destinations'
-import { photoList, type PhotoListOf } from '@/kit/photos/photoList'
+import { documentList, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import type { StoredPaper } from './assumed'
 
 const camera = { quality: 100, targetWidth: 700, targetHeight: 900, saveToPhotoAlbum: true, correctOrientation: true }
@@ -29,14 +29,13 @@ export function equipmentPhotos(operation: 'saveCkFile' | 'saveYJFile' | 'upload
     }),
     caption: (at): string => photos.photos[at].path?.split(',')[1] ?? '',
     taken: () => toast('上传成功', 'bottom'),
-    notSent: () => void alert('上传文件', '网络不稳定，请重新上传!'),
+    notSent: '上传文件',
   })
   return photos
 }
 /** The documents of a form, which stay on the phone: they are the user's own. */
 export function equipmentDocuments() {
-  const documents = photoList({
-    documents: true,
+  const documents = documentList({
     name: '文件',
     to: toMember({
       url: '/uavMaterialApp/dataCenterUpload',

@@ -4,9 +4,9 @@ import { feedback } from '@/core/feedback'
 import { locals, storedList } from '@/core/locals'
 import { outbox, reloadOutbox, sendWaiting, waitingFor } from '@/core/outbox'
 import { goto, stack } from '@/core/screens'
-import { baseData } from '../../../demo/offline/baseData'
-import { Reply } from '../../../demo/answers'
-import { answers as patrol, rules, visits } from '../../../demo/patrol/patrol'
+import { baseData } from '../../../../demo/offline/baseData'
+import { Reply } from '../../../../demo/answers'
+import { answers as patrol, rules, visits } from '../../../../demo/patrol/patrol'
 import {
   answer,
   asked,
@@ -21,10 +21,14 @@ import {
   tapQuestion,
   tapSheet,
   toasts,
-} from '../../../test/client'
-import type { CheckInTarget } from './target'
-import { mayOpen } from './towerLinks'
-import { simplePage, towerPage, towerVisit } from './towerVisit'
+} from '../../../../test/client'
+import type { arrival } from '@/domain/visit/arrival'
+import { checkOut } from '@/domain/visit/checkOut'
+import type { CheckInTarget } from '@/domain/visit/target'
+import { mayOpen } from '@/domain/visit/towerLinks'
+import type { TowerVisit } from '@/domain/visit/towerVisit'
+import { qianDaoCtrl, type QianDaoParams } from './qianDao'
+import { qiandao_yiganliutaCtrl } from './qiandao_yiganliuta'
 
 const signInUrl = 'POST /xunshi/towerSignIn'
 const signOutUrl = 'POST /xunshi/towerSignOut'
@@ -56,12 +60,14 @@ function stand(away = 0) {
   client.fix = { latitude: Number(tower.wdgps) + away / 111, longitude: Number(tower.jdgps), altitude: 80 }
   return tower
 }
-async function visit(more: Partial<CheckInTarget> = {}, pageRules = towerPage) {
+/** What every page has on which a tower is visited. */
+type VisitPage = TowerVisit & ReturnType<typeof arrival> & { out: ReturnType<typeof checkOut> }
+async function visit(more: Partial<CheckInTarget> = {}, pageOf: (params: QianDaoParams) => VisitPage = qianDaoCtrl) {
   const { id, towerName } = client.world.tower('l-qd-001')!
   const qianDaoTowerParams = { id, towerName, opstatus: '-1', ...more }
   goto('riChangXunShi')
   goto('qianDao', { qianDaoTowerParams })
-  const screen = openScreen(() => towerVisit(qianDaoTowerParams, pageRules))
+  const screen = openScreen(() => pageOf({ qianDaoTowerParams }))
   await screen.ctrl.loading.again().catch(() => {})
   await settled()
   return { ...screen, ...screen.ctrl }
@@ -186,7 +192,10 @@ describe('an answer that comes late', () => {
   test('keeps the screen covered while it is waited for: for the companions, and behind a camera long open', async () => {
     client.world.settings.patrol_app_out = { value: '1' }
     stand()
-    const page = await visit({}, { ...towerPage, checkOutPhoto: true })
+    const page = await visit({}, params => {
+      const usual = qianDaoCtrl(params)
+      return { ...usual, out: checkOut(usual, { missing: () => [], photo: true }) }
+    })
     await page.qiandao()
     await page.units.gotoTakePhoto()
     const [settings, leaving] = [late('GET /getAppSetting'), late(signOutUrl)]
@@ -486,6 +495,25 @@ test('photos taken on the way wait for the check-in, also when the page is left'
   expect(JSON.parse(localStorage.getItem('yupaizhaoList')!)).toEqual([])
 })
 
+test('a remark typed on the way is there again on the same day, for its user, until the visit is over', async () => {
+  stand(1)
+  const first = await visit()
+  first.state.remark = '塔基有积水'
+  await settled()
+  first.leave()
+  signIn('wangfang')
+  expect((await visit()).state.remark).toBe('')
+  signIn('liwei')
+  stand()
+  const page = await visit()
+  expect(page.state.remark).toBe('塔基有积水')
+  await page.qiandao()
+  await page.units.gotoTakePhoto()
+  await page.out.run()
+  expect(asked(signOutUrl)).toMatchObject({ remark: '塔基有积水' })
+  expect((await visit()).state.remark).toBe('')
+})
+
 test('who stands at the tower after midnight loses nothing that he took on the way there', async () => {
   stand(1)
   vi.setSystemTime(new Date().setHours(23, 58, 0, 0))
@@ -545,7 +573,7 @@ test('an abnormal photo becomes a risk record, and its user is told', async () =
 
 test('the simpler page asks less: no early photos, one text for every refusal', async () => {
   stand()
-  const page = await visit({ richang_type: 2 }, simplePage)
+  const page = await visit({ richang_type: 2 }, qiandao_yiganliutaCtrl)
   await pass(1000)
   expect(asked('GET /xunshi/checkDistanceFromTower')).not.toHaveProperty('major')
   void page.units.takePhotoForBefore(page.units.units[0])

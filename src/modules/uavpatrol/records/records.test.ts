@@ -327,8 +327,8 @@ describe('the flights of the day plans', () => {
     expect([screen.list.rows.length, ticked(screen)]).toEqual([2, ['a']])
   })
   test.each([
-    [false, '0', '请检查内存卡是否和设备相连接！'],
-    [true, '0', '未检测到外接设备，是否继续上传？'],
+    [false, '0', '请检查内存卡是否和设备相连接！\n照片还在无人机上：220kV泉东线001号杆塔'],
+    [true, '0', '未检测到外接设备，是否继续上传？\n照片还在无人机上：220kV泉东线001号杆塔'],
     [false, '/card', '确定进行上传吗？'],
   ])('with a photo on the drone, the switch %s and the card "%s"', async (lacking, card, text) => {
     const screen = await city({ id: 'a', onDrone: 1 })

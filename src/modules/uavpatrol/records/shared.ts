@@ -21,7 +21,10 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
   const card = cards ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(givenUp) : undefined
   const onDrone = chosen.filter(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noSmall'])
   const emphasis = whatGoes(chosen, kind)
-  const goes = cards && onDrone.length && !card ? await withoutCard(onDrone) : await confirm(title, '确定进行上传吗？', { emphasis })
+  const goes =
+    cards && onDrone.length && !card
+      ? await withoutCard(onDrone)
+      : await confirm(title, '确定进行上传吗？', { emphasis })
   return goes ? ({ kind, base, card } satisfies FlightRun) : undefined
 }
 /** The two uploads differ in what goes up, and in whether the record stays on the phone. */

@@ -1,6 +1,7 @@
-import { uavdb } from '@/core/database'
+import { qavdb, uavdb } from '@/core/database'
 import { confirm, loading } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
+import { table } from '@/core/tables'
 import {
   fileUrl,
   flightDangerFiles,
@@ -17,18 +18,26 @@ export type Files = readonly ('filepath' | 'smallfile')[]
 export const bothFiles: Files = ['smallfile', 'filepath']
 export const thumbnails: Files = ['smallfile']
 
+/** Files that are to go as soon as no defect waits for them; `id` is their photo's. */
+const filesOfDefects = table('flight_defect_file', { id: 'id', path: 'text' })
+
 /** Takes records from the phone. Their rows go first: one that stayed without its files would pass for unsent. */
 export async function deleteRecords(records: readonly FlightRow[], files: Files = []) {
   const ids = records.map(record => record.id)
-  // a defect that still waits goes up with the tower's next flight, and needs its photos until then
-  const awaited = (await flightDangerFiles.all({ refilename: null })).map(copy => copy.opfileId)
-  const photos = files.length ? (await flightPhotos.all({ opid: ids })).filter(({ id }) => !awaited.includes(id)) : []
+  const photos = files.length ? await flightPhotos.all({ opid: ids }) : []
   await removeFlights(ids)
   await forgetPosts(ids)
-  const paths = photos.filter(photo => hasFile(photo[files[0]])).flatMap(photo => files.map(which => photo[which]))
+  const going = photos
+    .filter(photo => hasFile(photo[files[0]]))
+    .flatMap(photo => files.map(which => ({ id: photo.id, path: photo[which] })))
+  // a defect that still waits goes up with the tower's next flight, and needs its photos until then
+  const waiting = (await flightDangerFiles.all({ refilename: null })).map(copy => copy.opfileId)
+  const all = [...going, ...(await filesOfDefects.all())]
+  const [later, now] = [true, false].map(waits => all.filter(file => waiting.includes(file.id) === waits))
   await loading(async () => {
-    for (const path of paths.filter(hasFile)) await deleteFileByPath(fileUrl(path))
+    for (const { path } of now) if (hasFile(path)) await deleteFileByPath(fileUrl(path))
   })
+  await qavdb.transaction([filesOfDefects.remove({}), filesOfDefects.insert(later)])
 }
 
 /** After a data upload the records go, and the pilot says whether their pictures do. */

@@ -32,14 +32,18 @@ export const patrolled = { code: '2', label: '已巡视' }
 /** The name of its line, where the tower's own does not say it. */
 export const lineOf = (tower = '', line = '') => !tower.includes(line) && line
 
-export const towerLook = ({ tower_name, line_name, ttshFlag, uploadDateStr }: PlanTowerRow): RowLook => ({
-  title: tower_name,
-  lines: [
-    [lineOf(tower_name, line_name), String(ttshFlag) === '1' && '同塔多回', uploadDateStr && '有航线']
-      .filter(Boolean)
-      .join(' · '),
-  ],
-})
+/** Where towers are flown on routes too, it says which of them cannot be; one of a pair flies on its partner's. */
+export function towerLook(
+  { tower_name, line_name, ttshFlag, uploadDateStr }: PlanTowerRow,
+  withRoutes = false,
+): RowLook {
+  const shared = String(ttshFlag) === '1'
+  const route = withRoutes && (uploadDateStr ? '有航线' : !shared && '无航线')
+  return {
+    title: tower_name,
+    lines: [[lineOf(tower_name, line_name), shared && '同塔多回', route].filter(Boolean).join(' · ')],
+  }
+}
 
 export const sayNoTower = () => void alert('温馨提示', '请选中需要巡视杆塔!')
 /** How these flights were begun, when they all were in one way; else nothing, and a word. */

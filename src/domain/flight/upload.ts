@@ -82,9 +82,10 @@ export function flightUploader(edition: UploadEdition) {
   /** The record whose photos lie in it. */
   let folderOf = ''
   let isQTupload = false
-  let givenUp = false
+  /** A cancel between two requests is nobody's trouble, so only what broke off is noted. */
+  let brokenOff = false
   function stop(trouble: Trouble): Next {
-    givenUp = trouble !== 'cut' && trouble !== 'failed'
+    brokenOff = trouble === 'cut' || trouble === 'failed'
     return 'stop'
   }
 
@@ -242,12 +243,12 @@ export function flightUploader(edition: UploadEdition) {
   /** Whatever has not gone up, the user has been told. */
   return async (records: readonly FlightRow[], how: FlightRun): Promise<UploadEnd> => {
     if (edition.forgetsFolder) fileFolder = ''
-    givenUp = false
+    brokenOff = false
     const all = await uploadRun({
       jobs: records.map(({ id }) => ({ id, send: run => send(id, how, run) })),
       heading: (place, of) => `正在上传第${place}/${of}条巡视数据`,
       cancelTitle: edition.cancelTitle,
     })
-    return all ? 'done' : givenUp ? 'givenUp' : 'brokenOff'
+    return all ? 'done' : brokenOff ? 'brokenOff' : 'givenUp'
   }
 }

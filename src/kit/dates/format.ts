@@ -34,6 +34,8 @@ export function spokenTime(value: string | number = '') {
   const clock = format(date, 'hh:mm')
   return clock === '00:00' ? day : `${day} ${clock}`
 }
-/** From when to when on one day: "今天 09:01 - 09:40". */
-export const spokenSpan = (from?: string | number, to?: string | number) =>
-  [spokenTime(from), spokenTime(to).match(/\d\d:\d\d$/)?.[0]].filter(Boolean).join(' - ')
+/** From when to when on one day: "今天 09:01 - 09:40"; of what took no minute, when it was. */
+export function spokenSpan(from?: string | number, to?: string | number) {
+  const [start, end] = [spokenTime(from), spokenTime(to).match(/\d\d:\d\d$/)?.[0]]
+  return [start, end && !start.endsWith(end) && end].filter(Boolean).join(' - ')
+}

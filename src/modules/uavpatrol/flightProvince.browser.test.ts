@@ -22,7 +22,7 @@ async function fromMenu(entry: string) {
 async function describeSite(page: Page) {
   await choose(page, '现场天气', '多云')
   await choose(page, '现场风力', '3级')
-  await choose(page, '是否影响飞行', '否')
+  await tap(page, '否')
   await choose(page, '是否申请空域', '空域申请', '确定')
   await field(page, '其他问题').locator('textarea').fill('无')
   for (const [before, slot] of ['起降场地', '周边环境', '飞行设备'].entries()) {

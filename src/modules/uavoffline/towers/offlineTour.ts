@@ -73,7 +73,7 @@ export function offlineTourCtrl({ item, type, kind }: OfPlan & { kind: keyof typ
       return { rows: towers.slice(end - edition.pageSize, end), more: end < towers.length }
     },
     empty: '所选距离内暂无杆塔',
-    row: tower => ({ ...towerLook(tower), right: tower.distance, tone: tower.isExceed && 'bad' }),
+    row: tower => ({ ...towerLook(tower, edition.withRoutes), right: tower.distance, tone: tower.isExceed && 'bad' }),
     refuse: tower => tower.isExceed && '您距离该杆塔超过限制距离,不能选择!',
     withoutAll: true,
     starts,

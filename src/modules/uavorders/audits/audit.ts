@@ -8,6 +8,7 @@ import { saving } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import type { Field } from '@/kit/form/fields'
 import { guardUnsaved } from '@/kit/form/unsaved'
+import type { ListButton } from '@/kit/list/listScreen'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { stepsAt } from '@/kit/paper/paperSteps'
 import { permitModes } from '../assumed'
@@ -79,6 +80,11 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     returnTo(audit.list)
   })
 
+  const submitButton = computed((): ListButton => {
+    const label = choices.value.length > 1 ? '提交' : choices.value[0].label
+    return { label, look: 'main', pale: !choice(), tap: submit }
+  })
+
   const progress = computed(() => {
     if (audit.order) return orderProgress({ status: '01', ...detail.value }, true)
     const submitted = { name: '提交', who: detail.value.changeUserName || detail.value.createName }
@@ -88,5 +94,5 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     const { files, xsglPlanDayConfirm } = detail.value
     return asList(xsglPlanDayConfirm?.confirmFiles ?? files).map(({ filePath }) => ({ filepath: filePath }))
   })
-  return { audit, loading, detail, progress, pictures, mayDecide, form, fields, choices, submit }
+  return { audit, loading, detail, progress, pictures, mayDecide, form, fields, choices, submit, submitButton }
 }

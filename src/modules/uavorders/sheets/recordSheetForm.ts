@@ -40,8 +40,8 @@ const pickJob = () =>
       const page = await jobTicketLists(text)
       return 'rows' in page ? { ...page, rows: page.rows.filter(job => job.jobCode.includes(text)) } : page
     },
-    label: job => job.jobCode,
-    note: job => job.workContent,
+    label: job => job.workContent || job.jobCode,
+    note: job => job.jobCode,
   })
 
 const listOf = (given: string | string[] | undefined) => textOf(given).split(',').filter(Boolean)

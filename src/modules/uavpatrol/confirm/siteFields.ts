@@ -49,6 +49,7 @@ export const skyFields = (choice: 'one' | 'several') =>
 export const effect: Field<Site> = {
   key: 'isAffectFlight',
   label: '是否影响飞行',
+  type: 'radio',
   required: true,
   items: ['否', '是'].map(value => ({ value, label: value })),
 }

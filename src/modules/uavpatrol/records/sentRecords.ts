@@ -1,6 +1,6 @@
 import { context, isProvincial } from '@/core/context'
 import { notice } from '@/core/feedback'
-import { type Answer, http, type Params } from '@/core/http'
+import { type Answer, http, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
 import { spokenSpan } from '@/kit/dates/format'
@@ -64,10 +64,11 @@ export function sentRecords(province: boolean, shown: () => boolean) {
     async pages() {
       if (!shown() || (province && !isProvincial())) return []
       const params = { ...filter.params(), opuserid: context.user.id, ...(province && { tourCategory: '1' }) }
-      let listed = true
-      const took = ({ t }: Answer) => void (listed = !!t)
-      const page = await serverPage<SentRecord>(1, { method: 'post', ...where('list'), params, success: null, took })
-      return listed ? page : list.list.rows
+      // without its list it says nothing of the records: those that are shown stay
+      function took({ t }: Answer) {
+        if (!t) throw new RequestFailed(where('list').url, 200)
+      }
+      return serverPage<SentRecord>(1, { method: 'post', ...where('list'), params, success: null, took })
     },
     row: record => ({
       title: record.opobjname ?? record.towerName,

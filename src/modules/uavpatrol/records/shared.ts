@@ -19,9 +19,12 @@ export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, card
   if (!chosen.length) return void alert(title, '请选择需要上传的巡视记录？')
   const base = await pictureBase()
   const card = cards ? await flight.photoFolder(chosen.map(record => record.id).join(',')).catch(givenUp) : undefined
-  const onDrone = chosen.some(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noSmall'])
+  const onDrone = chosen.filter(record => record.photos[isFinal(record, kind) ? 'noFull' : 'noSmall'])
   const emphasis = whatGoes(chosen, kind)
-  const goes = cards && onDrone && !card ? await withoutCard() : await confirm(title, '确定进行上传吗？', { emphasis })
+  const goes =
+    cards && onDrone.length && !card
+      ? await withoutCard(onDrone)
+      : await confirm(title, '确定进行上传吗？', { emphasis })
   return goes ? ({ kind, base, card } satisfies FlightRun) : undefined
 }
 /** The two uploads differ in what goes up, and in whether the record stays on the phone. */
@@ -31,9 +34,11 @@ function whatGoes(chosen: FlightRecord[], kind: UploadKind) {
   if (!leaving.length) return small
   return leaving.length < chosen.length ? `手动飞行：${small}\n自主飞行：${full}` : full
 }
-async function withoutCard() {
-  if (context.uploadLackPicFlag) return confirm('检测失败', '未检测到外接设备，是否继续上传？')
-  void alert('检测失败', '请检查内存卡是否和设备相连接！')
+async function withoutCard(onDrone: FlightRecord[]) {
+  // so that he can untick them, and send the others
+  const which = `\n照片还在无人机上：${onDrone.map(record => record.opobjname).join('、')}`
+  if (context.uploadLackPicFlag) return confirm('检测失败', `未检测到外接设备，是否继续上传？${which}`)
+  void alert('检测失败', `请检查内存卡是否和设备相连接！${which}`)
   return false
 }
 

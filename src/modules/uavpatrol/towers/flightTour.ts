@@ -18,8 +18,9 @@ import type { StatusNums, TourRow } from './requests'
 const wayOf = (flightType?: string) => (isAutonomous({ flightType }) ? '自主飞行' : '手动飞行')
 const isSent = (record: TourRow) => String(record.opType) === '1'
 
-function look(row: TourRow, tab: string): RowLook {
-  if (tab !== patrolled.code) return { ...towerLook(row), right: tab === unfinished.code ? wayOf(row.flightType) : '' }
+function look(row: TourRow, tab: string, withRoutes?: boolean): RowLook {
+  const way = tab === unfinished.code ? wayOf(row.flightType) : ''
+  if (tab !== patrolled.code) return { ...towerLook(row, withRoutes), right: way }
   const { tower_name, opobjname, intime, outtime, opusername, uavRecordType, needXiazaiFlag } = row
   return {
     title: tower_name ?? opobjname,
@@ -104,7 +105,7 @@ export function flightTourCtrl({ item, type, kind }: OfPlan & { kind: keyof type
         : pageOf('flightTaskDayTower', pageNo, { ...(await place()), dayTaskStatus: tab }),
     pulled: getStatusNums,
     key: row => (screen.tab === patrolled.code ? row.opid : row.id) ?? row,
-    row: look,
+    row: (row, tab) => look(row, tab, edition.withRoutes),
     offered: (row, tab) => tab !== patrolled.code || (isXiazai() && lacksPhotos(row)),
     starts,
     check: edition.withCheck ? tower => goto('provinceJiaYanTower', { item: tower }) : undefined,

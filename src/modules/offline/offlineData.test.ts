@@ -5,7 +5,7 @@ import { getNowDate } from '@/core/dates'
 import { centerOffLine } from '@/core/offlineMode'
 import { companyConfig } from '@/domain/baseData/baseData'
 import { dangerRecords } from '@/domain/local/dangers'
-import { faultOrders, faultTowers, ordersToUpload, patrolTowers } from '@/domain/local/faults'
+import { faultOrders, faultTowers, ordersToPatrol, ordersToUpload, patrolTowers } from '@/domain/local/faults'
 import { measurementsWaiting, resistances } from '@/domain/local/measurements'
 import { dayTasks } from '@/domain/local/plans'
 import { haveLibrary } from '@/domain/local/riskLibrary'
@@ -104,6 +104,8 @@ test("what an earlier client has left unsent becomes its user's, and is sent wit
       { id: 'o', user_id: 'u-liwei', status: '3', start_time: '2026-12-01 08:00' },
       // patrolled by somebody else, and downloaded like that
       { id: 'done', user_id: 'u-liwei', status: '3', start_time: '' },
+      // downloaded again since
+      { id: 'o', user_id: 'u-liwei', account: account() },
     ]),
     faultTowers.insert({ id: 't', patrol_id: 'o', tower_id: 'l-qd-007' }),
     resistances.insert({ id: 'r', user_id: 'u-liwei' }),
@@ -112,6 +114,7 @@ test("what an earlier client has left unsent becomes its user's, and is sent wit
   await afterLogin()
   expect([await countWaiting(), (await patrolTowers('o')).length]).toMatchObject([{ records: 1 }, 1])
   expect((await ordersToUpload()).map(order => order.id)).toEqual(['o'])
+  expect(await ordersToPatrol()).toEqual([])
   expect([await measurementsWaiting(), await visits.count({ account: account() })]).toEqual([1, 1])
 })
 

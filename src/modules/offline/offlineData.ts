@@ -34,8 +34,8 @@ declare module '@/core/context' {
     towerOfflineFlag?: boolean
     /** False while today's task towers have just been refreshed. */
     canUpdateTaskFlag?: boolean
-    /** When they were last stored. */
-    tasksStoredAt?: number
+    /** When they, or what an earlier client has left unsent, last came to the user's rows. */
+    rowsStoredAt?: number
   }
 }
 keptAtLogout('canUpdateTaskFlag')
@@ -61,7 +61,8 @@ export async function afterLogin() {
   if (!opened || !context.user.id) return
   // what is downloaded next must not meet them half way
   await takeOverParts()
-  await Promise.all([takeOverEarlierRows(), refreshTasks({ quiet: true }), loginData()])
+  const takenOver = takeOverEarlierRows().then(() => (context.rowsStoredAt = Date.now()))
+  await Promise.all([takenOver, refreshTasks({ quiet: true }), loginData()])
 }
 async function loginData() {
   const login = thisLogin()
@@ -123,7 +124,7 @@ export async function refreshTasks({ quiet = false } = {}) {
     })
     if (!ok(answer, '1') || !Array.isArray(answer.t?.list) || account() !== owner) return
     await storeTaskTowers(answer.t.list)
-    context.tasksStoredAt = Date.now()
+    context.rowsStoredAt = Date.now()
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('tasks not refreshed', failure)
   }

@@ -19,7 +19,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
-import { updateTask } from '../offlineData'
+import { afterLogin, updateTask } from '../offlineData'
 import { offlineIndexCtrl } from './offlineIndex'
 
 const open = () => openScreen(offlineIndexCtrl, stack.at(-1)?.life)
@@ -119,6 +119,17 @@ test('tasks that arrive while it is open are counted', async () => {
   const { ctrl } = open()
   await updateTask()
   await vi.waitFor(() => expect(ctrl.count.value).toBeGreaterThan(0))
+})
+
+test('what an earlier client has left unsent is told as soon as it is found, also without signal', async () => {
+  signIn()
+  client.network = 'none'
+  await qavdb.transaction([visits.insert({ opid: 'v', opuserid: 'u-liwei', opstatus: '2' })])
+  const { ctrl } = open()
+  await settled()
+  expect(ctrl.unsent.value).toBe(false)
+  await afterLogin()
+  await vi.waitFor(() => expect(ctrl.unsent.value).toBe(true))
 })
 
 test('who leaves with records on the phone is reminded of them', async () => {

@@ -38,15 +38,15 @@ export function offlineIndexCtrl() {
     void offlineHomeOpened().catch(() => {})
     count.value = 0
     await recount()
-    unsent.value = await offlineDataFlag()
   }
   async function recount() {
     count.value = await openTaskCount()
+    unsent.value = await offlineDataFlag()
   }
   void opened()
   onShown(opened)
-  // after a start this screen is there before the day's tasks are
-  watch(() => context.tasksStoredAt, recount)
+  // after a start this screen is there before these rows are
+  watch(() => context.rowsStoredAt, recount)
 
   const showPage = (page: number) => void (context.myActiveSlide_offline = page)
   /** 1 turns a page on, anything else one back. */

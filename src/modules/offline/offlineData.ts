@@ -13,6 +13,7 @@ import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/pl
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { unsentVisits, visits } from '@/domain/local/visits'
+import { waitingVisits } from '@/domain/local/visitUploads'
 import { DownloadRefused, unwatched } from '@/kit/download/download'
 import { files } from '@/plugins/files'
 import { downloadTowers } from './downloads/requests'
@@ -130,14 +131,16 @@ export async function refreshTasks({ quiet = false } = {}) {
   }
 }
 
-/** True when records that the user has made without signal still wait for their upload. */
-export async function offlineDataFlag() {
-  const counts = [
-    await visits.count(unsentVisits()),
-    await spotRecords.count({ account: account() }),
-    await measurementsWaiting(),
-  ]
-  return [...counts, await dangersWaiting(), (await ordersToUpload()).length].some(Boolean)
+/** How many records that the user has made without signal wait for their upload, by the screen that sends them. */
+export async function recordsWaiting() {
+  const rest = await visits.count({ ...unsentVisits(), posted: ['1', '2'] })
+  return {
+    rgMyXunshiRecord_offline: await visits.count(waitingVisits()),
+    faultPatrolRecord_offline: (await ordersToUpload()).length,
+    offLine: rest + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
+    // each kind has a list of its own
+    measurements: await measurementsWaiting(),
+  }
 }
 
 // the browser tests put rows and files on the phone with these

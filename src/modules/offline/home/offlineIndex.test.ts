@@ -8,6 +8,7 @@ import { saveSetting } from '@/core/locals'
 import { centerOffLine, isOffLine } from '@/core/offlineMode'
 import { goto, stack } from '@/core/screens'
 import { dayTasks } from '@/domain/local/plans'
+import { spotRecords } from '@/domain/local/spotRecords'
 import { visits } from '@/domain/local/visits'
 import {
   client,
@@ -132,11 +133,17 @@ test('what an earlier client has left unsent is told as soon as it is found, als
   await vi.waitFor(() => expect(ctrl.unsent.value).toBe(true))
 })
 
-test('who leaves with records on the phone is reminded of them', async () => {
+test('who leaves with records on the phone is reminded of them, and sees where they go up', async () => {
   signIn()
-  await qavdb.transaction([visits.insert({ account: account(), opstatus: '2' })])
+  const mine = { account: account() }
+  await qavdb.transaction([visits.insert({ ...mine, opstatus: '2' }), spotRecords.insert([mine, mine])])
   const { ctrl } = open()
   await vi.waitFor(() => expect(ctrl.unsent.value).toBe(true))
+  const due = ctrl.menu.value.flatMap(({ entries }) => entries.map(one => [one.name, ctrl.due(one)]))
+  expect(due.filter(([, count]) => count)).toEqual([
+    ['巡视上传', 1],
+    ['离线数据', 2],
+  ])
   void ctrl.exit()
   expect(question()?.emphasis).toContain('未上传')
 })

@@ -2,7 +2,7 @@ import { backToState, goto } from '@/core/screens'
 import { groupsOf } from '@/domain/local/towerGroups'
 import { type LocalVisit, myVisits, type VisitDay, visitDays, visits } from '@/domain/local/visits'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { picturesOf } from './pictures'
 
 /** How many visits the phone holds of each day. */
@@ -26,7 +26,7 @@ const waits = ({ opstatus, sent }: Entry) => opstatus === '2' && !sent
 
 /** The visits themselves, with their photos: all of them, or those of a day. */
 export function xunshiList_offlineCtrl({ item }: { item?: VisitDay }) {
-  const screen = listScreen<Entry>({
+  const screen: ListScreen<Entry> = listScreen({
     title: item?.intime ?? '巡视记录',
     async pages() {
       const made = await visits.all(myVisits())

@@ -4,7 +4,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { type ToDoCounts, toDoMenu } from '@/domain/menus/toDoMenu'
 import { batchIds, type BatchState, batchTicks } from './batch'
-import { type DangerRecord, stepOf } from './dangerRecord'
+import { awaitsRepair, type DangerRecord } from './dangerRecord'
 import { dangerPage, type RowsRequest } from './dangerRows'
 import { decided } from './events'
 
@@ -48,8 +48,7 @@ export function dangerListCtrl(kind: DangerList, here: StateName, given: DangerL
     open: kind.open,
     ticks: batch && {
       ...batchTicks,
-      // a repair has to be shown, one by one
-      offered: row => stepOf(row) !== 'sbzrcl_simple',
+      offered: row => !awaitsRepair(row),
       actions: records => [{ label: '批量审核', look: 'main', run: () => batchShenhe(batch, records) }],
     },
     back: kind.toHome ? goHome : undefined,

@@ -104,6 +104,9 @@ export function stepInForm({ task }: DangerRecord) {
   const [, ...path] = String(task.formKey).split(',')
   return parameterForURL(path.join(','), 'roleType')
 }
+/** It waits for its repair, which is shown by photos, one by one: no batch decides it. */
+export const awaitsRepair = (record: DangerRecord) =>
+  stepOf(record) === 'sbzrcl_simple' || stepInForm(record) === 'fxcl'
 
 const kinds = { 1: '隐患', 2: '缺陷' } as Record<string, string>
 export const kindName = (type: unknown) => kinds[String(type)] ?? '风险'

@@ -8,7 +8,7 @@ import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Counts } from '@/kit/list/listTable'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { batchIds, type BatchState, batchTicks } from './batch'
-import { type DangerRecord, kindName, stepOf, taken } from './dangerRecord'
+import { awaitsRepair, type DangerRecord, kindName, stepOf, taken } from './dangerRecord'
 import { dangerPage } from './dangerRows'
 import { decided } from './events'
 import { reviewConditions } from './reviewConditions'
@@ -105,7 +105,7 @@ export function reviewListCtrl({ edition: kind, type, bySeverity }: ReviewList, 
     open: row => kind.open(row, String(type)),
     ticks: {
       ...batchTicks,
-      offered: (_, tab) => (kind.marksFreely ? tab === own : oneStep(tab)),
+      offered: (row, tab) => (kind.marksFreely ? tab === own : oneStep(tab) && !awaitsRepair(row)),
       refuse: (row, [first]) =>
         kind.marksFreely && first && stepOf(first) !== stepOf(row) ? '请先选择同一状态的数据...' : undefined,
       refuseAll: () => (oneStep(screen.tab) ? undefined : '请先搜索同一状态的数据...'),

@@ -1,10 +1,11 @@
 import { account, context } from '@/core/context'
 import { qavdb, type Statement } from '@/core/database'
+import { note } from '@/kit/upload/attempts'
 import { dangerRecords } from './dangers'
 import { faultFiles, faultOrders, faultTowers } from './faults'
 import { measurementTables } from './measurements'
 import { spotRecords } from './spotRecords'
-import { visits } from './visits'
+import { unsentVisits, visits } from './visits'
 
 /** Where work waits for its upload, and the column that names its user. */
 const owners = (): [table: string, column: string][] => [
@@ -19,19 +20,28 @@ const owners = (): [table: string, column: string][] => [
  * A phone may still hold unsent work of an earlier client, whose rows name their user but no deployment. They become the
  * account's of that user, or no screen would ever show them.
  */
-export function takeOverEarlierRows() {
+export async function takeOverEarlierRows() {
   const take = (table: string, owned: string, owner: string): Statement => ({
     sql: `UPDATE ${table} SET account = ? WHERE coalesce(account, '') = '' AND ${owned}`,
     params: [account(), owner],
   })
-  return qavdb.transaction([
+  const left = await visits.all({ ...unsentVisits(), account: null, opuserid: context.user.id })
+  // the answer to one may have got lost: the server is asked for it before it goes up
+  await note(
+    left.map(({ opid }) => opid),
+    'unanswered',
+  )
+  // one that came from the server as patrolled holds no work, and would go up empty over what the server has
+  const order = `user_id = ? AND NOT (coalesce(status, '') = '3' AND coalesce(start_time, '') = '')`
+  await qavdb.transaction([
     ...owners().map(([table, column]) => take(table, `${column} = ?`, context.user.id)),
-    // one that came from the server as patrolled holds no work, and would go up empty over what the server has
-    take(
-      faultOrders.name,
-      `user_id = ? AND NOT (coalesce(status, '') = '3' AND coalesce(start_time, '') = '')`,
-      context.user.id,
-    ),
+    // one that has been downloaded again since would stand there twice
+    {
+      sql: `DELETE FROM ${faultOrders.name} WHERE account = ? AND coalesce(start_time, '') = ''
+        AND id IN (SELECT id FROM ${faultOrders.name} WHERE coalesce(account, '') = '' AND ${order})`,
+      params: [account(), context.user.id],
+    },
+    take(faultOrders.name, order, context.user.id),
     take(faultTowers.name, `patrol_id IN (SELECT id FROM ${faultOrders.name} WHERE account = ?)`, account()),
   ])
 }

@@ -47,6 +47,8 @@ export interface OfflineRules {
   /** From where on the user is told that he has arrived, and from where he may check in. */
   arrival(): Promise<Reach>
   reach(): Promise<Reach>
+  /** Who is too far away is told the distance with all its decimals. */
+  tellsDecimals?: boolean
   /** The arrival is tested for as soon as the page opens. */
   testsAtOnce?: boolean
   withPhoto(): Promise<boolean>
@@ -144,7 +146,8 @@ export function offlineVisit(rules: OfflineRules) {
     const [metres, reach] = [distance(at), await rules.reach()]
     if (Number.isNaN(metres)) return void alert('巡视', noPlace)
     if (!(metres < reach.metres)) {
-      const text = `签到条件不满足，请保持与${rules.point}${reach.named}米以内，目前距离${rules.point}${metres}米！`
+      const away = rules.tellsDecimals ? metres : Math.ceil(metres)
+      const text = `签到条件不满足，请保持与${rules.point}${reach.named}米以内，目前距离${rules.point}${away}米！`
       return void alert('巡视', text)
     }
     if (!state.withPhoto) return open(at)

@@ -5,7 +5,7 @@ import { getNowDate } from '@/core/dates'
 import { centerOffLine } from '@/core/offlineMode'
 import { companyConfig } from '@/domain/baseData/baseData'
 import { dangerRecords } from '@/domain/local/dangers'
-import { faultOrders, faultTowers, ordersToUpload, patrolTowers } from '@/domain/local/faults'
+import { faultOrders, faultTowers, ordersToPatrol, ordersToUpload, patrolTowers } from '@/domain/local/faults'
 import { measurementsWaiting, resistances } from '@/domain/local/measurements'
 import { dayTasks } from '@/domain/local/plans'
 import { haveLibrary } from '@/domain/local/riskLibrary'
@@ -15,7 +15,7 @@ import { visits } from '@/domain/local/visits'
 import { countWaiting } from '@/domain/local/visitUploads'
 import { taskTowers } from '../../../demo/offline/downloads'
 import { answer, asked, askedAll, client, signIn, silence, toasts } from '../../../test/client'
-import { afterLogin, offlineDataFlag, updateTask } from './offlineData'
+import { afterLogin, recordsWaiting, updateTask } from './offlineData'
 
 const tasks = 'GET /offline/findTaskDataList'
 const group = 'GET /offline/getTowerByOffice'
@@ -104,14 +104,17 @@ test("what an earlier client has left unsent becomes its user's, and is sent wit
       { id: 'o', user_id: 'u-liwei', status: '3', start_time: '2026-12-01 08:00' },
       // patrolled by somebody else, and downloaded like that
       { id: 'done', user_id: 'u-liwei', status: '3', start_time: '' },
+      // downloaded again since
+      { id: 'o', user_id: 'u-liwei', account: account() },
     ]),
     faultTowers.insert({ id: 't', patrol_id: 'o', tower_id: 'l-qd-007' }),
     resistances.insert({ id: 'r', user_id: 'u-liwei' }),
   ])
-  expect(await offlineDataFlag()).toBe(false)
+  expect(await anyWaits()).toBe(false)
   await afterLogin()
   expect([await countWaiting(), (await patrolTowers('o')).length]).toMatchObject([{ records: 1 }, 1])
   expect((await ordersToUpload()).map(order => order.id)).toEqual(['o'])
+  expect(await ordersToPatrol()).toEqual([])
   expect([await measurementsWaiting(), await visits.count({ account: account() })]).toEqual([1, 1])
 })
 
@@ -132,6 +135,7 @@ test('what arrives after the user has gone is not stored for the next one', asyn
   expect([await towers.count(), await dayTasks.count({ user_id: 'u-liwei' })]).toEqual([0, 0])
 })
 
+const anyWaits = async () => Object.values(await recordsWaiting()).some(Boolean)
 const mine = () => ({ account: account() })
 test.each([
   ['a risk record', () => dangerRecords.insert(mine()), true],
@@ -140,10 +144,11 @@ test.each([
   ['a finished patrol', () => visits.insert({ ...mine(), opstatus: '2' }), true],
   ['a patrol still going on', () => visits.insert({ ...mine(), opstatus: '1' }), false],
   ['a patrol already sent', () => visits.insert({ ...mine(), opstatus: '2', remark: '1' }), false],
+  ['the photos of a spot patrol', () => visits.insert({ ...mine(), opstatus: '2', sspflag: '1', posted: '1' }), true],
   ['a spot patrol', () => visits.insert({ ...mine(), opstatus: '2', sspflag: '1' }), true],
   ['a fault patrol', () => faultOrders.insert({ ...mine(), status: '3' }), true],
   ['a spot record', () => spotRecords.insert(mine()), true],
 ])('whether %s waits for its upload', async (_case, row, waits) => {
   await qavdb.transaction([row()])
-  expect(await offlineDataFlag()).toBe(waits)
+  expect(await anyWaits()).toBe(waits)
 })

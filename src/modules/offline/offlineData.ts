@@ -13,6 +13,7 @@ import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/pl
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { unsentVisits, visits } from '@/domain/local/visits'
+import { waitingVisits } from '@/domain/local/visitUploads'
 import { DownloadRefused, unwatched } from '@/kit/download/download'
 import { files } from '@/plugins/files'
 import { downloadTowers } from './downloads/requests'
@@ -34,8 +35,8 @@ declare module '@/core/context' {
     towerOfflineFlag?: boolean
     /** False while today's task towers have just been refreshed. */
     canUpdateTaskFlag?: boolean
-    /** When they were last stored. */
-    tasksStoredAt?: number
+    /** When they, or what an earlier client has left unsent, last came to the user's rows. */
+    rowsStoredAt?: number
   }
 }
 keptAtLogout('canUpdateTaskFlag')
@@ -61,7 +62,8 @@ export async function afterLogin() {
   if (!opened || !context.user.id) return
   // what is downloaded next must not meet them half way
   await takeOverParts()
-  await Promise.all([takeOverEarlierRows(), refreshTasks({ quiet: true }), loginData()])
+  const takenOver = takeOverEarlierRows().then(() => (context.rowsStoredAt = Date.now()))
+  await Promise.all([takenOver, refreshTasks({ quiet: true }), loginData()])
 }
 async function loginData() {
   const login = thisLogin()
@@ -123,20 +125,22 @@ export async function refreshTasks({ quiet = false } = {}) {
     })
     if (!ok(answer, '1') || !Array.isArray(answer.t?.list) || account() !== owner) return
     await storeTaskTowers(answer.t.list)
-    context.tasksStoredAt = Date.now()
+    context.rowsStoredAt = Date.now()
   } catch (failure) {
     if (!(failure instanceof RequestFailed)) console.warn('tasks not refreshed', failure)
   }
 }
 
-/** True when records that the user has made without signal still wait for their upload. */
-export async function offlineDataFlag() {
-  const counts = [
-    await visits.count(unsentVisits()),
-    await spotRecords.count({ account: account() }),
-    await measurementsWaiting(),
-  ]
-  return [...counts, await dangersWaiting(), (await ordersToUpload()).length].some(Boolean)
+/** How many records that the user has made without signal wait for their upload, by the screen that sends them. */
+export async function recordsWaiting() {
+  const rest = await visits.count({ ...unsentVisits(), posted: ['1', '2'] })
+  return {
+    rgMyXunshiRecord_offline: await visits.count(waitingVisits()),
+    faultPatrolRecord_offline: (await ordersToUpload()).length,
+    offLine: rest + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
+    // each kind has a list of its own
+    measurements: await measurementsWaiting(),
+  }
 }
 
 // the browser tests put rows and files on the phone with these

@@ -37,9 +37,8 @@ export function rgDayTaskOfflineCtrl() {
       title: plan.planName,
       right: `已巡${plan.cTowerNums ?? 0}/${plan.planTowerNums ?? 0}基`,
       lines: [
-        kinds[plan.planType ?? ''],
         plan.optime && `计划日期：${spokenTime(plan.optime.slice(0, 10))}`,
-        plan.officeName,
+        [kinds[plan.planType ?? ''], plan.officeName].filter(Boolean).join(' · '),
       ],
     }),
     open: item => goto('rgDayTaskTowers_offline', { item }),

@@ -70,6 +70,7 @@ export function rgQianDao_offlineCtrl({ item }: { item: PlanTowerItem }) {
     opid: tower.opid,
     arrival: () => configuredReach('patrol_app_diatance'),
     reach: () => configuredReach(isCorridorPlan(planType) ? 'sign_langdao_distance_zx' : 'patrol_app_diatance'),
+    tellsDecimals: true,
     testsAtOnce: true,
     withPhoto: async () => Number((await companyConfig('patrol_app_in')) ?? '') !== 0,
     columns: () => recordColumns(tower),

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { qavdb } from '@/core/database'
 import { goto, stack } from '@/core/screens'
 import { dangerRecords } from '@/domain/local/dangers'
+import { takeOverEarlierRows } from '@/domain/local/earlierRows'
 import { faultFiles, faultTowers } from '@/domain/local/faults'
 import { dayTasks, planTowers } from '@/domain/local/plans'
 import { checkIn, visits } from '@/domain/local/visits'
@@ -99,6 +100,15 @@ test.each([false, true])('a problem goes on waiting for its own upload (answer l
   expect(dangers(client.world).find(({ id }) => id === 'p1')).toMatchObject({ FXBX: 'symptom' })
   expect(recordFiles(client.world).filter(file => file.opid === 'p1')).toHaveLength(1)
   expect([await dangerRecords.count(), client.files.size]).toEqual([0, 0])
+})
+
+test('a visit that an earlier client may have sent is looked up before it goes up', async () => {
+  await waiting.visit('002')
+  await through(send.visits())
+  await qavdb.transaction([visits.update({}, { account: null, remark: null })])
+  await takeOverEarlierRows()
+  await through(send.visits())
+  expect([askedAll(post).length, (await visits.one())!.remark]).toEqual([1, '1'])
 })
 
 test('the way from a visit to its problems leads back to the data centre, where that lies below', async () => {

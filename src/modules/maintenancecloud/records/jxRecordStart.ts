@@ -65,11 +65,14 @@ export function jxRecordStartCtrl(item: DayRecord) {
   }
   /** Something could not be asked for on opening. */
   let incomplete = false
+  /** What the user had emptied before he opened the form without signal. */
+  let emptied: string[] = []
   // the crew writes on also where there is no signal
   const state = loadOnce(async () => {
     const ends = await Promise.allSettled([loadDetail(), loadCrew(stored)])
     incomplete = ends.some(({ status }) => status === 'rejected')
     draft.open(draftName('jxRecord', item))
+    emptied = (['towerList', 'defectRecordList'] as const).filter(key => !stored[key] && record()[key]?.length === 0)
   })
   /** A finished day takes nothing more: it must not go without its crew, and what the cloud has of it already. */
   async function complete() {
@@ -79,7 +82,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
     const [lists] = await loading(() => Promise.all([loadDetail(), loadCrew(now)]))
     stored.sectionList &&= stored.sectionList.filter(one => !taken.includes(endsOf(one)))
     for (const key of Object.keys(lists) as (keyof DayRecord)[])
-      if (!asList(now[key] as unknown[]).length) Object.assign(now, { [key]: stored[key] })
+      if (!asList(now[key] as unknown[]).length && !emptied.includes(key)) Object.assign(now, { [key]: stored[key] })
     now.takenSections = [...taken, ...asList(now.sectionList).map(endsOf)]
     incomplete = false
   }

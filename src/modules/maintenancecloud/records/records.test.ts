@@ -391,6 +391,25 @@ test.each([
   expect(asList(posted().sectionList)).toHaveLength(count)
 })
 
+test.each([
+  ['were taken out stay out', { towerList: [], defectRecordList: [] }, 0],
+  ['were left alone are posted', { finishWork: '更换绝缘子' }, 1],
+])('stored towers and defects that %s when the form is opened again without signal', async (_, entered, count) => {
+  const DTS = { towerList: [{ towerId: 'l-qd-002', orderNum: 2 }], defectRecordList: [{ id: 'd' }] }
+  answer(key('recordTaskDetail'), () => ({ RT_F: '0', DTS }))
+  const first = await form()
+  Object.assign(first.ctrl.draft.form, entered)
+  await settled()
+  first.leave()
+
+  answer(key('recordTaskDetail'), silence)
+  const { ctrl } = await form()
+  answer(key('recordTaskDetail'), () => ({ RT_F: '0', DTS }))
+  await finish(ctrl)
+  const { towerList, defectRecordList } = posted()
+  expect([asList(towerList).length, asList(defectRecordList).length]).toEqual([count, count])
+})
+
 const line = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, at) => ({ towerId: '', orderNum: String(from + at) }))
 test.each([

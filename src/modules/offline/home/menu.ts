@@ -52,7 +52,7 @@ const entry = <Name extends StateName>(
 ): Entry => ({ name, icon, works, state, params })
 
 const city: Work[] = ['foot', 'drone', 'acceptance']
-const taskTowers = entry('任务巡视', 'todo-list-o', ['foot'], 'qianDaoTaskList_offline')
+export const taskTowers = entry('任务巡视', 'todo-list-o', ['foot'], 'qianDaoTaskList_offline')
 const nearTowers = entry('周期巡视', 'clock-o', ['foot'], 'riChangXunShi_offline')
 const onFoot = headed('人巡', [
   taskTowers,

@@ -8,6 +8,7 @@ import { saveSetting } from '@/core/locals'
 import { centerOffLine, isOffLine } from '@/core/offlineMode'
 import { goto, stack } from '@/core/screens'
 import { dayTasks } from '@/domain/local/plans'
+import { spotRecords } from '@/domain/local/spotRecords'
 import { visits } from '@/domain/local/visits'
 import {
   client,
@@ -19,7 +20,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
-import { updateTask } from '../offlineData'
+import { afterLogin, updateTask } from '../offlineData'
 import { offlineIndexCtrl } from './offlineIndex'
 
 const open = () => openScreen(offlineIndexCtrl, stack.at(-1)?.life)
@@ -121,11 +122,28 @@ test('tasks that arrive while it is open are counted', async () => {
   await vi.waitFor(() => expect(ctrl.count.value).toBeGreaterThan(0))
 })
 
-test('who leaves with records on the phone is reminded of them', async () => {
+test('what an earlier client has left unsent is told as soon as it is found, also without signal', async () => {
   signIn()
-  await qavdb.transaction([visits.insert({ account: account(), opstatus: '2' })])
+  client.network = 'none'
+  await qavdb.transaction([visits.insert({ opid: 'v', opuserid: 'u-liwei', opstatus: '2' })])
+  const { ctrl } = open()
+  await settled()
+  expect(ctrl.unsent.value).toBe(false)
+  await afterLogin()
+  await vi.waitFor(() => expect(ctrl.unsent.value).toBe(true))
+})
+
+test('who leaves with records on the phone is reminded of them, and sees where they go up', async () => {
+  signIn()
+  const mine = { account: account() }
+  await qavdb.transaction([visits.insert({ ...mine, opstatus: '2' }), spotRecords.insert([mine, mine])])
   const { ctrl } = open()
   await vi.waitFor(() => expect(ctrl.unsent.value).toBe(true))
+  const due = ctrl.menu.value.flatMap(({ entries }) => entries.map(one => [one.name, ctrl.due(one)]))
+  expect(due.filter(([, count]) => count)).toEqual([
+    ['巡视上传', 1],
+    ['离线数据', 2],
+  ])
   void ctrl.exit()
   expect(question()?.emphasis).toContain('未上传')
 })

@@ -6,8 +6,8 @@ import { back, beforeLeaving, gotoNamed, onShown, stack } from '@/core/screens'
 import { openTaskCount } from '@/domain/local/visits'
 import { phone } from '@/plugins/phone'
 import { offlineHomeOpened } from '@/plugins/shell'
-import { offlineDataFlag } from '../offlineData'
-import { type Entry, type Group, menuGroup, menuOf } from './menu'
+import { recordsWaiting } from '../offlineData'
+import { type Entry, type Group, menuGroup, menuOf, taskTowers } from './menu'
 
 declare module '@/core/context' {
   interface Context {
@@ -26,8 +26,9 @@ export function offlineIndexCtrl() {
   const menu = ref<ReturnType<typeof menuOf>>([])
   /** Today's task towers that still wait. */
   const count = ref(0)
+  const waiting = ref<Record<string, number>>({})
   /** Records have not gone up yet. */
-  const unsent = ref(false)
+  const unsent = computed(() => Object.values(waiting.value).some(Boolean))
   const paged = computed(() => group.value === 'allMenu')
 
   async function opened() {
@@ -38,15 +39,15 @@ export function offlineIndexCtrl() {
     void offlineHomeOpened().catch(() => {})
     count.value = 0
     await recount()
-    unsent.value = await offlineDataFlag()
   }
   async function recount() {
     count.value = await openTaskCount()
+    waiting.value = await recordsWaiting()
   }
   void opened()
   onShown(opened)
-  // after a start this screen is there before the day's tasks are
-  watch(() => context.tasksStoredAt, recount)
+  // after a start this screen is there before these rows are
+  watch(() => context.rowsStoredAt, recount)
 
   const showPage = (page: number) => void (context.myActiveSlide_offline = page)
   /** 1 turns a page on, anything else one back. */
@@ -74,12 +75,16 @@ export function offlineIndexCtrl() {
   // the arrow and the back key are exits too: else the online screens would be worked with the mode still on
   beforeLeaving(() => !(isOffLine() && hasSignal()) || offerToQuit().then(() => false))
 
+  /** What an entry has to be opened for. */
+  const due = ({ state }: Entry) => (state === taskTowers.state ? count.value : (waiting.value[state] ?? 0))
+
   return {
     group,
     menu,
     paged,
     count,
     unsent,
+    due,
     sections: computed(() =>
       paged.value ? [menu.value[context.myActiveSlide_offline ?? 0]] : menu.value.filter(one => one.entries.length),
     ),

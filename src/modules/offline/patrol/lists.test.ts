@@ -12,6 +12,7 @@ import { download } from '../../../../test/downloads'
 import { configure, here, north, until } from '../../../../test/offlineVisits'
 import { qianDaoTaskList_offlineCtrl } from './qianDaoTaskList_offline'
 import { riChangXunShi_offlineCtrl } from './riChangXunShi_offline'
+import { tapButton } from '../../../../test/lists'
 import { lishijilu_offlineCtrl, xunshiList_offlineCtrl } from './xunshiList_offline'
 
 beforeEach(() => {
@@ -198,5 +199,8 @@ test("the history counts the user's own visits by day, and a day shows its photo
   await settled()
   const { rows } = await opened(() => xunshiList_offlineCtrl(shownScreen()!.params))
   expect(rows.map(row => [row.ttshCount, row.xunjianPics.map(one => one.picType)])).toEqual([[1, [1, 2, 3]]])
-  expect((await opened(() => xunshiList_offlineCtrl({}))).rows).toHaveLength(4)
+  const all = await opened(() => xunshiList_offlineCtrl({}))
+  expect(all.rows).toHaveLength(4)
+  await tapButton(all.buttons(), '去上传')
+  expect(shownScreen()?.name).toBe('offLine')
 })

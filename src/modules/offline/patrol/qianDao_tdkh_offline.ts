@@ -12,6 +12,7 @@ export function qianDao_tdkh_offlineCtrl({ qianDaoTowerParams: target }: VisitPa
     point: '签到点',
     arrival: reach,
     reach,
+    tellsDecimals: true,
     columns: () => ({ ...columnsOf(target), sspflag: 'tdfile', opstatus: '2', major: '1', op_type: '1' }),
     checkInPhoto: { tableid: 'tdfile' },
     photos: {

@@ -1,8 +1,8 @@
-import { goto } from '@/core/screens'
+import { backToState, goto } from '@/core/screens'
 import { groupsOf } from '@/domain/local/towerGroups'
 import { type LocalVisit, myVisits, type VisitDay, visitDays, visits } from '@/domain/local/visits'
 import { spokenTime } from '@/kit/dates/format'
-import { listScreen } from '@/kit/list/listScreen'
+import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import { picturesOf } from './pictures'
 
 /** How many visits the phone holds of each day. */
@@ -21,18 +21,25 @@ async function entryOf({ opid, opno, opobjid: id = '', opobjname, op_type, opsta
 }
 const kinds: Record<string, string> = { 0: '日常巡视', 1: '任务巡视', 2: '特殊巡视' }
 
+type Entry = Awaited<ReturnType<typeof entryOf>>
+const waits = ({ opstatus, sent }: Entry) => opstatus === '2' && !sent
+
 /** The visits themselves, with their photos: all of them, or those of a day. */
-export const xunshiList_offlineCtrl = ({ item }: { item?: VisitDay }) =>
-  listScreen<Awaited<ReturnType<typeof entryOf>>>({
+export function xunshiList_offlineCtrl({ item }: { item?: VisitDay }) {
+  const screen: ListScreen<Entry> = listScreen({
     title: item?.intime ?? '巡视记录',
     async pages() {
       const made = await visits.all(myVisits())
       return Promise.all(made.filter(visit => !item || visit.intime?.startsWith(item.intime)).map(entryOf))
     },
+    renewsOnReturn: true,
     row: ({ tower_name, opstatus, sent, intime, optype = '', ttshCount }) => ({
       title: tower_name,
       right: opstatus !== '2' ? '巡视中' : sent ? '已上传' : '待上传',
       tone: sent ? 'good' : 'warn',
       lines: [`签到时间 ${spokenTime(intime)}`, [kinds[optype], ttshCount && '同塔多回'].filter(Boolean).join(' · ')],
     }),
+    buttons: () => [screen.rows.some(waits) && { label: '去上传', look: 'main', run: () => backToState('offLine') }],
   })
+  return screen
+}

@@ -181,7 +181,9 @@ test.each([
   ['defectsReportList', 'batchShenhe', 'GET /user/todoList'],
 ] as const)("%s leaves the user's own repairs out of a batch", async (list, state, key) => {
   signIn('wangfang')
-  answer(key, () => ({ status: '1', t: [row('a'), row('b', 'sbzrcl_simple'), row('c')] }))
+  // the older workflow names its step in an address
+  const older = { ...row('d'), task: { formKey: 'form,shenhe?roleType=fxcl' } }
+  answer(key, () => ({ status: '1', t: [row('a'), row('b', 'sbzrcl_simple'), row('c'), older] }))
   const { ctrl } = await openList(list)
   ctrl.ticks!.tapAll()
   await tapButton(ctrl.tickActions(), '批量审核')

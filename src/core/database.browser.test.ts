@@ -82,6 +82,17 @@ test('a phone that is full keeps what it has', async () => {
   expect(await refreshTasks(page)).toBe(3)
 })
 
+test('a database whose worker has failed is opened again by the next who needs it', async () => {
+  const page = await openPhone()
+  await loginWithTasks(page)
+  await refreshTasks(page)
+  const worker = page.workers().find(one => one.url().includes('sqliteWorker'))!
+  const ended = worker.waitForEvent('close')
+  await worker.evaluate(`void setTimeout('throw new Error("out of memory")')`)
+  await ended
+  expect(await page.evaluate(`qavdb.count('SELECT count(1) FROM WH_TASK_DAY')`)).toBe(3)
+})
+
 test('a damaged database is kept aside, and the client goes on with a new one', async () => {
   const page = await openPhone()
   await loginWithTasks(page)

@@ -64,25 +64,33 @@ export async function openWorkerEngine(database: string, onTrouble: (trouble: Tr
       }
       await storing
     } catch (failure) {
-      await call('rollBack')
+      // a worker that has failed has nothing to roll back
+      await call('rollBack').catch(() => {})
       throw failure
     }
   }
   /** Nothing may get between the pieces of a transaction: it would see them, and be undone with them. */
   let turn: Promise<unknown> = Promise.resolve()
   function inTurn<T>(work: () => Promise<T>) {
-    const done = turn.then(work)
+    const done = turn.then(open).then(work)
     turn = done.catch(() => {})
     return done
   }
 
-  try {
-    const trouble: Trouble | undefined = await call('open')
-    if (trouble) onTrouble(trouble)
-  } catch (failure) {
-    onTrouble(/quota/i.test(String(failure)) ? 'full' : 'unavailable')
-    throw failure
+  let openedIn: Worker | undefined
+  /** Also when a worker has failed since: the next one knows nothing of the database. */
+  async function open() {
+    if (openedIn && openedIn === worker) return
+    try {
+      const trouble: Trouble | undefined = await call('open')
+      openedIn = worker
+      if (trouble) onTrouble(trouble)
+    } catch (failure) {
+      onTrouble(/quota/i.test(String(failure)) ? 'full' : 'unavailable')
+      throw failure
+    }
   }
+  await open()
   return {
     run: statements => inTurn(() => run(statements)),
     all: (sql, params = []) => inTurn(() => call('all', [sql, params])),

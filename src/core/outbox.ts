@@ -88,7 +88,10 @@ const refresh = () =>
     for (const entry of stored.filter(({ id }) => !unwritten.has(id))) {
       const known = all.get(entry.id)
       if (!known) all.set(entry.id, { ...entry, state: 'waiting', share: 0 })
-      else if (known.state !== 'sending') Object.assign(known, { fields: entry.fields, unsure: entry.unsure })
+      else if (known.state !== 'sending') {
+        const { fields, unsure, ahead } = entry
+        Object.assign(known, { fields, unsure, ahead })
+      }
     }
   }).catch(failure => console.warn('outbox not read', failure))
 
@@ -119,6 +122,10 @@ const newId = () => `${Date.now()}-${String(++count).padStart(6, '0')}-${page}`
 /** Writes a file down without sending it yet: `sendWaiting` sends it, or the next return of the connection. */
 export function keepFile(what: NewOutgoing, of = account()): Outgoing {
   const known = waitingFor(what.owner).find(entry => entry.file === what.file)
+  if (known?.ahead && !what.ahead) {
+    known.ahead = false
+    void changed(known)
+  }
   if (known) return known
   const id = newId()
   all.set(id, { ...what, accepted: what.accepted ?? 'id', id, account: of, state: 'waiting', share: 0 })
@@ -305,7 +312,8 @@ export async function sendWaiting(owner?: string, how: SendOptions = {}) {
   const of = account()
   const left = () => [...all.values()].filter(entry => entry.account === of && (!owner || entry.owner === owner))
   await inTurn(async () => {
-    const due = left().filter(entry => how.only?.(entry) ?? true)
+    const isDue = (entry: Outgoing) => (owner || !entry.ahead || !entry.unsure) && (how.only?.(entry) ?? true)
+    const due = left().filter(isDue)
     for (const entry of due) if (how.signal?.aborted || !isMine(entry) || !(await sendNext(entry, how))) break
   }, how.signal)
   return left().length

@@ -19,6 +19,11 @@ export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'm
   recordIn?: string
   /** A request whose answer names the files that the record has: it tells whether one came whose answer got lost. */
   listed?: Request
+  /**
+   * Its record is to follow, and cannot tell yet whether the file is there: once its answer got lost, it waits for that
+   * record, or for a tap of the user.
+   */
+  ahead?: boolean
   /** The user may delete it after it has gone up: `idOfSent` knows its id then, also when its form was closed. */
   deletable?: boolean
 }

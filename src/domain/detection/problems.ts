@@ -28,6 +28,8 @@ interface Failed {
   /** The record, which is saved already. */
   record: TowerPrefill & { id?: string }
   imgUrls?: string
+  /** It had been stored before: its problem may be in the library already. */
+  corrected?: boolean
   /** The form's memory of a problem that went out and got no answer. */
   attempt: Memory
   /** Where the user goes who wants neither. */
@@ -47,7 +49,7 @@ async function findProblem({ id, lineName = '', towerNo = '' }: Failed['record']
   return page.rows.find(problem => problem.detectionId === id)
 }
 /** Asks what is to become of a failed detection, and leaves its form; that stays only when the problem was not saved. */
-export async function failedMenu({ xmCode, record, imgUrls, attempt, toList }: Failed) {
+export async function failedMenu({ xmCode, record, imgUrls, corrected, attempt, toList }: Failed) {
   const choice = await choose('', choices, '提交检测')
   if (choice === undefined) return void toList()
 
@@ -57,6 +59,8 @@ export async function failedMenu({ xmCode, record, imgUrls, attempt, toList }: F
     {
       wait: '保存中...',
       async send() {
+        const known = corrected && (await findProblem(record))
+        if (known) return known
         const answer = await http<string>({ method: 'post', url: '/olvuDetectionRroblem/save', json, timeout: 60_000 })
         if (ok(answer, '0')) return { id: answer.t }
         void alert('保存失败，请重新提交！', '')

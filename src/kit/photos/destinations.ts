@@ -116,7 +116,7 @@ export interface RecordTarget<T> extends Target<T> {
 export const toRecord =
   <T extends Attachment>({ owner, when, fields, next, listed, remove, ...where }: RecordTarget<T>): To<T> =>
   all => {
-    const outgoing = (one: T): NewOutgoing => ({
+    const outgoing = (one: T, ahead = false): NewOutgoing => ({
       ...where,
       file: one.file,
       keep: one.keep,
@@ -125,10 +125,11 @@ export const toRecord =
       next: next?.(one),
       listed: listed?.(),
       deletable: !!remove,
+      ahead,
     })
-    function keepAll() {
+    function keepAll(ahead = false) {
       for (const one of all().filter(isFresh)) {
-        keepFile(outgoing(one))
+        keepFile(outgoing(one, ahead))
         one.posted = true
       }
     }
@@ -157,7 +158,7 @@ export const toRecord =
         return sendWaiting(owner(), { signal, step: () => step?.(++number, total) })
       },
       why: network => whyWaiting(owner(), network),
-      keepAll,
+      keepAll: () => keepAll(),
       holdBack() {
         for (const one of all()) if (one.posted && letGo(one.file)) one.posted = false
       },
@@ -165,7 +166,7 @@ export const toRecord =
       unattended: when === 'now',
       ...(when === 'ahead' && {
         async goAhead() {
-          keepAll()
+          keepAll(true)
           // one that may be there does not hold its record up: it waits, and the record then tells
           const lacks = (entry: Outgoing) => !entry.unsure && all().some(({ file }) => file === entry.file)
           await sendWaiting(owner(), { only: lacks, inOrder: true })

@@ -8,11 +8,12 @@ import {
   question,
   settled,
   signIn,
+  silence,
   tapQuestion,
   tapSheet,
 } from '../../../test/client'
 import { Reply } from '../../../demo/answers'
-import { outbox, sendWaiting } from '@/core/outbox'
+import { outbox, reloadOutbox, sendWaiting, written } from '@/core/outbox'
 import { recordDraft } from '@/kit/draft/recordDraft'
 import { onPhone, toMember, toRecord } from './destinations'
 import { documentList, photoList, type PhotoOptions } from './photoList'
@@ -125,6 +126,31 @@ test('kept for later, all go up with the record, and what is left over shows aga
   const again = open({ when: 'later' })
   await again.restore()
   expect(again.photos.map(photo => photo.file)).toEqual(['file:///data/2.jpg'])
+})
+
+test('one that went ahead of its record and got no answer waits until the record can tell whether it is there', async () => {
+  const there: { path: string }[] = []
+  answer(upload, (_params, _world, { files }) => {
+    there.push({ path: files[0].name })
+    return silence()
+  })
+  let filed = false
+  answer('GET /record', () => (filed ? { t: { files: there } } : {}))
+  const listed = () => ({ method: 'get', url: '/record' }) as const
+  const list = listOf(() => ({ to: toRecord({ ...target, owner: () => 'r1', when: 'ahead', listed }) }))
+  await list.take()
+  expect(await list.goAhead()).toBeUndefined()
+
+  await reloadOutbox()
+  await sendWaiting()
+  expect([there.length, outbox.entries.length]).toEqual([1, 1])
+
+  filed = true
+  list.keepAll()
+  await written()
+  await reloadOutbox()
+  await sendWaiting()
+  expect([there.length, outbox.entries.length]).toEqual([1, 0])
 })
 
 const texts = (left: unknown, right: string, bottom: string) => ({

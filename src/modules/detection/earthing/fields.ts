@@ -99,7 +99,8 @@ export const verdicts: Record<string, Required<Verdict> | undefined> = {
 /** What the readings say as they stand. A pass names the points that it knows nothing of. */
 export function verdictOf(record: Earthing): Verdict | undefined {
   const { gaugeflag, lacks } = judge(record)
-  if (!gaugeflag) return { text: lacks }
+  // most towers bring their type with them
+  if (!gaugeflag) return { text: record.towerId || record.towerType ? lacks : '请选择杆塔！' }
   const left = points(record.towerType).filter(point => !isMeasured(record, point))
   if (gaugeflag === '1' || !left.length) return verdicts[gaugeflag]
   return { text: `合格（${left.join('、').toUpperCase()}未测）`, tone: 'warn' }

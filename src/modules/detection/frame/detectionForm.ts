@@ -148,6 +148,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       xmCode: failed!.xmCode,
       record: of,
       imgUrls: photoKeys.length ? imgUrlsOf(of, photoKeys) : undefined,
+      corrected: !!loaded.id,
       attempt: undecided.form,
       // the sheet also closes when a message that was tapped opens another screen
       toList: () => (decided = inFront()) && neither(),

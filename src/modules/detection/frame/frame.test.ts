@@ -42,13 +42,15 @@ test('participants come in the order of the list, without the user, behind those
   await settled()
   const after = (at: number) => (ctrl.tap(ctrl.people.value[at]), [record.canyurenIds, ctrl.text.value])
   expect([1, 0, 2, 1, 0, 2].map(after)).toEqual([
-    ['x,b', '赵磊'],
-    ['x,a,b', '王芳、赵磊'],
-    ['x,a,b,c', '王芳、赵磊、欧...'],
-    ['x,a,c', '王芳、欧阳明...'],
-    ['x,c', '欧阳明'],
-    ['x', ''],
+    ['x,b', '赵磊 另1人'],
+    ['x,a,b', '王芳、赵磊 另1人'],
+    ['x,a,b,c', '王芳、赵磊、欧... 另1人'],
+    ['x,a,c', '王芳、欧阳明... 另1人'],
+    ['x,c', '欧阳明 另1人'],
+    ['x', '另1人'],
   ])
+  record.canyurenIds = 'a,b'
+  expect(ctrl.text.value).toBe('王芳、赵磊')
 
   answer('GET /olvuXjKpiTask/getUserListBydeptId', () => no(''))
   record.officeId = 'o-2'

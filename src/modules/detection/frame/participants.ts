@@ -8,6 +8,8 @@ export function participants<R extends Detection>(record: () => R, station: (rec
   const people = shallowRef<Member[]>([])
   const ids = () => record().canyurenIds?.split(',').filter(Boolean) ?? []
   const has = ({ id }: Member) => ids().includes(id)
+  /** Whoever belongs to another team, or has left this one, took part all the same. */
+  const others = () => ids().filter(id => !people.value.some(one => one.id === id))
 
   async function load() {
     const id = station(record())
@@ -21,10 +23,8 @@ export function participants<R extends Detection>(record: () => R, station: (rec
   watch(() => station(record()), begin, { immediate: true })
 
   function tap(person: Member) {
-    // whoever belongs to another team, or has left this one, took part all the same
-    const others = ids().filter(id => !people.value.some(one => one.id === id))
     const ticked = people.value.filter(one => has(one) !== (one === person)).map(one => one.id)
-    record().canyurenIds = [...others, ...ticked].join(',')
+    record().canyurenIds = [...others(), ...ticked].join(',')
   }
   return {
     people,
@@ -37,7 +37,9 @@ export function participants<R extends Detection>(record: () => R, station: (rec
         .filter(has)
         .map(one => one.empName)
         .join('、')
-      return names.length < 6 ? names : `${names.slice(0, 7)}...`
+      const shown = names.length < 6 ? names : `${names.slice(0, 7)}...`
+      const more = others().length
+      return more ? `${shown && `${shown} `}另${more}人` : shown
     }),
   }
 }

@@ -214,7 +214,10 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     list: 'olvuDetectionZxjcList',
     formName: '走线检查',
     parts: () => [
-      { title: basics, fields: [...stretch(), detectDate, manager, { ...ifhg, readonly: true }] },
+      {
+        title: basics,
+        fields: [...stretch(), detectDate, manager, { ...ifhg, readonly: true, placeholder: '由下面的检查得出' }],
+      },
       ...checkItems(
         {
           question: '有无异常',

@@ -178,6 +178,19 @@ describe('saving', () => {
     expect(shownScreen()?.name).toBe(next)
   })
 
+  test('a failed record that was corrected keeps the problem that it has', async () => {
+    const id = 'jc-LZJC-0'
+    problems(client.world).unshift({ id: 'p-1', detectionId: id, xmCode: 'LZJC', state: '01' })
+    answer('POST /olvuDetectionLzjc/save', () => yes(id))
+    const form = await open('Lzjc', { id, show: '2' })
+    await form.choose('ifhg', '不合格')
+    await form.save()
+    await tapSheet('提交检测并生成缺陷')
+    await settled()
+    expect(askedAll('POST /olvuDetectionRroblem/save')).toEqual([])
+    expect(shownScreen()?.params.qxItem).toMatchObject({ problemId: 'p-1' })
+  })
+
   test('neither choice makes no problem; nor is one offered when the server says "1"', async () => {
     await (await zeroValue('不合格')).save()
     expect(feedback.sheets[0].close).toBe('提交检测')

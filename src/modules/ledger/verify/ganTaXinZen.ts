@@ -59,7 +59,7 @@ export function ganTaXinZenCtrl() {
   async function loadLists() {
     lists.value = await httpBare<Lists>({ method: 'get', url: '/bas/getLineList', params: { dsf: false } })
   }
-  const hasLine = (name: string) => asList(lists.value.lineList).some(line => line.lineName === name)
+  const hasLine = (name: string) => asList(lists.value.lineList).some(line => line.lineName?.trim() === name.trim())
   const loading = loadOnce(async () => {
     if (!(await checkHasQuanXian())) return (here() && back(), false)
     await loadLists()
@@ -183,7 +183,9 @@ export function ganTaXinZenCtrl() {
     const { id: lineId, towerNo, towerName, office, shebeizhuren } = draft.form
     const { lineName, assetOwner, managerOrg, voltageGrade, grade } = draft.form
     const at = fixes.mean!
-    const line: Params = lineId ? { lineId } : { lineName, assetOwner, managerOrg, voltageGrade, grade }
+    const line: Params = lineId
+      ? { lineId }
+      : { lineName: lineName.trim(), assetOwner, managerOrg, voltageGrade, grade }
     return {
       ...line,
       towerNo,

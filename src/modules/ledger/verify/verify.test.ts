@@ -345,7 +345,8 @@ test('a new tower that has arrived unanswered is not refused for its own number,
 
 test('a new line whose answer got lost is not made twice', async () => {
   const { ctrl } = await open(ganTaXinZenCtrl)
-  typed(ctrl, 'lineName', '35kV山前线')
+  // a keyboard's suggestion leaves a blank
+  typed(ctrl, 'lineName', '35kV山前线 ')
   Object.assign(ctrl.draft.form, { assetOwner: '1', managerOrg: '1', voltageGrade: '35', grade: '2', towerNo: '5' })
   for (const _ of corners) await ctrl.fixes.take()
   const [save, real] = ['POST /bas/saveTower', client.answers['POST /bas/saveTower']]

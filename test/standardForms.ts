@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { feedback } from '@/core/feedback'
 import { RequestFailed } from '@/core/http'
-import { type Entry, type StandardCode, standardKinds } from '@/domain/detection/kinds'
+import { type Entry, type StandardCode, type StandardFamily, standardKinds } from '@/domain/detection/kinds'
 import { enter, type Field, fill } from '@/kit/form/fields'
 import type { DetectionForm } from '@/modules/detection/frame/detectionForm'
 import type { Detection } from '@/modules/detection/frame/formTable'
@@ -9,8 +9,8 @@ import { standardFormCtrl } from '@/modules/detection/standard/standardForm'
 import { client, localFile, openScreen, settled, tapSheet } from './client'
 
 /** The forms of the standard kinds of detection, as a user fills them; tests know a kind by its name in the requests. */
-export type Family = 'Cjgc' | 'Dtjc' | 'Kwjc' | 'Lzjc' | 'Ymjc' | 'Zsxjc' | 'Zxjc'
-export const codeOf = (family: Family) =>
+export type { StandardFamily as Family }
+export const codeOf = (family: StandardFamily) =>
   (Object.keys(standardKinds) as StandardCode[]).find(code => standardKinds[code].family === family)!
 export const at = (towerNo: string): Entry => ({
   show: '0',
@@ -21,7 +21,7 @@ export const at = (towerNo: string): Entry => ({
   towerNo,
 })
 
-export const open = (family: Family, entry?: Entry) =>
+export const open = (family: StandardFamily, entry?: Entry) =>
   openForm(() => standardFormCtrl({ code: codeOf(family), ...(entry && { anItem: entry }) }))
 
 /** The same for a form of any kind. */

@@ -1,10 +1,11 @@
+import type { Guage } from '@/domain/measure/kinds'
 import { addYsDefect, defectExtras } from './defects'
 import { measuredFor, whenMeasured } from './measurements'
 import { spanOf } from './newLine'
 
 // A measurement that has failed raises a defect, which goes into review and brings its measurements with it.
 
-const kinds: Record<string, [list: string, name: string]> = {
+const kinds: Record<Guage, [list: string, name: string]> = {
   1: ['detectionClresistanceList', '接地电阻'],
   2: ['towerSlantList', '杆塔倾斜'],
   3: ['timeSpanList', '次档距'],
@@ -20,11 +21,11 @@ whenMeasured((world, one) => {
   if (!one.failed || one.defectId) return
   const { guage, record, userId: recordUserId } = one
   const tower = world.tower(spanOf(world, record.towerId)?.startTower ?? record.towerId)!
-  const recordFinishRemarks = `${tower.lineName}${tower.towerNo}${kinds[guage][1]}不合格`
+  const recordFinishRemarks = `${tower.lineName}${tower.towerNo}${kinds[guage as Guage][1]}不合格`
   one.defectId = world.newId()
   addYsDefect(world, { id: one.defectId, recordUserId, recordTower: tower.id, stage: '1', guage, recordFinishRemarks })
 })
 
 defectExtras.push((world, { id, guage = '' }) =>
-  kinds[guage] ? { [kinds[guage][0]]: measuredFor(world, String(guage), id) } : {},
+  guage in kinds ? { [kinds[guage as Guage][0]]: measuredFor(world, guage, id) } : {},
 )

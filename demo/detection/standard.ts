@@ -21,13 +21,20 @@ extendWorld(({ dictionaries }) => {
   })
 })
 
+export interface Counting {
+  key: string
+  counts: Record<string, string>
+}
 interface Kind {
+  name: string
   family: string
   /** What a save must bring, beside the tower and the date. */
   required: Key[]
   /** The values of `orderBy` that it accepts: newest first, by line and tower. */
   orders: string[]
   failed(record: StandardRecord): boolean
+  /** The member that the statistics count by, and the value of each of their counts, where it is not `ifhg`. */
+  counting?: Counting
   /** The values of a record of the first day. */
   values(bad: boolean): StandardRecord
 }
@@ -47,12 +54,14 @@ const climbed = ['jdzz', 'gt', 'dxhd', 'dgj', 'ffss']
 const walked = ['jyz', 'jj', 'ddx', 'qt']
 const flagKeys = (items: string[]) => items.map(item => `${item}Isnomal` as Key)
 
-const kinds: Record<StandardCode, Kind> = {
+export const standardKinds: Record<StandardCode, Kind> = {
   CJGC: {
+    name: '沉降观测',
     family: 'Cjgc',
     required: ['managerId', 'result'],
     orders: numbered,
     failed: record => record.result !== '01',
+    counting: { key: 'result', counts: { aqsl: '01', kksl: '02', wxsl: '03' } },
     values: bad => ({
       result: bad ? '03' : '01',
       resultStr: bad ? '危险' : '安全',
@@ -61,6 +70,7 @@ const kinds: Record<StandardCode, Kind> = {
     }),
   },
   DTJC: {
+    name: '登塔检测',
     family: 'Dtjc',
     required: ['managerId', 'ifhg', ...flagKeys(climbed)],
     orders: numbered,
@@ -68,6 +78,7 @@ const kinds: Record<StandardCode, Kind> = {
     values: bad => ({ ...ifhg(bad), ...flags(climbed, bad, ['是', '否'], '螺栓松动') }),
   },
   JCJLMJKWJC: {
+    name: '开挖检测',
     family: 'Kwjc',
     required: ['managerId', 'ifhg'],
     orders: numbered,
@@ -75,6 +86,7 @@ const kinds: Record<StandardCode, Kind> = {
     values: bad => ({ ...ifhg(bad), depth: '0.8', diameter: bad ? '7.2' : '11.8' }),
   },
   LZJC: {
+    name: '零值检测',
     family: 'Lzjc',
     required: ['managerId', 'phase', 'jyzNum', 'ifhg'],
     orders: named,
@@ -82,10 +94,12 @@ const kinds: Record<StandardCode, Kind> = {
     values: bad => ({ ...ifhg(bad), phase: '02', phaseStr: 'B相', jyzNum: '1' }),
   },
   YHMDJC: {
+    name: '盐密检测',
     family: 'Ymjc',
     required: ['managerId', 'distance', 'startDate', 'details'],
     orders: named,
     failed: () => false,
+    counting: { key: 'result', counts: { zsl: '' } },
     values: () => ({
       distance: '43.3',
       startDate: daysAgo(500).slice(0, 7),
@@ -98,10 +112,12 @@ const kinds: Record<StandardCode, Kind> = {
     }),
   },
   ZSXJC: {
+    name: '憎水性检测',
     family: 'Zsxjc',
     required: ['whdj', 'xb', 'jcwz', 'wgjc', 'csff', 'result', 'yxjy', 'userName'],
     orders: named,
     failed: record => record.yxjy !== '01',
+    counting: { key: 'yxjy', counts: { jxyxsl: '01', gzyxsl: '02', tcyxsl: '03' } },
     values: bad => ({
       whdj: 'd级',
       xb: '01',
@@ -116,6 +132,7 @@ const kinds: Record<StandardCode, Kind> = {
     }),
   },
   ZXJC: {
+    name: '走线检测',
     family: 'Zxjc',
     required: ['endTowerId', 'managerId', 'ifhg', ...flagKeys(walked)],
     orders: named,
@@ -123,12 +140,9 @@ const kinds: Record<StandardCode, Kind> = {
     values: bad => ({ ...ifhg(bad), ...flags(walked, bad, ['有异常', '无异常'], '防振锤移位'), phase: '01' }),
   },
 }
-const rows = Object.entries(kinds) as [StandardCode, Kind][]
-addMenus(
-  '检测',
-  1020,
-  ...rows.map(([code, { family }]): [string, string] => [kindNames[code], `olvuDetection${family}List`]),
-)
+const rows = Object.entries(standardKinds) as [StandardCode, Kind][]
+for (const [code, { name }] of rows) kindNames[code] = name
+addMenus('检测', 1020, ...rows.map(([, { name, family }]): [string, string] => [name, `olvuDetection${family}List`]))
 
 const stationOf = (code: StandardCode, id: string) => (code === 'DTJC' ? { office: { id } } : { officeId: id })
 /** The server names the place itself. */
@@ -138,7 +152,8 @@ function stored(world: World, code: StandardCode, user: Person, sent: StandardRe
   const record = { ...sent, towerNo, lineId, lineName, voltageGrade, voltageGradeStr }
   const officeId = sent.officeId ?? sent.office?.id ?? user.office.id
   const day = sent.detectDate!.slice(0, 10)
-  return { id: sent.id, code, towerId, userId: user.id, officeId, day, failed: kinds[code].failed(sent), record }
+  const failed = standardKinds[code].failed(sent)
+  return { id: sent.id, code, towerId, userId: user.id, officeId, day, failed, record }
 }
 seedDetections(world =>
   rows.flatMap(([code, kind], k) =>

@@ -3,19 +3,13 @@ import { formatDay } from '../../src/core/dates'
 import { pictureTypes } from '../session/uploads'
 import { dict, extendWorld, part, type World } from '../world'
 
-export const kindNames = {
+/** The standard kinds add theirs. */
+export const kindNames: Record<string, string> = {
   GPJDDZCL: '接地电阻测量',
   JKJC: '交跨检测',
   HWJC: '红外测温',
   XGJC: 'X光检测',
-  CJGC: '沉降观测',
-  DTJC: '登塔检测',
-  JCJLMJKWJC: '开挖检测',
-  LZJC: '零值检测',
-  YHMDJC: '盐密检测',
-  ZSXJC: '憎水性检测',
-  ZXJC: '走线检测',
-} satisfies Record<KindCode, string>
+}
 extendWorld(({ dictionaries }) => {
   dictionaries.JCGL_PERIOD = dict(...Object.entries(kindNames).map(entry => entry.join(':')))
 })
@@ -41,7 +35,7 @@ const seeds: ((world: World) => StoredDetection[])[] = []
 /** Lets a kind add the records of the first day. The problem library begins with those that failed. */
 export const seedDetections = (seed: (world: World) => StoredDetection[]) => void seeds.push(seed)
 export const firstDetections = (world: World) => seeds.flatMap(seed => seed(world))
-/** The records of all eleven kinds. */
+/** The records of all kinds. */
 export const detections = part(firstDetections)
 /** Those of one kind, the latest first. */
 export const detectionsOf = <R>(world: World, code: KindCode) =>

@@ -1,6 +1,6 @@
-import type { KindCode } from '@/domain/detection/kinds'
 import { type Answers, type Handler, page, yes } from '../answers'
 import { placeNames } from '../detection/saves'
+import { type Counting, standardKinds } from '../detection/standard'
 import { daysAgo, detections, firstDetections, inDays, kindNames, type StoredDetection } from '../detection/store'
 import { crossings, fits, namedEntry, teamOf } from '../ledger/crossings'
 import { addMenus } from '../menus'
@@ -58,21 +58,15 @@ const ratesBy =
 // ---- results
 
 const passedOrNot = (key: string, passed: string, failed: string) => ({ key, counts: { hgsl: passed, bhgsl: failed } })
-const ifhg = passedOrNot('ifhg', '01', '02')
-/** The name of each kind's list, the member that holds its result, and the value that each of its counts is of. */
-const counting: Record<KindCode, { list?: string; key: string; counts: Record<string, string> }> = {
+/** The name of each kind's list, and how its results are counted. */
+const counting: Record<string, Counting & { list?: string }> = {
   HWJC: { list: 'hwjc', key: 'conclusion', counts: { zcsl: '1', ybsl: '2', yzsl: '3', wjqxsl: '4' } },
   XGJC: { list: 'xgjc', key: 'conclusion', counts: { yjsl: '2', ejsl: '3', sjsl: '4' } },
-  CJGC: { list: 'cjgc', key: 'result', counts: { aqsl: '01', kksl: '02', wxsl: '03' } },
-  ZSXJC: { list: 'zsxjc', key: 'yxjy', counts: { jxyxsl: '01', gzyxsl: '02', tcyxsl: '03' } },
-  YHMDJC: { list: 'ymjc', key: 'result', counts: { zsl: '' } },
   GPJDDZCL: { list: 'jddzcl', ...passedOrNot('gaugeflag', '0', '1') },
   JKJC: passedOrNot('ifhg', '1', '0'),
-  LZJC: { list: 'lzjc', ...ifhg },
-  JCJLMJKWJC: { list: 'kwjc', ...ifhg },
-  DTJC: { list: 'dtjc', ...ifhg },
-  ZXJC: { list: 'zxjc', ...ifhg },
 }
+for (const [code, { family, counting: own = passedOrNot('ifhg', '01', '02') }] of Object.entries(standardKinds))
+  counting[code] = { list: family.toLowerCase(), ...own }
 const rows = Object.entries(counting)
 
 function detected(world: World, asked: Asked) {
@@ -107,7 +101,7 @@ export const answers: Answers = {
     return yes({ ywc: String(ywc), wwc: String(wwc) }, '1')
   },
   'GET /olvuXjKpiTask/getYjzDataList': ratesBy('deptId', task => ({ deptName: teamOf(task.deptId)?.name })),
-  'GET /olvuXjKpiTask/getXmDataList': ratesBy('kpiId', task => ({ kpiName: kindNames[task.kpiId as KindCode] })),
+  'GET /olvuXjKpiTask/getXmDataList': ratesBy('kpiId', task => ({ kpiName: kindNames[task.kpiId!] })),
   'GET /olvuXjKpiTask/getXlDataList': ratesBy('lineId', ({ lineName }) => ({ lineName })),
   'POST /olvuXjKpiTask/listForTj'(asked, world, { user }) {
     const tasks = tasksOf(world, { ...asked, userId: user!.id })

@@ -5,7 +5,6 @@ import { goto } from '@/core/screens'
 import { newCrossingRecord } from './newCrossingRecord'
 import {
   blue,
-  type Family,
   green,
   orange,
   passedOrNot,
@@ -34,14 +33,14 @@ export interface DetectionKind {
   slices: readonly ResultSlice[]
   /** What they count, where that is not every record. */
   counted?: string
-  results: ResultList
+  results: ResultList<Family>
 }
 
 export const climbingPhotos = ['jdzzImgUrl', 'gtImgUrl', 'dxhdImgUrl', 'dgjImgUrl', 'ffssImgUrl'] as const
 export const walkingPhotos = ['jyzImgUrl', 'jjImgUrl', 'ddxImgUrl', 'qtImgUrl'] as const
 export type PhotoKey = 'imgUrl' | (typeof climbingPhotos | typeof walkingPhotos)[number]
 
-interface Standard {
+interface Standard<Family> {
   name: string
   /** In the names of its requests: `/olvuDetection<family>/form`. */
   family: Family
@@ -54,7 +53,7 @@ interface Standard {
   results: ResultField[]
 }
 /** A kind whose requests and screens differ from the others' in nothing but a name. */
-function standard({ photos, results, ...kind }: Standard) {
+function standard<Family extends string>({ photos, results, ...kind }: Standard<Family>) {
   const request = (id?: string): Request => ({
     method: 'post',
     url: `/olvuDetection${kind.family}/form`,
@@ -148,6 +147,8 @@ export const standardKinds = {
   }),
 }
 export type StandardCode = keyof typeof standardKinds
+export type StandardFamily = (typeof standardKinds)[StandardCode]['family']
+type Family = 'Jddzcl' | 'Jkjc' | 'Hwjc' | 'Xgjc' | StandardFamily
 export type KindCode = 'GPJDDZCL' | 'JKJC' | 'HWJC' | 'XGJC' | StandardCode
 
 /** The kinds of detection by their codes: a problem's `xmCode`, a task's `kpiId`. */

@@ -12,10 +12,9 @@ export const passedOrNot: ResultSlice[] = [
 export type ResultKey = 'result' | 'ifhg' | 'conclusion' | 'gaugeflag' | 'yxjy'
 /** A member that holds a record's result, with the dictionary of its values where it has one. */
 export type ResultField = readonly [key: ResultKey, label: string, dict?: string]
-export type Family = 'Cjgc' | 'Dtjc' | 'Zxjc' | 'Kwjc' | 'Lzjc' | 'Xgjc' | 'Hwjc' | 'Jddzcl' | 'Jkjc' | 'Ymjc' | 'Zsxjc'
 
 /** The list of the records behind a kind's chart. */
-export interface ResultList {
+export interface ResultList<Family extends string> {
   state: `detect${Family}List`
   url: string
   /** The last is the verdict. */
@@ -28,7 +27,7 @@ export interface ResultList {
   /** The same list of the places that are measured. */
   ledger?: { name: string; url: string }
 }
-export const resultList = (family: Family, ...fields: ResultField[]): ResultList => ({
+export const resultList = <Family extends string>(family: Family, ...fields: ResultField[]): ResultList<Family> => ({
   state: `detect${family}List`,
   url: `/olvuDetectionTj/${family.toLowerCase()}List`,
   fields,

@@ -24,37 +24,69 @@ export interface FormParams<Item = object> {
   tzType?: string
 }
 
-interface Kind {
-  label: string
-  add: StateName
-  edit: StateName
-  list: StateName
-  /** Where the server lists its records. */
-  url: string
-  params?: Params
+/** What tells apart the kinds that share a store. */
+export interface TiedRecord {
+  id?: string
+  dangerId?: string
+  status?: string | number
+  businessType?: string | number
+  jckyRanging?: object
+  jckyRecord?: object
 }
-const kind = (label: string, add: StateName, edit: StateName, list: StateName, family: string, params?: Params) =>
-  ({ label, add, edit, list, url: `/${family}/list`, params }) satisfies Kind
+/** By the name in their requests: the code of a store in a defect, and the member in which a defect brings its records. */
+export const stores = {
+  olvuLineResistance: { guage: '1', records: 'detectionClresistanceList' },
+  olvuTowerSlant: { guage: '2', records: 'towerSlantList' },
+  olvuTimeSpan: { guage: '3', records: 'timeSpanList' },
+  olvuTubeLine: { guage: '4', records: 'tubeLineList' },
+  facheLineApp: { guage: '5', records: 'facheLineList' },
+  fallochiLineApp: { guage: '6', records: 'fallochiLineList' },
+  boltRate: { guage: '8', records: 'boltRateList' },
+  detectionJcky: { guage: '9', records: 'detectionJckyList' },
+  basicInspect: { guage: 'F', records: 'basicInspectList' },
+} as const
+type Store = (typeof stores)[keyof typeof stores]
+export type Guage = Store['guage']
+
+interface Sharing {
+  /** What its list asks for. */
+  params?: Params
+  /** Which records of the store are of this kind. */
+  fits?(record: TiedRecord): boolean
+}
+const kind = (
+  label: string,
+  add: StateName,
+  edit: StateName,
+  list: StateName,
+  store: keyof typeof stores,
+  { params, fits = () => true }: Sharing = {},
+) => ({ label, add, edit, list, url: `/${store}/list`, params, fits, guage: stores[store].guage })
+const having = (key: 'status' | 'businessType', value: string): Sharing => ({
+  params: { [key]: value },
+  fits: record => String(record[key]) === value,
+})
 
 // prettier-ignore
 /** The kinds of measurement, by their check type. */
 export const kinds = {
-  '1': kind('接地电阻', 'addLineResistance', 'editLineResistance', 'lineResistance', 'olvuLineResistance', { type: '1' }),
+  '1': kind('接地电阻', 'addLineResistance', 'editLineResistance', 'lineResistance', 'olvuLineResistance', { params: { type: '1' } }),
   '2': kind('杆塔倾斜', 'addTowerSlant', 'editTowerSlant', 'towerSlant', 'olvuTowerSlant'),
   '3': kind('次档距', 'addTimeSpan', 'editTimeSpan', 'timeSpan', 'olvuTimeSpan'),
-  '4': kind('导线耐张线夹', 'addTubeLine', 'editTubeLine', 'tubeLine', 'olvuTubeLine', { status: '1' }),
-  '4.2': kind('导线接续管', 'editTubeLinexj', 'editTubeLinexj', 'tubeLinexj', 'olvuTubeLine', { status: '2' }),
-  '4.3': kind('地线耐张线夹', 'editTubeLinedn', 'editTubeLinedn', 'tubeLinedn', 'olvuTubeLine', { status: '3' }),
-  '4.4': kind('地线接续管', 'editTubeLinedj', 'editTubeLinedj', 'tubeLinedj', 'olvuTubeLine', { status: '4' }),
-  '5': kind('交叉跨越(经纬仪)', 'addDetectionJcky', 'editDetectionJcky', 'detectionJcky', 'detectionJcky'),
-  '5.2': kind('交叉跨越(测距仪)', 'addJckyRecord', 'editJckyRecord', 'detectionJcky', 'detectionJcky'),
+  '4': kind('导线耐张线夹', 'addTubeLine', 'editTubeLine', 'tubeLine', 'olvuTubeLine', having('status', '1')),
+  '4.2': kind('导线接续管', 'editTubeLinexj', 'editTubeLinexj', 'tubeLinexj', 'olvuTubeLine', having('status', '2')),
+  '4.3': kind('地线耐张线夹', 'editTubeLinedn', 'editTubeLinedn', 'tubeLinedn', 'olvuTubeLine', having('status', '3')),
+  '4.4': kind('地线接续管', 'editTubeLinedj', 'editTubeLinedj', 'tubeLinedj', 'olvuTubeLine', having('status', '4')),
+  '5': kind('交叉跨越(经纬仪)', 'addDetectionJcky', 'editDetectionJcky', 'detectionJcky', 'detectionJcky', { fits: one => !!one.jckyRanging }),
+  '5.2': kind('交叉跨越(测距仪)', 'addJckyRecord', 'editJckyRecord', 'detectionJcky', 'detectionJcky', { fits: one => !!one.jckyRecord }),
   '6': kind('档端法', 'addFacheLine', 'editFacheLine', 'facheLine', 'facheLineApp'),
   '7': kind('隔档法', 'addFallochiLine', 'editFallochiLine', 'fallochiLine', 'fallochiLineApp'),
   '8': kind('螺栓紧固率', 'addBoltRate', 'editBoltRate', 'boltRate', 'boltRate'),
-  '10': kind('孤立档驰度观测', 'addSolitaryLine', 'editSolitaryLine', 'solitaryLine', 'facheLineApp', { businessType: '1' }),
+  '10': kind('孤立档驰度观测', 'addSolitaryLine', 'editSolitaryLine', 'solitaryLine', 'facheLineApp', having('businessType', '1')),
   '9': kind('基础检查', 'editBasicInspect', 'editBasicInspect', 'basicInspect', 'basicInspect'),
 }
 export type CheckType = keyof typeof kinds
+const checkTypes = (Object.keys(kinds) as CheckType[]).sort((a, b) => Number(a) - Number(b))
 
 /** The server's newest records of a kind: among them is one whose answer got lost, if it arrived. */
 export async function latestOf<Item>(checkType: CheckType, quiet = false) {
@@ -68,57 +100,21 @@ export async function latestOf<Item>(checkType: CheckType, quiet = false) {
 
 // ---- from a task ------------------------------------------------------------------------------------------------
 
-const offered: CheckType[] = ['1', '2', '3', '4', '4.2', '4.3', '4.4', '5', '5.2', '6', '7', '8', '10']
 /** Asks what is to be measured at a task's tower, and opens its form. Foundations are checked in stage "1" only. */
 export async function chooseCheckType(tower: TaskTower, ysStage?: string | number) {
-  const checkTypeList = String(ysStage) === '1' ? [...offered, '9' as const] : offered
+  const checkTypeList: CheckType[] = checkTypes.filter(one => one !== '9')
+  if (String(ysStage) === '1') checkTypeList.push('9')
   const chosen = await pick('选择检测类型！', checkTypeList, one => kinds[one].label)
   if (chosen) gotoNamed(kinds[chosen].add, { type: '5', tower })
 }
 
 // ---- from a defect ----------------------------------------------------------------------------------------------
 
-/** What tells apart the kinds that share a defect's code. */
-export interface TiedRecord {
-  id?: string
-  dangerId?: string
-  status?: string | number
-  businessType?: string | number
-  jckyRanging?: object
-  jckyRecord?: object
-}
-/** The member in which a defect brings its measurements, by its `guage`. */
-export const measurementLists = {
-  '1': 'detectionClresistanceList',
-  '2': 'towerSlantList',
-  '3': 'timeSpanList',
-  '4': 'tubeLineList',
-  '5': 'facheLineList',
-  '6': 'fallochiLineList',
-  '8': 'boltRateList',
-  '9': 'detectionJckyList',
-} as const
-export type Guage = keyof typeof measurementLists
-export type MeasuredDefect = { id?: string; guage?: string | number } & {
-  [List in (typeof measurementLists)[Guage]]?: TiedRecord[]
-}
+export type MeasuredDefect = { id?: string; guage?: string | number } & { [List in Store['records']]?: TiedRecord[] }
 
-/** Nothing for a record that fits none. */
-export function checkTypeOf(record: TiedRecord, guage?: string | number): CheckType | undefined {
-  const fittings: Record<string, CheckType> = { 1: '4', 2: '4.2', 3: '4.3', 4: '4.4' }
-  const byGuage: Record<string, CheckType | undefined> = {
-    1: '1',
-    2: '2',
-    3: '3',
-    4: fittings[String(record.status)],
-    5: String(record.businessType) === '1' ? '10' : '6',
-    6: '7',
-    8: '8',
-    9: record.jckyRecord ? '5.2' : record.jckyRanging && '5',
-    F: '9',
-  }
-  return byGuage[String(guage)]
-}
+/** Nothing for a record that fits none; of two that it fits, the later is the special one. */
+export const checkTypeOf = (record: TiedRecord, guage?: string | number) =>
+  checkTypes.findLast(one => kinds[one].guage === String(guage) && kinds[one].fits(record))
 
 /** Shows a measurement behind a defect ("3"), or begins its re-check ("4"). */
 export function openMeasurement(
@@ -133,9 +129,11 @@ export function openMeasurement(
   } else if (checkType) gotoNamed(kinds[checkType].edit, { item, type, ...(tzType && { tzType }) })
 }
 
-/** The measurement that a re-check of the defect starts from; nothing for a defect that came of none. */
-export const lastMeasurement = (defect: MeasuredDefect) =>
-  asList(defect[measurementLists[defect.guage as Guage]]).at(-1)
+/** The measurement that a re-check of the defect starts from; nothing for one that came of none, or of a foundation. */
+export function lastMeasurement(defect: MeasuredDefect) {
+  const store = Object.values(stores).find(({ guage }) => guage !== 'F' && guage === String(defect.guage))
+  return store && asList(defect[store.records]).at(-1)
+}
 export function measureAgain(defect: MeasuredDefect, tzType?: string) {
   const last = lastMeasurement(defect)
   // without the defect's id the re-check would be an ordinary record, and raise a second defect

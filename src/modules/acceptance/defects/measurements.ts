@@ -1,6 +1,6 @@
 import { asList } from '@/core/locals'
 import type { YsDefect } from '@/domain/acceptance/defect'
-import { checkTypeOf, kinds, measurementLists, type TiedRecord } from '@/domain/measure/kinds'
+import { checkTypeOf, kinds, stores, type TiedRecord } from '@/domain/measure/kinds'
 
 export interface Measurement {
   kind: string
@@ -11,8 +11,8 @@ export interface Measurement {
 }
 /** The measurements behind a defect that a form can show, the latest of each kind last. */
 export const measurementsOf = (defect: YsDefect) =>
-  Object.entries({ ...measurementLists, F: 'basicInspectList' }).flatMap(([kind, list]) =>
-    asList(Reflect.get(defect, list) as TiedRecord[]).flatMap((item, at): Measurement[] => {
+  Object.values(stores).flatMap(({ guage: kind, records }) =>
+    asList(Reflect.get(defect, records) as TiedRecord[]).flatMap((item, at): Measurement[] => {
       const checkType = checkTypeOf(item, kind)
       return checkType ? [{ kind, name: kinds[checkType].label, item, again: at > 0 }] : []
     }),

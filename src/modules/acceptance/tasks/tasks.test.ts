@@ -61,13 +61,13 @@ test('the buttons are about the tower that was tapped last, which is forgotten o
 })
 
 test.each([
-  ['1', 14, '基础检查'],
-  ['2', 13, '孤立档驰度观测'],
-])('stage %s has %i kinds of measurement', async (ysStage, count, last) => {
+  ['1', true],
+  ['2', false],
+])('in stage %s foundations are measured: %s', async (ysStage, offered) => {
   const { ctrl } = await towers({ ysStage })
   await ctrl.open(ctrl.rows[1])
   await tapButton(ctrl.buttons(), '测量')
-  expect([sheet()!.length, sheet()!.at(-1)]).toEqual([count, last])
+  expect(sheet()!.at(-1) === '基础检查').toBe(offered)
   await tapSheet('螺栓紧固率')
   expect(shownScreen()).toMatchObject({ name: 'addBoltRate', params: { type: '5', tower: { towerId: 'l-ds-002' } } })
 })

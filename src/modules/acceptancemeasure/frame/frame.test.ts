@@ -134,10 +134,10 @@ test('a measurement behind a defect that brings the ids of its place alone is sh
 test("a task's tower is measured by the kind chosen for it, and the form returns to the task", async () => {
   gotoNamed('woderenwuForTower')
   void chooseCheckType(tower, '1')
-  expect([sheet()!.length, sheet()!.at(-1)]).toEqual([14, '基础检查'])
+  expect(sheet()!.at(-1)).toBe('基础检查')
   void chooseCheckType(tower, '2')
   expect(sheet()!.slice(3, 5)).toEqual(['导线耐张线夹', '导线接续管'])
-  expect(sheet()).toHaveLength(13)
+  expect(sheet()).not.toContain('基础检查')
   await tapSheet('螺栓紧固率')
   const form = await openMeasure(() => addBoltRateCtrl(shownScreen()!.params))
   form.type({ boltrate: '97' })

@@ -63,7 +63,7 @@ export function sagList(table: Pick<MeasureListTable<StoredSag>, 'kind' | 'title
 }
 
 type Own = 'kind' | 'titles' | 'parts' | 'fresh' | 'checks' | 'dayLimit' | 'url' | 'ofStored'
-/** All in which the three online forms differ. */
+/** All in which the online forms differ. */
 interface SagTable<R extends Sag> extends Pick<FormTable<R, StoredSag>, Own> {
   method: Method<R>
   /** Asks for the lengths that the method takes from a span. */

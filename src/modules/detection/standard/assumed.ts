@@ -1,7 +1,7 @@
 import type { Field } from '@/kit/form/fields'
 import { cleanNumber } from '@/kit/form/numbers'
 
-/** The measured values of three kinds: no server is known to have members of these names. */
+/** The measured values of some kinds: no server is known to have members of these names. */
 export interface AssumedValues {
   /** Settlement: how far each foot of the tower has sunk. */
   settleA?: string

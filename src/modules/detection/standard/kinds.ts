@@ -48,7 +48,6 @@ function stretch() {
 /** The forms and lists of the standard kinds. */
 export const standardForms: Record<StandardCode, StandardKind> = {
   CJGC: {
-    list: 'olvuDetectionCjgcList',
     parts: () => [
       { title: basics, fields: [...circuit.fields, detectDate, manager] },
       {
@@ -64,7 +63,6 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     orderBy: byNumber,
   },
   DTJC: {
-    list: 'olvuDetectionDtjcList',
     parts: () => [
       { title: basics, fields: [...climbingCircuit.fields, detectDate, manager, ifhg] },
       ...checkItems({ question: '是否异常', dict: 'OLVU_ISNORMAL', remarkType: remarkTypes.climbing }, [
@@ -81,7 +79,6 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     orderBy: byNumber,
   },
   JCJLMJKWJC: {
-    list: 'olvuDetectionKwjcList',
     parts: () => [
       { title: basics, fields: [...circuit.fields, detectDate, manager] },
       { title: '检测内容', fields: [ifhg, ...excavationValues], photo: 'imgUrl' },
@@ -92,7 +89,6 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     orderBy: byNumber,
   },
   LZJC: {
-    list: 'olvuDetectionLzjcList',
     parts: () => [
       { title: basics, fields: [...place(), detectDate, manager] },
       {
@@ -113,7 +109,6 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     line: record => joined(record.phaseStr, record.jyzNum && `第${record.jyzNum}串`),
   },
   YHMDJC: {
-    list: 'olvuDetectionYmjcList',
     parts: record => [
       {
         title: basics,
@@ -170,7 +165,6 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     countsDetails: true,
   },
   ZSXJC: {
-    list: 'olvuDetectionZsxjcList',
     parts: () => [
       { title: basics, fields: place({ tower: { empties: ['jyzxh', 'jyzcz'] } }) },
       {
@@ -211,7 +205,6 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     line: record => joined(record.xbStr, record.jcwz, record.resultStr),
   },
   ZXJC: {
-    list: 'olvuDetectionZxjcList',
     formName: '走线检查',
     parts: () => [
       {

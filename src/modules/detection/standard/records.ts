@@ -1,4 +1,3 @@
-import type { StateTaking } from '@/core/screens'
 import type { Condition } from '@/kit/filter/listFilter'
 import type { Member } from '@/kit/form/fields'
 import type { Detection, Part, Verdict } from '../frame/formTable'
@@ -61,7 +60,6 @@ export type Key = Member<StandardRecord>
 
 /** In what the standard kinds differ. */
 export interface StandardKind {
-  list: StateTaking
   /** What the form calls it, when not by the kind's name. */
   formName?: string
 

@@ -20,7 +20,7 @@ export function standardFormCtrl({ code, ...items }: { code: StandardCode } & Op
   const { id, ...prefill }: TowerPrefill & { id?: string } = given
   const parts = kind.parts((): StandardRecord => form.record)
   const fields = parts.flatMap(part => part.fields)
-  const toList = () => returnTo(kind.list)
+  const toList = () => returnTo(`olvuDetection${family}List`)
 
   const inFront = stillHere()
   async function loadData() {

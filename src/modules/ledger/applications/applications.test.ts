@@ -17,7 +17,6 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
 import { equipmentFormCtrl } from '../equipment/equipmentForm'
-import { kinds } from '../equipment/kinds'
 import { listTypes, mode } from './changes'
 import { dsjTzApplyListCtrl } from './dsjTzApplyList'
 import { ledgerChanges } from './flow'
@@ -30,7 +29,7 @@ async function pickPeople(...names: string[]) {
 }
 /** Opens the form that the last screen led to. */
 async function openForm(params = shownScreen()!.params as LedgerFormParams) {
-  const form = openScreen(() => equipmentFormCtrl(kinds.conductor, params))
+  const form = openScreen(() => equipmentFormCtrl('Daoxian', params))
   await settled()
   return form
 }

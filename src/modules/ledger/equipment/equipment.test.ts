@@ -22,7 +22,7 @@ import type { LedgerDetail } from '../applications/review'
 import { baseChangeListCtrl } from './baseChangeList'
 import { equipmentFormCtrl } from './equipmentForm'
 import { equipmentListCtrl } from './equipmentList'
-import { type Kind, type KindName, kinds } from './kinds'
+import type { KindName } from './kinds'
 
 const line = { lineId: 'l-tq' }
 async function openList(kind: KindName, sbItem = line) {
@@ -30,7 +30,7 @@ async function openList(kind: KindName, sbItem = line) {
   await settled()
   return screen.ctrl
 }
-async function openForm(kind: Kind, detail: LedgerDetail) {
+async function openForm(kind: KindName, detail: LedgerDetail) {
   const { ctrl } = openScreen(() => equipmentFormCtrl(kind, { item_detail: { ...line, ...detail } }))
   await settled()
   return ctrl
@@ -39,19 +39,18 @@ async function openForm(kind: Kind, detail: LedgerDetail) {
 const uri = '%E5%AF%BC#1'
 const escaped = '%u5BFC%231'
 test.each([
-  ['conductor', { name: escaped, sbCode: '导#1', whBz: '导#1', sbState: '%E5%9C%A8' }, ''],
-  ['hardware', { name: uri, towerNo: escaped, sbCode: '导#1', ywdw: '导#1', sbState: '%E5%9C%A8' }, ''],
-  ['insulator', { towerNo: escaped, sbCode: '导#1', ywDw: '导#1', sbState: '%E5%9C%A8' }, ''],
-  ['accessory', { name: uri, towerNo: uri, sbCode: uri, ywdw: uri, sbState: '%E5%9C%A8' }, '%E5%9C%A8%E8%BF%90'],
-  ['arrester', { name: uri, towerNo: uri, sbCode: uri, ywdw: uri, sbState: '%E5%9C%A8' }, '%E5%9C%A8%E8%BF%90'],
-  ['monitor', { towerNo: escaped, name: '导#1' }, undefined],
+  ['Daoxian', { name: escaped, sbCode: '导#1', whBz: '导#1', sbState: '%E5%9C%A8' }, ''],
+  ['Hardware', { name: uri, towerNo: escaped, sbCode: '导#1', ywdw: '导#1', sbState: '%E5%9C%A8' }, ''],
+  ['Insulator', { towerNo: escaped, sbCode: '导#1', ywDw: '导#1', sbState: '%E5%9C%A8' }, ''],
+  ['LineAssesso', { name: uri, towerNo: uri, sbCode: uri, ywdw: uri, sbState: '%E5%9C%A8' }, '%E5%9C%A8%E8%BF%90'],
+  ['Bileiqi', { name: uri, towerNo: uri, sbCode: uri, ywdw: uri, sbState: '%E5%9C%A8' }, '%E5%9C%A8%E8%BF%90'],
+  ['OnlineMonitor', { towerNo: escaped, name: '导#1' }, undefined],
 ] as const)('%s: each search condition travels in its own encoding', async (name, sent, cleared) => {
   signIn()
-  const kind = kinds[name]
   const filter = (await openList(name)).filter!
   for (const key of Object.keys(sent)) filter.form[key] = key === 'sbState' ? '在' : '导#1'
   await filter.search()
-  const request = `POST /${kind.entity}/listFor${kind.entity.replace('d', 'D')}`
+  const request = `POST /dsj${name}/listForDsj${name}`
   expect(asked(request)).toMatchObject({ ...sent, ...line, pageNo: '1', pageSize: '8', userId: 'u-liwei' })
   const before = askedAll(request).length
   filter.reset()
@@ -62,29 +61,29 @@ test.each([
 
 test('a search is remembered on its own line, and does not follow to another', async () => {
   signIn()
-  const filter = (await openList('insulator')).filter!
+  const filter = (await openList('Insulator')).filter!
   filter.form.towerNo = '405'
   await filter.search()
-  await openList('insulator')
+  await openList('Insulator')
   expect(asked('POST /dsjInsulator/listForDsjInsulator')?.towerNo).toBe('405')
-  await openList('insulator', { lineId: 'l-qd' })
+  await openList('Insulator', { lineId: 'l-qd' })
   expect(asked('POST /dsjInsulator/listForDsjInsulator')).toMatchObject({ lineId: 'l-qd', towerNo: '' })
 })
 
-test.each<[string, keyof typeof kinds, object, string]>([
-  ['a conductor without towers', 'conductor', {}, '起始杆塔必填'],
-  ['a conductor without its end', 'conductor', { startTowerNo: '001' }, '终止杆塔必填'],
-  ['fittings without anything', 'hardware', {}, '设备名称必填'],
-  ['fittings without a tower', 'hardware', { name: 'x' }, '所属杆塔必填'],
-  ['an arrester without a tower', 'arrester', {}, '请输入所属杆塔！'],
+test.each<[string, KindName, object, string]>([
+  ['a conductor without towers', 'Daoxian', {}, '起始杆塔必填'],
+  ['a conductor without its end', 'Daoxian', { startTowerNo: '001' }, '终止杆塔必填'],
+  ['fittings without anything', 'Hardware', {}, '设备名称必填'],
+  ['fittings without a tower', 'Hardware', { name: 'x' }, '所属杆塔必填'],
+  ['an arrester without a tower', 'Bileiqi', {}, '请输入所属杆塔！'],
 ])('%s is not saved', async (_, name, record, text) => {
   signIn()
-  const form = await openForm(kinds[name], { show: mode.add })
+  const form = await openForm(name, { show: mode.add })
   Object.assign(form.record, record)
   void form.saveData()
   await settled()
   expect([question()?.text, feedback.overlays.at(-1)?.text]).toContain(text)
-  expect(askedAll(`POST /${kinds[name].entity}/saveFor${kinds[name].entity.replace('d', 'D')}`)).toEqual([])
+  expect(askedAll(`POST /dsj${name}/saveForDsj${name}`)).toEqual([])
 })
 
 test.each([
@@ -100,7 +99,7 @@ test.each([
   ['a free id', { show: mode.add }, 'BI-new', true],
 ])('PMS id: %s', async (_, detail, pmsId, saved) => {
   signIn()
-  const form = await openForm(kinds.arrester, detail)
+  const form = await openForm('Bileiqi', detail)
   Object.assign(form.record, { pmsId, towerNo: '001' })
   await form.saveData()
   expect(askedAll('POST /dsjBileiqi/saveForDsjBileiqi')).toHaveLength(saved ? 1 : 0)
@@ -109,7 +108,7 @@ test.each([
 
 test('a new record whose answer got lost is not saved twice', async () => {
   signIn()
-  const form = await openForm(kinds.arrester, { show: mode.add })
+  const form = await openForm('Bileiqi', { show: mode.add })
   Object.assign(form.record, { name: '新装', towerNo: '001' })
   const save = 'POST /dsjBileiqi/saveForDsjBileiqi'
   // the first never reached the server
@@ -128,12 +127,12 @@ test('a new record whose answer got lost is not saved twice', async () => {
 test('a form that could not load its record cannot save, and a refused load leads home', async () => {
   signIn()
   answer('POST /dsjBileiqi/formForDsjBileiqi', silence)
-  const form = await openForm(kinds.arrester, { id: 'dsjBileiqi-l-tq-001', show: mode.modify })
+  const form = await openForm('Bileiqi', { id: 'dsjBileiqi-l-tq-001', show: mode.modify })
   Object.assign(form.record, { towerNo: '001' })
   await form.saveData()
   expect(askedAll('POST /dsjBileiqi/saveForDsjBileiqi')).toEqual([])
   answer('POST /dsjBileiqi/formForDsjBileiqi', () => ({ status: '9', flag: '无权查看' }))
-  await openForm(kinds.arrester, { id: 'x', show: mode.modify })
+  await openForm('Bileiqi', { id: 'x', show: mode.modify })
   expect(question()?.text).toBe('无权查看')
   await tapQuestion('取消')
   expect(shownScreen()?.name).toBe('index')
@@ -153,7 +152,7 @@ test('neither the way to the ledger nor a refused load closes the form that lies
   answer('POST /dsjBileiqi/formForDsjBileiqi', () => ({ status: '9', flag: '没有权限' }))
   const item_detail = { ...line, id: 'x', show: mode.view }
   goto('BileiqiForm', { item_detail })
-  openScreen(() => equipmentFormCtrl(kinds.arrester, { item_detail }), stack.at(-1)!.life)
+  openScreen(() => equipmentFormCtrl('Bileiqi', { item_detail }), stack.at(-1)!.life)
   await settled()
   await tapQuestion('确定')
   expect(names()).toEqual([...form, 'BaseChangeList', 'taiZhangList'])
@@ -162,15 +161,15 @@ test('neither the way to the ledger nor a refused load closes the form that lies
 test.each([null, {}, []])('a success that brings %j in place of the record leaves nothing to save', async t => {
   signIn()
   answer('POST /dsjBileiqi/formForDsjBileiqi', () => ({ status: '0', t }))
-  const form = await openForm(kinds.arrester, { id: 'dsjBileiqi-l-tq-001', show: mode.modify })
+  const form = await openForm('Bileiqi', { id: 'dsjBileiqi-l-tq-001', show: mode.modify })
   expect([form.state.ready, form.state.refused]).toEqual([false, true])
 })
 
 test('the owner of a line replaces and stops at once; the changes are listed and can be taken back', async () => {
   signIn('wangfang')
-  const { list, actions } = await openList('conductor')
+  const { list, actions } = await openList('Daoxian')
   const [old, other] = list.rows
-  const form = await openForm(kinds.conductor, { beforeId: old.id, show: mode.replace, isSbzr: true })
+  const form = await openForm('Daoxian', { beforeId: old.id, show: mode.replace, isSbzr: true })
   expect([form.title, form.saves, form.record.startTowerNo]).toEqual(['导线设备变更', true, '001'])
   form.record.name = ''
   await form.saveData()

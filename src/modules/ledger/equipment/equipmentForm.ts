@@ -17,14 +17,14 @@ import { ledgerChanges } from '../applications/flow'
 import { applicationReview, type LedgerFormParams } from '../applications/review'
 import { ledgerPage } from '../ledgerPage'
 import { pmsIdTaken } from '../lines/pmsId'
-import type { Equipment, Kind } from './kinds'
+import { type Equipment, type Kind, type KindName, kinds } from './kinds'
 
 interface TowerRef {
   towerId: string
   towerNo: string
 }
 /** The record stands under the name of its kind. */
-type FormAnswer = Partial<Record<Kind['entity'] | 'device', Equipment>> & {
+type FormAnswer = Partial<Record<`dsj${KindName}` | 'device', Equipment>> & {
   towerList?: TowerRef[]
   basCLine?: Line
   /** The record that is being replaced. */
@@ -33,7 +33,8 @@ type FormAnswer = Partial<Record<Kind['entity'] | 'device', Equipment>> & {
 const titles: Partial<Record<Mode, string>> = { [mode.add]: '添加', [mode.modify]: '修改', [mode.replace]: '设备变更' }
 
 /** One record of equipment: to look at, add, change or replace, at once or by application, and to decide on one. */
-export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: LedgerFormParams) {
+export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: LedgerFormParams) {
+  const kind: Kind = kinds[name]
   const { id, lineId, beforeId, isSbzr, show } = item_detail
   const readonly = !kind.code || !(show in titles)
   const flow = ledgerChanges()
@@ -46,13 +47,12 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
   let towers: TowerRef[] = []
   /** The PMS id of a record that is in the ledger already. */
   let openedPmsId: string | undefined
-  const url = (name: string) => `/${kind.entity}/${name}`
-  const entity = kind.entity[0].toUpperCase() + kind.entity.slice(1)
+  const url = (operation: string) => `/dsj${name}/${operation}`
 
   const here = stillHere()
   const state = loadOnce(async () => {
     const params = { userId: context.user.id, id: id ?? '', lineId, beforeId }
-    const what = { method: 'post', url: url(`formFor${entity}`), params, timeout: 15000 } as const
+    const what = { method: 'post', url: url(`formForDsj${name}`), params, timeout: 15000 } as const
     const answer = await http<FormAnswer>(what)
     if (!ok(answer, '0')) {
       if (!here()) return false
@@ -61,7 +61,7 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
       return false
     }
     const { basCLine, towerList, beforeSb } = answer.t ?? {}
-    const found = review.proposed ?? answer.t?.[kind.record ?? kind.entity]
+    const found = review.proposed ?? answer.t?.[kind.record ?? `dsj${name}`]
     // saved from an empty form, it would become a second record
     if (id && !found) return false
     Object.assign(record, found)
@@ -114,7 +114,7 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
   const save = saving({
     repeatable: !!id,
     async send() {
-      const what = { method: 'post', url: url(`saveFor${entity}`), json: record, timeout: 60_000 } as const
+      const what = { method: 'post', url: url(`saveForDsj${name}`), json: record, timeout: 60_000 } as const
       const saved = ok(await http(what), '0')
       if (!saved) void alert('保存失败，请重新提交！', '')
       return saved
@@ -123,7 +123,7 @@ export function equipmentFormCtrl(kind: Kind, { item_detail, tzListType }: Ledge
     async find(sent) {
       const asked = { pageNo: 1, tab: '', text: '', conditions: {} }
       const page = await ledgerPage<Equipment>(
-        url(`listFor${entity}`),
+        url(`listForDsj${name}`),
         asked,
         { lineId: sent.lineId },
         { paging: counted(1000) },

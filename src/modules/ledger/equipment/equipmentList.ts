@@ -34,14 +34,13 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
   const title = ref(`${lineName}${kind.label}`)
   /** The user is the equipment owner of the line, and may change at once what others apply for. */
   const isSbzr = ref(false)
-  const url = (name: string) => `/${kind.entity}/${name}`
-  const entity = kind.entity[0].toUpperCase() + kind.entity.slice(1)
+  const url = (name: string) => `/dsj${params.kind}/${name}`
 
   const menu = menuData(url('loadMenu'), lineId)
-  const filter = listFilter(kind.filter.map(menu.offered), { kept: keptOnLine(kind.kept, lineId) })
+  const filter = listFilter(kind.filter.map(menu.offered), { kept: keptOnLine(kinds[params.kind].kept, lineId) })
   void menu.load().then(data => {
     if (data?.basCLine) title.value = data.basCLine.lineName + kind.label
-    const sbState = data?.[kind.entity]?.sbState
+    const sbState = data?.[`dsj${params.kind}`]?.sbState
     if (sbState && !filter.form.sbState) filter.form.sbState = sbState
   })
 
@@ -49,7 +48,7 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
     if (kind.applications && String(flag) === '1') isSbzr.value = true
   }
   const open = (show: Mode, ids: { id?: string; beforeId?: string } = {}) =>
-    goto(kind.form, { item_detail: { ...ids, show, lineId, isSbzr: isSbzr.value } })
+    goto(`${params.kind}Form`, { item_detail: { ...ids, show, lineId, isSbzr: isSbzr.value } })
   async function gengHuan(beforeId: string) {
     if (!kind.applications || !(await isBeingChanged(beforeId))) open(mode.replace, { beforeId })
   }
@@ -85,7 +84,7 @@ export function equipmentListCtrl(params: { kind: KindName; sbItem: LineRef }) {
   return listScreen<EquipmentRow>({
     title: () => title.value,
     filter,
-    pages: asked => ledgerPage(url(`listFor${entity}`), asked, { lineId }, { took }),
+    pages: asked => ledgerPage(url(`listForDsj${params.kind}`), asked, { lineId }, { took }),
     renewsOnReturn: true,
     row: row => ({
       title: row.name || label,

@@ -1,4 +1,3 @@
-import type { Context } from '@/core/context'
 import type { Condition } from '@/kit/filter/listFilter'
 import { type Field, yesNo } from '@/kit/form/fields'
 import type { Offered } from './menuData'
@@ -52,33 +51,11 @@ type Detail = Field<Equipment>
 export const towersOf = ({ towerNo, startTowerNo, endTowerNo }: Equipment) =>
   towerNo || [startTowerNo, endTowerNo].filter(Boolean).join(' — ')
 
-declare module '@/core/context' {
-  interface Context {
-    bileiqiSearchData?: Record<string, string>
-    daoxianSearchData?: Record<string, string>
-    groundLineSearchData?: Record<string, string>
-    hardwareSearchData?: Record<string, string>
-    insulatorSearchData?: Record<string, string>
-    lineAccessSearchData?: Record<string, string>
-    onlineMonitorSearchData?: Record<string, string>
-  }
-}
-
-export type KindName = 'conductor' | 'groundLine' | 'hardware' | 'insulator' | 'accessory' | 'arrester' | 'monitor'
-type StateStem = 'Daoxian' | 'GroundLine' | 'Hardware' | 'Insulator' | 'LineAssesso' | 'Bileiqi' | 'OnlineMonitor'
-
-/**
- * A kind of equipment. All kinds share one list and one form, which read here what is special: a new kind is a new row
- * in the table below.
- */
+/** A kind of equipment. All kinds share one list and one form, which read here what is special. */
 export interface Kind {
   label: string
-  /** The server's name for it: its requests are "/dsjDaoxian/listForDsjDaoxian" and the like. */
-  entity: `dsj${string}`
-  list: `${StateStem}List`
-  form: `${StateStem}Form`
   /** The context's member that keeps the search conditions between visits. */
-  kept: keyof Context
+  kept: `${string}SearchData`
   filter: Offered[]
   /** Its code when it is stopped. A kind without one can only be looked at. */
   code?: string
@@ -125,12 +102,10 @@ const maker: Detail = { key: 'sccj', label: '生产厂家' }
 const unit = (key: 'ywdw' | 'ywDw' = 'ywdw'): Detail => ({ key, label: '运维单位' })
 const team: Detail = { key: 'whBz', label: '维护班组' }
 
-export const kinds: Record<KindName, Kind> = {
-  conductor: {
+/** By the server's name: the requests of "Daoxian" are "/dsjDaoxian/listForDsjDaoxian" and the like. */
+export const kinds = {
+  Daoxian: {
     label: '导线',
-    entity: 'dsjDaoxian',
-    list: 'DaoxianList',
-    form: 'DaoxianForm',
     kept: 'daoxianSearchData',
     filter: [byName('escape'), byCode(), byTeam, ...inUse, byState],
     code: '01',
@@ -139,11 +114,8 @@ export const kinds: Record<KindName, Kind> = {
     named: ({ lineName = '', startTowerNo, endTowerNo }) => `${lineName}${startTowerNo}-${endTowerNo}导线`,
     details: [team, model, maker, number('fls', '分裂数'), number('cd', '长度', 'km'), yesNo('ifDw', '是否代维')],
   },
-  groundLine: {
+  GroundLine: {
     label: '地线',
-    entity: 'dsjGroundLine',
-    list: 'GroundLineList',
-    form: 'GroundLineForm',
     kept: 'groundLineSearchData',
     filter: [byName('escape'), byCode(), byTeam, ...inUse, byState],
     code: '02',
@@ -152,11 +124,8 @@ export const kinds: Record<KindName, Kind> = {
     stretch: true,
     details: [team, model, maker, number('cd', '长度', 'km'), yesNo('isJy', '是否绝缘')],
   },
-  hardware: {
+  Hardware: {
     label: '金具',
-    entity: 'dsjHardware',
-    list: 'HardwareList',
-    form: 'HardwareForm',
     kept: 'hardwareSearchData',
     filter: [byName('uri'), byTower('escape'), byCode(), byUnit(), ...inUse, byState],
     code: '03',
@@ -164,43 +133,31 @@ export const kinds: Record<KindName, Kind> = {
     nameRequired: true,
     details: [unit(), model, maker, number('sl', '数量')],
   },
-  insulator: {
+  Insulator: {
     label: '绝缘子',
-    entity: 'dsjInsulator',
-    list: 'InsulatorList',
-    form: 'InsulatorForm',
     kept: 'insulatorSearchData',
     filter: [byTower('escape'), byCode(), byUnit('ywDw'), ...inUse, byState],
     code: '04',
     applications: true,
     details: [unit('ywDw'), model, maker, { key: 'cz', label: '材质' }, number('ps', '片数')],
   },
-  accessory: {
+  LineAssesso: {
     label: '附属设施',
-    entity: 'dsjLineAssesso',
-    list: 'LineAssessoList',
-    form: 'LineAssessoForm',
     kept: 'lineAccessSearchData',
     filter: inService,
     code: '05',
     details: [unit(), model, maker],
   },
-  arrester: {
+  Bileiqi: {
     label: '避雷器',
-    entity: 'dsjBileiqi',
-    list: 'BileiqiList',
-    form: 'BileiqiForm',
     kept: 'bileiqiSearchData',
     filter: inService,
     code: '06',
     details: [unit(), model, maker, yesNo('ifDw', '是否代维')],
   },
-  monitor: {
+  OnlineMonitor: {
     label: '在线监测',
-    entity: 'dsjOnlineMonitor',
     record: 'device',
-    list: 'OnlineMonitorList',
-    form: 'OnlineMonitorForm',
     kept: 'onlineMonitorSearchData',
     filter: [
       byTower('escape'),
@@ -216,8 +173,17 @@ export const kinds: Record<KindName, Kind> = {
       maker,
     ],
   },
+} satisfies Record<string, Kind>
+export type KindName = keyof typeof kinds
+type Kept = (typeof kinds)[KindName]['kept']
+declare module '@/core/context' {
+  interface Context extends Partial<Record<Kept, Record<string, string>>> {}
 }
 
 /** The form of the kind that the server names by its label, among the towers and the kinds that count. */
-export const formOf = (label: string | undefined, counts: (kind: Kind) => unknown) =>
-  label === '杆塔' ? 'towerTaiZhangForm' : Object.values(kinds).find(kind => kind.label === label && counts(kind))?.form
+export function formOf(label: string | undefined, counts: (kind: Kind) => unknown) {
+  if (label === '杆塔') return 'towerTaiZhangForm'
+  const names = Object.keys(kinds) as KindName[]
+  const name = names.find(one => kinds[one].label === label && counts(kinds[one]))
+  return name && (`${name}Form` as const)
+}

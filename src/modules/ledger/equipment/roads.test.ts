@@ -1,7 +1,6 @@
 import { recordIn, type Road, walkRoads } from '../../../../test/roads'
 import { mode } from '../applications/changes'
 import { equipmentFormCtrl } from './equipmentForm'
-import { kinds } from './kinds'
 
 type Ctrl = ReturnType<typeof equipmentFormCtrl>
 const arrester = 'dsjBileiqi-l-tq-001'
@@ -12,7 +11,7 @@ const saved: Pick<Road<Ctrl>, 'save' | 'record'> = {
 const roads: Road<Ctrl>[] = [
   {
     name: 'an arrester is entered into the ledger',
-    open: () => equipmentFormCtrl(kinds.arrester, { item_detail: { lineId: 'l-tq', show: mode.add } }),
+    open: () => equipmentFormCtrl('Bileiqi', { item_detail: { lineId: 'l-tq', show: mode.add } }),
     async fill({ state, record }) {
       if (!state.ready) await state.again()
       Object.assign(record, { name: '新装', towerNo: '001' })
@@ -21,7 +20,7 @@ const roads: Road<Ctrl>[] = [
   },
   {
     name: 'an arrester of the ledger is changed',
-    open: () => equipmentFormCtrl(kinds.arrester, { item_detail: { id: arrester, lineId: 'l-tq', show: mode.modify } }),
+    open: () => equipmentFormCtrl('Bileiqi', { item_detail: { id: arrester, lineId: 'l-tq', show: mode.modify } }),
     async fill({ state, record }) {
       if (!state.ready) await state.again()
       record.name = '新名称'

@@ -14,7 +14,7 @@ export type SigningState =
   | 'lineXRayScanningOneXiangqing'
 type Key = keyof ControlRecord
 
-/** All in which the four kinds of control record differ. */
+/** All in which the kinds of control record differ. */
 export interface Kind {
   title: string
   /** In the order of their checks. */

@@ -10,7 +10,7 @@ export interface TicketRow extends AssumedTicketMembers {
   workType?: string | number
   actTaskDefKey?: string
 }
-/** A ticket of any of the three kinds, with the task of its workflow that waits for the user. */
+/** A ticket of any kind, with the task of its workflow that waits for the user. */
 export interface Ticket extends AssumedTicketMembers {
   id: string
   actTaskId: string

@@ -316,4 +316,19 @@ export async function tapQuestion(text: string) {
   open.answer(text === open.ok)
   await settled()
 }
+/**
+ * Saves once more after an answer got lost, while a list of the server's says nothing of its rows but their ids. Answers
+ * what the user could tap: he does not.
+ */
+export async function saveUnlisted(list: string, save: () => unknown) {
+  const whole = { ...client.answers, ...client.cloudAnswers }[list]
+  const bare = (_key: string, value?: { id?: string }) => (value?.id ? { id: value.id } : value)
+  answer(list, (...call) => JSON.parse(JSON.stringify(whole(...call)), bare))
+  void save()
+  await settled()
+  const offered = question()?.ok
+  await tapQuestion('取消')
+  answer(list, whole)
+  return offered
+}
 export type { Context }

@@ -12,7 +12,7 @@ import { type Field, heldTogether, rowsOf, textOf } from '@/kit/form/fields'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Detection, FormTable, Save, SaveAnswer } from './formTable'
-import { about, isSame } from './lostSave'
+import { about, findSame } from './lostSave'
 import { nearbyTowers } from './nearby'
 import { participants } from './participants'
 import { photoSlot, slotPhotos } from './photoSlots'
@@ -136,7 +136,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     about: () => subject.map(key => about(record()[key as keyof R])),
     send: () => send(),
     sent: () => copy(record()),
-    find: listed && (async (sent: R) => (await listed(sent)).find(row => isSame(fields, row, sent))),
+    find: listed && (async (sent: R) => findSame(fields, await listed(sent), sent)),
     change: (there: R) => send(Object.fromEntries(ids.map(key => [key, there[key as keyof R]])) as Partial<R>),
   })
   const inFront = stillHere()

@@ -18,15 +18,21 @@ function plain<R>(field: Field<R>, record: R) {
   return value && (Number.isNaN(Number(value)) ? value : Number(value))
 }
 /** Whether a listed record is the one that was sent: in all that is required, and in whatever else the list has. */
-export function isSame<R>(fields: readonly Field<R>[], listed: R, sent: R): boolean {
+function isSame<R>(fields: readonly Field<R>[], listed: R, sent: R, inAll = true): boolean {
   return fields.every(field => {
     // what cannot be entered may be the server's own word
     if (field.readonly === true || field.computed) return true
-    if (!field.required && listed[field.key] === undefined) return true
+    if (!(inAll && field.required) && listed[field.key] === undefined) return true
     if (!field.rows) return plain(field, listed) === plain(field, sent)
     const [theirs, ours] = [rowsOf(field, listed), rowsOf(field, sent)]
-    return theirs.length === ours.length && theirs.every((row, at) => isSame(field.rows!.fields, row, ours[at]))
+    return theirs.length === ours.length && theirs.every((row, at) => isSame(field.rows!.fields, row, ours[at], inAll))
   })
+}
+/** The listed record that was sent. The user is asked about one that the list says too little of. */
+export function findSame<R>(fields: readonly Field<R>[], rows: R[], sent: R) {
+  const found = rows.find(row => isSame(fields, row, sent))
+  if (!found && rows.some(row => isSame(fields, row, sent, false))) throw new RequestFailed('', 200)
+  return found
 }
 
 /** What a record is about, as it is compared: a time is known by its day. */

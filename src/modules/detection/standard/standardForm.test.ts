@@ -8,6 +8,7 @@ import {
   askedAll,
   client,
   question,
+  saveUnlisted,
   settled,
   sheet,
   shownScreen,
@@ -266,6 +267,7 @@ describe('saving', () => {
 
     answer('POST /olvuDetectionLzjc/save', save)
     const again = await open('Lzjc', at('003'))
+    expect(await saveUnlisted('POST /olvuDetectionLzjc/list', again.save)).toBe('仍要提交')
     again.record.isGood = '0'
     await again.save()
     expect(stored('LZJC').map(one => one.record.isGood)).toEqual(['0'])

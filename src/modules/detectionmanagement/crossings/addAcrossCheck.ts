@@ -5,6 +5,7 @@ import { http, refusedInWords, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import { returnTo } from '@/core/screens'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import { rowOfSent } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Field, gaps } from '@/kit/form/fields'
 import { pagedList } from '@/kit/list/pagedList'
@@ -50,10 +51,10 @@ const parts: { title: string; fields: Field<NewPoint>[] }[] = [
 ]
 
 /** A point whose save got no answer is known again by name and span: two roads in one strain section are namesakes. */
-async function findPoint({ name, kydQz }: { name: string; kydQz: string }) {
-  const found = await http<CrossingPoint[]>(searchFor(name))
+async function findPoint(sent: { name: string; kydQz: string }) {
+  const found = await http<CrossingPoint[]>(searchFor(sent.name))
   if (refusedInWords(found)) throw new RequestFailed('/across/getSearchs', 200)
-  return asList(found.t).some(point => point.name === name && (point.kydQz ?? kydQz) === kydQz)
+  return !!rowOfSent(asList(found.t), sent, 'name', 'kydQz')
 }
 
 /** Sets up a crossing point between two towers: of the line `item`, or of one that the user chooses. */

@@ -11,6 +11,7 @@ import {
   localFile,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   shownScreen,
   signIn,
@@ -136,7 +137,9 @@ test('a refused point stays; another line takes its towers away', async () => {
 test('a point whose answer got lost is not made twice, also after the form was left', async () => {
   const good = client.answers[savePoint]
   answer(savePoint, (...request) => (good(...request), silence()))
-  await expect((await newPoint()).submit()).rejects.toThrow()
+  const { submit } = await newPoint()
+  await expect(submit()).rejects.toThrow()
+  expect(await saveUnlisted('GET /across/getSearchs', submit)).toBe('仍要提交')
   await (await open(() => addAcrossCheckCtrl({}))).submit()
   expect([askedAll(savePoint).length, shownScreen()?.name]).toEqual([1, 'acrossCheck'])
 })

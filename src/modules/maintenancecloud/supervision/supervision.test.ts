@@ -7,6 +7,7 @@ import {
   client,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   shownScreen,
   signIn,
@@ -80,6 +81,7 @@ test('a card needs its task and its signature, and a lost answer does not make t
   answer(save, (...request) => (cloud(...request), silence()))
   await ctrl.saveRecord().catch(() => {})
   await tapQuestion(question()!.ok)
+  expect(await saveUnlisted('POST /overhaul/api/overhaul/dgDwRecordList', ctrl.saveRecord)).toBe('仍要提交')
   await ctrl.saveRecord()
   expect(askedAll(save)).toHaveLength(1)
   expect(shownScreen()?.name).toBe('dgDwJdkList')

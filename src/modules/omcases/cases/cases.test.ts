@@ -14,6 +14,7 @@ import {
   localFile,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   shownScreen,
   signIn,
@@ -207,6 +208,7 @@ test('a dossier file names the files that the server has, also after a restart, 
   expect(toasts()).toContain('网络不稳定，请重新录音!')
   loseAnswer(post('saveFiles'))
   await expect(saveFiles()).rejects.toThrow()
+  expect(await saveUnlisted(get('getDangerRecordFiles'), saveFiles)).toBe('仍要提交')
   await saveFiles()
   expect(askedAll(post('saveFiles'))).toHaveLength(1)
   expect(asked(post('saveFiles'))).toMatchObject({
@@ -299,6 +301,7 @@ test('a task whose answer got lost is not dispatched twice', async () => {
   form.taskRemarks = '去看看'
   loseAnswer(post('saveTask'))
   await expect(submit()).rejects.toThrow()
+  expect(await saveUnlisted(get('getTasks'), submit)).toBe('仍要提交')
   await submit()
   expect(store().missions.filter(one => one.dispatchMissionIds === 'case-4')).toHaveLength(1)
 })

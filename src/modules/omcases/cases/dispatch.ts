@@ -6,7 +6,7 @@ import { back } from '@/core/screens'
 import { taken, uriText } from '@/domain/danger/dangerRecord'
 import type { Member } from '@/domain/pick/staff'
 import { gotoPositon } from '@/domain/towers/navigation'
-import { carries, saving } from '@/kit/draft/saving'
+import { rowOfSent, saving } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
@@ -46,7 +46,7 @@ function missionForm() {
     async find(sent) {
       const params = { userId: sent.userId, taskFlag: '1' }
       const { t } = await http<Mission[]>({ method: 'get', url: '/olvuHiddenDangerYJ/getTasks', params })
-      return asList(t).some(one => carries(one, sent, 'dispatchMissionIds', 'taskRemarks'))
+      return !!rowOfSent(asList(t), sent, 'dispatchMissionIds', 'taskRemarks')
     },
   })
   return { form, saveTask }

@@ -5,6 +5,7 @@ import { http } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { taken, uriText } from '@/domain/danger/dangerRecord'
 import { recordDraft } from '@/kit/draft/recordDraft'
+import { rowOfSent } from '@/kit/draft/saving'
 import { passes } from '@/kit/form/checks'
 import { type Attachment, toMember } from '@/kit/photos/destinations'
 import { photoList, placeKnown } from '@/kit/photos/photoList'
@@ -74,7 +75,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
       }
       return taken(await http({ method: 'post', url: '/olvuHiddenDangerYJ/saveFiles', params, timeout: 15_000 }))
     },
-    find: async () => (await getDangerRecordFiles(id)).some(file => file.tailUrl === draft.id),
+    find: async () => !!rowOfSent(await getDangerRecordFiles(id), { tailUrl: draft.id }, 'tailUrl'),
   })
   async function saveFiles() {
     await draft.ready()

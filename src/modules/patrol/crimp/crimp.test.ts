@@ -10,6 +10,7 @@ import {
   localFile,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   signIn,
   silence,
@@ -95,6 +96,7 @@ test('a record whose answer got lost is not made twice', async () => {
     return silence()
   })
   await refused(ctrl)
+  expect(await saveUnlisted('GET /xunshi/getDaoxianyjgklist', ctrl.submit)).toBe('仍要提交')
   await ctrl.submit()
   expect([askedAll(save).length, toasts().at(-1), client.files.size]).toEqual([1, '保存成功！', 0])
 })

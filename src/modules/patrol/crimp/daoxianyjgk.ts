@@ -8,7 +8,7 @@ import { goto } from '@/core/screens'
 import { upload, whyNotSent } from '@/core/upload'
 import { photoList } from '@/kit/photos/photoList'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { carries } from '@/kit/draft/saving'
+import { rowOfSent } from '@/kit/draft/saving'
 import { toRecord } from '@/kit/photos/destinations'
 import { nextTick, ref } from 'vue'
 import { openingPlace } from '@/domain/spot/openingPlace'
@@ -91,7 +91,7 @@ export function daoxianyjgkCtrl() {
     sent: () => ({ ...crimpFields(draft.form), file: draft.photos.photos[0].file }),
     async find(sent, day) {
       const records = await crimpRecords({ beginDateStr: day, endDateStr: day })
-      const there = records.find(record => carries(record, sent, 'userId', 'name', 'remarks', 'jdGps', 'wdGps'))
+      const there = rowOfSent(records, sent, 'userId', 'name', 'remarks', 'jdGps', 'wdGps')
       if (there) await arrived(there.id, sent.file)
       return there?.id
     },

@@ -11,7 +11,7 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { classificationChain } from '@/domain/classification/classification'
 import type { Tower } from '@/domain/towers/records'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import type { Memory } from '@/kit/draft/saving'
+import { type Memory, rowOfSent } from '@/kit/draft/saving'
 import { findRow } from '@/kit/list/findRow'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { noNote } from './noteDetail'
@@ -118,7 +118,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
       const ofDay = { isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day }
       return !!(await findRow(
         pageNo => noteRows(pageNo, ofDay),
-        ({ ssjId }) => ssjId === draft.id,
+        note => !!rowOfSent([note], { ssjId: draft.id }, 'ssjId'),
       ))
     },
   })

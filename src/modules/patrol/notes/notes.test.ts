@@ -11,6 +11,7 @@ import {
   localFile,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   sheet,
   shownScreen,
@@ -209,6 +210,7 @@ test('what was written over a note whose answer got lost becomes a note of its o
   answer(saving, (...call) => (save(...call), silence()))
   ctrl.draft.form.qtRemarks = '横担锈蚀'
   await expect(ctrl.saveData()).rejects.toThrow()
+  expect(await saveUnlisted(listing, ctrl.saveData)).toBe('仍要提交')
   answer(saving, save)
   ctrl.draft.form.qtRemarks = '鸟巢'
   const again = ctrl.saveData()

@@ -12,6 +12,7 @@ import {
   localFile,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   shownScreen,
   signIn,
@@ -148,6 +149,7 @@ test('a record whose answer got lost is found by what it says, also after a rest
   await expect(first.ctrl.upLoad()).rejects.toThrow()
   first.leave()
   const { ctrl } = await capture('picture')
+  expect(await saveUnlisted('POST /pat/findListForOlvuPatRecode', ctrl.upLoad)).toBe('仍要提交')
   await ctrl.upLoad()
   expect([askedAll(record).length, toasts().at(-1)]).toEqual([1, '随手拍记录上传成功！'])
 })

@@ -9,7 +9,7 @@ import { stillHere } from '@/core/screens'
 import { type SpotKind, spotKinds, spotMark } from '@/domain/spot/spotLists'
 import type { Tower } from '@/domain/towers/records'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { carries } from '@/kit/draft/saving'
+import { rowOfSent } from '@/kit/draft/saving'
 import { loadOnce } from '@/kit/load/loadOnce'
 import type { Watermark } from '@/plugins/camera'
 import { computed, reactive, watchEffect } from 'vue'
@@ -110,10 +110,10 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
       showToastTop(answer.flag ?? '保存失败，请重试!')
     },
     sent: record,
-    find: async (sent, day) =>
-      (await spotRecords(plainDay(day))).find(
-        one => !one.photolists?.length && carries(one, sent, 'patUser', 'content', 'longitudeGps', 'latitudeGps'),
-      )?.id,
+    async find(sent, day) {
+      const withoutFiles = (await spotRecords(plainDay(day))).filter(one => !one.photolists?.length)
+      return rowOfSent(withoutFiles, sent, 'patUser', 'content', 'longitudeGps', 'latitudeGps')?.id
+    },
     id: id => id,
   })
   /** Sends the record and then its files; tapped again after a failure, it goes on with what is missing. */

@@ -3,7 +3,7 @@ import { ok, refusedInWords } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { carries } from '@/kit/draft/saving'
+import { rowOfSent } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import { textOf } from '@/kit/form/fields'
 import { findRow } from '@/kit/list/findRow'
@@ -34,9 +34,17 @@ const paramsOf = (form: OrderForm) => ({
   status: '01',
 })
 
-/** A row may leave these out; where it has them, they too tell whose order it is. */
-const named = (order: Order) =>
-  (['planEndDate', 'ticketTeam', 'ticketMembers', 'model'] as const).filter(name => order[name])
+/** What tells whose order it is. */
+const known = [
+  'lineId',
+  'workLeader',
+  'planStartDate',
+  'planEndDate',
+  'workContent',
+  'ticketTeam',
+  'ticketMembers',
+  'model',
+]
 
 /** A new order, which goes into review. */
 export function gzrwdAddCtrl(params: OfEdition) {
@@ -57,8 +65,7 @@ export function gzrwdAddCtrl(params: OfEdition) {
     sent: () => paramsOf(draft.form),
     /** Only one that was returned is not looked for. */
     async find(sent) {
-      const isIt = (order: Order) =>
-        carries(order, sent, 'lineId', 'workLeader', 'planStartDate', 'workContent', ...named(order))
+      const isIt = (order: Order) => !!rowOfSent([order], sent, ...known)
       for (const status of ['01', '03', '04', '05']) {
         const found = await findRow(pageNo => server.list(status, pageNo), isIt)
         if (found) return found

@@ -12,6 +12,7 @@ import {
   client,
   openScreen,
   question,
+  saveUnlisted,
   settled,
   shownScreen,
   signIn,
@@ -123,6 +124,7 @@ test('a refused order is kept; one whose answer got lost is not made twice', asy
   await tapQuestion('确定')
   answer(`POST ${main}/save`, (...sent) => (save(...sent), silence()))
   await confirmed(submit)
+  expect(await saveUnlisted(`GET ${main}/findgzrwdList`, () => confirmed(submit))).toBe('仍要提交')
   await confirmed((await form()).submit)
   expect([askedAll(`POST ${main}/save`).length, shownScreen()?.name]).toEqual([2, 'gzrwdlistDangerRecord'])
 })

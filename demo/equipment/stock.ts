@@ -124,7 +124,7 @@ export interface Area {
   remark?: string
 }
 /** Where a device is in its life. */
-export type DeviceState = 'new' | 'stored' | 'issued' | 'repair' | 'scrapped' | 'lost'
+type DeviceState = 'new' | 'stored' | 'issued' | 'repair' | 'scrapped' | 'lost'
 export interface Device {
   id: string
   /** The id of its code. */

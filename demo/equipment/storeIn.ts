@@ -22,7 +22,7 @@ interface Counted {
   materialNum: number | string
 }
 /** What came into store in one go: devices by their ids, or consumables with their numbers. */
-export interface StoreIn {
+interface StoreIn {
   id: string
   operator: string
   rkDate: string

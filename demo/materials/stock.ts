@@ -60,7 +60,7 @@ export const labelText = (serial: number) => `${code(serial).id},${code(serial).
 /** What the QR picture says by which a person is known. */
 export const personCode = (id: string) => `person:${id}`
 
-export interface Space {
+interface Space {
   id: string
   msId: string
   csName: string
@@ -91,7 +91,7 @@ export interface Unit {
   remark?: string
 }
 /** An item, or `count` of its sub-materials, that has left the store. Its id is the `ckId` of the holdings. */
-export interface Issue {
+interface Issue {
   id: string
   mcrId: string
   count: number
@@ -117,7 +117,7 @@ export interface Holding {
   /** Who has registered its use. */
   registrant?: string
 }
-export interface RequisitionLine {
+interface RequisitionLine {
   id: string
   mId: string
   /** Applied for. */

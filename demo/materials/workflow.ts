@@ -9,7 +9,7 @@ addMenus('物资申请', 1230, ['我的维修申请', 'wxshlb2'], ['我的报废
 addMenus('物资审批', 1255, ['维修审批', 'wxshlb2'], ['报废审批', 'bfshlb2'])
 
 /** An application for repair or scrap in the workflow. Its items leave the store when it has passed. */
-export interface FlowApplication extends Paper {
+interface FlowApplication extends Paper {
   mCode: string
   remark: string
   mcrIds: string[]

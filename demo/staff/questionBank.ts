@@ -18,4 +18,3 @@ export const bank = given.map(([questionTypeId, content, questionAnswer], at) =>
   content,
   questionAnswer,
 }))
-export type Banked = (typeof bank)[number]

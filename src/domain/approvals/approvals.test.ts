@@ -12,7 +12,8 @@ test("given candidates need no request, and are answered in the list's order", a
   const ids = approverPicker({ given: () => given })('role')
   await settled()
   feedback.popups[0].done(given.toReversed())
-  expect([await ids, askedAll('POST /common/chooseUser')]).toEqual(['a,b', []])
+  expect(await ids).toBe('a,b')
+  expect(askedAll('POST /common/chooseUser')).toEqual([])
 })
 
 test.each([
@@ -22,14 +23,16 @@ test.each([
 ])('a stored signature, none, and no answer are told apart (%#)', async (reply, path) => {
   signIn()
   answer('POST /flowSign/getSignPath', reply)
-  expect([await storedSignature(), toasts()]).toEqual([path, []])
+  expect(await storedSignature()).toEqual(path)
+  expect(toasts()).toEqual([])
 })
 
 test('a signature without a path was not stored', async () => {
   signIn()
   answer('POST /fenraDundian/getSignaImgPath', () => ({ status: '0', t: null }))
   expect(await storeSignature('data:image/png;base64,AAAA')).toBe(undefined)
-  expect([feedback.questions[0].title, toasts()]).toEqual(['保存签名失败！', []])
+  expect(feedback.questions[0].title).toBe('保存签名失败！')
+  expect(toasts()).toEqual([])
 })
 
 test.each([
@@ -47,5 +50,6 @@ test.each([
     done: '撤回成功',
     told: 'toast',
   })
-  expect([await withdraw.run(), toasts()]).toEqual([done, [said]])
+  expect(await withdraw.run()).toEqual(done)
+  expect(toasts()).toEqual([said])
 })

@@ -14,7 +14,7 @@ interface Options {
   given?: () => readonly Approver[] | undefined
   /** How the user learns that there is nobody to choose, or that nobody was chosen. */
   told?: Telling
-  /** Who is hidden by the search at the end does not count. */
+  /** Somebody who was ticked, but whom a search hides when the user confirms, is left out. */
   shownOnly?: boolean
 }
 

@@ -11,7 +11,7 @@ export interface StepSigning extends Answers<string> {
 }
 
 /** A message that asked for a signature, and the record it is about: the server files the picture there itself. */
-export interface SignatureRequest {
+interface SignatureRequest {
   id: string
   messageId?: string
 }

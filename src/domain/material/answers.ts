@@ -34,7 +34,7 @@ export async function materialPage<R>(pageNo: number, request: Omit<PageRequest<
 export interface SaveRules {
   /** The statuses that mean success, when not "0" alone. */
   saved?: readonly string[]
-  /** What is said for a status; after some the form is left all the same. */
+  /** What is said for a status; with `leave` the form then closes, as when somebody has decided the application. */
   refusals?: Record<string, string | { text: string; leave: true } | undefined>
 }
 /**

@@ -22,9 +22,9 @@ export async function scanLabel(unreadable?: () => void) {
 /** Says why a scanned label is not taken. */
 export const refuseLabel = (text: string) => void alert('二维码扫描', text)
 
-/** A labelled item; of a material that was asked for without a label, only what the catalogue knows. */
+/** An item, as its label finds it. Asked for without a label, the server tells only what the catalogue has. */
 export interface MaterialRecord {
-  /** The material's, not the item's. */
+  /** The material's, which all belts of one model share; the item's own is `mcrId`. */
   id: string
   materialName: string
   typeName?: string
@@ -32,7 +32,7 @@ export interface MaterialRecord {
   brand?: string
   /** The unit. */
   materialDw?: string
-  /** How many sub-materials one item holds; above 1 it has any. */
+  /** How many sub-materials (子物资) it holds, which can be issued one by one: a box of bolts 50, a belt 1. */
   materialNum?: number | string
   /** The binding of label and item, which requests call `mCId`. */
   mcrId?: string

@@ -15,7 +15,7 @@ export interface MaterialLine {
 interface LineRules {
   /** The form's own list, which is changed in place. */
   lines: () => MaterialLine[]
-  /** Asked each time the picker opens; nothing opens none, and has said why. */
+  /** What the picker shows, asked each time it opens. Nothing keeps it closed: the user has been told why. */
   tree: () => Promise<readonly MaterialGroup[] | undefined> | readonly MaterialGroup[] | undefined
   /** Only materials that have stock get a line. */
   inStockOnly?: boolean

@@ -20,7 +20,8 @@ test('a count is digits alone, not all of them zeros', () => {
 test('bare answers: an id of digits stays a text, and an envelope frees no label', async () => {
   answer('GET /Material/getMaterialIdByQrCode', () => '1024')
   answer('GET /Material/checkQrCode', () => ({ status: '-1' }))
-  expect([await getMaterialId('x'), await checkQrCode('x')]).toEqual(['1024', false])
+  expect(await getMaterialId('x')).toBe('1024')
+  expect(await checkQrCode('x')).toBe(false)
 })
 
 test.each([
@@ -39,8 +40,10 @@ test.each([
 test('a list that the server failed to make does not look empty', async () => {
   answer('GET /list', ({ status }) => ({ status, t: '没有数据' }))
   const page = (status: string) => materialPage(1, { method: 'get', url: '/list', params: { status } })
-  expect([await page('1'), question()]).toEqual([{ rows: [], more: false }, undefined])
-  expect([await page('-1'), question()?.text]).toEqual([{ refused: systemError }, systemError])
+  expect(await page('1')).toEqual({ rows: [], more: false })
+  expect(question()).toBeUndefined()
+  expect(await page('-1')).toEqual({ refused: systemError })
+  expect(question()?.text).toEqual(systemError)
 })
 
 test.each([
@@ -63,10 +66,12 @@ test('a save that got no answer says nothing of the next record', async () => {
   const book = booking()
   const save = (record: string) => book({ method: 'post', url: '/save' }, record).catch(() => {})
   for (const record of ['a', 'b']) await save(record)
-  expect([askedAll('POST /save').length, question()]).toEqual([2, undefined])
+  expect(askedAll('POST /save')).toHaveLength(2)
+  expect(question()).toBeUndefined()
   void save('a')
   await settled()
-  expect([askedAll('POST /save').length, question()?.text]).toEqual([2, expect.stringContaining('可能已经成功')])
+  expect(askedAll('POST /save')).toHaveLength(2)
+  expect(question()?.text).toContain('可能已经成功')
 })
 
 test('an area brings its first shelf and space; one without shelves leaves none of the one before', async () => {
@@ -74,7 +79,10 @@ test('an area brings its first shelf and space; one without shelves leaves none 
   await chooseArea('area-2')
   expect(nameOf('spaceId')).toBe('C-1-1')
   await Promise.all([chooseArea('area-1'), chooseArea('area-4')])
-  expect([place, toasts()]).toEqual([{ mwaId: 'area-4', msId: '', spaceId: '' }, ['该库区下暂无货架！']])
+  expect(place).toEqual({ mwaId: 'area-4', msId: '', spaceId: '' })
+  expect(toasts()).toEqual(['该库区下暂无货架！'])
   await show({ mwaId: 'area-1', msId: 'shelf-1', spaceId: 'cs-3' })
-  expect([nameOf('mwaId'), nameOf('msId'), nameOf('spaceId')]).toEqual(['备品备件库', 'A货架', 'A-2-1'])
+  expect(nameOf('mwaId')).toBe('备品备件库')
+  expect(nameOf('msId')).toBe('A货架')
+  expect(nameOf('spaceId')).toBe('A-2-1')
 })

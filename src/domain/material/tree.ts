@@ -1,6 +1,7 @@
 import { alert, openPopup } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
+import { systemError } from './answers'
 
 /** One kind of material of the catalogue. */
 export interface TreeMaterial {
@@ -30,7 +31,7 @@ export async function findMaterialByType({ params, timeout = 10_000, silent }: T
   const answer = await http<MaterialGroup[] | { mlyLists?: MaterialGroup[] }>({ method: 'get', url, params, timeout })
   // asked for one area, the server wraps the list
   if (ok(answer, '0')) return asList(Array.isArray(answer.t) ? answer.t : answer.t?.mlyLists)
-  if (ok(answer, '-1') && !silent) void alert('提示', '系统错误，请联系管理员！')
+  if (ok(answer, '-1') && !silent) void alert('提示', systemError)
 }
 
 export const materialsOf = (groups: readonly MaterialGroup[]) => groups.flatMap(group => group.materialList ?? [])

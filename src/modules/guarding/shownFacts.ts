@@ -3,8 +3,8 @@ import { spokenTime } from '@/kit/dates/format'
 export type Fact = readonly [label: string, value: string]
 
 /**
- * What a record says, by the labels of its members. One of which no member is known is shown as it came: servers name
- * the members of some records as they like.
+ * What a record says, under the labels of its members. Nobody knows how some servers name them: a record that has none
+ * of the labelled ones shows all that it has, under its own names.
  */
 export function shownFacts(record: object, labels: Record<string, string>): Fact[] {
   const known = Object.entries(labels).map(([member, label]): Fact => [label, textOf(Reflect.get(record, member))])

@@ -3,8 +3,8 @@ import { RequestFailed } from '@/core/http'
 import type { PagedListOf } from '@/kit/list/pagedList'
 
 /**
- * The tapped row as the server has it now. While its list is being renewed, or could not be, it lacks what has just been
- * booked, which would be booked again. Nothing when it cannot be had: the user has been told.
+ * The tapped row as the server has it now. Where 3 of 5 dampers have just been issued, a list that is not renewed yet
+ * still offers all 5. Nothing when the row cannot be had: the user has been told.
  */
 export async function currentRow<R>(list: PagedListOf<R>, shown: R, ...known: (keyof R)[]) {
   if (!list.loading && !list.failed) return shown

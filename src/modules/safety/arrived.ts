@@ -3,7 +3,7 @@ import type { recordDraft } from '@/kit/draft/recordDraft'
 
 type Draft = Pick<ReturnType<typeof recordDraft>, 'ready' | 'renew'>
 
-/** For a form that is opened again when its record is done after all: the list has that one. */
+/** A form is opened again, and its record turns out to be saved: it begins the next one, and says so. */
 export function goOnWithNext(draft: Draft, name: string) {
   draft.renew()
   showToastTop(`上次提交的${name}已保存成功`)

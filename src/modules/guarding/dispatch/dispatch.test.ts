@@ -77,7 +77,7 @@ test('what can be guarded hangs on type and line, and goes with its type', async
   await take('lineId', '110kV东山线')
   expect(form.objectName).toBe(hazard)
   await take('dundianType', '施工现场')
-  expect([form.objectId, form.objectName]).toEqual(['', ''])
+  expect(form).toMatchObject({ objectId: '', objectName: '' })
   await take('objectId')
   expect(choices()![0]).toMatch(/^110kV东山线/)
   await closeChoices()
@@ -141,14 +141,17 @@ test('a refused point is said and keeps its form; one whose answer got lost is n
   const make = client.answers[save]
   answer(save, () => no('保存失败，该蹲守点已存在'))
   await ctrl.sumbit()
-  expect([question()?.text, shownScreen()?.name]).toEqual(['保存失败，该蹲守点已存在', 'renwupaifa'])
+  expect(question()?.text).toBe('保存失败，该蹲守点已存在')
+  expect(shownScreen()?.name).toBe('renwupaifa')
   await tapQuestion('确定')
 
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.sumbit().catch(() => {})
   answer(save, make)
   await ctrl.sumbit()
-  expect([askedAll(save).length, asked(save)?.palyers, shownScreen()?.name]).toEqual([2, '', 'dunShouTask'])
+  expect(askedAll(save)).toHaveLength(2)
+  expect(asked(save)?.palyers).toBe('')
+  expect(shownScreen()?.name).toBe('dunShouTask')
 })
 
 test('where the server lists no more of a point than its name, the user says whether it is the one that got no answer', async () => {
@@ -161,7 +164,8 @@ test('where the server lists no more of a point than its name, the user says whe
   answer('GET /dunshou/findolvuDundianLocationList', () => [{ id: 'x', locationName }])
   void ctrl.sumbit()
   await settled()
-  expect([question()?.ok, askedAll(save).length]).toEqual(['仍要提交', 1])
+  expect(question()?.ok).toBe('仍要提交')
+  expect(askedAll(save)).toHaveLength(1)
 })
 
 test('a guard chosen after a lost answer does not pass for the one who was sent', async () => {
@@ -173,13 +177,12 @@ test('a guard chosen after a lost answer does not pass for the one who was sent'
   await take('userId', '王芳')
   const saving = ctrl.sumbit()
   await settled()
-  expect([question()?.text, askedAll(save).length]).toEqual([
-    '上次提交的蹲守点已保存成功，但不含此后的修改。现在填写的是另一条蹲守点吗？',
-    1,
-  ])
+  expect(question()?.text).toBe('上次提交的蹲守点已保存成功，但不含此后的修改。现在填写的是另一条蹲守点吗？')
+  expect(askedAll(save)).toHaveLength(1)
   await tapQuestion('是另一条')
   await saving
-  expect([asked(save)?.userId, shownScreen()?.name]).toEqual(['u-wangfang', 'dunShouTask'])
+  expect(asked(save)?.userId).toBe('u-wangfang')
+  expect(shownScreen()?.name).toBe('dunShouTask')
 })
 
 test('a task wants a rule; without cars it names none', async () => {
@@ -224,7 +227,8 @@ test('a robot is bound to a position, which then leaves the list; a refusal leav
   }
   answer('GET /dunshou/bindRobot', () => no('绑定失败'))
   await bind()
-  expect([question()?.text, ctrl.rows.length]).toEqual(['绑定失败', before])
+  expect(question()?.text).toBe('绑定失败')
+  expect(ctrl.rows).toHaveLength(before)
   await tapQuestion('确定')
   answer('GET /dunshou/bindRobot', () => yes())
   await bind()

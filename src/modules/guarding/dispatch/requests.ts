@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { tell } from '@/kit/form/checks'
 import { wordsOf } from '@/kit/list/serverPage'
 
-/** What is guarded, by how many points; its days and guards follow from it. */
+/** A guarding task: its points are guarded, each by its own people on its own days. */
 export interface GuardingTask {
   id: string
   taskName: string
@@ -39,7 +39,7 @@ export const joinedIds = (items: readonly DictItem[], ticked: readonly string[])
     .map(item => `${item.value},`)
     .join('')
 
-/** What is said of it, where the server has done it; else the user has been told why not. */
+/** What tells the user that it is done: the server's words, or `done`. Nothing after a refusal: he has been told. */
 export function saidOf(answer: unknown, done: string) {
   // no status is known to mean success here
   const refusal = refusedInWords(answer)

@@ -14,7 +14,7 @@ import { photoList } from '@/kit/photos/photoList'
 import { type Duty, dutyAlert, type GuardingRecord, inWindow, me, photosDue, recordsOf, sayClosed } from './requests'
 
 /** A place around the point at which the guard may sign in. */
-export interface SignPlace {
+interface SignPlace {
   name?: string
   jdGps: string | number
   wdGps: string | number

@@ -70,7 +70,8 @@ test('a day is carried out only while it is under way; a turned week asks for th
   })
   for (const locationStatus of [1, 3]) {
     await ctrl.open({ ...task, locationStatus })
-    expect([shownScreen(), labels(ctrl.actions({ ...task, locationStatus }))]).toEqual([undefined, ['详情', '导航']])
+    expect(shownScreen()).toBeUndefined()
+    expect(labels(ctrl.actions({ ...task, locationStatus }))).toEqual(['详情', '导航'])
   }
   await ctrl.open(task)
   expect(shownScreen()).toMatchObject({ name: 'dunShouDetail', params: { dayTaskItem: task } })
@@ -92,7 +93,9 @@ test('a window opens for signing in by the clock of the server alone', async () 
   await settled()
   answer(clock, () => '075959')
   await tapButton(ctrl.actions(rule), '签到拍照')
-  expect([question()?.title, question()?.text, shownScreen()]).toEqual(['蹲守拍照', '请在规定时间内拍照！', undefined])
+  expect(question()?.title).toBe('蹲守拍照')
+  expect(question()?.text).toBe('请在规定时间内拍照！')
+  expect(shownScreen()).toBeUndefined()
   await tapQuestion('确定')
   answer(clock, () => '083000')
   await tapButton(ctrl.actions(rule), '签到拍照')
@@ -103,18 +106,22 @@ test('the window that is open now stands out', async () => {
   answer(clock, () => '190000')
   const { ctrl } = openScreen(() => dunShouDetailCtrl({ dayTaskItem: task }))
   await settled()
-  const looks = ctrl.rows.map(row => [ctrl.look(row).lines![0], ctrl.look(row).right, ctrl.actions(row)[1]!.look])
+  const looks = ctrl.rows.map(row => {
+    const { lines, right } = ctrl.look(row)
+    return { time: lines![0], right, signIn: ctrl.actions(row)[1]!.look }
+  })
   expect(looks).toEqual([
-    ['全天', '现在', 'main'],
-    ['06:00 至 08:00', undefined, undefined],
-    ['18:00 至 20:00', '现在', 'main'],
+    { time: '全天', right: '现在', signIn: 'main' },
+    { time: '06:00 至 08:00' },
+    { time: '18:00 至 20:00', right: '现在', signIn: 'main' },
   ])
 })
 
 test('the records say what was taken and what was due; another day than the server has takes no sign-in', async () => {
   const { ctrl } = openScreen(() => dunShouTakePhotoCtrl(duty))
   await settled()
-  expect([ctrl.look(ctrl.rows[0]).right, labels(ctrl.buttons())]).toEqual(['已拍1/应拍3', ['签到拍照']])
+  expect(ctrl.look(ctrl.rows[0]).right).toBe('已拍1/应拍3')
+  expect(labels(ctrl.buttons())).toEqual(['签到拍照'])
   answer(clock, () => dayOf(1).replaceAll('-', ''))
   await ctrl.pull()
   await settled()
@@ -137,7 +144,8 @@ test('a guard signs in once however often he taps, and his photos go up under th
   void ctrl.qianDao(ctrl.visit.places[0])
   void ctrl.qianDao(ctrl.visit.places[0])
   await settled()
-  expect([question()?.text, askedAll(create).length]).toEqual(['您已超出签到范围', 1])
+  expect(question()?.text).toBe('您已超出签到范围')
+  expect(askedAll(create)).toHaveLength(1)
   await tapQuestion('确定')
 
   answer(create, () => yes('record-1'))
@@ -200,7 +208,8 @@ test('the next photo can be taken while the last is still on its way', async () 
   expect(shots).toBe(1)
   void ctrl.takePhoto()
   await settled()
-  expect([shots, ctrl.remaining.value]).toEqual([2, 1])
+  expect(shots).toBe(2)
+  expect(ctrl.remaining.value).toBe(1)
 })
 
 test('a photo that does not go up stays on the phone; after the window none is taken', async () => {
@@ -210,7 +219,9 @@ test('a photo that does not go up stays on the phone; after the window none is t
   answer('POST /image/upload', silence)
   void ctrl.takePhoto()
   await settled()
-  expect([question()?.text, client.files.size, outbox.entries.length]).toEqual(['网络不稳定，请重新上传!', 1, 1])
+  expect(question()?.text).toBe('网络不稳定，请重新上传!')
+  expect(client.files.size).toBe(1)
+  expect(outbox.entries).toHaveLength(1)
   await tapQuestion('确定')
 
   answer(clock, () => '200001')
@@ -218,7 +229,8 @@ test('a photo that does not go up stays on the phone; after the window none is t
   await settled()
   expect(question()?.text).toBe('请在规定时间内拍照！')
   await tapQuestion('确定')
-  expect([shownScreen()?.name, ctrl.photos.photos.length]).toEqual(['dunShouDetail', 1])
+  expect(shownScreen()?.name).toBe('dunShouDetail')
+  expect(ctrl.photos.photos).toHaveLength(1)
 })
 
 test('a server that does not tell the time closes no window', async () => {
@@ -242,7 +254,8 @@ test('outside the window, and without the weather, there is no sign-in', async (
   await settled()
   expect(question()?.text).toBe('请在规定时间内签到！')
   await tapQuestion('确定')
-  expect([shownScreen()?.name, askedAll(create)]).toEqual(['dunShouDetail', []])
+  expect(shownScreen()?.name).toBe('dunShouDetail')
+  expect(askedAll(create)).toEqual([])
 })
 
 test('a sign-in whose answer got lost is found at the next visit, not made again', async () => {
@@ -256,7 +269,8 @@ test('a sign-in whose answer got lost is found at the next visit, not made again
   const next = await arrive()
   expect(next.draft.form.remarks).toBe('吊车作业')
   await next.qianDao(next.visit.places[0])
-  expect([askedAll(create).length, next.visit.recordId]).toEqual([1, guarding(client.world).records[0].id])
+  expect(askedAll(create)).toHaveLength(1)
+  expect(next.visit.recordId).toEqual(guarding(client.world).records[0].id)
 })
 
 test.each([

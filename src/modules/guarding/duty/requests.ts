@@ -63,7 +63,7 @@ const clockNumber = (time: unknown) => Number(String(time ?? '').replaceAll(':',
 /** The server's time of day: the phone's clock can be set. */
 export const serverClock = async (quiet = false) =>
   clockNumber(await httpBare({ method: 'get', url: '/dunshou/getCurrenTime', quiet }))
-/** It never runs over midnight. */
+/** No window runs over midnight: one from 22:00 to 02:00 is never open. */
 export const isOpenAt = (now: number, { startTime, endTime }: Pick<GuardingRule, 'startTime' | 'endTime'>) =>
   clockNumber(startTime) <= now && now <= clockNumber(endTime)
 /** Whether the window is open now; if not, the screen says so by `closed`. Without a time nobody can tell, and nothing changes. */

@@ -31,7 +31,7 @@ export function warningBatch<R extends Handled>({ word, say, share, screen }: Ba
       refused: '保存失败，请重试！',
       told: say,
     })
-    // all that was handled may have left the list, and what it was narrowed to with it: it opens anew
+    // the rows that are done with may have been all that the search showed: the list opens anew, without it
     if (done && currentScreen() === list) switchToNamed(list)
   }
   async function shareImg(chosen: R[]) {

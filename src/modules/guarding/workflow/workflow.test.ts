@@ -84,10 +84,8 @@ test('all tasks are reached, however many the server puts on a page', async () =
   // emptied conditions count from the next search on
   ctrl.filter!.reset()
   while (ctrl.list.more) await ctrl.list.loadMore()
-  expect([ctrl.rows.map(row => row.id).join(''), asked(list)]).toMatchObject([
-    'abcde',
-    { pageNo: '3', subcontract: 'f-1' },
-  ])
+  expect(ctrl.rows).toEqual(tasks)
+  expect(asked(list)).toMatchObject({ pageNo: '3', subcontract: 'f-1' })
 })
 
 async function open(ref: Partial<TaskRef> = {}) {
@@ -105,7 +103,9 @@ test.each([
   [{ messageId: 'n-1', sendType: '02' }, '蹲守任务办理', 0],
 ])('opened with %o a task is called %s, with %i ways on', async (ref, title, ways) => {
   const ctrl = await open(ref)
-  expect([ctrl.title, ctrl.transitions.value.length, ctrl.operable.value]).toEqual([title, ways, ways > 0])
+  expect(ctrl.title).toEqual(title)
+  expect(ctrl.transitions.value).toHaveLength(ways)
+  expect(ctrl.operable.value).toBe(ways > 0)
 })
 
 test('a step is signed and sent on with its opinion; without either end or signature it stays', async () => {
@@ -118,11 +118,9 @@ test('a step is signed and sent on with its opinion; without either end or signa
   const year = Number(getNowDate().slice(0, 4)) + 3
   change(ctrl.fields[0], ctrl.step, { dundianEndTimeStr: `${year}-01-05` })
   await ctrl.signPost()
-  expect([toasts(), ctrl.step.dundianEndTimeStr, shownScreen()?.name]).toEqual([
-    ['开始时间和结束时间必须保证在同一年！', '终结时间不能为空！'],
-    '',
-    'yjDsTaskDetail',
-  ])
+  expect(toasts()).toEqual(['开始时间和结束时间必须保证在同一年！', '终结时间不能为空！'])
+  expect(ctrl.step.dundianEndTimeStr).toBe('')
+  expect(shownScreen()?.name).toBe('yjDsTaskDetail')
 
   const end = `${String(ctrl.detail.value!.dundian.dundianTime).slice(0, 4)}-12-31`
   change(ctrl.fields[0], ctrl.step, { dundianEndTimeStr: end })
@@ -148,7 +146,8 @@ test('a step is signed and sent on with its opinion; without either end or signa
     dundianEndTimeStr: end,
     signDistance: '200',
   })
-  expect([toasts().at(-1), shownScreen()?.name]).toEqual(['保存成功！', 'yjDsTaskList'])
+  expect(toasts().at(-1)).toBe('保存成功！')
+  expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 
 test('a refused step can be sent again; one whose answer got lost does not decide the next step too', async () => {
@@ -158,14 +157,17 @@ test('a refused step can be sent again; one whose answer got lost does not decid
   answer(save, () => no(''))
   void ctrl.submit('申请终结')
   await settled()
-  expect([question()?.text, ctrl.step.imagePath]).toEqual(['保存失败，请重新提交！', '/upload/sign/1.png'])
+  expect(question()?.text).toBe('保存失败，请重新提交！')
+  expect(ctrl.step.imagePath).toBe('/upload/sign/1.png')
   await tapQuestion('确定')
 
   answer(save, (...call) => (make(...call), silence()))
   await ctrl.submit('申请终结').catch(() => {})
   answer(save, make)
   await ctrl.submit('申请终结')
-  expect([askedAll(save).length, toasts().at(-1), shownScreen()?.name]).toEqual([2, '保存成功！', 'yjDsTaskList'])
+  expect(askedAll(save)).toHaveLength(2)
+  expect(toasts().at(-1)).toBe('保存成功！')
+  expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 
 test('who decides otherwise after a lost answer learns what the server has', async () => {
@@ -177,13 +179,12 @@ test('who decides otherwise after a lost answer learns what the server has', asy
   await ctrl.submit('同意').catch(() => {})
   void ctrl.submit('退回')
   await settled()
-  expect([askedAll(save).length, question()?.text, toasts()]).toEqual([
-    1,
-    '上次提交的内容已经保存，此后的修改没有提交。',
-    [expect.stringMatching('网络超时')],
-  ])
+  expect(askedAll(save)).toHaveLength(1)
+  expect(question()?.text).toBe('上次提交的内容已经保存，此后的修改没有提交。')
+  expect(toasts()).toEqual([expect.stringMatching('网络超时')])
   await tapQuestion('确定')
-  expect([toasts().length, shownScreen()?.name]).toEqual([1, 'yjDsTaskList'])
+  expect(toasts()).toHaveLength(1)
+  expect(shownScreen()?.name).toBe('yjDsTaskList')
 })
 
 test('only leads see the guarding of every station, and no search lifts that', async () => {
@@ -217,15 +218,18 @@ test('a message that wants a signature gets it with its own id, and a refusal ke
   await settled()
   expect(ctrl.caption).toBe('专责审核')
   const { image, save: sign } = signing(ctrl)
-  image.value = 'data:image/png;base64,AAAA'
+  const drawing = 'data:image/png;base64,AAAA'
+  image.value = drawing
   const take = client.answers[signed]
   answer(signed, () => no('该消息已签名'))
   await sign()
-  expect([question()?.title, image.value, shownScreen()?.name]).toEqual(['该消息已签名', image.value, 'signaByMes'])
+  expect(question()?.title).toBe('该消息已签名')
+  expect(image.value).toBe(drawing)
+  expect(shownScreen()?.name).toBe('signaByMes')
   answer(signed, take)
   await sign()
   expect(askedAll(signed).at(-1)!.json).toEqual({
-    base64Str: image.value,
+    base64Str: drawing,
     userid: 'u-zhaolei',
     id: 'yjds-1',
     messageId: 'n-1',

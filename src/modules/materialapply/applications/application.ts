@@ -18,7 +18,7 @@ export interface Applied {
   recounted?: Line['mcrId'][]
 }
 /** An application that is put together by scanning. */
-export interface ApplicationKind extends SaveRules {
+interface ApplicationKind extends SaveRules {
   /** Of its draft. */
   name: string
   title: string
@@ -48,7 +48,7 @@ export function application(kind: ApplicationKind) {
   const draft = recordDraft({
     name: kind.name,
     fresh: (): Applied => structuredClone({ lines: [], remark: '', ...kind.begins }),
-    // it names its day, and may have gone to somebody else by the next
+    // the day stands in the number, and by tomorrow somebody else may have it
     today: ['mcode'],
     notNext: ['mcode'],
   })
@@ -63,7 +63,7 @@ export function application(kind: ApplicationKind) {
   const saveRecord = draft.saving({
     name: kind.title,
     wait: '保存中 请稍后...',
-    // the stock is asked only here: what an earlier try has taken from it is no longer there
+    // the stock is asked here, after `find`: a try that did arrive has already lowered it, and would fail the check
     async send() {
       const { form } = draft
       if (!(await quantitiesHold())) return false
@@ -82,7 +82,7 @@ export function application(kind: ApplicationKind) {
       if (!mcode) return false
       const page = await kind.latest()
       const numbers = 'rows' in page ? page.rows.map(numberOf) : [undefined]
-      // refused, or a list that names no numbers: it says nothing
+      // a refusal, or a list without numbers, does not tell whether it is there
       if (numbers.length && !numbers.some(Boolean)) throw new RequestFailed(kind.name, 200)
       return numbers.includes(mcode)
     },

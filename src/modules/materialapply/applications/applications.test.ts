@@ -64,13 +64,15 @@ describe('an application', () => {
       const pad = shownScreen()!.params
       pad.answer(await pad.store('data:image/png;base64,AA=='))
       await settled()
-      expect([pad.title, await told(form.save())]).toEqual(['维修申请人签名', '请填写申请备注！'])
+      expect(pad.title).toBe('维修申请人签名')
+      expect(await told(form.save())).toBe('请填写申请备注！')
       form.draft.form.remark = '锈蚀'
       await form.save()
 
       const [sent] = posted('saveWxSq')
       expect(sent).toMatchObject({ operateType, sstatus, applicantSignName: expect.stringMatching(/^[^/]+\.png$/) })
-      expect([sent.materialWxInfoList.length, shownScreen()?.name]).toEqual([3, 'wxgl'])
+      expect(sent.materialWxInfoList).toHaveLength(3)
+      expect(shownScreen()?.name).toBe('wxgl')
       await settled()
       expect((await opened(who, () => WxsqCtrl({}))).draft.form).toEqual({ lines: [], remark: '' })
     },
@@ -88,7 +90,8 @@ describe('an application', () => {
   ])('for %s refuses label %i beside a belt: %s', async (kind, serial, text) => {
     const form = await opened('zhaolei', () => (kind === 'scrap' ? BfsqCtrl() : JcsqCtrl({})))
     await scan(form, 27)
-    expect([await scan(form, serial), form.draft.form.lines.length]).toEqual([text, 1])
+    expect(await scan(form, serial)).toEqual(text)
+    expect(form.draft.form.lines).toHaveLength(1)
   })
 
   test('for scrap is not saved with a quantity beyond the stock, nor without its number', async () => {
@@ -119,7 +122,8 @@ describe('an application', () => {
       await form.draft.discard()
     }
     const [first, second] = posted('saveBfsq').map(sent => sent.mCode)
-    expect([second.startsWith('BF'), first === second]).toEqual([true, false])
+    expect(second).toMatch(/^BF/)
+    expect(second).not.toBe(first)
   })
 
   test('for scrap that was refused has the number of the day on which it is sent again', async () => {
@@ -151,7 +155,8 @@ describe('an application', () => {
       await form.save().catch(() => {})
       const again = await opened('zhaolei', kind)
       expect(await told(again.save())).toBeUndefined()
-      expect([posted(name).length, shownScreen()?.name]).toEqual([1, list])
+      expect(posted(name)).toHaveLength(1)
+      expect(shownScreen()?.name).toEqual(list)
       await settled()
       expect((await opened('zhaolei', kind)).draft.form.lines).toEqual([])
     },
@@ -181,34 +186,30 @@ describe('an application', () => {
 
 describe('the older approval', () => {
   const kinds = {
-    repair: [WxshCtrl, 'saveWxsh', 'approverIds sStatus sflag'],
-    inspection: [JcshCtrl, 'saveJcSh', 'approveIds sstatus sflag'],
-    scrap: [BfshCtrl, 'saveBfsh', 'approverIds sStatus sFlag'],
+    repair: [WxshCtrl, 'saveWxsh'],
+    inspection: [JcshCtrl, 'saveJcSh'],
+    scrap: [BfshCtrl, 'saveBfsh'],
   } as const
   test.each([
-    ['repair', '01', '01', '', '|02|01'],
-    ['repair', '03', '01', '', '|04|02'],
-    ['repair', '03', '01', 'u-liuyang,', 'u-liuyang,|04|01'],
-    ['repair', '04', '01', '', '|05|02'],
-    ['scrap', '01', '02', 'u-liuyang,', '|02|02'],
-    ['inspection', '01', '01', '', '|02|02'],
-    ['inspection', '01', '01', 'u-liuyang,', 'u-liuyang,|02|01'],
-    ['inspection', '02', '01', '', '|03|02'],
+    ['repair', '01', '01', '', { approverIds: '', sStatus: '02', sflag: '01' }],
+    ['repair', '03', '01', '', { approverIds: '', sStatus: '04', sflag: '02' }],
+    ['repair', '03', '01', 'u-liuyang,', { approverIds: 'u-liuyang,', sStatus: '04', sflag: '01' }],
+    ['repair', '04', '01', '', { approverIds: '', sStatus: '05', sflag: '02' }],
+    ['scrap', '01', '02', 'u-liuyang,', { approverIds: '', sStatus: '02', sFlag: '02' }],
+    ['inspection', '01', '01', '', { approveIds: '', sstatus: '02', sflag: '02' }],
+    ['inspection', '01', '01', 'u-liuyang,', { approveIds: 'u-liuyang,', sstatus: '02', sflag: '01' }],
+    ['inspection', '02', '01', '', { approveIds: '', sstatus: '03', sflag: '02' }],
   ] as const)(
-    'of %s at %s, decided %s with approvers "%s", sends %s',
+    'of %s at %s, decided %s with approvers "%s", sends %j',
     async (kind, sstatus, result, approverIds, sent) => {
-      const [controller, save, members] = kinds[kind]
+      const [controller, save] = kinds[kind]
       answer(`POST /Material/${save}`, () => ({ status: '0' }))
       const ctrl = await opened('sunhao', () => controller({ item: { id: 'jc-28', sstatus } }))
       Object.assign(ctrl.form, { result, approverIds, remark: '同意', signature })
       await ctrl.save()
-      expect(
-        members
-          .split(' ')
-          .map(member => posted(save)[0][member])
-          .join('|'),
-      ).toBe(sent)
-      expect([toasts(), shownScreen()?.name]).toEqual([['保存成功！'], 'wxgl'])
+      expect(posted(save)).toMatchObject([sent])
+      expect(toasts()).toEqual(['保存成功！'])
+      expect(shownScreen()?.name).toBe('wxgl')
     },
   )
 
@@ -265,9 +266,11 @@ test('an outbound for inspection takes ticked items that a search hides; without
   const server = client.answers['POST /Material/saveJcck']
   answer('POST /Material/saveJcck', (...request) => (server(...request), silence()))
   await tapButton(list.tickActions(), '批量出库')
-  expect([list.rows.length, question()?.text]).toEqual([1, '已勾选2个物资，确认批量检测出库？'])
+  expect(list.rows).toHaveLength(1)
+  expect(question()?.text).toBe('已勾选2个物资，确认批量检测出库？')
   await tapQuestion('确定')
-  expect([question()?.text, list.list.rows]).toEqual(['网络错误！', []])
+  expect(question()?.text).toBe('网络错误！')
+  expect(list.list.rows).toEqual([])
   expect(posted('saveJcck')[0].materialCodeRelationList).toMatchObject(
     Array(2).fill({ isCheck: true, opUser: 'u-tianjing' }),
   )
@@ -278,7 +281,8 @@ test('a repair can be registered from the label of its item', async () => {
   signIn('zhouqiang')
   const { mcrId } = takeOut(unitByCode(client.world, code(33).id)!, '070')
   client.script['BarcodeScanner scan'] = { text: labelText(34) }
-  expect([await scanRepair(), question()?.text]).toEqual([undefined, '该物资没有待登记的维修'])
+  expect(await scanRepair()).toBeUndefined()
+  expect(question()?.text).toBe('该物资没有待登记的维修')
   client.script['BarcodeScanner scan'] = { text: labelText(33) }
   expect(await scanRepair()).toMatchObject({ id: mcrId, materialName: '验电器' })
 })

@@ -165,7 +165,7 @@ export function BfsqCtrl() {
       returnTo('bfshlb2')
     },
   })
-  // one that goes on has its number
+  // a resumed draft has its number already
   if (!screen.draft.form.mcode) void getMaxNum()
   return screen
 }

@@ -6,7 +6,7 @@ import type { recordDraft } from '@/kit/draft/recordDraft'
 
 export const decidedMeanwhile = { 2: { text: '保存失败，该申请单已审核！', leave: true } } as const
 
-/** Makes what sends an application: a form that is done with ends, and so does its draft. */
+/** Answers the form's `send`. It closes the form when the application is saved, or has been decided meanwhile. */
 export function applying(
   draft: Pick<ReturnType<typeof recordDraft>, 'saving'>,
   refusals: SaveRules['refusals'] = decidedMeanwhile,

@@ -61,9 +61,11 @@ test('type, area and use type of an application take their lines, number and dat
   draft.form.planReturnTime = '2030-01-02'
   const returns = () => withComputed(fields, draft.form).planReturnTime
   await choose('useType', '常备')
-  expect([materialCode.value, returns()]).toEqual(['LYCB20260103', '2099-12-31'])
+  expect(materialCode.value).toBe('LYCB20260103')
+  expect(returns()).toBe('2099-12-31')
   await choose('useType', '临时')
-  expect([materialCode.value, returns()]).toEqual(['LYLS20260103', '2030-01-02'])
+  expect(materialCode.value).toBe('LYLS20260103')
+  expect(returns()).toBe('2030-01-02')
 })
 
 test('a new application gets its lines back with the type that they had', async () => {
@@ -130,7 +132,8 @@ test('a requisition for a ticket is checked in its order, and against the stock'
   form.lines.pop()
   const [line] = form.lines
   enter(lineFields(line)[0], line, '91')
-  expect([await said(), line.rNum]).toEqual(['防盗螺栓子物资库存量90盒，库存不足！', 0])
+  expect(await said()).toBe('防盗螺栓子物资库存量90盒，库存不足！')
+  expect(line.rNum).toBe(0)
   line.rNum = 10_000
   expect(await said(save())).toBe('申请数量需小于9999！')
   line.rNum = 9999
@@ -186,7 +189,7 @@ test.each(['POST /Material/getUrgentRequisitionData', 'GET /Material/findMateria
   async key => {
     answer(key, () => ({ status: '1' }))
     const { state } = await opened('zhaolei', () => lyUrgentSqCtrl({ item: { id: 'lyo-3', lyData: { id: 'lyo-3' } } }))
-    expect([state.ready, state.refused]).toEqual([false, true])
+    expect(state).toMatchObject({ ready: false, refused: true })
   },
 )
 
@@ -210,12 +213,14 @@ test.each<[number, Entered[], number[]]>([
 ])('%i of a stock of 5, with %j held', (typed, entered, left) => {
   const rows = [row('a', typed), row('b', 1)]
   checkNums(rows[0], rows, entered)
-  expect([rows.map(one => one.pNums), !!question()]).toEqual([left, typed > 5])
+  expect(rows.map(one => one.pNums)).toEqual(left)
+  expect(!!question()).toBe(typed > 5)
 })
 test('a held quantity that the stock has no longer becomes 0', () => {
   const rows = [row('a'), row('c', 3)]
   putBack(rows, held(6))
-  expect([rows.map(one => one.pNums), question()?.text]).toEqual([[0, 3], '拟发数量不可超过库存数量！'])
+  expect(rows.map(one => one.pNums)).toEqual([0, 3])
+  expect(question()?.text).toBe('拟发数量不可超过库存数量！')
 })
 
 test('what the first generation grants by area reaches the store', async () => {

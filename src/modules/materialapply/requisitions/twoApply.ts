@@ -28,7 +28,7 @@ function formOf({ materialLyRequisition: record = {}, infoList }: TwoForm) {
     useType,
     rootName: record.rootName ?? '',
     applyTime: dayOf(record.applyTime) || formatDay(new Date()),
-    /** Of a temporary use: it stays while the other is chosen. */
+    /** For temporary use. It is kept while standing use is chosen, in case the user changes back. */
     planReturnTime: useType === standing ? '' : dayOf(record.planReturnTime),
     applicantSignRemark: record.applicantSignRemark ?? '',
     materialLists: editable(infoList),

@@ -94,7 +94,8 @@ test.each([
   await decide(screen)
   await tapQuestion('确定')
   expect(asked(key)).toEqual({ id: `${kind}2-1`, infoFlowImagePath: '/s.png', comment: '通过', ...own })
-  expect([toasts(), signature.path]).toEqual([['审核成功！'], kept])
+  expect(toasts()).toEqual(['审核成功！'])
+  expect(signature.path).toEqual(kept)
 })
 
 test.each<[Parameters<typeof lineLook>[0], object]>([

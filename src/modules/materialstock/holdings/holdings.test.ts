@@ -124,7 +124,8 @@ test('a scan waits for the held list; a refused save keeps the form, and the nex
     useRegistrant: 'u-zhaolei',
   })
   await tapQuestion('确定')
-  expect([shown.material, shown.pageData]).toEqual([undefined, {}])
+  expect(shown.material).toBeUndefined()
+  expect(shown.pageData).toEqual({})
   await scan()
   expect(question()?.text).toBe('扫描的物资不属于当前持有物资')
 })

@@ -62,7 +62,7 @@ export interface InboundRow extends InboundItem {
 export const hasSubs = ({ isSub }: InboundItem) => String(isSub) === 'true'
 
 /** What the store knows of an item's place. */
-export interface InboundInfo {
+interface InboundInfo {
   csId?: string
   csName?: string
   sdNo?: string

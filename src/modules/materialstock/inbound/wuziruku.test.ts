@@ -224,7 +224,8 @@ test('an application whose items were booked by a save that got no answer can be
   await tapQuestion('取消')
   expect(askedAll('GET /Material/updateRkStatus')).toEqual([])
   await tapQuestion('结束填写')
-  expect([askedAll('POST /Material/saveRuku').length, [...takenIn(client.world)]]).toEqual([1, ['01 a']])
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+  expect([...takenIn(client.world)]).toEqual(['01 a'])
 })
 
 test.each(['saveFujian', 'updateRkStatus'])(
@@ -246,8 +247,10 @@ test.each(['saveFujian', 'updateRkStatus'])(
     goto('wxrk')
     await open(params)
     await settled()
-    expect([attached(client.world).length, [...takenIn(client.world)]]).toEqual([1, ['01 a']])
-    expect([askedAll('POST /Material/saveRuku').length, shownScreen()?.name]).toEqual([1, 'wxrk'])
+    expect(attached(client.world)).toHaveLength(1)
+    expect([...takenIn(client.world)]).toEqual(['01 a'])
+    expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
+    expect(shownScreen()?.name).toBe('wxrk')
     expect(Object.keys(localStorage).filter(key => key.startsWith('draft_'))).toEqual([])
   },
 )
@@ -295,9 +298,8 @@ test('the draft of an earlier release whose save got no answer does not bind aga
   await settled()
   await tapQuestion('仍要提交')
   await settled()
-  expect([askedAll('GET /Material/saveCodeRelation').length, askedAll('POST /Material/saveRuku').length]).toEqual([
-    0, 1,
-  ])
+  expect(askedAll('GET /Material/saveCodeRelation')).toHaveLength(0)
+  expect(askedAll('POST /Material/saveRuku')).toHaveLength(1)
 })
 
 test('the picker takes a scanned cargo space of its own store, and asks before it is left without one', async () => {

@@ -33,7 +33,7 @@ export function cargoSpaceCtrl() {
     qrCodeName: '',
     /** The label that is shown can be given away. */
     free: false,
-    /** From a scan until its label has been judged, or the user chooses anew for the one before it. */
+    /** A scanned label is looked up. When that fails, the next choice of a place goes on with the label before it. */
     judging: false,
     Onedata: {} as Form,
   })

@@ -47,7 +47,7 @@ function scan(serial: number, action: () => unknown) {
 async function said(button = '确定') {
   const { title, text } = question()!
   await tapQuestion(button)
-  return `${title}/${text}`
+  return { title, text }
 }
 
 async function choose(ctrl: ReturnType<typeof cargoSpaceCtrl>, ...names: string[]) {
@@ -62,35 +62,42 @@ test('a label that is not free only shows its cargo space, whatever was chosen b
   await scan(41, ctrl.saoma)
   await choose(ctrl, '备品备件库', 'A货架')
   await scan(2, ctrl.saoma)
-  expect([await said(), ctrl.state.Onedata.csName]).toEqual(['二维码扫描/当前二维码已绑定', 'A-1-2'])
+  expect(await said()).toEqual({ title: '二维码扫描', text: '当前二维码已绑定' })
+  expect(ctrl.state.Onedata.csName).toBe('A-1-2')
   expect([ctrl.saveCheck(), ctrl.readonly(), ...ctrl.placeFields().map(field => field.readonly)]).not.toContain(false)
   await scan(11, ctrl.saoma)
-  expect([await said(), ctrl.state.Onedata, ctrl.state.qrCode]).toEqual(['二维码扫描/当前二维码不可用', {}, ''])
+  expect(await said()).toEqual({ title: '二维码扫描', text: '当前二维码不可用' })
+  expect(ctrl.state.Onedata).toEqual({})
+  expect(ctrl.state.qrCode).toBe('')
 })
 
 test('a new cargo space needs a name and a free position', async () => {
   const ctrl = await opened(cargoSpaceCtrl)
   await scan(41, ctrl.saoma)
   await choose(ctrl, '备品备件库', 'B货架')
-  expect([toasts(), ctrl.readonly()]).toEqual([['该货架下暂无货位！'], false])
+  expect(toasts()).toEqual(['该货架下暂无货位！'])
+  expect(ctrl.readonly()).toBe(false)
   await choose(ctrl, '备品备件库', 'A货架')
   for (const [entered, words] of [
-    [{ csName: ' ' }, '请输入货位名称/货位名称不可为空'],
-    [{ csName: 'A-2-2 ', bRow: '1.5', bColumn: '1' }, '请输入货位位置/行列号为正整数'],
-    [{ bRow: '02' }, '该货位位置已被占用/请选择其它位置'],
-    [{ bColumn: '2' }, '保存成功/是否继续添加?'],
+    [{ csName: ' ' }, { title: '请输入货位名称', text: '货位名称不可为空' }],
+    [
+      { csName: 'A-2-2 ', bRow: '1.5', bColumn: '1' },
+      { title: '请输入货位位置', text: '行列号为正整数' },
+    ],
+    [{ bRow: '02' }, { title: '该货位位置已被占用', text: '请选择其它位置' }],
+    [{ bColumn: '2' }, { title: '保存成功', text: '是否继续添加?' }],
   ]) {
     Object.assign(ctrl.state.Onedata, entered)
     await start(ctrl.save)
-    expect(await said()).toBe(words)
+    expect(await said()).toEqual(words)
   }
   const sent = { 'bShelves.id': 'shelf-1', qrCode: code(41).id, csName: 'A-2-2 ', bRow: '02', bColumn: '2', ...by }
   expect(askedAll('GET /Material/saveCargoSpace').map(seen => seen.params)).toEqual([sent])
 })
 
 test.each([
-  ['sucess', '保存成功/是否继续添加?'],
-  [{ status: '1' }, '提示/保存失败！'],
+  ['sucess', { title: '保存成功', text: '是否继续添加?' }],
+  [{ status: '1' }, { title: '提示', text: '保存失败！' }],
 ])('a cargo space that stands gets the label alone; answered by %j', async (given, words) => {
   answer('GET /Material/saveCargoSpace', () => given)
   const ctrl = await opened(cargoSpaceCtrl)
@@ -100,19 +107,18 @@ test.each([
   expect(choices()).toEqual(['新建货位', 'C-1-1', 'C-1-2'])
   await tapChoice('C-1-2')
   await start(ctrl.save)
-  expect([asked('GET /Material/saveCargoSpace'), await said()]).toEqual([
-    { id: 'cs-5', qrCode: code(41).id, ...by },
-    words,
-  ])
+  expect(asked('GET /Material/saveCargoSpace')).toEqual({ id: 'cs-5', qrCode: code(41).id, ...by })
+  expect(await said()).toEqual(words)
 })
 
 test('the batch of cargo labels scans on, and sends doubles as they are', async () => {
   const ctrl = await opened(cargoBatchCtrl)
   await scan(41, ctrl.saoma)
   await said()
-  expect(await said('取消')).toBe('扫码成功/当前二维码:BM2026030100041\n总数:2\n是否继续添加?')
+  expect(await said('取消')).toEqual({ title: '扫码成功', text: '当前二维码:BM2026030100041\n总数:2\n是否继续添加?' })
   await start(ctrl.save)
-  expect([asked('POST /Material/test')!.qrCode, await said()]).toEqual([`${code(41).id},`.repeat(2), '失败/'])
+  expect(asked('POST /Material/test')!.qrCode).toEqual(`${code(41).id},`.repeat(2))
+  expect(await said()).toEqual({ title: '失败', text: '' })
 })
 
 test('suggestions match exactly, follow the keys, and let go of a choice whose text is changed', () => {
@@ -149,11 +155,11 @@ test('the history screen leads by what a label is, and forgets its history when 
   const list = await opened(scanListCtrl)
   const tap = () => tapButton(list.buttons(), '扫码绑定')
   await scan(1, tap)
-  expect(await said()).toBe('二维码扫描/您扫描的二维码无法使用')
+  expect(await said()).toEqual({ title: '二维码扫描', text: '您扫描的二维码无法使用' })
   await scan(11, tap)
   const { params } = shownScreen()!
   await opened(() => scanBindCtrl(params as never))
-  expect(await said()).toBe('二维码扫描/当前二维码已绑定')
+  expect(await said()).toEqual({ title: '二维码扫描', text: '当前二维码已绑定' })
   expect(context.scanHistory).toMatchObject([
     { materialName: '悬垂线夹', pDate: '2025-04-5', qrCodeName: code(11).name },
   ])
@@ -172,9 +178,9 @@ test('one label is bound to the material that is shown, with its own sub-materia
   await name(form, '金具', '防振锤')
   form.pageData.isSub = 'true'
   form.fields.find(field => field.key === 'isSub')!.changed!(form.pageData)
-  expect(await said()).toBe('提示/该物资不含子物资')
+  expect(await said()).toEqual({ title: '提示', text: '该物资不含子物资' })
   await save()
-  expect(await said()).toBe('请填写生产日期/生产日期不能为空')
+  expect(await said()).toEqual({ title: '请填写生产日期', text: '生产日期不能为空' })
   form.pageData.pDate = '2023-04-05'
   await save()
   const sent = {
@@ -186,9 +192,10 @@ test('one label is bound to the material that is shown, with its own sub-materia
     subNum: '1',
     pDate: '2023-04-05',
   }
-  expect([asked('GET /Material/saveQrCodeRelation'), await said()]).toEqual([{ ...sent, ...by }, '编码绑定/保存完成'])
+  expect(asked('GET /Material/saveQrCodeRelation')).toEqual({ ...sent, ...by })
+  expect(await said()).toEqual({ title: '编码绑定', text: '保存完成' })
   await save()
-  expect(await said()).toBe('保存失败/请确认参数')
+  expect(await said()).toEqual({ title: '保存失败', text: '请确认参数' })
 })
 
 test('a material whose record did not come is bound with its sub-materials all the same', async () => {
@@ -209,21 +216,25 @@ test('a batch takes each free label once, and binds as many as were counted', as
   context.scanHistory = []
   const ctrl = await opened(scanBatchCtrl)
   for (const serial of [41, 42, 43, 41]) await scan(serial, ctrl.scan)
-  expect(await said()).toBe('二维码扫描/该二维码已扫描')
+  expect(await said()).toEqual({ title: '二维码扫描', text: '该二维码已扫描' })
   await scan(11, ctrl.scan)
-  expect([await said(), ctrl.saveCheck()]).toEqual(['二维码扫描/您扫描的二维码无法使用', true])
+  expect(await said()).toEqual({ title: '二维码扫描', text: '您扫描的二维码无法使用' })
+  expect(ctrl.saveCheck()).toBe(true)
   await name(ctrl.form, '金具', '防盗螺栓')
   ctrl.list.data[1].state = false
   for (const [entered, words] of [
-    [{ num: '-2' }, '请输入物资数量/物资数量为正整数'],
-    [{ num: '3' }, '请填写生产日期/生产日期不能为空'],
-    [{ pDate: '2026-01-02' }, '请确认物资数量/物资数量应与二维码数量相同'],
-    [{ num: '02', subNum: '0.5' }, '请输入物资数量/物资数量为正整数'],
-    [{ subNum: '40' }, '编码绑定/保存完成'],
+    [{ num: '-2' }, { title: '请输入物资数量', text: '物资数量为正整数' }],
+    [{ num: '3' }, { title: '请填写生产日期', text: '生产日期不能为空' }],
+    [{ pDate: '2026-01-02' }, { title: '请确认物资数量', text: '物资数量应与二维码数量相同' }],
+    [
+      { num: '02', subNum: '0.5' },
+      { title: '请输入物资数量', text: '物资数量为正整数' },
+    ],
+    [{ subNum: '40' }, { title: '编码绑定', text: '保存完成' }],
   ]) {
     Object.assign(ctrl.form.pageData, entered)
     await ctrl.save()
-    expect(await said()).toBe(words)
+    expect(await said()).toEqual(words)
   }
   expect(askedAll('GET /Material/saveQrCodeRelationBatch')).toMatchObject([
     { params: { cId: `${code(41).id},${code(43).id},`, sub: 'true', subNum: '40' } },
@@ -242,14 +253,14 @@ test('a scan tells an item from a cargo space, whose items open as they stand', 
   expect(shownScreen()!.params.item).toMatchObject({ mcrMFlag: '010', qrCodeName: code(12).name })
   answer('GET /Material/getMaterialInfoById', () => ({ status: '1' }))
   await space.open(space.rows[0])
-  expect(await said()).toBe('无物资信息/请联系管理员')
+  expect(await said()).toEqual({ title: '无物资信息', text: '请联系管理员' })
 })
 
 test.each([true, false])('a label is replaced by the number that was checked (done: %s)', async done => {
   const search = await opened(() => materialInfoCtrl({}))
   search.state.dName = code(1).name
   await search.search()
-  expect(await said()).toBe('输入二维码/无对应物资')
+  expect(await said()).toEqual({ title: '输入二维码', text: '无对应物资' })
   search.state.dName = code(11).name
   await search.search()
   const { state, check, replace } = await opened(() => materialInfoCtrl(shownScreen()!.params))
@@ -266,7 +277,8 @@ test.each([true, false])('a label is replaced by the number that was checked (do
   if (!done) answer('GET /Material/appChangeQrCode', () => '')
   await replace()
   expect(asked('GET /Material/appChangeQrCode')).toEqual({ id: `${code(11).id},${code(41).id}` })
-  expect([question()!.title, !!unitByCode(client.world, code(41).id)]).toEqual([done ? '更换成功' : '更换失败', done])
+  expect(question()!.title).toEqual(done ? '更换成功' : '更换失败')
+  expect(!!unitByCode(client.world, code(41).id)).toEqual(done)
   expect(shownScreen()!.params.item.qrCodeName).toBe(code(done ? 41 : 11).name)
 })
 
@@ -279,7 +291,8 @@ test('a replacement that was made though its answer got lost is not sent again',
   await start(() => replace().catch(() => {}))
   unitByCode(client.world, code(11).id)!.codeId = code(41).id
   await replace()
-  expect([askedAll('GET /Material/appChangeQrCode').length, question()!.title]).toEqual([1, '更换成功'])
+  expect(askedAll('GET /Material/appChangeQrCode')).toHaveLength(1)
+  expect(question()!.title).toBe('更换成功')
 })
 
 test('sub-materials that were chosen before the record came are dropped when it has none', async () => {

@@ -74,7 +74,7 @@ export function materialInfoCtrl({ item }: { item?: MaterialRecord }) {
     state.confirmed = free ? number : ''
   })
 
-  /** The new label of a replacement whose end is not known. */
+  /** The new label of a replacement that got no answer. */
   let doubted = ''
   /** No answer is known to mean success: the item that the new label finds shows whether it was one. */
   async function exchange(oldId: string, newId: string) {

@@ -59,7 +59,7 @@ async function save(screen: OutboundScreen) {
 async function said(button = '确定') {
   const { title, text } = question()!
   await tapQuestion(button)
-  return `${title}/${text}`
+  return { title, text }
 }
 
 test.each([
@@ -77,42 +77,45 @@ test('an item is issued only straight after a scan that has passed', async () =>
   const screen = await opened(() => materialCkCtrl(line(1, 'wz-clamp', 1)))
   unit(12).spaceId = 'cs-4'
   const refused = [
-    [15, '二维码扫描/该物资与订单不符'],
-    [1, '二维码扫描/您扫描的二维码无法识别'],
-    [12, '提示/扫描物资不属于申请单所属库区下'],
-    [14, '物资不可用/该物资已出库'],
+    [15, { title: '二维码扫描', text: '该物资与订单不符' }],
+    [1, { title: '二维码扫描', text: '您扫描的二维码无法识别' }],
+    [12, { title: '提示', text: '扫描物资不属于申请单所属库区下' }],
+    [14, { title: '物资不可用', text: '该物资已出库' }],
   ] as const
   for (const [serial, refusal] of refused) {
     await scan(screen, 11)
     await scan(screen, serial)
-    expect([await said(), screen.state.saveCheck]).toEqual([refusal, true])
+    expect(await said()).toEqual(refusal)
+    expect(screen.state.saveCheck).toBe(true)
   }
   await scan(screen, 11)
   Object.assign(screen.state.entries, { isDamaged: '01', isDamagedRemark: '锈蚀' })
   await save(screen)
-  expect([await said('取消'), screen.state.saveCheck]).toEqual(['出库确认/是否确认出库?', true])
+  expect(await said('取消')).toEqual({ title: '出库确认', text: '是否确认出库?' })
+  expect(screen.state.saveCheck).toBe(true)
 
   await scan(screen, 13)
   await save(screen)
   await said()
   const own = { mCId: unit(13).mcrId, ckType: '01', dw: '套', isDamaged: '02', isDamagedRemark: '' }
   expect(asked('POST /MeterialCKrecord/saveCkRecord')).toEqual({ ...ofLine(1), ...own })
-  expect(await said()).toBe('出库成功/物资已完成出库')
+  expect(await said()).toEqual({ title: '出库成功', text: '物资已完成出库' })
   expect(shownScreen()).toEqual({ name: 'cksqdmx', params: { item: { item: application } } })
 })
 
 test("a cargo space must lie in the line's area and hold its material; the count is held against need and stock", async () => {
   const screen = await opened(() => cargoCkCtrl(line(2, 'wz-damper', 7)))
   await scan(screen, 4)
-  expect(await said()).toBe('二维码扫描/库区无此货位')
+  expect(await said()).toEqual({ title: '二维码扫描', text: '库区无此货位' })
   await scan(screen, 1)
-  expect([await said(), screen.state.stockRows.length]).toEqual(['无对应物资/该货位无对应物资', 1])
+  expect(await said()).toEqual({ title: '无对应物资', text: '该货位无对应物资' })
+  expect(screen.state.stockRows).toHaveLength(1)
   await scan(screen, 2)
   const counts = { '1.5': '物资数量为正整数', '0': '物资数量为正整数', '8': '应小于需求数量', '6': '应小于库存数量' }
   for (const [ckNum, refusal] of Object.entries(counts)) {
     screen.state.entries.ckNum = ckNum
     await save(screen)
-    expect(await said()).toContain(refusal)
+    expect((await said()).text).toContain(refusal)
   }
   screen.state.entries.ckNum = ' 5 '
   await save(screen)
@@ -121,7 +124,8 @@ test("a cargo space must lie in the line's area and hold its material; the count
   expect(askedAll('POST /MeterialCKrecord/saveCkRecordByCargo').map(seen => seen.params)).toEqual([
     { ...ofLine(2), ...own },
   ])
-  expect([await said(), screen.state.saveCheck]).toEqual(['出库失败/出库数量超过拟发数量', false])
+  expect(await said()).toEqual({ title: '出库失败', text: '出库数量超过拟发数量' })
+  expect(screen.state.saveCheck).toBe(false)
 })
 
 test('sub-materials: what is left of one item does not lower the count of the next, and a lost answer is asked about', async () => {
@@ -129,9 +133,10 @@ test('sub-materials: what is left of one item does not lower the count of the ne
   const screen = await opened(() => subCkCtrl(line(3, 'wz-bolts', 12)))
   await scan(screen, 22)
   await save(screen)
-  expect(await said('取消')).toBe('出库确认/当前库存：3\n出库数量：3')
+  expect(await said('取消')).toEqual({ title: '出库确认', text: '当前库存：3\n出库数量：3' })
   await scan(screen, {})
-  expect([await said(), screen.state.saveCheck]).toEqual(['二维码扫描/您扫描的二维码无法识别', true])
+  expect(await said()).toEqual({ title: '二维码扫描', text: '您扫描的二维码无法识别' })
+  expect(screen.state.saveCheck).toBe(true)
   await scan(screen, 21)
   await scan(screen, 11)
   await said()
@@ -142,7 +147,7 @@ test('sub-materials: what is left of one item does not lower the count of the ne
   await said()
   await save(screen)
   await said()
-  expect(await said('取消')).toContain('可能已经成功')
+  expect((await said('取消')).text).toContain('可能已经成功')
   expect(askedAll(key).map(seen => seen.params)).toEqual([
     { ...ofLine(3), mCId: unit(21).mcrId, ckType: '11', sMNum: '12' },
   ])
@@ -159,7 +164,8 @@ test('the detail hands on what is still needed, and no line that lacks its ids',
   expect(labels(list.actions(list.rows[1]))).toEqual([])
   void list.actions(list.rows[2])[0].tap()
   await settled()
-  expect([await said(), shownScreen()]).toEqual([expect.stringContaining('缺少'), undefined])
+  expect((await said()).text).toContain('缺少')
+  expect(shownScreen()).toBeUndefined()
   await tapButton(list.actions(list.rows[0]), '货位出库')
   expect(shownScreen()).toEqual({ name: 'cargoCk', params: line(2, 'wz-damper', 2) })
 })
@@ -187,13 +193,15 @@ test('quick outbounds are added up by material, and made into one application', 
     screen.state.entries.rkNum = rkNum
     await save(screen)
     expect(question()!.emphasis).toBe(serial === 21 ? '子物资数量:50\n当前子物资将全部出库！' : undefined)
-    expect([await said(), await said()]).toEqual([`出库确认/${text}`, '出库成功/物资已完成出库'])
+    expect(await said()).toEqual({ title: '出库确认', text })
+    expect(await said()).toEqual({ title: '出库成功', text: '物资已完成出库' })
   }
   const list = await opened(quickCkListCtrl)
   void list.buttons()[2].tap()
   await settled()
-  expect(await said()).toBe(' 申请单确认/\t防盗螺栓\t:\t52\n\t悬垂线夹\t:\t1')
-  expect([await said(), list.rows]).toEqual(['操作成功/申请单已生成', []])
+  expect(await said()).toEqual({ title: ' 申请单确认', text: '\t防盗螺栓\t:\t52\n\t悬垂线夹\t:\t1' })
+  expect(await said()).toEqual({ title: '操作成功', text: '申请单已生成' })
+  expect(list.rows).toEqual([])
 })
 
 test('a quick count is a whole number, and a refusal leads to the list too', async () => {
@@ -202,12 +210,13 @@ test('a quick count is a whole number, and a refusal leads to the list too', asy
   for (const rkNum of ['-1', '1.5']) {
     screen.state.entries.rkNum = rkNum
     await save(screen)
-    expect(await said()).toBe('请输入物资数量/物资数量为正整数')
+    expect(await said()).toEqual({ title: '请输入物资数量', text: '物资数量为正整数' })
   }
   screen.state.entries.rkNum = '51'
   await save(screen)
   await said()
-  expect([await said(), shownScreen()?.name]).toEqual(['出库失败/请联系管理员', 'quickCkList'])
+  expect(await said()).toEqual({ title: '出库失败', text: '请联系管理员' })
+  expect(shownScreen()?.name).toBe('quickCkList')
 })
 
 test('no line is issued from rows that could not be renewed', async () => {
@@ -216,7 +225,8 @@ test('no line is issued from rows that could not be renewed', async () => {
   await list.list.renew().catch(() => {})
   void list.actions(list.rows[0])[0].tap()
   await settled()
-  expect([await said(), shownScreen()]).toEqual(['提示/明细未能更新，请先重新加载', undefined])
+  expect(await said()).toEqual({ title: '提示', text: '明细未能更新，请先重新加载' })
+  expect(shownScreen()).toBeUndefined()
 
   // what has been issued meanwhile is not issued again
   const issued = { ...line(2, 'wz-damper', 7).item, ckNum: 7 }
@@ -239,5 +249,5 @@ test('the totals of a quick application are never those of rows that could not b
   answer(key, listed(5))
   void list.buttons()[2].tap()
   await settled()
-  expect(await said('取消')).toBe(' 申请单确认/\t螺栓\t:\t5')
+  expect(await said('取消')).toEqual({ title: ' 申请单确认', text: '\t螺栓\t:\t5' })
 })

@@ -63,9 +63,10 @@ export function outboundScreen(state: State, way: Way) {
     }),
     save: once(async () => {
       const request = !state.saveCheck && (await way.confirmed())
-      // against an application, any further item may be one too many
-      const doubted = (way.need === undefined && state.record?.mcrId) || ''
-      const answer = request ? await book(request, doubted) : undefined
+      // After a lost answer the user is asked before the same item goes out again; where an application needs only so
+      // many, before any item does.
+      const about = (way.need === undefined && state.record?.mcrId) || ''
+      const answer = request ? await book(request, about) : undefined
       if (answer === undefined) return
       const done = found(answer)
       if (done) await alert('出库成功', '物资已完成出库')

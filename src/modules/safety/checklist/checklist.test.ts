@@ -79,11 +79,13 @@ test('a record is made node by node; a colleague reads it in the list of the com
   const [{ photos }] = screen.nodes.points
   for (const _ of [1, 2, 3]) await photos.add()
   await photos.add()
-  expect([question()!.text, photos.photos.length]).toEqual(['只能上传三张图片!', 3])
+  expect(question()!.text).toBe('只能上传三张图片!')
+  expect(photos.photos).toHaveLength(3)
   await tapQuestion('确定')
   for (const title of ['现场作业', '作业终结']) {
     await next(screen)
-    expect([screen.title, screen.nodes.points[0].photos.photos]).toEqual([title, []])
+    expect(screen.title).toEqual(title)
+    expect(screen.nodes.points[0].photos.photos).toEqual([])
   }
   await next(screen)
   expect(shownScreen()!.name).toBe('aqgkRecordList')
@@ -93,7 +95,9 @@ test('a record is made node by node; a colleague reads it in the list of the com
   expect(list.look(list.rows[0])).toMatchObject({ title: '更换绝缘子 50%', right: '已完成' })
   const { ctrl: details } = await open(() => aqgkRecordDetailsCtrl({ item: list.rows[0].id }))
   const [first] = details.record!.relas![0].kpis!
-  expect([first.valueName, first.files!.split(',').length, details.unfinished]).toEqual(['合格', 3, false])
+  expect(first.valueName).toBe('合格')
+  expect(first.files!.split(',')).toHaveLength(3)
+  expect(details.unfinished).toBe(false)
   expect(details.deletable).toBe(false)
 })
 
@@ -106,7 +110,7 @@ test('without a type nothing else can be chosen; a type that was not set up cann
       draft.form,
     )
     await settled()
-    expect([label, notices().at(-1)]).toEqual([label, '请先选择作业类型！'])
+    expect(notices().at(-1), label).toBe('请先选择作业类型！')
     feedback.overlays.length = 0
   }
   await choose(screen, '作业类型', '其他作业')
@@ -115,7 +119,8 @@ test('without a type nothing else can be chosen; a type that was not set up cann
   await choose(screen, '附近杆塔', '220kV泉东线001号杆塔')
   draft.form.remark = '巡视'
   await submit()
-  expect([question()!.text, asked('POST /security/saveRecord1')]).toEqual(['请联系管理员配置项目!', undefined])
+  expect(question()!.text).toBe('请联系管理员配置项目!')
+  expect(asked('POST /security/saveRecord1')).toBeUndefined()
 })
 
 test.each([
@@ -123,11 +128,13 @@ test.each([
   ['job', () => aqgkModifyCtrl({ item: 'sr-5', scene })],
 ] as const)('a node of a %s record that was refused stays, with what was entered', async (family, ctrl) => {
   const { ctrl: screen, leave } = await open(ctrl)
-  expect([screen.title, screen.nodes.progress]).toEqual(['现场作业', '第2步，共3步'])
+  expect(screen.title).toBe('现场作业')
+  expect(screen.nodes.progress).toBe('第2步，共3步')
   await screen.nodes.points[0].photos.add()
   answer(saveNode[family], () => ({ status: '0' }))
   await next(screen)
-  expect([screen.title, notices().at(-1)]).toEqual(['现场作业', '保存失败，请联系管理员！'])
+  expect(screen.title).toBe('现场作业')
+  expect(notices().at(-1)).toBe('保存失败，请联系管理员！')
   leave()
 
   const { ctrl: again } = await open(ctrl)
@@ -142,7 +149,9 @@ test('a node whose answer got lost is not sent twice, and its entries do not rea
   await next(screen).catch(() => {})
   expect(screen.title).toBe('现场作业')
   await next(screen)
-  expect([screen.title, askedAll(saveNode.company).length, question()]).toEqual(['作业终结', 1, undefined])
+  expect(screen.title).toBe('作业终结')
+  expect(askedAll(saveNode.company)).toHaveLength(1)
+  expect(question()).toBeUndefined()
 
   // the last one too; and whoever has left in between goes on behind it
   await next(screen).catch(() => {})
@@ -184,7 +193,8 @@ test('a photo that has not arrived holds the node back', async () => {
   await screen.nodes.points[0].photos.add()
   await tapQuestion('确定')
   await next(screen)
-  expect([question()!.title, asked(saveNode.company)]).toEqual(['上传图片', undefined])
+  expect(question()!.title).toBe('上传图片')
+  expect(asked(saveNode.company)).toBeUndefined()
 })
 
 test('a header whose answer got lost is found again, and not made twice', async () => {
@@ -194,7 +204,8 @@ test('a header whose answer got lost is found again, and not made twice', async 
   answer(key, (...given) => (save(...given), silence()))
   await begin(screen).catch(() => {})
   await screen.header!.submit()
-  expect([screen.title, askedAll(key).length]).toEqual(['作业准备', 1])
+  expect(screen.title).toBe('作业准备')
+  expect(askedAll(key)).toHaveLength(1)
 })
 
 test('the second record of a day that reads like the first is a record of its own', async () => {
@@ -211,7 +222,8 @@ test('the second record of a day that reads like the first is a record of its ow
   answer(key, save)
   await screen.header!.submit()
   await next(screen)
-  expect([screen.title, askedAll(key).length]).toEqual(['现场作业', 3])
+  expect(screen.title).toBe('现场作业')
+  expect(askedAll(key)).toHaveLength(3)
 })
 
 test('the record of a scene begins with day and name, and names scene and project', async () => {
@@ -236,7 +248,8 @@ test.each([
   if (late) await screen.header!.submit()
   expect(asked('POST /olvuJobRec/saveRecord3')).toBeUndefined()
   await next(screen)
-  expect([asked(saveNode.job)!.id, screen.title]).toEqual(['sr-5', '作业终结'])
+  expect(asked(saveNode.job)!.id).toBe('sr-5')
+  expect(screen.title).toBe('作业终结')
 })
 
 test('who may see and continue the records of a scene', async () => {
@@ -246,30 +259,34 @@ test('who may see and continue the records of a scene', async () => {
   ] as const) {
     signIn(who)
     const { ctrl } = await open(() => aqgkDetails2Ctrl({ item: 'sr-5', scene }))
-    expect([who, ctrl.unfinished, ctrl.deletable]).toEqual([who, goesOn, goesOn])
+    expect(ctrl, who).toMatchObject({ unfinished: goesOn, deletable: goesOn })
   }
   signIn('liwei')
   const { ctrl: list } = await open(() => olvuJobRecordList1Ctrl({ item: scene }))
-  expect([question()!.text, list.rows]).toEqual(['请联系管理员分配相应角色!', []])
+  expect(question()!.text).toBe('请联系管理员分配相应角色!')
+  expect(list.rows).toEqual([])
   expect(asked('POST /security/findListForOlvuJobRecode')).toBeUndefined()
 })
 
 test('the records of a type: the other tab, deleting, and one of the first generation', async () => {
   const { ctrl: list } = await open(() => aqgklistCtrl({ type: '2' }))
-  expect([list.title, list.rows.map(row => row.id)]).toEqual(['检修作业', ['sr-4']])
+  expect(list.title).toBe('检修作业')
+  expect(list.rows.map(row => row.id)).toEqual(['sr-4'])
   await tapButton(list.buttons(), '顺序拍照')
   expect(shownScreen()).toMatchObject({ name: 'xunshiSb', params: { type: '2' } })
   await list.show('1')
-  expect([list.title, list.rows.map(row => row.id)]).toEqual(['巡视作业', ['sr-3', 'sr-6']])
+  expect(list.title).toBe('巡视作业')
+  expect(list.rows.map(row => row.id)).toEqual(['sr-3', 'sr-6'])
   expect(labels(list.actions(list.rows[0]))).toEqual(['删除'])
   await tapButton(list.actions(list.rows[0]), '删除')
   expect(question()!.title).toBe('巡视管理删除')
   await tapQuestion('确定')
-  expect([toasts(), list.rows.map(row => row.id)]).toEqual([['删除成功!'], ['sr-6']])
+  expect(toasts()).toEqual(['删除成功!'])
+  expect(list.rows.map(row => row.id)).toEqual(['sr-6'])
   expect(labels(list.actions(list.rows[0]))).toEqual(['继续监督', '删除'])
 
   const { ctrl: details } = await open(() => aqgkDetailsCtrl({ item: 'sr-6' }))
-  expect([details.title, details.unfinished, details.photographed]).toEqual(['巡视作业内容', false, true])
+  expect(details).toMatchObject({ title: '巡视作业内容', unfinished: false, photographed: true })
   details.showPhotos()
   expect(shownScreen()).toMatchObject({ name: 'xunshiSbChakan', params: { item: { id: 'sr-6', status: '1' } } })
 })

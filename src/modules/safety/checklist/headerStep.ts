@@ -17,7 +17,7 @@ import { endIfArrived } from '../arrived'
 import { type Family, getChecklist, isOpen, type Node, nodesOf, type SafetyRecord, saveHeader } from './requests'
 
 /** What a record begins with. */
-export interface Header {
+interface Header {
   type: string
   typeName: string
   near: string
@@ -145,10 +145,10 @@ export function headerStep(options: HeaderOptions) {
     { key: 'remark', label: content.label, type: 'area', required: true, missing: content.missing },
   ]
 
-  /** The node that the record begins with, and the newest records of before it, if those could be had. */
+  /** The node that the record begins with, and the ids of the records that were there before, if they could be had. */
   const found = { lastNode: '0', before: undefined as string[] | undefined }
   const before = askedAhead(async () => (await options.newest()).map(({ id }) => id))
-  /** What the server then has of it. */
+  /** By these a record whose answer got lost is found again. */
   function marks() {
     const { type, objId, remark } = draft.form
     return { type, objId, remark, userId: context.user.id }
@@ -171,7 +171,10 @@ export function headerStep(options: HeaderOptions) {
       void notice('保存失败，请联系管理员！')
     },
     sent: () => ({ ...marks(), before: found.before }),
-    /** An earlier one of the day may read the same. One that was finished from the list is only there to be forgotten. */
+    /**
+     * An earlier record of the day may read the same: `before` tells it apart. A form that has just been opened
+     * (`quiet`) forgets a record that was finished from the list; one that is still open goes on when the user submits.
+     */
     async find({ before, ...sent }, day, quiet) {
       if (!before) throw new RequestFailed('', 200)
       const made = (await options.newest()).filter(
@@ -196,4 +199,3 @@ export function headerStep(options: HeaderOptions) {
 
   return reactive({ draft, fields, submit })
 }
-export type HeaderStep = ReturnType<typeof headerStep>

@@ -23,7 +23,7 @@ interface Form extends Memory {
   /** Empty until the first photo is taken. */
   id: string
   remark: string
-  /** The newest records of before it. */
+  /** The ids of the records that were there before it. */
   before?: string[]
 }
 const say = (text: string) => void alert('安全管控', text)
@@ -88,7 +88,7 @@ function photoRecord(type: string, record?: PhotoRecord) {
       name: '记录',
       send: () => post({ status: '1', remark: encodeURI(draft.form.remark) }, at),
       sent: () => ({ remark: draft.form.remark, before: draft.form.before }),
-      /** One with nodes is another kind of record; one that was finished from the list is only there to be forgotten. */
+      /** As in `headerStep`; a row with a `lastNode` is a record of the other kind. */
       async find({ remark, before }, day, quiet) {
         if (!before) throw new RequestFailed('', 200)
         const ours = (row: SafetyRecord) =>

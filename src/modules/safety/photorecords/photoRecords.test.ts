@@ -47,7 +47,7 @@ test('things are photographed in their order; the first photo makes the record, 
   expect(await take(screen, 2)).toBe('请进行上一步操作！')
   await take(screen, 1)
   await take(screen, 1)
-  expect(askedAll(save).map(({ params }) => [params.status, params.id])).toEqual([['1', undefined]])
+  expect(askedAll(save).map(({ params: { status, id } }) => ({ status, id }))).toEqual([{ status: '1' }])
   const { id } = screen.draft.form
   expect(asked(upload)).toMatchObject({ type: 'aqgk', job_id: id, fileType: '1' })
 
@@ -71,7 +71,9 @@ test('a record is not completed while one of its photos waits; it goes on after 
   answer(upload, silence)
   expect(await take(first.ctrl, 3)).toBe('网络不稳定，请重新上传!')
   await first.ctrl.completeOP()
-  expect([question()!.title, askedAll(save).length, outbox.entries.length]).toEqual(['上传图片', 1, 1])
+  expect(question()!.title).toBe('上传图片')
+  expect(askedAll(save)).toHaveLength(1)
+  expect(outbox.entries).toHaveLength(1)
   first.leave()
   const second = await open(() => XunshiSbCtrl({}))
   expect(second.ctrl.steps.map(({ photos }) => photos.photos.map(photos.state))).toEqual([
@@ -95,10 +97,12 @@ test('a record that was finished from the list does not come back as a new one; 
   const { id } = first.ctrl.draft.form
   first.leave()
   const again = await open(() => XunshiSbCtrl({}))
-  expect([again.ctrl.resumed, again.ctrl.draft.form.id]).toEqual([true, id])
+  expect(again.ctrl.resumed).toBe(true)
+  expect(again.ctrl.draft.form.id).toEqual(id)
   void again.ctrl.beginAnew()
   await tapQuestion('确定')
-  expect([again.ctrl.draft.form, again.ctrl.next!.name]).toEqual([{ id: '', remark: '' }, '班会前拍照'])
+  expect(again.ctrl.draft.form).toEqual({ id: '', remark: '' })
+  expect(again.ctrl.next!.name).toBe('班会前拍照')
 
   again.ctrl.draft.form.remark = '特殊巡视'
   await take(again.ctrl, 1)
@@ -134,7 +138,8 @@ test('a list that does not come keeps nobody from beginning; a lost answer is th
   answer('POST /security/findListForOlvuJobRecode', () => ({ status: '1', t: [] }))
   void screen.steps[0].photos.add().catch(() => {})
   await settled()
-  expect([askedAll(save).length, question()?.ok]).toEqual([1, '仍要提交'])
+  expect(askedAll(save)).toHaveLength(1)
+  expect(question()?.ok).toBe('仍要提交')
 })
 
 test('a record whose answer got lost is found again, but not in a finished one of the same name', async () => {
@@ -151,13 +156,15 @@ test('a record whose answer got lost is found again, but not in a finished one o
   }
   const made = askedAll(save).filter(({ params }) => params.status === '1')
   const finished = askedAll(save).filter(({ params }) => params.status === '2')
-  expect([made.length, new Set(finished.map(({ params }) => params.id)).size]).toEqual([3, 2])
+  expect(made).toHaveLength(3)
+  expect(new Set(finished.map(({ params }) => params.id)).size).toBe(2)
 })
 
 test('an existing record names the thing that lacks its photo; a finished one takes no more', async () => {
   const row = { id: 'sr-6', type: '1', remark: '泉东线夜间巡视', status: '1' }
   const { ctrl: screen } = await open(() => XunshiSbChakanCtrl({ item: row }))
-  expect([screen.open, screen.next!.name]).toEqual([true, '派工单'])
+  expect(screen.open).toBe(true)
+  expect(screen.next!.name).toBe('派工单')
   await screen.completeOP()
   expect(question()!.text).toBe('请先对派工单进行拍照!')
   expect((await open(() => XunshiSbChakanCtrl({ item: { ...row, status: '2' } }))).ctrl.open).toBe(false)

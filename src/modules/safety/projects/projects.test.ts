@@ -94,10 +94,12 @@ test.each([
   list.text = ''
   void list.search()
   await settled()
-  expect([notices(), list.rows]).toEqual([['请先输入工程内容！'], []])
+  expect(notices()).toEqual(['请先输入工程内容！'])
+  expect(list.rows).toEqual([])
   list.text = '没有'
   await list.pull()
-  expect([list.text, list.rows.length]).toEqual(['', 2])
+  expect(list.text).toBe('')
+  expect(list.rows).toHaveLength(2)
 })
 
 test('without a role no project side list asks anybody', async () => {
@@ -108,7 +110,8 @@ test('without a role no project side list asks anybody', async () => {
     () => olvuJobDayReportList1Ctrl({ item: scene }),
   ]) {
     const { ctrl: list } = await open<{ rows: unknown[] }>(ctrl)
-    expect([list.rows, question()!.text]).toEqual([[], '请联系管理员分配相应角色!'])
+    expect(list.rows).toEqual([])
+    expect(question()!.text).toBe('请联系管理员分配相应角色!')
     await tapQuestion('确定')
   }
   expect(client.requests.filter(({ key }) => key.includes('Page'))).toEqual([])
@@ -122,7 +125,8 @@ test('a project that has scenes is not deleted, and the user reads why', async (
     await tapSheet('删除工程')
     await tapQuestion('删除')
   }
-  expect([question()!.text, list.rows.map(({ id }) => id)]).toEqual(['工程下已有现场，不能删除', ['pj-1']])
+  expect(question()!.text).toBe('工程下已有现场，不能删除')
+  expect(list.rows.map(({ id }) => id)).toEqual(['pj-1'])
   signIn('zhouqiang')
   await tapButton(list.actions(first), '更多')
   expect(feedback.sheets.at(-1)!.buttons.map(({ text }) => text)).toEqual(['添加现场', '监控'])
@@ -134,7 +138,8 @@ test('a project without a scene of its own opens no list, which would hold what 
   const { ctrl: list } = await open(olvuJobProjectListCtrl)
   for (const label of ['监督记录', '每日上报']) {
     await tapButton(list.actions(list.rows[0]), label)
-    expect([question()?.title, shownScreen()]).toEqual(['温馨提示', undefined])
+    expect(question()?.title).toBe('温馨提示')
+    expect(shownScreen()).toBeUndefined()
     await tapQuestion('确定')
   }
 })
@@ -165,7 +170,7 @@ test('a new project is checked in the order of its form, and then stands in the 
   await pick('工程状态', '待开工')
   // another team has other people
   await pick('班组', '输电运维二班')
-  expect([form.sceneUserId, form.dayReportUserName]).toEqual(['', ''])
+  expect(form).toMatchObject({ sceneUserId: '', dayReportUserName: '' })
   await choose(fields, form, [
     ['监督负责人', '赵磊'],
     ['现场负责人', '赵磊'],
@@ -208,7 +213,8 @@ test('a scene is added where its first photo was taken, with the photos that hav
   signIn('wangfang')
   const { ctrl: screen, leave } = await open(() => addSceneCtrl({ item: 'pj-2' }))
   const { form } = screen.draft
-  expect([form.address, hasDraft('safetyScene_of_pj-2')]).toEqual([expect.stringContaining('市'), false])
+  expect(form.address).toContain('市')
+  expect(hasDraft('safetyScene_of_pj-2')).toBe(false)
   await choose(fieldsOf(screen), form, [
     ['班组', '输电运维一班'],
     ['负责人', '李伟'],
@@ -243,7 +249,9 @@ test('the photos that a record has stand before those of a draft', () => {
 test('a changed scene keeps its earlier photos, and needs those of its end', async () => {
   const { ctrl: screen } = await open(() => modifySceneCtrl({ item: 'sc-1' }))
   const { form } = screen.draft
-  expect([form.deptName, form.userName, screen.draft.resumed]).toEqual(['输电检修班', '周强', false])
+  expect(form.deptName).toBe('输电检修班')
+  expect(form.userName).toBe('周强')
+  expect(screen.draft.resumed).toBe(false)
   form.percent = '101'
   const said = await mend(screen.save, form, [{}, { endRemarks: '已清理' }, () => screen.parts[2].photos!.add()])
   expect(said).toEqual(['进度不允许超过100！', '请填写收工说明！', '收工拍照未拍摄！'])
@@ -330,7 +338,8 @@ test("today's report does not go over that of yesterday, whose answer got lost",
 
   vi.setSystemTime(Date.now() + 86_400_000)
   const { ctrl: next } = await open(() => addDayReportCtrl({ item: scene }))
-  expect([next.draft.form.remarks, next.parts[0].photos!.photos]).toEqual(['', []])
+  expect(next.draft.form.remarks).toBe('')
+  expect(next.parts[0].photos!.photos).toEqual([])
   expect(toasts().at(-1)).toBe('上次提交的每日上报已保存成功')
   vi.useRealTimers()
 })
@@ -353,7 +362,9 @@ test("yesterday's report that was never sent goes out as that day's, or makes ro
   const { ctrl: today } = await open(() => addDayReportCtrl({ item: scene }))
   await tapQuestion('填写今天的')
   await tapQuestion('清空')
-  expect([today.draft.form.percent, today.draft.form.begun, today.parts[0].photos!.photos]).toEqual(['', undefined, []])
+  expect(today.draft.form.percent).toBe('')
+  expect(today.draft.form.begun).toBeUndefined()
+  expect(today.parts[0].photos!.photos).toEqual([])
   vi.useRealTimers()
 })
 

@@ -151,7 +151,7 @@ function sceneForm(known: { id: string } | { dutyId: string }): PartsScreen<Form
       ...(id ? { id, ...sentMembers(form, places, []), sceneDateStr: form.sceneDate } : taken),
     }
   }
-  /** What the server then has of it. */
+  /** By these a scene whose answer got lost is found again. */
   function marks() {
     const { dutyId, companyId, paths } = draft.form
     return { dutyId, companyId: companyId || ownCompany(), startFiles: (paths.kg ?? []).join(',') }

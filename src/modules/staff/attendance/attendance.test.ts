@@ -78,7 +78,8 @@ test('who is late confirms it with a remark, and the time is that of the press',
   await press(1)
   resumes.tell()
   await vi.advanceTimersByTimeAsync(60_000)
-  expect([feedback.questions.length, askedAll(load).length]).toEqual([1, loads])
+  expect(feedback.questions).toHaveLength(1)
+  expect(askedAll(load)).toHaveLength(loads)
   question()!.input = '送材料'
   await tapQuestion('确定')
   expect(asked(submit)).toEqual({
@@ -103,7 +104,7 @@ test('who is late confirms it with a remark, and the time is that of the press',
     upRemarks: '送材料',
   })
   expect(toasts()).toEqual(['打卡成功'])
-  expect([page.showShanbanFlag, page.showXiabanFlag]).toEqual([false, true])
+  expect(page).toMatchObject({ showShanbanFlag: false, showXiabanFlag: true })
 })
 
 test('after a success the next one has to wait 15 seconds; a cancelled one sends nothing and changes nothing', async () => {
@@ -117,7 +118,8 @@ test('after a success the next one has to wait 15 seconds; a cancelled one sends
   expect(question()!.title).toBe('确定要早退打卡吗？')
   await tapQuestion('取消')
   await press(2)
-  expect([question()!.title, askedAll(submit).length]).toEqual(['确定要早退打卡吗？', 1])
+  expect(question()!.title).toBe('确定要早退打卡吗？')
+  expect(askedAll(submit)).toHaveLength(1)
 })
 
 test.each([
@@ -129,11 +131,14 @@ test.each([
   const { page, press } = await open()
   const loads = askedAll(load).length
   await press(1)
-  expect([question()?.text, feedback.overlays, askedAll(load).length]).toEqual([said, [], loads + 1])
+  expect(question()?.text).toEqual(said)
+  expect(feedback.overlays).toEqual([])
+  expect(askedAll(load)).toHaveLength(loads + 1)
   if (said) await tapQuestion('确定')
   answer(submit, works)
   await press(1)
-  expect([toasts().at(-1), page.showShanbanFlag]).toEqual(['打卡成功', false])
+  expect(toasts().at(-1)).toBe('打卡成功')
+  expect(page.showShanbanFlag).toBe(false)
 })
 
 test('a clock-in whose answer got lost is not offered again before the day is known, and keeps its remark', async () => {
@@ -145,7 +150,7 @@ test('a clock-in whose answer got lost is not offered again before the day is kn
   await press(1)
   question()!.input = '送材料'
   await tapQuestion('确定')
-  expect([page.showShanbanFlag, page.showXiabanFlag]).toEqual([false, false])
+  expect(page).toMatchObject({ showShanbanFlag: false, showXiabanFlag: false })
   answer(submit, works[0])
   answer(load, works[1])
   await vi.advanceTimersByTimeAsync(7000)
@@ -164,13 +169,16 @@ test.each([
 ])('a server that %s does not make it field work', async (_case, reply, said) => {
   answer(load, reply)
   const { page } = await open()
-  expect([page.trouble, page.waiqinFlag, page.showShanbanFlag]).toEqual([said, false, false])
+  expect(page.trouble).toEqual(said)
+  expect(page.waiqinFlag).toBe(false)
+  expect(page.showShanbanFlag).toBe(false)
 })
 
 test('who has been logged out learns it when he tries again', async () => {
   answer(load, () => new Reply(401, ''))
   const { ctrl, page } = await open()
-  expect([page.trouble, question()]).toEqual(['考勤信息加载失败', undefined])
+  expect(page.trouble).toBe('考勤信息加载失败')
+  expect(question()).toBeUndefined()
   await ctrl.attendance_refresh(true)
   expect(question()!.title).toBe('登录已失效')
 })
@@ -183,7 +191,7 @@ test('a phone that never answers where it is says so, and is asked again', async
   expect(page.trouble).toBe('无法获取位置，请确认已开启定位')
   client.fix = { latitude: 36.66, longitude: 117.05, altitude: 80 }
   await vi.advanceTimersByTimeAsync(7000)
-  expect([page.trouble, page.showShanbanFlag]).toEqual(['', true])
+  expect(page).toMatchObject({ trouble: '', showShanbanFlag: true })
 })
 
 test('far from the place it is field work, confirmed with the address and the remark', async () => {
@@ -201,14 +209,16 @@ test('only today can be clocked, also past midnight; another day shows its own r
   const { ctrl, page, press } = await open()
   await vi.advanceTimersByTimeAsync(3000)
   await press(2)
-  expect([question()!.text, askedAll(submit)]).toEqual(['只能打今天的卡哦', []])
+  expect(question()!.text).toBe('只能打今天的卡哦')
+  expect(askedAll(submit)).toEqual([])
   await tapQuestion('确定')
   const [first] = clockedDays(client.world)
   Object.assign(first, { upTime: '2026-07-07 08:21:16', dateStr: '2026-07-07', downTime: undefined })
   void ctrl.openDatePicker()
   feedback.popups[0].done('2026-07-07')
   await settled()
-  expect([page.dateStr, page.dakaRecord.id]).toEqual(['2026.07.07', first.id])
+  expect(page.dateStr).toBe('2026.07.07')
+  expect(page.dakaRecord.id).toEqual(first.id)
   await press(2)
   expect(question()!.title).toBe('确定要早退打卡吗？')
 })
@@ -217,7 +227,8 @@ test('the page renews itself every 7 seconds while it is in front, one request a
   const { cover, show, page } = await open()
   duty(client.world).downDateStand = '18:00'
   await vi.advanceTimersByTimeAsync(7000)
-  expect([askedAll(load).length, page.addresses.downDateStand]).toEqual([2, '18:00'])
+  expect(askedAll(load)).toHaveLength(2)
+  expect(page.addresses.downDateStand).toBe('18:00')
   cover()
   await vi.advanceTimersByTimeAsync(70_000)
   expect(askedAll(load).length).toBe(2)
@@ -226,7 +237,8 @@ test('the page renews itself every 7 seconds while it is in front, one request a
   const works = client.answers[load]
   answer(load, silence)
   await vi.advanceTimersByTimeAsync(7000)
-  expect([page.trouble, toasts()]).toEqual(['考勤信息加载失败，请检查网络', []])
+  expect(page.trouble).toBe('考勤信息加载失败，请检查网络')
+  expect(toasts()).toEqual([])
   let reply = () => {}
   answer(load, (...call) => new Promise<void>(resolve => (reply = resolve)).then(() => works(...call)))
   await vi.advanceTimersByTimeAsync(35_000)

@@ -69,12 +69,16 @@ test('folders lead down and up, and only a screen that began at the top takes up
   expect(shownScreen()).toMatchObject({ name: 'dataCenterIndex', params: { item: 'folder-3' } })
 
   const deep = await folders('management', 'folder-4')
-  expect([deep.names(), deep.place.value]).toEqual([['多旋翼起飞检查.pdf'], '无人机培训'])
+  expect(deep.names()).toEqual(['多旋翼起飞检查.pdf'])
+  expect(deep.place.value).toBe('无人机培训')
   await deep.gotoBackFile('back')
-  expect([deep.names(), deep.place.value]).toEqual([['无人机培训', '带电作业演示.mp4'], '培训资料'])
+  expect(deep.names()).toEqual(['无人机培训', '带电作业演示.mp4'])
+  expect(deep.place.value).toBe('培训资料')
   await deep.gotoBackFile('back')
-  expect([deep.names(), deep.place.value]).toEqual([top.names(), undefined])
-  expect([top.offersUpload(), deep.offersUpload()]).toEqual([true, false])
+  expect(deep.names()).toEqual(top.names())
+  expect(deep.place.value).toBeUndefined()
+  expect(top.offersUpload()).toBe(true)
+  expect(deep.offersUpload()).toBe(false)
 })
 
 test('a name is searched for in all folders, encoded once more; without one the folder is back', async () => {
@@ -90,7 +94,8 @@ test('a name is searched for in all folders, encoded once more; without one the 
 test('a folder that the server refuses asks for no files, and says so', async () => {
   signIn()
   const ctrl = await folders('management', 'gone')
-  expect([ctrl.screen.list.refusal, askedAll('GET /dataCenter/getFilesIndex')]).toEqual(['目录不存在', []])
+  expect(ctrl.screen.list.refusal).toBe('目录不存在')
+  expect(askedAll('GET /dataCenter/getFilesIndex')).toEqual([])
 })
 
 test('the files of a class: a shorter text brings rows back, and a month goes out as its first day', async () => {
@@ -102,16 +107,15 @@ test('the files of a class: a shorter text brings rows back, and a month goes ou
   screen.text = '作业'
   expect(screen.rows.length).toBe(2)
   screen.text = ''
-  expect([screen.rows.length, screen.title]).toEqual([all, '资料管理（文档）'])
+  expect(screen.rows).toHaveLength(all)
+  expect(screen.title).toBe('资料管理（文档）')
   Object.assign(screen.filter!.form, { datatype: 'folder-1', createDate: '2019-03' })
   await screen.filter!.search()
   const criteria = { datatype: 'folder-1', createDate: '2019/03/01' }
   expect(asked('GET /dataCenter/getFilesByClass')).toEqual({ dataClass: '1', ...criteria })
   await screen.show('2')
-  expect([screen.title, asked('GET /dataCenter/getFilesByClass')]).toEqual([
-    '资料管理（图片）',
-    { dataClass: '2', ...criteria },
-  ])
+  expect(screen.title).toBe('资料管理（图片）')
+  expect(asked('GET /dataCenter/getFilesByClass')).toEqual({ dataClass: '2', ...criteria })
 })
 
 test.each([
@@ -157,7 +161,8 @@ test('what lies on the phone opens without signal, also from another host, and f
   client.network = 'none'
   await downLoadFile(record(0, { fileFullPath: 'http://other.test/1.pdf' }))
   await downLoadFile(record(1))
-  expect([vi.mocked(files.open).mock.calls.length, askedAll('POST /dataCenter/downloadCount').length]).toEqual([3, 1])
+  expect(vi.mocked(files.open).mock.calls).toHaveLength(3)
+  expect(askedAll('POST /dataCenter/downloadCount')).toHaveLength(1)
 })
 
 test('a download that breaks leaves nothing, and counts nothing', async () => {
@@ -166,7 +171,8 @@ test('a download that breaks leaves nothing, and counts nothing', async () => {
   void downLoadFile(record(0))
   await settled()
   expect(feedback.overlays.map(({ text }) => text)).toEqual(['下载失败'])
-  expect([client.files.size, askedAll('POST /dataCenter/downloadCount')]).toEqual([0, []])
+  expect(client.files.size).toBe(0)
+  expect(askedAll('POST /dataCenter/downloadCount')).toEqual([])
 })
 
 test.each([
@@ -190,7 +196,8 @@ test('"全部" ticks every role; a single role leaves it, and only the ticked on
   const works = client.answers['POST /dataCenter/addRole']
   answer('POST /dataCenter/addRole', () => no(''))
   await ctrl.saveRole()
-  expect([toasts(), shownScreen()]).toEqual([['保存失败!'], undefined])
+  expect(toasts()).toEqual(['保存失败!'])
+  expect(shownScreen()).toBeUndefined()
   answer('POST /dataCenter/addRole', works)
   await ctrl.saveRole()
   expect(asked('POST /dataCenter/addRole')).toEqual({ ids: 'file-4', roleIds: '4,5,' })
@@ -236,7 +243,8 @@ test.each([
   expect(params).toEqual({ type: 'fileupload', userid: 'u-sunhao' })
   expect(files).toMatchObject([{ field: 'file', name: '培训.zip', type: 'image/jpeg' }])
   expect(toasts()).toContain(said)
-  expect([ctrl.names(), feedback.overlays]).toEqual([reply ? before : [...before, '培训.zip'], []])
+  expect(ctrl.names()).toEqual(reply ? before : [...before, '培训.zip'])
+  expect(feedback.overlays).toEqual([])
 })
 
 test('an upload whose answer got lost is not sent twice unasked', async () => {
@@ -259,7 +267,8 @@ test('an upload whose answer got lost is not sent twice unasked', async () => {
   }
   expect(question()!.text).toBe('刚才上传的文件已在服务器上，是否再次上传?')
   await tapQuestion('取消')
-  expect([askedAll(key).length, ctrl.names()]).toEqual([1, [...before, '培训.zip']])
+  expect(askedAll(key)).toHaveLength(1)
+  expect(ctrl.names()).toEqual([...before, '培训.zip'])
 })
 
 test('an upload whose answer got lost is known after a restart too', async () => {
@@ -275,7 +284,8 @@ test('an upload whose answer got lost is known after a restart too', async () =>
     await tapSheet('选择手机中的文件')
     await settled()
   }
-  expect([question()?.text, askedAll(key).length]).toEqual(['刚才上传的文件已在服务器上，是否再次上传?', 1])
+  expect(question()?.text).toBe('刚才上传的文件已在服务器上，是否再次上传?')
+  expect(askedAll(key)).toHaveLength(1)
 })
 
 test('a file that was refused is not taken for an older one of its name, whatever the list shows', async () => {
@@ -291,7 +301,8 @@ test('a file that was refused is not taken for an older one of its name, whateve
     await tapSheet('选择手机中的文件')
     await settled()
   }
-  expect([question(), askedAll(key).length]).toEqual([undefined, 2])
+  expect(question()).toBeUndefined()
+  expect(askedAll(key)).toHaveLength(2)
 })
 
 test("a document that is named after a tower's number goes up and opens", async () => {
@@ -310,10 +321,8 @@ test('folders that the server refuses are missed in words, and the files are the
   signIn()
   answer('GET /dataCenter/getAllDataType', () => no(''))
   const ctrl = await folders('management')
-  expect([ctrl.names(), toasts()]).toEqual([
-    ['迎峰度夏保电通知.pdf', '班组通讯录.xlsx'],
-    ['下级目录加载失败，请下拉刷新'],
-  ])
+  expect(ctrl.names()).toEqual(['迎峰度夏保电通知.pdf', '班组通讯录.xlsx'])
+  expect(toasts()).toEqual(['下级目录加载失败，请下拉刷新'])
 })
 
 test('a file chooser that is closed sends nothing and says nothing', async () => {
@@ -323,7 +332,8 @@ test('a file chooser that is closed sends nothing and says nothing', async () =>
   void ctrl.screen.buttons()[0].tap()
   await settled()
   await tapSheet('选择手机中的文件')
-  expect([askedAll('POST /dataCenter/dataCenterUpload'), toasts()]).toEqual([[], []])
+  expect(askedAll('POST /dataCenter/dataCenterUpload')).toEqual([])
+  expect(toasts()).toEqual([])
 })
 
 test.each([
@@ -342,7 +352,8 @@ test.each([
   question()!.input = '通知.pdf'
   await tapQuestion('确定')
   expect(asked('POST /dataCenter/renameFile')).toEqual({ dataName: encodeURI('通知.pdf'), id: 'file-7' })
-  expect([toasts(), askedAll('GET /dataCenter/getFilesIndex').length]).toEqual([[said], loads])
+  expect(toasts()).toEqual([said])
+  expect(askedAll('GET /dataCenter/getFilesIndex')).toHaveLength(loads)
 })
 
 test('a mark in the download centre changes when the server has taken it, and opens no menu', async () => {
@@ -352,7 +363,9 @@ test('a mark in the download centre changes when the server has taken it, and op
   const works = client.answers['POST /dataCenter/shoucangFile']
   answer('POST /dataCenter/shoucangFile', () => no(''))
   await tapMark(screen, row)
-  expect([screen.actions(row)[0].label, toasts(), sheet()]).toEqual(['收藏', ['收藏失败'], undefined])
+  expect(screen.actions(row)[0].label).toBe('收藏')
+  expect(toasts()).toEqual(['收藏失败'])
+  expect(sheet()).toBeUndefined()
   answer('POST /dataCenter/shoucangFile', works)
   await tapMark(screen, row)
   expect(screen.actions(row)[0].label).toBe('已收藏')
@@ -362,7 +375,8 @@ test('a mark in the download centre changes when the server has taken it, and op
     collectionState: '1',
   })
   await tapMark(screen, row)
-  expect([screen.actions(row)[0].label, toasts().at(-1)]).toEqual(['收藏', '已取消收藏'])
+  expect(screen.actions(row)[0].label).toBe('收藏')
+  expect(toasts().at(-1)).toBe('已取消收藏')
 })
 
 test('favourites are searched by uploader and plain name, and leave the list once that is confirmed', async () => {

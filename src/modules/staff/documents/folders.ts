@@ -113,7 +113,7 @@ export function foldersCtrl(params: AreaParams) {
     wait: '正在上传,请稍候...',
     about: (path: string) => [path, at.folder],
     send: path => sendDocument(path, at.folder),
-    /** With the files that were there before: in a set, as they are no part of what is sent. */
+    /** `before` is a Set, which JSON leaves empty: other files in the folder do not make it another upload. */
     sent: path => ({ name: path.split('/').pop(), before: new Set(here) }),
     async find({ name, before }, day) {
       const page = await filesInFolder(area, at.folder)

@@ -62,7 +62,9 @@ test.each([
   const { ctrl } = openScreen(() => examClock(() => {}))
   ctrl.start(Date.now() + seconds * 1000)
   vi.advanceTimersByTime(ticks * 1000)
-  expect([ctrl.times, ctrl.color, toasts()]).toEqual([times, color, said])
+  expect(ctrl.times).toEqual(times)
+  expect(ctrl.color).toEqual(color)
+  expect(toasts()).toEqual(said)
 })
 
 test.each([
@@ -82,7 +84,8 @@ test.each([
   await settled()
   vi.advanceTimersByTime(1000)
   await settled()
-  expect([ctrl.timed.value && ctrl.clock.times, limitText(item)]).toEqual([times ?? false, text])
+  expect(ctrl.timed.value && ctrl.clock.times).toBe(times ?? false)
+  expect(limitText(item)).toEqual(text)
   expect(askedAll('POST /exam/submitPaper')).toEqual([])
 })
 
@@ -93,10 +96,12 @@ test('the time runs on while the phone halts the app, and ends with its screen',
   ctrl.start(Date.now() + 600_000)
   vi.setSystemTime(Date.now() + 400_000)
   vi.advanceTimersByTime(1000)
-  expect([ctrl.times, timeUp.mock.calls.length]).toEqual(['03:20', 0])
+  expect(ctrl.times).toBe('03:20')
+  expect(timeUp.mock.calls).toHaveLength(0)
   vi.setSystemTime(Date.now() + 400_000)
   vi.advanceTimersByTime(3000)
-  expect([ctrl.times, timeUp.mock.calls.length]).toEqual(['00:00', 1])
+  expect(ctrl.times).toBe('00:00')
+  expect(timeUp.mock.calls).toHaveLength(1)
   ctrl.start(Date.now() + 1000)
   leave()
   vi.advanceTimersByTime(9000)
@@ -114,7 +119,8 @@ test('answers given without a connection survive a reload, and are all there bef
   first.ctrl.answer.value = 'C'
   first.ctrl.show(2)
   await settled()
-  expect([first.ctrl.paper.waiting, toasts()]).toEqual([true, []])
+  expect(first.ctrl.paper.waiting).toBe(true)
+  expect(toasts()).toEqual([])
   first.ctrl.answer.value = 'B'
   await settled()
   first.leave()
@@ -123,7 +129,8 @@ test('answers given without a connection survive a reload, and are all there bef
   client.network = 'wifi'
   const { ctrl } = open()
   await settled()
-  expect([ctrl.paper.currentNo, ctrl.answer.value]).toEqual([2, 'B'])
+  expect(ctrl.paper.currentNo).toBe(2)
+  expect(ctrl.answer.value).toBe('B')
   void ctrl.jiaojuan()
   await settled()
   expect(question()).toMatchObject({ title: '考试中', text: '是否确定交卷', emphasis: '还有8题未作答' })
@@ -144,7 +151,9 @@ test('when the time is up the paper goes without a question; if it cannot, it is
   vi.setSystemTime(Date.now() + 3_601_000)
   vi.advanceTimersByTime(1000)
   await settled()
-  expect([question(), shownScreen()?.name, ctrl.paper.over]).toEqual([undefined, 'exampaper', true])
+  expect(question()).toBeUndefined()
+  expect(shownScreen()?.name).toBe('exampaper')
+  expect(ctrl.paper.over).toBe(true)
   ctrl.answer.value = 'A'
   expect(ctrl.answer.value).toBe('C')
 
@@ -164,11 +173,9 @@ test('a paper whose time ends under another screen is handed in, and its result 
   vi.setSystemTime(Date.now() + 3_601_000)
   vi.advanceTimersByTime(1000)
   await settled()
-  expect([shownScreen()?.name, toasts(), exam.ended]).toEqual([
-    'signList',
-    ['考试时间已到，试卷已提交'],
-    expect.any(String),
-  ])
+  expect(shownScreen()?.name).toBe('signList')
+  expect(toasts()).toEqual(['考试时间已到，试卷已提交'])
+  expect(exam.ended).toEqual(expect.any(String))
   back()
   expect(shownScreen()).toMatchObject({ name: 'submit', params: { item: { id: exam.id } } })
 })
@@ -199,7 +206,8 @@ test('a photo that did not go up is shown again after a restart, and holds the p
   void ctrl.jiaojuan()
   await settled()
   await tapQuestion('确定')
-  expect([question()?.title, askedAll('POST /exam/submitPaper').length]).toEqual(['上传答案', 0])
+  expect(question()?.title).toBe('上传答案')
+  expect(askedAll('POST /exam/submitPaper')).toHaveLength(0)
   await tapQuestion('确定')
 
   // deleted on the phone, it goes no more; a later one is deleted on the server by its slot
@@ -210,7 +218,8 @@ test('a photo that did not go up is shown again after a restart, and holds the p
   expect(asked('POST /Image/upload')).toMatchObject({ type: 'exam_paper', id: exam.paper[entry - 1].id, index: '3' })
   expect(Object.keys(exam.paper[entry - 1].pics)).toEqual(['3'])
   await photos.drop(photos.photos[0])
-  expect([exam.paper[entry - 1].pics, photos.photos]).toEqual([{}, []])
+  expect(exam.paper[entry - 1].pics).toEqual({})
+  expect(photos.photos).toEqual([])
 })
 
 test('what was written last goes up when the user leaves the paper', async () => {
@@ -222,7 +231,8 @@ test('what was written last goes up when the user leaves the paper', async () =>
   ctrl.answer.value = '见照片'
   void leave()
   await settled()
-  expect([question()?.text, answersOf(exam.id)[9]]).toEqual([expect.stringContaining('还没有交卷'), '见照片'])
+  expect(question()?.text).toContain('还没有交卷')
+  expect(answersOf(exam.id)[9]).toBe('见照片')
 })
 
 test('a photo deleted on its way up does not take the place of the next one', async () => {
@@ -246,7 +256,9 @@ test('a photo deleted on its way up does not take the place of the next one', as
   expect(photos.inSlot('照片1')).toBeDefined()
   arrive()
   await settled()
-  expect([exam.paper[9].pics, photos.photos, outbox.entries]).toEqual([{}, [], []])
+  expect(exam.paper[9].pics).toEqual({})
+  expect(photos.photos).toEqual([])
+  expect(outbox.entries).toEqual([])
 })
 
 test('one answer that the server refuses keeps none of the others on the phone', async () => {
@@ -267,7 +279,8 @@ test('one answer that the server refuses keeps none of the others on the phone',
   client.network = 'wifi'
   ctrl.show(4)
   await settled()
-  expect([question()?.text, answersOf(exam.id).slice(0, 3)]).toEqual(['答案保存失败', ['', 'C', 'C']])
+  expect(question()?.text).toBe('答案保存失败')
+  expect(answersOf(exam.id).slice(0, 3)).toEqual(['', 'C', 'C'])
   await tapQuestion('确定')
   ctrl.show(5)
   await settled()
@@ -298,9 +311,11 @@ test.each([
   void ctrl.jiaojuan()
   await settled()
   await tapQuestion('确定')
-  expect([question()?.text, exam.ended]).toEqual(['有答案没有被服务器接收，请稍后再试。', undefined])
+  expect(question()?.text).toBe('有答案没有被服务器接收，请稍后再试。')
+  expect(exam.ended).toBeUndefined()
   await decide()
-  expect([answersOf(exam.id).slice(0, 2), shownScreen()?.name]).toEqual([['', 'C'], 'submit'])
+  expect(answersOf(exam.id).slice(0, 2)).toEqual(['', 'C'])
+  expect(shownScreen()?.name).toBe('submit')
 })
 
 test('a photo that comes too late is said and waits nowhere, nor does one that the handed-in paper lacks', async () => {
@@ -322,17 +337,16 @@ test('a photo that comes too late is said and waits nowhere, nor does one that t
   await settled()
   void photos.put(localFile('b.jpg'), { slot: '照片2', source: 'camera' })
   await settled()
-  expect([question()?.text, photos.photos.map(one => one.slot)]).toEqual(['考试时间已到，这张照片没有提交', ['照片1']])
+  expect(question()?.text).toBe('考试时间已到，这张照片没有提交')
+  expect(photos.photos.map(one => one.slot)).toEqual(['照片1'])
   await tapQuestion('确定')
 
   answer('POST /exam/submitPaper', () => ({ status: '1', t: { id: exam.id, examType: examTypes[0] } }))
   await ctrl.jiaojuan()
   await settled()
-  expect([question()?.text, outbox.entries, shownScreen()?.name]).toEqual([
-    '有1张照片没有被接收，不在已提交的试卷中。\n图片保存失败',
-    [],
-    'submit',
-  ])
+  expect(question()?.text).toBe('有1张照片没有被接收，不在已提交的试卷中。\n图片保存失败')
+  expect(outbox.entries).toEqual([])
+  expect(shownScreen()?.name).toBe('submit')
 })
 
 test('a photo that the server fails on does not hold back the paper for good when the time is up', async () => {
@@ -348,9 +362,12 @@ test('a photo that the server fails on does not hold back the paper for good whe
   vi.setSystemTime(Date.now() + 3_601_000)
   vi.advanceTimersByTime(1000)
   await settled()
-  expect([question()?.title, exam.ended]).toEqual(['上传答案', undefined])
+  expect(question()?.title).toBe('上传答案')
+  expect(exam.ended).toBeUndefined()
   await tapQuestion('仍然交卷')
-  expect([shownScreen()?.name, exam.ended, outbox.entries]).toEqual(['submit', expect.any(String), []])
+  expect(shownScreen()?.name).toBe('submit')
+  expect(exam.ended).toEqual(expect.any(String))
+  expect(outbox.entries).toEqual([])
 })
 
 test('the entry: a closed exam, a refusal, the mode, and one that is gone on with', async () => {
@@ -359,7 +376,8 @@ test('the entry: a closed exam, a refusal, the mode, and one that is gone on wit
   await settled()
   void list.open(list.rows[2])
   await settled()
-  expect([question()?.text, shownScreen()]).toEqual(['考试还未开放，敬请期待!', undefined])
+  expect(question()?.text).toBe('考试还未开放，敬请期待!')
+  expect(shownScreen()).toBeUndefined()
   await tapQuestion('确定')
 
   const { ctrl } = openScreen(() => ExamdetailCtrl(examTypes[1]))
@@ -377,7 +395,8 @@ test('the entry: a closed exam, a refusal, the mode, and one that is gone on wit
   await ctrl.gotoExam()
   const sent = askedAll('POST /exam/gotoExam').at(-1)!
   // the parameters travel in the address
-  expect([sent.params, sent.body]).toEqual([{ 'user.id': id, 'examType.id': 'type-2', examMode: '1' }, ''])
+  expect(sent.params).toEqual({ 'user.id': id, 'examType.id': 'type-2', examMode: '1' })
+  expect(sent.body).toBe('')
   expect(shownScreen()).toMatchObject({ name: 'exampaper', params: { item: { id: 'e-1', photoupload: 60 } } })
 })
 
@@ -388,7 +407,8 @@ test('a list that cannot be had is empty and says so; the next pull brings it ba
   expect(ctrl.rows).toHaveLength(1)
   client.network = 'none'
   await ctrl.pull()
-  expect([ctrl.rows, ctrl.table.empty]).toEqual([[], '加载失败，请下拉刷新'])
+  expect(ctrl.rows).toEqual([])
+  expect(ctrl.table.empty).toBe('加载失败，请下拉刷新')
   client.network = 'wifi'
   await ctrl.pull()
   expect(ctrl.rows).toHaveLength(1)
@@ -405,10 +425,12 @@ test('a wrong answer first shows the right one, and moves on with the next tap',
   const { id, positionId } = signIn()
   locals.setObject(`${id}_danxuan`, { no: 2 })
   const { ctrl } = await practise({ item: '2', type: '1' })
-  expect([ctrl.title, ctrl.view.question?.no]).toEqual(['专项练习', 2])
+  expect(ctrl.title).toBe('专项练习')
+  expect(ctrl.view.question?.no).toBe(2)
   ctrl.view.anwserContent = 'B'
   await ctrl.nextQuestion(2)
-  expect([ctrl.view.answerInfo, askedAll('GET /exam/nextQuestion')]).toEqual([true, []])
+  expect(ctrl.view.answerInfo).toBe(true)
+  expect(askedAll('GET /exam/nextQuestion')).toEqual([])
   await ctrl.nextQuestion(2)
   expect(asked('GET /exam/nextQuestion')).toEqual({
     'user.id': id,
@@ -421,17 +443,16 @@ test('a wrong answer first shows the right one, and moves on with the next tap',
     questionType: '1',
     operateType: '2',
   })
-  expect([ctrl.view.anwserContent, ctrl.view.answerInfo, locals.getObject(`${id}_danxuan`)]).toEqual([
-    '',
-    false,
-    { no: 3 },
-  ])
+  expect(ctrl.view.anwserContent).toBe('')
+  expect(ctrl.view.answerInfo).toBe(false)
+  expect(locals.getObject(`${id}_danxuan`)).toEqual({ no: 3 })
 
   // the last one
   goto('examexercise', { item: '2', type: '1' })
   void ctrl.nextQuestion(2)
   await settled()
-  expect([question()?.text, askedAll('GET /exam/nextQuestion').length]).toEqual(['题目已经全部做完!', 1])
+  expect(question()?.text).toBe('题目已经全部做完!')
+  expect(askedAll('GET /exam/nextQuestion')).toHaveLength(1)
 })
 
 test('the order is remembered for each user, a random practice begins anew', async () => {
@@ -440,10 +461,8 @@ test('the order is remembered for each user, a random practice begins anew', asy
   await first.ctrl.nextQuestion(2)
   expect(locals.getObject(`${id}_shunxu`)).toEqual({ no: 2 })
   const random = await practise({ item: '1' })
-  expect([asked('GET /exam/getExercisePaper'), random.ctrl.view.question?.no]).toEqual([
-    expect.objectContaining({ currentNo: '1', exerciseType: '1' }),
-    1,
-  ])
+  expect(asked('GET /exam/getExercisePaper')).toEqual(expect.objectContaining({ currentNo: '1', exerciseType: '1' }))
+  expect(random.ctrl.view.question?.no).toBe(1)
   expect(asked('GET /exam/getExercisePaper')).not.toHaveProperty('questionType')
   signIn('zhaolei')
   const other = await practise({ item: '0' })
@@ -457,7 +476,8 @@ test('a mark stays when the server refuses it; a type without marks is not pract
   answer('POST /exam/cancelShoucang', () => ({ status: '9', flag: '操作失败，收藏已锁定' }))
   void ctrl.shoucang()
   await settled()
-  expect([ctrl.favourite.value, question()?.text]).toEqual(['已收藏', '操作失败，收藏已锁定'])
+  expect(ctrl.favourite.value).toBe('已收藏')
+  expect(question()?.text).toBe('操作失败，收藏已锁定')
   await tapQuestion('确定')
   // an answer that comes late does not change the mark of the next question
   await ctrl.nextQuestion(2)
@@ -467,11 +487,13 @@ test('a mark stays when the server refuses it; a type without marks is not pract
   await ctrl.nextQuestion(2)
   arrive({ status: '1' })
   await settled()
-  expect([ctrl.view.question?.no, ctrl.favourite.value]).toEqual([3, '未收藏'])
+  expect(ctrl.view.question?.no).toBe(3)
+  expect(ctrl.favourite.value).toBe('未收藏')
 
   const { ctrl: marked } = openScreen(() => MyshoucangCtrl())
   void marked.gotoDetail('1')
-  expect([feedback.questions, shownScreen()?.params.item]).toEqual([[], '0'])
+  expect(feedback.questions).toEqual([])
+  expect(shownScreen()?.params.item).toBe('0')
   await settled()
   void marked.gotoDetail('2')
   expect(question()?.text).toBe('该类型题目还未收藏!')
@@ -483,8 +505,6 @@ test('whoever has an exam under way is sent from practice to it', async () => {
   paperOf()
   context.currentHtml = ''
   await practise({ item: '1' })
-  expect([toasts(), shownScreen()]).toMatchObject([
-    ['请先完成考试!'],
-    { name: 'examdetail', params: { item: { examTypeName: '模拟考试' } } },
-  ])
+  expect(toasts()).toEqual(['请先完成考试!'])
+  expect(shownScreen()).toMatchObject({ name: 'examdetail', params: { item: { examTypeName: '模拟考试' } } })
 })

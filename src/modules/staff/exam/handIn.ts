@@ -27,7 +27,7 @@ interface Options {
 /** Hands a paper in: the answers first, then their photos, then the paper, and at last its result is shown. */
 export function handingIn({ paper, examId, kept, isAnswered, sendAnswers, show, handedIn }: Options) {
   const here = stillHere()
-  /** The end of the time answers what the user is still asked. */
+  /** When the time ends, it closes the questions that the user has not answered yet. */
   const asking = new AbortController()
   let finished: FinishedExam | undefined
 

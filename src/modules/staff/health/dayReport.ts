@@ -20,7 +20,8 @@ export function dayReportCtrl(item?: string) {
   /** The record that the form was filled from, and the one that a save writes to; empty for a new one. */
   let loadedId = ''
   let newId = ''
-  let report = true
+  /** False where the chosen day has a report of its own, which is to be changed there. */
+  let mayReport = true
   let loaded = ''
 
   const state = loadOnce(async () => {
@@ -50,8 +51,8 @@ export function dayReportCtrl(item?: string) {
     const { t } = await reportOfDay()
     if (day !== record.createDateStr) return
     newId = (loadedId && t?.id) || ''
-    report = !newId || newId === loadedId
-    if (!report) void notice('只能上报新的数据！', 1500)
+    mayReport = !newId || newId === loadedId
+    if (!mayReport) void notice('只能上报新的数据！', 1500)
   }
   /** Without its answer a save could overwrite another day's report. */
   let dayChecked = async () => {}
@@ -91,7 +92,7 @@ export function dayReportCtrl(item?: string) {
     goToList: () => goto('sysUserHealthDayList', { item: userId }),
     submit: once(async () => {
       await busy('提交中！', 15_000, dayChecked)
-      if (!report) return notice(`请在${record.createDateStr}上报中修改！`, 1500)
+      if (!mayReport) return notice(`请在${record.createDateStr}上报中修改！`, 1500)
       if (!passes([...gaps(fields, record), ...gaps([day], record)], 'notice')) return
       const said = await save()
       if (!said) return

@@ -69,7 +69,8 @@ test('a new report: what is required is said in order, free texts are encoded on
   for (const [text, next] of steps) {
     void ctrl.submit()
     await settled()
-    expect([said().at(-1), saves()]).toEqual([text, []])
+    expect(said().at(-1)).toEqual(text)
+    expect(saves()).toEqual([])
     await read()
     Object.assign(record, next)
   }
@@ -94,7 +95,8 @@ test('a loaded report never overwrites that of another day', async () => {
   expect(said()).toEqual(['只能上报新的数据！'])
   void ctrl.submit()
   await settled()
-  expect([said().at(-1), saves()]).toEqual([`请在${before.createDateStr}上报中修改！`, []])
+  expect(said().at(-1)).toBe(`请在${before.createDateStr}上报中修改！`)
+  expect(saves()).toEqual([])
   await read()
 
   // without an answer about the day nothing is sent, and the next tap asks again
@@ -105,7 +107,7 @@ test('a loaded report never overwrites that of another day', async () => {
   expect(saves()).toEqual([])
   answer(check, () => ({}))
   await finish(ctrl.submit())
-  expect(saves().map(({ params }) => [params.id, params.createDateStr])).toEqual([['', '2026-01-05']])
+  expect(saves()).toMatchObject([{ params: { id: '', createDateStr: '2026-01-05' } }])
 })
 
 test('back from the list, the form shows what was amended there, and keeps what was typed here', async () => {
@@ -135,7 +137,8 @@ test('a refusal without a word is said; a report whose answer got lost is amende
   answer(key, () => ({ status: '1' }))
   void ctrl.submit()
   await settled()
-  expect([said(), shownScreen()?.name]).toEqual([['上报失败，请重试！'], 'dayReport'])
+  expect(said()).toEqual(['上报失败，请重试！'])
+  expect(shownScreen()?.name).toBe('dayReport')
   await read()
 
   const before = dayReports(client.world).length
@@ -146,7 +149,8 @@ test('a refusal without a word is said; a report whose answer got lost is amende
   await expect(ctrl.submit()).rejects.toThrow()
   answer(key, () => ({ t: '上报成功！' }))
   await finish(ctrl.submit())
-  expect([asked(key)?.id, dayReports(client.world).length]).toEqual(['arrived', before + 1])
+  expect(asked(key)?.id).toBe('arrived')
+  expect(dayReports(client.world)).toHaveLength(before + 1)
 })
 
 test('the review status is the reviewer’s: the user’s own save does not carry it', async () => {

@@ -50,7 +50,8 @@ test('the conditions go with the tab, a pull and a withdrawal; the tab stays for
   }
   await search()
   await ctrl.pull()
-  expect([asked(list), ctrl.filter!.form.applyPersonName]).toEqual([{ ...first, ...cleared }, ''])
+  expect(asked(list)).toEqual({ ...first, ...cleared })
+  expect(ctrl.filter!.form.applyPersonName).toBe('')
 
   await search()
   const [row] = ctrl.rows
@@ -60,11 +61,13 @@ test('the conditions go with the tab, a pull and a withdrawal; the tab stays for
   expect(question()).toMatchObject({ title: '提示', text: '确认撤回该请假申请吗？' })
   const before = askedAll(list).length
   await tapQuestion('确定')
-  expect([toasts(), askedAll(list).length]).toEqual([['已审批，不能撤回'], before])
+  expect(toasts()).toEqual(['已审批，不能撤回'])
+  expect(askedAll(list)).toHaveLength(before)
   answer('POST /olvuApplyApp/backTask', () => ({ status: 0 }))
   await tapButton(ctrl.actions(row), '撤回')
   await tapQuestion('确定')
-  expect([toasts().at(-1), asked(list)]).toEqual(['撤回成功！', { ...first, ...cleared }])
+  expect(toasts().at(-1)).toBe('撤回成功！')
+  expect(asked(list)).toEqual({ ...first, ...cleared })
 
   await search()
   await ctrl.show('2')
@@ -136,7 +139,9 @@ test('an application is checked in order, goes to the chosen approver, and only 
   await pickFirst()
   expect(question()?.text).toMatch('此后的修改没有提交')
   await tapQuestion('确定')
-  expect([askedAll(save).length, toasts().at(-1), shownScreen()?.name]).toEqual([1, '保存成功！', 'rsApplyList'])
+  expect(askedAll(save)).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('保存成功！')
+  expect(shownScreen()?.name).toBe('rsApplyList')
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
 })
 
@@ -147,13 +152,16 @@ test('an application that was begun goes on after a restart, with its words, unt
   await settled()
   // the app ends: nobody leaves the form
   const again = await openForm()
-  expect([again.apply, again.draft.resumed]).toMatchObject([{ ...first.apply }, true])
+  expect(again.apply).toMatchObject({ ...first.apply })
+  expect(again.draft.resumed).toBe(true)
   const { id } = again.apply
   await again.draft.discard()
-  expect([again.apply.applyReason, again.draft.resumed]).toEqual(['', false])
+  expect(again.apply.applyReason).toBe('')
+  expect(again.draft.resumed).toBe(false)
   expect(again.apply.id).not.toBe(id)
   const { apply, draft } = await openForm()
-  expect([apply.id, draft.resumed]).toEqual([again.apply.id, false])
+  expect(apply.id).toEqual(again.apply.id)
+  expect(draft.resumed).toBe(false)
 })
 
 test('after a lost answer, an application that the list shows without a state is submitted again', async () => {
@@ -179,24 +187,27 @@ test('after a lost answer, an application that the list shows without a state is
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
 })
 
-test.each<[Partial<Leave>, '0' | '1', boolean, boolean, boolean]>([
-  [{ whetherModifiedForm: true }, '1', false, false, false],
-  [{ whetherModifiedForm: true }, '0', true, true, true],
-  [{ whetherModifiedForm: true, receiveStatus: 2 }, '1', true, true, true],
-  [{}, '1', true, true, false],
-  [{ whetherModifiedForm: false }, '1', false, false, false],
-])('%o opened with %s: type locked %s, dates locked %s, only shown %s', async (olvuApply, readOnly, ...expected) => {
+test.each<[Partial<Leave>, '0' | '1', { locked: boolean; onlyShown: boolean }]>([
+  [{ whetherModifiedForm: true }, '1', { locked: false, onlyShown: false }],
+  [{ whetherModifiedForm: true }, '0', { locked: true, onlyShown: true }],
+  [{ whetherModifiedForm: true, receiveStatus: 2 }, '1', { locked: true, onlyShown: true }],
+  [{}, '1', { locked: true, onlyShown: false }],
+  [{ whetherModifiedForm: false }, '1', { locked: false, onlyShown: false }],
+])('%j opened with %s is %j', async (olvuApply, readOnly, { locked, onlyShown }) => {
   signIn()
   answer('POST /olvuApplyApp/rsApplyForm', () => ({ status: '0', t: { olvuApply } }))
   const { fields, apply, viewOnly } = await openForm(opened('leave-1', readOnly))
-  expect([isReadonly(fields[0], apply), isReadonly(fields[1], apply), viewOnly.value]).toEqual(expected)
+  // the type, and the first day
+  for (const field of fields.slice(0, 2)) expect(isReadonly(field, apply), field.label).toBe(locked)
+  expect(viewOnly.value).toBe(onlyShown)
 })
 
 test('an approver must have signed, and passes it on with the next approvers', async () => {
   signIn('wangfang')
   const ctrl = await openForm(opened('leave-1'))
   await ctrl.applySave('同意', '1')
-  expect([question()?.title, askedAll(save)]).toEqual(['签名不能为空！', []])
+  expect(question()?.title).toBe('签名不能为空！')
+  expect(askedAll(save)).toEqual([])
   await tapQuestion('确定')
 
   answer('POST /flowSign/getSignPath', () => ({ flag: '/sign/w.png' }))
@@ -218,7 +229,8 @@ test('nobody to choose from is said; a refused save keeps the chosen approvers; 
   answer('POST /common/chooseUser', () => ({ status: '0', t: [] }))
   void ctrl.applySave('同意', '1')
   await settled()
-  expect([toasts(), feedback.popups[0].props.rows]).toEqual([['该审批角色未分配人员！'], []])
+  expect(toasts()).toEqual(['该审批角色未分配人员！'])
+  expect(feedback.popups[0].props.rows).toEqual([])
   feedback.popups[0].done()
   await settled()
 
@@ -229,7 +241,8 @@ test('nobody to choose from is said; a refused save keeps the chosen approvers; 
   expect(question()).toMatchObject({ title: '保存失败，请重新提交！', text: '流程异常' })
   await tapQuestion('确定')
   await ctrl.applySave('同意', '1')
-  expect([askedAll(save).length, feedback.popups]).toEqual([2, []])
+  expect(askedAll(save)).toHaveLength(2)
+  expect(feedback.popups).toEqual([])
   expect(asked(save)?.userIds).not.toBe('')
   await tapQuestion('确定')
   // another decision passes nothing on to them

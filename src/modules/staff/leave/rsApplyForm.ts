@@ -179,7 +179,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     added,
     viewOnly,
     applies,
-    /** He may change them all the same. */
+    /** The dates can be typed, but this step does not save them: the user is told so. */
     datesStay: () => !locked() && !datesChange(),
     mayAttach: () => !locked() && !!apply.id,
     pictures: computed(() => asList(more.fileList).filter(isPicture)),

@@ -56,7 +56,8 @@ test('a change of kind loads all for the whole province again, and turns to toda
   board.state.tab = 1
   await board.showKind(1)
   expect(asked('GET /tongji/monthDangerData')).toEqual({ dangerRecordType: '2', ...range })
-  expect([board.state.tab, board.panels[0].caption]).toEqual([0, '今日 · 全省 · 隐患'])
+  expect(board.state.tab).toBe(0)
+  expect(board.panels[0].caption).toBe('今日 · 全省 · 隐患')
 })
 
 test('a panel that fails shows no figures of another unit, and the others go on', async () => {
@@ -64,12 +65,13 @@ test('a panel that fails shows no figures of another unit, and the others go on'
   board.state.tab = 2
   answer('GET /province/getTourVoltageStatistics', () => new Reply(500))
   await expect(board.narrowTo(1)).rejects.toThrow()
-  expect(board.panels.map(({ failed, caption }) => [failed, caption.split(' · ')[1]])).toEqual([
-    [true, undefined],
-    [false, '海滨供电公司'],
-    [false, '海滨供电公司'],
+  expect(board.panels.map(({ failed, caption }) => ({ failed, unit: caption.split(' · ')[1] }))).toEqual([
+    { failed: true },
+    { failed: false, unit: '海滨供电公司' },
+    { failed: false, unit: '海滨供电公司' },
   ])
-  expect([board.state.tab, feedback.overlays]).toEqual([0, []])
+  expect(board.state.tab).toBe(0)
+  expect(feedback.overlays).toEqual([])
 })
 
 test('the online rate of the units is that of the first day; a unit without an id is not taken for the whole', async () => {
@@ -83,7 +85,8 @@ test('the online rate of the units is that of the first day; a unit without an i
   expect(asked('GET /province/personStatisticsByMonth')).toEqual({ startDate: '2026-05-03', endDate: '2026-05-20' })
   client.requests = []
   await board.narrowTo(0)
-  expect([client.requests, toasts()]).toEqual([[], ['该单位没有可查看的明细']])
+  expect(client.requests).toEqual([])
+  expect(toasts()).toEqual(['该单位没有可查看的明细'])
 })
 
 test.each([
@@ -96,7 +99,8 @@ test.each([
   await pickDay(report.table.period as DayRange, 'to', '2026-05-10')
   expect(askedAll(`GET ${path}`).map(seen => seen.params)).toEqual([{ startDateStr, endDateStr: '2026-05-17' }])
   const [all] = series(report.latest)
-  expect([all.name, all.data[0]]).toEqual([total, expect.any(Number)])
+  expect(all.name).toEqual(total)
+  expect(all.data[0]).toEqual(expect.any(Number))
 })
 
 test('the periodic statistics open on the coming week on a Sunday, and say so; they load with each pick', async () => {

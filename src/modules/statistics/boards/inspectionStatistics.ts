@@ -5,7 +5,7 @@ import { statisticsDays } from '../periods'
 import type { Figure } from '../reports/shared'
 import { each, unitsOf } from './shared'
 
-export interface TourCounts {
+interface TourCounts {
   provinceCount: Figure
   companyNameList: string[]
   companyCountList: { companyId: string; count: Figure }[]

@@ -8,7 +8,7 @@ import type { Figure } from '../reports/shared'
 import type { OnlineUnits } from './assumed'
 import { type Level, unitsOf } from './shared'
 
-export type OnlineCounts = Record<'nameList' | 'monthList', string[]> &
+type OnlineCounts = Record<'nameList' | 'monthList', string[]> &
   Record<'countList' | 'onlineCountList' | 'rateList', Figure[]> & { provinceEmpCount: Figure } & OnlineUnits
 const ask = (url: string, params: Params) => counted<OnlineCounts>(url, params, 1_000_000)
 

@@ -15,7 +15,7 @@ interface Count {
   name: string
   value: Figure
 }
-export interface AreaAnswer {
+interface AreaAnswer {
   /** The work areas, or the people of one team. */
   unitname: string[]
   username: string[]

@@ -19,7 +19,7 @@ declare module '@/core/context' {
   }
 }
 
-export interface DutyRow {
+interface DutyRow {
   empName?: string
   /** Days at work, and towers patrolled. */
   cqts?: Figure

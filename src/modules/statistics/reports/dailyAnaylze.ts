@@ -19,13 +19,13 @@ declare module '@/core/context' {
   }
 }
 
-export interface DailyRow extends ReachedRow {
+interface DailyRow extends ReachedRow {
   /** The office of a team's row, and that of a line's with its section. */
   unitid?: string
   jgid?: string
   qdid?: string
 }
-export interface DailyAnswer {
+interface DailyAnswer {
   datas: DailyRow[]
   chartDatas: { unitname?: string[]; gtddl?: Figure[] }
   list: DailyRow[]

@@ -11,7 +11,7 @@ import type { ReachedRow } from './assumed'
 import { named, reachedColumns } from './reached'
 import { arrivalBars, type MapList, tongji, weixunHint } from './shared'
 
-export interface ArrivalRow extends ReachedRow {
+interface ArrivalRow extends ReachedRow {
   /** Its office. */
   jgid?: string
   lineId?: string

@@ -32,7 +32,10 @@ async function open<T>(controller: () => T) {
   return ctrl
 }
 /** The latest request: the end of its path, and its parameters. */
-const last = () => [client.requests.at(-1)!.key.split('/').at(-1), client.requests.at(-1)!.params]
+function last() {
+  const { key, params } = client.requests.at(-1)!
+  return { path: key.split('/').at(-1), params }
+}
 type Shown = { latest: LatestFigures }
 const cells = ({ latest }: Shown) => {
   const { rows, columns } = latest.figures!.table!
@@ -63,7 +66,8 @@ test.each([
 ])('in patrol model "%s" the tab %s opens %s', async (model, type, url, item, param) => {
   saveSetting('XUNSHI_MODEL_ALL', model)
   await openScreen(menuOfBottom_tjCtrl).ctrl.tiaozhuan(type)
-  expect([shownScreen()!.name, shownScreen()!.params.item]).toEqual([url, item])
+  expect(shownScreen()!.name).toEqual(url)
+  expect(shownScreen()!.params.item).toEqual(item)
   expect(locals.getObject('tiaozhanPage_tj')).toEqual({ type, url, param })
 })
 
@@ -77,7 +81,8 @@ test('opened from the menu, the supervision patrols get their figures by a tap o
   const { length } = client.requests
   const shown = stack.at(-1)
   await again.tiaozhuan('jiancha')
-  expect([stack.at(-1), client.requests.length]).toEqual([shown, length])
+  expect(stack.at(-1)).toEqual(shown)
+  expect(client.requests).toHaveLength(length)
 })
 
 describe('the plan reports', () => {
@@ -93,7 +98,7 @@ describe('the plan reports', () => {
     setInstallation({ companyOf220kV: kind === 'zhouqi' ? 'another' : 'c-jn' })
     const screen = await report({ kind, item: 'notask' })
     await screen.show(tab)
-    expect(last()).toEqual([path, params])
+    expect(last()).toEqual({ path, params })
     expect(cells(screen).length).toBeGreaterThan(1)
   })
 
@@ -117,18 +122,21 @@ describe('the plan reports', () => {
     ]
     answer('GET /tongji/whTaskMonthOfficeCompleteList', () => ({ list }))
     const screen = await report({ kind: 'zhouqi' })
-    expect([chart(screen).yAxis.data, chart(screen).series[0].data, cells(screen).length]).toEqual([['乙'], [37.5], 2])
+    expect(chart(screen).yAxis.data).toEqual(['乙'])
+    expect(chart(screen).series[0].data).toEqual([37.5])
+    expect(cells(screen)).toHaveLength(2)
     expect(tapOf(screen, 0)).toBeUndefined()
 
     answer('GET /tongji/getWeixunGantaForMonthTask', () => new Reply(500))
     await expect(tapOf(screen, 1)!()).rejects.toThrow()
-    expect([feedback.popups, feedback.overlays]).toEqual([[], []])
+    expect(feedback).toMatchObject({ popups: [], overlays: [] })
 
     answer('GET /tongji/getWeixunGantaForMonthTask', () => [{ id: 'l-qd-021', deptId: 'o-2' }])
     await tapOf(screen, 1)!()
-    expect(last()).toEqual(['getWeixunGantaForMonthTask', { id: 'b' }])
+    expect(last()).toEqual({ path: 'getWeixunGantaForMonthTask', params: { id: 'b' } })
     await tapOf(popup(), 0)!()
-    expect([...last(), popup().title]).toEqual(['getTowerOpDetail', { opobjid: 'l-qd-021', deptId: 'o-2' }, '巡视记录'])
+    expect(last()).toEqual({ path: 'getTowerOpDetail', params: { opobjid: 'l-qd-021', deptId: 'o-2' } })
+    expect(popup().title).toBe('巡视记录')
   })
 
   test.each([
@@ -161,9 +169,12 @@ describe('the arrival analysis', () => {
     answer('GET /tongji/inspAnsLineList', () => new Reply(500))
     await expect(screen.load()).rejects.toThrow()
     await tapOf(screen, 0)!()
-    expect(last()).toEqual(['getWeixunGantaForZhouqi', { lineId: 'l-tq', deptId: 'o-1', startDateStr: '2024-05' }])
+    expect(last()).toEqual({
+      path: 'getWeixunGantaForZhouqi',
+      params: { lineId: 'l-tq', deptId: 'o-1', startDateStr: '2024-05' },
+    })
     await tapOf(popup(), 0)!()
-    expect(last()[1]).toMatchObject({ deptId: 'o-1' })
+    expect(last().params).toMatchObject({ deptId: 'o-1' })
   })
 })
 
@@ -189,9 +200,9 @@ describe('the daily analysis', () => {
       ],
       [daily.change, 'inspAnsUnitZYDXZList', month('0')],
     ]
-    for (const [step, ...request] of steps) {
+    for (const [step, path, params] of steps) {
       await step()
-      expect(last()).toEqual(request)
+      expect(last()).toEqual({ path, params })
     }
   })
 
@@ -208,7 +219,7 @@ describe('the daily analysis', () => {
     expect(tapOf(screen, 1)).toBeUndefined()
     await tapOf(screen, 0)!()
     expect(popup().title).toContain('泉东线')
-    expect(last()[1]).toEqual({
+    expect(last().params).toEqual({
       major: '1',
       deptId: 'o-1',
       qdid: 's',
@@ -257,9 +268,9 @@ describe('the area analysis', () => {
     await screen.show(1)
     await chooseIn(screen, '输电运维二班')
     await months(screen).choose(4)
-    expect(last()).toEqual(['workSectionData', { month: '2024-04', officeId: 'o-2' }])
+    expect(last()).toEqual({ path: 'workSectionData', params: { month: '2024-04', officeId: 'o-2' } })
     await screen.show(1)
-    expect(last()[1]).toMatchObject({ officeId: 'o-1' })
+    expect(last().params).toMatchObject({ officeId: 'o-1' })
     answer('GET /tongji/getOfficeList', () => ({ status: '0', t: [] }))
     await screen.choose(screen.table.views[1].choosers![0])
     expect(sheet()).toBeUndefined()
@@ -271,7 +282,10 @@ describe('the tower analysis', () => {
   test('a team leader has no filter, and sends it empty', async () => {
     const screen = await open(towerAnaylzeCtrl)
     expect(screen.table.filter).toBeUndefined()
-    expect(last()).toEqual(['basCInspAnsListByOffice', { ...days, shudihuaType: '', voltageGrade: '', deptId: '' }])
+    expect(last()).toEqual({
+      path: 'basCInspAnsListByOffice',
+      params: { ...days, shudihuaType: '', voltageGrade: '', deptId: '' },
+    })
   })
 
   test('each tab sends its own conditions, and a figure leads to as many towers', async () => {
@@ -282,15 +296,19 @@ describe('the tower analysis', () => {
     expect(client.requests).toHaveLength(1)
     const sent = { ...days, startDateStr: '2024-05-02', voltageGrade: '220', lineId: 'l-qd' }
     await screen.show(2)
-    expect(last()).toEqual(['basCInspAnsListBySection', { ...sent, shudihuaType: '0', deptId: 'o-1' }])
+    expect(last()).toEqual({ path: 'basCInspAnsListBySection', params: { ...sent, shudihuaType: '0', deptId: 'o-1' } })
     await screen.show(1)
-    expect(last()).toEqual(['basCInspAnsListByLine', { ...sent, shudihuaType: '0' }])
+    expect(last()).toEqual({ path: 'basCInspAnsListByLine', params: { ...sent, shudihuaType: '0' } })
 
     const { rows, columns } = screen.latest.figures!.table!
     ;(columns[2].tap!(rows[0]) as () => void)()
     const detail = await open(() => towerDetailCtrl(shownScreen()!.params as never))
-    expect(last()).toEqual(['towerRecordList', { ...sent, deptId: 'o-1', dragFlag: '1', pageType: '2' }])
-    expect([detail.table.title, cells(detail).length]).toEqual(['未巡视杆塔', cells(screen)[0][2]])
+    expect(last()).toEqual({
+      path: 'towerRecordList',
+      params: { ...sent, deptId: 'o-1', dragFlag: '1', pageType: '2' },
+    })
+    expect(detail.table.title).toBe('未巡视杆塔')
+    expect(cells(detail).length).toBe(cells(screen)[0][2])
   })
 })
 
@@ -314,11 +332,12 @@ describe('the attendance', () => {
     const search = (form: object) => (Object.assign(screen.table.filter!.form, form), screen.table.filter!.search())
     const days = { startDateStr: '2024-05-01', endDateStr: '2024-05-15' }
     await search({ officeId: 'o-2', name: '  ' })
-    expect(last()[1]).toEqual({ ...days, officeId: 'o-2' })
+    expect(last().params).toEqual({ ...days, officeId: 'o-2' })
     await search({ officeId: '', name: ' 李' })
-    expect(last()[1]).toEqual({ ...days, empName: ' 李' })
+    expect(last().params).toEqual({ ...days, empName: ' 李' })
     await screen.pull()
-    expect([last()[1], screen.table.filter!.summary()]).toEqual([{ ...days, officeId: 'o-2' }, '输电运维二班'])
+    expect(last().params).toEqual({ ...days, officeId: 'o-2' })
+    expect(screen.table.filter!.summary()).toBe('输电运维二班')
 
     await pickDay(screen, 'to', '2024-05-10')
     client.requests.length = 0
@@ -330,7 +349,7 @@ describe('the attendance', () => {
     forgetUser()
     signIn('liwei')
     await open(attendanceRateCtrl)
-    expect(last()[1]).toEqual({ ...days, officeId: 'o-1' })
+    expect(last().params).toEqual({ ...days, officeId: 'o-1' })
   })
 })
 
@@ -358,7 +377,9 @@ describe('the open rates', () => {
     const screen = await open(ctrl)
     await screen.show(tab)
     await tapOf(screen, 0)!()
-    expect([popup().title, ...last(), cells(popup())[0][0]]).toEqual([title, path, params, '李伟'])
+    expect(last()).toEqual({ path, params })
+    expect(popup().title).toBe(title)
+    expect(cells(popup())[0][0]).toBe('李伟')
   })
 
   test('where a row stands for a period alone, the user says whose people he wants', async () => {
@@ -369,7 +390,8 @@ describe('the open rates', () => {
     await tapSheet('班组长')
     await settled()
     const asked = { userType: encodeURI('班组长'), companyId: 'c-jn', batchdate: '2024-05-01' }
-    expect([popup().title, ...last()]).toEqual(['班组长开机率(2024-05-01)', 'popmhuxian', asked])
+    expect(last()).toEqual({ path: 'popmhuxian', params: asked })
+    expect(popup().title).toBe('班组长开机率(2024-05-01)')
   })
 
   test('the chart of the times draws columns 1, 8 and 4, and a turn loads', async () => {
@@ -377,7 +399,7 @@ describe('the open rates', () => {
     answer('GET /tongji/map_huxianyuanMonththTimeList', () => ({ mapList }))
     const screen = await open(monthOpenRateCtrl)
     await months(screen).TurnRight()
-    expect(last()[1]).toEqual({ startDateStr: '2023-11-01' })
+    expect(last().params).toEqual({ startDateStr: '2023-11-01' })
     expect(chart(screen).tooltip.formatter([{ dataIndex: 0 }])).toBe(
       '上午:\n设备主人 : 1人\n班组长 : 8人\n总开机率 : 4%',
     )
@@ -389,21 +411,21 @@ describe('the cities', () => {
     Object.assign(context, { time_year: 2023, time_month: 12 })
     const screen = await open(diShiXSTongjiCtr)
     await months(screen).TurnLeft()
-    expect([client.requests.length, last()[1], screen.latest.caption]).toEqual([
-      1,
-      { startDateStr: '2024-05-15 14:03:09' },
-      '2024年5月',
-    ])
+    expect(client.requests).toHaveLength(1)
+    expect(last().params).toEqual({ startDateStr: '2024-05-15 14:03:09' })
+    expect(screen.latest.caption).toBe('2024年5月')
     await months(screen).choose(3)
-    expect([last()[1], screen.latest.caption]).toEqual([{ startDateStr: '2024-03-01 00:00:01' }, '2024年3月'])
+    expect(last().params).toEqual({ startDateStr: '2024-03-01 00:00:01' })
+    expect(screen.latest.caption).toBe('2024年3月')
   })
 
   test('their staff keeps its day through a turn', async () => {
     const screen = await open(diShiRYTongjiCtr)
     const week = screen.table.period as WeekStrip
     await week.TurnRight()
-    expect([client.requests.length, screen.latest.caption]).toEqual([1, '2024-05-15'])
+    expect(client.requests).toHaveLength(1)
+    expect(screen.latest.caption).toBe('2024-05-15')
     await week.choose(0)
-    expect(last()).toEqual(['getDiShiRYTongJi', { sbsj: '2024-05-02' }])
+    expect(last()).toEqual({ path: 'getDiShiRYTongJi', params: { sbsj: '2024-05-02' } })
   })
 })

@@ -17,13 +17,16 @@ test("a company's usual level holds after each load; a search narrows on the pho
   const { ctrl } = openScreen(taskAnaylzeCtrl)
   await settled()
   const table = () => ctrl.latest.figures!.table!
-  expect([table().rows, table().tap!(t[0])]).toEqual([[t[0]], false])
+  expect(table().rows).toEqual([t[0]])
+  expect(table().tap!(t[0])).toBe(false)
 
   Object.assign(ctrl.table.filter!.form, { voltageLevel: '110kV', lineName: ' 东 ' })
   await ctrl.table.filter!.search()
-  expect([table().rows, askedAll(key).length]).toEqual([[t[1]], 1])
+  expect(table().rows).toEqual([t[1]])
+  expect(askedAll(key)).toHaveLength(1)
   await ctrl.load()
-  expect([table().rows, askedAll(key).length]).toEqual([[t[0]], 2])
+  expect(table().rows).toEqual([t[0]])
+  expect(askedAll(key)).toHaveLength(2)
   expect(ctrl.latest.caption).toContain('本次只显示220kV')
 })
 

@@ -22,20 +22,21 @@ export function taskAnaylzeCtrl() {
   const period = statisticsMonths()
   const office = narrowing('班组', teams)
   const kind = typeAndGrade()
+  /** The tasks that were loaded last: a search looks through them, and asks nobody. */
   let datasTemp: AnalysedTask[] | undefined
   let newest: Params | undefined
-  let applying = false
+  let searching = false
   const filter = listFilter(
     [
       { key: 'voltageLevel', label: '电压等级', offers: levels },
       { key: 'lineName', label: '线路名称' },
     ],
-    { search: () => (applying = true) },
+    { search: () => (searching = true) },
   )
 
   async function load(conditions: Params) {
-    const atHand = applying && datasTemp
-    applying = false
+    const atHand = searching && datasTemp
+    searching = false
     let tasks = atHand || []
     if (!atHand) {
       const params = (newest = { monthStr: period.yearMonth, officeId: office.value(), ...kind.params() })

@@ -14,6 +14,7 @@ import {
   tapQuestion,
   toasts,
 } from '../../../../test/client'
+import { drawing, signOnTop } from '../../../../test/signature'
 import { goto } from '@/core/screens'
 import { approvalCtrl, type ApprovalParams } from './approval'
 import { approvalManageCtrl, pendingCtrl } from './lists'
@@ -24,15 +25,6 @@ async function opened<T>(controller: () => T, who = 'sunhao') {
   const screen = openScreen(controller).ctrl
   await settled()
   return screen
-}
-const drawing = 'data:image/png;base64,AA=='
-/** Signs on the pad that has opened, and answers whether it closed. */
-async function sign() {
-  const pad = shownScreen()!
-  const outcome = await pad.params.store(drawing)
-  if (outcome) pad.params.answer(outcome)
-  await settled()
-  return outcome
 }
 
 test('the hub counts each kind, and opens an entry where its kind is approved', async () => {
@@ -61,7 +53,8 @@ test('each list of one kind opens its own approvals', async () => {
   ] as const) {
     const list = await opened(() => pendingCtrl({ of }))
     await list.open(list.rows[0])
-    expect([shownScreen()?.name, shownScreen()?.params.scrapType]).toEqual([name, type])
+    expect(shownScreen()?.name).toEqual(name)
+    expect(shownScreen()?.params.scrapType).toEqual(type)
   }
   answer('POST /uavMaterialApp/getDsApproval', () => ({ t: [{ id: 'ez-4', reason: '失联' }] }))
   const losses = await opened(() => pendingCtrl({ of: 'loss' }))
@@ -88,13 +81,16 @@ test('a requisition is granted with the numbers that the approver has set, once 
   void ctrl.pass()
   await settled()
   answer('POST /uavMaterialApp/saveHcApproval', () => ({ status: '7', flag: '该申请单已撤回' }))
-  expect([await sign(), toasts(), shownScreen()?.name]).toEqual(['refused', ['该申请单已撤回'], 'approvalManage'])
+  expect(await signOnTop()).toBe('refused')
+  expect(toasts()).toEqual(['该申请单已撤回'])
+  expect(shownScreen()?.name).toBe('approvalManage')
 
   delete client.answers['POST /uavMaterialApp/saveHcApproval']
   answer('POST /uavMaterialApp/saveHcApproval', silence)
   void ctrl.pass()
   await settled()
-  expect([await sign(), shownScreen()?.name]).toEqual([undefined, 'approvalSign'])
+  expect(await signOnTop()).toBeUndefined()
+  expect(shownScreen()?.name).toBe('approvalSign')
   expect(toasts()).toContain('保存签名失败')
   expect(askedAll('POST /uavMaterialApp/saveHcApproval').at(-1)?.json).toMatchObject({
     id: 'er-2',
@@ -114,7 +110,7 @@ test.each<[ApprovalParams, string, object]>([
   Object.assign(ctrl.form, { caseNo: 'AJ-7', analysisCost: '300', saveType: '1' })
   void ctrl.pass()
   await settled()
-  expect(await sign()).toBe('saved')
+  expect(await signOnTop()).toBe('saved')
   const { json } = askedAll(`POST /uavMaterialApp/${operation}`)[0]
   expect(json).toMatchObject({ ...sent, caseAnalysis: { caseNo: 'AJ-7', analysisCost: '300', casePath: '' } })
   expect(json.modelList[0].materialList).toHaveLength(1)
@@ -125,8 +121,6 @@ test('the second approver finds what the first has entered about the case', asyn
   signIn('sunhao')
   Object.assign(repairs(client.world)[0], { status: '2', caseAnalysis: { caseNo: 'AJ-1', casePath: '/a/b.pdf,' } })
   const ctrl = await opened(() => approvalCtrl({ approvalType: 3, repairId: 'ep-1', repairType: '1' }), 'liuyang')
-  expect([ctrl.form.caseNo, ctrl.earlier.value?.caseFile]).toEqual([
-    'AJ-1',
-    [{ fileName: 'b.pdf', filePath: '/a/b.pdf' }],
-  ])
+  expect(ctrl.form.caseNo).toBe('AJ-1')
+  expect(ctrl.earlier.value?.caseFile).toEqual([{ fileName: 'b.pdf', filePath: '/a/b.pdf' }])
 })

@@ -87,10 +87,10 @@ const pending = {
   scrap: { title: '报废审核', operation: 'getBfApproval', type: scrapKind(4), params: { applyType: '1' } },
   loss: { title: '丢失审核', operation: 'getDsApproval', type: scrapKind(5), params: { applyType: '2' } },
 } as const
-export interface PendingParams {
+interface PendingParams {
   of: keyof typeof pending
 }
-/** A row that does not say which of the two it is, is what its list holds. */
+/** A row without a `scrapType` is of the kind that its list is for. */
 function scrapKind(usual: 4 | 5) {
   return ({ scrapType }: Entry): ApprovalType => (({ 1: 4, 2: 5 }) as const)[String(scrapType)] ?? usual
 }
@@ -108,7 +108,7 @@ export function pendingCtrl({ of }: PendingParams) {
   })
 }
 
-export interface StepsParams {
+interface StepsParams {
   relaId: string
   operation: 'getSqApprovalRecord' | 'getWbApprovalRecord' | 'getbdApprovalRecord'
 }

@@ -88,7 +88,7 @@ export function uavMaterialAreaCtrl() {
 /** Makes a new storage location, with its code. */
 export function addNewAreaCtrl({ answer }: Answers<true>) {
   const { form, state, scan, free } = areaForm(true)
-  /** What lies below goes home too; who came from all menus is back there. */
+  /** Back to the menu that it was opened from. The screen that asked for it, if any, is told, and closes too. */
   function home() {
     if (answer) return answer(true)
     if (stack.some(({ name }) => name === 'indexForMore')) backToState('indexForMore')

@@ -37,7 +37,7 @@ function scan(shown: number | string, action: () => unknown) {
 async function said() {
   const { title, text } = question()!
   await tapQuestion('确定')
-  return `${title}/${text}`
+  return { title, text }
 }
 async function choose<R extends object>(
   { fields, form }: { fields: Field<R>[]; form: R },
@@ -60,18 +60,20 @@ test('a label that is not free is named, and what was typed comes back with the 
   const { ctrl } = openScreen(uavScanBindCtrl)
   await scan(free, ctrl.scan)
   const printed = ctrl.newTask.serialNo
-  expect([ctrl.newTask.qrCode, printed]).toEqual([code(free).number, expect.stringMatching(/^SN/)])
+  expect(ctrl.newTask.qrCode).toEqual(code(free).number)
+  expect(printed).toMatch(/^SN/)
   Object.assign(ctrl.newTask, { serialNo: 'SN-1', purchaser: '田静' })
   const before = { ...ctrl.newTask }
 
   await scan(location, ctrl.scan)
-  expect(await said()).toBe('二维码被绑定/该二维码已绑定货位')
+  expect(await said()).toEqual({ title: '二维码被绑定', text: '该二维码已绑定货位' })
   await scan('', ctrl.scan)
-  expect([question(), asked('GET /uavMaterialApp/getUavTwoDcode')]).toEqual([undefined, { id: code(location).id }])
+  expect(question()).toBeUndefined()
+  expect(asked('GET /uavMaterialApp/getUavTwoDcode')).toEqual({ id: code(location).id })
   await scan('foreign', ctrl.scan)
-  expect(await said()).toBe('二维码无效/该二维码不存在')
+  expect(await said()).toEqual({ title: '二维码无效', text: '该二维码不存在' })
   await scan(device, ctrl.scan)
-  expect(await said()).toBe('二维码被绑定/该二维码已绑定设备')
+  expect(await said()).toEqual({ title: '二维码被绑定', text: '该二维码已绑定设备' })
   expect(ctrl.state.bound).toMatchObject({
     qrCode: code(device).number,
     serialNo: 'SN2700021',
@@ -81,10 +83,12 @@ test('a label that is not free is named, and what was typed comes back with the 
     purchaser: '',
   })
   // its insurance would end at home, without what was typed
-  expect([ctrl.newTask, ctrl.mayInsure()]).toEqual([before, false])
+  expect(ctrl.newTask).toEqual(before)
+  expect(ctrl.mayInsure()).toBe(false)
 
   await scan(other, ctrl.scan1)
-  expect([ctrl.state.bound, ctrl.newTask]).toEqual([undefined, { ...before, qrCode: code(other).number }])
+  expect(ctrl.state.bound).toBeUndefined()
+  expect(ctrl.newTask).toEqual({ ...before, qrCode: code(other).number })
   await scan(free, ctrl.scan)
   expect(ctrl.newTask.serialNo).toBe(printed)
 })
@@ -92,7 +96,7 @@ test('a label that is not free is named, and what was typed comes back with the 
 test('a device is bound with the model that was chosen, and can be insured; the next form is empty', async () => {
   const { ctrl } = openScreen(uavScanBindCtrl)
   await ctrl.save()
-  expect(await said()).toBe('提示/请先扫描二维码!')
+  expect(await said()).toEqual({ title: '提示', text: '请先扫描二维码!' })
   await scan(free, () => fill(ctrl.fields[0], ctrl.newTask))
   await choose({ ...ctrl, form: ctrl.newTask }, 'materialModelName', [
     '电池与载荷',
@@ -103,12 +107,14 @@ test('a device is bound with the model that was chosen, and can be insured; the 
   expect(ctrl.newTask).toMatchObject({ materialTypeName: '无人机->多旋翼无人机', proFactory: '泉城航空' })
   equipment(client.world).devices[0].serialNo = ctrl.newTask.serialNo
   await ctrl.save()
-  expect([await said(), ctrl.newTask.modelId]).toEqual(['提示/该序列号已存在，绑定失败', 'em-fx2'])
+  expect(await said()).toEqual({ title: '提示', text: '该序列号已存在，绑定失败' })
+  expect(ctrl.newTask.modelId).toBe('em-fx2')
   ctrl.newTask.serialNo = 'SN-2'
   await ctrl.save()
   expect(asked('POST /uavMaterialApp/saveMaterialBind')).toMatchObject({ parentType: '1', operator: 'u-tianjing' })
   expect(deviceByCode(client.world, code(free).id)).toMatchObject({ modelId: 'em-fx2', state: 'new' })
-  expect([Object.values(ctrl.newTask).join(''), ctrl.mayInsure()]).toEqual(['', true])
+  expect(Object.values(ctrl.newTask).filter(Boolean)).toEqual([])
+  expect(ctrl.mayInsure()).toBe(true)
   ctrl.insure()
   expect(shownScreen()).toMatchObject({ name: 'materialInsurance', params: { item: ctrl.state.bound!.serialNo } })
 })
@@ -122,10 +128,12 @@ test('a binding whose answer got lost is found by its code; nothing of it reache
   const entered = { modelId: 'em-fx2', rcSerialNo: 'RC-1', serialNo: 'SN-3' }
   Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', ...entered })
   await expect(ctrl.save()).rejects.toThrow()
-  expect([await said(), ctrl.newTask.rcSerialNo]).toEqual(['提示/网络错误！', 'RC-1'])
+  expect(await said()).toEqual({ title: '提示', text: '网络错误！' })
+  expect(ctrl.newTask.rcSerialNo).toBe('RC-1')
   await scan(free, ctrl.scan)
-  expect(await said()).toBe('二维码被绑定/该二维码已绑定设备')
-  expect([ctrl.state.bound?.materialModelName, ctrl.mayInsure()]).toEqual(['FX-200 四旋翼', true])
+  expect(await said()).toEqual({ title: '二维码被绑定', text: '该二维码已绑定设备' })
+  expect(ctrl.state.bound?.materialModelName).toBe('FX-200 四旋翼')
+  expect(ctrl.mayInsure()).toBe(true)
   ctrl.insure()
   expect(shownScreen()).toMatchObject({ params: { item: 'SN-3' } })
 
@@ -133,7 +141,8 @@ test('a binding whose answer got lost is found by its code; nothing of it reache
   await scan(other, ctrl.scan)
   Object.assign(ctrl.newTask, { materialModelName: 'FX-200 四旋翼', modelId: 'em-fx2' })
   await ctrl.save()
-  expect([question(), asked(saving)?.rcSerialNo]).toEqual([undefined, ''])
+  expect(question()).toBeUndefined()
+  expect(asked(saving)?.rcSerialNo).toBe('')
 })
 
 test('a binding that was changed after its answer got lost is shown with the number that was saved', async () => {
@@ -148,9 +157,10 @@ test('a binding that was changed after its answer got lost is shown with the num
   ctrl.newTask.serialNo = 'SN-4'
   const saved = ctrl.save()
   await settled()
-  expect(await said()).toBe('提示/上次提交的内容已经保存，此后的修改没有提交。')
+  expect(await said()).toEqual({ title: '提示', text: '上次提交的内容已经保存，此后的修改没有提交。' })
   await saved
-  expect([ctrl.state.bound?.serialNo, askedAll(saving).length]).toEqual(['SN-3', 1])
+  expect(ctrl.state.bound?.serialNo).toBe('SN-3')
+  expect(askedAll(saving)).toHaveLength(1)
 })
 
 test('an insurance takes the documents that are left, and a refusal keeps the form', async () => {
@@ -160,26 +170,24 @@ test('an insurance takes the documents that are left, and a refusal keeps the fo
   Object.assign(ctrl.form, { sDate: '2027-01-01', insuranceCost: '1200' })
   answer('POST /uavMaterialApp/saveInsurance', () => ({ status: '2' }))
   await ctrl.save()
-  expect(await said()).toBe('提示/保存失败！')
+  expect(await said()).toEqual({ title: '提示', text: '保存失败！' })
   const { json, files } = askedAll('POST /uavMaterialApp/saveInsurance').at(-1)!
-  expect([Object.entries(json), files]).toEqual([
-    [
-      ['insuranceType', ''],
-      ['insuranceNo', ''],
-      ['sDate', '2027-01-01 00:00'],
-      ['eDate', ''],
-      ['costSource', ''],
-      ['insuranceCost', '1200'],
-      ['ifRenew', ''],
-      ['renewNum', ''],
-      ['insuranceNum', ''],
-      ['iDate', ''],
-      ['filePath', expect.stringMatching(/^[^,]*terms\.pdf,$/)],
-      ['serialNo', 'SN2600021'],
-      ['operator', 'u-tianjing'],
-    ],
-    [],
+  expect(Object.entries(json)).toEqual([
+    ['insuranceType', ''],
+    ['insuranceNo', ''],
+    ['sDate', '2027-01-01 00:00'],
+    ['eDate', ''],
+    ['costSource', ''],
+    ['insuranceCost', '1200'],
+    ['ifRenew', ''],
+    ['renewNum', ''],
+    ['insuranceNum', ''],
+    ['iDate', ''],
+    ['filePath', expect.stringMatching(/^[^,]*terms\.pdf,$/)],
+    ['serialNo', 'SN2600021'],
+    ['operator', 'u-tianjing'],
   ])
+  expect(files).toEqual([])
 })
 
 // ---- storage locations -----------------------------------------------------------------------------------------
@@ -187,7 +195,7 @@ test('an insurance takes the documents that are left, and a refusal keeps the fo
 test('a location that stands gets a free code; one that has a code is not taken', async () => {
   const { ctrl } = openScreen(uavMaterialAreaCtrl)
   await ctrl.save()
-  expect(await said()).toBe('提示/请先扫描二维码!')
+  expect(await said()).toEqual({ title: '提示', text: '请先扫描二维码!' })
   const top = ['无人机库房', 'A2 货架', '顶层左']
   await choose(ctrl, 'areaName', top)
   expect(ctrl.form).toMatchObject({ warehouseName: '无人机库房', shelveName: 'A2 货架', columnNo: '3', length: '' })
@@ -196,19 +204,22 @@ test('a location that stands gets a free code; one that has a code is not taken'
   // a scan lets go of the location, and keeps the remark
   expect(ctrl.form).toMatchObject({ areaName: '', id: '', remark: '靠窗', qrCodeName: code(free).number })
   await choose(ctrl, 'areaName', ['无人机库房', 'A1 货架', '上层'])
-  expect([await said(), ctrl.form.areaName]).toEqual(['提示/该货位已绑定二维码！', ''])
+  expect(await said()).toEqual({ title: '提示', text: '该货位已绑定二维码！' })
+  expect(ctrl.form.areaName).toBe('')
   await ctrl.save()
-  expect(await said()).toBe('提示/请先选择货位!')
+  expect(await said()).toEqual({ title: '提示', text: '请先选择货位!' })
 
   await scan(location, ctrl.scan)
-  expect([await said(), ctrl.form.shelveName]).toEqual(['二维码被绑定/该二维码已绑定货位', 'A1 货架'])
+  expect(await said()).toEqual({ title: '二维码被绑定', text: '该二维码已绑定货位' })
+  expect(ctrl.form.shelveName).toBe('A1 货架')
   await ctrl.save()
-  expect(await said()).toBe('提示/该二维码已绑定货位！')
+  expect(await said()).toEqual({ title: '提示', text: '该二维码已绑定货位！' })
 
   await scan(free, ctrl.scan)
   await choose(ctrl, 'areaName', top)
   await ctrl.save()
-  expect([toasts(), areaByCode(client.world, code(free).id)?.id]).toEqual([['保存成功！'], 'ea-8'])
+  expect(toasts()).toEqual(['保存成功！'])
+  expect(areaByCode(client.world, code(free).id)?.id).toBe('ea-8')
 })
 
 test('a new location needs a code, a shelf, a name and a position; both screens close when it is made', async () => {
@@ -218,9 +229,9 @@ test('a new location needs a code, a shelf, a name and a position; both screens 
   await start(below.ctrl.another.run)
   const { ctrl } = openScreen(() => addNewAreaCtrl(shownScreen()!.params))
   const refused = async () => (await ctrl.save(), said())
-  expect(await refused()).toBe('提示/请先扫描二维码!')
+  expect(await refused()).toEqual({ title: '提示', text: '请先扫描二维码!' })
   await scan(free, ctrl.scan)
-  expect(await refused()).toBe('提示/请先选择货架!')
+  expect(await refused()).toEqual({ title: '提示', text: '请先选择货架!' })
   ctrl.form.areaName = '左侧'
   await choose(ctrl, 'shelveName', ['电池防爆间', '防爆柜'])
   expect(ctrl.form).toMatchObject({ warehouseName: '电池防爆间', id: 'es-3', areaName: '' })
@@ -229,13 +240,13 @@ test('a new location needs a code, a shelf, a name and a position; both screens 
     ['columnNo', '请先输入列!'],
     ['rowNo', '请先输入行!'],
   ] as const) {
-    expect(await refused()).toBe(`提示/${words}`)
+    expect(await refused()).toEqual({ title: '提示', text: words })
     ctrl.form[key] = '4'
   }
   // somebody has bound the code in the meantime
   const area = equipment(client.world).areas.find(one => one.id === 'ea-7')!
   area.codeId = code(free).id
-  expect(await refused()).toBe('提示/此二维码已绑定货位！')
+  expect(await refused()).toEqual({ title: '提示', text: '此二维码已绑定货位！' })
   expect(asked('POST /uavMaterialApp/saveAreaForCode')).toBeUndefined()
   area.codeId = undefined
   await start(ctrl.save)

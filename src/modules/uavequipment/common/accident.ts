@@ -30,7 +30,7 @@ export const accidentFields: (Field<Accident> & { key: keyof Written })[] = [
 ]
 export const blankAccident = () => Object.fromEntries(accidentFields.map(({ key }) => [key, ''])) as Required<Written>
 
-/** As an application carries it; what the report adds to the service's own members goes only when it was given. */
+/** As an application carries it. The service may not take a type and photos: they go only where there are any. */
 export const accidentRecord = ({ materialTypeName, ...accident }: Written, accidentPath: string) => ({
   ...accident,
   ...(materialTypeName && { materialTypeName }),

@@ -6,9 +6,9 @@ import { equipmentRequest, post, waiting } from './service'
 import { storingSigned } from './signing'
 
 /**
- * The number that a new application is saved under. One that was given for a form that then lay for days may be
- * another's by now, so each try takes its own. Only that of a save without an answer stays, as long as nobody can say
- * that it has not arrived: it is found by it.
+ * The number that a new application is saved under. Each try takes a fresh one: a form may have lain for days, and its
+ * number have gone to somebody else. Only after a lost answer it stays, as the application is looked for by it, until
+ * the server's list shows that there is none.
  */
 export function applyNumber(form: () => { number: string } & Memory, find: (number: string) => Promise<unknown>) {
   const next = ref('')

@@ -37,21 +37,26 @@ test('a tab shows its rows and leaves the counts; a pull and a return count agai
   requisitions(client.world)[0].status = '7'
   await list.show('1')
   expect(asked(orders)).toEqual({ operatorId: 'u-tianjing', orderStatus: '1,2,3,5,6' })
-  expect([list.rows.length, list.counts]).toEqual([1, { 1: 2, 2: 3 }])
+  expect(list.rows).toHaveLength(1)
+  expect(list.counts).toEqual({ 1: 2, 2: 3 })
   cover()
   show()
   await settled()
-  expect([list.tab, list.counts]).toEqual(['1', { 1: 1, 2: 4 }])
+  expect(list.tab).toBe('1')
+  expect(list.counts).toEqual({ 1: 1, 2: 4 })
   requisitions(client.world)[4].status = '7'
   await list.pull()
-  expect([list.tab, list.rows.length, list.counts]).toEqual(['', 5, { 1: 0, 2: 5 }])
+  expect(list.tab).toBe('')
+  expect(list.rows).toHaveLength(5)
+  expect(list.counts).toEqual({ 1: 0, 2: 5 })
 })
 
 test('a tab whose value the service does not know still shows its rows', async () => {
   const rows = ['1', '4', '6', '7', '8'].map(status => ({ id: status, status }))
   answer(orders, ({ orderStatus }) => ({ t: orderStatus ? undefined : rows }))
   const { ctrl: list } = await opened(deviceOutCtrl)
-  expect([list.rows.length, list.counts]).toEqual([5, { 1: 2, 2: 2 }])
+  expect(list.rows).toHaveLength(5)
+  expect(list.counts).toEqual({ 1: 2, 2: 2 })
   await list.show('2')
   expect(list.rows.map(row => row.status)).toEqual(['7', '8'])
 })
@@ -67,19 +72,23 @@ test('a tab that is tapped before the first load has answered has its counters, 
   arrive({ t: rows })
   await shown
   await settled()
-  expect([list.rows.length, list.counts]).toEqual([2, { 1: 1, 2: 2 }])
+  expect(list.rows).toHaveLength(2)
+  expect(list.counts).toEqual({ 1: 1, 2: 2 })
 })
 
 test('a search replaces the rows, not the counts, until a tab is tapped; without a keyword nothing is asked', async () => {
   const { ctrl: list } = await opened(deviceOutCtrl)
   await list.search()
-  expect([question()?.text, list.rows.length]).toEqual(['请输入关键字！', 5])
+  expect(question()?.text).toBe('请输入关键字！')
+  expect(list.rows).toHaveLength(5)
   list.text = '存储卡'
   await list.search()
   expect(asked('POST /uavMaterialApp/getCkPage')).toEqual({ variableName: '存储卡' })
-  expect([list.rows.map(row => row.id), list.counts]).toEqual([['er-5'], { 1: 2, 2: 3 }])
+  expect(list.rows.map(row => row.id)).toEqual(['er-5'])
+  expect(list.counts).toEqual({ 1: 2, 2: 3 })
   await list.show('2')
-  expect([list.text, list.rows.length]).toEqual(['', 3])
+  expect(list.text).toBe('')
+  expect(list.rows).toHaveLength(3)
 })
 
 test('a pull or a search that fails leaves the list and its tab as they were', async () => {
@@ -90,7 +99,9 @@ test('a pull or a search that fails leaves the list and its tab as they were', a
   list.text = '存储卡'
   for (const ask of [list.pull, list.search]) {
     await expect(ask()).rejects.toThrow()
-    expect([question()?.text, list.tab, list.rows.length]).toEqual(['网络错误！', '1', 2])
+    expect(question()?.text).toBe('网络错误！')
+    expect(list.tab).toBe('1')
+    expect(list.rows).toHaveLength(2)
     await tapQuestion('确定')
   }
 })
@@ -100,7 +111,8 @@ test('a tab that is tapped during a pull stays', async () => {
   const pulled = list.pull()
   await list.show('2')
   await pulled
-  expect([list.tab, list.rows.length]).toEqual(['2', 3])
+  expect(list.tab).toBe('2')
+  expect(list.rows).toHaveLength(3)
 })
 
 test('nobody is told what became of the requests of the user before him', async () => {
@@ -118,10 +130,11 @@ test('models are grouped by type; those picked again keep their count; one is ta
   expect(groups.map(group => group.modelList.map(one => one.id))).toEqual([['a', 'c'], ['b']])
   groups[1].modelList[0].materialNum = 5
   addModels(groups, [model('b', '桨叶'), model('b', '套装'), model('d')])
-  expect(groups.map(group => group.modelList.map(one => `${one.id}${one.materialNum}`))).toEqual([
-    ['a1', 'c1', 'd1'],
-    ['b5'],
-    ['b1'],
+  const one = (id: string) => ({ id, materialNum: 1 })
+  expect(groups).toMatchObject([
+    { typeName: '电池', modelList: [one('a'), one('c'), one('d')] },
+    { typeName: '桨叶', modelList: [{ id: 'b', materialNum: 5 }] },
+    { typeName: '套装', modelList: [one('b')] },
   ])
   removeModel(groups, groups[2].modelList[0])
   expect(groups.map(group => group.typeName)).toEqual(['电池', '桨叶'])
@@ -195,7 +208,8 @@ test('the scanner opens again after each device, until the user closes it, saves
   expect(scans()).toBe(2)
   client.script['BarcodeScanner scan'] = { text: '' }
   await vi.advanceTimersByTimeAsync(2000)
-  expect([scans(), question()]).toEqual([3, undefined])
+  expect(scans()).toBe(3)
+  expect(question()).toBeUndefined()
   client.script['BarcodeScanner scan'] = { text: 'b' }
   await scan()
   void busy('保存中', 5000, () => new Promise(saved => setTimeout(saved, 1000)))
@@ -218,7 +232,8 @@ test('photos are sent with their paths and names; one that did not go up is said
   await photos.add()
   void photos.remove(photos.photos[0])
   await tapQuestion('确认')
-  expect([pathsOf(photos), namesOf(photos)]).toEqual(['up/2.jpg,', '2.jpg,'])
+  expect(pathsOf(photos)).toBe('up/2.jpg,')
+  expect(namesOf(photos)).toBe('2.jpg,')
   expect(askedAll(photo)[0]).toMatchObject({
     params: { userId: 'u-liwei' },
     files: [{ field: 'file', type: 'image/png' }],
@@ -227,7 +242,8 @@ test('photos are sent with their paths and names; one that did not go up is said
   await photos.add()
   expect(question()).toMatchObject({ title: '上传文件', text: '网络不稳定，请重新上传!' })
   await tapQuestion('确定')
-  expect([pathsOf(photos), await photos.arrived()]).toEqual(['up/2.jpg,', false])
+  expect(pathsOf(photos)).toBe('up/2.jpg,')
+  expect(await photos.arrived()).toBe(false)
 })
 
 test('the path of a document may hold a comma', () => {
@@ -246,5 +262,6 @@ test('a refused cancelling is said, and the order stays', async () => {
   expect(askedAll('POST /uavMaterialApp/deleteHcApply')).toEqual([])
   await tapButton(list.actions(list.rows.find(row => row.id === 'er-5')!), '消单')
   await tapQuestion('确定')
-  expect([question()?.text, list.rows.length]).toEqual(['已开始备货，操作失败', 5])
+  expect(question()?.text).toBe('已开始备货，操作失败')
+  expect(list.rows).toHaveLength(5)
 })

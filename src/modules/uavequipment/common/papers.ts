@@ -3,8 +3,6 @@ import type { Accident } from './accident'
 import type { StoredPaper } from './assumed'
 import type { ModelRow } from './groups'
 
-export { dayText } from '@/core/dates'
-
 /** The stages of an application for repair, and of one to scrap or write off: the tabs of their lists. */
 export const repairStages = [
   { code: '1', label: '待提交', due: true, statuses: ['0', '3'] },

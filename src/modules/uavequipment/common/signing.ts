@@ -14,7 +14,7 @@ const titles = {
   bfSign: '申请人签名',
 }
 
-/** How a signed record is saved, for `saving`. Each try is signed anew: what a function answers is no change of it. */
+/** How a signed record is saved, for `saving`. A function gives the drawing: a new one leaves the record as it is. */
 export const storingSigned = {
   wait: '签名提交中,请稍候...',
   about: (_operation: string, record: object) => Reflect.get(record, 'id'),

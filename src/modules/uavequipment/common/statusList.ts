@@ -50,7 +50,7 @@ export function statusList<R extends Listed>({ load, tabs, find, ...table }: Sta
     const rows = brought
     brought = undefined
     if (rows) return rows
-    // a tab that is tapped leaves the counters; what was done on it, or on another screen, may have changed them
+    // after an action or a return, rows may have moved between the tabs: all are counted anew. Another tab moves none
     if (shown === before || !shown) void loadAll().catch(() => {})
     if (keyword) return find!(keyword)
     const tab = tabs.find(one => one.code === code)

@@ -14,7 +14,7 @@ interface Named {
 }
 export const nameOf = ({ name, materialName, typeName }: Named) => name ?? materialName ?? typeName ?? ''
 /** The types on top have no `isModel`, and bring two levels along for the search. */
-export interface TypeNode extends Named {
+interface TypeNode extends Named {
   id: string
   /** Of a model that the search has found, in place of `id`. */
   modelId?: string
@@ -25,7 +25,7 @@ export interface TypeNode extends Named {
   modelList?: TypeNode[]
 }
 /** The model of a device, as the binding of its code takes it. */
-export interface ModelValue {
+interface ModelValue {
   typeName: string
   materialName?: string
   proFactory?: string
@@ -46,7 +46,7 @@ const topTypes = (category?: string, how?: { slow: boolean }) =>
   loading(async () => (await nodesOf<TypeNode>('getMaterialTypeList', { category }, how)) ?? [])
 
 /** The models whose name holds the text as it was typed. */
-export const searchModels = (roots: readonly TypeNode[], text: string): Picked<TypeNode>[] =>
+const searchModels = (roots: readonly TypeNode[], text: string): Picked<TypeNode>[] =>
   roots.flatMap(top =>
     asList(top.typeList).flatMap(type =>
       asList(type.modelList)

@@ -34,15 +34,19 @@ test('the tabs are parts of one list; a pull asks again and ends on what is to b
   const { ctrl: list, cover, show } = await opened(signCircleCtrl)
   expect(list.rows.map(row => row.id)).toEqual(['eo-3', 'eo-2'])
   await list.show('signed')
-  expect([list.rows.map(row => row.id), askedAll(orders).length]).toEqual([['eo-1'], 1])
+  expect(list.rows.map(row => row.id)).toEqual(['eo-1'])
+  expect(askedAll(orders)).toHaveLength(1)
   expect(labels(list.actions(list.rows[0]))).toEqual(['流转'])
   storeOutOrders(client.world)[1].status = '1'
   cover()
   show()
   await settled()
-  expect([list.tab, list.rows.length]).toEqual(['signed', 2])
+  expect(list.tab).toBe('signed')
+  expect(list.rows).toHaveLength(2)
   await list.pull()
-  expect([list.tab, list.rows.map(row => row.id), askedAll(orders).length]).toEqual(['open', ['eo-3'], 3])
+  expect(list.tab).toBe('open')
+  expect(list.rows.map(row => row.id)).toEqual(['eo-3'])
+  expect(askedAll(orders)).toHaveLength(3)
 })
 
 test.each<[string, string, Omit<OrderParams, 'ckId'>, string]>([
@@ -63,13 +67,15 @@ test.each<[string, string, Omit<OrderParams, 'ckId'>, string]>([
     signType,
     signUrl: drawing,
   })
-  expect([shownScreen()?.name, toasts()]).toEqual(['signCircle', ['保存成功！']])
+  expect(shownScreen()?.name).toBe('signCircle')
+  expect(toasts()).toEqual(['保存成功！'])
 })
 
 test('an order can be signed for also where the service knows but one status of it', async () => {
   answer('POST /uavMaterialApp/getQsCkDeatil', ({ id, status }) => (status === '1' ? { t: { id, ckNo: 'CK-1' } } : {}))
   const { ctrl: order } = await opened(() => orderCtrl({ view: 'device', ckId: 'eo-2' }))
-  expect([order.state.ready, order.order.value.ckNo]).toEqual([true, 'CK-1'])
+  expect(order.state.ready).toBe(true)
+  expect(order.order.value.ckNo).toBe('CK-1')
 })
 
 test('an order goes to the colleague whose code is scanned, with all its devices as they came', async () => {

@@ -91,11 +91,14 @@ test('a repair is checked in its order, signed, and saved with all that was writ
   })
   expect(sent.filePath).toMatch(/^[^,]+b\.jpg,$/)
   expect(sent.accident.accidentPath).toMatch(/^[^,]+,$/)
-  expect([shownScreen()?.name, toasts().at(-1)]).toEqual(['repairApply', '保存成功！'])
+  expect(shownScreen()?.name).toBe('repairApply')
+  expect(toasts().at(-1)).toBe('保存成功！')
   expect(repairs(client.world).at(-1)).toMatchObject({ status: '1', items: [{ deviceId: 'ed-18' }] })
   // the next one begins empty
   const next = await opened(() => addRepairApplyCtrl({ repairType: '1' }))
-  expect([next.begun.resumed, next.draft.form.hwFault, next.files.accident.photos]).toEqual([false, '', []])
+  expect(next.begun.resumed).toBe(false)
+  expect(next.draft.form.hwFault).toBe('')
+  expect(next.files.accident.photos).toEqual([])
 })
 
 test('maintenance needs no weather; what is kept without a signature has the time of day, and no name of its place', async () => {
@@ -136,10 +139,15 @@ test('a form without signal keeps its text, photos and documents over a restart,
 
   const again = await opened(() => addRepairApplyCtrl({}))
   const { begun, files, draft } = again
-  expect([begun.resumed, draft.form.reason]).toEqual([true, '坠落'])
-  expect([files.accident.photos.length, files.documents.photos.length, files.photos.photos.length]).toEqual([1, 1, 0])
+  expect(begun.resumed).toBe(true)
+  expect(draft.form.reason).toBe('坠落')
+  expect(files.accident.photos).toHaveLength(1)
+  expect(files.documents.photos).toHaveLength(1)
+  expect(files.photos.photos).toHaveLength(0)
   await begun.discard()
-  expect([begun.resumed, draft.form.reason, files.accident.photos.length]).toEqual([false, '', 0])
+  expect(begun.resumed).toBe(false)
+  expect(draft.form.reason).toBe('')
+  expect(files.accident.photos).toHaveLength(0)
   // the document is the user's own
   expect([...client.files.keys()].map(key => key.split('/').at(-1))).toEqual(['log.pdf'])
 })
@@ -151,11 +159,14 @@ test('a save whose answer got lost is found by its number and not sent again; wh
   answer(save, (...given) => (stored(...given), silence()))
   expect(await said(ctrl.zhSave)).toBe('网络错误！')
   await ctrl.zhSave()
-  expect([askedAll(save).length, shownScreen()?.name, question()]).toEqual([1, 'repairApply', undefined])
+  expect(askedAll(save)).toHaveLength(1)
+  expect(shownScreen()?.name).toBe('repairApply')
+  expect(question()).toBeUndefined()
   await settled()
 
   const next = await opened(() => addRepairApplyCtrl({ repairType: '2' }))
-  expect([next.begun.resumed, next.draft.form.number]).toEqual([false, ''])
+  expect(next.begun.resumed).toBe(false)
+  expect(next.draft.form.number).toBe('')
   next.draft.form.modelList = [{ materialList: [{ id: 'ed-19', tdCode: '' }] }]
   answer(save, silence)
   expect(await said(next.zhSave)).toBe('网络错误！')
@@ -181,14 +192,15 @@ test('what has been written over an application whose answer got lost is saved a
   void ctrl.zhSave()
   await settled()
   await tapQuestion('是另一条')
-  expect([form.reason, shownScreen()?.name]).toEqual(['又一架', 'index'])
+  expect(form.reason).toBe('又一架')
+  expect(shownScreen()?.name).toBe('index')
   await ctrl.zhSave()
   const [first, second] = repairs(client.world).slice(-2)
-  expect([first.reason, second.reason, first.repairNo === second.repairNo]).toEqual(['', '又一架', false])
-  expect([first.filePath, second.filePath]).toEqual([
-    expect.stringMatching(/^[^,]*first.jpg,$/),
-    expect.stringMatching(/^[^,]*second.jpg,$/),
-  ])
+  expect(first.reason).toBe('')
+  expect(second.reason).toBe('又一架')
+  expect(second.repairNo).not.toBe(first.repairNo)
+  expect(first.filePath).toMatch(/^[^,]*first.jpg,$/)
+  expect(second.filePath).toMatch(/^[^,]*second.jpg,$/)
 })
 
 test('an application that was kept, though its answer got lost, is submitted when it is signed', async () => {
@@ -205,7 +217,8 @@ test('an application that was kept, though its answer got lost, is submitted whe
   await settled()
   await tapQuestion('是同一条')
   expect(await signed).toBe('saved')
-  expect([repairs(client.world).length, repairs(client.world).at(-1)!.status]).toEqual([before, '1'])
+  expect(repairs(client.world)).toHaveLength(before)
+  expect(repairs(client.world).at(-1)!.status).toBe('1')
 })
 
 test('a signed application whose answer got lost is found by the next try on the pad, and not sent again', async () => {
@@ -215,9 +228,13 @@ test('a signed application whose answer got lost is found by the next try on the
   answer(save, (...given) => (stored(...given), silence()))
   void ctrl.save()
   await settled()
-  expect([await signOnTop(), toasts().at(-1)]).toEqual([undefined, '保存签名失败'])
-  expect([await signOnTop(), toasts().at(-1)]).toEqual(['saved', '保存成功！'])
-  expect([askedAll(save).length, shownScreen()?.name, question()]).toEqual([1, 'repairApply', undefined])
+  expect(await signOnTop()).toBeUndefined()
+  expect(toasts().at(-1)).toBe('保存签名失败')
+  expect(await signOnTop()).toBe('saved')
+  expect(toasts().at(-1)).toBe('保存成功！')
+  expect(askedAll(save)).toHaveLength(1)
+  expect(shownScreen()?.name).toBe('repairApply')
+  expect(question()).toBeUndefined()
 })
 
 test('faults and weathers that the phone has been given can be chosen without signal', async () => {
@@ -226,7 +243,8 @@ test('faults and weathers that the phone has been given can be chosen without si
   forgetDictionaries()
   for (const operation of ['getMaterialFault', 'queryWeatherList']) answer(`POST /uavMaterialApp/${operation}`, silence)
   expect(await Promise.all([hardFaults(), weathers()])).toEqual(given)
-  expect([given[0]?.length, question()]).toEqual([6, undefined])
+  expect(given[0]?.length).toBe(6)
+  expect(question()).toBeUndefined()
 })
 
 test.each([
@@ -273,13 +291,15 @@ test('a kept application is submitted from its detail; repaired devices are rece
   void kept.commitApply()
   await settled()
   await signOnTop()
-  expect([repairs(client.world)[1].status, shownScreen()?.name]).toEqual(['1', 'repairApply'])
+  expect(repairs(client.world)[1].status).toBe('1')
+  expect(shownScreen()?.name).toBe('repairApply')
 
   const detail = await opened(() => repairDetailCtrl({ repairId: 'ep-5', repairType: '2' }))
   const all = 'POST /uavMaterialApp/qbjsMaterial'
   answer(all, silence)
   await detail.qbjs()
-  expect([toasts().at(-1), question()]).toEqual(['失败', undefined])
+  expect(toasts().at(-1)).toBe('失败')
+  expect(question()).toBeUndefined()
   answer(all, () => ({ status: '2', flag: '尚未登记' }))
   await detail.qbjs()
   expect(toasts().at(-1)).toBe('尚未登记')
@@ -290,11 +310,14 @@ test('a kept application is submitted from its detail; repaired devices are rece
 })
 
 test('the records count what is to be registered; scrapping one asks nothing', async () => {
+  const rows = [
+    { status: '4', repairStatus: '03' },
+    { status: '4', repairStatus: '04' },
+    { status: '5', repairStatus: '04' },
+    { status: '9', repairStatus: '05' },
+  ]
   answer('POST /uavMaterialApp/getRepairMaterial', () => ({
-    t: ['4 03', '4 04', '5 04', '9 05'].map((text, at) => {
-      const [status, repairStatus] = text.split(' ')
-      return { repairId: `r${at}`, materialId: 'm', status, repairStatus }
-    }),
+    t: rows.map((row, at) => ({ repairId: `r${at}`, materialId: 'm', ...row })),
   }))
   const list = await opened(wxRecordsCtrl, 'tianjing')
   expect(list.counts).toEqual({ 4: 1, 5: 1, 9: 1 })
@@ -321,7 +344,8 @@ test('a chosen record under repair is registered with its costs, and without an 
   const { json } = askedAll('POST /uavMaterialApp/saveRepairDj')[0]
   expect(json).toMatchObject({ repairMode: '2', insureId: '', caseNo: '', applicant: 'u-tianjing', serNo: 'SN2600032' })
   expect(json.wxDate).toMatch(/^\d{4}-\d\d-\d\d \d\d:\d\d$/)
-  expect([shownScreen()?.name, repairs(client.world)[3].status]).toEqual(['wxRecordsPage', '5'])
+  expect(shownScreen()?.name).toBe('wxRecordsPage')
+  expect(repairs(client.world)[3].status).toBe('5')
 })
 
 test.each([
@@ -355,7 +379,8 @@ test('a scanned device is registered; the next one has nothing of it', async () 
   repairs(client.world)[4].items[0].repairStatus = '03'
   show(33)
   await ctrl.scan()
-  expect([ctrl.title.value, ctrl.form.memo]).toEqual(['保养登记', ''])
+  expect(ctrl.title.value).toBe('保养登记')
+  expect(ctrl.form.memo).toBe('')
   void ctrl.saveDj()
   await settled()
   expect(question()).toBeUndefined()

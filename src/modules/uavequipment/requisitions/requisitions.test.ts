@@ -50,7 +50,8 @@ test('a requisition is checked, kept without a type, and submitted with a signat
   await form.zhSave()
   const kept = requisitions(client.world).at(-1)!
   expect(kept).toMatchObject({ status: '0', applyNo: form.header.value.applyNo, models: [{ materialNum: '2' }] })
-  expect([shownScreen()?.name, toasts()]).toEqual(['reqApply', []])
+  expect(shownScreen()?.name).toBe('reqApply')
+  expect(toasts()).toEqual([])
 
   const again = await opened(() => requisitionCtrl({ kind: 'device', applyId: kept.id }))
   Object.assign(again.draft.form, { reason: '应急巡线', overDate: '2027-01-31' })
@@ -59,7 +60,8 @@ test('a requisition is checked, kept without a type, and submitted with a signat
   await signOnTop()
   expect(askedAll(saveDevices).at(-1)!.json).toMatchObject({ id: kept.id, signUrl: drawing, overDate: '2027-01-31' })
   expect(requisitions(client.world).at(-1)).toMatchObject({ id: kept.id, status: '1', reason: '应急巡线' })
-  expect([shownScreen()?.name, toasts()]).toEqual(['reqApply', ['保存成功！']])
+  expect(shownScreen()?.name).toBe('reqApply')
+  expect(toasts()).toEqual(['保存成功！'])
 })
 
 test('consumables carry neither type nor end date', async () => {
@@ -81,13 +83,15 @@ test.each([
   void form.submit()
   await settled()
   expect(await signOnTop()).toBe('refused')
-  expect([shownScreen()?.name, toasts()]).toEqual(['reqApply', ['没有审批人']])
+  expect(shownScreen()?.name).toBe('reqApply')
+  expect(toasts()).toEqual(['没有审批人'])
 
   answer(saveDevices, nothing)
   void form.submit()
   await settled()
   expect(await signOnTop()).toBeUndefined()
-  expect([shownScreen()?.name, toasts().at(-1)]).toEqual(['uavMaterialSign', '保存签名失败'])
+  expect(shownScreen()?.name).toBe('uavMaterialSign')
+  expect(toasts().at(-1)).toBe('保存签名失败')
   const sent = askedAll(saveDevices).length
   const repeated = signOnTop()
   await settled()
@@ -106,7 +110,8 @@ test('a new requisition whose answer got lost is found in the list, and not sent
   await settled()
   expect(await signOnTop()).toBeUndefined()
   expect(await signOnTop()).toBe('saved')
-  expect([shownScreen()?.name, askedAll(saveDevices).length]).toEqual(['reqApply', 1])
+  expect(shownScreen()?.name).toBe('reqApply')
+  expect(askedAll(saveDevices)).toHaveLength(1)
 
   const next = await opened(() => requisitionCtrl({ kind: 'device' }))
   next.draft.form.groups = [group()]
@@ -117,7 +122,8 @@ test('a new requisition whose answer got lost is found in the list, and not sent
   await settled()
   expect(question()?.text).toContain('上次提交的申请已保存成功')
   await tapQuestion('是同一条')
-  expect([shownScreen()?.name, askedAll(saveDevices).length]).toEqual(['reqApply', 2])
+  expect(shownScreen()?.name).toBe('reqApply')
+  expect(askedAll(saveDevices)).toHaveLength(2)
 })
 
 test('a requisition that was kept, though its answer got lost, is submitted when it is signed', async () => {
@@ -135,7 +141,8 @@ test('a requisition that was kept, though its answer got lost, is submitted when
   await settled()
   await tapQuestion('是同一条')
   expect(await signed).toBe('saved')
-  expect([requisitions(client.world).length, requisitions(client.world).at(-1)!.status]).toEqual([before, '1'])
+  expect(requisitions(client.world)).toHaveLength(before)
+  expect(requisitions(client.world).at(-1)!.status).toBe('1')
 })
 
 test('each try has a number of its own, also after one that never arrived', async () => {
@@ -150,7 +157,8 @@ test('each try has a number of its own, also after one that never arrived', asyn
 
   // days later
   const again = await opened(() => requisitionCtrl({ kind: 'device' }))
-  expect([again.draft.resumed, tries()]).toEqual([true, [expect.any(String)]])
+  expect(again.draft.resumed).toBe(true)
+  expect(tries()).toEqual([expect.any(String)])
   answer(saveDevices, silence)
   await expect(again.zhSave()).rejects.toThrow()
   await tapQuestion('确定')
@@ -169,7 +177,8 @@ test('where the list names no numbers, the user is asked before a requisition is
   await tapQuestion('确定')
   void form.zhSave()
   await settled()
-  expect([question()?.ok, askedAll(saveDevices).length]).toEqual(['仍要提交', 1])
+  expect(question()?.ok).toBe('仍要提交')
+  expect(askedAll(saveDevices)).toHaveLength(1)
 })
 
 test.each([
@@ -199,23 +208,28 @@ test('withdrawing asks first, deleting does not; both load the list again', asyn
   await tapQuestion('确定')
   expect(row('er-3').status).toBe('0')
   await tapButton(list.actions(row('er-3')), '删除')
-  expect([row('er-3'), list.counts[1]]).toEqual([undefined, 1])
+  expect(row('er-3')).toBeUndefined()
+  expect(list.counts[1]).toBe(1)
 })
 
 test('the search beside it begins empty, wants a keyword, and keeps what it found when it is pulled', async () => {
   const search = await opened(getNewPageCtrl)
   const page = 'POST /uavMaterialApp/getApplyOrderPage'
-  expect([search.rows, askedAll(page)]).toEqual([[], []])
+  expect(search.rows).toEqual([])
+  expect(askedAll(page)).toEqual([])
   search.text = '桨叶'
   await search.search()
   await search.pull()
   expect(search.rows.map(row => row.id)).toEqual(['er-8', 'er-2'])
   search.text = ''
   await search.search()
-  expect([question()?.text, search.rows.length, askedAll(page).length]).toEqual(['请输入关键字！', 2, 1])
+  expect(question()?.text).toBe('请输入关键字！')
+  expect(search.rows).toHaveLength(2)
+  expect(askedAll(page)).toHaveLength(1)
   search.text = '直升机'
   await search.search()
-  expect([search.rows, search.table.empty]).toEqual([[], undefined])
+  expect(search.rows).toEqual([])
+  expect(search.table.empty).toBeUndefined()
 })
 
 test('what is deleted leaves the found rows, whatever has been typed since', async () => {
@@ -224,7 +238,8 @@ test('what is deleted leaves the found rows, whatever has been typed since', asy
   await search.search()
   search.text = ''
   await tapButton(search.actions(search.rows[0]), '删除')
-  expect([search.rows, question()]).toEqual([[], undefined])
+  expect(search.rows).toEqual([])
+  expect(question()).toBeUndefined()
 })
 
 test('a form that got no number asks for one when it is saved', async () => {
@@ -233,7 +248,8 @@ test('a form that got no number asks for one when it is saved', async () => {
   form.draft.form.groups = [group()]
   answer('POST /uavMaterialApp/getApplyNo', () => ({ status: '1' }))
   await form.zhSave()
-  expect([question()?.text, askedAll(saveDevices)]).toEqual(['未能获取申请单号，请重试！', []])
+  expect(question()?.text).toBe('未能获取申请单号，请重试！')
+  expect(askedAll(saveDevices)).toEqual([])
   answer('POST /uavMaterialApp/getApplyNo', () => ({ params: 'LY-1' }))
   await form.zhSave()
   expect(askedAll(saveDevices)[0].json).toMatchObject({ applyNo: 'LY-1' })

@@ -2,7 +2,7 @@
 export const kinds = {
   scrap: {
     name: '报废',
-    /** As applications have it, and as the screens on which they are handed in do. */
+    /** Its code in a record is `scrapType`; the screens on which one is handed in call it by another, `item`. */
     scrapType: '1',
     item: '0',
     list: 'bfApply',

@@ -1,17 +1,18 @@
 import { context } from '@/core/context'
+import { dayText } from '@/core/dates'
 import { alert } from '@/core/feedback'
 import type { Params } from '@/core/http'
 import { goHome, goto } from '@/core/screens'
 import type { Actions, RowLook } from '@/kit/list/listTable'
 import { isWithApplicant } from '../common/applying'
-import { dayText, numbered, type ScrapApplication, scrapStages, stageOf } from '../common/papers'
+import { numbered, type ScrapApplication, scrapStages, stageOf } from '../common/papers'
 import { listOf } from '../common/service'
 import { keywordList, statusList } from '../common/statusList'
 import { kinds, type ScrapKind } from './kinds'
 
 /** One of the user's applications; what the service does not say of it is left out. */
 type Listed = ScrapApplication & { id: string }
-export interface ListParams {
+interface ListParams {
   kind: ScrapKind
 }
 const look = (row: Listed): RowLook => ({

@@ -34,9 +34,9 @@ const device = (id: string, modelName = 'FX-300') => ({ id, tdCode: `code ${id}`
 test('chosen devices join the rows of their models, each code once', () => {
   const rows: ModelRow[] = [{ id: 'm', materialName: 'FX-300', materialList: [device('1')] }]
   addDevices(rows, [device('1'), device('2'), device('3', 'GY-5'), device('4', 'GY-5')])
-  expect(rows.map(row => [row.materialName, row.materialList?.map(one => one.id)])).toEqual([
-    ['FX-300', ['1', '2']],
-    ['GY-5', ['3', '4']],
+  expect(rows).toMatchObject([
+    { materialName: 'FX-300', materialList: [{ id: '1' }, { id: '2' }] },
+    { materialName: 'GY-5', materialList: [{ id: '3' }, { id: '4' }] },
   ])
 })
 
@@ -61,7 +61,9 @@ test('a loss needs devices and a weather, nothing else; it is saved by the signa
   await settled()
   await signOnTop()
   // back on the form, which still holds all
-  expect([toasts().at(-1), shownScreen()?.name, form.modelList.length]).toEqual(['设备已报废', 'index', 1])
+  expect(toasts().at(-1)).toBe('设备已报废')
+  expect(shownScreen()?.name).toBe('index')
+  expect(form.modelList).toHaveLength(1)
 
   answer(save, (_params, _world, { json }) => ({ status: '0', t: json }))
   void ctrl.save()
@@ -75,7 +77,8 @@ test('a loss needs devices and a weather, nothing else; it is saved by the signa
     filePath: '',
     accident: { weatherCondition: '晴,雾' },
   })
-  expect([toasts().at(-1), shownScreen()?.name]).toEqual(['保存成功!', 'dsApply'])
+  expect(toasts().at(-1)).toBe('保存成功!')
+  expect(shownScreen()?.name).toBe('dsApply')
 })
 
 test.each([
@@ -116,14 +119,20 @@ test('a search that is pulled keeps what it found, and asks nobody', async () =>
 
 test('an application is handed in or deleted without a question; a refusal is said, and the list shows what stands', async () => {
   const loss = await opened(() => commitCtrl({ item: '1', scrapId: 'ez-5', brief: false }))
-  expect([loss.title, loss.open()]).toEqual(['丢失详情', true])
+  expect(loss.title).toBe('丢失详情')
+  expect(loss.open()).toBe(true)
   await loss.commitScrap()
-  expect([scraps(client.world)[4].status, shownScreen()?.name, question()]).toEqual(['1', 'dsApply', undefined])
+  expect(scraps(client.world)[4].status).toBe('1')
+  expect(shownScreen()?.name).toBe('dsApply')
+  expect(question()).toBeUndefined()
   await loss.deleteScrap()
-  expect([question()?.text, scraps(client.world)[4].id]).toEqual(['该申请单已提交，操作失败', 'ez-5'])
+  expect(question()?.text).toBe('该申请单已提交，操作失败')
+  expect(scraps(client.world)[4].id).toBe('ez-5')
 
   const byItem = await opened(() => commitCtrl({ item: 'ez-2', brief: false }))
-  expect([byItem.title, byItem.record.value.id]).toEqual(['', 'ez-2'])
+  expect(byItem.title).toBe('')
+  expect(byItem.record.value.id).toBe('ez-2')
   await byItem.commitScrap()
-  expect([shownScreen()?.name, byItem.open()]).toEqual(['index', false])
+  expect(shownScreen()?.name).toBe('index')
+  expect(byItem.open()).toBe(false)
 })

@@ -32,7 +32,7 @@ afterEach(() => void vi.useRealTimers())
 async function said() {
   const { title, text } = question()!
   await tapQuestion('确定')
-  return `${title}/${text}`
+  return { title, text }
 }
 type Receiving = ReturnType<typeof receivingCtrl>
 /** Scans the codes with these serials, each when the scanner opens again by itself, and closes it; answers how many it took. */
@@ -51,34 +51,42 @@ async function opened(params: Parameters<typeof receivingCtrl>[0]) {
   await settled()
   return ctrl
 }
+/** The devices by their models, each with the location that it has been put into. */
 const listed = ({ rows }: Receiving) =>
-  rows.value.map(row => [row.modelName, ...(row.materialList ?? []).map(one => `${one.id} ${one.name ?? ''}`.trim())])
+  Object.fromEntries(
+    rows.value.map(row => [row.modelName, row.materialList?.map(({ id, name }) => (name ? { id, name } : { id }))]),
+  )
 const deviceOf = (id: string) => equipment(client.world).devices.find(one => one.id === id)
 
 test('scanned devices are put where the next location is scanned, and only those that were chosen', async () => {
   const ctrl = await opened({ of: 'stock' })
   await ctrl.save()
-  expect(await said()).toBe('提示/请先扫描设备!')
+  expect(await said()).toEqual({ title: '提示', text: '请先扫描设备!' })
   // 18 and 21 are of one model; the scanner goes on by itself, also after a code that is listed
   expect(await scan(ctrl, 18, 21, 18, 22)).toBe(4)
-  expect(listed(ctrl)).toEqual([
-    ['FX-300 四旋翼', 'ed-18', 'ed-21'],
-    ['FX-200 四旋翼', 'ed-22'],
-  ])
+  expect(listed(ctrl)).toEqual({
+    'FX-300 四旋翼': [{ id: 'ed-18' }, { id: 'ed-21' }],
+    'FX-200 四旋翼': [{ id: 'ed-22' }],
+  })
   const [first, second] = ctrl.rows.value
   ctrl.ticks.selectOne(first.materialList![0])
   await scan(ctrl, 1)
   ctrl.ticks.allButton()
-  expect([ctrl.ticks.num(first), ctrl.ticks.num(second)]).toEqual([2, 1])
+  expect(ctrl.ticks.num(first)).toBe(2)
+  expect(ctrl.ticks.num(second)).toBe(1)
   await scan(ctrl, 2)
-  expect(listed(ctrl)).toEqual([
-    ['FX-300 四旋翼', 'ed-18 上层', 'ed-21 下层'],
-    ['FX-200 四旋翼', 'ed-22 下层'],
-  ])
+  expect(listed(ctrl)).toEqual({
+    'FX-300 四旋翼': [
+      { id: 'ed-18', name: '上层' },
+      { id: 'ed-21', name: '下层' },
+    ],
+    'FX-200 四旋翼': [{ id: 'ed-22', name: '下层' }],
+  })
   // each model turns by its own tick
   ctrl.ticks.selectAll(second)
   ctrl.ticks.allButton()
-  expect([ctrl.ticks.num(first), ctrl.ticks.num(second)]).toEqual([0, 1])
+  expect(ctrl.ticks.num(first)).toBe(0)
+  expect(ctrl.ticks.num(second)).toBe(1)
   ctrl.ticks.selectOne(first.materialList![1])
 
   await ctrl.photos!.put(localFile('a.jpg'))
@@ -93,19 +101,21 @@ test('scanned devices are put where the next location is scanned, and only those
     rkDate: ctrl.header.rkDate,
     rkList: [{ id: 'ed-21', areaId: 'ea-2', name: '下层', proFactory: '泉城航空' }, { id: 'ed-22' }],
   })
-  expect([deviceOf('ed-21')?.state, deviceOf('ed-18')?.state]).toEqual(['stored', 'issued'])
+  expect(deviceOf('ed-21')?.state).toBe('stored')
+  expect(deviceOf('ed-18')?.state).toBe('issued')
   expect(shownScreen()!.name).toBe('rkManage')
 })
 
 test.each([
-  [11, '提示/二维码绑定的设备已在库！'],
-  [32, '提示/维修中无法入库！'],
-  [8, '提示/此二维码未被绑定！'],
+  [11, { title: '提示', text: '二维码绑定的设备已在库！' }],
+  [32, { title: '提示', text: '维修中无法入库！' }],
+  [8, { title: '提示', text: '此二维码未被绑定！' }],
 ])('code %i is refused, and the scanner stays closed', async (serial, words) => {
   const ctrl = await opened({ of: 'stock' })
   await scan(ctrl, 21)
   expect(await scan(ctrl, serial, 22)).toBe(1)
-  expect([await said(), listed(ctrl)]).toEqual([words, [['FX-300 四旋翼', 'ed-21']]])
+  expect(await said()).toEqual(words)
+  expect(listed(ctrl)).toEqual({ 'FX-300 四旋翼': [{ id: 'ed-21' }] })
 })
 
 test('a device is taken out of the list from its details, with its model when it was the only one', async () => {
@@ -125,13 +135,14 @@ test('a device is taken out of the list from its details, with its model when it
   answer('POST /uavMaterialApp/getMaterialDet', () => ({ status: '1' }))
   ;(await details()).done(true)
   await settled()
-  expect(listed(ctrl)).toEqual([['FX-200 四旋翼', 'ed-22']])
+  expect(listed(ctrl)).toEqual({ 'FX-200 四旋翼': [{ id: 'ed-22' }] })
   await ctrl.save()
-  expect(await said()).toBe('提示/请先扫描货位!')
+  expect(await said()).toEqual({ title: '提示', text: '请先扫描货位!' })
   // scanned again, it is as new
   await scan(ctrl, 21)
   const [, again] = ctrl.rows.value
-  expect([ctrl.ticks.num(again), ctrl.ticks.hasAll(again)]).toEqual([0, false])
+  expect(ctrl.ticks.num(again)).toBe(0)
+  expect(ctrl.ticks.hasAll(again)).toBe(false)
 })
 
 test('a purchase takes the devices of its models, and loses none by a save that fails', async () => {
@@ -139,38 +150,34 @@ test('a purchase takes the devices of its models, and loses none by a save that 
   goto('purchaseDetail', { id: 'ep-1' })
   const ctrl = await opened({ of: 'purchase', id: 'ep-1' })
   expect(await scan(ctrl, 22, 21)).toBe(1)
-  expect(await said()).toBe('提示/设备型号不匹配！')
+  expect(await said()).toEqual({ title: '提示', text: '设备型号不匹配！' })
   expect(await scan(ctrl, 21, 23)).toBe(2)
   await ctrl.save()
-  expect(await said()).toBe('提示/请先扫描货位!')
+  expect(await said()).toEqual({ title: '提示', text: '请先扫描货位!' })
   ctrl.ticks.selectAll(ctrl.rows.value[0])
   // after a location the scanner waits for the keeper
   expect(await scan(ctrl, 1, 2)).toBe(1)
-  const all = [
-    ['FX-300 四旋翼', 'ed-21 上层'],
-    ['DC-300 电池', 'ed-23'],
-  ]
+  const all = { 'FX-300 四旋翼': [{ id: 'ed-21', name: '上层' }], 'DC-300 电池': [{ id: 'ed-23' }] }
   expect(listed(ctrl)).toEqual(all)
   const save = client.answers['POST /uavMaterialApp/savePurchaseMaterial']
   answer('POST /uavMaterialApp/savePurchaseMaterial', () => ({ status: '-1' }))
   await ctrl.save()
-  expect([await said(), listed(ctrl)]).toEqual(['提示/系统错误，请联系管理员！', all])
+  expect(await said()).toEqual({ title: '提示', text: '系统错误，请联系管理员！' })
+  expect(listed(ctrl)).toEqual(all)
   answer('POST /uavMaterialApp/savePurchaseMaterial', save)
   await ctrl.save()
   const { modelList } = askedAll('POST /uavMaterialApp/savePurchaseMaterial').at(-1)!.json
   expect(modelList).toMatchObject([{ modelId: 'em-fx3', materialList: [{ id: 'ed-21', areaId: 'ea-1' }] }])
-  expect([modelList.length, purchases(client.world)[0].wanted, shownScreen()!.name]).toEqual([
-    1,
-    { 'em-fx3': 0, 'em-dc3': 1 },
-    'purchaseMaterial',
-  ])
+  expect(modelList).toHaveLength(1)
+  expect(purchases(client.world)[0].wanted).toEqual({ 'em-fx3': 0, 'em-dc3': 1 })
+  expect(shownScreen()!.name).toBe('purchaseMaterial')
 })
 
 test('consumables are stored in by count, and stand in the records with their details', async () => {
   vi.useRealTimers()
   const { ctrl } = openScreen(hcRukuCtrl)
   await ctrl.save()
-  expect(await said()).toBe('提示/耗材不能为空！')
+  expect(await said()).toEqual({ title: '提示', text: '耗材不能为空！' })
   const pick = async (...models: string[]) => {
     void ctrl.choseMat()
     await settled()
@@ -182,7 +189,7 @@ test('consumables are stored in by count, and stand in the records with their de
   await pick('DJ-35 电机', 'JY-21 桨叶')
   group.modelList[1].materialNum = '0'
   await ctrl.save()
-  expect(await said()).toBe('提示/入库耗材数量不可为0!')
+  expect(await said()).toEqual({ title: '提示', text: '入库耗材数量不可为0!' })
   group.modelList[1].materialNum = '2'
   void fill(ctrl.fields[0], ctrl.form)
   await settled()
@@ -202,18 +209,18 @@ test('consumables are stored in by count, and stand in the records with their de
   const { ctrl: list } = openScreen(rkManageCtrl)
   await settled()
   const sent = askedAll('POST /uavMaterialApp/getRkMaterial').at(-1)!
-  expect([sent.headers['content-type'], sent.body]).toEqual(['application/json', ''])
+  expect(sent.headers['content-type']).toBe('application/json')
+  expect(sent.body).toBe('')
   expect(list.look(list.rows[0])).toMatchObject({ title: '电池防爆间', right: '耗材入库' })
   await list.open(list.rows[0])
   const { name, params } = shownScreen()!
-  expect([name, params.rkId]).toEqual(['hcRkDetail', storeIns(client.world).at(-1)!.id])
+  expect(name).toBe('hcRkDetail')
+  expect(params.rkId).toEqual(storeIns(client.world).at(-1)!.id)
   const { ctrl: detail } = openScreen(() => storedCtrl(params as never))
   await settled()
-  expect([asked('POST /uavMaterialApp/getHcDetail'), detail.items().map(detail.look)]).toEqual([
-    { id: params.rkId },
-    [
-      { title: 'JY-21 桨叶', right: '3 件', lines: ['桨叶与电机'] },
-      { title: 'DJ-35 电机', right: '2 件', lines: ['桨叶与电机'] },
-    ],
+  expect(asked('POST /uavMaterialApp/getHcDetail')).toEqual({ id: params.rkId })
+  expect(detail.items().map(detail.look)).toEqual([
+    { title: 'JY-21 桨叶', right: '3 件', lines: ['桨叶与电机'] },
+    { title: 'DJ-35 电机', right: '2 件', lines: ['桨叶与电机'] },
   ])
 })

@@ -13,7 +13,7 @@ import { issuing, storeOutRecord } from './issuing'
 
 const whole = cleanNumber({ decimals: 0 })
 const mostOf = ({ approvalNum }: IssuedRow) => (textOf(approvalNum) === '' ? Infinity : Number(approvalNum))
-/** Never more than was granted; a number that is none is sent as such. */
+/** Never more than was granted; an empty number goes out as null. */
 const within = (row: IssuedRow, number: unknown) =>
   textOf(number) === '' ? null : Math.min(Number(number), mostOf(row))
 

@@ -47,11 +47,13 @@ const placed = (rows: { materialList?: { id: string }[] | null }[]) =>
 test('devices of a requisition are scanned one after the other, taken out again, and issued', async () => {
   const screen = await opened(() => shebchukuCtrl('er-1'))
   await screen.save()
-  expect([question()?.text, askedAll(saveDevices)]).toEqual(['请先扫描设备!', []])
+  expect(question()?.text).toBe('请先扫描设备!')
+  expect(askedAll(saveDevices)).toEqual([])
   await tapQuestion('确定')
 
   await scan(screen, 11, 15, 13)
-  expect([question()?.text, placed(screen.rows.value)]).toEqual(['设备型号不匹配', [['ed-11'], ['ed-15']]])
+  expect(question()?.text).toBe('设备型号不匹配')
+  expect(placed(screen.rows.value)).toEqual([['ed-11'], ['ed-15']])
   await tapQuestion('确定')
   screen.remove(screen.rows.value[1], { id: 'ed-15' })
   expect(placed(screen.rows.value)).toEqual([['ed-11'], []])
@@ -71,13 +73,15 @@ test('devices of a requisition are scanned one after the other, taken out again,
     holder: 'u-chenfei',
   })
   expect(storeOutOrders(client.world).at(-1)).toMatchObject({ requisitionId: 'er-1', devices: ['ed-11'], status: '0' })
-  expect([shownScreen()?.name, toasts().at(-1)]).toEqual(['deviceOut', '保存成功！'])
+  expect(shownScreen()?.name).toBe('deviceOut')
+  expect(toasts().at(-1)).toBe('保存成功！')
 })
 
 test('a device that the service does not place is said, and keeps what was scanned before', async () => {
   const screen = await opened(() => shebchukuCtrl('er-1'))
   await scan(screen, 11, 11)
-  expect([question()?.text, placed(screen.rows.value)[0]]).toEqual(['该设备已扫描', ['ed-11']])
+  expect(question()?.text).toBe('该设备已扫描')
+  expect(placed(screen.rows.value)[0]).toEqual(['ed-11'])
   for (const t of [undefined, []]) {
     answer('POST /uavMaterialApp/getUavMaterialCk', () => ({ status: '0', t }))
     await scan(screen, 15)
@@ -91,7 +95,8 @@ test('an emergency takes devices and whole sets; a row goes with its last device
   expect(question()?.text).toBe('请输先扫描设备!')
   await tapQuestion('确定')
   await scan(screen, 13, 11)
-  expect([placed(screen.rows.value), labels]).toEqual([[['ed-13']], [11]])
+  expect(placed(screen.rows.value)).toEqual([['ed-13']])
+  expect(labels).toEqual([11])
   await scan(screen, 11)
   void screen.ckChoseCtMat()
   await settled()
@@ -131,8 +136,6 @@ test('more than was granted is never offered; what the store lacks is named, and
   expect(screen.rows.value[0].materialNum).toBe(30)
   await screen.save()
   expect(question()?.text).toBe('128G 存储卡:此型号下备品备件库存不足')
-  expect([askedAll('POST /uavMaterialApp/saveHcCk'), equipment(client.world).consumables.get('em-sd')]).toEqual([
-    [],
-    15,
-  ])
+  expect(askedAll('POST /uavMaterialApp/saveHcCk')).toEqual([])
+  expect(equipment(client.world).consumables.get('em-sd')).toBe(15)
 })

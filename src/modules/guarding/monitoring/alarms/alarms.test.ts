@@ -53,13 +53,15 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
   const screen = await list()
   expect(['0', '1', '2'].map(screen.badge)).toEqual(['8', '2', '2'])
   await screen.show('2')
-  expect([context.alarmPatrolType, askedAll(counts).length]).toEqual(['2', 1])
+  expect(context.alarmPatrolType).toBe('2')
+  expect(askedAll(counts)).toHaveLength(1)
   Object.assign(screen.filter!.form, { firstDateStr: '2026-05-01' })
   expect(askedAll(counts)).toHaveLength(1)
   screen.filter!.reset()
   await settled()
   const year = { firstDateStr: `${getNowDate().slice(0, 4)}-01-01`, endDateStr: getNowDate() }
-  expect([asked(counts), askedAll(counts).length]).toEqual([{ xunshiUser: 'u-liwei', ...year }, 2])
+  expect(asked(counts)).toEqual({ xunshiUser: 'u-liwei', ...year })
+  expect(askedAll(counts)).toHaveLength(2)
   expect(asked(`GET ${family}/getAlarmPatrolList`)).toMatchObject({ orderStatus: '2', pageNo: '1', ...year })
 
   await screen.show('0')
@@ -70,7 +72,9 @@ test('the counts follow a false alarm and a reset, not a tab; a reset asks for t
   await tapButton(screen.actions(screen.rows[0]), '误报')
   await tapQuestion('是')
   expect(asked(wubao)).toEqual({ deviceId, id, changjiaName, alarmPicPath })
-  expect([toasts(), screen.badge('0'), askedAll(counts).length]).toEqual([['提交成功!'], '7', 3])
+  expect(toasts()).toEqual(['提交成功!'])
+  expect(screen.badge('0')).toBe('7')
+  expect(askedAll(counts)).toHaveLength(3)
 })
 
 test('the detail sends a false alarm with the path of its picture encoded once, however often it is opened', async () => {
@@ -83,7 +87,9 @@ test('the detail sends a false alarm with the path of its picture encoded once, 
     void ctrl.goWubao()
     await settled()
     await tapQuestion('是')
-    expect([asked(wubao)!.alarmPicPath, toasts(), row.alarmPicPath]).toEqual([encoded, ['服务异常!'], '/监拍/a b.jpg'])
+    expect(asked(wubao)!.alarmPicPath).toEqual(encoded)
+    expect(toasts()).toEqual(['服务异常!'])
+    expect(row.alarmPicPath).toBe('/监拍/a b.jpg')
   }
 })
 
@@ -113,7 +119,8 @@ test.each([
 test('the history of a tower opens only when there is one', async () => {
   const { ctrl } = openScreen(() => alarmPatrolDetailCtrl(order('alarm-2')))
   await ctrl.showDisposalDetail()
-  expect([toasts(), feedback.popups]).toEqual([['暂未发现处置记录'], []])
+  expect(toasts()).toEqual(['暂未发现处置记录'])
+  expect(feedback.popups).toEqual([])
   const done = openScreen(() => alarmPatrolDetailCtrl(order('alarm-3'))).ctrl
   void done.showDisposalDetail()
   await settled()
@@ -142,7 +149,8 @@ test('a disposal goes out after all its photos, under one id however often it is
   answer(upload, (...sent) => (sent[2].files[0].name === 'b.jpg' ? silence() : takes(...sent)))
   void save(false)
   await settled()
-  expect([question()?.title, askedAll(disposal)]).toEqual(['上传图片', []])
+  expect(question()?.title).toBe('上传图片')
+  expect(askedAll(disposal)).toEqual([])
   await tapQuestion('确定')
 
   answer(upload, takes)
@@ -159,7 +167,9 @@ test('a disposal goes out after all its photos, under one id however often it is
     disposalPersonnel: 'u-liwei',
     disposalDescription: ' ',
   })
-  expect([toasts().at(-1), shownScreen()?.name, client.files.size]).toEqual(['保存成功!', 'alarmPatrolList', 0])
+  expect(toasts().at(-1)).toBe('保存成功!')
+  expect(shownScreen()?.name).toBe('alarmPatrolList')
+  expect(client.files.size).toBe(0)
 })
 
 test('what was begun for one order waits there, and shows in no other', async () => {
@@ -169,9 +179,11 @@ test('what was begun for one order waits there, and shows in no other', async ()
   await settled()
   first.leave()
   const other = await form('alarm-4')
-  expect([other.draft.form.disposalDescription, other.draft.photos.photos]).toEqual(['', []])
+  expect(other.draft.form.disposalDescription).toBe('')
+  expect(other.draft.photos.photos).toEqual([])
   const again = await form()
-  expect([again.draft.form.disposalDescription, again.draft.photos.photos.length]).toEqual(['已劝离', 1])
+  expect(again.draft.form.disposalDescription).toBe('已劝离')
+  expect(again.draft.photos.photos).toHaveLength(1)
 })
 
 test('photos that went up by themselves after a failed save are those of the next', async () => {
@@ -193,7 +205,8 @@ test('photos that went up by themselves after a failed save are those of the nex
 
   const again = await form()
   await again.save(false)
-  expect([toasts().at(-1), order().disposals[0].fileList.length]).toEqual(['保存成功!', 1])
+  expect(toasts().at(-1)).toBe('保存成功!')
+  expect(order().disposals[0].fileList).toHaveLength(1)
 })
 
 test('a disposal whose answer got lost is not made twice, and leads on to the hazard', async () => {
@@ -204,7 +217,8 @@ test('a disposal whose answer got lost is not made twice, and leads on to the ha
   answer(disposal, (...sent) => (takes(...sent), silence()))
   await expect(save(true)).rejects.toThrow()
   await save(true)
-  expect([askedAll(disposal).length, order().disposals.length]).toEqual([1, 1])
+  expect(askedAll(disposal)).toHaveLength(1)
+  expect(order().disposals).toHaveLength(1)
   const item = { id: 'l-qd-021', towerNo: '021', lineName: '220kV泉东线' }
   expect(shownScreen()).toMatchObject({ name: 'dangerReport', params: { item, imgItem: null, flightType: '0' } })
   expect(toasts()).not.toContain('保存成功!')
@@ -225,11 +239,8 @@ test('what is written over a disposal that has arrived unanswered is one of its 
   await again
   await draft.photos.put(localFile('b.jpg'))
   await save(false)
-  const made = order().disposals.map(one => [one.disposalDescription, one.fileList.length])
-  expect(made.sort()).toEqual([
-    ['已劝离', 1],
-    ['已劝离，已立警示牌', 1],
-  ])
+  const photos = order().disposals.map(one => [one.disposalDescription, one.fileList.length])
+  expect(Object.fromEntries(photos)).toEqual({ 已劝离: 1, '已劝离，已立警示牌': 1 })
 })
 
 test('a reviewer rejects with a reason, and the lineman reads it', async () => {
@@ -247,7 +258,8 @@ test('a reviewer rejects with a reason, and the lineman reads it', async () => {
   answer(approval, (...sent) => (takes(...sent), silence()))
   await expect(ctrl.decide(false)).rejects.toThrow()
   await ctrl.decide(false)
-  expect([shownScreen()?.name, askedAll(approval).length]).toEqual(['dshwjlistDangerRecord', 1])
+  expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
+  expect(askedAll(approval)).toHaveLength(1)
 
   signIn('liwei')
   context.alarmPatrolType = '1'

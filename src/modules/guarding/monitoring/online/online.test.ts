@@ -29,10 +29,8 @@ test('the list sends only what is chosen; a history of a tower is not narrowed b
   const { props, done } = feedback.popups[0]
   const { lineId, towerId, lineName = '', towerNo = '' } = ctrl.rows[0]
   const { rows } = await props.pages(2)
-  expect([props.title, asked(list)]).toEqual([
-    `${lineName} ${towerNo}`,
-    { lineId, towerId, pageNo: '2', pageSize: '12' },
-  ])
+  expect(props.title).toBe(`${lineName} ${towerNo}`)
+  expect(asked(list)).toEqual({ lineId, towerId, pageNo: '2', pageSize: '12' })
   expect(rows).toEqual([])
   done([{ id: 'jc-3' }])
   await settled()
@@ -40,22 +38,28 @@ test('the list sends only what is chosen; a history of a tower is not narrowed b
 })
 
 test.each([
-  [{ deviceType: 2, status: '1' }, ['微气象监测', '未处置']],
-  [{ deviceType: 0, status: '' }, [undefined, undefined]],
-  [{ deviceType: '77' }, [undefined, undefined]],
+  [
+    { deviceType: 2, status: '1' },
+    { typeName: '微气象监测', statusName: '未处置' },
+  ],
+  [{ deviceType: 0, status: '' }, {}],
+  [{ deviceType: '77' }, {}],
 ])('a record of %j is called %j', async (record, names) => {
   answer('POST /onlineDevice/getRecordDtails', () => ({ t: { record } }))
   const { detail } = openScreen(() => onlineMonitoringCtrl('jc-1')).ctrl
   await settled()
-  expect([detail.typeName, detail.statusName]).toEqual(names)
+  const { typeName, statusName } = detail
+  expect({ typeName, statusName }).toEqual(names)
 })
 
 test('a record stands without its dictionaries, and when a pull brings nothing', async () => {
   answer('GET /user/getDictByType', () => new Reply(500))
   const { state, detail } = openScreen(() => onlineMonitoringCtrl('jc-4')).ctrl
   await settled()
-  expect([state.ready, detail.record?.deviceName]).toEqual([true, expect.stringContaining('微气象站')])
+  expect(state.ready).toBe(true)
+  expect(detail.record?.deviceName).toContain('微气象站')
   answer('POST /onlineDevice/getRecordDtails', () => ({}))
   await state.again()
-  expect([state.ready, detail.record?.deviceName]).toEqual([true, expect.stringContaining('微气象站')])
+  expect(state.ready).toBe(true)
+  expect(detail.record?.deviceName).toContain('微气象站')
 })

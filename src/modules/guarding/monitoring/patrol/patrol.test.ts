@@ -69,7 +69,8 @@ test('a device without pictures is reported once, and stays in the list when the
   answer(report, () => ({ flag: '上报失败' }))
   await tap()
   await tapQuestion('确定')
-  expect([question()?.text, screen.rows.includes(row)]).toEqual(['上报失败', true])
+  expect(question()?.text).toBe('上报失败')
+  expect(screen.rows.includes(row)).toBe(true)
   await tapQuestion('确定')
   // the demo decodes twice, and knows the device only by its right name
   delete client.answers[report]
@@ -78,7 +79,8 @@ test('a device without pictures is reported once, and stays in the list when the
   expect(row.name).toContain('+')
   await tap()
   await tapQuestion('确定')
-  expect([question()?.text, screen.rows.includes(row)]).toEqual(['设备未上传图片，上报成功！', false])
+  expect(question()?.text).toBe('设备未上传图片，上报成功！')
+  expect(screen.rows.includes(row)).toBe(false)
   await tapQuestion('确定')
 
   const { length } = askedAll(report)

@@ -13,7 +13,7 @@ import { pickAmong } from '@/kit/pick/pickRows'
 import type { Device } from '../devices'
 import { warningBatch } from '../warningBatch'
 
-export interface IndexedDevice extends Device {
+interface IndexedDevice extends Device {
   /** By these its warning is handled, and the warning's picture shared. */
   id: string
   picFilePath?: string

@@ -38,7 +38,8 @@ test('a device narrows the list to its own pictures, page by page; chosen again 
   const { screen, choose } = await open('latest')
   expect(asked(latest)).toEqual({ nowUserId: 'u-wangfang', currentPage: '1' })
   await screen.list.loadMore()
-  expect([asked(latest)!.currentPage, screen.rows.length]).toEqual(['2', 20])
+  expect(asked(latest)!.currentPage).toBe('2')
+  expect(screen.rows).toHaveLength(20)
 
   const device = ['220kV泉东线', '通道相机021'] as const
   await choose(0, ...device)
@@ -89,10 +90,8 @@ test('a device is marked as patrolled by one picture, and only when the server a
     recordId: first.dataid,
     weipaiFilePath: first.filepath,
   })
-  expect([first, other].map(row => [screen.look(row).right, labels(screen.actions(row))])).toEqual([
-    ['已巡视', []],
-    [undefined, []],
-  ])
+  const shown = [first, other].map(row => ({ right: screen.look(row).right, buttons: labels(screen.actions(row)) }))
+  expect(shown).toEqual([{ right: '已巡视', buttons: [] }, { buttons: [] }])
   // somebody else was faster
   const [late] = of('cam-l-tq-021')
   await tapButton(screen.actions(late), '标记已巡视')
@@ -119,7 +118,8 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
   for (const id of ['u-liwei', 'u-liwei']) ctrl.chooseUser(id)
   void ctrl.submit()
   await settled()
-  expect([question()?.text, askedAll(push)]).toEqual(['请选择人员！', []])
+  expect(question()?.text).toBe('请选择人员！')
+  expect(askedAll(push)).toEqual([])
   question()!.answer(true)
   await settled()
 
@@ -127,7 +127,8 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
   answer(push, () => ({ status: '0', flag: '推送服务未启动' }))
   void ctrl.submit()
   await settled()
-  expect([question()?.text, shownScreen()]).toEqual(['推送服务未启动', undefined])
+  expect(question()?.text).toBe('推送服务未启动')
+  expect(shownScreen()).toBeUndefined()
   question()!.answer(true)
   await settled()
   answer(push, () => ({ status: 1, flag: '已推送' }))
@@ -138,5 +139,6 @@ test('a picture goes to those who are ticked, and to nobody in silence', async (
     userIds: 'u-liwei,u-sunhao,',
     empId: 'u-wangfang',
   })
-  expect([toasts(), shownScreen()?.name]).toEqual([['已推送'], 'transPictureInfo'])
+  expect(toasts()).toEqual(['已推送'])
+  expect(shownScreen()?.name).toBe('transPictureInfo')
 })

@@ -40,7 +40,8 @@ test('the logins are given back however the screen ends, also those that come to
 test('a line narrows what is there, a tower, a type and a vendor ask the server', async () => {
   const { screen, choose } = await open()
   await choose(0, '110kV东山线')
-  expect([askedAll(list).length, screen.rows.length]).toEqual([1, 3])
+  expect(askedAll(list)).toHaveLength(1)
+  expect(screen.rows).toHaveLength(3)
   await tapChoice('110kV东山线021号杆塔')
   await choose(1, '枪机')
   await choose(2, '泉城视讯')
@@ -75,20 +76,25 @@ test('a further page takes the place of the one before; a search that finds noth
   expect(screen.rows).toHaveLength(111)
   // the end of the few that were found is in sight at once
   await screen.list.loadMore()
-  expect([screen.rows.length, askedAll(list).length]).toEqual([111, 2])
+  expect(screen.rows).toHaveLength(111)
+  expect(askedAll(list)).toHaveLength(2)
   screen.text = 'x'
   await screen.list.loadMore()
   screen.text = ''
-  expect([screen.rows.length, askedAll(list).length]).toEqual([600, 2])
+  expect(screen.rows).toHaveLength(600)
+  expect(askedAll(list)).toHaveLength(2)
   await screen.list.loadMore()
-  expect([screen.rows.length, screen.rows[0].name]).toEqual([600, 'b0'])
+  expect(screen.rows).toHaveLength(600)
+  expect(screen.rows[0].name).toBe('b0')
   screen.text = 'b'
   await screen.list.loadMore()
   expect(asked(list)).toMatchObject({ currentPage: '3', name: 'b' })
   // it brought nothing
-  expect([screen.rows.length, screen.list.more]).toEqual([600, false])
+  expect(screen.rows).toHaveLength(600)
+  expect(screen.list.more).toBe(false)
   await screen.pull()
-  expect([screen.text, asked(list)!.name]).toEqual(['', undefined])
+  expect(screen.text).toBe('')
+  expect(asked(list)!.name).toBeUndefined()
 })
 
 test('a line whose cameras stand on the next page is found there; a pull that brings nothing empties the list', async () => {

@@ -70,7 +70,7 @@ export function videoInfoCtrl() {
     empty: '暂无摄像头',
     search: { placeholder: '摄像头名称', finds: ({ name }, text) => (name ?? '').includes(text) },
     pulled: () => (screen.text = ''),
-    // so many cameras are listed at a time
+    // a page has 600 cameras: the next one takes its place
     replaces: true,
     async pages({ pageNo }) {
       const brought = await serverPage<Camera>(pageNo, {

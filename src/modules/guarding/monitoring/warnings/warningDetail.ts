@@ -49,7 +49,7 @@ export function warningDetailCtrl({ kind, item: id, messageFlag }: WarningDetail
     answered.value = !!answeredOnce && !!answer.t.fkRemark
     if (answered.value) fkRemark.value = answer.t.fkRemark!
   })
-  /** It can be dealt with: one that the server does not show too, as it knows it by its id. */
+  /** It can be answered, even where the server has not shown it: its id is enough. */
   const known = () => state.ready || state.refused
   guardUnsaved(() => (answered.value ? '' : fkRemark.value), {
     get ready() {

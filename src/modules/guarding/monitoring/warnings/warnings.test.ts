@@ -61,7 +61,8 @@ test('all warnings can be reached, also where the server has a page size of its 
   }))
   const screen = await open()
   while (screen.list.more) await screen.list.loadMore()
-  expect([screen.rows.length, askedAll(list).length]).toEqual([9, 3])
+  expect(screen.rows).toHaveLength(9)
+  expect(askedAll(list)).toHaveLength(3)
 })
 
 test('without the voltage levels no sheet opens', async () => {
@@ -89,12 +90,14 @@ test.each([
   expect(askedAll(batch)).toEqual([])
   await tapButton(screen.tickActions(), label)
   await tapQuestion('确定')
-  expect([toasts(), screen.ticks!.chosen.length]).toEqual([['保存失败，请重试！'], 2])
+  expect(toasts()).toEqual(['保存失败，请重试！'])
+  expect(screen.ticks!.chosen).toHaveLength(2)
   answer(batch, () => ({ status: '0' }))
   await tapButton(screen.tickActions(), label)
   await tapQuestion('确定')
   expect(asked(batch)).toEqual({ ids: `${third.id},${first.id}`, ...decision })
-  expect([toasts().at(-1), shownScreen()?.name]).toEqual(['处理成功！', 'sfPictureInfo'])
+  expect(toasts().at(-1)).toBe('处理成功！')
+  expect(shownScreen()?.name).toBe('sfPictureInfo')
 })
 
 test('an answer that comes late leaves the screen alone that the user has gone on to', async () => {
@@ -120,7 +123,8 @@ test('a ticked warning that a search has taken away is not handled', async () =>
   await screen.filter!.search()
   await tapButton(screen.tickActions(), '确认')
   await tapButton(screen.tickActions(), '分享')
-  expect([toasts(), question()]).toEqual([['请选择告警！'], undefined])
+  expect(toasts()).toEqual(['请选择告警！'])
+  expect(question()).toBeUndefined()
 })
 
 test('the pictures of the ticked warnings are shared in the order of the list', async () => {
@@ -131,11 +135,9 @@ test('the pictures of the ticked warnings are shared in the order of the list', 
   await tapQuestion('确定')
   await vi.waitFor(() => expect(client.native).toHaveLength(1))
   const [, , [command, kind, paths]] = client.native[0]
-  expect([command, kind, String(paths).split(',')]).toEqual([
-    '170',
-    2,
-    [expect.stringContaining('crane.svg'), expect.stringContaining('fire.svg')],
-  ])
+  expect(command).toBe('170')
+  expect(kind).toBe(2)
+  expect(String(paths).split(',')).toEqual([expect.stringContaining('crane.svg'), expect.stringContaining('fire.svg')])
   expect(screen.ticks!.chosen).toEqual([])
 })
 
@@ -153,12 +155,14 @@ test.each([
 ] as const)('the %s takes a feedback with words only, and stays when it is refused', async (kind, save) => {
   const ctrl = await detail(kind)
   await ctrl.sendFeedback()
-  expect([toasts(), askedAll(save)]).toEqual([['请填写反馈描述！'], []])
+  expect(toasts()).toEqual(['请填写反馈描述！'])
+  expect(askedAll(save)).toEqual([])
   ctrl.fkRemark.value = '吊车已撤离'
   answer(save, () => ({ flag: '保存失败' }))
   void ctrl.sendFeedback()
   await settled()
-  expect([question()?.text, shownScreen()?.name]).toEqual(['保存失败', 'warnPictureDetail'])
+  expect(question()?.text).toBe('保存失败')
+  expect(shownScreen()?.name).toBe('warnPictureDetail')
   await tapQuestion('确定')
   answer(save, () => ({ status: '1' }))
   await ctrl.sendFeedback()
@@ -175,10 +179,13 @@ test('one that can only be read says so', async () => {
 test('a hazard is answered once; a pushed message says that it was one', async () => {
   await (await detail('hazard')).confirmWarning()
   const open = await detail('hazard', 'warn-1', '1')
-  expect([open.open(), asked('GET /trans/getWarnCenterDeal')]).toEqual([true, { id: 'warn-1', messageFlag: '1' }])
+  expect(open.open()).toBe(true)
+  expect(asked('GET /trans/getWarnCenterDeal')).toEqual({ id: 'warn-1', messageFlag: '1' })
   open.fkRemark.value = '已处理'
   await open.sendFeedback()
   const again = await detail('hazard')
-  expect([again.open(), again.answered.value, again.fkRemark.value]).toEqual([false, true, '已处理'])
+  expect(again.open()).toBe(false)
+  expect(again.answered.value).toBe(true)
+  expect(again.fkRemark.value).toBe('已处理')
   expect(asked('GET /trans/getWarnCenterDeal')).toEqual({ id: 'warn-1' })
 })

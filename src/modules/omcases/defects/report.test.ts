@@ -17,7 +17,6 @@ import {
   signIn,
   silence,
   tapQuestion,
-  tapSheet,
   toasts,
 } from '../../../../test/client'
 import { choices, tapChoice } from '../../../../test/choices'

@@ -2,9 +2,10 @@ import { context } from '@/core/context'
 import type { Server } from '@/core/http'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
+import { towerText } from '@/domain/towers/records'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import { pickOne } from '@/kit/pick/pickRows'
-import { at, onCloud, type RegisterTower, towerText } from '../requests'
+import { at, onCloud, type RegisterTower } from '../requests'
 
 /** What a draft keeps of a tower. */
 export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower) => ({ id, lineId, lineName, towerNo })

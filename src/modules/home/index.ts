@@ -15,7 +15,7 @@ import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/
 import { nearbyTowers } from '@/domain/towers/nearby'
 import { nameOfTower } from '@/domain/towers/records'
 
-export { daohang } from '@/domain/towers/patrolEntry'
+export { travelToTower as daohang } from '@/domain/towers/patrolEntry'
 
 /** A task of accepting new lines. */
 export interface AcceptanceTask {

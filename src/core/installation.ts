@@ -16,8 +16,6 @@ export interface Installation {
   /** Tried in order. */
   vpnUrlArray: string[]
   vpnPassword: string
-  /** True on a private network without the public map service. */
-  isZhuanWang: boolean
   /** Where the drawings of towers lie; empty when they are on the static file server. */
   drawingServerUrl: string
   /** The id of a company whose plan and task statistics show its 220kV lines unless another level is asked for. */
@@ -44,7 +42,6 @@ const nothing: Installation = {
   fileServerUrl: '',
   vpnUrlArray: [],
   vpnPassword: '',
-  isZhuanWang: false,
   drawingServerUrl: '',
   companyOf220kV: '',
 }

@@ -1,4 +1,5 @@
 import type { Flow } from '@/domain/danger/dangerRecord'
+import { towerText } from '@/domain/towers/records'
 import type { StoredFile } from '@/kit/record/storedFiles'
 
 declare module '@/core/context' {
@@ -17,7 +18,6 @@ export interface YsTower {
   lineName?: string
   towerNo?: string
 }
-export const towerText = (tower?: Omit<YsTower, 'id'>) => `${tower?.lineName ?? ''}${tower?.towerNo ?? ''}`
 
 /** Part type, part kind, defect parts, defect locations, point and category. Each has its label under `…str`. */
 export const levels = ['sbbj', 'sdsb', 'fxlx', 'fxbx', 'sdss', 'qxlb'] as const

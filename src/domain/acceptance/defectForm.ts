@@ -1,10 +1,11 @@
 import { shallowRef, watch } from 'vue'
 import { loading, toast } from '@/core/feedback'
+import { towerText } from '@/domain/towers/records'
 import type { Check } from '@/kit/form/checks'
 import type { Dictionary } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
 import { pickMany } from '@/kit/pick/pickRows'
-import { type Classification, type Level, levels, towerText, type YsDefect, type YsTower } from './defect'
+import { type Classification, type Level, levels, type YsDefect, type YsTower } from './defect'
 
 // The form of an acceptance defect, for its report, its change and its review, with or without a network.
 

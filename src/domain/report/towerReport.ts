@@ -1,11 +1,11 @@
 import { reactive, watch } from 'vue'
 import { context } from '@/core/context'
-import { busy, confirm, notice, pick, showToastTop } from '@/core/feedback'
+import { busy, confirm, notice } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { getPosition, type Position } from '@/core/position'
 import { back } from '@/core/screens'
 import type { Classification } from '@/domain/classification/riskLibrary'
+import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
@@ -41,6 +41,7 @@ interface Options<Form> {
   draft: { form: Form; renew(form: Partial<Form>): void }
   /** Where the number of earlier records at a tower is asked for; without it they are not counted. */
   countUrl?: string
+  /** Which of the towers around him he can choose from. */
   near?: Params
   /** The user's own reports, beside the form. */
   list: { refresh(): Promise<void> }
@@ -55,29 +56,23 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   name = '风险上报',
   draft,
   countUrl,
-  near,
+  near = {},
   list,
 }: Options<Form>) {
+  const title = '选择杆塔'
+  const nearby = nearTowers({ title, ask: at => towersNear(at, near) })
+  void nearby.look()
   const state = reactive({
     view: 'report' as 'report' | 'defects',
     /** The fix that the record goes out with. */
-    position: undefined as Position | undefined,
-    nearTower: [] as ReportTower[],
+    get position() {
+      return nearby.at
+    },
     allTower: [] as ReportTower[],
     /** How many records there are at the tower. */
     dangerCount: undefined as number | undefined,
   })
 
-  async function getTower() {
-    // where he stood at the search before is no place for what he reports now
-    Object.assign(state, { position: undefined, nearTower: [] })
-    const at = await getPosition()
-    state.position = at
-    // the server takes the GPS position under these names
-    const params = { longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, ...near }
-    const answer = await http<ReportTower[]>({ method: 'get', url: '/sys/chooseTowerByDistance', params })
-    state.nearTower = ok(answer, '0') ? asList(answer.t) : []
-  }
   async function myTowerList() {
     const answer = await http<ReportTower[]>({
       method: 'get',
@@ -86,7 +81,6 @@ export function towerReport<Form extends { tower?: ReportTower }>({
     })
     state.allTower = ok(answer, '0') ? asList(answer.t) : []
   }
-  const nearby = loadOnce(getTower)
   const mine = loadOnce(myTowerList)
 
   async function towerDangerCount() {
@@ -101,12 +95,12 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   function take(tower?: ReportTower) {
     if (tower) draft.form.tower = plain(tower)
   }
-  const title = '选择杆塔'
   const label = (tower: ReportTower) => tower.towerName
   function report() {
     state.view = 'report'
-    // who looks at his reports between two of them may have walked on
-    void nearby.again()
+    // who looks at his reports between two of them may have walked on: where he stood before is no place for the next
+    nearby.at = undefined
+    void nearby.look()
   }
   function defects() {
     state.view = 'defects'
@@ -114,14 +108,7 @@ export function towerReport<Form extends { tower?: ReportTower }>({
   }
 
   return Object.assign(state, {
-    async chooseTower() {
-      if (!state.nearTower.length) await busy('正在查找附近杆塔...', 60_000, nearby.again)
-      const near = state.nearTower
-      if (!near.length) return showToastTop('附近没有杆塔！')
-      // who looks again, for his next report say, may have walked on
-      state.nearTower = []
-      take(await pick(title, near, label))
-    },
+    chooseTower: async () => take(await nearby.choose()),
     async chooseAllTower() {
       if (!mine.ready) await busy('加载中', 60_000, mine.again)
       take(await pickOne({ title, rows: state.allTower, label }))

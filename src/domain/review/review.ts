@@ -3,12 +3,11 @@ import { busy, confirm, notice, once, openPopup, showToastTop } from '@/core/fee
 import { updateBackLog } from '@/core/helpers'
 import type { Params } from '@/core/http'
 import { leave } from '@/core/screens'
-import { checkHaveGJDH } from '@/core/settings'
 import { classificationChain, classificationFields } from '@/domain/classification/classification'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { type DangerRecord, kindName } from '@/domain/danger/dangerRecord'
 import { decided } from '@/domain/danger/events'
-import { placeOf, travelSheet } from '@/domain/towers/navigation'
+import { placeOf, travelTo } from '@/domain/towers/navigation'
 import { guardUnsaved } from '@/kit/form/unsaved'
 import type { ReviewKind } from './reviewKind'
 import { type ReviewParams, shownRecord } from './shownRecord'
@@ -69,8 +68,7 @@ export function reviewCtrl(kind: ReviewKind, given: ReviewParams) {
       const { recordWdBaidu: latitudeBaidu, recordJdBaidu: longitudeBaidu } = state.record
       const place = await placeOf({ wdgps, jdgps, latitudeBaidu, longitudeBaidu })
       if (!place.wdgps) return showToastTop('该记录没有位置信息')
-      const special = (await checkHaveGJDH(id ?? '')) ? { id, towerName } : undefined
-      await travelSheet(place, towerName, special)
+      await travelTo(place, towerName, id)
     },
   }
 }

@@ -7,6 +7,7 @@ import { http, httpBare, type Params } from '@/core/http'
 import { asList, setting } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
 import { currentScreen, goto, switchTo } from '@/core/screens'
+import { checkHaveGJDH } from '@/core/settings'
 import type { Staff } from '@/domain/maps/staff'
 import type { Channel, Degrees, MapTower, Tower } from './records'
 
@@ -47,6 +48,11 @@ export async function travelSheet(to: Place, name: string, special?: TrackTarget
   if (way === undefined) return
   if (way < 3) return daohang(String(way + 1) as '1' | '2' | '3', to, name)
   if (special) goto('guijishow', { root_guijiTower: special })
+}
+
+/** The same for what may have such a track, which is looked for under its id. */
+export async function travelTo(to: Place, name: string, id = '') {
+  await travelSheet(to, name, (await checkHaveGJDH(id)) ? { id, towerName: name } : undefined)
 }
 
 export type PersonPosition = Position & {

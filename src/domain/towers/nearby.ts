@@ -4,7 +4,7 @@ import { serverPage } from '@/kit/list/serverPage'
 import type { Position } from '@/core/position'
 import { goto, type StateTaking } from '@/core/screens'
 import type { CheckInTarget, PatrolEntry } from '@/domain/visit/target'
-import type { Tower } from './records'
+import { type Tower, towerText } from './records'
 
 /** An open defect or hazard of a tower. */
 export interface Problem {
@@ -64,7 +64,7 @@ export function nearbyTowers(
 function shortenProblems(tower: NearbyTower) {
   for (const problem of [...(tower.bemrDefectRecordList ?? []), ...(tower.bemrHazardRecordList ?? [])]) {
     const text = problem.defectContent ?? problem.hazardDescription
-    if (text) problem.showContent = text.slice(`${problem.lineName ?? ''}${problem.towerNo ?? ''}`.length)
+    if (text) problem.showContent = text.slice(towerText(problem).length)
   }
 }
 
@@ -73,9 +73,6 @@ export const lineOf = (tower: Pick<Tower, 'basCSection' | 'lineId' | 'lineName'>
   lineId: tower.basCSection?.basCLine?.xlid ?? tower.lineId,
   lineName: (isProvincial() ? undefined : tower.basCSection?.basCLine?.lineName) ?? tower.lineName,
 })
-
-/** A tower by its line and number, where it has no name of its own. */
-export const towerTitle = (lineName = '', towerNo = '') => (towerNo ? `${lineName}#${towerNo}` : lineName)
 
 const defectNames = ['', '一般缺陷', '严重缺陷', '危急缺陷']
 const hazardNames = ['', '一级隐患', '二级隐患', '三级隐患']

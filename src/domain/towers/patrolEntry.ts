@@ -1,7 +1,6 @@
 import { alert } from '@/core/feedback'
-import { placeOf, travelSheet } from './navigation'
+import { placeOf, travelTo } from './navigation'
 import { goto } from '@/core/screens'
-import { checkHaveGJDH } from '@/core/settings'
 import type { PatrolEntry } from '@/domain/visit/target'
 import { gotoQianDao as checkIn } from './nearby'
 
@@ -40,8 +39,6 @@ export function gotoQianDao(
   goto('qianDao', { qianDaoTowerParams: entry })
 }
 
-/** Leads the user to a tower, also along a track that somebody has recorded. */
-export async function daohang(entry: PatrolEntry) {
-  const special = (await checkHaveGJDH(entry.id)) ? entry : undefined
-  await travelSheet(await placeOf(entry.basCTower ?? entry), entry.towerName, special)
-}
+/** Leads the user to a tower. */
+export const travelToTower = async (entry: PatrolEntry) =>
+  travelTo(await placeOf(entry.basCTower ?? entry), entry.towerName, entry.id)

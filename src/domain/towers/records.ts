@@ -83,10 +83,11 @@ export interface Channel {
   twomasterName?: string
 }
 
+type Named = Partial<Pick<Tower, 'towerName' | 'lineName' | 'towerNo'>>
 /** What lists call a tower: the server's own name for it, else its line and number. */
-export const nameOfTower = ({
-  towerName,
-  lineName,
-  towerNo,
-}: Partial<Pick<Tower, 'towerName' | 'lineName' | 'towerNo'>>) =>
+export const nameOfTower = ({ towerName, lineName, towerNo }: Named) =>
   towerName || [lineName, towerNo].filter(Boolean).join(' ')
+/** What the home, the cards of near towers and shared patrols call it. */
+export const towerTitle = ({ lineName = '', towerNo }: Named) => (towerNo ? `${lineName}#${towerNo}` : lineName)
+/** How the description of a defect begins and its watermarks name it: readers cut off as many characters. */
+export const towerText = ({ lineName, towerNo }: Named = {}) => `${lineName ?? ''}${towerNo ?? ''}`

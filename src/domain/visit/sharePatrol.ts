@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { ddShare } from '@/core/downloads'
 import { choose, showToastTop } from '@/core/feedback'
 import { httpBare } from '@/core/http'
+import { towerTitle } from '@/domain/towers/records'
 
 interface PatrolShare {
   lineName: string
@@ -41,7 +42,7 @@ export async function ddShare_xunshi(opid?: string) {
   const query = Object.entries(values).map(([name, value]) => `&${name}=${encodeURIComponent(value ?? '')}`)
   await ddShare(
     patrol.url ? context.serverUrl + patrol.url + query.join('') : '',
-    `巡视-${patrol.lineName ?? ''}#${patrol.towerNo ?? ''}`,
+    `巡视-${towerTitle(patrol)}`,
     `${patrol.deptName ?? ''}:${patrol.userName ?? ''}\n时间:${(patrol.scsj ?? '').slice(0, 16)}`,
     picture,
   )

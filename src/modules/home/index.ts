@@ -12,9 +12,10 @@ import { serverPage } from '@/kit/list/serverPage'
 import { loadMenus } from '@/domain/menus/openMenu'
 import { loadToDoCounts } from '@/domain/menus/toDoMenu'
 import { gotoQianDao as checkIn, heldByOther, type PatrolEntry } from '@/domain/towers/patrolEntry'
-import { nearbyTowers, towerTitle } from '@/domain/towers/nearby'
+import { nearbyTowers } from '@/domain/towers/nearby'
+import { nameOfTower } from '@/domain/towers/records'
 
-export { daohang } from '@/domain/towers/patrolEntry'
+export { travelToTower as daohang } from '@/domain/towers/patrolEntry'
 
 /** A task of accepting new lines. */
 export interface AcceptanceTask {
@@ -133,7 +134,7 @@ export function gotodangerDetail({ id, dangerRecordType }: NearbyDanger) {
   gotoDetail('recordShenHeDetailYJ', id)
 }
 export async function chooseDanger(dangers: readonly NearbyDanger[]) {
-  const danger = await pick('附近风险', dangers, one => one.recordRemarks ?? towerTitle(one.lineName, one.towerNo))
+  const danger = await pick('附近风险', dangers, one => one.recordRemarks ?? nameOfTower(one))
   if (danger) gotodangerDetail(danger)
 }
 

@@ -1,8 +1,9 @@
 import type { DictItem } from '@/core/helpers'
 import { gradeMark, gradeNamed } from '@/domain/danger/grades'
+import { towerText } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import type { RowLook } from '@/kit/list/listTable'
-import { type RegisterRow, towerText, type What } from './requests'
+import type { RegisterRow, What } from './requests'
 
 const grades = (scheme: string, ...values: string[]) =>
   values.map((value): DictItem => ({ value, label: gradeMark(value, scheme)!.text }))

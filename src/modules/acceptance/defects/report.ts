@@ -48,8 +48,8 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
     ...ysAttachments({ tower: () => form().tower, mayAdd: () => passes([noTower(form())], 'notice') }),
   })
   const editor = defectEditor(form)
-  const place = reportPlace(draft, () => editor.place.at)
-  void editor.getTower()
+  const place = reportPlace(draft, () => editor.near.at)
+  void editor.near.look()
 
   const state = reactive({ onclickType, count: 0 })
   const mine = () => ({ recordUserId: context.user.id, dangerRecordType: 2 })
@@ -74,12 +74,12 @@ export function lineYsDangerReCtrl({ myRTowerItem: handed, onclickType = '1' }: 
   }
   function beginNext() {
     draft.renew()
-    editor.place.at = undefined
+    editor.near.at = undefined
   }
   function report() {
     state.onclickType = '1'
     // the next one is found elsewhere
-    if (!editor.place.at) void editor.getTower()
+    if (!editor.near.at) void editor.near.look()
   }
   onShown(() => void (state.onclickType === '2' && Promise.all([list.renew(), getMyDangerCount()])))
 

@@ -1,6 +1,7 @@
 import type { Params } from '@/core/http'
 import { goto } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
+import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import type { AssumedLine, AssumedTower } from './assumed'
@@ -24,17 +25,16 @@ export const ytyzDangerRecordCtrl = () =>
     open: line => goto('tzgtlb', { lineId: line.lineId ?? line.id ?? '' }),
   })
 
-const nameOf = ({ lineName = '', towerNo = '' }: AssumedTower) => `${lineName} ${towerNo}`.trim()
 export const tzgtlbCtrl = ({ lineId }: { lineId: string }) =>
   listScreen<AssumedTower>({
     title: '杆塔列表',
     search: { placeholder: '请输入杆塔号' },
     pages: ({ pageNo, text }) => ledgerPage(pageNo, '/basCTowerwh/findgtList', { lineId, ID: uriText(text) }, 10),
-    row: tower => ({ title: nameOf(tower) }),
+    row: tower => ({ title: nameOfTower(tower) }),
     open: tower =>
       goto('ytyz', {
         lineId: tower.lineId ?? lineId,
         towerId: tower.towerId ?? tower.id ?? '',
-        name: nameOf(tower),
+        name: nameOfTower(tower),
       }),
   })

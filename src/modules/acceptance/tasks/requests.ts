@@ -2,6 +2,7 @@ import { context } from '@/core/context'
 import { http, type Params } from '@/core/http'
 import type { YsDefect } from '@/domain/acceptance/defect'
 import { uriText } from '@/domain/danger/dangerRecord'
+import { nameOfTower } from '@/domain/towers/records'
 import { serverPage } from '@/kit/list/serverPage'
 import { initLine, orNone, towersOf } from '../plans/requests'
 
@@ -28,8 +29,11 @@ export interface TaskTower {
   /** The id of the task in which it has been ended. */
   ysStatus?: string
 }
-export const nameOf = ({ lineName = '', towerNo = '' }: TaskTower) => `${lineName} ${towerNo}`
-export const ledgerOf = (tower: TaskTower) => ({ lineId: tower.lineId, towerId: tower.towerId, name: nameOf(tower) })
+export const ledgerOf = (tower: TaskTower) => ({
+  lineId: tower.lineId,
+  towerId: tower.towerId,
+  name: nameOfTower(tower),
+})
 
 const all = <R>(url: string, params: Params) => serverPage<R>(1, { method: 'get', url, params, success: null })
 

@@ -4,9 +4,10 @@ import { alert, busy, confirm, notice, showToastTop } from '@/core/feedback'
 import { ok } from '@/core/http'
 import { back, goto, gotoDetail, onShown } from '@/core/screens'
 import { chooseCheckType } from '@/domain/measure/kinds'
+import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action } from '@/kit/list/listTable'
-import { endTower, getMyRenWuTowerData, ledgerOf, nameOf, type Task, type TaskTower } from './requests'
+import { endTower, getMyRenWuTowerData, ledgerOf, type Task, type TaskTower } from './requests'
 
 /** The towers of a task: the user chooses the one he stands at, or those that the group has finished. */
 export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
@@ -35,10 +36,10 @@ export function woderenwuForTowerCtrl({ item: task }: { item: Task }) {
   joinGroup()
   const screen = listScreen<TaskTower>({
     // a search may hide the tower that the buttons are about
-    title: () => (current.value ? nameOf(current.value) : ending ? '结束验收' : '请选择杆塔'),
+    title: () => (current.value ? nameOfTower(current.value) : ending ? '结束验收' : '请选择杆塔'),
     search: { placeholder: '请输入杆塔号' },
     pages: ({ text }) => getMyRenWuTowerData(task, text),
-    row: tower => ({ title: nameOf(tower), ...(isEnded(tower) && { right: '已完成', tone: 'good' }) }),
+    row: tower => ({ title: nameOfTower(tower), ...(isEnded(tower) && { right: '已完成', tone: 'good' }) }),
     actions: tower => [{ label: '查看缺陷', look: 'aside', run: () => gotoDetail('woderenwuxqForLine', tower) }],
     ticks: {
       key: tower => tower.towerId,

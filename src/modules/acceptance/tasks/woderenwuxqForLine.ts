@@ -2,8 +2,9 @@ import { context } from '@/core/context'
 import { notice } from '@/core/feedback'
 import { goto, gotoDetail, onShown } from '@/core/screens'
 import { showRemarks, type YsDefect } from '@/domain/acceptance/defect'
+import { nameOfTower } from '@/domain/towers/records'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
-import { getqxlistbylineid, ledgerOf, nameOf, type TaskTower } from './requests'
+import { getqxlistbylineid, ledgerOf, type TaskTower } from './requests'
 
 const tzqxxq = (defect: YsDefect) => gotoDetail('lineYsDetail', defect)
 
@@ -14,7 +15,7 @@ export function woderenwuxqForLineCtrl({ item: tower }: { item: TaskTower }) {
     return item ? goto('lineYsFujian', { item, type: '001' }) : void notice('请先选择数据！', 1100)
   }
   const screen: ListScreen<YsDefect> = listScreen({
-    title: `${nameOf(tower)} 缺陷`,
+    title: `${nameOfTower(tower)} 缺陷`,
     pages: () => getqxlistbylineid(tower),
     row: defect => ({ title: showRemarks(defect), right: defect.task?.name }),
     actions: defect => [{ label: '详情', look: 'aside', run: () => tzqxxq(defect) }],

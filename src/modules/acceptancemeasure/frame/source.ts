@@ -1,11 +1,10 @@
-import { busy, pick } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
-import { http, ok, type Params, RequestFailed } from '@/core/http'
+import { http, type Params, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
-import { getPosition } from '@/core/position'
 import { checkCircuit } from '@/domain/detection/sameTower'
 import type { Measurement } from '@/domain/measure/measurement'
 import { type Line, refuse, type Source, type Span, type SubSpan, type Tower } from '@/domain/measure/places'
+import { nearTowers, newTowersNear } from '@/domain/towers/nearChoice'
 import { dictionaries } from '@/kit/form/dictionaries'
 
 const ask = async <T>(url: string, params?: Params) => (await http<T | undefined>({ method: 'get', url, params })).t
@@ -82,24 +81,10 @@ export const orNothing = <T>(asked: Promise<T>) =>
     return undefined
   })
 
-export interface NearTower extends Tower {
-  towerName: string
-  lineId?: string
-  lineName?: string
-}
 /** Lets the user choose among the towers of new lines around him. */
-export async function pickNearTower() {
-  const nearTower = await busy('正在查找附近杆塔...', 60_000, async () => {
-    const at = await getPosition()
-    // the server takes the GPS position under these names
-    const params = { longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, lineStatus: '3' }
-    const answer = await http<NearTower[]>({ method: 'get', url: '/sys/chooseTowerByDistance', params })
-    return ok(answer, '0') ? asList(answer.t) : []
-  })
-  return nearTower.length ? pick('附近杆塔', nearTower, tower => tower.towerName) : refuse('附近没有杆塔！')
-}
+export const pickNearTower = () => nearTowers({ ask: newTowersNear, none: () => refuse('附近没有杆塔！') }).choose()
 /** The circuits of such a tower; nothing when it cannot be taken, and the user has been told why. */
-export async function checkNearTower({ id }: NearTower) {
+export async function checkNearTower({ id }: Tower) {
   const found = await checkCircuit(id)
   if (!found) return refuse('服务器没有该杆塔的同塔信息，请按线路选择杆塔！')
   return found.taken ? found.circuit : undefined

@@ -3,6 +3,7 @@ import { goto, gotoDetail } from '@/core/screens'
 import { crossings, mine, newestFirst, rangeReadings, sightReadings } from '@/domain/local/measurements'
 import { angleField, type Crossing, noRule, storedVerdict } from '@/domain/measure/crossing'
 import { shown } from '@/domain/measure/measurement'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import type { Field } from '@/kit/form/fields'
 import { localDetail } from '../frame/localForm'
@@ -75,7 +76,7 @@ export const offline_addJckyListCtrl = () =>
     rows: loadData,
     failed: row => verdictOf(row).code !== '1',
     look: row => ({
-      title: `${row.lineName} ${row.towerNo}`.trim() || '杆塔已不在本机',
+      title: nameOfTower(row) || '杆塔已不在本机',
       right: verdictOf(row).text,
       lines: [
         `${row.kywTypeStr} ${row.kywLevelStr} ${row.kywName}`,

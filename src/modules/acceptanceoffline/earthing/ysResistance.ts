@@ -13,6 +13,7 @@ import {
 } from '@/domain/measure/earthing'
 import { hasFailed, type Part, remarks, shown } from '@/domain/measure/measurement'
 import { lineField, towerField } from '@/domain/measure/places'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { membersOf } from '@/kit/form/fields'
 import { localDetail, localForm } from '../frame/localForm'
@@ -110,7 +111,7 @@ export const ysResistanceRecord_OfflineCtrl = () =>
     rows: loadData,
     failed: row => row.gaugeflag === '1',
     look: row => ({
-      title: `${row.supperLineName} ${row.towerNo}`,
+      title: nameOfTower({ lineName: row.supperLineName, towerNo: row.towerNo }),
       right: row.gaugeflagStr,
       lines: [...earthingInWords(row), spokenTime(row.examineTimeStart)],
     }),

@@ -12,6 +12,7 @@ import {
   slantOfTower,
   sumOffset,
 } from '@/domain/measure/slant'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { exact } from '@/kit/form/decimals'
 import { localDetail, localForm } from '../frame/localForm'
@@ -98,7 +99,7 @@ export const offline_towerSlantListCtrl = () =>
     rows: loadData,
     failed: row => row.result === '2',
     look: row => ({
-      title: `${row.line_name} ${row.tower_no}`.trim() || '杆塔已不在本机',
+      title: nameOfTower({ lineName: row.line_name, towerNo: row.tower_no }) || '杆塔已不在本机',
       right: verdicts().byCode(row.result)?.text,
       lines: [`总偏移量 ${row.totalOffsetStr} mm，倾斜率 ${row.offsetRateStr || '—'}‰`, spokenTime(row.createDateStr)],
     }),

@@ -13,6 +13,7 @@ import {
   subSpanPlace,
   type SubSpans,
 } from '@/domain/measure/subSpan'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { localDetail, localForm } from '../frame/localForm'
 import { localList } from '../frame/localList'
@@ -68,7 +69,7 @@ export const offline_timeSpanListCtrl = () =>
     rows: loadData,
     failed: entry => entry.result === '2',
     look: entry => ({
-      title: entry.towerNo ? `${entry.lineName} ${entry.towerNo}` : '档距已不在本机',
+      title: entry.towerNo ? nameOfTower(entry) : '档距已不在本机',
       right: verdicts().byCode(entry.result)?.text,
       lines: [spokenTime(entry.create_date), entry.remarks],
     }),

@@ -1,7 +1,7 @@
 import { context } from '@/core/context'
 import { getPosition, type Position } from '@/core/position'
 import { goto, onShown } from '@/core/screens'
-import { daohang } from '@/domain/towers/patrolEntry'
+import { travelToTower } from '@/domain/towers/patrolEntry'
 import { listScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { gotoDefectsReport } from './problems'
@@ -67,7 +67,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
     }),
     open: gotoQianDao,
     actions: (tower, tab) => [
-      { label: '导航', run: () => daohang(tower) },
+      { label: '导航', run: () => travelToTower(tower) },
       { label: '记录', run: () => goto('defectsNewList', { item: tower }) },
       { label: '上报', run: () => gotoDefectsReport(tower) },
       { label: tab === '2' ? '查看' : '巡视', look: 'main', run: () => gotoQianDao(tower) },

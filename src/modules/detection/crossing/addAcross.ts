@@ -5,13 +5,13 @@ import { returnTo } from '@/core/screens'
 import type { AcrossTower, MainCrossing, SpanSide } from '@/domain/crossings/records'
 import { placeFields } from '@/domain/pick/lineTower'
 import { personField, stationItems } from '@/domain/pick/staff'
+import type { Tower } from '@/domain/towers/records'
 import { change, type Field, gaps } from '@/kit/form/fields'
 import { partnerCircuit } from '@/domain/detection/circuitFields'
 import { companyPlaces } from '../frame/companyPlaces'
 import { detectionForm } from '../frame/detectionForm'
 import type { Part } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
-import type { NearTower } from '../frame/formTable'
 import { saveAcross } from './assumed'
 import { acrossLines } from './requests'
 
@@ -109,7 +109,7 @@ const parts: Part<Across>[] = [
 ]
 
 /** The tower at which one stands is taken for the small-number side; nobody is asked for its second circuit. */
-function takeNearTower({ id, towerName, lineId, lineName }: NearTower, record: Across) {
+function takeNearTower({ id, towerName, lineId, lineName }: Tower, record: Across) {
   change(line, record, { lineId, lineName })
   change({ ...sides[0].tower, changed: undefined }, record, { kyXTowerId: id, kyXTowerNo: towerName })
 }

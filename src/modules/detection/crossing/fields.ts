@@ -3,10 +3,10 @@ import { alert } from '@/core/feedback'
 import { levelsOf } from '@/domain/crossings/levels'
 import { detectionPlaces, placeFields } from '@/domain/pick/lineTower'
 import { teamItems } from '@/domain/pick/staff'
+import type { Tower } from '@/domain/towers/records'
 import type { Check } from '@/kit/form/checks'
 import { type Field, fill, type Member } from '@/kit/form/fields'
 import { circuitFields } from '@/domain/detection/circuitFields'
-import type { NearTower } from '../frame/formTable'
 import { clearance } from './clearance'
 import { crossingDict, type CrossingForm, towersOfLine } from './requests'
 
@@ -24,7 +24,7 @@ export const place = (stored: boolean, tower: Partial<CrossingField>): CrossingF
   }),
   ...circuitFields,
 ]
-export const nearPlace = ({ id, towerNo, lineId, lineName, voltageGrade }: NearTower): CrossingForm => ({
+export const nearPlace = ({ id, towerNo, lineId, lineName, voltageGrade }: Tower): CrossingForm => ({
   towerId: id,
   towerNo,
   lineId,

@@ -15,7 +15,7 @@ import {
   staffConditions,
 } from '@/domain/crossings/lists'
 import type { Crossing, MainCrossing, Measurement } from '@/domain/crossings/records'
-import { askLines, askTowers, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
+import { askLines, lineTowers, placeFields, type PlaceSource } from '@/domain/pick/lineTower'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -41,8 +41,8 @@ function placeConditions(url: string, towers: PlaceSource<Chosen>['towers']): Co
 const status: Condition = { key: 'jckyStatus', label: '跨越状态', dict: crossingDict('JCGL_KYW_STATUS') }
 
 async function towersWithEntries(lineId: string, { towerNoStr }: Chosen) {
-  const params = { lineId, towerNo: escape(towerNoStr) || null, proType: 'JCKY' }
-  const towers = await askTowers({ method: 'get', url: '/olvuDetectionJcky/getAllTower', params })
+  const which = { towerNo: escape(towerNoStr) || null, proType: 'JCKY' }
+  const towers = await lineTowers('/olvuDetectionJcky/getAllTower', which)(lineId)
   return towers.length ? towers : void notice('该线路下没有杆塔或没有台账信息', 1500)
 }
 

@@ -1,7 +1,7 @@
 import type { DictItem } from '@/core/helpers'
 import { http, type Params } from '@/core/http'
 import type { Measurement } from '@/domain/crossings/records'
-import { askTowers } from '@/domain/pick/lineTower'
+import { lineTowers } from '@/domain/pick/lineTower'
 import { dictionaries } from '@/kit/form/dictionaries'
 import { membersOf } from '@/kit/form/fields'
 import type { Detection, SaveAnswer } from '../frame/formTable'
@@ -55,8 +55,7 @@ const ask = async <T>(method: 'get' | 'post', name: string, params: Params) =>
   (await http<T | undefined>({ method, url: `/olvuDetectionJcky/${name}`, params })).t || undefined
 
 export const crossingDict = dictionaries(dictType => ask<DictItem[]>('get', 'getDictByType', { dictType }))
-export const towersOfLine = (lineId: string) =>
-  askTowers({ method: 'get', url: '/olvuDetectionJcky/getTowerListByLineId', params: { lineId } })
+export const towersOfLine = lineTowers('/olvuDetectionJcky/getTowerListByLineId')
 
 /** An entry of the ledger; it may come with the values of a clearance that was measured there. */
 export const getEntry = (id: string) => ask<Measurement>('post', 'getJxkyTaiZhangDetails', { id })

@@ -6,6 +6,7 @@ import { returnTo } from '@/core/screens'
 import type { TowerPrefill } from '@/domain/detection/kinds'
 import { placeFields } from '@/domain/pick/lineTower'
 import { personField, stationItems } from '@/domain/pick/staff'
+import type { Tower } from '@/domain/towers/records'
 import { wordsOf } from '@/kit/list/serverPage'
 import { circuitFields, circuitMembers } from '@/domain/detection/circuitFields'
 import { companyPlaces } from '../frame/companyPlaces'
@@ -13,7 +14,6 @@ import { detectionForm } from '../frame/detectionForm'
 import type { FormTable, Part } from '../frame/formTable'
 import { firstRows } from '../frame/lostSave'
 import { placeOf } from '../frame/nearby'
-import type { NearTower } from '../frame/formTable'
 import { checkCircuit, checkTower } from '@/domain/detection/sameTower'
 import { saveMeasurement } from './assumed'
 import * as fields from './fields'
@@ -36,7 +36,7 @@ async function towerChosen(record: Earthing) {
   const checked = checkTower(record).then(() => record.towerId || Object.assign(record, unknownTower))
   await Promise.all([checked, askLedger(record)])
 }
-async function takeNearTower(tower: NearTower, record: Earthing) {
+async function takeNearTower(tower: Tower, record: Earthing) {
   const found = await checkCircuit(tower.id)
   Object.assign(record, found?.circuit)
   if (!found?.taken) return

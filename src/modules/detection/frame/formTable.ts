@@ -1,12 +1,9 @@
 import type { Answer, Request } from '@/core/http'
 import type { KindCode, TowerPrefill } from '@/domain/detection/kinds'
+import type { Tower } from '@/domain/towers/records'
 import type { Check, Telling } from '@/kit/form/checks'
 import type { Field, Member } from '@/kit/form/fields'
 
-export interface NearTower extends Omit<TowerPrefill, 'towerId'> {
-  id: string
-  towerName: string
-}
 /** What all detection records have. */
 export interface Detection extends TowerPrefill {
   id?: string
@@ -30,7 +27,7 @@ export interface FormTable<R extends Detection> {
   parts: readonly Part<R>[]
 
   /** Puts the towers around the phone above the form; `noticeMs` is for the words that there are none. */
-  nearby?: { take(tower: NearTower, record: R): unknown; label?(tower: NearTower): string; noticeMs?: number }
+  nearby?: { take(tower: Tower, record: R): unknown; label?(tower: Tower): string; noticeMs?: number }
   /** The station whose people a part with `participants` offers. */
   station?(record: R): string | undefined
   /** What the readings say as they stand; it stays in sight above the button. */

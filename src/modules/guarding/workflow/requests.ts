@@ -3,9 +3,8 @@ import { dayText } from '@/core/dates'
 import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
-import { checkHaveGJDH } from '@/core/settings'
 import type { Step } from '@/domain/approvals/flowStep'
-import { fromBaidu, travelSheet } from '@/domain/towers/navigation'
+import { fromBaidu, travelTo } from '@/domain/towers/navigation'
 import { type Condition, listFilter } from '@/kit/filter/listFilter'
 import type { RowLook } from '@/kit/list/listTable'
 import { askedAhead } from '@/kit/load/askedAhead'
@@ -86,10 +85,8 @@ export const pointRow = (point: GuardedPoint): RowLook => ({
   ],
 })
 /** Leads the user to a point. */
-export async function daohang({ id, name, latitudeBd, longitudeBd }: GuardedPoint) {
-  const special = (await checkHaveGJDH(id)) ? { id, towerName: name } : undefined
-  await travelSheet(await fromBaidu(latitudeBd, longitudeBd), name, special)
-}
+export const travelToPoint = async ({ id, name, latitudeBd, longitudeBd }: GuardedPoint) =>
+  travelTo(await fromBaidu(latitudeBd, longitudeBd), name, id)
 
 // ---- the filter ---------------------------------------------------------------------------------------------------
 

@@ -6,7 +6,7 @@ import { getPosition, type Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverSized } from '@/kit/list/serverSized'
-import { daohang, type GuardedPoint, me, pointFilter, pointRow, timeout } from './requests'
+import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } from './requests'
 
 declare module '@/core/context' {
   interface Context {
@@ -79,7 +79,7 @@ export function yjDsTaskListCtrl() {
     open: ({ id }, tab) =>
       goto('yjDsTaskDetail', { item_yjDsTaskDetail: { id, readOnlyFlag: isToDo(tab) ? '' : '1' } }),
     actions: (point, tab) => [
-      { label: '导航', run: () => daohang(point) },
+      { label: '导航', run: () => travelToPoint(point) },
       isToDo(tab) && {
         label: '办理',
         look: 'main',

@@ -5,7 +5,7 @@ import { getPosition, type Position } from '@/core/position'
 import { goto } from '@/core/screens'
 import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { daohang, type GuardedPoint, me, pointFilter, pointRow, timeout } from './requests'
+import { type GuardedPoint, me, pointFilter, pointRow, timeout, travelToPoint } from './requests'
 
 /** They see the guarding of every station; all others that of their own. */
 const leads = ['yjdsbar', 'yjdsscr', 'yjdssdr', 'yjdsshr']
@@ -48,7 +48,7 @@ export function yjDundianListCtrl() {
     },
     row: pointRow,
     open: ({ id }) => goto('yjDsTaskDetail', { item_yjDsTaskDetail: { id, readOnlyFlag: '1' } }),
-    actions: point => [{ label: '导航', look: 'aside', run: () => daohang(point) }],
+    actions: point => [{ label: '导航', look: 'aside', run: () => travelToPoint(point) }],
   })
   void getPosition().then(at => (near = at))
   loadMenu()

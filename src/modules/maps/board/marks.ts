@@ -2,7 +2,7 @@ import { onScopeDispose, shallowRef, watch } from 'vue'
 import type { MapDanger, Drawn } from '@/domain/maps/surroundings'
 import { dangerPictures } from '@/domain/maps/pictures'
 import { known, type Window } from '@/domain/maps/windows'
-import type { Degrees, MapTower } from '@/domain/towers/records'
+import { type Degrees, type MapTower, nameOfTower } from '@/domain/towers/records'
 import type { FieldMap, MapItem, MapLayer, Mark } from '@/kit/map/map'
 import { blinkPictures } from './pictures'
 import type { StaffMark } from './staff'
@@ -37,7 +37,7 @@ export function dangerMark(map: FieldMap, danger: MapDanger, id: string): Drawn 
   if (!at) return
   const of = (field: keyof MapDanger) => known(danger[field], '')
   const hazard = of('dangerRecordType') === '1'
-  const name = `${hazard ? '隐患' : '缺陷'} ${of('lineName')} ${of('towerNo')}`
+  const name = `${hazard ? '隐患' : '缺陷'} ${nameOfTower({ lineName: of('lineName'), towerNo: of('towerNo') })}`
   const data: BoardMark = {
     typeFlag: '1',
     id,

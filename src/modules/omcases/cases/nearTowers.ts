@@ -1,6 +1,5 @@
-import { http, ok } from '@/core/http'
-import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
+import { towersNear } from '@/domain/towers/nearChoice'
 import type { Tower } from '@/domain/towers/records'
 import { pickOne } from '@/kit/pick/pickRows'
 import { shallowRef } from 'vue'
@@ -12,12 +11,8 @@ export function nearTowers() {
   /** Where the user stood at the last search. */
   const position = shallowRef<Position>()
   async function getTower(search?: string) {
-    const at = await getPosition()
-    position.value = at
-    // the server takes the GPS position under these names
-    const params = { longitudeBaidu: at.lontitude, latitudeBaidu: at.latitude, dist: 2000, search }
-    const answer = await http<NearTower[]>({ method: 'get', url: '/sys/chooseTowerByDistance', params })
-    return ok(answer, '0') ? asList(answer.t) : []
+    position.value = await getPosition()
+    return towersNear(position.value, { dist: 2000, search })
   }
   let ahead: Promise<NearTower[]> | undefined = getTower()
 

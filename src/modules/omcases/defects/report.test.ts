@@ -13,14 +13,13 @@ import {
   openScreen,
   question,
   settled,
-  sheet,
   shownScreen,
   signIn,
   silence,
   tapQuestion,
-  tapSheet,
   toasts,
 } from '../../../../test/client'
+import { choices, tapChoice } from '../../../../test/choices'
 import { type DefectReportParams, defectsReportYJCtrl } from './defectsReportYJ'
 import { defectLibrary } from './serchKeysYJ'
 
@@ -150,7 +149,7 @@ test('who has walked on after a report is offered the towers there, and his next
   await ctrl.draft.photos.put(localFile('b.jpg'))
   void ctrl.page.chooseTower()
   await settled()
-  await tapSheet(sheet()![0])
+  await tapChoice(choices()![0])
   await fill(ctrl)
   void ctrl.next()
   await asksForMore()

@@ -32,7 +32,6 @@ async function byTowers() {
   context.tongdao_dianwei_flag ??= (await getAppSetting('tongdao_dianwei_flag'))?.value === '1'
   return context.tongdao_dianwei_flag
 }
-const daohang = ({ signLat, signLng, name = '' }: ChannelItem) => travelSheet({ wdgps: signLat, jdgps: signLng }, name)
 
 /** The channels around the user, with what can be done at each. */
 export function channelListCtrl(kind: ChannelKind) {
@@ -70,7 +69,7 @@ export function channelListCtrl(kind: ChannelKind) {
     open: gotoTdQiandao,
     actions: channel => [
       { label: '地图', run: () => gotoTdkh(channel, [channel]) },
-      { label: '导航', run: () => daohang(channel) },
+      { label: '导航', run: () => travelSheet({ wdgps: channel.signLat, jdgps: channel.signLng }, channel.name ?? '') },
       task && { label: '校验', run: () => openSignPoint(channel) },
       task && { label: '上报', run: () => reportChannel(channel) },
       { label: '巡视', look: 'main', run: () => gotoTdQiandao(channel) },

@@ -5,6 +5,7 @@ import { goto } from '@/core/screens'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { pickTeam } from '@/domain/pick/staff'
+import { nameOfTower } from '@/domain/towers/records'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Actions } from '@/kit/list/listTable'
 import { sendAndTell } from '@/kit/list/sendAndTell'
@@ -64,7 +65,7 @@ export function olvuScribblingsCtrl() {
     empty: '没有随手记',
     renewsOnReturn: true,
     row: row => ({
-      title: `${row.lineName ?? ''}${row.towerNo ?? ''}号塔`,
+      title: nameOfTower(row),
       right: row.qtSourceStr,
       lines: [row.qtRemarks, [row.createName, spokenTime(row.discoveryTime)].filter(Boolean).join('　')],
     }),

@@ -5,7 +5,7 @@ import { goHome, gotoDetail, onShown } from '@/core/screens'
 import { pagedList } from '@/kit/list/pagedList'
 import { renewOnReturn } from '@/kit/list/renewOnReturn'
 import { toDoMenu } from '@/domain/menus/toDoMenu'
-import { daohang, gotoQianDao, kindOf, type PatrolEntry } from '@/domain/towers/patrolEntry'
+import { gotoQianDao, kindOf, type PatrolEntry, travelToTower } from '@/domain/towers/patrolEntry'
 import type { TowerDanger } from '@/domain/visit/target'
 import { openReport, openTowerRisks } from '@/domain/visit/towerLinks'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
@@ -106,7 +106,7 @@ export function daiBanForXunShiCtrl(name: ToDoEdition) {
       if (!isChannel(row)) Object.assign(row, { major: '1', notQueryDanger: true })
       gotoQianDao(row, '1', { channel: isChannel(row) })
     },
-    daohang,
+    daohang: travelToTower,
     gotoDefectsReport(row: ToDoRow) {
       expectChange()
       return report(row)

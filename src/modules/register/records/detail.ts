@@ -1,19 +1,12 @@
 import { reactive } from 'vue'
 import { isProvincial } from '@/core/context'
 import { asList } from '@/core/locals'
+import { towerText } from '@/domain/towers/records'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { storedVoices } from '@/kit/record/storedVoices'
 import { sources } from '../assumed'
 import { levelsOf, nameKey } from '../levels'
-import {
-  names,
-  recordDetail,
-  type Register,
-  type RegisterRecord,
-  type RegisterRow,
-  towerText,
-  type What,
-} from '../requests'
+import { names, recordDetail, type Register, type RegisterRecord, type RegisterRow, type What } from '../requests'
 import { contentOf, gradeName } from '../rows'
 
 export interface DetailParams extends Register {

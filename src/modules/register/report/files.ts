@@ -2,11 +2,12 @@ import { context } from '@/core/context'
 import { showToastTop } from '@/core/feedback'
 import { remover } from '@/domain/danger/attachments'
 import { flightPhotoFile, flightPhotos } from '@/domain/local/flights'
+import { towerText } from '@/domain/towers/records'
 import { passes } from '@/kit/form/checks'
 import { toRecord } from '@/kit/photos/destinations'
 import { type Photo, photoList, type PhotoListOf } from '@/kit/photos/photoList'
 import { voiceNotes } from '@/kit/voice/voiceNotes'
-import { at, detailOf, type Register, towerText } from '../requests'
+import { at, detailOf, type Register } from '../requests'
 import type { Form, RegisterForm } from './form'
 
 interface PhotoRules {

@@ -1,13 +1,11 @@
 import { context } from '@/core/context'
-import { busy, pick, showToastTop } from '@/core/feedback'
-import { http, ok, type Server } from '@/core/http'
-import { asList } from '@/core/locals'
-import { getPosition } from '@/core/position'
+import type { Server } from '@/core/http'
 import { uriText } from '@/domain/danger/dangerRecord'
+import { nearTowers, towersNear } from '@/domain/towers/nearChoice'
+import { towerText } from '@/domain/towers/records'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { loadOnce } from '@/kit/load/loadOnce'
 import { pickOne } from '@/kit/pick/pickRows'
-import { at, onCloud, type RegisterTower, towerText } from '../requests'
+import { at, onCloud, type RegisterTower } from '../requests'
 
 /** What a draft keeps of a tower. */
 export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower) => ({ id, lineId, lineName, towerNo })
@@ -15,16 +13,11 @@ export const plainTower = ({ id, lineId, lineName, towerNo }: RegisterTower) => 
 /** The two ways to a tower: among the company's, or of one line where that is given; and among the ten nearest. */
 export function towerPickers(server: Server, lineId?: string) {
   const { companyId } = context.user
-  let near: RegisterTower[] = []
-  async function getTower() {
-    const { lontitude, latitude } = await getPosition()
-    // the servers take the GPS position under these names
-    const params = { longitudeBaidu: lontitude, latitudeBaidu: latitude, companyId }
-    const url = `${onCloud(server) ? '/defect/app' : '/sys'}/chooseTowerByDistance`
-    const answer = await http<RegisterTower[]>({ method: 'get', server, url, params })
-    near = ok(answer, '0') ? asList(answer.t).slice(0, 10) : []
-  }
-  const nearby = loadOnce(getTower)
+  const near = nearTowers({
+    label: towerText,
+    ask: async at => (await towersNear(at, { companyId }, onCloud(server))).slice(0, 10),
+  })
+  void near.look()
 
   /** How many towers come on a page: it may be fewer than are asked for. */
   let size = 0
@@ -45,12 +38,6 @@ export function towerPickers(server: Server, lineId?: string) {
   }
   return {
     listed: () => pickOne({ title: '选择杆塔', placeholder: '输入杆塔号查找', pages: loadTower, label: towerText }),
-    async nearest() {
-      if (!near.length) await busy('正在查找附近杆塔...', 60_000, nearby.again)
-      const found = near
-      // who looks again, for his next report say, may have walked on
-      near = []
-      return found.length ? pick('附近杆塔', found, towerText) : void showToastTop('附近没有杆塔！')
-    },
+    nearest: near.choose,
   }
 }

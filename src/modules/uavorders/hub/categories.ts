@@ -1,6 +1,7 @@
 import type { Answer } from '@/core/http'
 import { goto, gotoDetail, type StateTaking } from '@/core/screens'
 import { levelWord } from '@/domain/alarms/orderLevel'
+import { nameOfTower } from '@/domain/towers/records'
 import type { RowLook } from '@/kit/list/listTable'
 import type { AssumedToDoMembers } from '../assumed'
 import { awaitsPublishing, monthPlans, planChanges, type PlanReview } from './planReviews'
@@ -51,8 +52,8 @@ const city: Category[] = [
     label: '告警巡视',
     list: 'alarmLists',
     open: opening('shenheAlarmOrder'),
-    look: ({ lineName = '', towerNo = '', orderLevel }) => ({
-      title: `${lineName} ${towerNo && `${towerNo}号杆塔`}`.trim() || '告警工单',
+    look: ({ orderLevel, ...at }) => ({
+      title: nameOfTower(at) || '告警工单',
       right: levelWord(orderLevel),
       tone: String(orderLevel) === '3' ? 'bad' : undefined,
     }),

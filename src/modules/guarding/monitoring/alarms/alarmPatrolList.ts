@@ -1,13 +1,14 @@
 import { context } from '@/core/context'
 import { getNowDate } from '@/core/dates'
 import { goto, gotoDetail } from '@/core/screens'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { periodFilter } from '@/kit/filter/periodFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import { serverPage, whileFull } from '@/kit/list/serverPage'
 import { type AlarmOrder, getStatusNum, goWubao, orderStatus } from './requests'
 
-export const orderTitle = ({ lineName = '', towerNo = '' }: AlarmOrder) => `${lineName} ${towerNo}`.trim() || '告警工单'
+export const orderTitle = (order: AlarmOrder) => nameOfTower(order) || '告警工单'
 
 /** The alarms of the towers' devices, by how far they have been seen to. */
 export function alarmPatrolListCtrl() {

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { loading, notice } from '@/core/feedback'
 import { http, ok } from '@/core/http'
 import { goto, gotoDetail } from '@/core/screens'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { weekStrip } from '@/kit/dates/weekStrip'
 import { type FilterMenu, pickOrAll } from '@/kit/filter/menus'
@@ -94,8 +95,8 @@ export function pictureListCtrl({ edition, item }: PictureListParams) {
       }),
     // no request carries it; a picture that does not say how it is belongs to both
     shows: ({ status }) => !chosen.status || !status || (String(status) === '1') === (chosen.status === '正常'),
-    row: ({ equipid, dataid, equipName, lineName = '', towerNo = '', rtime }) => ({
-      title: `${lineName} ${towerNo}`.trim() || equipName,
+    row: ({ equipid, dataid, equipName, rtime, ...at }) => ({
+      title: nameOfTower(at) || equipName,
       right: marks.has(equipid) && marks.get(equipid) === dataid ? '已巡视' : undefined,
       tone: 'good',
       lines: [[equipName, spokenTime(rtime)].filter(Boolean).join(' · ')],

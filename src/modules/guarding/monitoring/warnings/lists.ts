@@ -3,6 +3,7 @@ import { getNowDate } from '@/core/dates'
 import { shareFile } from '@/core/downloads'
 import { showToastTop } from '@/core/feedback'
 import { gotoDetail } from '@/core/screens'
+import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
 import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
@@ -15,8 +16,8 @@ import { changeDianyadengji, type Warning, warningMenus } from './requests'
 
 const warningRow: Pick<ListTable<Warning>, 'empty' | 'row' | 'open' | 'renewsOnReturn'> = {
   empty: '暂无告警',
-  row: ({ lineName = '', towerNo = '', equipName, warnTypeName, warnTimeStr, warnClflagName }) => ({
-    title: `${lineName} ${towerNo}`.trim() || equipName || '告警',
+  row: ({ equipName, warnTypeName, warnTimeStr, warnClflagName, ...at }) => ({
+    title: nameOfTower(at) || equipName || '告警',
     right: warnClflagName,
     lines: [[warnTypeName, spokenTime(warnTimeStr)].filter(Boolean).join(' · ')],
   }),

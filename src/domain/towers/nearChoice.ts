@@ -1,0 +1,61 @@
+import { shallowReactive } from 'vue'
+import { busy, notice } from '@/core/feedback'
+import { http, ok, type Params } from '@/core/http'
+import { asList } from '@/core/locals'
+import { getPosition, type Position } from '@/core/position'
+import { pickAmong } from '@/kit/pick/pickRows'
+import type { Tower } from './records'
+
+/** The towers within two kilometres of a position, or those that `which` asks for instead. */
+export async function towersNear(
+  { lontitude, latitude }: Position,
+  which: Params = { dist: 2000 },
+  cloud = false,
+): Promise<Tower[]> {
+  const answer = await http<Tower[]>({
+    method: 'get',
+    server: cloud ? 'cloud' : 'main',
+    url: `${cloud ? '/defect/app' : '/sys'}/chooseTowerByDistance`,
+    // the servers take the GPS position under these names
+    params: { longitudeBaidu: lontitude, latitudeBaidu: latitude, ...which },
+  })
+  return ok(answer, '0') ? asList(answer.t) : []
+}
+/** Those of the lines that are still to be accepted, however far they are. */
+export const newTowersNear = (at: Position) => towersNear(at, { lineStatus: '3' })
+
+interface NearChoice {
+  title?: string
+  label?(tower: Tower): string
+  ask?(at: Position): Promise<Tower[]>
+  /** Says that there are none. */
+  none?(): unknown
+}
+/** The choice among the towers near the phone. A form that looks for them as it opens has them there for the tap. */
+export function nearTowers({
+  title = '附近杆塔',
+  label = tower => tower.towerName,
+  ask = towersNear,
+  none = () => notice('附近没有杆塔！'),
+}: NearChoice = {}) {
+  let found: Tower[] = []
+  let looking: Promise<void> | undefined
+  async function search() {
+    found = []
+    near.at = await getPosition()
+    found = await ask(near.at)
+  }
+  const near = shallowReactive({
+    /** Where the phone was at the last search. */
+    at: undefined as Position | undefined,
+    look: () => (looking ??= search().finally(() => (looking = undefined))),
+    async choose() {
+      if (!found.length) await busy('正在查找附近杆塔...', 60_000, near.look)
+      const towers = found
+      // who looks again, for his next report say, may have walked on
+      found = []
+      return towers.length ? pickAmong(title, towers, label) : void none()
+    },
+  })
+  return near
+}

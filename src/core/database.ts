@@ -176,7 +176,17 @@ export type LocalDatabase = ReturnType<typeof localDatabase>
 export const qavdb = localDatabase('qav')
 /** The drone's database, which the flight app writes. */
 export const uavdb = localDatabase('uav')
+export const initDb = () => qavdb.open()
+export const defineTable = qavdb.define
 export const ensureTables = qavdb.complete
+
+export const dbService = {
+  initDb,
+  createTable: (name: string, columns: string) =>
+    qavdb.run(`CREATE TABLE IF NOT EXISTS ${identifier(name)} (${columns})`),
+  dropTable: (name: string) => qavdb.run(`DROP TABLE IF EXISTS ${identifier(name)}`),
+  exebatchSql: (sql: string, params?: Value[]) => qavdb.run(sql, params),
+}
 
 /** An INSERT for the columns of one record, and its values in that order. */
 export function insertInto(table: string, columns: string[], verb: 'INSERT' | 'INSERT OR REPLACE' = 'INSERT') {

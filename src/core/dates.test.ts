@@ -1,12 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { getLastDayOfMonth, getNowDate, getNowFormatDate, readDate } from './dates'
+import { displayDate, getLastDateOfMonth, getLastDayOfMonth, getNowDate, getNowFormatDate, readDate } from './dates'
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date(2024, 1, 5, 9, 5, 3) }))
 
 test('today and now as the servers take them', () => {
   expect([getNowFormatDate(), getNowFormatDate(1)]).toEqual(['2024-02-05 09:05:03', '09:05:03'])
   expect([getNowDate(), getNowDate(1)]).toEqual(['2024-02-05', '2024.02.05'])
-  expect([getLastDayOfMonth(2024, 2), getLastDayOfMonth(2023, 2)]).toEqual([29, 28])
+  expect([getLastDateOfMonth(), getLastDayOfMonth(2024, 2), getLastDayOfMonth(2023, 2)]).toEqual(['2024-02-29', 29, 28])
 })
 
 test.each([
@@ -29,4 +29,14 @@ test('text that is no date reads as none', () => {
     undefined,
     undefined,
   ])
+})
+
+test.each([
+  ['2024-02-05', '今天'],
+  ['2024-02-06 00:00:00', '明天'],
+  ['2024-02-04', '2024-02-04'],
+  ['2024-02-05 08:00:00', '2024-02-05 08:00:00'],
+  ['待定', '待定'],
+])('%s is shown as %s', (value, shown) => {
+  expect(displayDate(value)).toBe(shown)
 })

@@ -29,8 +29,22 @@ export function dayText(value?: string | number | null) {
   return date ? day(date) : String(value ?? '').slice(0, 10)
 }
 export const getLastDayOfMonth = (year: number, month: number) => new Date(year, month, 0).getDate()
+export function getLastDateOfMonth() {
+  const now = new Date()
+  return day(new Date(now.getFullYear(), now.getMonth() + 1, 0))
+}
+
 export function daysFrom(date: Date, days: number) {
   const moved = new Date(date)
   moved.setDate(moved.getDate() + days)
   return moved
+}
+
+/** "今天" and "明天" in place of a day's date; a text with a time of day, or one that is no date, stays as it is. No screen calls it yet. */
+export function displayDate(input: string) {
+  const date = readDate(input)
+  if (!date || clock(date) !== '00:00:00') return input
+  const now = new Date()
+  if (day(date) === day(now)) return '今天'
+  return day(date) === day(daysFrom(now, 1)) ? '明天' : input
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { answer, askedAll, client, settled, toasts } from '../../test/client'
 import { context } from './context'
-import { getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'
+import { getPlatAreaList, getPlatFormList, loadProgram, type Program, saveProgram } from './deployments'
 import { transports } from './http'
 import { setting } from './locals'
 
@@ -23,6 +23,7 @@ test('offers the deployments in the order of the file, read afresh each time', a
     '泉城供电公司(运检版)',
   ])
   expect(list[0].address.map(server => server._type)).toEqual(['production', 'test'])
+  expect(await getPlatAreaList()).toEqual([{ _name: '中国' }])
   const times = askedAll('GET /config/services.xml').map(seen => seen.params.timestamp)
   expect(times.every(Number)).toBe(true)
 })

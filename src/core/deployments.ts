@@ -59,6 +59,9 @@ export async function getPlatFormList(): Promise<Program[] | undefined> {
   const programs = (await configuration())?.querySelectorAll('platform > programs > program')
   return programs && [...programs].map(program => ({ address: [], ...parsed(program) }) as unknown as Program)
 }
+export const getPlatAreaList = async () =>
+  [...((await configuration())?.querySelectorAll('platform > areas > country') ?? [])].map(parsed)
+
 export function saveProgram(program: Program) {
   // the next session's token is not meant for the cloud of the last deployment
   if (JSON.stringify(locals.getObject('programInfo')) !== JSON.stringify(program))

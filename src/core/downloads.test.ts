@@ -1,8 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { client, settled, toasts } from '../../test/client'
 import { files } from '@/plugins/files'
+import { phone } from '@/plugins/phone'
 import { context } from './context'
-import { attachmentPlace, downloadFileAndImg, fetchFile, gotoDetailFile, help, shareFile } from './downloads'
+import {
+  attachmentPlace,
+  downloadFileAndImg,
+  fetchFile,
+  gotoDetailFile,
+  help,
+  openPic,
+  playAudio,
+  shareFile,
+} from './downloads'
 import { feedback } from './feedback'
 
 /** What lies on the file servers; every fetch is counted. */
@@ -90,7 +100,7 @@ test('a server that falls silent is given up', async () => {
 test('a file the phone cannot open says so', async () => {
   served['http://img/a.jpg'] = new Response('x')
   vi.mocked(files.open).mockRejectedValue(new Error('no app'))
-  await gotoDetailFile({ type: '01', fileName: 'a.jpg', filePath: 'http://img/a.jpg' })
+  await openPic('http://img/a.jpg', 'risk')
   expect(toasts()).toEqual(['打开失败!'])
   context.helpDownloadUrl = 'http://img/a.jpg'
   vi.useFakeTimers()
@@ -133,6 +143,18 @@ test('shares a text as it is, and files only when all of them are there', async 
   await shareFile('', 2)
   expect([native().length, toasts(), overlays()]).toEqual([2, ['下载失败!', '分享失败，未获取文件信息！'], []])
   expect(await downloadFileAndImg('http://img/gone.jpg')).toBe(false)
+})
+
+test('a voice file plays once at a time and says where it stands', async () => {
+  context.serverStaticUrl = 'http://img'
+  served['http://img/a.mp3'] = new Response('x')
+  const said: string[] = []
+  const play = (path: string) => playAudio(path, label => said.push(label))
+  await Promise.all([play('/a.mp3'), play('/a.mp3')])
+  vi.mocked(phone.play).mockRejectedValueOnce(new Error('cannot play'))
+  await play('/a.mp3')
+  await play('/gone.mp3')
+  expect(said).toEqual(['正在播放', '点击重新播放', '正在播放', '播放异常', '文件不存在'])
 })
 
 test('an attachment named after its tower keeps its ending, and stays in its folder', async () => {

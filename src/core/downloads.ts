@@ -54,7 +54,7 @@ export async function localCopy(
 
 const silence = 30_000
 /** Fetches a whole file; gives up on a server that has fallen silent, however long the file takes. */
-export async function fetchFile(address: string) {
+export async function fetchFile(address: string, onShare?: (share: number) => void) {
   if (!isWebAddress(address)) throw new Error(`${address}: not on a server`)
   const giveUp = new AbortController()
   let timer = setTimeout(() => giveUp.abort(), silence)
@@ -65,13 +65,17 @@ export async function fetchFile(address: string) {
     if (!answer.ok || !answer.body) throw new Error(`${address}: ${answer.status}`)
     // the login page of some gateway, which must not lie among the documents for good
     if (type.includes('text/html') && !/\.html?$/i.test(lastPart(address))) throw new Error(`${address}: a web page`)
+    const total = Number(answer.headers.get('content-length')) || 0
     const parts: Uint8Array<ArrayBuffer>[] = []
+    let got = 0
     for (const reader = answer.body.getReader(); ;) {
       const { done, value } = await reader.read()
       if (done) return new Blob(parts, { type })
       clearTimeout(timer)
       timer = setTimeout(() => giveUp.abort(), silence)
       parts.push(value)
+      got += value.length
+      if (total) onShare?.(got / total)
     }
   } finally {
     clearTimeout(timer)
@@ -125,6 +129,12 @@ export async function downloadFileAndImg(filePath: string, type?: string | numbe
     return false
   }
 }
+/** Opens a picture in the phone's viewer; no screen does so yet. */
+export async function openPic(filePath: string, dir: string) {
+  const path = await localCopy(filePath, `qav/Download/${lastPart(dir)}/image`).catch(() => undefined)
+  if (!path) return toast('下载失败!', 'bottom')
+  await files.open(path, 'image/jpeg').catch(() => toast('打开失败!', 'bottom'))
+}
 /** The help document. The phone's viewers go by its ending, and its address has that of another kind. */
 async function helpCopy() {
   const address = context.helpDownloadUrl
@@ -138,6 +148,28 @@ async function helpCopy() {
   return kept ?? keepAt(doc, content)
 }
 export const help = () => fetchThenOpen(helpCopy, 'application/pdf', () => notice('打开失败', 3000))
+
+const playing = new Set<string>()
+/** Plays a voice file of the static file server, once at a time; `say` shows where it stands. No screen does so yet. */
+export async function playAudio(
+  path: string,
+  say: (label: '正在播放' | '点击重新播放' | '播放异常' | '文件不存在') => void,
+) {
+  if (playing.has(path)) return
+  playing.add(path)
+  try {
+    const fetching = () => localCopy(context.serverStaticUrl + path, 'Download')
+    const address = await busy(downloading, 60_000, fetching).catch(() => undefined)
+    if (!address) return say('文件不存在')
+    say('正在播放')
+    await phone.play(await files.preview(address))
+    say('点击重新播放')
+  } catch {
+    say('播放异常')
+  } finally {
+    playing.delete(path)
+  }
+}
 
 /** Opens an address that a server has named, if it is one of the web. */
 export async function openPage(...page: Parameters<typeof phone.browse>) {

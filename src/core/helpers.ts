@@ -58,6 +58,7 @@ export async function getTowerOwnerId(towerId: string): Promise<TowerOwner[] | u
   const answer = await http<TowerOwner[]>({ method: 'get', url: '/user/getTowerOwnerId', params, timeout: 5000 })
   return ok(answer, '0') ? asList(answer.t) : undefined
 }
+export const getPositionId = () => String(context.user.positionId ?? '')
 /** The unit whose staff the map screens show: the user's work team, else the company. */
 export const getUnitId = () => context.user.office?.id ?? context.user.companyId ?? ''
 
@@ -112,6 +113,9 @@ async function askAndSpeak(text: string) {
   const { url } = await httpBare<{ url?: string }>({ method: 'post', url: '/iflytek/speak', params: { content: text } })
   if (url) await phone.play(`${context.serverStaticUrl}/${url}`)
 }
+export const translate = (text: string) =>
+  httpBare<{ text?: string }>({ method: 'post', url: '/iflytek/write', params: { content: text } })
+
 export const getVoltageLevelList = <T = DictItem[]>() =>
   httpBare<T>({ method: 'get', url: '/bas/getVoltageLevelList', timeout: 5000 })
 /** The towers that stand on the same structure. */

@@ -118,6 +118,7 @@ function originOf(address: string) {
 /** True for http and https: any other address that a server names could run a script, or read the phone's files. */
 export const isWebAddress = (address: string) => !!originOf(address)
 export const setUserHeader = (id: string) => void (sessionHeaders.userId = id)
+export const authorization = () => sessionHeaders.Authorization ?? ''
 
 export function useCredentials(token: string) {
   sessionHeaders.Authorization = token

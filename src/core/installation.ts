@@ -16,6 +16,8 @@ export interface Installation {
   /** Tried in order. */
   vpnUrlArray: string[]
   vpnPassword: string
+  /** True on a private network without the public map service. */
+  isZhuanWang: boolean
   /** Where the drawings of towers lie; empty when they are on the static file server. */
   drawingServerUrl: string
   /** The id of a company whose plan and task statistics show its 220kV lines unless another level is asked for. */
@@ -42,6 +44,7 @@ const nothing: Installation = {
   fileServerUrl: '',
   vpnUrlArray: [],
   vpnPassword: '',
+  isZhuanWang: false,
   drawingServerUrl: '',
   companyOf220kV: '',
 }

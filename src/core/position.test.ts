@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest'
-import { answer, askedAll, client, question, signIn, silence, toasts } from '../../test/client'
+import { answer, asked, askedAll, client, origin, question, settled, signIn, silence, toasts } from '../../test/client'
 import { phone } from '@/plugins/phone'
 import { context } from './context'
+import { setInstallation } from './installation'
 import { locals } from './locals'
-import { getPosition, uploadDw, utils } from './position'
+import { getPosition, mapService, uploadDw, utils } from './position'
 
 test.each([
   ['a degree at the equator', 'getGPSDisance', [0, 0, 0, 1], 111319.49],
@@ -90,4 +91,23 @@ test('uploads the position once at a time, and says nothing about it', async () 
   client.network = 'none'
   await uploadDw('主动定位')
   expect(context.canUploadDwjl).toBe(true)
+})
+
+test('addresses are an addition: without one the texts are empty', async () => {
+  signIn()
+  const [address, province, city, district] = await mapService.getPositionStr(117.0626, 36.6665)
+  expect([province, city, district]).toEqual(['岱东省', '泉城市', '历山区'])
+  expect(address).toContain('号塔附近')
+  expect(Number(asked('GET /Location/getPosition')!.latitude)).toBeCloseTo(36.66, 2)
+  answer('GET /Location/getPosition', silence)
+  expect(await mapService.getPositionByGpsStr(117.05, 36.66)).toEqual(['', '', '', ''])
+  expect(question()).toBeUndefined()
+})
+
+test('a private network asks nobody for an address', async () => {
+  signIn()
+  setInstallation({ fileServerUrl: origin, isZhuanWang: true })
+  expect(await mapService.getPositionStr(117, 36)).toEqual(['', '', '', ''])
+  await settled()
+  expect(client.requests).toEqual([])
 })

@@ -14,12 +14,12 @@ import {
   goHome,
   gotoNamed as goto,
   later,
+  needLoginView,
   onShown,
   replaceTable,
   returnAnew as returnAnewTyped,
   screen,
   setGuard,
-  needsLogin,
   stack,
 } from './screens'
 
@@ -63,7 +63,7 @@ test('a home and the login end whatever lay below them; on the lowest screen the
   back()
   expect(names()).toEqual(['index'])
   expect(pressBack()).toBe(false)
-  expect(['index', 'login', 'DaoxianList', 'unknown'].filter(needsLogin)).toEqual(['index', 'DaoxianList'])
+  expect(needLoginView()).toEqual(['index', 'indexForDishi', 'DaoxianList', 'DaoxianForm'])
 })
 
 test('a sheet does not outlive its screen: one that a message or an ended session opens is not covered by it', async () => {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { answer, asked, client, question, settled, signIn, silence, tapQuestion, toasts } from '../../test/client'
+import { files } from '@/plugins/files'
 import { phone } from '@/plugins/phone'
 import { context, type User } from './context'
 import { locals } from './locals'
@@ -8,6 +9,7 @@ import { login } from './session'
 import {
   banbenGengxinAction,
   checkUpdate,
+  downApkUrl,
   getOffLinePzlist,
   getProcessId,
   isNewer,
@@ -126,6 +128,15 @@ test('a hot update that cannot be installed says so and may be tried again', asy
   expect([toasts(), context.isUpdateing]).toEqual([['更新失败..."disk"'], false])
 })
 
+test('an installer is always the latest, and handed to the phone', async () => {
+  const content = ['old', 'new']
+  vi.stubGlobal('fetch', async () => new Response(content.shift()))
+  await downApkUrl('http://files/qav.apk')
+  await downApkUrl('http://files/qav.apk')
+  const [address, mime] = vi.mocked(files.open).mock.calls[1]
+  expect([await client.files.get(address)!.text(), mime]).toEqual(['new', 'application/vnd.android.package-archive'])
+})
+
 test("the user's place in the risk review is known, or empty", async () => {
   signIn()
   answer('GET /user/getActivityImpls', () => ({ status: 1, t: 'zrsh' }))
@@ -153,12 +164,16 @@ test('after the towers have changed, the record and the photo units are renewed'
 })
 
 test.each(['javascript:alert(1)', ' JavaScript://%0aalert(1)', 'file:///data/qav.db', 'intent://x', 'qav.apk'])(
-  'an installer at %s is not opened',
+  'an installer at %s is neither opened nor fetched',
   async value => {
     signIn()
     answer('GET /getAppSetting', () => ({ t: { value } }))
     await banbenGengxinAction()
     expect(phone.browse).not.toHaveBeenCalled()
     expect(toasts()).toEqual(['地址无效，请联系管理员!'])
+    const fetching = vi.spyOn(globalThis, 'fetch')
+    void downApkUrl(value)
+    await settled()
+    expect(fetching).not.toHaveBeenCalled()
   },
 )

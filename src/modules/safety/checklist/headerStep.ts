@@ -182,3 +182,4 @@ export function headerStep(options: HeaderOptions) {
 
   return reactive({ draft, fields, submit })
 }
+export type HeaderStep = ReturnType<typeof headerStep>

@@ -130,3 +130,4 @@ export function nodeStep({ family, refused, done }: Options) {
     submit,
   })
 }
+export type NodeStep = ReturnType<typeof nodeStep>

@@ -55,7 +55,7 @@ export function readForm(text: string) {
 }
 
 /** Reads parameters, a JSON record or uploaded files, whichever the request carries. */
-export async function readBody(content: Uint8Array<ArrayBuffer>, type = '') {
+async function readBody(content: Uint8Array<ArrayBuffer>, type = '') {
   if (!type.startsWith('multipart/')) {
     const text = new TextDecoder().decode(content)
     if (type.includes('json')) return { params: {}, json: JSON.parse(text || 'null') as unknown, files: [] }
@@ -70,7 +70,7 @@ export async function readBody(content: Uint8Array<ArrayBuffer>, type = '') {
   return { params, files }
 }
 
-export interface Came {
+interface Came {
   method: string
   /** Full address. */
   url: string

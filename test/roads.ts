@@ -57,7 +57,7 @@ export const fates = [
   'arrives, and the app ends',
 ] as const
 export type Fate = (typeof fates)[number]
-export interface Cut {
+interface Cut {
   /** The number of the request, counted from the moment at which the form is open. */
   at: number
   fate: Fate

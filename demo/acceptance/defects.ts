@@ -18,7 +18,7 @@ addMenus('验收管理', 1060, ['验收缺陷审核', 'lineYsDangerShList'], ['�
 
 /** As the records' tabs count: "1" to be reviewed, "2" to be re-checked, "3" not eliminated, "4" eliminated, "5" struck off. */
 type Stage = 'saved' | '1' | '2' | '3' | '4' | '5'
-export interface StoredDefect extends YsDefect {
+interface StoredDefect extends YsDefect {
   recordUserId: string
   stage: Stage
   flows: (YsFlow & { by: string; tableid?: string })[]

@@ -33,7 +33,7 @@ const third = (at: number, letter: string) =>
     const type = partTypes.find(one => one.id === kind.partTypeId)!
     return named(`${kind.id}${letter}`, tree[type.name][kind.name][at], { differentPartsId: kind.id })
   })
-export const thirdLevel = {
+const thirdLevel = {
   defectiveParts: third(0, 'p'),
   defectLocation: third(1, 'l'),
   defectCategory: third(2, 'c'),

@@ -18,7 +18,7 @@ addMenus(
 addMenus('省级机巡', 380, ['省级飞行记录', 'provincePatrolRecordList'])
 
 /** The photos that have come, by the names that they were given; a second one under a name replaces the first. */
-export const flightPictures = part(() => new Map<string, { path: string; fields: Record<string, string> }>())
+const flightPictures = part(() => new Map<string, { path: string; fields: Record<string, string> }>())
 /** The flights that the servers have. */
 export const sentFlights = part(world =>
   ['u-chenfei', 'u-gaolin'].map((opuserid, at): FlightPost => {

@@ -76,7 +76,7 @@ export const conditions = () => yes({ unitList: Object.values(teams).map(({ id, 
 /** Each kind of record says here which of a sheet's are not finished. */
 export const openTexts: ((world: World, sheet: StoredSheet) => WorkText[])[] = []
 
-export function rolesOn(sheet: StoredSheet | undefined, userId: string) {
+function rolesOn(sheet: StoredSheet | undefined, userId: string) {
   const holders = { gzrwdfzr: sheet?.ticketManagerId, xzfzr: sheet?.groupLeder, yjzjsy: sheet?.technicianUser }
   return Object.entries(holders).flatMap(([code, holder]) => (holder === userId ? code : []))
 }

@@ -12,9 +12,9 @@ type Fields = Record<string, string>
 const [taken, notTaken] = [{ resultInfo: 'success' }, { resultInfo: 'error' }]
 
 /** Files that have come ahead of their visit, by their own ids: one that comes again is still one. */
-export const filesAhead = part(() => new Map<string, Fields>())
+const filesAhead = part(() => new Map<string, Fields>())
 /** What phones have reported of transfers that failed. */
-export const errorReports = part(() => [] as Fields[])
+const errorReports = part(() => [] as Fields[])
 
 /** The words of these problems come as they were typed, and their time is the phone's. */
 function storeProblem({ startTimeStr, recordStartTimeStr = startTimeStr, ...sent }: Fields, world: World) {

@@ -25,7 +25,7 @@ export function openSession(world: World, person: Person, om = false) {
 }
 
 /** A position record for a GPS point; the address is that of the nearest tower. */
-export function positionAt(world: World, latitude: number, longitude: number) {
+function positionAt(world: World, latitude: number, longitude: number) {
   const near = world.towers.reduce(
     (best, tower) => {
       const away = metres(latitude, longitude, Number(tower.wdgps), Number(tower.jdgps))

@@ -27,7 +27,7 @@ const flows: Record<string, Record<string, string>> = {
   2: { sign: 'xuming', edit: 'liuyang', persion: 'sunhao', final: 'xuming', final2: 'sunhao' },
   3: { audit0: 'sunhao', sign: 'xuming', permit: 'liuyang', persion: 'sunhao', final: 'chenfei', final2: 'xuming' },
 }
-export interface KeptTicket extends Ticket {
+interface KeptTicket extends Ticket {
   workType: string
   lineId: string
   /** The paths of the crew's signatures. */

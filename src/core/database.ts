@@ -70,7 +70,7 @@ export function identifier(name: string) {
 }
 
 /** A table by its columns and their types: `{ id: 'varchar(64)', status: 'varchar(2)' }`. */
-export type TableDef = Record<string, string>
+type TableDef = Record<string, string>
 
 interface Table {
   columns: TableDef
@@ -176,7 +176,7 @@ export type LocalDatabase = ReturnType<typeof localDatabase>
 export const qavdb = localDatabase('qav')
 /** The drone's database, which the flight app writes. */
 export const uavdb = localDatabase('uav')
-export const initDb = () => qavdb.open()
+const initDb = () => qavdb.open()
 export const defineTable = qavdb.define
 export const ensureTables = qavdb.complete
 

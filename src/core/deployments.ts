@@ -15,7 +15,7 @@ declare module './locals' {
 }
 
 /** One server of a deployment, as the configuration file lists it. */
-export interface ServerEntry {
+interface ServerEntry {
   _type: string
   _ip: string
   _port: string
@@ -69,7 +69,7 @@ export function saveProgram(program: Program) {
   locals.setObject('programInfo', program)
 }
 
-export const saveNetWorkType = (type: string) => (context.netWorkType = type)
+const saveNetWorkType = (type: string) => (context.netWorkType = type)
 export const removeNetWorkType = () => (context.netWorkType = undefined)
 
 /**

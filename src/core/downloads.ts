@@ -7,7 +7,7 @@ import { deleteFileByPath } from './helpers'
 import { isWebAddress } from './http'
 
 /** An attachment of a record: "01" a picture, "02" a document, else any other file. */
-export interface AttachmentItem {
+interface AttachmentItem {
   type: string
   fileName: string
   filePath: string

@@ -40,7 +40,7 @@ export function faceCheck() {
  * The server names the company's group, the phone compares the face in front of it with the user's in that group, and
  * the server gives his record anew. A check that fails is repeated at the next return to the app.
  */
-export async function faceRecognition() {
+async function faceRecognition() {
   const title = '人脸识别'
   try {
     const groupId = await companyFaceGroup()

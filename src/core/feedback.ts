@@ -33,7 +33,7 @@ export interface Question {
   told?: Promise<void>
   answer(yes: boolean): void
 }
-export interface SheetButton {
+interface SheetButton {
   text: string
 }
 export interface Sheet {
@@ -44,7 +44,7 @@ export interface Sheet {
   close: string
   choose(index: number | undefined): void
 }
-export interface StrongWord {
+interface StrongWord {
   word: string
   tone: 'good' | 'bad'
 }
@@ -101,7 +101,7 @@ export function alert(title: string, text: string, button = '确定', { grave }:
   return told
 }
 
-export interface ConfirmOptions extends Pick<Question, 'grave'> {
+interface ConfirmOptions extends Pick<Question, 'grave'> {
   ok?: string
   cancel?: string
   emphasis?: string

@@ -49,7 +49,7 @@ export async function getRoleList(userId: string): Promise<Role[] | undefined> {
   const answer = await http<Role[]>({ method: 'get', url: '/user/getRoleList', params: { userId }, timeout: 5000 })
   return ok(answer, '0') ? asList(answer.t) : undefined
 }
-export interface TowerOwner {
+interface TowerOwner {
   ownerEmp?: { id: string; empName: string }
 }
 /** Who looks after a tower: several are offered for choice. */

@@ -98,7 +98,7 @@ export interface Got {
   status: number
   text: string
 }
-export type Transport = (sent: Sent) => Promise<Got>
+type Transport = (sent: Sent) => Promise<Got>
 
 /** Session headers, the same for both transports: no request may go out under the previous user. */
 const sessionHeaders: Record<string, string> = { userId: '' }

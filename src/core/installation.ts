@@ -11,7 +11,7 @@ declare module './locals' {
  * What an installation must say because no server can: where the list of deployments lies, and how the VPN is reached.
  * It is a file beside the client's page, so that one build serves every office and holds no secret of any.
  */
-export interface Installation {
+interface Installation {
   fileServerUrl: string
   /** Tried in order. */
   vpnUrlArray: string[]

@@ -43,7 +43,7 @@ export interface Outgoing extends NewOutgoing {
 }
 
 /** What one page of the client tells the others: that the entries have changed, and which file has arrived. */
-export interface News {
+interface News {
   accepted?: [entry: Outgoing, answer: UploadAnswer]
 }
 /** Where the outbox lies, one entry at a time. All open pages of the client share it; tests put their own in. */

@@ -14,7 +14,7 @@ declare module './locals' {
   }
 }
 
-export interface PhotoSettings {
+interface PhotoSettings {
   options: CameraOptions
   dangerOptions: CameraOptions
 }

@@ -5,7 +5,7 @@ import { closeSheets, showToastTop } from './feedback'
  * The screens lie on a stack. Opening a state puts a fresh screen with its own parameters on top; going back shows
  * the one below as it was left. Opening a home or the login empties the stack first.
  */
-export type ScreenParams = Record<string, unknown>
+type ScreenParams = Record<string, unknown>
 type Page = { default: Component }
 export interface ScreenState {
   /** The screen's page, which is fetched when it is first opened, or is there from the start. */
@@ -110,7 +110,7 @@ export function screensReady() {
 }
 
 /** Runs before every change of screen and may forbid it. */
-export type Guard = (target: string) => boolean
+type Guard = (target: string) => boolean
 let guard: Guard = () => true
 export const setGuard = (next: Guard) => (guard = next)
 

@@ -63,7 +63,7 @@ function severalAtATime({ sql, params, rows }: Statement): Statement[] {
 }
 
 /** Where some statements stand in their transaction: a long one comes in several pieces. */
-export interface Piece {
+interface Piece {
   first: boolean
   last: boolean
 }

@@ -73,7 +73,7 @@ export const checkUpdate = once(async () => {
 })
 
 /** The setting says whether the new installer is optional ("0") or a must. */
-export async function showUpdateConfirm(notes: string, version: string) {
+async function showUpdateConfirm(notes: string, version: string) {
   const forced = (await getAppSetting('APP_QiangZhiGenXin'))?.value
   if (!forced) return
   if (forced === '0') {
@@ -110,7 +110,7 @@ export function atRest() {
 }
 
 /** Lets the platform fetch and install new pages and scripts, one update at a time. */
-export async function reGengxinAction() {
+async function reGengxinAction() {
   if (context.isUpdateing || !(await getHotAppversion()) || context.isUpdateing) return
   context.isUpdateing = true
   try {
@@ -174,7 +174,7 @@ export async function updateOffLineDate() {
   if (ok(units, '0')) locals.setObject('offLinePzlist', units.t)
   await user
 }
-export interface UnitGroup {
+interface UnitGroup {
   id: string
   childern: object[]
 }

@@ -6,7 +6,7 @@ import { notLoaded, PhoneFault } from './phone'
  * Files on the phone: photos and recordings that wait for their upload, and downloaded attachments. A file is known
  * by its address; the browser keeps the same files in its own storage, so that they survive a restart there too.
  */
-export interface FileStore {
+interface FileStore {
   /**
    * Stores the content under a path of the app's own storage and answers the file's address; fails when it is not there.
    * With `shared` it lies where the phone's other apps find it, too; phones that forbid that have it in our own.

@@ -44,7 +44,7 @@ export function defectForm<Tower extends YsTower>(defect: Omit<YsDefect, 'id'> =
 }
 export const split = (joined: string) => joined.split(',').filter(Boolean)
 /** A defect of the tower's steel needs the number of the member. */
-export const dangerAreaFlag = (form: DefectForm) => split(form.fxbxstr).includes('塔材')
+const dangerAreaFlag = (form: DefectForm) => split(form.fxbxstr).includes('塔材')
 /** Part kinds of which a string has several, so that the point matters. */
 const isJQ = (form: DefectForm) => ['U型挂环', '直角挂板', '耳轴挂板', '屏蔽环', '复合绝缘子'].includes(form.sdsbstr)
 

@@ -21,7 +21,7 @@ export type { TowerPrefill } from './towerPrefill'
 /** What a standard form opens with: a new record ("0"), or a stored one to look at ("1") or to change ("2"). */
 export type Entry = ({ show: '0' } & TowerPrefill) | { show: '1' | '2'; id: string }
 
-export interface DetectionKind {
+interface DetectionKind {
   name: string
   /** Shows a stored record. */
   open(id: string): unknown
@@ -36,8 +36,8 @@ export interface DetectionKind {
   results: ResultList<Family>
 }
 
-export const climbingPhotos = ['jdzzImgUrl', 'gtImgUrl', 'dxhdImgUrl', 'dgjImgUrl', 'ffssImgUrl'] as const
-export const walkingPhotos = ['jyzImgUrl', 'jjImgUrl', 'ddxImgUrl', 'qtImgUrl'] as const
+const climbingPhotos = ['jdzzImgUrl', 'gtImgUrl', 'dxhdImgUrl', 'dgjImgUrl', 'ffssImgUrl'] as const
+const walkingPhotos = ['jyzImgUrl', 'jjImgUrl', 'ddxImgUrl', 'qtImgUrl'] as const
 export type PhotoKey = 'imgUrl' | (typeof climbingPhotos | typeof walkingPhotos)[number]
 
 interface Standard<Family> {

@@ -13,7 +13,7 @@ import { flight } from '@/plugins/flight'
 import { givenUp, phone } from '@/plugins/phone'
 import { clickBigPic, shownPhoto } from './photos'
 
-export interface LibraryPart {
+interface LibraryPart {
   id: string
   partName: string
 }

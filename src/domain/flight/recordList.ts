@@ -16,10 +16,7 @@ export interface Waiting {
   tap?: () => unknown
 }
 /** A list of the flights that lie on the phone. */
-export interface RecordListTable extends Pick<
-  ListTable<FlightRecord>,
-  'title' | 'tabs' | 'open' | 'actions' | 'corner'
-> {
+interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs' | 'open' | 'actions' | 'corner'> {
   /** All records of this list, whichever tab shows them. */
   records: () => Promise<FlightRecord[]>
   inTab?: (record: FlightRecord, tab: string) => boolean

@@ -30,7 +30,7 @@ export const faultRegister = table(
   },
   { indexes: [['id']] },
 )
-export type LocalFault = RowOf<typeof faultRegister>
+type LocalFault = RowOf<typeof faultRegister>
 
 /** An order to search for a fault, and what the search found. */
 export const faultOrders = table(
@@ -59,7 +59,7 @@ export const faultOrders = table(
   },
   { indexes: [['id'], ['account', 'status']] },
 )
-export type LocalFaultOrder = RowOf<typeof faultOrders>
+type LocalFaultOrder = RowOf<typeof faultOrders>
 
 const faultMembers = {
   id: 'id',

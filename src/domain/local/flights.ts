@@ -98,7 +98,7 @@ export const isFinished = (row: FlightRow) => String(row.opstatus) === '2'
 export const flownOffline = (row: FlightRow) => String(row.spare_tab1) === '1'
 
 /** How many of a record's photos have their full file or their thumbnail, lack one, lack a part, or are not sent. */
-export type Tally = Record<'all' | 'full' | 'small' | 'noFull' | 'noSmall' | 'noPart' | 'unsent', number>
+type Tally = Record<'all' | 'full' | 'small' | 'noFull' | 'noSmall' | 'noPart' | 'unsent', number>
 export type FlightRecord = FlightRow & { photos: Tally }
 const tallied = `count(1) AS "all",
   sum(coalesce(FILEPATH, '') NOT IN ('', 'trevofile')) AS "full",

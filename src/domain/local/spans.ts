@@ -44,7 +44,7 @@ export const subSpans = table(
 )
 const subSpanMembers = { id: 'id', time_span_id: 'timeSpanId', s_distance: 'sDistance', s_name: 'sName' } as const
 
-export type SentSubSpan = RecordFor<typeof subSpanMembers>
+type SentSubSpan = RecordFor<typeof subSpanMembers>
 export type SentSpan = RecordFor<typeof spanMembers> & { timeSpanRecordList?: SentSubSpan[] }
 
 /** Replaces the user's rows of these ids; those that the server no longer sends stay until he clears. */

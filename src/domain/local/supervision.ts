@@ -142,7 +142,7 @@ const valueMembers = {
 
 export type SentSupervisionPlan = RecordFor<typeof planMembers> & { id: string }
 export type SentSupervisionTower = RecordFor<typeof towerMembers>
-export type SentValue = RecordFor<typeof valueMembers>
+type SentValue = RecordFor<typeof valueMembers>
 export type SentParameter = RecordFor<typeof parameterMembers> & { paramlValueList?: SentValue[] }
 
 /** Puts a fresh copy of a plan in the place of the user's old one. */

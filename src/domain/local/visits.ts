@@ -147,14 +147,14 @@ export const visitDays = () =>
   )
 
 /** What every visit begins with. */
-export function newVisit() {
+function newVisit() {
   const { id, empName, office } = context.user
   const now = getNowFormatDate()
   const who = { ...myVisits(), opuserid: id, opusername: empName, groupid: office?.id }
   return { ...who, opid: utils.getUUID(), lixian: 1, opstatus: '1', optime: now, intime: now }
 }
 /** What the row of every photo of a visit has. */
-export const newVisitPhoto = (opid: string | undefined, filepath: string, fileremarkname: string) => ({
+const newVisitPhoto = (opid: string | undefined, filepath: string, fileremarkname: string) => ({
   id: utils.getUUID(),
   opid,
   filepath,

@@ -9,13 +9,13 @@ import type { FieldMap, Mark } from '@/kit/map/map'
 import { pictures } from '@/kit/map/pictures'
 import type { Window } from './windows'
 
-export interface TowerLine {
+interface TowerLine {
   id: string
   lineName: string
   towers: MapTower[]
 }
 /** Towers by line, in the order of each line's first tower. */
-export function groupByLine(towers: readonly MapTower[]): TowerLine[] {
+function groupByLine(towers: readonly MapTower[]): TowerLine[] {
   const lines = new Map<string, TowerLine>()
   for (const tower of towers) {
     const { lineId: id, lineName } = tower

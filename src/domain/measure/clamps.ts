@@ -47,7 +47,7 @@ const layouts = {
   '7': between('weldingLeftm', 'weldingRigtm'),
   '8': between('weldingLeftmu', 'weldingRigtmu', 'weldingLeftmd', 'weldingRigtmd'),
 } satisfies Record<string, Size[]>
-export type Layout = keyof typeof layouts
+type Layout = keyof typeof layouts
 
 /** Sizes are across the flats, in millimetres. */
 export interface Clamp extends Measurement, Partial<Record<Size, string>> {

@@ -72,7 +72,7 @@ export function judgeClearance(clearance: string, protocol: unknown) {
   return measured && (least ? crossingVerdicts.of(measured.gte(least)) : noRule)
 }
 
-export type RuleKey = Required<Pick<Crossing, 'voltageGrade' | 'kywType' | 'kywLevel'>>
+type RuleKey = Required<Pick<Crossing, 'voltageGrade' | 'kywType' | 'kywLevel'>>
 export interface CrossingSource extends Pick<Source, 'dict'> {
   levels(kywType: string): Promise<DictItem[] | undefined>
   /** Nothing leaves the crossing without a verdict. */

@@ -110,7 +110,7 @@ export async function chooseCheckType(tower: TaskTower, ysStage?: string | numbe
 
 // ---- from a defect ----------------------------------------------------------------------------------------------
 
-export type MeasuredDefect = { id?: string; guage?: string | number } & { [List in Store['records']]?: TiedRecord[] }
+type MeasuredDefect = { id?: string; guage?: string | number } & { [List in Store['records']]?: TiedRecord[] }
 
 /** Nothing for a record that fits none; of two that it fits, the later is the special one. */
 export const checkTypeOf = (record: TiedRecord, guage?: string | number) =>

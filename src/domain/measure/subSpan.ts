@@ -22,7 +22,7 @@ export const realKeys = (record: SubSpans) =>
   Object.keys(record).filter((key): key is `real${number}` => /^real\d+$/.test(key))
 
 /** The stretches next to the towers may be off by 1.5 %, those between them by 3 %. Nothing while it cannot be told. */
-export function checkResultOne(record: SubSpans, at: number) {
+function checkResultOne(record: SubSpans, at: number) {
   const rows = rowsOf(record)
   const [design, real] = [exact(rows[at].sDistance), exact(record[`real${at}`])]
   const tolerance = at === 0 || at === rows.length - 1 ? '0.015' : '0.03'

@@ -32,7 +32,7 @@ import type { Reach } from './reach'
 import { mustCheckIn, type PhotoRules, visitPhotos } from './visitPhotos'
 
 /** Where a visit is made, and what differs between a tower, a tower of a day plan and a channel. */
-export interface OfflineRules {
+interface OfflineRules {
   towerId: string
   /** Its name on the page, and in watermarks. */
   title: string

@@ -24,7 +24,7 @@ export interface Measured {
   photo?: string
 }
 /** What differs between the checks of a tower's position. */
-export interface TowerCheckRules {
+interface TowerCheckRules {
   photoNeeded: boolean
   /** Metres from the position that the tower is thought to have; without it none are shown. */
   distance?: (at: Position) => string | Promise<string>

@@ -55,7 +55,7 @@ export async function travelTo(to: Place, name: string, id = '') {
   await travelSheet(to, name, (await checkHaveGJDH(id)) ? { id, towerName: name } : undefined)
 }
 
-export type PersonPosition = Position & {
+type PersonPosition = Position & {
   empName: string
   dwsj: Date
   mobileNumber?: string

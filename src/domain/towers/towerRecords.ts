@@ -19,7 +19,7 @@ export interface TowerRecords {
   opList: TowerRecord[]
   ownerList: { ownerName: string }[]
 }
-export type RecordsQuery = { opobjid: string; deptId?: string; startDateStr?: string; endDateStr?: string }
+type RecordsQuery = { opobjid: string; deptId?: string; startDateStr?: string; endDateStr?: string }
 
 /** The visits of a tower and who looks after it; the screen is covered meanwhile. */
 export async function towerRecords(params: RecordsQuery): Promise<TowerRecords> {

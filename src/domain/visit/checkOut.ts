@@ -25,7 +25,7 @@ const url = '/xunshi/towerSignOut'
 const wait = '正在提交，请稍等...'
 
 /** Why there is no check-out yet; `speak` is said aloud. */
-export interface NotYet {
+interface NotYet {
   title?: string
   text: string
   speak?: string

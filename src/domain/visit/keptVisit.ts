@@ -10,7 +10,7 @@ export interface Marks {
   bxid?: string
   filedesc?: string
 }
-export interface KeptPhoto extends Marks {
+interface KeptPhoto extends Marks {
   /** Where it lay on the phone; the server keeps it under the same name. */
   imageURI: string
   typeId: string

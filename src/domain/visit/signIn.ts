@@ -22,7 +22,7 @@ export interface SignInMemory {
   /** A check-in was sent then, and got no answer. */
   unanswered?: Date
 }
-export interface SignInOptions {
+interface SignInOptions {
   /** Titles of what may have to be said: at the position and the distance, at a refusal, at a lost connection. */
   titles: [near: string, refused: string, lost: string]
   object: () => Params

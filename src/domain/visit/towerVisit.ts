@@ -15,7 +15,7 @@ import { filesOfType, type RecordFile, unitCatalogue } from './requests'
 import type { CheckInTarget } from './target'
 import { chooseUnits, companyUnits } from './unitList'
 
-export interface VisitParts extends PhotoParts {
+interface VisitParts extends PhotoParts {
   /** The units that are photographed, where they are not simply those that the company has chosen. */
   choose?: typeof chooseUnits
   /** The seconds that have to pass between check-in and check-out. */

@@ -31,7 +31,7 @@ export interface PhotoUnit extends VisitUnit {
   photoList: UnitPhoto[]
 }
 /** The values of the units that a company wants before and after the check-in, joined by commas. */
-export interface UnitChoice {
+interface UnitChoice {
   before?: string
   after?: string
 }

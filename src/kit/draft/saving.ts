@@ -86,7 +86,7 @@ function attemptsIn(memory: Memory): Attempt[] {
 }
 
 /** What a draft adds: its words and files belong to the record too. */
-export interface Around<There> {
+interface Around<There> {
   words: () => unknown
   files: () => string[]
   /** Sends the files that have to be there first. False when they are not, which the user has been told. */

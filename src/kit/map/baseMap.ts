@@ -7,7 +7,7 @@ import TileGrid from 'ol/tilegrid/TileGrid'
 import { endingAfter } from '@/core/http'
 
 /** What a map service says of itself, as far as it matters here. */
-export interface ServiceDescription {
+interface ServiceDescription {
   singleFusedMapCache?: boolean
   spatialReference?: { wkid?: number; latestWkid?: number }
   tileInfo?: {

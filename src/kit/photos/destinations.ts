@@ -246,7 +246,7 @@ async function alreadyThere(listed: Request, file: string) {
 }
 const dropFresh = async (one: Attachment) => isFresh(one) && deleteOurs(one)
 
-export interface MemberTarget<T> extends Target<T> {
+interface MemberTarget<T> extends Target<T> {
   /** The path within the server's answer; else the answer is the path. */
   path?: (answer: UploadAnswer) => string | undefined
   /** Writes into the form: given those that have their path, each time one arrives or goes. */

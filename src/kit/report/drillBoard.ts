@@ -11,7 +11,7 @@ export interface Unit {
   name: string
 }
 /** All that a board can say about itself; `drillBoard` runs it. `kind` is the place of the chosen one of `kinds`. */
-export interface BoardTable {
+interface BoardTable {
   title: string
   /** It counts from the next search or tap on a unit. */
   period: DayRange

@@ -32,7 +32,7 @@ export const tableOf = <R>(
 ) => ({ rows: asList(rows), columns, ...taps }) as Table
 
 /** What figures are asked for with, in the user's words. */
-export interface Caption {
+interface Caption {
   period?: string
   choices?: readonly (string | undefined)[]
 }

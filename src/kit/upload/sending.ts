@@ -32,7 +32,7 @@ export interface FileStep extends Pick<Upload, 'url' | 'file' | 'fields' | 'head
   /** Tells the user. */
   failed(trouble: Trouble, failure: unknown): Next
 }
-export interface PostStep {
+interface PostStep {
   id: string
   /** Other records that travel in the same request. */
   carries?: string[]
@@ -48,7 +48,7 @@ export interface PostStep {
 }
 
 /** What the sending of one record has of its run. */
-export interface Run {
+interface Run {
   signal: AbortSignal
   /** The lines below the record's own in the overlay. */
   say(...lines: string[]): void

@@ -3,7 +3,7 @@ import { alert, confirm } from '@/core/feedback'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { ListTable, ListTicks } from '@/kit/list/listTable'
 
-export interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key'> {
+interface UploadListTable<R> extends Omit<ListTable<R>, 'title' | 'ticks' | 'key'> {
   /** The number of records stands behind it. */
   title: string
   key: (row: R) => string

@@ -21,7 +21,7 @@ export interface Sending extends ReturnType<typeof sending> {
   /** Work that follows after a while and holds up no other record; the run ends with it. False when it is not done. */
   later(ms: number, work: (signal: AbortSignal) => Promise<boolean>): void
 }
-export interface UploadPlan {
+interface UploadPlan {
   jobs: readonly Job[]
   /** The overlay's first line; the place counts from 1. */
   heading(place: number, of: number): string

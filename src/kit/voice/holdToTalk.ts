@@ -4,7 +4,7 @@ import { deleteFileByPath } from '@/core/helpers'
 import { givenUp } from '@/plugins/phone'
 import { type Recording, recordSound } from '@/plugins/sound'
 
-export interface TalkOptions {
+interface TalkOptions {
   /** Seconds after which a recording ends by itself. */
   longest: number
   /** Milliseconds that it must have lasted to be kept. */

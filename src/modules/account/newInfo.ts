@@ -4,7 +4,7 @@ import { serverPage } from '@/kit/list/serverPage'
 import { change } from './change'
 
 /** Whether the user wants to hear of one kind of messages. */
-export interface Preference {
+interface Preference {
   groupId: string
   name: string
   code: string

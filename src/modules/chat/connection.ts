@@ -1,6 +1,6 @@
 const retryAfter = 2000
 
-export interface ConnectionEvents {
+interface ConnectionEvents {
   opened(): void
   /** One binary message; text messages mean nothing here. */
   arrived(bytes: Uint8Array): void

@@ -22,7 +22,7 @@ export interface Group {
   groupname: string
   avatar?: string
 }
-export interface InitData {
+interface InitData {
   mine: Partial<Person>
   friend: { groupname?: string; list: Person[] }[]
   group: Group[]

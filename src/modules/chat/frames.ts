@@ -21,7 +21,7 @@ export interface Model {
   sign: string
   content: Uint8Array
 }
-export interface MessageBody {
+interface MessageBody {
   content: string
   type: number
   /** Where the server keeps the sound of a voice message. */

@@ -20,7 +20,7 @@ interface Decision {
   groupName?: string
   status: string | number
 }
-export interface Box {
+interface Box {
   applyList?: FriendRequest[]
   groupApplyList?: Invitation[]
   applyList1?: Decision[]

@@ -3,7 +3,7 @@ import type { DictItem } from '@/core/helpers'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 
-export interface CompanyLine {
+interface CompanyLine {
   lineId: string
   lineName: string
 }

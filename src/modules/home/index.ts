@@ -18,14 +18,14 @@ import { nameOfTower } from '@/domain/towers/records'
 export { travelToTower as daohang } from '@/domain/towers/patrolEntry'
 
 /** A task of accepting new lines. */
-export interface AcceptanceTask {
+interface AcceptanceTask {
   id: string
   planName?: string
   /** The group that accepts. */
   lName?: string
 }
 /** A risk near the user. */
-export interface NearbyDanger {
+interface NearbyDanger {
   id: string
   /** 1 a hazard, 2 a defect, else a risk. */
   dangerRecordType?: string | number

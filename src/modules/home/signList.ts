@@ -5,7 +5,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { counted, serverPage } from '@/kit/list/serverPage'
 
 /** A workflow item that waits for the user's signature. */
-export interface SignRow {
+interface SignRow {
   title: string
   createDate: string
   message: string

@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import { askedAhead } from '@/kit/load/askedAhead'
 
 /** Work leader, group leader, technician of a station. A user may be several of them. */
-export type RoleCode = 'gzrwdfzr' | 'xzfzr' | 'yjzjsy'
+type RoleCode = 'gzrwdfzr' | 'xzfzr' | 'yjzjsy'
 
 function askRoles(rwdId?: string) {
   const url = rwdId ? '/jxWorkTask/getIsSignRoleByRwd' : '/jxgl/getIsSignRole'

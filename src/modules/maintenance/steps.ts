@@ -29,7 +29,7 @@ export const steps: readonly Step[] = [
   { code: '080', name: '终结', role: 'gzrwdfzr', content: '许可人终结签字' },
   { code: '090', name: '确认终结', role: 'xzfzr', content: '小组负责人终结签字' },
 ]
-export const membersStep = '050'
+const membersStep = '050'
 
 /** Below 0 while the sheet has not come to that step, 0 while it stands there. */
 export const beyond = (sheet: Sheet, code: string) => Number(sheet.workStatus) - Number(code)

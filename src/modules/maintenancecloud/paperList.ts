@@ -5,7 +5,7 @@ import type { Action, ListTable } from '@/kit/list/listTable'
 import { tabCounts } from './assumed'
 import { cloudPage, cloudRead, type Envelope } from './cloud'
 
-export interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open' | 'actions' | 'buttons' | 'corner'> {
+interface PaperList<R> extends Pick<ListTable<R>, 'title' | 'row' | 'open' | 'actions' | 'buttons' | 'corner'> {
   /** The requests of its rows and of its counts, and the name that the tab travels by. */
   list: string
   counts: string

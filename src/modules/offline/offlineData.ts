@@ -42,7 +42,7 @@ declare module '@/core/context' {
 keptAtLogout('canUpdateTaskFlag')
 
 /** Makes the offline tables that are missing, on a phone where the shell has not made them. */
-export async function checkOfflineDbTable() {
+async function checkOfflineDbTable() {
   const families = import.meta.glob(['@/domain/local/*.ts', '@/domain/baseData/baseTables.ts', '!**/*.test.ts'])
   await Promise.all(Object.values(families).map(load => load()))
   await ensureTables()
@@ -91,7 +91,7 @@ async function unasked(download: Promise<unknown>) {
 }
 
 /** Downloads the towers of the user's own group; false when they did not come. */
-export async function offlineTowerData() {
+async function offlineTowerData() {
   const group = context.user.office?.id
   context.towerOfflineFlag = false
   try {

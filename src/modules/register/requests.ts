@@ -30,11 +30,11 @@ export interface RegisterRow extends Problem, AssumedMembers {
   /** The step of the review that it stands at. */
   task?: { id?: string; name?: string; procInstId?: string }
 }
-export interface RegisterPhoto {
+interface RegisterPhoto {
   id: string
   filePath: string
 }
-export type DefectLevel = 'partType' | 'differentParts' | 'defectiveParts' | 'defectCategory' | 'defectClass'
+type DefectLevel = 'partType' | 'differentParts' | 'defectiveParts' | 'defectCategory' | 'defectClass'
 export type Level = DefectLevel | 'hazardType' | 'hazardDetailType'
 /** The id and the name of what was chosen at each level. */
 export type Classified = { [Member in Level | `${Level}Name`]?: string }

@@ -33,7 +33,7 @@ export interface Method<R extends Sag> {
 }
 
 /** Where an edition has its spans from; `take` adds to the record what the chosen one brings. */
-export interface SpanSource<R, S extends SagSpan> extends Pick<Source, 'dict' | 'lines'> {
+interface SpanSource<R, S extends SagSpan> extends Pick<Source, 'dict' | 'lines'> {
   sagSpans(lineId: string, phase: string): Promise<S[]>
   take(record: R, span: S): unknown
 }

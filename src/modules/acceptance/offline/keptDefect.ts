@@ -7,7 +7,7 @@ import type { Attached } from '@/domain/offlineReport/keptFiles'
 
 // From the form of a defect to its rows on the phone, and back.
 
-export interface KeptTower extends YsTower {
+interface KeptTower extends YsTower {
   towerName?: string
   longitude_gps?: string
   latitude_gps?: string

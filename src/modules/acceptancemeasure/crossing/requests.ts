@@ -15,7 +15,7 @@ export interface CrossingForm extends Crossing {
   device?: string
   deviceName?: string
 }
-export interface StoredReadings extends Crossing {
+interface StoredReadings extends Crossing {
   jckyid?: string
   ifhg?: string
   surveyuser?: string

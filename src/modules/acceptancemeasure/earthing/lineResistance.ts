@@ -21,7 +21,7 @@ import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
 import { checkNearTower, getTowerData, orNothing, pickNearTower, server } from '../frame/source'
 
-export interface StoredEarthing extends Earthing {
+interface StoredEarthing extends Earthing {
   gaugeflag?: string
   examineTime?: string
   /** "1" when the server would let the user delete it. */

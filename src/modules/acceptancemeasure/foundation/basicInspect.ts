@@ -25,7 +25,7 @@ import { alertPopup, measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
 import { addNames, checkNearTower, orNothing, pickNearTower, server } from '../frame/source'
 
-export interface StoredFoundation extends Foundation {
+interface StoredFoundation extends Foundation {
   result?: string
 }
 const stored = ({ result }: StoredFoundation) => foundationVerdicts.byCode(result)

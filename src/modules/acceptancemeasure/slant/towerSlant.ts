@@ -19,7 +19,7 @@ import { measureForm } from '../frame/measureForm'
 import { measureList } from '../frame/measureList'
 import { getTowerData, orNothing, server } from '../frame/source'
 
-export type StoredSlant = Slant & { result?: string }
+type StoredSlant = Slant & { result?: string }
 const stored = ({ result }: StoredSlant) => verdicts().byCode(result)
 
 export const towerSlantListCtrl = () =>

@@ -83,7 +83,7 @@ export const ysResistance_addOfflineCtrl = () =>
 const measured = legs.map(leg => `gauged${leg}` as const)
 const converted = legs.map(leg => `gauged${leg}2` as const)
 
-export interface ResistanceRow extends Earthing {
+interface ResistanceRow extends Earthing {
   id: string
   /** The server takes the names of tower and line under this and `supperLineName`. */
   isSameTowerName?: string

@@ -9,7 +9,7 @@ import { textOf } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
 
 /** All in which the offline form of one kind differs. */
-export interface LocalFormTable<R extends Measurement> {
+interface LocalFormTable<R extends Measurement> {
   title: string
   /** The draft's name: that of the form's state. */
   draft: string

@@ -10,7 +10,7 @@ import { uploadList } from '@/kit/upload/uploadList'
 import { type Sending, uploadRun } from '@/kit/upload/uploadRun'
 
 /** All in which the offline list of one kind differs. `Listed` is a record of that kind on the server. */
-export interface LocalListTable<Row extends { id: string }, Listed = { id?: string }> {
+interface LocalListTable<Row extends { id: string }, Listed = { id?: string }> {
   title: string
   /** The user's records, newest first, under the names that they go up by. */
   rows(): Promise<Row[]>

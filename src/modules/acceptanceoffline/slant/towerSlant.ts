@@ -91,7 +91,7 @@ async function loadData() {
     user_id: row.user_id,
   }))
 }
-export type SlantRow = Awaited<ReturnType<typeof loadData>>[number]
+type SlantRow = Awaited<ReturnType<typeof loadData>>[number]
 
 export const offline_towerSlantListCtrl = () =>
   localList<SlantRow>({

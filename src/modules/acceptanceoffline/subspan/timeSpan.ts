@@ -39,7 +39,7 @@ export const offline_addTimeSpanCtrl = () =>
   })
 
 /** One measurement: the rows of one span that were saved at the same time. */
-export interface TimeSpanEntry extends SubSpans {
+interface TimeSpanEntry extends SubSpans {
   /** That of one of its rows. */
   id: string
   time_span_id?: string

@@ -50,7 +50,7 @@ export interface PlanTower extends CheckInTarget {
   myOpFlag?: string | number
 }
 
-export interface TowersAsked {
+interface TowersAsked {
   plan: DayPlan
   /** "1" those to patrol, "2" the patrolled ones. */
   opstatus: string

@@ -1,5 +1,5 @@
 /** Metres as typed: the conductor's least height above the ground, and the height of what it crosses. */
-export interface Heights {
+interface Heights {
   ddjl?: string
   bkywgd?: string
 }

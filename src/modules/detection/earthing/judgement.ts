@@ -50,7 +50,7 @@ export function failureAt(
 }
 
 /** `gaugeflag` "0" passes and "1" fails; without it, `lacks` says what has to be entered first. */
-export type Judgement = { gaugeflag: '0' | '1'; lacks?: undefined } | { gaugeflag?: undefined; lacks: string }
+type Judgement = { gaugeflag: '0' | '1'; lacks?: undefined } | { gaugeflag?: undefined; lacks: string }
 
 export function judge(readings: Readings): Judgement {
   const measured = judgedPoints(readings.towerType).filter(point => isMeasured(readings, point))

@@ -6,7 +6,7 @@ export interface Temperatures {
   normalTemperature?: string
   detectTemp?: string
 }
-export interface Differences {
+interface Differences {
   /** How much warmer the spot is than the sound one. */
   tempDiff: string
   /** That, as a share of how much warmer it is than the air: the ratio that is saved, and as it is shown. */

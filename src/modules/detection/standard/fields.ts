@@ -10,7 +10,7 @@ import type { Part } from '../frame/formTable'
 import { checkTower } from '@/domain/detection/sameTower'
 import type { Item, Key, StandardRecord } from './records'
 
-export type StandardField = Field<StandardRecord>
+type StandardField = Field<StandardRecord>
 
 /** A field without which the record is not saved. */
 export const must = <R>(field: Field<R>): Field<R> => ({ required: true, missing: `${field.label}必填`, ...field })

@@ -28,7 +28,7 @@ export interface Task {
 }
 
 /** In what the forms that give out a task differ. */
-export interface DispatchKind {
+interface DispatchKind {
   title: string
   /** What can be asked for: KPIs, or kinds of detection. */
   kpis: Dictionary
@@ -54,7 +54,7 @@ const blank = (handed: Partial<Task>) => ({
   taskName: handed.taskName ?? '',
   remarks: handed.remarks ?? '',
 })
-export type DispatchForm = ReturnType<typeof blank>
+type DispatchForm = ReturnType<typeof blank>
 
 const getUserList = async (deptId: string) =>
   (await stationUsers(deptId))?.map(({ id, empName }) => ({ value: id, label: empName }))

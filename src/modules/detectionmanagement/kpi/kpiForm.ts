@@ -40,7 +40,7 @@ const fresh = () => ({
 export type Inspection = ReturnType<typeof fresh>
 
 /** In what an inspection of the user's own accord and one for a task differ. */
-export interface KpiFormKind {
+interface KpiFormKind {
   /** The name of its draft. */
   name: string
   kpiCode?: string

@@ -38,7 +38,7 @@ export interface RecordPage {
   code?: string
   count?: number
 }
-export interface StoredValue {
+interface StoredValue {
   itemId: string
   itemCode: string
   itemValue: string

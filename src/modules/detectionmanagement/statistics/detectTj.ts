@@ -8,7 +8,7 @@ import { detectDates, resultConditions, yearIn } from './conditions'
 import { tellRefusal } from './requests'
 
 /** By kind, and within one by the members that its `slices` name. */
-export type AllData = Partial<Record<KindCode, Partial<Record<string, number | string>>>>
+type AllData = Partial<Record<KindCode, Partial<Record<string, number | string>>>>
 
 function cardOf(code: KindCode, counts: AllData[KindCode]) {
   const { name, slices: named, counted } = kinds[code]

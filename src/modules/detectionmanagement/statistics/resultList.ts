@@ -11,13 +11,13 @@ import { counted } from '@/kit/list/serverPage'
 import { detectDates, resultConditions, yearIn } from './conditions'
 import { statisticsPage } from './requests'
 
-export interface ResultListParams {
+interface ResultListParams {
   code: KindCode
   /** The conditions that it begins with, as a filter holds them; with `type` "2" crossings are listed from their ledger. */
   jcTjSearchData?: Record<string, string>
 }
 /** What is shown of a record of any kind; each kind has its own name for the day. */
-export interface ResultRow
+interface ResultRow
   extends
     Partial<Record<ResultKey, string | number>>,
     Partial<Record<'detectDate' | 'detectDateStr' | 'examineTime' | 'surveydate', string>> {

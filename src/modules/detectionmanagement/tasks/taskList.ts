@@ -7,7 +7,7 @@ import { getDetectionList, resultOf, type TaskRecord } from './requests'
 /** In progress, and finished. */
 export type Tab = '0' | '1'
 /** In what the lists of an executor's tasks differ. */
-export interface TaskListKind {
+interface TaskListKind {
   title: string
   /** The tab that it opens on, when not the first. */
   first?: Tab

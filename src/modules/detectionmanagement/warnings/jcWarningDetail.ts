@@ -13,7 +13,7 @@ import type { HandedTask } from '../dispatch/xdDetectionTask'
 import { scopeOf, taskStates } from './assumed'
 import { ignoreYj, isOpen, type Warning, warningsPage } from './requests'
 
-export interface WarningParams {
+interface WarningParams {
   yjLineId?: string
   yjTowerNo?: string
   /** "yyyy-MM", or empty for no month. */

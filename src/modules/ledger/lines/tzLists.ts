@@ -10,7 +10,7 @@ import { forgetPeriod } from '@/domain/statistics/period'
 import type { PatrolRecord, ProblemNote, StationFigures } from '../map/records'
 
 /** What a list is about: a station, a tower, a line, a period. What is not given does not count. */
-export interface TzScope {
+interface TzScope {
   tjdeptId?: string
   tjTower?: string
   xsTjLineId?: string

@@ -5,7 +5,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import { serverPage } from '@/kit/list/serverPage'
 
 /** A tower to go to; the server forms the text of its distance and chooses its colour. */
-export interface TargetTower extends With<Tower, 'latitudeBaidu' | 'longitudeBaidu'> {
+interface TargetTower extends With<Tower, 'latitudeBaidu' | 'longitudeBaidu'> {
   /** Special tracks that lead there. */
   basCMapPlacemarkList?: unknown[]
 }

@@ -55,7 +55,7 @@ export interface Log extends LogRow {
   materialOpList?: Note[]
   materialTripList?: Trip[]
 }
-export interface DutyTask {
+interface DutyTask {
   id: string
   taskTime?: string
   workContent?: string

@@ -8,7 +8,7 @@ import { listScreen } from '@/kit/list/listScreen'
 import type { TodoWords } from '../assumed'
 import { type Time, timeText } from '../sheet'
 
-export interface Todo extends TodoWords {
+interface Todo extends TodoWords {
   taskStatus: string
   taskManager?: { id: string }
   participantIds?: string | string[]

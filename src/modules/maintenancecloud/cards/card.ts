@@ -18,7 +18,7 @@ export interface Measure {
   riskTypeName?: string
   safetyMeasure?: string
 }
-export interface TrainingPoint extends PointTexts {
+interface TrainingPoint extends PointTexts {
   sortOrder?: number
   checkWay?: string
 }

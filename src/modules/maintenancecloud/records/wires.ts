@@ -21,7 +21,7 @@ interface Entry {
   jdxDateTime?: string
 }
 
-export const operationOf = ({ jdxStatus }: Pick<Wire, 'jdxStatus'>) =>
+const operationOf = ({ jdxStatus }: Pick<Wire, 'jdxStatus'>) =>
   wireOperations.find(({ value }) => value === String(jdxStatus))?.text ?? ''
 export const wireFacts = (wire: WireRecord) =>
   [operationOf(wire), wire.jdxUserName, wire.jdxDateTimeStr, wire.jdxPlace].filter(Boolean).join('，')

@@ -195,7 +195,7 @@ const steps = {
     endPermit: { fields: [...liveLine, remarks] },
   }),
 }
-export type JxType = keyof typeof steps
+type JxType = keyof typeof steps
 export const jxTypeOf = ({ jxType }: Pick<Ticket, 'jxType'>): JxType =>
   String(jxType) === '3' ? '3' : String(jxType) === '2' ? '2' : '1'
 export const kindNames: Record<JxType, string> = { 1: '第一种工作票', 3: '第二种工作票', 2: '带电作业工作票' }

@@ -18,7 +18,7 @@ export interface BoardItem {
 }
 
 /** Whose somebody is: the filters go by it. */
-export interface Belonging {
+interface Belonging {
   companyId?: string
   deptId?: string
   userType?: string | number

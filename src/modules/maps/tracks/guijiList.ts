@@ -22,7 +22,7 @@ declare module '@/core/context' {
 keptAtLogout('bendiyunduan')
 
 /** One that lies on the phone has its row as `local`. */
-export type TrackRow = CloudTrack & { local?: Track }
+type TrackRow = CloudTrack & { local?: Track }
 const localRow = (local: Track): TrackRow => ({
   local,
   id: local.id,

@@ -26,7 +26,7 @@ declare module '@/core/context' {
   }
 }
 
-export function taskKind({ workType, workContent }: Pick<DayTask, 'workType' | 'workContent'>) {
+function taskKind({ workType, workContent }: Pick<DayTask, 'workType' | 'workContent'>) {
   if (workType === '-1') return '日常'
   if (workContent === '2') return '监察'
   return workType === '4' ? '特殊' : '周期'

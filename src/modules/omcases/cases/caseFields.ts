@@ -44,7 +44,7 @@ const only =
   ({ defectType = '' }: CaseForm) =>
     classes.includes(defectType) || !['1', '2', '3'].includes(defectType)
 
-export const treeUnits = ['棵/亩', '棵']
+const treeUnits = ['棵/亩', '棵']
 export const field = {
   simpleRemarks: { key: 'simpleRemarks', label: '隐患简题' },
   recordRemarks: { key: 'recordRemarks', label: '隐患描述', type: 'area' },
@@ -74,7 +74,7 @@ export const field = {
   },
   treeLine: { ...coded('treeLine', '树线关系'), when: only('3') },
 } satisfies Record<string, Field<CaseForm>>
-export type FieldName = keyof typeof field
+type FieldName = keyof typeof field
 export const fieldsOf = (...names: FieldName[]): Field<CaseForm>[] => names.map(name => field[name])
 
 export const particulars: FieldName[] = [

@@ -5,7 +5,7 @@ import type { MapTower } from '@/domain/towers/records'
 import type { MapInfo } from '@/kit/map/map'
 
 /** What the window of a tower tells of it. */
-export function towerLines(tower: TowerData, lineName: string): NonNullable<MapInfo['lines']> {
+function towerLines(tower: TowerData, lineName: string): NonNullable<MapInfo['lines']> {
   const of = (field: keyof TowerData) => known(tower[field], '')
   const healthy = of('isDanger') === '0'
   return [

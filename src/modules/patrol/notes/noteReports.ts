@@ -21,7 +21,7 @@ export interface ReportForm {
   attached: boolean
   at?: Position
 }
-export interface ReportKind {
+interface ReportKind {
   title: string
   fields: Field<ReportForm['more']>[]
   tower: (note: QuickNote) => Tower | undefined

@@ -7,7 +7,7 @@ import { countOf, deleteRecord, names, recordsPage, type Register, type Register
 import { correctable, rowLook } from '../rows'
 import { type Memory, takeTab } from '../tabMemory'
 
-export type DetailState = 'defectMyDetail' | 'hazardMyDetail' | 'provinceDefectMyDetail' | 'provinceHazardMyDetail'
+type DetailState = 'defectMyDetail' | 'hazardMyDetail' | 'provinceDefectMyDetail' | 'provinceHazardMyDetail'
 interface ListRow extends Register {
   detail: DetailState
 }

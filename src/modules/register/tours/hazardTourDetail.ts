@@ -14,7 +14,7 @@ import {
   visitsIn,
 } from './tourDetail'
 
-export interface TourDocument {
+interface TourDocument {
   name: string
   address: string
 }

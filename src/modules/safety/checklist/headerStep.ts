@@ -182,4 +182,3 @@ export function headerStep(options: HeaderOptions) {
 
   return reactive({ draft, fields, submit })
 }
-export type HeaderStep = ReturnType<typeof headerStep>

@@ -130,4 +130,3 @@ export function nodeStep({ family, refused, done }: Options) {
     submit,
   })
 }
-export type NodeStep = ReturnType<typeof nodeStep>

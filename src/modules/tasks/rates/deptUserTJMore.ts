@@ -21,7 +21,7 @@ export interface MyTower {
   isDxs?: string
   isQuexian?: string
 }
-export interface MyDefect {
+interface MyDefect {
   /** "3" is the worst. */
   defectLevels?: string
   levelsName?: string

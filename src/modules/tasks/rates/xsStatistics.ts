@@ -7,7 +7,7 @@ import { loadOnce } from '@/kit/load/loadOnce'
 import { rateCodes } from './assumed'
 import { colors, type Figure, getXsSumTj, openTowers, type RateRow, rateText, type Ring } from './rates'
 
-export interface CameraCounts {
+interface CameraCounts {
   /** How often each camera's pictures are to be looked at in a cycle. */
   xunshiTimes?: Figure
   list?: Partial<Record<'xunShiSum' | 'firstXunshi' | 'secondXunshi' | 'threeXunshi' | 'xunshiRate', Figure>>[]

@@ -17,7 +17,7 @@ declare module '@/core/context' {
     queryParams_xunshiop?: Record<string, string>
   }
 }
-export type CompletedRecord = PatrolRecord & Patroller
+type CompletedRecord = PatrolRecord & Patroller
 
 const states = [
   { value: '1', label: '巡视中' },

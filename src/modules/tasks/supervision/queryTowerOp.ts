@@ -20,7 +20,7 @@ declare module '@/core/locals' {
 
 /** What a list further down is asked for with; `deptId` only below a team. */
 export type Scope = { startDateStr: string; endDateStr: string; major?: string; deptId?: string }
-export interface QueriedTower {
+interface QueriedTower {
   id: string
   towerNo?: string
   /** Its place along the line. */

@@ -2,7 +2,7 @@ import type { AssumedPlanMembers, AssumedToDoMembers } from '../assumed'
 import { basicFacts, crewFacts, type Fact, type Order, orderTexts } from '../orders/order'
 
 /** What the pilot has confirmed on site. */
-export interface DayConfirm {
+interface DayConfirm {
   lineSection?: string
   weather?: string
   windScale?: string

@@ -4,7 +4,7 @@
 export const refusedFlag = 'no'
 
 /** One decision on a ticket, under the names that it was posted with. */
-export interface AssumedIssue {
+interface AssumedIssue {
   actTaskDefKey?: string
   userName?: string
   actComment?: string

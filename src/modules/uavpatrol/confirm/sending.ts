@@ -16,7 +16,7 @@ export interface Uploaded {
   /** One has set out, and no answer has been written down: the server may have it under that id. */
   unsure?: boolean
 }
-export interface Confirmation {
+interface Confirmation {
   plan: FlightPlan
   said: Params
   photos: Photo[]

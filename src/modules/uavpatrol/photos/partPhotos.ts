@@ -9,7 +9,7 @@ import { flightPhotoFile, flightPhotos, type FlightRecord, type PhotoRow } from 
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type Circuit, circuitsOf, pickCircuit } from './circuitChoice'
 
-export interface PartGroup {
+interface PartGroup {
   partcode?: string
   partname?: string
   images: ShownPhoto[]

@@ -67,7 +67,7 @@ export async function callPhone() {
 }
 
 /** A route for a fixed wing, as a file for its ground station. */
-export interface WingRoute {
+interface WingRoute {
   id: string
   towerSection?: string
   pathName?: string

@@ -11,7 +11,7 @@ import { givenUp } from '@/plugins/phone'
 
 // What the online lists of flights have alike.
 
-export const uploadTitles = { 1: '记录上传', 2: '数据上传' } as const
+const uploadTitles = { 1: '记录上传', 2: '数据上传' } as const
 
 /** What an upload begins with; nothing when it is not to be. With `cards`, photos may be read off the drone's card. */
 export async function beginUpload(chosen: FlightRecord[], kind: UploadKind, cards: boolean) {

@@ -1,2 +1,11 @@
-/** For a screen whose answer will be a chart: the library comes while the server counts. A failure is the chart's to meet. */
-export const expectChart = () => void import('./echarts').catch(() => {})
+/**
+ * For a state that opens with a chart: the library comes along with the page, while the server still counts. A failure
+ * is the chart's to meet.
+ *
+ *     areaAnaylze: reportState(withChart(() => import('./areaAnaylze')), 'areaAnaylzeCtrl')
+ */
+export const withChart = <Load extends () => unknown>(load: Load) =>
+  (() => {
+    import('./echarts').catch(() => {})
+    return load()
+  }) as Load

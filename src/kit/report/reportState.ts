@@ -1,3 +1,4 @@
+import { withChart } from '@/kit/chart/library'
 import { statesOf } from '@/kit/screen/pageState'
 
 /**
@@ -7,4 +8,4 @@ import { statesOf } from '@/kit/screen/pageState'
  */
 export const reportState = statesOf(() => import('./ReportPage.vue'))
 /** The same for a `drillBoard`. */
-export const boardState = statesOf(() => import('./BoardPage.vue'))
+export const boardState = statesOf(withChart(() => import('./BoardPage.vue')))

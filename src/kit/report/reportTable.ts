@@ -11,8 +11,6 @@ export interface ReportTable {
   views: readonly View[]
   /** The place of the view that it opens with, when not the first. */
   opensOn?: number
-  /** It opens with a chart, so the chart library need not wait for the answer. */
-  charted?: boolean
 
   /** `monthStrip()`, `weekStrip()` or `dayRange()`. A getter may change to another, whose choices it then loads itself. */
   readonly period?: Period

@@ -1,4 +1,5 @@
 import { screen } from '@/core/screens'
+import { withChart } from '@/kit/chart/library'
 import type { KindCode } from '@/domain/detection/kinds'
 import { listState } from '@/kit/list/listState'
 
@@ -6,12 +7,12 @@ const results = <Code extends KindCode>(code: Code) =>
   listState(() => import('./resultList'), 'resultListCtrl', { code })
 
 export const screens = {
-  detectRwTj: screen(() => import('./detectRwTj.vue')),
-  yjzDetectRwTj: screen(() => import('./detectRwTj.vue')),
+  detectRwTj: screen(withChart(() => import('./detectRwTj.vue'))),
+  yjzDetectRwTj: screen(withChart(() => import('./detectRwTj.vue'))),
   detectRwXlTj: screen(() => import('./detectRwXlTj.vue')),
   detectRwTjList: listState(() => import('./detectRwTjList'), 'detectRwTjListCtrl'),
 
-  detectTj: screen(() => import('./detectTj.vue')),
+  detectTj: screen(withChart(() => import('./detectTj.vue'))),
   detectCjgcList: results('CJGC'),
   detectDtjcList: results('DTJC'),
   detectZxjcList: results('ZXJC'),

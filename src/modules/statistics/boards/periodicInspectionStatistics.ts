@@ -26,5 +26,5 @@ export function periodicInspectionStatisticsCtrl() {
       table: tableOf(datas, [{ label: '单位', text: row => row.unitname }, ...reachedColumns]),
     }
   }
-  return reportScreen({ title: '周期巡视统计', period, filter, views: [{ load }], charted: true })
+  return reportScreen({ title: '周期巡视统计', period, filter, views: [{ load }] })
 }

@@ -1,3 +1,4 @@
+import { withChart } from '@/kit/chart/library'
 import { boardState, reportState } from '@/kit/report/reportState'
 import type { dangerStatisticalCtrl } from './dangerStatistical'
 import type { Level } from './shared'
@@ -8,7 +9,11 @@ const dangers = (edition: Parameters<typeof dangerStatisticalCtrl>[0]) =>
 const online = (level: Level) =>
   boardState(() => import('./onLineRateStatistics'), 'onLineRateStatisticsCtrl', { level })
 const tours = (of: Parameters<typeof tourStatCtrl>[0]['of'], level: Level) =>
-  reportState(() => import('./tourStat'), 'tourStatCtrl', { of, level })
+  reportState(
+    withChart(() => import('./tourStat')),
+    'tourStatCtrl',
+    { of, level },
+  )
 
 export const screens = {
   defectStatisticalDS: dangers({ level: 'city', counts: ['defect', 'hazard'] }),
@@ -26,7 +31,7 @@ export const screens = {
   towerTourStat: tours('tower', 'province'),
   inspectionStatistics: boardState(() => import('./inspectionStatistics'), 'inspectionStatisticsCtrl'),
   periodicInspectionStatistics: reportState(
-    () => import('./periodicInspectionStatistics'),
+    withChart(() => import('./periodicInspectionStatistics')),
     'periodicInspectionStatisticsCtrl',
   ),
 }

@@ -52,5 +52,5 @@ export function tourStatCtrl({ of, level }: { of: keyof typeof subjects; level: 
       charts: [axisChart({ names: answer[members.names], series, tools: true })],
     }
   }
-  return reportScreen({ title, period, loadsOn: 'search', views: [{ choosers: grade.choosers, load }], charted: true })
+  return reportScreen({ title, period, loadsOn: 'search', views: [{ choosers: grade.choosers, load }] })
 }

@@ -99,7 +99,6 @@ export function areaAnaylzeCtrl() {
   return reportScreen({
     title: '工区巡视任务分析',
     period,
-    charted: true,
     views: [
       {
         label: '工区统计',

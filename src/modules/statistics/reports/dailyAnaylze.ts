@@ -100,7 +100,6 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
     })),
     opensOn: context.typeForDaily === 1 ? 0 : 1,
     choices: () => (state.byMonth ? [state.byTeam ? '按班组' : '按线路', teamKinds[state.bzType]] : []),
-    charted: state.byTeam,
     uncovered: true,
     emptiedBy: 'load',
   })

@@ -46,7 +46,7 @@ export function diShiXSTongjiCtr() {
       table: tableOf<CompanyRow>(datas, [company, ...reachedColumns]),
     }
   }
-  return reportScreen({ title: '地市巡视统计', period, loadsOn: 'tap', views: [{ load }], charted: true })
+  return reportScreen({ title: '地市巡视统计', period, loadsOn: 'tap', views: [{ load }] })
 }
 
 /** The people of each city's company on one day. */
@@ -64,5 +64,5 @@ export function diShiRYTongjiCtr() {
     })
     return { charts: [chart], table: tableOf(datas, [company, { label: '人数', text: row => row.count }]) }
   }
-  return reportScreen({ title: '地市人员统计', period, loadsOn: 'tap', views: [{ load }], charted: true })
+  return reportScreen({ title: '地市人员统计', period, loadsOn: 'tap', views: [{ load }] })
 }

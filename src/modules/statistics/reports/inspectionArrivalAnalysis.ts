@@ -57,7 +57,6 @@ export function inspectionArrivalAnalysisCtrl() {
   return reportScreen({
     title: '巡视到位分析',
     period,
-    charted: true,
     views: [
       view('按班组', 'inspAnsBazhuList', [named.office, ...reachedColumns], teamCharts),
       view('按线路', 'inspAnsLineList', [named.line, ...reachedColumns, named.office]),

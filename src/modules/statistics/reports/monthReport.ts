@@ -116,7 +116,7 @@ export function monthReportCtrl({ kind, item }: MonthReportParams) {
     },
   }))
   return {
-    screen: reportScreen({ title: twin.title, period, views, charted: kind !== 'jiancha' }),
+    screen: reportScreen({ title: twin.title, period, views }),
     withMenu: !periodic || (item ?? 'null') !== 'null',
   }
 }

@@ -116,7 +116,7 @@ function openRate({ title, period, time, startDateStr, paths, batchName, batch }
     { label: '按时间段', load: loadTowerOwnerData },
     { label: '按班组', load: loadOfficeData },
   ]
-  return reportScreen({ title, period, views, charted: true })
+  return reportScreen({ title, period, views })
 }
 
 export function dayOpenRateCtrl() {

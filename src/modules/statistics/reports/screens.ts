@@ -1,16 +1,20 @@
 import { screen } from '@/core/screens'
+import { withChart } from '@/kit/chart/library'
 import { reportState } from '@/kit/report/reportState'
 
 const plans = () => import('./monthReport.vue')
-const openRate = () => import('./openRate')
-const cities = () => import('./diShiTongji')
+const openRate = withChart(() => import('./openRate'))
+const cities = withChart(() => import('./diShiTongji'))
 const towers = () => import('./towerAnaylze')
 export const screens = {
-  monthReport: screen(plans, { kind: 'zhouqi' }),
-  monthReport_teshu: screen(plans, { kind: 'teshu' }),
+  monthReport: screen(withChart(plans), { kind: 'zhouqi' }),
+  monthReport_teshu: screen(withChart(plans), { kind: 'teshu' }),
   monthReport_jiancha: screen(plans, { kind: 'jiancha' }),
-  dailyAnaylze: screen(() => import('./dailyAnaylze.vue')),
-  areaAnaylze: reportState(() => import('./areaAnaylze'), 'areaAnaylzeCtrl'),
+  dailyAnaylze: screen(withChart(() => import('./dailyAnaylze.vue'))),
+  areaAnaylze: reportState(
+    withChart(() => import('./areaAnaylze')),
+    'areaAnaylzeCtrl',
+  ),
   taskAnaylze: reportState(() => import('./taskAnaylze'), 'taskAnaylzeCtrl'),
   towerAnaylze: reportState(towers, 'towerAnaylzeCtrl'),
   towerDetail: reportState(towers, 'towerDetailCtrl'),
@@ -19,7 +23,10 @@ export const screens = {
   monthOpenRate: reportState(openRate, 'monthOpenRateCtrl'),
   diShiXSTongji: reportState(cities, 'diShiXSTongjiCtr'),
   diShiRYTongji: reportState(cities, 'diShiRYTongjiCtr'),
-  inspectionArrivalAnalysis: reportState(() => import('./inspectionArrivalAnalysis'), 'inspectionArrivalAnalysisCtrl'),
+  inspectionArrivalAnalysis: reportState(
+    withChart(() => import('./inspectionArrivalAnalysis')),
+    'inspectionArrivalAnalysisCtrl',
+  ),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

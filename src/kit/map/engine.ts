@@ -10,7 +10,7 @@ import Polygon from 'ol/geom/Polygon'
 import { defaults } from 'ol/interaction/defaults'
 import Graticule from 'ol/layer/Graticule'
 import VectorLayer from 'ol/layer/Vector'
-import { fromLonLat, toLonLat } from 'ol/proj'
+import { fromLonLat, getTransform, toLonLat } from 'ol/proj'
 import VectorSource from 'ol/source/Vector'
 import Fill from 'ol/style/Fill'
 import Icon from 'ol/style/Icon'
@@ -29,6 +29,7 @@ export interface Places {
   scale: HTMLElement
 }
 const project = (at: Point) => fromLonLat(at as [number, number])
+const toMercator = getTransform('EPSG:4326', 'EPSG:3857')
 const degrees = (at: number[]) => toLonLat(at) as unknown as Point
 
 /** Draws a map into its place on the page, over the map service where there is one. Answers how to end it. */
@@ -237,7 +238,8 @@ class ThinnedSource extends VectorSource {
 
 function geometryOf(item: MapItem) {
   if ('at' in item) return new PointGeometry(project(item.at))
-  if ('path' in item) return new LineString(item.path.map(project))
+  // a day's track has tens of thousands of points: as one flat row they are there sooner
+  if ('path' in item) return new LineString(toMercator(item.path.flat()), 'XY')
   return new Polygon([item.ring.map(project)])
 }
 

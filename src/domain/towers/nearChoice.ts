@@ -1,9 +1,8 @@
 import { shallowReactive } from 'vue'
-import { busy, notice } from '@/core/feedback'
+import { busy, notice, pick } from '@/core/feedback'
 import { http, ok, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { getPosition, type Position } from '@/core/position'
-import { pickAmong } from '@/kit/pick/pickRows'
 import type { Tower } from './records'
 
 /** The towers within two kilometres of a position, or those that `which` asks for instead. */
@@ -48,13 +47,14 @@ export function nearTowers({
   const near = shallowReactive({
     /** Where the phone was at the last search. */
     at: undefined as Position | undefined,
-    look: () => (looking ??= search().finally(() => (looking = undefined))),
+    /** Begins anew also while a search is on its way: the place that one found may have been cleared since. */
+    look: () => (looking = search().finally(() => (looking = undefined))),
     async choose() {
-      if (!found.length) await busy('正在查找附近杆塔...', 60_000, near.look)
+      if (!found.length) await busy('正在查找附近杆塔...', 60_000, () => looking ?? near.look())
       const towers = found
       // who looks again, for his next report say, may have walked on
       found = []
-      return towers.length ? pickAmong(title, towers, label) : void none()
+      return towers.length ? pick(title, towers, label) : void none()
     },
   })
   return near

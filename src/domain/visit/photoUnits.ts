@@ -28,8 +28,8 @@ export interface PhotoParts {
   quality?: { rate: string | number }
   /** Each photo goes up with the name of its unit. */
   named?: boolean
-  /** What is said in passing of a run that did not reach the server. */
-  lost?: string
+  /** Little is said of an upload: nothing of a single photo that arrived. A deletion names the file alone. */
+  simple?: boolean
 }
 
 /** `loaded` waits until the visit has its units; false where they cannot be had. */
@@ -151,10 +151,10 @@ export function photoUnits(
       ({ say }) => sendWaiting(item.opId, { signal: stop.signal, step: () => say(step()), tryEach: true }),
       () => stop.abort(),
     )
-    if (!left) return showToastTop('巡视图片上传成功')
+    if (!left) return has.simple && single ? undefined : showToastTop('巡视图片上传成功')
     if (stop.signal.aborted) return
     const refused = waitingFor(item.opId!).some(entry => entry.reason)
-    if (has.lost && !single && !refused) return showToastTop(has.lost)
+    if (has.simple && !single && !refused) return showToastTop('网络不稳定，上传失败')
     await alert('巡视', whyWaiting(item.opId!, single ? undefined : '网络不稳定，请重新拍照!'))
   }
   async function uploadPicForBeforeQianDao() {
@@ -182,8 +182,10 @@ export function photoUnits(
   }
   async function remove(unit: PhotoUnit, photo: UnitPhoto) {
     const filepath = photo.imageURI.slice(photo.imageURI.lastIndexOf('/'))
-    const erase = (id?: string) =>
-      http({ method: 'get', url: '/xunshi/deletePic', params: { opid: item.opId, filepath, id } })
+    const erase = (id?: string) => {
+      const params = { opid: item.opId, filepath, id: has.simple ? undefined : id }
+      return http({ method: 'get', url: '/xunshi/deletePic', params })
+    }
     if (photo.id) {
       const refusal = refusedInWords(await erase(photo.id))
       if (refusal) return showToastTop(refusal)

@@ -42,4 +42,4 @@ export const pickMany = <R>(options: ManyOptions<R>) => open({ ...options, many:
 export const pickOne = async <R>(options: PickOptions<R>) => (await open({ ...options, many: false }))?.[0]
 /** One of rows whose number is not known beforehand: by the action sheet while they fit on it, else with a search. */
 export const pickAmong = <R>(title: string, rows: readonly R[], label: (row: R) => string) =>
-  rows.length > 10 ? pickOne({ title, rows, label }) : pick(title, rows, label)
+  rows.length > 9 ? pickOne({ title, rows, label }) : pick(title, rows, label)

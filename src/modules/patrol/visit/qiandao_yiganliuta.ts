@@ -36,7 +36,7 @@ function section<Row>(load: () => Promise<Row[]>, none: string) {
 
 /** The second page of a tower: the visit in its simpler form, beside the tower's dangers and crossings. */
 export function qiandao_yiganliutaCtrl({ qianDaoTowerParams }: { qianDaoTowerParams: CheckInTarget }) {
-  const visit = towerVisit(qianDaoTowerParams, { lost: '网络不稳定，上传失败' })
+  const visit = towerVisit(qianDaoTowerParams, { simple: true })
   const checkIn = arrival(visit)
   const out = checkOut(visit, { missing: () => [missingPhoto(visit)], refused: '签退失败，请尝试重新签退！' })
 

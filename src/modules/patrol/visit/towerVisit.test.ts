@@ -586,6 +586,17 @@ test('the simpler page asks less: no early photos, one text for every refusal', 
   expect(toasts().at(-1)).toBe('网络不稳定，上传失败')
   // the photo settings' quality, not the full size of the other page
   expect(client.native.findLast(([, , [type]]) => type === '10')?.[2][1]).toContain("quality:'80'")
+
+  answer(photoUrl, () => ({ id: 'p1' }))
+  await sendWaiting()
+  const said = toasts().length
+  const [, unit] = page.units.units
+  await page.units.takePhotoForBefore(unit)
+  expect([unit.photoList.length, toasts().length]).toEqual([2, said])
+  void page.units.closeBox(unit.value, unit.photoList[1])
+  await tapSheet('删除图片')
+  expect(Object.keys(asked('GET /xunshi/deletePic')!)).toEqual(['opid', 'filepath'])
+
   answer('POST /xunshi/towerSignOut', () => ({ status: '6', count: 30 }))
   const leaving = page.out.run()
   await settled()

@@ -277,6 +277,18 @@ test.each(forms)('an %s report that is finished elsewhere names the place of its
   expect(asked(key)).toMatchObject({ recordJdGps: '117.05' })
 })
 
+test.each(forms)(
+  'who looks at his reports while an %s form still asks for towers has a place',
+  async (_, key, open) => {
+    answer('GET /sys/chooseTowerByDistance', () => new Promise(() => {}))
+    const page = await open(tower)
+    void page.page.defects()
+    page.page.report()
+    await settled()
+    expect(page.page.position?.lontitude).toBe('117.05')
+  },
+)
+
 test('a photo that the server refuses does not hold the others up', async () => {
   const page = await upgraded()
   page.draft.form.tower = tower

@@ -54,7 +54,6 @@ export interface RegisterRecord extends RegisterRow, Classified {
 }
 
 export const names = { defect: '缺陷', hazard: '隐患' }
-/** Each text of the register begins with this. */
 
 export const onCloud = (server: Server) => server === 'cloud' || (server === 'edition' && isProvincial())
 const families = {

@@ -13,7 +13,7 @@ import { spotRecords } from '@/domain/local/spotRecords'
 import { towers } from '@/domain/local/towers'
 import { visits } from '@/domain/local/visits'
 import { countWaiting } from '@/domain/local/visitUploads'
-import { taskTowers } from '../../../demo/offline/downloads'
+import { taskTowers, towersOf } from '../../../demo/offline/downloads'
 import { answer, asked, askedAll, client, signIn, silence, toasts } from '../../../test/client'
 import { afterLogin, recordsWaiting, updateTask } from './offlineData'
 
@@ -85,12 +85,13 @@ test("a login brings the group's towers and the tasks; a restart only when they 
   await afterLogin()
   expect(asked(group)).toEqual({ unitid: 'o-1' })
   expect(askedAll(group)).toHaveLength(2)
-  expect(await towers.count({ user_id: 'u-liwei' })).toBe(620)
-  expect(await dayTasks.count()).toEqual(taskTowers(client.world, client.world.people[0]).length)
+  const ofTeam = towersOf(client.world, 'o-1').length
+  expect(await towers.count({ user_id: 'u-liwei' })).toBe(ofTeam)
+  expect(await dayTasks.count()).toBe(taskTowers(client.world, client.world.people[0]).length)
   signIn('wangfang')
   await afterLogin()
-  expect(await towers.count({ user_id: 'u-wangfang' })).toBe(620)
-  expect(await towers.count()).toBe(620)
+  expect(await towers.count({ user_id: 'u-wangfang' })).toBe(ofTeam)
+  expect(await towers.count()).toBe(ofTeam)
 })
 
 test('a login brings what a visit and a report need without signal', async () => {

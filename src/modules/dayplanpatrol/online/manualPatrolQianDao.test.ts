@@ -93,9 +93,9 @@ describe('the check-in', () => {
     client.world.settings.auto_sign_flag = { value: '1' }
     await visit(id)
     await pass(12_000)
-    expect(askedAll(distanceUrl).map(({ params }) => [params.planTourType, params.major])).toEqual([
-      [planTourType, '1'],
-      [planTourType, '1'],
+    expect(askedAll(distanceUrl).map(({ params }) => ({ ofPlan: params.planTourType, major: params.major }))).toEqual([
+      { ofPlan: planTourType, major: '1' },
+      { ofPlan: planTourType, major: '1' },
     ])
     expect(askedAll(inUrl)).toMatchObject([{ params: { dayTaskId: id, opobjid: 'l-qd-001' }, files: [] }])
   })

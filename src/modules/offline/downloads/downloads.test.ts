@@ -11,10 +11,12 @@ import { towers } from '@/domain/local/towers'
 import { visits } from '@/domain/local/visits'
 import type { ListScreen } from '@/kit/list/listScreen'
 import { type Handler, Reply } from '../../../../demo/answers'
+import { towersOf } from '../../../../demo/offline/downloads'
 import {
   answer,
   asked,
   askedAll,
+  client,
   openScreen,
   question,
   shownScreen,
@@ -55,6 +57,7 @@ const said = () => [...toasts(), ...feedback.questions.map(one => one.text)].joi
 
 describe('towers', () => {
   const url = 'GET /offline/getTowerByOffice'
+  const towersIn = (group: string) => towersOf(client.world, group).length
 
   test('a group is stored once, with every column, beside the other groups', async () => {
     await download.towers('o-1')
@@ -63,8 +66,8 @@ describe('towers', () => {
     await fetchRow(screen, 1)
     await fetchRow(screen, 1)
     expect(marks(screen)[1]).toBe('下载完成')
-    expect(await towers.count({ unitid: 'o-2' })).toBe(60)
-    expect(await towers.count()).toBe(680)
+    expect(await towers.count({ unitid: 'o-1' })).toBe(towersIn('o-1'))
+    expect(await towers.count({ unitid: 'o-2' })).toBe(towersIn('o-2'))
     const tower = await towers.one({ id: 'l-ds-004' })
     expect(Object.keys(tower!)).toHaveLength(27)
     expect(tower).toMatchObject({
@@ -93,7 +96,7 @@ describe('towers', () => {
     const screen = await open(offLineDataCtrl, '2')
     answer(url, reply)
     await fetchRow(screen, 1).catch(() => {})
-    expect(await towers.count()).toBe(60)
+    expect(await towers.count()).toBe(towersIn('o-2'))
     expect(marks(screen)[1]).toBe('已下载')
     expect(feedback.overlays).toEqual([])
     expect(said()).toContain(words)
@@ -110,7 +113,7 @@ describe('towers', () => {
     )
     await fetchRow(screen, 1)
     stop()
-    expect(await towers.count()).toBe(60)
+    expect(await towers.count()).toBe(towersIn('o-2'))
     expect(toasts()).toEqual(['已取消下载'])
   })
 
@@ -152,13 +155,14 @@ test('spans are stored once for each user, and each clears only his own', async 
     }
     await confirmed(offers.actions(offers.rows[1])[0], '暂无可下载的数据!')
   }
-  expect(await spans.count()).toBe(16)
-  expect(await subSpans.count()).toBe(64)
+  // the line has eight spans, of four stretches each
+  expect(await spans.count()).toBe(2 * 8)
+  expect(await subSpans.count()).toBe(2 * 8 * 4)
   const screen = await open(offJgbDataCtrl)
   expect(titles(screen)).toEqual(['500kV泰泉I线'])
   await confirmed(screen.buttons()[0], '确认删除所有数据吗?')
   expect(await spans.count({ user_id: 'u-wangfang' })).toBe(8)
-  expect(await subSpans.count()).toBe(32)
+  expect(await subSpans.count()).toBe(8 * 4)
   expect(titles(screen)).toEqual([])
 })
 
@@ -225,8 +229,9 @@ describe('day plans', () => {
     await download.dayPlan('dp-7')
     await confirmed((await open(onFoot)).buttons()[0], clear)
     const [first] = await routes.all()
+    // one to each of the plan's four towers, with three points
     expect(await routes.count()).toBe(4)
-    expect(await routePoints.count()).toBe(12)
+    expect(await routePoints.count()).toBe(4 * 3)
     expect(await routePoints.count({ flight_tower_id: first.id, day_tower_id: 'dp-10-001', user_name: '高琳' })).toBe(3)
     await flights.show('1')
     await confirmed(flights.buttons()[0], clear)

@@ -205,7 +205,7 @@ test("the history counts the user's own visits by day, and a day shows its photo
   await days.open(days.rows[0])
   await settled()
   const { rows } = await opened(() => xunshiList_offlineCtrl(shownScreen()!.params))
-  expect(rows.map(row => [row.ttshCount, row.xunjianPics.map(one => one.picType)])).toEqual([[1, [1, 2, 3]]])
+  expect(rows).toMatchObject([{ ttshCount: 1, xunjianPics: [{ picType: 1 }, { picType: 2 }, { picType: 3 }] }])
   const all = await opened(() => xunshiList_offlineCtrl({}))
   expect(all.rows).toHaveLength(4)
   await tapButton(all.buttons(), '去上传')

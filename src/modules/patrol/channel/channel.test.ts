@@ -85,7 +85,8 @@ test('checks in with a photo, and adds photos and clips to the record', async ()
   const [visit] = channelVisits(client.world)
   expect({ photo, clip }).toMatchObject({ photo: { type: 'paizhao', opid: visit.opid }, clip: { type: 'shipin' } })
   expect(cover).toMatchObject({ type: 'fenmian', opid: visit.fileList[2].fileid })
-  expect(client.native.findLast(([service]) => service === 'Camera')?.[2]).toEqual([30, 0])
+  const [seconds, quality] = client.native.findLast(([service]) => service === 'Camera')![2]
+  expect({ seconds, quality }).toEqual({ seconds: 30, quality: 0 })
   expect({ filesLeft: client.files.size, waiting: outbox.entries.length }).toEqual({ filesLeft: 0, waiting: 0 })
 
   const again = await open()
@@ -255,9 +256,9 @@ describe('tower by tower', () => {
     answer(towerUrl, (...call) => (++count === 2 ? { status: '9', flag: '照片模糊' } : demo[towerUrl](...call)))
     const tower = page.towers!.towerLists.value[5]
     expect(await answering(page.towers!.paizhaoQiandao(tower)!)).toBe('照片模糊')
-    expect(outbox.entries.map(({ state, fields }) => [state, fields.opid])).toEqual([
-      ['failed', tower.opid],
-      ['waiting', tower.opid],
+    expect(outbox.entries).toMatchObject([
+      { state: 'failed', fields: { opid: tower.opid } },
+      { state: 'waiting', fields: { opid: tower.opid } },
     ])
     expect({ sent: count, filesLeft: client.files.size }).toEqual({ sent: 2, filesLeft: 2 })
   })
@@ -339,7 +340,8 @@ describe('the lists', () => {
     expect(askedAll(url)).toHaveLength(0)
     answer(url, silence)
     const sending = first.submit()
-    await answering(Promise.resolve())
+    await settled()
+    await tapQuestion('确定')
     expect(question()?.text).toBe('网络不稳定，请重新上传!')
     await answering(sending)
     expect({ closed: first.close.mock.calls.length, waiting: outbox.entries.length }).toEqual({ closed: 1, waiting: 1 })

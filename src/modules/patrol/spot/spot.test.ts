@@ -207,10 +207,14 @@ test('the cover of a clip follows it under the id of the clip; without an id the
   })
   await ctrl.draft.photos.add()
   await ctrl.draft.photos.add()
-  expect(client.native.at(-1)![2]).toEqual([30, 1])
+  const [seconds, quality] = client.native.at(-1)![2]
+  expect({ seconds, quality }).toEqual({ seconds: 30, quality: 1 })
   answer(sound, ({ orderNum }) => ({ status: '0', t: orderNum === '1' ? { id: 'clip-id' } : {} }))
   await ctrl.upLoad()
-  expect(askedAll(sound).map(({ params }) => [params.type, params.playTime])).toEqual(Array(2).fill(['3', '0']))
+  expect(askedAll(sound)).toMatchObject([
+    { params: { type: '3', playTime: '0' } },
+    { params: { type: '3', playTime: '0' } },
+  ])
   expect(askedAll(picture).map(({ params }) => params)).toEqual([{ type: 'spfm', recordId: 'clip-id' }])
   expect(client.files.size).toBe(0)
 })

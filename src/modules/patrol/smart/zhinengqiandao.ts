@@ -50,7 +50,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
 
   // ---- where the user is, and the tasks around him ----
-  /** Of the next list: where the phone has moved to, or nothing, and then it is located, `quiet` without a message. */
+  /** The place for the next list: just reported by the phone, or still to be located, `quiet` without an alert. */
   let from: { at?: Position; quiet?: boolean } = {}
   /** Where he has walked to while the server was thinking. */
   let next: Position | undefined

@@ -6,7 +6,7 @@ import { now } from '../patrol/patrol'
 import { dueTowers, workOf } from '../tasks/work'
 import { extendWorld, labelOf, type Person, teams, type Tower, type World } from '../world'
 
-const towersOf = (world: World, teamId: string) =>
+export const towersOf = (world: World, teamId: string) =>
   world.lines.filter(line => line.officeId === teamId).flatMap(line => line.towers)
 
 /** Where the two lines of the first team meet, they share their structures. */

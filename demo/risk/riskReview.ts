@@ -20,6 +20,7 @@ addMenus(
   ['缺陷审核', 'recordUpgradesShenHe'],
   ['风险审核', 'defectsUpgradesReportList'],
 )
+// the older screens are still granted beside the upgraded ones
 addMenus(
   '旧版审核',
   600,
@@ -28,7 +29,6 @@ addMenus(
   ['旧版风险审核', 'defectsReportList'],
   ['旧版待办', 'daiBanForDanger2'],
 )
-// the older screens are still granted beside the upgraded ones
 
 /** The older screens know the same steps by other names, and find them in an address. */
 const firstSteps: Record<string, string> = {

@@ -13,7 +13,7 @@ import { spotRecords } from '@/domain/local/spotRecords'
 import { towers } from '@/domain/local/towers'
 import { visits } from '@/domain/local/visits'
 import { countWaiting } from '@/domain/local/visitUploads'
-import { taskTowers } from '../../../demo/offline/downloads'
+import { taskTowers, towersOf } from '../../../demo/offline/downloads'
 import { answer, asked, askedAll, client, signIn, silence, toasts } from '../../../test/client'
 import { afterLogin, recordsWaiting, updateTask } from './offlineData'
 
@@ -55,7 +55,7 @@ test.each([
   ['a refusal', () => ({ status: '0', t: { list: [] } }), ['old', 'past', 'plan', 'theirs']],
   ['no list', () => ({ status: '1' }), ['old', 'past', 'plan', 'theirs']],
   ['silence', silence, ['old', 'past', 'plan', 'theirs']],
-])('the tasks after %s', async (_case, reply, left) => {
+])('the tasks that are left after a refresh answered with %s', async (_case, reply, left) => {
   await stored()
   answer(tasks, reply)
   await updateTask()
@@ -77,23 +77,28 @@ test('the tasks are refreshed once in 100 seconds', async () => {
 test("a login brings the group's towers and the tasks; a restart only when they did not come", async () => {
   client.network = 'none'
   await afterLogin()
-  expect([await towers.count(), toasts(), context.towerOfflineFlag]).toEqual([0, [], true])
+  expect(await towers.count()).toBe(0)
+  expect(toasts()).toEqual([])
+  expect(context.towerOfflineFlag).toBe(true)
   client.network = 'wifi'
   await afterLogin()
   await afterLogin()
-  expect([asked(group), askedAll(group).length]).toEqual([{ unitid: 'o-1' }, 2])
-  expect([await towers.count({ user_id: 'u-liwei' }), await dayTasks.count()]).toEqual([
-    620,
-    taskTowers(client.world, client.world.people[0]).length,
-  ])
+  expect(asked(group)).toEqual({ unitid: 'o-1' })
+  expect(askedAll(group)).toHaveLength(2)
+  const ofTeam = towersOf(client.world, 'o-1').length
+  expect(await towers.count({ user_id: 'u-liwei' })).toBe(ofTeam)
+  expect(await dayTasks.count()).toBe(taskTowers(client.world, client.world.people[0]).length)
   signIn('wangfang')
   await afterLogin()
-  expect([await towers.count({ user_id: 'u-wangfang' }), await towers.count()]).toEqual([620, 620])
+  expect(await towers.count({ user_id: 'u-wangfang' })).toBe(ofTeam)
+  expect(await towers.count()).toBe(ofTeam)
 })
 
 test('a login brings what a visit and a report need without signal', async () => {
   await afterLogin()
-  expect([await companyConfig('patrol_app_in'), await haveLibrary(), toasts()]).toEqual(['1', true, []])
+  expect(await companyConfig('patrol_app_in')).toBe('1')
+  expect(await haveLibrary()).toBe(true)
+  expect(toasts()).toEqual([])
 })
 
 test("what an earlier client has left unsent becomes its user's, and is sent with the rest", async () => {
@@ -112,10 +117,12 @@ test("what an earlier client has left unsent becomes its user's, and is sent wit
   ])
   expect(await anyWaits()).toBe(false)
   await afterLogin()
-  expect([await countWaiting(), (await patrolTowers('o')).length]).toMatchObject([{ records: 1 }, 1])
+  expect(await countWaiting()).toMatchObject({ records: 1 })
+  expect(await patrolTowers('o')).toHaveLength(1)
   expect((await ordersToUpload()).map(order => order.id)).toEqual(['o'])
   expect(await ordersToPatrol()).toEqual([])
-  expect([await measurementsWaiting(), await visits.count({ account: account() })]).toEqual([1, 1])
+  expect(await measurementsWaiting()).toBe(1)
+  expect(await visits.count({ account: account() })).toBe(1)
 })
 
 test.each([
@@ -126,13 +133,15 @@ test.each([
   enter()
   answer(tasks, () => ({ status: 1, t: { list: [{ id: 'next' }] } }))
   await afterLogin()
-  expect([await taskIds(), askedAll(group).length]).toEqual([['next'], 1])
+  expect(await taskIds()).toEqual(['next'])
+  expect(askedAll(group)).toHaveLength(1)
 })
 
 test('what arrives after the user has gone is not stored for the next one', async () => {
   answer(group, () => (signIn('zhaolei'), [{ id: 't-1' }]))
   await afterLogin()
-  expect([await towers.count(), await dayTasks.count({ user_id: 'u-liwei' })]).toEqual([0, 0])
+  expect(await towers.count()).toBe(0)
+  expect(await dayTasks.count({ user_id: 'u-liwei' })).toBe(0)
 })
 
 const anyWaits = async () => Object.values(await recordsWaiting()).some(Boolean)

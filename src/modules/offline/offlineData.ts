@@ -50,8 +50,8 @@ async function checkOfflineDbTable() {
 }
 
 /**
- * Every start brings today's tasks: a login lasts for weeks, and a morning's start is no resume. The rest comes once for
- * each login; what could not be had then is tried again by the next start.
+ * Every start brings today's tasks, as a login lasts for weeks. The rest comes once for each login; what could not be
+ * had then is tried again by the next start.
  */
 export async function afterLogin() {
   // a database that cannot be opened has said so
@@ -60,7 +60,7 @@ export async function afterLogin() {
     () => false,
   )
   if (!opened || !context.user.id) return
-  // what is downloaded next must not meet them half way
+  // before `loginData` below, whose download writes the same tables
   await takeOverParts()
   const takenOver = takeOverEarlierRows().then(() => (context.rowsStoredAt = Date.now()))
   await Promise.all([takenOver, refreshTasks({ quiet: true }), loginData()])
@@ -107,7 +107,7 @@ export async function updateTask() {
   if (context.canUpdateTaskFlag === false) return
   context.canUpdateTaskFlag = false
   setTimeout(() => (context.canUpdateTaskFlag = true), refreshPause)
-  // a lineman without signal comes back from the camera all day long
+  // every photo ends with a return to the client: without signal each would tell that the tasks did not come
   await refreshTasks({ quiet: isOffLine() })
 }
 /** What fails is tried again the next time. */

@@ -37,7 +37,8 @@ test('a defect is reviewed by the team leader, repaired by its owner, and closed
   await save(leader)
   // the list knows without asking again
   await leader.getByRole('heading', { name: '待办' }).waitFor()
-  expect([await row(leader).count(), await toDo.count()]).toEqual([0, before - 1])
+  expect(await row(leader).count()).toBe(0)
+  expect(await toDo.count()).toBe(before - 1)
 
   await open(lineman, 'recordTask')
   await row(lineman).click()

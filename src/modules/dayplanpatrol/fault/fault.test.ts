@@ -98,20 +98,21 @@ describe('the orders', () => {
       await tapButton(ctrl.actions(ctrl.rows[0]), '签到')
       await tapQuestion('确定')
     }
-    expect([toasts(), askedAll(list).length]).toEqual([['签到成功', '已经签到过了'], 2])
+    expect(toasts()).toEqual(['签到成功', '已经签到过了'])
+    expect(askedAll(list)).toHaveLength(2)
   })
 
   test.each([
     [{ status: '1' }, ['清单成功!'], 3],
     [no('不能消单'), [], 2],
-  ])('closing, answered %j', async (reply, said, loads) => {
+  ])('an order is closed when the server says so; answered %j', async (reply, said, loads) => {
     answer('POST /faultPatrol/detailed', () => reply)
     const ctrl = await openList()
     await ctrl.show('2')
     await tapButton(ctrl.actions(ctrl.rows[0]), '消单')
     await tapQuestion('确认')
     expect(asked('POST /faultPatrol/detailed')).toEqual({ id: 'fp-3' })
-    expect([toasts(), askedAll(list).length, ctrl.tab]).toEqual([said, loads, '2'])
+    expect({ toasts: toasts(), loads: askedAll(list).length, tab: ctrl.tab }).toEqual({ toasts: said, loads, tab: '2' })
   })
 
   test("a detail turns the first backslash of a photo's path", async () => {
@@ -154,7 +155,8 @@ describe('the form', () => {
         saveType: '2',
       },
     ])
-    expect([shownScreen()?.name, client.files.size]).toEqual(['faultPatrolList', 0])
+    expect(shownScreen()?.name).toBe('faultPatrolList')
+    expect(client.files.size).toBe(0)
     expect((await openForm()).draft.resumed).toBe(false)
   })
 
@@ -201,7 +203,9 @@ describe('the form', () => {
     await first.shoot(3)
     await first.next('1')
     expect(toasts()).toContain('上传失败，请检查网络是否连接！')
-    expect([askedAll(upload).length, asked(save), feedback.overlays]).toEqual([2, undefined, []])
+    expect(askedAll(upload)).toHaveLength(2)
+    expect(asked(save)).toBeUndefined()
+    expect(feedback.overlays).toEqual([])
     await first.leave()
 
     const again = await openForm()
@@ -224,7 +228,7 @@ describe('the form', () => {
     const again = await openForm()
     expect(again.names()).toEqual(['巡视图片一', '巡视图片二'])
     await again.next('1')
-    expect([askedAll(upload).length, client.files.size]).toEqual([2, 0])
+    expect({ photos: askedAll(upload).length, filesLeft: client.files.size }).toEqual({ photos: 2, filesLeft: 0 })
     expect(order().fList.map(photo => photo.fileName)).toEqual(['巡视图片一', '巡视图片二'])
   })
 
@@ -234,7 +238,9 @@ describe('the form', () => {
     await form.shoot(1)
     await form.next('1')
     await form.next('1')
-    expect([toasts(), shownScreen(), askedAll(upload).length]).toEqual([['单据已撤回'], undefined, 1])
+    expect(toasts()).toEqual(['单据已撤回'])
+    expect(shownScreen()).toBeUndefined()
+    expect(askedAll(upload)).toHaveLength(1)
     expect(form.names()).toEqual(['巡视图片一'])
   })
 
@@ -252,7 +258,7 @@ describe('the form', () => {
     expect(cut.state).toMatchObject({ ready: false, failed: true })
     client.network = 'wifi'
     await cut.state.again()
-    expect([cut.names(), client.files.size]).toEqual([['巡视图片一'], 1])
+    expect({ names: cut.names(), filesLeft: client.files.size }).toEqual({ names: ['巡视图片一'], filesLeft: 1 })
   })
 })
 
@@ -281,19 +287,23 @@ describe('without signal', () => {
     await again.shoot(1)
     await again.photos.drop(again.photos.photos[1])
     await again.next('2')
-    expect((await patrolPhotos('o')).map(row => [row.order_num, row.file_name, row.file_path])).toEqual([
-      [0, '巡视图片一', 'file:///data/shot1.jpg'],
-      [1, '巡视图片二', 'file:///data/shot3.jpg'],
-      [2, '巡视图片三', 'file:///data/shot4.jpg'],
+    expect(await patrolPhotos('o')).toMatchObject([
+      { order_num: 0, file_name: '巡视图片一', file_path: 'file:///data/shot1.jpg' },
+      { order_num: 1, file_name: '巡视图片二', file_path: 'file:///data/shot3.jpg' },
+      { order_num: 2, file_name: '巡视图片三', file_path: 'file:///data/shot4.jpg' },
     ])
-    expect([client.files.size, client.requests, await ordersToPatrol()]).toEqual([3, [], []])
+    expect(client.files.size).toBe(3)
+    expect(client.requests).toEqual([])
+    expect(await ordersToPatrol()).toEqual([])
     expect(await ordersToUpload()).toMatchObject([{ profile: '断股', start_time: minute, sign_time: minute }])
 
     // the order has been given to somebody else as well
     signIn('zhaolei')
     await download()
     const other = await openLocal()
-    expect([other.names(), other.draft.form.towerNoStr, await ordersToUpload()]).toEqual([[], '', []])
+    expect(other.names()).toEqual([])
+    expect(other.draft.form.towerNoStr).toBe('')
+    expect(await ordersToUpload()).toEqual([])
   })
 
   test('a save that the database refuses loses nothing', async () => {
@@ -302,7 +312,8 @@ describe('without signal', () => {
     vi.spyOn(qavdb, 'transaction').mockRejectedValueOnce(new Error('disk is full'))
     await expect(first.next('1')).rejects.toThrow()
     await first.leave()
-    expect([(await openLocal()).names(), client.files.size]).toEqual([['巡视图片一'], 1])
+    expect((await openLocal()).names()).toEqual(['巡视图片一'])
+    expect(client.files.size).toBe(1)
   })
 
   test('an order is signed for once, and a new download does not undo it', async () => {

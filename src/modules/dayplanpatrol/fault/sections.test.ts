@@ -12,5 +12,5 @@ test.each([
   [line, [], '', ''],
 ])('of the listed %j, the towers %j are "%s"', (listed, chosen, text, sent) => {
   const found = sections(towers(listed), towers(chosen))
-  expect([sectionText(found), towerString(found)]).toEqual([text, sent])
+  expect({ text: sectionText(found), sent: towerString(found) }).toEqual({ text, sent })
 })

@@ -56,7 +56,8 @@ async function open(planId: string, index = 0) {
 }
 const progress = async (id: string) => {
   const { c_tower_num, status } = (await dayTasks.one({ id }))!
-  return [c_tower_num, status, (await planTowers.all({ day_task_id: id })).map(tower => tower.status).join('')]
+  const towers = (await planTowers.all({ day_task_id: id })).map(tower => tower.status).join('')
+  return { done: c_tower_num, status, towers }
 }
 
 test('a plan is walked tower by tower, and leaves the list with its last one', async () => {
@@ -64,7 +65,7 @@ test('a plan is walked tower by tower, and leaves the list with its last one', a
   await tapButton((await plans()).buttons(), '巡视记录')
   expect(toasts()).toEqual(['暂无巡视记录'])
   await (await open(special)).qiandao()
-  expect(await progress(special)).toEqual([0, '0', '10'])
+  expect(await progress(special)).toEqual({ done: 0, status: '0', towers: '10' })
 
   let page = await open(special)
   expect(page.units.units.map(unit => unit.label)).toEqual(['基础', '塔全貌'])
@@ -77,7 +78,7 @@ test('a plan is walked tower by tower, and leaves the list with its last one', a
   await page.units.gotoTakePhoto()
   await page.out.run()
   await page.out.run()
-  expect(await progress(special)).toEqual([1, '0', '20'])
+  expect(await progress(special)).toEqual({ done: 1, status: '0', towers: '20' })
   expect(await visits.one()).toMatchObject({
     opobjid: 'l-qd-002',
     opobjname: '220kV泉东线002',
@@ -92,11 +93,14 @@ test('a plan is walked tower by tower, and leaves the list with its last one', a
     sspflag: '0',
     opstatus: '2',
   })
-  expect((await visitFiles.all()).map(row => [row.fileremarkname, row.itemid, row.filedesc, row.tableid])).toEqual([
-    ['签到', undefined, undefined, undefined],
-    ['Tamsel', 'dp-3-002', '基础', '0'],
-    ['Tamsel', 'dp-3-002', '塔全貌', '1'],
-    ['签退', undefined, undefined, undefined],
+  const rows = await visitFiles.all()
+  expect(
+    rows.map(({ fileremarkname: name, itemid, filedesc, tableid }) => ({ name, itemid, filedesc, tableid })),
+  ).toEqual([
+    { name: '签到' },
+    { name: 'Tamsel', itemid: 'dp-3-002', filedesc: '基础', tableid: '0' },
+    { name: 'Tamsel', itemid: 'dp-3-002', filedesc: '塔全貌', tableid: '1' },
+    { name: '签退' },
   ])
   expect(watermarks().slice(1)).toEqual(['220kV泉东线002号杆塔(基础)<br/>', '220kV泉东线002(签退)<br/>'])
 
@@ -105,10 +109,8 @@ test('a plan is walked tower by tower, and leaves the list with its last one', a
   expect(labels((await plans()).buttons())).toEqual(['巡视记录(1条待上传)'])
   for (const unit of page.units.units) await page.units.takePhotoForBefore(unit)
   await page.out.run()
-  expect([await progress(special), await progress(body)]).toEqual([
-    [2, '2', '22'],
-    [0, '0', '0000'],
-  ])
+  expect(await progress(special)).toEqual({ done: 2, status: '2', towers: '22' })
+  expect(await progress(body)).toEqual({ done: 0, status: '0', towers: '0000' })
   expect((await plans()).rows.map(plan => plan.id)).toEqual([body, corridor])
 })
 
@@ -123,10 +125,8 @@ test('in the corridor the arrival and the check-in have different distances, and
   await page.qiandao()
   await qavdb.transaction([dayTasks.remove({})])
   await page.out.run()
-  expect([await visits.one(), watermarks()]).toMatchObject([
-    { opstatus: '2', op_type: '1', daota: '2', from_opid: '' },
-    [],
-  ])
+  expect(await visits.one()).toMatchObject({ opstatus: '2', op_type: '1', daota: '2', from_opid: '' })
+  expect(watermarks()).toEqual([])
   expect(toasts()).toContain('签退成功！')
 })
 
@@ -137,7 +137,8 @@ test('the minimum stay runs from the check-in, also over a restart', async () =>
   const page = await open(corridor)
   await page.qiandao()
   await page.out.run()
-  expect([Math.ceil(page.stay.left / 10), (await visits.one())?.opstatus]).toEqual([30, '1'])
+  expect(Math.ceil(page.stay.left / 10)).toBe(30)
+  expect((await visits.one())?.opstatus).toBe('1')
   await pass(2)
   expect(Math.ceil((await open(corridor)).stay.left / 10)).toBe(18)
   await pass(10)
@@ -184,11 +185,9 @@ test('without photo units the user is sent back', async () => {
   const { visit } = openScreen(() => rgQianDao_offlineCtrl({ item })).ctrl
   await until(question)
   await visit.qiandao()
-  expect([question()?.text, shownScreen()?.name, await visits.count()]).toEqual([
-    '检测到您未下载系统数据,不能进行签到,请在有网情况下进行下载！',
-    'rgDayTask_offline',
-    0,
-  ])
+  expect(question()?.text).toBe('检测到您未下载系统数据,不能进行签到,请在有网情况下进行下载！')
+  expect(shownScreen()?.name).toBe('rgDayTask_offline')
+  expect(await visits.count()).toBe(0)
 })
 
 test("the company's last choice of units holds; a camera that never answers is free after 800 ms", async () => {
@@ -222,7 +221,7 @@ test.each([
   await page.out.run()
   await qavdb.transaction([visits.update({}, { remark })])
   const again = await open(corridor)
-  expect([again.readonly(), again.units.sealed]).toEqual([readonly, true])
+  expect({ readonly: again.readonly(), sealed: again.units.sealed }).toEqual({ readonly, sealed: true })
 })
 
 test('the towers come nearest first in pages of ten, within the limit that is chosen', async () => {
@@ -242,11 +241,11 @@ test('the towers come nearest first in pages of ten, within the limit that is ch
   await qavdb.transaction([planTowers.remove({}), planTowers.insert([...others, ...rows])])
   const screen = await towersOf(body)
   const ids = () => screen.rows.map(tower => tower.id).join(' ')
-  expect([ids(), screen.rows[0].distance]).toEqual(['1 2 3', '1公里内'])
+  expect({ ids: ids(), distance: screen.rows[0].distance }).toEqual({ ids: '1 2 3', distance: '1公里内' })
   const chosen = screen.corner()!.tap()
   await tapSheet('全部')
   await chosen
-  expect([context.rgshTowerDistance, screen.rows.length]).toEqual([0, 10])
+  expect({ limit: context.rgshTowerDistance, rows: screen.rows.length }).toEqual({ limit: 0, rows: 10 })
   await screen.list.loadMore()
   expect(ids()).toBe('1 2 3 4 5 6 7 8 9 10 11 12 lost')
   screen.text = '塔1'

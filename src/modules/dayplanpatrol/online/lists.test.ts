@@ -32,9 +32,9 @@ test('13 pending plans come in pages of six', async () => {
   const query = { pageSize: '6', status: '0', planTypeFlag: '2', spepatrolType: '', towerOwerId: 'u-liwei' }
   expect(asked(plansUrl)).toEqual({ ...query, pageNo: '1' })
   await list.loadMore()
-  expect([list.rows.length, list.more]).toEqual([12, true])
+  expect(list).toMatchObject({ rows: { length: 12 }, more: true })
   await list.loadMore()
-  expect([list.rows.length, list.more]).toEqual([13, false])
+  expect(list).toMatchObject({ rows: { length: 13 }, more: false })
 })
 
 test('the kind narrows the pending plans until a tab is chosen, and the tab is remembered', async () => {
@@ -51,7 +51,8 @@ test('the kind narrows the pending plans until a tab is chosen, and the tab is r
   await ctrl.show('1')
   expect(asked(plansUrl)!.spepatrolType).toBe('')
   await ctrl.open(ctrl.rows[0])
-  expect([context.towerPatrolType, context.dayTaskId]).toEqual(['1', ctrl.rows[0].id])
+  expect(context.towerPatrolType).toBe('1')
+  expect(context.dayTaskId).toEqual(ctrl.rows[0].id)
 })
 
 test.each([
@@ -69,13 +70,16 @@ const named = (from: number, count: number) => Array.from({ length: count }, (_,
 test('towers come by ten from one position, each once, and by six after a change of tab', async () => {
   answer(towersUrl, ({ currentPage }) => ({ t: { 1: named(0, 10), 2: named(9, 10) }[currentPage] }))
   const { ctrl } = await towersOf()
-  expect([ctrl.badge('1'), ctrl.badge('2')]).toEqual(['7', '3'])
+  expect(ctrl.badge('1')).toBe('7')
+  expect(ctrl.badge('2')).toBe('3')
   client.fix = { latitude: 37, longitude: 118, altitude: 80 }
   await ctrl.list.loadMore()
   const near = { longitudeBaidu: '117.05', latitudeBaidu: '36.66' }
   expect(asked(towersUrl)).toEqual({ ...near, currentPage: '2', pageNum: '10', dayTaskId: 'dp-1', opstatus: '1' })
   await ctrl.list.loadMore()
-  expect([ctrl.rows.length, ctrl.list.more, ctrl.list.failed]).toEqual([19, false, false])
+  expect(ctrl.rows).toHaveLength(19)
+  expect(ctrl.list.more).toBe(false)
+  expect(ctrl.list.failed).toBe(false)
   await ctrl.show('2')
   expect(asked(towersUrl)).toMatchObject({ currentPage: '1', pageNum: '6', opstatus: '2', latitudeBaidu: '37' })
   expect(ctrl.rows).toHaveLength(10)
@@ -85,7 +89,7 @@ test('the towers stand when the list cannot be renewed', async () => {
   const { ctrl } = await towersOf()
   answer(towersUrl, silence)
   await ctrl.list.renew().catch(() => {})
-  expect([ctrl.rows.length, ctrl.list.failed]).toEqual([4, true])
+  expect({ rows: ctrl.rows.length, failed: ctrl.list.failed }).toEqual({ rows: 4, failed: true })
 })
 
 test('a tower leads to its problems, to a report and to the check-in', async () => {

@@ -93,9 +93,9 @@ describe('the check-in', () => {
     client.world.settings.auto_sign_flag = { value: '1' }
     await visit(id)
     await pass(12_000)
-    expect(askedAll(distanceUrl).map(({ params }) => [params.planTourType, params.major])).toEqual([
-      [planTourType, '1'],
-      [planTourType, '1'],
+    expect(askedAll(distanceUrl).map(({ params }) => ({ ofPlan: params.planTourType, major: params.major }))).toEqual([
+      { ofPlan: planTourType, major: '1' },
+      { ofPlan: planTourType, major: '1' },
     ])
     expect(askedAll(inUrl)).toMatchObject([{ params: { dayTaskId: id, opobjid: 'l-qd-001' }, files: [] }])
   })
@@ -135,7 +135,9 @@ describe('the check-out', () => {
     const { ctrl: list, show } = page.towers
     show()
     await settled()
-    expect([list.badge('1'), list.badge('2'), list.rows.length]).toEqual(['3', '1', 3])
+    expect(list.badge('1')).toBe('3')
+    expect(list.badge('2')).toBe('1')
+    expect(list.rows).toHaveLength(3)
     await list.show('2')
     expect(list.rows.map(tower => tower.id)).toEqual(['l-qd-001'])
   })
@@ -189,7 +191,8 @@ describe('the check-out', () => {
     await page.out.run()
     expect(String(client.native.findLast(([, , [type]]) => type === 'takePhoto'))).toContain('001号杆塔(签退)<br/>')
     expect(askedAll(outUrl)[1]).toMatchObject({ params: { paizhaoFlag: '1', dayTaskId: corridor }, files: [{}] })
-    expect([toasts().at(-1), client.files.has(`file:///data/shot-${shots}.jpg`)]).toEqual(['签退成功！', false])
+    expect(toasts().at(-1)).toBe('签退成功！')
+    expect(client.files.has(`file:///data/shot-${shots}.jpg`)).toBe(false)
   })
 
   test('does not go without its photo when the setting cannot be had', async () => {

@@ -28,7 +28,7 @@ export function towerPatrolCtrl({ item: plan }: TowerPatrolParams) {
   context.towerPatrolType ??= '1'
   let opening = true
   onShown(() => (opening = true))
-  /** Further pages go on as the first one began, or they would not join. */
+  /** Further pages keep the place and the size of the first: else towers would come twice or not at all. */
   let first: { pageNum: number; near: Promise<Position> }
 
   function gotoQianDao(tower: PlanTower) {

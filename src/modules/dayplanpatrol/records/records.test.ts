@@ -26,7 +26,7 @@ const [post, photos] = ['POST /manualPatrol/addOlvuJobOP', 'POST /manualPatrol/u
 const inPlan = { day_task_id: 'dp-3' }
 const plan = async () => {
   const row = await dayTasks.one({ id: 'dp-3' })
-  return row && [row.status, row.c_tower_num, row.plan_tower_num]
+  return row && { status: row.status, done: row.c_tower_num, towers: row.plan_tower_num }
 }
 
 test("a visit goes up files first, with the user's own problems of its tower", async () => {
@@ -39,7 +39,7 @@ test("a visit goes up files first, with the user's own problems of its tower", a
   await waiting.problem('elsewhere', '003')
 
   expect(await through(send.visits())).toEqual(['数据上传: 确定进行上传吗？', '巡视记录: 巡视记录上传成功'])
-  const [first, second, third, voice, record, ...more2] = client.requests.map(seen => seen.params)
+  const [first, second, third, voice, record, ...rest] = client.requests.map(seen => seen.params)
   const position = { longitudeBaidu: '117.1', latitudeBaidu: '36.6' }
   expect(first).toMatchObject({ type: 'gtjy', ...position, buiid: 'l-qd-002', towerId: 'entry' })
   expect(second).toEqual({
@@ -71,7 +71,8 @@ test("a visit goes up files first, with the user's own problems of its tower", a
     'uavDangerRecordList[0][sbbjstr]': '伞裙',
     'uavDangerRecordList[0][sdss]': '',
   })
-  expect([Object.keys(record).filter(name => name.includes('[1]')), more2]).toEqual([[], []])
+  expect(Object.keys(record).filter(name => name.includes('[1]'))).toEqual([])
+  expect(rest).toEqual([])
   expect((await dangerRecords.all()).map(row => row.id)).toEqual(['p1', 'acceptance', 'elsewhere'])
   expect((await visits.one())!.remark).toBe('1')
 })
@@ -92,14 +93,16 @@ test.each([false, true])('a problem goes on waiting for its own upload (answer l
   }
   const told = await through(send.visits(), '以后再说')
   expect(told.at(-1)).toBe('巡视记录: 巡视记录上传成功')
-  expect([(await visits.one())!.remark, await dangerRecords.count()]).toEqual(['1', 1])
+  expect((await visits.one())!.remark).toBe('1')
+  expect(await dangerRecords.count()).toBe(1)
 
   client.requests = []
   await through(send.dangers())
   expect(askedAll(own).map(seen => seen.params)).toMatchObject([{ id: 'p1', ...whole, fxlx: 'type' }])
   expect(dangers(client.world).find(({ id }) => id === 'p1')).toMatchObject({ FXBX: 'symptom' })
   expect(recordFiles(client.world).filter(file => file.opid === 'p1')).toHaveLength(1)
-  expect([await dangerRecords.count(), client.files.size]).toEqual([0, 0])
+  expect(await dangerRecords.count()).toBe(0)
+  expect(client.files.size).toBe(0)
 })
 
 test('a visit that an earlier client may have sent is looked up before it goes up', async () => {
@@ -108,7 +111,7 @@ test('a visit that an earlier client may have sent is looked up before it goes u
   await qavdb.transaction([visits.update({}, { account: null, remark: null })])
   await takeOverEarlierRows()
   await through(send.visits())
-  expect([askedAll(post).length, (await visits.one())!.remark]).toEqual([1, '1'])
+  expect({ posts: askedAll(post).length, remark: (await visits.one())!.remark }).toEqual({ posts: 1, remark: '1' })
 })
 
 test('the way from a visit to its problems leads back to the data centre, where that lies below', async () => {
@@ -142,12 +145,13 @@ test('an uploaded tower leaves its plan, the last one with the plan; a task stay
   await waiting.visit('002', [], inPlan)
   await waiting.visit('009', [], { day_task_id: 'task' })
   await through(send.visits())
-  expect(await plan()).toEqual(['0', 0, 1])
+  expect(await plan()).toEqual({ status: '0', done: 0, towers: 1 })
   expect(dayPlan(client.world, 'dp-3')!.towers.map(tower => tower.done)).toEqual([true, false])
 
   await waiting.visit('003', [], inPlan)
   await through(send.visits())
-  expect([(await dayTasks.all()).map(row => row.id), await planTowers.count()]).toEqual([['task'], 0])
+  expect((await dayTasks.all()).map(row => row.id)).toEqual(['task'])
+  expect(await planTowers.count()).toBe(0)
 })
 
 test('a deleted visit opens its tower and its plan again; without a plan it just goes', async () => {
@@ -155,14 +159,15 @@ test('a deleted visit opens its tower and its plan again; without a plan it just
   await waiting.visit('002', [photo('a')], inPlan)
   await waiting.visit('003', [], inPlan)
   await waiting.visit('009')
-  expect(await plan()).toEqual(['2', 2, 2])
+  expect(await plan()).toEqual({ status: '2', done: 2, towers: 2 })
   const list = await visitList()
   const remove = (at: number) => through(list.actions(list.rows[at])[0].tap())
   expect(await remove(0)).toEqual(['记录删除: 确定要删除此记录重新巡视吗？', '删除成功!'])
-  expect(await plan()).toEqual(['1', 1, 2])
+  expect(await plan()).toEqual({ status: '1', done: 1, towers: 2 })
   expect((await planTowers.all()).map(tower => tower.status)).toEqual([undefined, '2'])
   expect(await remove(1)).toHaveLength(1)
-  expect([list.rows.map(row => row.opid), client.files.size]).toEqual([['v003'], 1])
+  expect(list.rows.map(row => row.opid)).toEqual(['v003'])
+  expect(client.files.size).toBe(1)
 })
 
 test.each([
@@ -180,7 +185,8 @@ test('a refused visit ends the run; the one before it is closed', async () => {
   const list = await visitList()
   list.ticks!.tapAll()
   expect((await through(list.tickActions()[0].tap())).slice(1)).toEqual(['数据上传: 上传失败，请稍后尝试重新上传'])
-  expect([askedAll(post).length, list.rows.map(row => row.opid)]).toEqual([2, ['v002', 'v003']])
+  expect(askedAll(post)).toHaveLength(2)
+  expect(list.rows.map(row => row.opid)).toEqual(['v002', 'v003'])
 })
 
 test('for a user of position "2" a missing file is passed over, but not a storage that cannot be opened', async () => {
@@ -206,7 +212,7 @@ test('a failed transfer ends the run, is reported, and leaves the ticks', async 
     httpStatus: '502',
     errorSource: 'file:///data/a.jpg',
   })
-  expect([askedAll(post).length, list.ticks!.chosen.length]).toEqual([0, 1])
+  expect({ posts: askedAll(post).length, ticked: list.ticks!.chosen.length }).toEqual({ posts: 0, ticked: 1 })
 })
 
 test('a fault patrol goes up photos first, its towers in the order chosen', async () => {
@@ -233,10 +239,12 @@ test('a refused fault patrol stays without its tick, and can be looked at and de
   const list = await faultList()
   list.ticks!.tapAll()
   expect(await through(list.tickActions()[0].tap())).toContain('数据上传: 上传失败，请稍后尝试重新上传')
-  expect([list.rows.map(row => row.id), list.ticks!.chosen]).toEqual([['fp-2'], []])
+  expect({ rows: list.rows.map(row => row.id), ticked: list.ticks!.chosen }).toEqual({ rows: ['fp-2'], ticked: [] })
 
   await list.open(list.rows[0])
   expect(shownScreen()).toMatchObject({ name: 'faultPatrolDetail_offline', params: { item: { id: 'fp-2' } } })
   expect(await through(list.actions(list.rows[0])[0].tap())).toEqual(['数据删除: 确定删除数据吗？'])
-  expect([list.rows, await faultFiles.count(), await faultTowers.count()]).toEqual([[], 0, 0])
+  expect(list.rows).toEqual([])
+  expect(await faultFiles.count()).toBe(0)
+  expect(await faultTowers.count()).toBe(0)
 })

@@ -45,7 +45,8 @@ test('a check needs a position first, then a photo; one that is left takes its p
   await ctrl.photos.take()
   leave()
   await settled()
-  expect([asked(photoUrl), client.files.size]).toEqual([undefined, 0])
+  expect(asked(photoUrl)).toBeUndefined()
+  expect(client.files.size).toBe(0)
 })
 
 test('with signal it goes up at once; one that got lost can be sent again with the same photo', async () => {
@@ -54,7 +55,8 @@ test('with signal it goes up at once; one that got lost can be sent again with t
   await ctrl.photos.take()
   answer(photoUrl, silence)
   await ctrl.submitTower()
-  expect([question()!.text, shownScreen()!.name]).toEqual(['网络不稳定，请重新上传!', 'jiaoyanTower'])
+  expect(question()!.text).toBe('网络不稳定，请重新上传!')
+  expect(shownScreen()!.name).toBe('jiaoyanTower')
   answer(photoUrl, answers.main[photoUrl])
   await ctrl.submitTower()
   expect(asked(photoUrl)).toMatchObject({
@@ -67,7 +69,9 @@ test('with signal it goes up at once; one that got lost can be sent again with t
     type: 'gtjy',
     fileName: 'tower-1.jpg',
   })
-  expect([toasts().at(-1), shownScreen()!.name, client.files.size]).toEqual(['杆塔校验成功', 'manualPatrolList', 0])
+  expect(toasts().at(-1)).toBe('杆塔校验成功')
+  expect(shownScreen()!.name).toBe('manualPatrolList')
+  expect(client.files.size).toBe(0)
 })
 
 test('a new position does not keep the distance of the one before', async () => {
@@ -99,9 +103,10 @@ test('without signal the last photo waits for the check-in, and that of an earli
   const { opid } = await checkIn({ opobjid: 't1', in_sheng: '1' }, { latitude: 1, lontitude: 1 })
   await check()
   const rows = await visitFiles.all()
-  expect(rows.map(one => [one.filepath!.slice(-11), one.opid, client.files.has(one.filepath!)])).toEqual([
-    ['tower-2.jpg', opid, true],
-    ['tower-3.jpg', undefined, true],
+  expect(rows.map(({ filepath, opid: visit }) => ({ filepath, visit }))).toEqual([
+    { filepath: 'file:///data/tower-2.jpg', visit: opid },
+    { filepath: 'file:///data/tower-3.jpg' },
   ])
+  for (const { filepath } of rows) expect(client.files.has(filepath!)).toBe(true)
   expect(rows[1]).toMatchObject({ type: '99', buiid: 't1', itemid: 'row-1', filedesc: '杆号牌' })
 })

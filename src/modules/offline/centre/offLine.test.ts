@@ -48,20 +48,24 @@ test('what is on the phone already says so from the start', async () => {
 test('the same-tower groups are replaced; a refusal leaves them, and can be tried again', async () => {
   const url = 'GET /offline/findTtshList'
   await download.towerGroups()
-  expect([asked(url), await groupsOf('l-tq-247')]).toEqual([{ ownerId: 'u-liwei' }, [['l-qd-005', 'l-tq-247']]])
+  expect(asked(url)).toEqual({ ownerId: 'u-liwei' })
+  expect(await groupsOf('l-tq-247')).toEqual([['l-qd-005', 'l-tq-247']])
   const section = sectionCalled('同塔数据')
   answer(url, () => ({ status: '0', t: { yList: [] } }))
   await section.tap()
-  expect([section.state, question()?.title, (await groupsOf('l-qd-005')).length]).toEqual(['ready', '下载失败', 1])
+  expect(section.state).toBe('ready')
+  expect(question()?.title).toBe('下载失败')
+  expect(await groupsOf('l-qd-005')).toHaveLength(1)
   answer(url, () => ({ status: 1, t: { yList: [] } }))
   await section.tap()
-  expect([section.state, await groupsOf('l-qd-005')]).toEqual(['done', []])
+  expect({ state: section.state, groups: await groupsOf('l-qd-005') }).toEqual({ state: 'done', groups: [] })
 })
 
 test('base data fills both databases, and the next download renews what forms offer', async () => {
   await download.baseData()
   const grades = localDict('VOLTAGE_GRADE')
-  expect([(await grades())!.length, (await unitParts())[0].PART_NAME]).toEqual([4, '塔全貌'])
+  expect(await grades()).toHaveLength(4)
+  expect((await unitParts())[0].PART_NAME).toBe('塔全貌')
   expect(await clearanceRules.one({ voltage_grade: '220', kywlevel: '21' })).toMatchObject({
     protocol: '8',
     user_id: 'u-liwei',
@@ -69,7 +73,7 @@ test('base data fills both databases, and the next download renews what forms of
   })
   client.world.dictionaries.VOLTAGE_GRADE.pop()
   await download.baseData()
-  expect([(await grades())!.length, (await unitParts()).length]).toEqual([3, 6])
+  expect({ grades: (await grades())!.length, units: (await unitParts()).length }).toEqual({ grades: 3, units: 6 })
 })
 
 test.each([
@@ -79,7 +83,8 @@ test.each([
   await download.baseData()
   answer('GET /offline/findAllList', () => ({ status: '1', t }))
   await sectionCalled('基础数据').tap()
-  expect([question()?.title, await companyConfig('patrol_app_in')]).toEqual(['下载失败', '1'])
+  expect(question()?.title).toBe('下载失败')
+  expect(await companyConfig('patrol_app_in')).toBe('1')
 })
 
 test('base data without its risk library is offered again', async () => {
@@ -87,7 +92,7 @@ test('base data without its risk library is offered again', async () => {
   answer('GET /danger/getFengXianShiBie', () => [])
   const section = sectionCalled('基础数据')
   await section.tap()
-  expect([section.state, question()?.title]).toEqual(['ready', '下载失败'])
+  expect({ state: section.state, question: question()?.title }).toEqual({ state: 'ready', question: '下载失败' })
 })
 
 test('an order that the server has as patrolled does not wait for an upload; a bare list changes nothing', async () => {
@@ -113,7 +118,8 @@ test("a province's drone parameters name the main server, and stay when the next
     type: 1,
     config: { height: 60, major: '1', updateTowerSide: `${context.serverUrl}/machine/updateTowerSide` },
   }
-  expect([first.state, setting('machineParams_uav')]).toMatchObject(['done', stored])
+  expect(first.state).toBe('done')
+  expect(setting('machineParams_uav')).toMatchObject(stored)
   for (const reply of [silence, () => ({ t: {} })]) {
     answer('GET /autoflight/app/towerParts/getMachine', reply)
     const again = sectionCalled('无人机参数')
@@ -121,7 +127,8 @@ test("a province's drone parameters name the main server, and stay when the next
     expect(question()?.text).toBe('确认重新下载数据吗?')
     await tapQuestion('确定')
     await settled()
-    expect([again.state, setting('machineParams_uav')]).toMatchObject(['ready', stored])
+    expect(again.state).toBe('ready')
+    expect(setting('machineParams_uav')).toMatchObject(stored)
   }
 })
 
@@ -144,7 +151,8 @@ test("fault orders wait for the user's unsent work, and spare what others have d
   expect(await faultOrders.one()).toMatchObject({ sign_time: '', patrol_user: '', start_time: '' })
   await qavdb.transaction([faultOrders.update({ id: 'a' }, { status: '3' })])
   await sectionCalled('故障巡视单').tap()
-  expect([question()?.text, askedAll(url).length]).toEqual([expect.stringContaining('1条故障巡视记录未上传'), 1])
+  expect(question()?.text).toContain('1条故障巡视记录未上传')
+  expect(askedAll(url)).toHaveLength(1)
 
   signIn('wangfang')
   offer('b', 'c', 'd')

@@ -11,10 +11,12 @@ import { towers } from '@/domain/local/towers'
 import { visits } from '@/domain/local/visits'
 import type { ListScreen } from '@/kit/list/listScreen'
 import { type Handler, Reply } from '../../../../demo/answers'
+import { towersOf } from '../../../../demo/offline/downloads'
 import {
   answer,
   asked,
   askedAll,
+  client,
   openScreen,
   question,
   shownScreen,
@@ -55,6 +57,7 @@ const said = () => [...toasts(), ...feedback.questions.map(one => one.text)].joi
 
 describe('towers', () => {
   const url = 'GET /offline/getTowerByOffice'
+  const towersIn = (group: string) => towersOf(client.world, group).length
 
   test('a group is stored once, with every column, beside the other groups', async () => {
     await download.towers('o-1')
@@ -62,11 +65,9 @@ describe('towers', () => {
     expect(marks(screen)).toEqual(['已下载', '未下载', '未下载'])
     await fetchRow(screen, 1)
     await fetchRow(screen, 1)
-    expect([marks(screen)[1], await towers.count({ unitid: 'o-2' }), await towers.count()]).toEqual([
-      '下载完成',
-      60,
-      680,
-    ])
+    expect(marks(screen)[1]).toBe('下载完成')
+    expect(await towers.count({ unitid: 'o-1' })).toBe(towersIn('o-1'))
+    expect(await towers.count({ unitid: 'o-2' })).toBe(towersIn('o-2'))
     const tower = await towers.one({ id: 'l-ds-004' })
     expect(Object.keys(tower!)).toHaveLength(27)
     expect(tower).toMatchObject({
@@ -95,7 +96,9 @@ describe('towers', () => {
     const screen = await open(offLineDataCtrl, '2')
     answer(url, reply)
     await fetchRow(screen, 1).catch(() => {})
-    expect([await towers.count(), marks(screen)[1], feedback.overlays]).toEqual([60, '已下载', []])
+    expect(await towers.count()).toBe(towersIn('o-2'))
+    expect(marks(screen)[1]).toBe('已下载')
+    expect(feedback.overlays).toEqual([])
     expect(said()).toContain(words)
   })
 
@@ -110,7 +113,8 @@ describe('towers', () => {
     )
     await fetchRow(screen, 1)
     stop()
-    expect([await towers.count(), toasts()]).toEqual([60, ['已取消下载']])
+    expect(await towers.count()).toBe(towersIn('o-2'))
+    expect(toasts()).toEqual(['已取消下载'])
   })
 
   test("the phone's list is the user's, by tens and by name; the clear takes everybody's", async () => {
@@ -120,7 +124,8 @@ describe('towers', () => {
     signIn('liwei')
     const screen = await open(offLineDataCtrl)
     await screen.list.loadMore()
-    expect([titles(screen).length, titles(screen)[10]]).toEqual([20, '110kV东山线011号杆塔'])
+    expect(titles(screen)).toHaveLength(20)
+    expect(titles(screen)[10]).toBe('110kV东山线011号杆塔')
     screen.text = ' 线05 '
     await screen.restart()
     expect(titles(screen)).toHaveLength(10)
@@ -128,10 +133,13 @@ describe('towers', () => {
     expect(marks(screen)).toEqual(['已下载', '已下载', '未下载'])
     screen.text = '二班'
     await screen.restart()
-    expect([titles(screen), askedAll('GET /offline/getOffice').length]).toEqual([['输电运维二班'], 1])
+    expect(titles(screen)).toEqual(['输电运维二班'])
+    expect(askedAll('GET /offline/getOffice')).toHaveLength(1)
     await screen.show('1')
     await confirmed(screen.buttons()[0], '确认删除所有杆塔数据吗?')
-    expect([await towers.count(), titles(screen), toasts()]).toEqual([0, [], ['删除杆塔数据成功']])
+    expect(await towers.count()).toBe(0)
+    expect(titles(screen)).toEqual([])
+    expect(toasts()).toEqual(['删除杆塔数据成功'])
   })
 })
 
@@ -147,11 +155,15 @@ test('spans are stored once for each user, and each clears only his own', async 
     }
     await confirmed(offers.actions(offers.rows[1])[0], '暂无可下载的数据!')
   }
-  expect([await spans.count(), await subSpans.count()]).toEqual([16, 64])
+  // the line has eight spans, of four stretches each
+  expect(await spans.count()).toBe(2 * 8)
+  expect(await subSpans.count()).toBe(2 * 8 * 4)
   const screen = await open(offJgbDataCtrl)
   expect(titles(screen)).toEqual(['500kV泰泉I线'])
   await confirmed(screen.buttons()[0], '确认删除所有数据吗?')
-  expect([await spans.count({ user_id: 'u-wangfang' }), await subSpans.count(), titles(screen)]).toEqual([8, 32, []])
+  expect(await spans.count({ user_id: 'u-wangfang' })).toBe(8)
+  expect(await subSpans.count()).toBe(8 * 4)
+  expect(titles(screen)).toEqual([])
 })
 
 describe('day plans', () => {
@@ -164,7 +176,8 @@ describe('day plans', () => {
     const tasks = await dayTasks.count()
     const screen = await open(onFoot, '2')
     await fetchRow(screen, 0)
-    expect([asked(url), toasts()]).toEqual([{ dayTaskId: 'dp-1', flightType: '1' }, ['下载成功！']])
+    expect(asked(url)).toEqual({ dayTaskId: 'dp-1', flightType: '1' })
+    expect(toasts()).toEqual(['下载成功！'])
     await qavdb.transaction([
       dayTasks.update({ id: 'dp-1' }, { status: '2', c_tower_num: 4 }),
       planTowers.update({}, { status: '2' }),
@@ -182,7 +195,9 @@ describe('day plans', () => {
     const detail = await open(() => planDetailsCtrl(shownScreen()!.params as never))
     expect(titles(detail)).toEqual(['001', '002', '003', '004'].map(no => `220kV泉东线${no}号杆塔`))
     await confirmed(screen.buttons()[0], clear)
-    expect([await dayTasks.count(), await planTowers.count(), await visits.count()]).toEqual([tasks, 0, 1])
+    expect(await dayTasks.count()).toEqual(tasks)
+    expect(await planTowers.count()).toBe(0)
+    expect(await visits.count()).toBe(1)
   })
 
   test("another user's copy of the same plan is left alone", async () => {
@@ -191,7 +206,8 @@ describe('day plans', () => {
     signIn('wangfang')
     await download.dayPlan('dp-1')
     await confirmed((await open(onFoot)).buttons()[0], clear)
-    expect([await dayTasks.count({ user_id: 'u-liwei' }), await planTowers.count({ status: '2' })]).toEqual([1, 4])
+    expect(await dayTasks.count({ user_id: 'u-liwei' })).toBe(1)
+    expect(await planTowers.count({ status: '2' })).toBe(4)
   })
 
   test('a province sends routes, which stay when the foot plans are cleared; a city has none stored', async () => {
@@ -213,11 +229,14 @@ describe('day plans', () => {
     await download.dayPlan('dp-7')
     await confirmed((await open(onFoot)).buttons()[0], clear)
     const [first] = await routes.all()
-    expect([await routes.count(), await routePoints.count()]).toEqual([4, 12])
+    // one to each of the plan's four towers, with three points
+    expect(await routes.count()).toBe(4)
+    expect(await routePoints.count()).toBe(4 * 3)
     expect(await routePoints.count({ flight_tower_id: first.id, day_tower_id: 'dp-10-001', user_name: '高琳' })).toBe(3)
     await flights.show('1')
     await confirmed(flights.buttons()[0], clear)
-    expect([await routes.count(), await routePoints.count()]).toEqual([0, 0])
+    expect(await routes.count()).toBe(0)
+    expect(await routePoints.count()).toBe(0)
   })
 
   test.each<[string, Handler, string, number]>([
@@ -230,13 +249,17 @@ describe('day plans', () => {
       'WH_TASK_DAY_TOWERS下载异常！',
       4,
     ],
-  ])('an answer with %s', async (_case, reply, words, left) => {
-    await download.dayPlan('dp-1')
-    answer(url, reply)
-    await fetchRow(await open(onFoot, '2'), 0, '确认重新下载数据吗?')
-    expect([(await dayTasks.one())?.plan_tower_num, await planTowers.count()]).toEqual([left, left])
-    expect(said()).toContain(words)
-  })
+  ])(
+    'a plan that is downloaded again, answered with %s: what is said, and how many towers are left',
+    async (_case, reply, words, left) => {
+      await download.dayPlan('dp-1')
+      answer(url, reply)
+      await fetchRow(await open(onFoot, '2'), 0, '确认重新下载数据吗?')
+      expect((await dayTasks.one())?.plan_tower_num).toEqual(left)
+      expect(await planTowers.count()).toEqual(left)
+      expect(said()).toContain(words)
+    },
+  )
 })
 
 test('a supervision plan is there once with its parameters, for each user', async () => {
@@ -253,5 +276,6 @@ test('a supervision plan is there once with its parameters, for each user', asyn
   expect((await open(() => planDetailsCtrl({ kind: 'supervision', item: { id: 'jd-1' } }))).rows).toHaveLength(5)
   await screen.show('1')
   await confirmed(screen.buttons()[0], '确认清除您所有巡视计划的本地数据吗?')
-  expect([await counts(), await supervisionPlans.count({ user_id: 'u-wangfang' })]).toEqual([[1, 5, 2, 2], 1])
+  expect(await counts()).toEqual([1, 5, 2, 2])
+  expect(await supervisionPlans.count({ user_id: 'u-wangfang' })).toBe(1)
 })

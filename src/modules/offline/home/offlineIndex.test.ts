@@ -76,7 +76,7 @@ test.each([
   signIn()
   const { ctrl } = open()
   ctrl.open(ctrl.sections.value[0].entries.find(entry => entry.name === name)!)
-  expect([shownScreen()?.name, shownScreen()?.params.item]).toEqual([state, item])
+  expect({ screen: shownScreen()?.name, item: shownScreen()?.params.item }).toEqual({ screen: state, item })
 })
 
 test('the pages end at both sides, and the next opening shows the same', () => {
@@ -159,7 +159,9 @@ test.each(['none', '2g'])('on the network "%s" the exit only goes back', async n
   const home = goOffline()
   client.network = network
   await home.exit()
-  expect([shownScreen()?.name, isOffLine(), question()]).toEqual(['index', true, undefined])
+  expect(shownScreen()?.name).toBe('index')
+  expect(isOffLine()).toBe(true)
+  expect(question()).toBeUndefined()
 })
 
 test('after a restart without a network the exit says why it stays', async () => {
@@ -167,7 +169,8 @@ test('after a restart without a network the exit says why it stays', async () =>
   centerOffLine()
   client.network = 'none'
   await open().ctrl.exit()
-  expect([shownScreen()?.name, toasts()]).toEqual(['offlineIndex', ['网络尚未恢复，暂时不能退出离线模式']])
+  expect(shownScreen()?.name).toBe('offlineIndex')
+  expect(toasts()).toEqual(['网络尚未恢复，暂时不能退出离线模式'])
 })
 
 test('with a network the exit and the back key ask, one question at a time', async () => {
@@ -177,7 +180,7 @@ test('with a network the exit and the back key ask, one question at a time', asy
   await settled()
   expect(feedback.questions).toMatchObject([{ title: '离线模式', text: '网络已经恢复，是否退出离线模式' }])
   await tapQuestion('取消')
-  expect([shownScreen()?.name, isOffLine()]).toEqual(['offlineIndex', true])
+  expect({ screen: shownScreen()?.name, isOffLine: isOffLine() }).toEqual({ screen: 'offlineIndex', isOffLine: true })
   void home.exit()
   await tapQuestion('退出')
   await vi.waitFor(() => expect(stack.map(one => one.name)).toEqual(['index']))
@@ -191,5 +194,6 @@ test('who only looked in from the personal centre goes back without a question',
   open()
   pressBack()
   await settled()
-  expect([shownScreen()?.name, question()]).toEqual(['personalCenter', undefined])
+  expect(shownScreen()?.name).toBe('personalCenter')
+  expect(question()).toBeUndefined()
 })

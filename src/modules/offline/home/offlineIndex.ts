@@ -46,7 +46,7 @@ export function offlineIndexCtrl() {
   }
   void opened()
   onShown(opened)
-  // after a start this screen is there before these rows are
+  // at a start this screen opens before today's tasks have come
   watch(() => context.rowsStoredAt, recount)
 
   const showPage = (page: number) => void (context.myActiveSlide_offline = page)

@@ -74,13 +74,15 @@ describe("today's tasks", () => {
   test('nearest first, once for each visit, with kind and all that was found there', async () => {
     const { lists } = await opened(qianDaoTaskList_offlineCtrl)
     expect(
-      lists.value.map(row => [row.id, row.xunshiTypeStrs, row.opstatus, row.distance, row.dangers?.length]),
+      lists.value.map(({ id, xunshiTypeStrs: kind, opstatus, distance, dangers }) => {
+        return { id, kind, opstatus, distance, dangers: dangers?.length }
+      }),
     ).toEqual([
-      ['b', '特殊', '-1', '100米以内', 2],
-      ['a', '日常', '2', '1公里以内', 1],
-      ['a', '日常', '1', '1公里以内', 1],
-      ['c', '监察', '-1', '20公里以外', undefined],
-      ['e', '周期', '-1', '20公里以外', undefined],
+      { id: 'b', kind: '特殊', opstatus: '-1', distance: '100米以内', dangers: 2 },
+      { id: 'a', kind: '日常', opstatus: '2', distance: '1公里以内', dangers: 1 },
+      { id: 'a', kind: '日常', opstatus: '1', distance: '1公里以内', dangers: 1 },
+      { id: 'c', kind: '监察', opstatus: '-1', distance: '20公里以外' },
+      { id: 'e', kind: '周期', opstatus: '-1', distance: '20公里以外' },
     ])
   })
 
@@ -105,7 +107,7 @@ describe("today's tasks", () => {
     expect(ctrl.lists.value).toHaveLength(2)
     ctrl.view.placeholder = ''
     await ctrl.inspection()
-    expect([ctrl.list.rows.length, ctrl.lists.value.length]).toEqual([5, 1])
+    expect({ rows: ctrl.list.rows.length, shown: ctrl.lists.value.length }).toEqual({ rows: 5, shown: 1 })
   })
 
   test('a row goes to its visit and to the report; one of type 2 is reported without a tower', async () => {
@@ -149,30 +151,35 @@ describe('the towers around', () => {
     await qavdb.transaction([planTowers.insert({ id: 'row', day_task_id: 'plan', tower_id: 'a', user_id: 'u-liwei' })])
     await visit('a', { day_task_id: 'plan', op_type: '1' })
     const shown = async (item?: string) =>
-      (await daily(item)).list.rows.map(row => [row.id, row.opstatus, row.xunjianPics.length])
+      (await daily(item)).list.rows.map(({ id, opstatus, xunjianPics }) => ({
+        id,
+        opstatus,
+        photos: xunjianPics.length,
+      }))
     expect(await shown()).toEqual([
-      ['b', '2', 1],
-      ['a', undefined, 0],
-      ['far', '1', 1],
+      { id: 'b', opstatus: '2', photos: 1 },
+      { id: 'a', photos: 0 },
+      { id: 'far', opstatus: '1', photos: 1 },
     ])
-    expect((await shown('zx')).map(([, status]) => status)).toEqual([undefined, undefined])
+    expect((await shown('zx')).map(row => row.opstatus)).toEqual([undefined, undefined])
     await configure({ xunshi_show_pic: '0' })
-    expect((await shown())[0]).toEqual(['b', '2', 0])
+    expect((await shown())[0]).toEqual({ id: 'b', opstatus: '2', photos: 0 })
     // nothing else leads to the visit of a plan that has been cleared
     await qavdb.transaction([planTowers.remove({})])
-    expect((await shown())[1]).toEqual(['a', '1', 0])
+    expect((await shown())[1]).toEqual({ id: 'a', opstatus: '1', photos: 0 })
   })
 
   test('a tower that is searched for can be checked in at from anywhere, unless it has no coordinates', async () => {
     const ctrl = await daily('zx')
     ctrl.open(ctrl.list.rows[0])
-    expect([handed(), handed().qiandaodistance]).toMatchObject([{ id: 'b', richang_type: 2, opType: 0 }, undefined])
+    expect(handed()).toMatchObject({ id: 'b', richang_type: 2, opType: 0 })
+    expect(handed().qiandaodistance).toBeUndefined()
     ctrl.view.text = '塔'
     void ctrl.search()
     await until(sheet)
     expect(sheet()).toEqual(['塔b(10米内)', '塔a(500米内)', '塔far(20公里外)', '塔lost(20公里外)'])
     await tapSheet('塔lost(20公里外)')
-    expect([toasts(), handed().id]).toEqual([['所选杆塔距离太远,不可签到'], 'b'])
+    expect({ toasts: toasts(), opened: handed().id }).toEqual({ toasts: ['所选杆塔距离太远,不可签到'], opened: 'b' })
     void ctrl.search()
     await until(sheet)
     await tapSheet('塔far(20公里外)')
@@ -198,7 +205,7 @@ test("the history counts the user's own visits by day, and a day shows its photo
   await days.open(days.rows[0])
   await settled()
   const { rows } = await opened(() => xunshiList_offlineCtrl(shownScreen()!.params))
-  expect(rows.map(row => [row.ttshCount, row.xunjianPics.map(one => one.picType)])).toEqual([[1, [1, 2, 3]]])
+  expect(rows).toMatchObject([{ ttshCount: 1, xunjianPics: [{ picType: 1 }, { picType: 2 }, { picType: 3 }] }])
   const all = await opened(() => xunshiList_offlineCtrl({}))
   expect(all.rows).toHaveLength(4)
   await tapButton(all.buttons(), '去上传')

@@ -80,12 +80,14 @@ describe('at a tower', () => {
     standAway(600)
     const page = await open({ qiandaodistance: 1e11 })
     await vi.advanceTimersByTimeAsync(1100)
-    expect([page.state.inRange, page.state.outside]).toEqual([false, '距离杆塔还有600米，请靠近后再签到'])
+    expect(page.state).toMatchObject({ inRange: false, outside: '距离杆塔还有600米，请靠近后再签到' })
     standAway(400)
     await vi.advanceTimersByTimeAsync(5000)
     expect(toasts()).toEqual(['已到签到范围内，可以进行签到操作'])
     await vi.advanceTimersByTimeAsync(5000)
-    expect([toasts(), client.requests, await visits.count()]).toEqual([[], [], 0])
+    expect(toasts()).toEqual([])
+    expect(client.requests).toEqual([])
+    expect(await visits.count()).toBe(0)
   })
 
   test('a tower without coordinates says at once that nobody can check in there', async () => {
@@ -135,20 +137,24 @@ describe('at a tower', () => {
     ])
     const rows = await visitFiles.all({ opid })
     expect(
-      rows.map(row => [row.fileremarkname, row.itemid, row.type_id, row.tableid, row.isdanger, row.buiid]),
+      rows.map(({ fileremarkname: name, itemid, type_id, tableid, isdanger, buiid }) => {
+        return { name, itemid, type_id, tableid, isdanger, buiid }
+      }),
     ).toEqual([
-      ['签到', tower.id, undefined, undefined, undefined, undefined],
-      ['Tamsel', tower.id, '2', '0', '1', 'pc-2'],
-      ['Tamsel', tower.id, '1', '0', '0', undefined],
-      ['Tamsel', tower.id, '3', '1', '0', undefined],
-      ['签退', undefined, undefined, undefined, undefined, undefined],
+      { name: '签到', itemid: tower.id },
+      { name: 'Tamsel', itemid: tower.id, type_id: '2', tableid: '0', isdanger: '1', buiid: 'pc-2' },
+      { name: 'Tamsel', itemid: tower.id, type_id: '1', tableid: '0', isdanger: '0' },
+      { name: 'Tamsel', itemid: tower.id, type_id: '3', tableid: '1', isdanger: '0' },
+      { name: '签退' },
     ])
     expect(watermarks()).toEqual(['通道', '签到', '塔全貌', '签退'].map(what => `泉东线5号(${what})<br/>`))
 
     page = await open({ opid })
     await page.out.run()
     await page.units.closeBox('2', page.units.units[0].photoList[0])
-    expect([page.readonly(), sheet(), await visitFiles.count()]).toEqual([true, undefined, 5])
+    expect(page.readonly()).toBe(true)
+    expect(sheet()).toBeUndefined()
+    expect(await visitFiles.count()).toBe(5)
   })
 
   test('photos of the way that a check-in has stored are not offered to the next visit', async () => {
@@ -184,7 +190,8 @@ describe('at a tower', () => {
       qavdb.run("CREATE TRIGGER no_room BEFORE INSERT ON olvu_job_opfile BEGIN SELECT raise(ABORT, 'full'); END")
     await full()
     await expect(page.qiandao()).rejects.toThrow('full')
-    expect([await visits.count(), storedList('yupaizhaoList').length]).toEqual([0, 1])
+    expect(await visits.count()).toBe(0)
+    expect(storedList('yupaizhaoList')).toHaveLength(1)
     await qavdb.run('DROP TRIGGER no_room')
     await page.qiandao()
 
@@ -209,7 +216,8 @@ describe('at a tower', () => {
     await until(() => shutters.length > 1)
     for (const shutter of shutters) shutter()
     await Promise.all(presses)
-    expect([await visits.count(), await visitFiles.count()]).toEqual([1, 1])
+    expect(await visits.count()).toBe(1)
+    expect(await visitFiles.count()).toBe(1)
   })
 
   test('a camera that is left writes nothing, at the check-in and at the check-out', async () => {
@@ -238,7 +246,8 @@ describe('at a tower', () => {
     const page = await open()
     await page.qiandao()
     await page.out.run()
-    expect([question()?.text, (await visits.one())?.opstatus]).toEqual([refusal, refusal ? '1' : '2'])
+    expect(question()?.text).toEqual(refusal)
+    expect((await visits.one())?.opstatus).toEqual(refusal ? '1' : '2')
     expect(page.units.units).toHaveLength(refusal ? 2 : 1)
   })
 
@@ -254,9 +263,12 @@ describe('at a tower', () => {
     await act(page, 1, '异常', '通道内有异物')
     expect(await row()).toMatchObject({ isdanger: '1', buiid: 'pc-3', filedesc: '通道内有异物' })
     await act(page, 1, '正常')
-    expect([await row(), (await row())?.buiid]).toMatchObject([{ isdanger: '0', filedesc: '正常' }, undefined])
+    expect(await row()).toMatchObject({ isdanger: '0', filedesc: '正常' })
+    expect((await row())?.buiid).toBeUndefined()
     await act(page, 1, '删除图片')
-    expect([photos(page), await visitFiles.count(), client.files.size]).toEqual([[[], [], []], 1, 3])
+    expect(photos(page)).toEqual([[], [], []])
+    expect(await visitFiles.count()).toBe(1)
+    expect(client.files.size).toBe(3)
   })
 
   test('the companions of the last time are ticked, and those chosen are written', async () => {
@@ -302,7 +314,8 @@ describe('at a point of a channel', () => {
     standAway(1199)
     await page.qiandao()
     const visit = (await visits.one())!
-    expect([visit, visit.outtime]).toMatchObject([{ opstatus: '2', sspflag: 'tdfile', op_type: '1' }, undefined])
+    expect(visit).toMatchObject({ opstatus: '2', sspflag: 'tdfile', op_type: '1' })
+    expect(visit.outtime).toBeUndefined()
 
     await page.takePhoto()
     client.script['Camera recordVideo'] = { fullPath: localFile('v.mp4'), name: 'v.mp4', picPath: localFile('v.jpg') }
@@ -310,15 +323,20 @@ describe('at a point of a channel', () => {
     await settled()
     await tapSheet('高清录像(最长录制30秒)')
     await filmed
-    expect((await visitFiles.all()).map(row => [row.type, row.tableid, row.type_id, row.user_id, row.sltid])).toEqual([
-      ['1', 'tdfile', undefined, 'u-liwei', undefined],
-      ['1', 'tdfile', '', 'u-liwei', undefined],
-      ['8', undefined, undefined, undefined, 'file:///data/v.jpg'],
+    const rows = await visitFiles.all()
+    expect(
+      rows.map(({ type, tableid, type_id, user_id, sltid }) => ({ type, tableid, type_id, user_id, sltid })),
+    ).toEqual([
+      { type: '1', tableid: 'tdfile', user_id: 'u-liwei' },
+      { type: '1', tableid: 'tdfile', type_id: '', user_id: 'u-liwei' },
+      { type: '8', sltid: 'file:///data/v.jpg' },
     ])
     expect(watermarks()).toEqual(['泉东线5号(签到)<br/>', '泉东线5号<br/>'])
 
     page = await openChannel(visit.opid)
-    expect([photos(page), page.units.clips.length, page.readonly()]).toEqual([[['p2.jpg']], 1, false])
+    expect(photos(page)).toEqual([['p2.jpg']])
+    expect(page.units.clips).toHaveLength(1)
+    expect(page.readonly()).toBe(false)
     await qavdb.transaction([visits.update({}, { remark: '1' })])
     expect((await openChannel(visit.opid)).readonly()).toBe(true)
   })

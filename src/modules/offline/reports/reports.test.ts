@@ -142,7 +142,8 @@ test('a report is one record with its files, and the next at that tower another'
   ctrl.leave()
   expect((await form('plain', planTower)).draft).toMatchObject({ resumed: false, form: { keys: '' } })
   signIn('wangfang')
-  expect([await keptDangers(), (await keptDangersAt('l-qd-002')).length]).toEqual([[], 2])
+  expect(await keptDangers()).toEqual([])
+  expect(await keptDangersAt('l-qd-002')).toHaveLength(2)
 })
 
 test('a save that fails writes nothing, and the draft waits at its own tower', async () => {

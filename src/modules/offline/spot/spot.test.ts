@@ -79,7 +79,9 @@ test('a clip waits out a missing position and a restart, and keeps its cover and
   client.fix = { ...client.fix, latitude: 37 }
   await (await capture('video')).save()
   const [record] = await spotRecords.all()
-  expect([record.latitude_gps, record.pat_tower_name, record.pat_tower_id]).toEqual(['36.66', '', undefined])
+  expect(record.latitude_gps).toBe('36.66')
+  expect(record.pat_tower_name).toBe('')
+  expect(record.pat_tower_id).toBeUndefined()
   expect(await spotFiles.all()).toMatchObject([{ file_type: '3', file_path: clip.fullPath, pic_path: clip.picPath }])
   expect(client.files.size).toBe(2)
 })

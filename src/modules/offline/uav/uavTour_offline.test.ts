@@ -55,11 +55,12 @@ test('a tower without coordinates comes last; a pull measures anew', async () =>
   tap('near')
   client.fix.latitude += 115 / degree
   await screen.pull()
-  expect([shown().slice(0, 2), chosen()]).toEqual([['far 20米以内', 'near 20米以内'], []])
+  expect(shown().slice(0, 2)).toEqual(['far 20米以内', 'near 20米以内'])
+  expect(chosen()).toEqual([])
 
   phone.fix = () => Promise.reject(new Error('no satellites'))
   await screen.pull().catch(() => {})
-  expect([shown(), question()?.text]).toEqual([[], 'no satellites'])
+  expect({ shown: shown(), question: question()?.text }).toEqual({ shown: [], question: 'no satellites' })
 })
 
 test('the circuits of one tower are ticked and unticked together', async () => {
@@ -71,9 +72,10 @@ test('the circuits of one tower are ticked and unticked together', async () => {
   tap('x')
   expect(toasts()).toEqual([])
   tap('a')
-  expect([chosen(), toasts()]).toEqual([['b', 'a', 'x'], ['已同步选择了同塔多回杆塔...']])
+  expect(chosen()).toEqual(['b', 'a', 'x'])
+  expect(toasts()).toEqual(['已同步选择了同塔多回杆塔...'])
   tap('b')
-  expect([chosen(), toasts().at(-1)]).toEqual([['x'], '已同步取消了同塔多回杆塔...'])
+  expect({ chosen: chosen(), toast: toasts().at(-1) }).toEqual({ chosen: ['x'], toast: '已同步取消了同塔多回杆塔...' })
 })
 
 test.each([
@@ -87,7 +89,9 @@ test.each([
   tap('a')
   await start()
   const [flown] = flights()[0].towers
-  expect([flown.opParts, flown.opParts_tt, flown.major]).toEqual([opParts, opParts_tt, major])
+  expect(flown.opParts).toEqual(opParts)
+  expect(flown.opParts_tt).toEqual(opParts_tt)
+  expect(flown.major).toBe(major)
 })
 
 test("a grade that is stored by its code is known by its name, as is the line's current", async () => {
@@ -123,9 +127,11 @@ test('the flight app gets the machine with the towers, and the ticks are gone at
     major: '2',
     offlineFlag: 1,
   })
-  expect([ticks.all, setting('machineParams_uav')]).toEqual([false, machine])
+  expect(ticks.all).toBe(false)
+  expect(setting('machineParams_uav')).toEqual(machine)
   void start()
-  expect([flights().length, feedback.overlays.at(-1)?.text]).toEqual([1, '请选择巡视杆塔...'])
+  expect(flights()).toHaveLength(1)
+  expect(feedback.overlays.at(-1)?.text).toBe('请选择巡视杆塔...')
 
   ticks.tapAll()
   tap('b')
@@ -135,7 +141,7 @@ test('the flight app gets the machine with the towers, and the ticks are gone at
   ticks.tapAll()
   tap('b')
   ticks.tapAll()
-  expect([ticks.all, ticks.chosen]).toEqual([false, []])
+  expect(ticks).toMatchObject({ all: false, chosen: [] })
 })
 
 test("what is flown is the pilot's own, also with parameters that another user has fetched", async () => {
@@ -150,7 +156,7 @@ test('without the parameters the towers are listed, and nothing is flown', async
   expect(question()?.text).toMatch(/^无人机巡视所需配置信息未加载好/)
   tap('a')
   await start()
-  expect([flights(), toasts()]).toEqual([[], []])
+  expect({ flights: flights(), toasts: toasts() }).toEqual({ flights: [], toasts: [] })
 })
 
 test('an older table of flights gets the column it lacks; without towers no position is asked for', async () => {

@@ -57,7 +57,7 @@ const uploadXunshiData = async () => void goto('rgMyXunshiRecord_offline')
 async function uploadPatData() {
   const spotVisits = await visits.all(waitingSpotVisits())
   const records = await spotRecords.all({ account: account() })
-  // only the post of a visit carries it: the rest also goes up where there is no sky
+  // only the request of a visit names where the user is: all else goes up where he cannot be located, too
   const at = spotVisits.some(visit => !visit.posted) ? await busy('', 60_000, () => getPosition()) : undefined
   const jobs = [
     ...spotVisits.map(({ opid }): Job => ({ id: opid, send: run => uploadTaskDataAction(opid, run, at) })),

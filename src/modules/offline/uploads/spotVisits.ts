@@ -60,7 +60,7 @@ async function postRecord(visit: LocalVisit, run: Sending, at?: Position) {
   })
 }
 
-/** What the server makes of it is its own affair; only one that may not have reached it is asked again. */
+/** Any answer will do, an error 500 too: only a request that may not have reached the server is sent again. */
 async function handOver(opids: string, signal: AbortSignal) {
   const url = '/offline/autoUploadDangerFromXunShi'
   try {
@@ -74,7 +74,7 @@ async function handOver(opids: string, signal: AbortSignal) {
   return true
 }
 
-/** The network is blamed only where nothing else is. */
+/** Says why a file did not go up ("文件太大", say), or blames the network. */
 const telling =
   (network: string, tell: (text: string) => unknown, next: Next): FileStep['failed'] =>
   (trouble, failure) => {

@@ -23,7 +23,9 @@ test('the patrol section counts what is checked out, and also leads to the uploa
   await checkIn({ sspflag: 'tdfile', opstatus: '2' }, here, [photo('td')])
   const { visits: section } = await dataCentre()
   expect(await through(section.tap())).toEqual(['离线数据: 是否进入巡视记录上传页面？'])
-  expect([section.button, section.state, shownScreen()?.name]).toEqual(['上传', 'ready', 'rgMyXunshiRecord_offline'])
+  expect(section.button).toBe('上传')
+  expect(section.state).toBe('ready')
+  expect(shownScreen()?.name).toBe('rgMyXunshiRecord_offline')
 
   await waiting.visit('001', [photo('a'), photo('b'), clip('c')])
   expect((await dataCentre()).visits.note).toBe('(待上传:记录1条|图片2张)(待上传:通道记录1条)')
@@ -54,8 +56,10 @@ test('spot visits go up record first, and the next does not wait for the hand-ov
   expect(bad).toMatchObject({ type: 'olvu', newPzFlag: '1', contentId: 'c7', typeId: 'u1', towerId: 'l-qd-001' })
   expect(video).toEqual({ userid: 'u-liwei', type: '1', opid: 'v001' })
   expect(cover).toEqual({ type: 'xsspfm', userid: 'u-liwei', opid: 'v001', videoId: expect.stringMatching(/^n-/) })
-  expect([plain.isdanger, plain.contentId, plain.newPzFlag]).toEqual(['0', undefined, undefined])
-  expect([spots.state, await visits.count()]).toEqual(['done', 2])
+  expect(plain.isdanger).toBe('0')
+  for (const member of ['contentId', 'newPzFlag']) expect(plain).not.toHaveProperty(member)
+  expect(spots.state).toBe('done')
+  expect(await visits.count()).toBe(2)
 })
 
 test('a failed photo ends the run: the visit before it is complete, the one after it untouched', async () => {
@@ -67,7 +71,7 @@ test('a failed photo ends the run: the visit before it is complete, the one afte
   expect(await through(spots.tap())).toContain('离线数据上传: 网络不稳定!')
   expect(askedAll(handOver).map(seen => seen.params.opids)).toEqual(['v001'])
   expect((await visits.all()).map(row => `${row.opid} ${row.posted}`)).toEqual(['v002 1', 'v003 undefined'])
-  expect([spots.state, spots.note]).toEqual(['ready', '(待上传:2条)'])
+  expect(spots).toMatchObject({ state: 'ready', note: '(待上传:2条)' })
 })
 
 test('without a position the section is ready again, and nothing has gone', async () => {
@@ -75,7 +79,7 @@ test('without a position the section is ready again, and nothing has gone', asyn
   phone.fix = () => Promise.reject(new Error('定位失败'))
   const { spots } = await dataCentre()
   await through(spots.tap().catch(() => {}))
-  expect([spots.state, client.requests]).toEqual(['ready', []])
+  expect({ state: spots.state, requests: client.requests }).toEqual({ state: 'ready', requests: [] })
 })
 
 test('a visit that is refused for good holds up no other, and is deleted only when the user says so', async () => {
@@ -86,9 +90,9 @@ test('a visit that is refused for good holds up no other, and is deleted only wh
   expect((await through(send.spots())).join()).toContain('服务器未接收该记录')
   expect(await left()).toEqual(['v001', 'v003'])
   await through(send.spots(), '保留')
-  expect([await left(), client.files.size]).toEqual([['v001'], 1])
+  expect({ left: await left(), filesLeft: client.files.size }).toEqual({ left: ['v001'], filesLeft: 1 })
   expect((await through(send.spots())).join()).toContain('再次拒绝')
-  expect([await left(), client.files.size]).toEqual([[], 0])
+  expect({ left: await left(), filesLeft: client.files.size }).toEqual({ left: [], filesLeft: 0 })
 })
 
 test('a problem goes up with every column, and its files with its own time', async () => {
@@ -115,7 +119,9 @@ test('a problem goes up with every column, and its files with its own time', asy
     { ...by, type: 'fxsb', groupid: 'o-1', opid: 'p1' },
     { ...by, type: '2', fileType: '1', recordId: 'p1', trackingId: '', voiceLength: '3' },
   ])
-  expect([dangers.state, dangers.note, await dangerRecords.count()]).toEqual(['done', '暂无待上传数据', 1])
+  expect(dangers.state).toBe('done')
+  expect(dangers.note).toBe('暂无待上传数据')
+  expect(await dangerRecords.count()).toBe(1)
 })
 
 test.each(['id', 'ID'])(
@@ -136,7 +142,8 @@ test.each(['id', 'ID'])(
     await through(dangers.tap())
     expect(asked('POST /offline/addDsDangerRecord')).toEqual({ ...row, ...more, [key]: 'ds' })
     expect(asked('POST /image/upload')).toMatchObject({ opid: 'ds', time: row.startTimeStr })
-    expect([await dsDangerRecords.count(), client.files.size]).toEqual([1, 0])
+    expect(await dsDangerRecords.count()).toBe(1)
+    expect(client.files.size).toBe(0)
   },
 )
 
@@ -145,12 +152,13 @@ test('a refused problem stays with its files, and the others go on', async () =>
   await waiting.problem('p2', '001', ['p2.jpg'])
   const { dangers } = await dataCentre()
   expect(await through(dangers.tap())).not.toContain('上传成功!')
-  expect([dangers.state, asked('POST /image/upload')!.opid]).toEqual(['ready', 'p2'])
+  expect(dangers.state).toBe('ready')
+  expect(asked('POST /image/upload')!.opid).toBe('p2')
   expect([...client.files.keys()]).toEqual(['file:///data/p1.jpg'])
 })
 
 test.each(['spots', 'dangers'] as const)('%s: with nothing waiting it is done without a request', async name => {
   const section = (await dataCentre())[name]
   await through(section.tap())
-  expect([section.state, client.requests]).toEqual(['done', []])
+  expect({ state: section.state, requests: client.requests }).toEqual({ state: 'done', requests: [] })
 })

@@ -21,7 +21,7 @@ const waiting = '7'
 const gotoDetail = ({ id }: Case) => goto('dangerRecordDetails', { id })
 const isCase = (row: Pick<Case, 'dangerRecordType'>) => String(row.dangerRecordType) === '1'
 
-/** The rows of a list whose reviews go on from one to the next; what a newer load has overtaken is not gone on to. */
+/** Loads rows, and remembers those of the latest load for the "下一条" of their reviews. */
 function walkedRows() {
   let latest: object
   return (url: string, params: Params) => {

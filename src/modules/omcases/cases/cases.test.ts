@@ -96,7 +96,9 @@ test('a case goes out with its units under the id of its files, and nothing of i
   expect(list.rows[0]).toMatchObject({ ...made, simpleRemarks: '树障', taskDefinitionKey: 'aqyyjsh' })
   expect(page.count).toBe(list.rows.length)
   expect(draft.id).not.toBe(id)
-  expect([draft.photos.photos, safety.photos.photos, safety.voices.notes]).toEqual([[], [], []])
+  expect(draft.photos.photos).toEqual([])
+  expect(safety.photos.photos).toEqual([])
+  expect(safety.voices.notes).toEqual([])
 })
 
 test('a case has the place where its tower was chosen, not that of the photo before', async () => {
@@ -121,7 +123,8 @@ test('a report that holds a safety notice alone keeps its id for the next visit'
   await settled()
   first.leave()
   const { draft, safety, begun } = await report()
-  expect([draft.id, safety.photos.photos.length]).toEqual([first.draft.id, 1])
+  expect(draft.id).toEqual(first.draft.id)
+  expect(safety.photos.photos).toHaveLength(1)
   expect(begun).toMatchObject({ resumed: true, day: getNowDate() })
 })
 
@@ -132,14 +135,16 @@ test('a refusal and a lost answer keep the report, and make one case; a photo th
   const { id } = draft
   answer(post('insertDangerous'), () => ({ status: '0' }))
   await next().catch(() => {})
-  expect([toasts().at(-1), draft.id]).toEqual(['上报失败，请重试!', id])
+  expect({ toast: toasts().at(-1), id: draft.id }).toEqual({ toast: '上报失败，请重试!', id })
   loseAnswer(post('insertDangerous'))
   await expect(next()).rejects.toThrow()
   await next()
-  expect([askedAll(post('insertDangerous')).length, draft.form.recordRemarks]).toEqual([2, ''])
+  expect(askedAll(post('insertDangerous'))).toHaveLength(2)
+  expect(draft.form.recordRemarks).toBe('')
   answer(upload, uploading)
   await sendWaiting()
-  expect([asked(upload)?.opid, outbox.entries]).toEqual([id, []])
+  expect(asked(upload)?.opid).toEqual(id)
+  expect(outbox.entries).toEqual([])
 })
 
 test('a report that is answered with another status is taken when it stands among the open cases', async () => {
@@ -147,7 +152,9 @@ test('a report that is answered with another status is taken when it stands amon
   const { draft, list, next } = await filled()
   const { id } = draft
   await next()
-  expect([list.rows[0].id, draft.id === id, toasts()]).toEqual([id, false, ['上报成功！']])
+  expect(list.rows[0].id).toEqual(id)
+  expect(draft.id).not.toBe(id)
+  expect(toasts()).toEqual(['上报成功！'])
 })
 
 test('a re-report sends its units again, and the server says how it went', async () => {
@@ -156,7 +163,8 @@ test('a re-report sends its units again, and the server says how it went', async
   expect(form).toMatchObject({ distance: '12', dangerArea: '80㎡', defectTypeName: '建筑类' })
   form.simpleRemarks = ''
   await submit()
-  expect([feedback.overlays.at(-1)?.text, shownScreen()?.name]).toEqual(['请填写隐患简题和描述', 'index'])
+  expect(feedback.overlays.at(-1)?.text).toBe('请填写隐患简题和描述')
+  expect(shownScreen()?.name).toBe('index')
   form.simpleRemarks = '彩钢房'
   await submit()
   const sent = { distance: '12m', temperature: encodeURI('℃'), dangerArea: encodeURI('80㎡'), common: '', treeNum: '' }
@@ -173,7 +181,8 @@ test('a re-report without an answer is sent again as long as nobody says that it
   answer(get('getDangerRecord'), () => ({ status: '1' }))
   answer(post('secondReport'), secondReport)
   await submit()
-  expect([askedAll(post('secondReport')).length, shownScreen()?.name]).toEqual([2, 'dangerManage'])
+  expect(askedAll(post('secondReport'))).toHaveLength(2)
+  expect(shownScreen()?.name).toBe('dangerManage')
 })
 
 test('the dossier form sends its seventeen members, and stays when it is refused', async () => {
@@ -218,7 +227,7 @@ test('a dossier file names the files that the server has, also after a restart, 
     tailUrl: first.draft.id,
   })
   const { shown, voices } = await open(() => aqgzsDetailsCtrl({ id: store().files.at(-1)!.id }))
-  expect([shown.pics.length, voices.notes.length]).toEqual([1, 1])
+  expect({ pictures: shown.pics.length, voices: voices.notes.length }).toEqual({ pictures: 1, voices: 1 })
 })
 
 test('a photo that was added after a lost answer does not pass for one of the dossier', async () => {
@@ -231,13 +240,14 @@ test('a photo that was added after a lost answer does not pass for one of the do
   await settled()
   expect(question()?.text).toContain('但不含此后的修改')
   await tapQuestion('是另一条')
-  expect([askedAll(post('saveFiles')).length, page.draft.photos.photos.length]).toEqual([1, 1])
+  expect(askedAll(post('saveFiles'))).toHaveLength(1)
+  expect(page.draft.photos.photos).toHaveLength(1)
 })
 
 test('a case that does not come is not saved over', async () => {
   answer(get('getDangerRecord'), () => ({ status: '1' }))
   const { loading } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
-  expect([loading.ready, loading.refused]).toEqual([false, true])
+  expect(loading).toMatchObject({ ready: false, refused: true })
 })
 
 test.each([
@@ -280,7 +290,8 @@ test('a mission takes the cases of its own tower in the order of the taps, and i
   for (const id of ['case-2', 'case-5', 'case-2', 'case-2']) page.contactId(id)
   await page.submit()
   const sent = { towerName: encodeURI(tower('002').towerName), dispatchMissionIds: 'case-5,case-2', taskFlag: '1' }
-  expect([asked(post('saveTask')), shownScreen()]).toMatchObject([sent, { name: 'position' }])
+  expect(asked(post('saveTask'))).toMatchObject(sent)
+  expect(shownScreen()).toMatchObject({ name: 'position' })
 
   signIn('zhaolei', { om: true })
   const { ctrl: list } = openScreen(missionListCtrl)
@@ -289,7 +300,7 @@ test('a mission takes the cases of its own tower in the order of the taps, and i
   expect(detail.cases().map(({ id }) => id)).toEqual(['case-5', 'case-2'])
   await detail.submit()
   await list.show('2')
-  expect([list.rows.length, shownScreen()?.name]).toEqual([1, 'missionList'])
+  expect({ rows: list.rows.length, screen: shownScreen()?.name }).toEqual({ rows: 1, screen: 'missionList' })
 })
 
 test('a task whose answer got lost is not dispatched twice', async () => {

@@ -113,10 +113,10 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
   })
   async function next() {
     if (!passes(gaps(), 'notice')) return
-    // what does not go up now either follows the case
+    // files that fail once more do not hold the case back: they follow it
     await busy('隐患提交中...', 60_000, () => draft.sendFiles())
     const { id } = draft
-    // the notice of a case that has gone out is no notice of the next
+    // another id: the user has said "是另一条", and the safety notice belonged to the case that has arrived
     if (!(await save())) return id === draft.id ? undefined : safety.renew()
     safety.recordFiled()
     for (const one of [safety, draft]) one.renew()

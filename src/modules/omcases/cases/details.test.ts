@@ -71,8 +71,12 @@ test('a part that fails leaves the case and its other parts; without the roles n
   answer('GET /user/getRoleList', () => ({ status: '1' }))
   answer('GET /olvuHiddenDangerYJ/getDangerRecordFiles', () => new Reply(500))
   const { found, parts, state, audit, flow } = await details('case-4')
-  expect([found.ready, parts.files.state.failed, parts.pics.rows.length]).toEqual([true, true, 1])
-  expect([state.mayDispatch, audit.isShow, flow.offered()]).toEqual([false, false, []])
+  expect(found.ready).toBe(true)
+  expect(parts.files.state.failed).toBe(true)
+  expect(parts.pics.rows).toHaveLength(1)
+  expect(state.mayDispatch).toBe(false)
+  expect(audit.isShow).toBe(false)
+  expect(flow.offered()).toEqual([])
 })
 
 test('the dossier of trees is written in its order, and a flow record whose answer got lost is saved once', async () => {
@@ -111,20 +115,25 @@ test('the dossier of trees is written in its order, and a flow record whose answ
   await settled()
   await flow.saveFlow()
   await settled()
-  expect([askedAll(saveFlow).length, parts.flowPics.rows.length, draft.photos.photos]).toEqual([1, 2, []])
-  expect([draft.id === id, flow.offered()[0].name]).toEqual([false, '砍伐协议'])
+  expect(askedAll(saveFlow)).toHaveLength(1)
+  expect(parts.flowPics.rows).toHaveLength(2)
+  expect(draft.photos.photos).toEqual([])
+  expect(draft.id).not.toBe(id)
+  expect(flow.offered()[0].name).toBe('砍伐协议')
 })
 
 test('other classes offer all their types, a safety notice asks for its acceptance, and no class offers none', async () => {
   const { flow } = await details('case-1')
   for (const id of ['2-2', '2-1']) flow.contactId(id)
-  expect([flow.state.chooseName, flow.asksAcceptance()]).toEqual(['施工安全协议,安全告知书', true])
+  expect(flow.state.chooseName).toBe('施工安全协议,安全告知书')
+  expect(flow.asksAcceptance()).toBe(true)
   flow.contactId('2-1')
   expect(flow.asksAcceptance()).toBe(false)
 
   const unclassified = await details('case-2', { defectType: '' })
   void unclassified.chooseFileType()
-  expect([unclassified.flow.offered(), question()?.text]).toEqual([[], '隐患未分类无法上传！'])
+  expect(unclassified.flow.offered()).toEqual([])
+  expect(question()?.text).toBe('隐患未分类无法上传！')
 })
 
 test.each([
@@ -139,7 +148,8 @@ test.each([
 test('a step of the to-do: its row and its count go, the server is told, and the next case follows', async () => {
   const { ctrl: toDo } = openScreen(recordDaiBanSJCtrl)
   await settled()
-  expect([asked(toDoList), toDo.badge('1')]).toEqual([{ typeOfSelect: '7' }, '3'])
+  expect(asked(toDoList)).toEqual({ typeOfSelect: '7' })
+  expect(toDo.badge('1')).toBe('3')
   const page = await details('case-1')
   tap(page, 'RECORD_TYPE_SH', '1')
   expect(page.audit.panel.canSub).toBe(false)
@@ -148,7 +158,7 @@ test('a step of the to-do: its row and its count go, the server is told, and the
 
   answer(audit, () => ({ status: '0' }))
   await submit(page)
-  expect([page.audit.isShow, toDo.rows.length]).toEqual([true, 3])
+  expect({ isShow: page.audit.isShow, rows: toDo.rows.length }).toEqual({ isShow: true, rows: 3 })
   answer(audit, demo[audit])
   await submit(page)
   expect(asked(audit)).toEqual({
@@ -165,7 +175,8 @@ test('a step of the to-do: its row and its count go, the server is told, and the
   })
   await expect.poll(() => question()?.text).toBe('下一条')
   expect(asked('POST /backLog/updateBackLog')).toMatchObject({ type: '2', towerId: 'l-qd-001', dangerType: '1' })
-  expect([toDo.rows.map(row => row.id), toDo.badge('1')]).toEqual([['case-2', 'case-4'], '2'])
+  expect(toDo.rows.map(row => row.id)).toEqual(['case-2', 'case-4'])
+  expect(toDo.badge('1')).toBe('2')
   await tapQuestion('确定')
   expect(shownScreen()).toEqual({ name: 'dangerRecordDetails', params: { id: 'case-2' } })
 })
@@ -177,7 +188,8 @@ test('a false alarm is sent without choices; opened by no list, it leads back an
   await tapSheet('误报')
   await opening
   expect(asked(audit)).toMatchObject({ taskDefinitionKey: 'yhqr', dangerRange: '1', opinion: '' })
-  expect([shownScreen()?.name, askedAll('POST /backLog/updateBackLog')]).toEqual(['index', []])
+  expect(shownScreen()?.name).toBe('index')
+  expect(askedAll('POST /backLog/updateBackLog')).toEqual([])
 })
 
 test('a step whose answer got lost is not taken twice, and leaves the case as any other', async () => {
@@ -189,7 +201,7 @@ test('a step whose answer got lost is not taken twice, and leaves the case as an
     await tapSheet('误报')
     await opening
   }
-  expect([askedAll(audit).length, shownScreen()?.name]).toEqual([1, 'index'])
+  expect({ sent: askedAll(audit).length, screen: shownScreen()?.name }).toEqual({ sent: 1, screen: 'index' })
 })
 
 test('the management list names its conditions from the first search on', async () => {
@@ -199,7 +211,7 @@ test('the management list names its conditions from the first search on', async 
   ctrl.filter!.form.dangerRange = '3'
   await ctrl.filter!.search()
   expect(asked(toDoList)).toMatchObject({ typeOfSelect: '7', pageSize: '4', recordLine: '', firstDateStr: '' })
-  expect([ctrl.rows.length, ctrl.badge('7')]).toEqual([1, '3'])
+  expect({ rows: ctrl.rows.length, badge: ctrl.badge('7') }).toEqual({ rows: 1, badge: '3' })
 })
 
 test('a major case passes through the hands of all who have a say, to its end', async () => {
@@ -210,11 +222,12 @@ test('a major case passes through the hands of all who have a say, to its end', 
     signIn(who, { om: true })
     const page = await details('case-1')
     for (const { code, value } of page.audit.panel.groups.groups) if (!value) tap(page, code, '1')
-    expect([who, page.audit.isShow, page.audit.panel.canSub]).toEqual([who, true, true])
+    const { isShow, panel } = page.audit
+    expect({ who, isShow, canSub: panel.canSub }).toEqual({ who, isShow: true, canSub: true })
     await submit(page)
   }
   const { state, audit } = await details('case-1')
-  expect([state.currentNode, audit.isShow]).toEqual(['已闭环', false])
+  expect({ currentNode: state.currentNode, isShow: audit.isShow }).toEqual({ currentNode: '已闭环', isShow: false })
 })
 
 test('the defect tab asks for the counts again, and a row opens by its own type', async () => {

@@ -41,7 +41,7 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
   })
 
   const gaps = (): Check[] => [
-    // what went out without an answer may have taken its own type off the offer
+    // an attempt that got no answer may have arrived: its type is then offered no more, and is not missing
     [!(draft.form.attempts?.length ? draft.form.idList : chosen.value).length, '请选择上报的记录类型!'],
     [!draft.form.opconten, '请输入描述'],
     [!draft.photos.photos.length, '请上传图片！'],
@@ -73,7 +73,7 @@ export function flowRecord(recordId: string, offered: () => DossierType[], saved
   async function saveFlow() {
     await draft.ready()
     if (!passes(gaps(), 'notice')) return
-    // what does not go up now either follows the record
+    // files that fail once more do not hold the record back: they follow it
     await busy('正在上传请稍等...', 60_000, () => draft.sendFiles())
     if (!(await save())) return
     draft.renew()

@@ -89,7 +89,7 @@ export function defectsReportYJCtrl({ item, qxItem }: DefectReportParams = {}) {
     form.copies = asList(answer.t?.imageList)
     photos.photos.unshift(...form.copies.map(copy => ({ id: copy.id, file: '', preview: addressOf(copy) })))
   }
-  // a report that is begun anew has another id, and takes the photos over once more
+  // "重新填写" gives the report another id: the photos are filed with that one too
   watch(() => draft.id, insertOpFileforQX, { immediate: true })
 
   const record = () => ({

@@ -61,7 +61,8 @@ const asksForMore = () => expect.poll(() => question()?.text).toBe('是否继续
 test('a defect goes out once with its six levels; the next keeps the tower and the check type alone', async () => {
   const { ctrl } = await open({ item })
   await fill(ctrl)
-  expect([asked('GET /danger/getDangerInfoBykeys'), ctrl.noOpen.value]).toEqual([{ keys: '伞裙,破损,' }, false])
+  expect(asked('GET /danger/getDangerInfoBykeys')).toEqual({ keys: '伞裙,破损,' })
+  expect(ctrl.noOpen.value).toBe(false)
   await ctrl.draft.photos.put(localFile('a.jpg'))
   const { id } = ctrl.draft
   expect(asked('POST /image/upload')).toMatchObject({ type: 'fxsb', opid: id })
@@ -85,13 +86,11 @@ test('a defect goes out once with its six levels; the next keeps the tower and t
   expect(question()?.title).toBe('缺陷上报')
   await tapQuestion('确认')
   const { tower, more, entity, keys } = ctrl.draft.form
-  expect([tower?.id, more, entity, keys, ctrl.draft.photos.photos]).toEqual([
-    item.id,
-    { dangerCheckType: '1' },
-    {},
-    '',
-    [],
-  ])
+  expect(tower?.id).toEqual(item.id)
+  expect(more).toEqual({ dangerCheckType: '1' })
+  expect(entity).toEqual({})
+  expect(keys).toBe('')
+  expect(ctrl.draft.photos.photos).toEqual([])
   expect(ctrl.draft.id).not.toBe(id)
 })
 
@@ -107,7 +106,8 @@ test('the first gap is said, and a photo that did not go up follows', async () =
   const { id } = ctrl.draft
   void ctrl.next()
   await settled()
-  expect([asked(insert)?.id, outbox.entries.length]).toEqual([id, 1])
+  expect(asked(insert)?.id).toEqual(id)
+  expect(outbox.entries).toHaveLength(1)
 })
 
 test("a detection's photos are copied once, also over a second visit, and not to the next record", async () => {
@@ -123,16 +123,12 @@ test("a detection's photos are copied once, also over a second visit, and not to
   await asksForMore()
   expect(asked(insert)).toMatchObject({ id: asked(copy)!.opId, recordTower: qxItem.id, problemId: 'wt-1' })
   await tapQuestion('取消')
-  expect([shownScreen()?.name, ctrl.page.view, ctrl.draft.form.tower]).toEqual([
-    'defectsReportYJ',
-    'defects',
-    undefined,
-  ])
-  expect([askedAll(copy).length, ctrl.draft.photos.photos, ctrl.lists.rows[0].recordRemarks]).toEqual([
-    1,
-    [],
-    'B相 破损',
-  ])
+  expect(shownScreen()?.name).toBe('defectsReportYJ')
+  expect(ctrl.page.view).toBe('defects')
+  expect(ctrl.draft.form.tower).toBeUndefined()
+  expect(askedAll(copy)).toHaveLength(1)
+  expect(ctrl.draft.photos.photos).toEqual([])
+  expect(ctrl.lists.rows[0].recordRemarks).toBe('B相 破损')
 })
 
 test('who has walked on after a report is offered the towers there, and his next one has the place', async () => {
@@ -163,13 +159,13 @@ test('a refusal keeps the form, and a lost answer makes no second record', async
   const store = client.answers[insert]
   answer(insert, () => ({ status: '1', flag: '保存失败' }))
   await ctrl.next()
-  expect([toasts(), ctrl.draft.photos.photos.length]).toEqual([['保存失败'], 1])
+  expect({ toasts: toasts(), photos: ctrl.draft.photos.photos.length }).toEqual({ toasts: ['保存失败'], photos: 1 })
   answer(insert, (...call) => (store(...call), silence()))
   await ctrl.next().catch(() => {})
   void ctrl.next()
   await asksForMore()
   await tapQuestion('取消')
-  expect([askedAll(insert).length, shownScreen()?.name]).toEqual([2, 'index'])
+  expect({ sent: askedAll(insert).length, screen: shownScreen()?.name }).toEqual({ sent: 2, screen: 'index' })
 })
 
 test('words that match nothing leave the entries found before, and stay with the form', async () => {

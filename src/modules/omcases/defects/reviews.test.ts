@@ -77,7 +77,9 @@ test('a step whose answer got lost is not sent again to decide the next one', as
   ctrl.texts.opinion = '退回'
   await tap(ctrl.hideBottom, '取消', '确定')
   await tap(ctrl.hideBottom, '取消', '确定')
-  expect([askedAll(update).length, toasts().at(-1), ctrl.state.isShow]).toEqual([1, '保存成功！', false])
+  expect(askedAll(update)).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('保存成功！')
+  expect(ctrl.state.isShow).toBe(false)
 })
 
 test('who decides otherwise after a lost answer learns that the step was taken', async () => {
@@ -89,7 +91,8 @@ test('who decides otherwise after a lost answer learns that the step was taken',
   await tap(ctrl.hideBottom, '取消', '确定')
   ctrl.texts.opinion = '退回，请补充照片'
   await tap(ctrl.hideBottom, '取消', '确定')
-  expect([askedAll(update).length, question()?.text]).toEqual([1, '上次提交的内容已经保存，此后的修改没有提交。'])
+  expect(askedAll(update)).toHaveLength(1)
+  expect(question()?.text).toBe('上次提交的内容已经保存，此后的修改没有提交。')
 })
 
 test('the technician answers everything and may correct the report; a refusal keeps it all', async () => {
@@ -105,7 +108,9 @@ test('the technician answers everything and may correct the report; a refusal ke
 
   answer(update, () => ({ status: '1' }))
   await tap(ctrl.hideBottom, '取消', '确定')
-  expect([asked(update)!.sblx, toasts().at(-1), ctrl.state.isShow]).toEqual([undefined, '保存失败，请重试!', true])
+  expect(asked(update)!.sblx).toBeUndefined()
+  expect(toasts().at(-1)).toBe('保存失败，请重试!')
+  expect(ctrl.state.isShow).toBe(true)
 
   await tap(ctrl.hideBottom, '确认')
   const { chain, where } = feedback.popups.at(-1)!.props
@@ -133,30 +138,32 @@ test('the technician answers everything and may correct the report; a refusal ke
 
 test('a rejection needs no other answer; the next record shows nothing of it, and the list loses both', async () => {
   const list = await open('sunhao', recordShenHeYJCtrl)
-  expect([list.rows.map(row => row.id), list.badge('0')]).toEqual([['002', '026', '098'].map(danger), '3'])
+  expect(list.rows.map(row => row.id)).toEqual(['002', '026', '098'].map(danger))
+  expect(list.badge('0')).toBe('3')
   const ctrl = await review('sunhao', '026')
   choose(ctrl, '2')
   ctrl.texts.opinion = '照片不清'
   ctrl.panel.materials.materName = '螺栓'
   await tap(ctrl.hideBottom, '取消', '确定')
-  expect([asked(update)!.flag, question()?.text]).toEqual(['3', '下一条'])
+  expect({ flag: asked(update)!.flag, question: question()?.text }).toEqual({ flag: '3', question: '下一条' })
   await tapQuestion('确定')
-  expect([ctrl.state.record.id, ctrl.texts.opinion, ctrl.panel.materials.materName, ctrl.groups.getValue()]).toEqual([
-    danger('098'),
-    '',
-    '',
-    {},
-  ])
+  expect(ctrl.state.record.id).toEqual(danger('098'))
+  expect(ctrl.texts.opinion).toBe('')
+  expect(ctrl.panel.materials.materName).toBe('')
+  expect(ctrl.groups.getValue()).toEqual({})
   await tap(ctrl.deleteDanger, '确定', '确定')
-  expect([said(), shownScreen()?.name]).toEqual(['已是最后一条！', 'index'])
-  expect([list.rows.length, list.badge('0'), asked(backlog)]).toEqual([1, '1', undefined])
+  expect({ said: said(), screen: shownScreen()?.name }).toEqual({ said: '已是最后一条！', screen: 'index' })
+  expect(list.rows).toHaveLength(1)
+  expect(list.badge('0')).toBe('1')
+  expect(asked(backlog)).toBeUndefined()
 
   // its reporter corrects it on the sheet alone
   await tap((await review('liwei', '026')).hideBottom)
   await closeSheet()
   expect(question()?.title).toBe('缺陷修改')
   await tapQuestion('确定')
-  expect([asked(update)!.fxlxstr, asked(update)!.flag]).toEqual([encodeURI('缺失'), undefined])
+  expect(asked(update)!.fxlxstr).toEqual(encodeURI('缺失'))
+  expect(asked(update)!.flag).toBeUndefined()
 })
 
 test('a repair needs its photo; without a list the screen then goes back at once', async () => {
@@ -181,7 +188,7 @@ test('the older review preselects at some steps only, and tells the list and the
   expect(asked('GET /defects/getDangerDetail')).toEqual({ id: item.id, dangerRecordType: '1' })
   ctrl.texts.opinion = '属实'
   await tap(ctrl.submitSimple)
-  expect([ctrl.groups.getValue(), ctrl.groups.canSub]).toEqual([{}, false])
+  expect({ chosen: ctrl.groups.getValue(), canSub: ctrl.groups.canSub }).toEqual({ chosen: {}, canSub: false })
   choose(ctrl, '1', '3', '2', '1')
   await closeSheet()
   await tapQuestion('确定')
@@ -200,13 +207,13 @@ test('the older review preselects at some steps only, and tells the list and the
 test('the older review wants an opinion of who repairs too; a deleted voice note stays on the server', async () => {
   const ctrl = await open('liwei', () => defectsShenHeDetailYJCtrl({ item: { id: danger('074') } }))
   await tap(ctrl.submitSimple)
-  expect([said(), ctrl.state.defectsName]).toEqual(['请填写意见！', '消缺'])
+  expect({ said: said(), deed: ctrl.state.defectsName }).toEqual({ said: '请填写意见！', deed: '消缺' })
   const voices = ctrl.files.repairVoices
   voices.show([{ id: 'v-1', preview: '', seconds: 2 }])
   await tap(() => voices.remove(voices.notes[0]))
   expect(sheet()).toEqual(['删除语音'])
   await tapSheet('删除语音')
-  expect([voices.notes, asked('POST /danger/deleteVideo')]).toEqual([[], undefined])
+  expect({ notes: voices.notes, deleted: asked('POST /danger/deleteVideo') }).toEqual({ notes: [], deleted: undefined })
 })
 
 const item = { id: danger('002'), dangerRecordType: '2' }

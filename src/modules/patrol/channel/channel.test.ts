@@ -83,13 +83,15 @@ test('checks in with a photo, and adds photos and clips to the record', async ()
   await filming
   const [photo, clip, cover] = askedAll(fileUrl).map(({ params }) => params)
   const [visit] = channelVisits(client.world)
-  expect([photo, clip]).toMatchObject([{ type: 'paizhao', opid: visit.opid }, { type: 'shipin' }])
+  expect({ photo, clip }).toMatchObject({ photo: { type: 'paizhao', opid: visit.opid }, clip: { type: 'shipin' } })
   expect(cover).toMatchObject({ type: 'fenmian', opid: visit.fileList[2].fileid })
-  expect(client.native.findLast(([service]) => service === 'Camera')?.[2]).toEqual([30, 0])
-  expect([client.files.size, outbox.entries.length]).toEqual([0, 0])
+  const [seconds, quality] = client.native.findLast(([service]) => service === 'Camera')![2]
+  expect({ seconds, quality }).toEqual({ seconds: 30, quality: 0 })
+  expect({ filesLeft: client.files.size, waiting: outbox.entries.length }).toEqual({ filesLeft: 0, waiting: 0 })
 
   const again = await open()
-  expect([again.files.photos.photos.length, again.files.clips.photos.length]).toEqual([1, 1])
+  expect(again.files.photos.photos).toHaveLength(1)
+  expect(again.files.clips.photos).toHaveLength(1)
   await again.qiandao()
   expect(askedAll(signInUrl)).toHaveLength(1)
   const looking = again.viewTowersNearBy()
@@ -141,7 +143,8 @@ describe('the connection breaks', () => {
     expect(await answering(page.qiandao())).toBe('网络不稳定，请重新签到!')
     answer(signInUrl, demo[signInUrl])
     await page.qiandao()
-    expect([channelVisits(client.world).length, shots && client.files.size]).toEqual([1, 0])
+    expect(channelVisits(client.world)).toHaveLength(1)
+    expect(client.files.size).toBe(0)
   })
 
   test('after the server has taken the check-in: its record is found, not an earlier one', async () => {
@@ -155,7 +158,8 @@ describe('the connection breaks', () => {
     await page.qiandao()
     expect(askedAll(signInUrl)).toHaveLength(1)
     const [made] = channelVisits(client.world)
-    expect([page.channel.opid, channelVisits(client.world).length]).toEqual([made.opid, 2])
+    expect(page.channel.opid).toEqual(made.opid)
+    expect(channelVisits(client.world)).toHaveLength(2)
   })
 
   test('during photo and clip: both stay, are shown again and go up once, the cover after its clip', async () => {
@@ -170,7 +174,8 @@ describe('the connection breaks', () => {
     // the client is started again
     await reloadOutbox()
     const again = await open()
-    expect([again.files.photos.photos.length, again.files.clips.photos.length]).toEqual([1, 1])
+    expect(again.files.photos.photos).toHaveLength(1)
+    expect(again.files.clips.photos).toHaveLength(1)
     answer(fileUrl, demo[fileUrl])
     expect(await sendWaiting()).toBe(0)
     const [visit] = channelVisits(client.world)
@@ -240,10 +245,8 @@ describe('tower by tower', () => {
     answer(towerUrl, demo[towerUrl])
     expect(await sendWaiting()).toBe(0)
     const [{ towers }] = channelVisits(client.world)
-    expect([towers.map(({ photos }) => photos.length), page.towers!.towerLists.value[5].opid]).toEqual([
-      [3],
-      towers[0].opid,
-    ])
+    expect(towers.map(({ photos }) => photos.length)).toEqual([3])
+    expect(page.towers!.towerLists.value[5].opid).toEqual(towers[0].opid)
   })
 
   test('a refused photo is kept, and those behind it wait', async () => {
@@ -253,11 +256,11 @@ describe('tower by tower', () => {
     answer(towerUrl, (...call) => (++count === 2 ? { status: '9', flag: '照片模糊' } : demo[towerUrl](...call)))
     const tower = page.towers!.towerLists.value[5]
     expect(await answering(page.towers!.paizhaoQiandao(tower)!)).toBe('照片模糊')
-    expect(outbox.entries.map(({ state, fields }) => [state, fields.opid])).toEqual([
-      ['failed', tower.opid],
-      ['waiting', tower.opid],
+    expect(outbox.entries).toMatchObject([
+      { state: 'failed', fields: { opid: tower.opid } },
+      { state: 'waiting', fields: { opid: tower.opid } },
     ])
-    expect([count, client.files.size]).toEqual([2, 2])
+    expect({ sent: count, filesLeft: client.files.size }).toEqual({ sent: 2, filesLeft: 2 })
   })
 
   test('too far from a tower the camera stays closed', async () => {
@@ -274,7 +277,8 @@ test('the map opens in place of the list; where it cannot, its tab can be tapped
   const { selected, tiaozhuan } = openScreen(menuOfBottom_tdxsCtrl, stack.at(-1)!.life).ctrl
   answer('GET /map/chooseSignTower', silence)
   await expect(tiaozhuan('map')).rejects.toThrow()
-  expect([selected.value, context.tongdaourl_tdxs]).toEqual(['zhouqi', 'zhouqi'])
+  expect(selected.value).toBe('zhouqi')
+  expect(context.tongdaourl_tdxs).toBe('zhouqi')
   answer('GET /map/chooseSignTower', () => ({ t: [] }))
   await tiaozhuan('map')
   expect(stack.map(open => open.name)).toEqual(['index', 'tongdaoXunshiMap'])
@@ -285,7 +289,7 @@ describe('the lists', () => {
   test('pages of seven, by name, for one position; the server says once how channels are patrolled', async () => {
     const { ctrl, leave } = openScreen(() => channelListCtrl('task'))
     await settled()
-    expect([ctrl.list.rows.length, ctrl.list.more]).toEqual([7, true])
+    expect(ctrl.list).toMatchObject({ rows: { length: 7 }, more: true })
     await ctrl.list.loadMore()
     ctrl.text = '  '
     await ctrl.list.refresh()
@@ -332,13 +336,15 @@ describe('the lists', () => {
     await tapSheet('005')
     await choosing
     expect(await answering(first.submit(), '取消')).toBe('此次定位的坐标与原坐标相距0米，确认提交？')
-    expect([first.state.photo?.file, askedAll(url).length]).toEqual([expect.any(String), 0])
+    expect(first.state.photo?.file).toEqual(expect.any(String))
+    expect(askedAll(url)).toHaveLength(0)
     answer(url, silence)
     const sending = first.submit()
-    await answering(Promise.resolve())
+    await settled()
+    await tapQuestion('确定')
     expect(question()?.text).toBe('网络不稳定，请重新上传!')
     await answering(sending)
-    expect([first.close.mock.calls.length, outbox.entries.length]).toEqual([1, 1])
+    expect({ closed: first.close.mock.calls.length, waiting: outbox.entries.length }).toEqual({ closed: 1, waiting: 1 })
 
     const second = await check()
     await second.paizhao()
@@ -348,7 +354,7 @@ describe('the lists', () => {
     await answering(second.submit())
     await settled()
     expect(toasts()).toContain('通道校验成功')
-    expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
+    expect({ waiting: outbox.entries.length, filesLeft: client.files.size }).toEqual({ waiting: 0, filesLeft: 0 })
     expect(asked(url)).toMatchObject({ type: 'gtjy', gtid: 'l-qd-007', towerDistance: '0', towerType: '2' })
     expect(askedAll('GET /xunshi/getTongdaoXunShiListForRenwu')).toHaveLength(before + 1)
     expect(ctrl.list.failed).toBe(false)
@@ -367,13 +373,13 @@ describe('the lists', () => {
     const [mine, other] = ctrl.list.rows
     await ctrl.open(mine)
     await ctrl.open(other)
-    expect([mine.activeFlag, other.activeFlag]).toEqual([undefined, 0])
+    expect({ mine: mine.activeFlag, other: other.activeFlag }).toEqual({ mine: undefined, other: 0 })
     Object.assign(ctrl.filter!.form, { endDateStr: '2026-03-01', opusername: '王' })
     await ctrl.filter!.search()
     expect(asked('GET /xunshi/getTongdaokanhulist')).toMatchObject({ endIntimeStr: '2026-03-01', opusername: '王' })
     expect(context.endDateStr).toBe('2026-03-01')
     answer('GET /xunshi/getTongdaokanhulist', () => '')
     await ctrl.list.refresh()
-    expect([ctrl.list.rows, feedback.toasts]).toEqual([[], []])
+    expect({ rows: ctrl.list.rows, toasts: feedback.toasts }).toEqual({ rows: [], toasts: [] })
   })
 })

@@ -52,7 +52,7 @@ export function channelTowers(channel: ChannelItem) {
     }
   })
   const shown = (address: string) => (address.startsWith('file:') ? previewOf(address) : onServer(address))
-  // the record opens with the first photo that arrives, also when that is later
+  // a photo that waited for the signal may be the tower's first: its answer names the new record
   onScopeDispose(
     onAccepted((entry, answer) => {
       const tower = towerLists.value.find(one => entry.owner === ownerOf(one))
@@ -114,10 +114,7 @@ export function channelTowers(channel: ChannelItem) {
       opid: tower.opid ?? '',
     }
   }
-  /**
-   * One photo after the other: the first has the tower's record opened that the others are filed under. What is put
-   * off stays on the phone.
-   */
+  /** One photo after the other: the answer to the first names the tower's new record, and the others go to it. */
   async function send(tower: ChannelTower) {
     const total = waitingFor(ownerOf(tower)).length
     let number = 0

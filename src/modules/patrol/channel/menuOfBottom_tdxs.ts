@@ -9,10 +9,7 @@ declare module '@/core/context' {
   }
 }
 
-/**
- * The tabs of the channel pages. A channel (`tongdao`) is the corridor under a section of a line, patrolled as one
- * object with one place to check in.
- */
+/** The tabs of the channel pages; `ChannelItem` says what a channel is. */
 export const menuOfBottom_tdxsCtrl = () =>
   rememberedTabs(
     [

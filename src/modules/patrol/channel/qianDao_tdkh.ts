@@ -79,7 +79,7 @@ export function qianDao_tdkhCtrl({ tongdaoItem, points = false }: ChannelVisitPa
   }
   const loading = loadOnce(async () => (channel.opid ? loadDate() : void firstPosition()))
 
-  /** What is added belongs to a record. */
+  /** Photos and clips are filed under the record that the check-in makes. */
   const afterCheckIn = (work: () => Promise<unknown>) => () =>
     channel.opid ? work() : alert('通道看护', points ? '请先对通道签到再进行操作' : '请先签到再进行操作')
 

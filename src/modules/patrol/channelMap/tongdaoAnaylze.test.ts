@@ -47,5 +47,5 @@ test('without an answer the figures of another month do not stay', async () => {
   await settled()
   answer('GET /xunshi/tongdaoAnaylzeData', silence)
   await expect(ctrl.strip.choose(5)).rejects.toThrow()
-  expect([ctrl.datas.rows, ctrl.datas.failed]).toEqual([[], true])
+  expect(ctrl.datas).toMatchObject({ rows: [], failed: true })
 })

@@ -81,10 +81,11 @@ test('for one channel: that channel alone, around its sign point', async () => {
 test('channels that could not be fetched can be asked for again', async () => {
   answer('GET /xunshi/getTongdaoXunShiListForRenwu', silence)
   const { ctrl, map } = await openMap()
-  expect([ctrl.channels.failed, ids(map, 'channels')]).toEqual([true, []])
+  expect({ failed: ctrl.channels.failed, channels: ids(map, 'channels') }).toEqual({ failed: true, channels: [] })
   answer('GET /xunshi/getTongdaoXunShiListForRenwu', () => [{ id: 'td-1', signLng: '117', signLat: '36' }])
   await ctrl.channels.again()
-  expect([ctrl.channels.failed, ids(map, 'channels')]).toEqual([false, ['td-1']])
+  expect(ctrl.channels.failed).toBe(false)
+  expect(ids(map, 'channels')).toEqual(['td-1'])
 })
 
 test('the towers follow the map a second after it was moved, each drawn once', async () => {
@@ -166,7 +167,7 @@ test('locating moves the own mark and the map', async () => {
   const { ctrl, map } = await openMap()
   client.fix = { latitude: 36.7, longitude: 117.3, altitude: 80 }
   await ctrl.getMyPosition()
-  expect([map.center, map.zoom]).toEqual([[117.3, 36.7], 14])
+  expect(map).toMatchObject({ center: [117.3, 36.7], zoom: 14 })
   expect(on(map, 'zhuanye_items')).toMatchObject([{ id: 'u-liwei', at: [117.3, 36.7] }])
   ctrl.layers.toggle('zhuanye_items')
   await ctrl.getMyPosition()
@@ -201,7 +202,8 @@ test('dangers, areas and routes come when the layers are opened', async () => {
   await settled()
   expect(asked('GET /map/getMapPlacemark')).toEqual({ lng: '117.05', lat: '36.66' })
   expect(on(map, 'yinhuan_items').length + on(map, 'quexian_items').length).toBeGreaterThan(0)
-  expect([ids(map, 'quyu_items'), ids(map, 'guiji_items')]).toEqual([['pm-1'], ['pm-2']])
+  expect(ids(map, 'quyu_items')).toEqual(['pm-1'])
+  expect(ids(map, 'guiji_items')).toEqual(['pm-2'])
   expect(item.userPositonNums).toEqual({ onlineNums: 3, offlineNums: 2 })
 })
 

@@ -54,7 +54,7 @@ async function refused(ctrl: Awaited<ReturnType<typeof opened>>) {
 
 test('the towers of the chosen line are marked and named in their order', async () => {
   const ctrl = await opened()
-  expect([ctrl.draft.form.selectTowers.length, ctrl.nums.value]).toEqual([11, 10])
+  expect({ towers: ctrl.draft.form.selectTowers.length, shown: ctrl.nums.value }).toEqual({ towers: 11, shown: 10 })
   expect(await refused(ctrl)).toBe('请选择杆塔？')
   for (const index of [6, 4, 1, 1]) ctrl.changeTower(towers[index])
   expect(await refused(ctrl)).toBe('请至少拍摄一张图片')
@@ -72,7 +72,7 @@ test('the towers of the chosen line are marked and named in their order', async 
     remarks: '压接合格',
   })
   expect(askedAll(save)[0].files).toHaveLength(1)
-  expect([toasts(), client.files.size]).toEqual([['保存成功！'], 0])
+  expect({ toasts: toasts(), filesLeft: client.files.size }).toEqual({ toasts: ['保存成功！'], filesLeft: 0 })
   expect(ctrl.draft.form).toMatchObject({ lineName: '', selectTowers: [], remarks: '' })
 
   const { ctrl: list } = openScreen(daoxianyjgkListCtrl)
@@ -98,7 +98,9 @@ test('a record whose answer got lost is not made twice', async () => {
   await refused(ctrl)
   expect(await saveUnlisted('GET /xunshi/getDaoxianyjgklist', ctrl.submit)).toBe('仍要提交')
   await ctrl.submit()
-  expect([askedAll(save).length, toasts().at(-1), client.files.size]).toEqual([1, '保存成功！', 0])
+  expect(askedAll(save)).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('保存成功！')
+  expect(client.files.size).toBe(0)
 })
 
 test('after a lost answer, other towers are another record, and another photo is not taken for the one that arrived', async () => {
@@ -115,7 +117,8 @@ test('after a lost answer, other towers are another record, and another photo is
   await draft.photos.add()
   const file = draft.photos.photos[0].file.split('/').pop()
   await ctrl.submit()
-  expect([askedAll(save).length, askedAll(more).map(({ files }) => files[0].name)]).toEqual([1, [file]])
+  expect(askedAll(save)).toHaveLength(1)
+  expect(askedAll(more).map(({ files }) => files[0].name)).toEqual([file])
 
   const next = await opened()
   next.changeTower(towers[0])
@@ -129,7 +132,9 @@ test('after a lost answer, other towers are another record, and another photo is
   await again
   await next.draft.photos.add()
   await next.submit()
-  expect([asked(save)!.towerNos, askedAll(save).length, client.files.size]).toEqual(['#1,#2', 3, 0])
+  expect(asked(save)!.towerNos).toBe('#1,#2')
+  expect(askedAll(save)).toHaveLength(3)
+  expect(client.files.size).toBe(0)
 })
 
 test('a photo that fails is sent again alone, under the same record', async () => {
@@ -149,7 +154,7 @@ test('a photo that fails is sent again alone, under the same record', async () =
   await ctrl.submit()
   expect(askedAll(save)).toHaveLength(3)
   expect(askedAll(more).map(({ params }) => params)).toEqual(Array(3).fill({ opid: 'r1', userId: 'u-liwei' }))
-  expect([toasts().at(-1), client.files.size]).toEqual(['保存成功！', 0])
+  expect({ toast: toasts().at(-1), filesLeft: client.files.size }).toEqual({ toast: '保存成功！', filesLeft: 0 })
 })
 
 test('where no line is near, nothing of an earlier search is left', async () => {

@@ -90,7 +90,7 @@ export function noteReportCtrl({ kind, item_detail }: NoteReportParams) {
     Object.assign(form, { attached: true, tower, recordRemarks: form.recordRemarks || qtRemarks || '' })
   }
   let carried: Promise<void> | undefined
-  // a report that is begun anew has another id, and takes the note over once more
+  // "重新填写" gives the report another id: the note's files are filed with that one too
   watch(
     () => draft.id,
     () => (carried = insertOpFile()),

@@ -47,8 +47,8 @@ function signedIn() {
   signIn('liwei')
   client.script['Camera takePicture'] = () => localFile(`note-${++shots}.jpg`)
 }
-/** Chooses the row of a popup list by its text. */
-async function photograph({ draft }: { draft: ReturnType<typeof noteFormCtrl>['draft'] }) {
+/** Takes a photo, and declines to draw on it. */
+async function photograph({ draft }: { draft: { photos: { take: () => unknown } } }) {
   const taking = draft.photos.take()
   await settled()
   await tapQuestion('取消')
@@ -70,9 +70,11 @@ test('the list searches in the encodings that the server expects, and keeps who 
   signedIn()
   const { ctrl } = openScreen(olvuScribblingsCtrl)
   await settled()
-  expect([ctrl.list.rows.length, ctrl.list.more, ctrl.actions({}).length]).toEqual([8, true, 3])
+  expect(ctrl.list.rows).toHaveLength(8)
+  expect(ctrl.list.more).toBe(true)
+  expect(ctrl.actions({})).toHaveLength(3)
   await ctrl.list.loadMore()
-  expect([ctrl.list.rows.length, ctrl.list.more]).toEqual([11, false])
+  expect(ctrl.list).toMatchObject({ rows: { length: 11 }, more: false })
   answer(listing, () => ({ status: '0', t: { list: [], count: 0 } }))
   Object.assign(ctrl.filter!.form, { lineName: '泉东', towerNo: '4塔', beginDiscoveryTime: '2026-12-01' })
   await ctrl.filter!.search()
@@ -237,7 +239,7 @@ test('a note becomes a defect report with its files; the next report is one of i
   const { id } = draft
   expect(asked(carrying)).toEqual({ id: note.id, isInsert: 'Y', opId: id })
   expect(draft.form).toMatchObject({ tower: { id: 'l-qd-004' }, recordRemarks: '横担锈蚀' })
-  expect([draft.photos.photos.length, draft.voices.notes.length]).toEqual([1, 1])
+  expect({ photos: draft.photos.photos.length, voices: draft.voices.notes.length }).toEqual({ photos: 1, voices: 1 })
 
   const gap = async () => {
     vi.useFakeTimers()
@@ -276,8 +278,8 @@ test('a note becomes a defect report with its files; the next report is one of i
 
   expect(draft).toMatchObject({ form: { recordRemarks: '', entity: {}, more: { dangerCheckType: '1' } } })
   expect(draft.photos.photos).toEqual([])
-  Object.assign(draft.form, { recordRemarks: 'x', entity: search.groups.length ? fullEntity : {} })
-  await photograph({ draft } as never)
+  Object.assign(draft.form, { recordRemarks: 'x', entity: fullEntity })
+  await photograph({ draft })
   await next()
   const second = asked('POST /recordYJ/insertDangerous')!
   expect(second.ssjId).toBeUndefined()
@@ -295,7 +297,8 @@ test('a note that did not come over at the opening is asked for again by the sub
   answer(carrying, carry)
   void ctrl.next()
   await settled()
-  expect([ctrl.draft.form.tower?.id, feedback.overlays.at(-1)?.text]).toEqual([expect.any(String), '请选择部件！'])
+  expect(ctrl.draft.form.tower?.id).toEqual(expect.any(String))
+  expect(feedback.overlays.at(-1)?.text).toBe('请选择部件！')
 })
 
 test('a report that was left half done files the note once, and keeps what was written', async () => {
@@ -320,10 +323,10 @@ test('a report that was left half done files the note once, and keeps what was w
   await expect(ctrl.next()).rejects.toThrow()
   answer('POST /olvuHiddenDangerYJ/insertDangerous', () => ({ status: '1', flag: '保存失败' }))
   await ctrl.next()
-  expect([toasts().at(-1), ctrl.draft.id]).toEqual(['保存失败', first.ctrl.draft.id])
+  expect({ toast: toasts().at(-1), id: ctrl.draft.id }).toEqual({ toast: '保存失败', id: first.ctrl.draft.id })
   answer('POST /olvuHiddenDangerYJ/insertDangerous', () => '')
   await ctrl.next().catch(() => {})
-  expect([toasts().at(-1), ctrl.draft.id]).toEqual(['上报失败，请重试!', first.ctrl.draft.id])
+  expect({ toast: toasts().at(-1), id: ctrl.draft.id }).toEqual({ toast: '上报失败，请重试!', id: first.ctrl.draft.id })
   answer('POST /olvuHiddenDangerYJ/insertDangerous', () => ({ status: '1' }))
   await ctrl.next()
   expect(asked('POST /olvuHiddenDangerYJ/insertDangerous')).toMatchObject({

@@ -19,10 +19,10 @@ test('the list grows by pages of six around one position, and is asked for again
   const rows = Array.from({ length: 12 }, (_, index) => row({ id: `t-${index}` }))
   answer(url, ({ currentPage }) => ({ t: rows.slice(Number(currentPage) * 6 - 6, Number(currentPage) * 6) }))
   const page = await open()
-  expect([page.list.rows.length, page.list.more]).toEqual([6, true])
+  expect(page.list).toMatchObject({ rows: { length: 6 }, more: true })
   await page.list.loadMore()
   await page.list.loadMore()
-  expect([page.list.rows.length, page.list.more]).toEqual([12, false])
+  expect(page.list).toMatchObject({ rows: { length: 12 }, more: false })
   expect(asked(url)).toMatchObject({ longitudeBaidu: '117.05', latitudeBaidu: '36.66', pageNum: '6' })
   expect(askedAll('GET /Location/getPosition')).toHaveLength(1)
   page.gotoQianDao(page.list.rows[0])
@@ -51,7 +51,9 @@ test('the O&M edition asks once for all, and waits a moment after a check-out', 
   expect(asked(url)).toBeUndefined()
   await vi.advanceTimersByTimeAsync(500)
   await settled()
-  expect([page.list.rows.length, page.list.more, context.yasnhiforrenwu]).toEqual([1, false, false])
+  expect(page.list.rows).toHaveLength(1)
+  expect(page.list.more).toBe(false)
+  expect(context.yasnhiforrenwu).toBe(false)
   expect(asked(url)).not.toHaveProperty('pageNum')
   answer(url, () => ({ status: '9', t: [row()] }))
   await page.list.refresh()
@@ -77,7 +79,7 @@ test.each<[string, Partial<ToDoRow>, string]>([
   ["a colleague's finished patrol", { ...running, opstatus: '2' }, 'qianDao'],
   ['a channel', { objType: '2', opId: 'op' }, 'qianDao_tdkh'],
   ["a colleague's running channel", { ...running, objType: '2' }, '该通道已由赵磊巡视，不可操作！'],
-])('a tap on %s', async (_case, more, outcome) => {
+])('a tap on %s opens its patrol, or says who is at it', async (_case, more, outcome) => {
   const page = await open()
   page.gotoQianDao(row(more))
   expect(question()?.text ?? shownScreen()?.name).toBe(outcome)

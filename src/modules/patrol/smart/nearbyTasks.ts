@@ -17,7 +17,7 @@ export interface NearbyTask extends CheckInTarget {
 const is = (value: unknown, code: string) => String(value) === code
 export const isMine = (task: NearbyTask) => is(task.ismyflag, '1')
 export const isDone = (task: NearbyTask) => is(task.opstatus, '2')
-/** Two tasks may stand at one tower. */
+/** A tower can have two tasks, so its own id does not tell them apart. */
 export const keyOf = (task: NearbyTask) => String(task.workIdForDay || task.id)
 const metres = (value: unknown) => (value === undefined || value === '' ? NaN : Number(value))
 

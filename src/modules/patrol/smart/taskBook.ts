@@ -2,8 +2,8 @@ import { reactive } from 'vue'
 import { keyOf, type NearbyTask } from './nearbyTasks'
 
 /**
- * What this phone has done about the tasks around it. A list that comes by every few steps knows nothing of a check-in
- * that is still on its way, or that was made after the list was asked for: the book does.
+ * What this phone has done about the tasks around it. A list is asked for every few steps; when the check-in arrives
+ * after that, the list still says "not begun", and the user would be checked in again.
  */
 export function taskBook() {
   const underway = reactive(new Set<string>())

@@ -15,11 +15,11 @@ export function taskPhotos() {
   })
 
   async function paizhao(current: NearbyTask, place?: string) {
-    // a later list may bring the task anew
+    // while the camera is open, the next list may make another task the current one
     const task = { ...current }
     const shots = (await shoot(task.towerName, place ?? '')) ?? []
     const photo = (code: string, filePath: string) => unitPhoto(task, code, filePath, { newPzFlag: 1 })
-    // any answer that is no refusal means that it is there
+    // this server need not name the photo: whatever is no refusal means that it has it
     const sent = shots.map(({ code, filePath }) => sendFile({ ...photo(code, filePath), accepted: 'unrefused' }))
     const failed = (await Promise.allSettled(sent)).some(({ status }) => status === 'rejected')
     if (failed) await alert('巡视', whyWaiting(task.opId!))

@@ -37,7 +37,7 @@ test.each<[string, Partial<NearbyTask>, string | undefined, string]>([
   ['left behind by a colleague', { ...mine, ismyflag: '0', distanceDou: 500 }, '100', 'shown'],
   ['left over from an earlier day', { ...mine, todayFlag: '0' }, '100', 'leftBehind'],
   ['finished on an earlier day', { ...mine, opstatus: '2', todayFlag: '0' }, '100', ''],
-])('a task %s', (_case, more, usual, expected) => {
+])('a task %s: whether it is shown, in range, or left behind', (_case, more, usual, expected) => {
   const lists = readTasks([task('a', more)], usual)
   expect(Object.entries(lists).flatMap(([name, rows]) => (rows.length ? [name] : []))).toEqual(
     expected ? expected.split(' ') : [],
@@ -170,7 +170,7 @@ describe('on the way', () => {
     await pass(10_000)
     page.leave()
     await pass(10_000)
-    expect([signedIn(), spoken.mock.calls.length]).toEqual([['a'], 1])
+    expect({ signedIn: signedIn(), spoken: spoken.mock.calls.length }).toEqual({ signedIn: ['a'], spoken: 1 })
     expect(moves.wanted()).toBe(false)
   })
 
@@ -197,7 +197,7 @@ describe('on the way', () => {
     const page = await open()
     await tapQuestion('确定')
     await move()
-    expect([signedIn().length, question()]).toEqual([2, undefined])
+    expect({ checkIns: signedIn().length, question: question() }).toEqual({ checkIns: 2, question: undefined })
     void page.towerList(3)
     await tapSheet('a')
     expect(question()?.text).toBe('该杆塔正在巡视中')

@@ -15,10 +15,11 @@ import { isDone, isMine, keyOf, type NearbyTask, readTasks } from './nearbyTasks
 import { taskBook } from './taskBook'
 import { taskPhotos } from './taskPhotos'
 
-/** Further check-ins of one moment follow the first, and its name is spoken after the choice has been. */
+/** With several towers in range, the first is checked in at once and the others after this time. */
 const furtherAfter = 3000
+/** "附近有3基杆塔，请选择..." is spoken first, and after this time which tower he has been checked in at. */
 const nameAfter = 4000
-/** After a request that got no answer, the server is asked what it has. */
+/** A check-in or check-out got no answer: the next list tells whether the server has it. */
 const lostAfter = 5000
 
 /**
@@ -37,7 +38,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
   const shown = useShown()
   let ended = false
   onScopeDispose(() => (ended = true))
-  /** Nobody is checked in, and nothing spoken, for a tower that is no longer shown. */
+  /** The screen is closed or covered: it checks nobody in and says nothing. */
   const away = () => ended || !shown.value
   const after = (ms: number, work: () => unknown) => void setTimeout(() => away() || work(), ms)
 
@@ -49,7 +50,7 @@ export function zhinengqiandaoCtrl({ follows = true } = {}) {
     })
 
   // ---- where the user is, and the tasks around him ----
-  /** Where the next list is asked for, when the phone has told that by itself; `quiet` says nothing when it cannot tell. */
+  /** The place for the next list: just reported by the phone, or still to be located, `quiet` without an alert. */
   let from: { at?: Position; quiet?: boolean } = {}
   /** Where he has walked to while the server was thinking. */
   let next: Position | undefined

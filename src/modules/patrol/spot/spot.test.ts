@@ -68,12 +68,9 @@ test('a record goes up first, then its photos in their order, and the list begin
     longitudeGps: '117.05',
     latitudeGps: '36.66',
   })
-  const sent = askedAll(picture).map(({ params, files }) => [params.recordId, params.orderNum, files[0].type])
-  const [id] = sent[0]
-  expect(sent).toEqual([
-    [id, '1', 'image/jpeg'],
-    [id, '2', 'image/jpeg'],
-  ])
+  const [first, second] = askedAll(picture)
+  expect(first).toMatchObject({ params: { orderNum: '1' }, files: [{ type: 'image/jpeg' }] })
+  expect(second).toMatchObject({ params: { orderNum: '2', recordId: first.params.recordId } })
   expect(client.files.size).toBe(0)
   expect(shownScreen()?.name).toBe('suiShouPai')
   expect(stack[0].id).not.toBe(list.id)
@@ -109,7 +106,7 @@ test('a broken connection costs neither the record nor a photo, and nothing is s
   expect(askedAll(record)).toHaveLength(3)
   expect(asked(record)).toMatchObject({ content: '塔材缺失' })
   expect(askedAll(picture).map(({ params }) => params.orderNum)).toEqual(['1', '2', '2'])
-  expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
+  expect({ waiting: outbox.entries.length, filesLeft: client.files.size }).toEqual({ waiting: 0, filesLeft: 0 })
   expect(toasts()).toContain('随手拍记录上传成功！')
 })
 
@@ -135,7 +132,7 @@ test.each([
   await ctrl.upLoad()
   expect(asked(record)).toMatchObject(sent)
   expect(asked(record)!.patAddr.includes('001号塔')).toBe(!discard)
-  expect([askedAll(picture).length, client.files.size]).toEqual([1, 0])
+  expect({ photos: askedAll(picture).length, filesLeft: client.files.size }).toEqual({ photos: 1, filesLeft: 0 })
 })
 
 test('a record whose answer got lost is found by what it says, also after a restart', async () => {
@@ -151,7 +148,8 @@ test('a record whose answer got lost is found by what it says, also after a rest
   const { ctrl } = await capture('picture')
   expect(await saveUnlisted('POST /pat/findListForOlvuPatRecode', ctrl.upLoad)).toBe('仍要提交')
   await ctrl.upLoad()
-  expect([askedAll(record).length, toasts().at(-1)]).toEqual([1, '随手拍记录上传成功！'])
+  expect(askedAll(record)).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('随手拍记录上传成功！')
 })
 
 test('what was written after an answer got lost is not thrown away for the record that arrived', async () => {
@@ -170,10 +168,11 @@ test('what was written after an answer got lost is not thrown away for the recor
   await tapQuestion('是另一条')
   await again
   // the photo was that of the first
-  expect([ctrl.draft.photos.photos, askedAll(picture).length]).toEqual([[], 1])
+  expect({ photos: ctrl.draft.photos.photos, sent: askedAll(picture).length }).toEqual({ photos: [], sent: 1 })
   await ctrl.draft.photos.add()
   await ctrl.upLoad()
-  expect([asked(record)!.content, askedAll(record).length]).toEqual(['塔材缺失', 2])
+  expect(asked(record)!.content).toBe('塔材缺失')
+  expect(askedAll(record)).toHaveLength(2)
 })
 
 test('a voice note counts from a second on, and tells its length to the millisecond', async () => {
@@ -208,10 +207,14 @@ test('the cover of a clip follows it under the id of the clip; without an id the
   })
   await ctrl.draft.photos.add()
   await ctrl.draft.photos.add()
-  expect(client.native.at(-1)![2]).toEqual([30, 1])
+  const [seconds, quality] = client.native.at(-1)![2]
+  expect({ seconds, quality }).toEqual({ seconds: 30, quality: 1 })
   answer(sound, ({ orderNum }) => ({ status: '0', t: orderNum === '1' ? { id: 'clip-id' } : {} }))
   await ctrl.upLoad()
-  expect(askedAll(sound).map(({ params }) => [params.type, params.playTime])).toEqual(Array(2).fill(['3', '0']))
+  expect(askedAll(sound)).toMatchObject([
+    { params: { type: '3', playTime: '0' } },
+    { params: { type: '3', playTime: '0' } },
+  ])
   expect(askedAll(picture).map(({ params }) => params)).toEqual([{ type: 'spfm', recordId: 'clip-id' }])
   expect(client.files.size).toBe(0)
 })

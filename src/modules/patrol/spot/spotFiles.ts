@@ -3,7 +3,6 @@ import { clipList, pictureList, voiceList } from '@/domain/spot/spotLists'
 import { toRecord } from '@/kit/photos/destinations'
 import { detailOf } from '@/domain/spot/spotRecord'
 
-/** They follow their record, each with its place in it, from 1 on. */
 const following = (owner: () => string) => ({ owner, when: 'later' as const, listed: () => detailOf(owner()) })
 const recorded = { url: '/pat/audioRecorderUpload', accepted: 'status0' } as const
 const recording = (type: string, recordId: string, index: number, playTime = 0) => ({

@@ -78,7 +78,7 @@ export function suiShouPaiForUploadCtrl(kind: SpotKind) {
     if (tower) Object.assign(draft.form, { towerId: tower.id, tower: label(tower) })
   }
 
-  /** Where it is sent: that of a record which was not begun earlier. */
+  /** Where the user sends it from. A resumed record has the place where it was begun, `earlier`. */
   let sentAt: Position
   function record() {
     const at = earlier.value?.at ?? sentAt

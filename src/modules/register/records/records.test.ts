@@ -38,17 +38,17 @@ test('a row of my defects opens by its status, and decides the tab that the list
     foundUser: 'u-zhouqiang',
     findStatus: '1',
   })
-  expect([ctrl.counts[1], ctrl.look(row).lines]).toEqual([
-    ctrl.rows.length,
-    expect.arrayContaining([row.defectContent!.slice('220kV泉东线006'.length)]),
-  ])
+  expect(ctrl.counts[1]).toEqual(ctrl.rows.length)
+  expect(ctrl.look(row).lines).toEqual(expect.arrayContaining([row.defectContent!.slice('220kV泉东线006'.length)]))
   await ctrl.open(row)
   expect(shownScreen()).toMatchObject({ name: 'defectXg', params: { item: { task: row.task } } })
   await ctrl.open({ ...row, defectStatus: '1' })
   expect(shownScreen()?.name).toBe('defectMyDetail')
   show()
   await settled()
-  expect([ctrl.tab, ctrl.rows.length, ctrl.list.more]).toEqual(['2', 12, true])
+  expect(ctrl.tab).toBe('2')
+  expect(ctrl.rows).toHaveLength(12)
+  expect(ctrl.list.more).toBe(true)
 
   // what another screen asks for counts at the first opening only
   context.myDefectType = '2'
@@ -62,7 +62,9 @@ test("the cloud's defect is deleted on the main server, and the pending ones are
   await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
   await tapQuestion('确定')
   expect(askedAll('POST /bemrDefectRecord/delDefect')[0].server).toBe('main')
-  expect([toasts(), ctrl.rows.length, ctrl.counts[1]]).toEqual([['删除成功'], before - 1, before - 1])
+  expect(toasts()).toEqual(['删除成功'])
+  expect(ctrl.rows).toHaveLength(before - 1)
+  expect(ctrl.counts[1]).toEqual(before - 1)
 })
 
 test.each([
@@ -97,17 +99,18 @@ test.each([
   ctrl.form.actFlag = '1'
   await ctrl.tjshSave()
   expect(asked(`POST ${url}`)).toMatchObject({ procInsId: `proc-${item.id}`, reviewComment: '' })
-  expect([toasts(), shownScreen()?.name]).toEqual([['审核成功!'], listName])
+  expect({ toasts: toasts(), screen: shownScreen()?.name }).toEqual({ toasts: ['审核成功!'], screen: listName })
 
   list.show()
   await settled()
-  expect([list.ctrl.tab, list.ctrl.counts[1]]).toEqual(['1', waiting - 1])
+  expect({ tab: list.ctrl.tab, waiting: list.ctrl.counts[1] }).toEqual({ tab: '1', waiting: waiting - 1 })
   await list.ctrl.show('2')
   await list.ctrl.open(list.ctrl.rows[0])
   expect(shownScreen()).toMatchObject({ name: detail, params: { item: { id: item.id } } })
   // all lists of reviews share their memory, for one opening
   const other = async () => (await opened(() => shListCtrl(screens.hazardShList.params))).ctrl.tab
-  expect([await other(), await other()]).toEqual(['2', '1'])
+  expect(await other()).toBe('2')
+  expect(await other()).toBe('1')
 })
 
 test('a refused decision is told and keeps the form; without its record none is sent', async () => {
@@ -120,7 +123,8 @@ test('a refused decision is told and keeps the form; without its record none is 
   await review('gone')
   expect(asked('POST /bemrDangerRecord/shenheHazard')).toBeUndefined()
   await review('hazard-l-tq-002')
-  expect([toasts(), shownScreen()]).toEqual([['审核失败：该记录不在待审核状态'], undefined])
+  expect(toasts()).toEqual(['审核失败：该记录不在待审核状态'])
+  expect(shownScreen()).toBeUndefined()
   expect(recordOf(client.world, 'hazard', 'hazard-l-tq-002')?.reviewUser).toBe('u-sunhao')
 })
 
@@ -140,14 +144,15 @@ test('a decision without an answer is not sent again unless the user says so', a
     return askedAll(send).length
   }
   await ctrl.tjshSave().catch(() => {})
-  expect([await tap('取消'), await tap('仍要提交')]).toEqual([1, 2])
+  expect(await tap('取消')).toBe(1)
+  expect(await tap('仍要提交')).toBe(2)
 })
 
 test("the province's history of defects is asked for in a provincial deployment only", async () => {
   signIn('gaolin')
   const history = async () =>
     (await opened(() => historyListCtrl({ ...screens.provinceDefectHistoryList.params, towerId: 'l-qd-002' }))).ctrl
-  expect([(await history()).rows, client.requests]).toEqual([[], []])
+  expect({ rows: (await history()).rows, requests: client.requests }).toEqual({ rows: [], requests: [] })
   context.provincial = '1'
   const ctrl = await history()
   await ctrl.open(ctrl.rows[0])
@@ -162,5 +167,6 @@ test.each([
   signIn('zhouqiang')
   answer('GET /bemrDefectRecord/getDefectListByTowerId', () => given)
   const { ctrl } = await opened(() => defectsListNewCtrl({ item: { id: 'l-qd-002' } }))
-  expect([ctrl.sections().map(one => one.what), ctrl.loading.refused]).toEqual([sections, refused])
+  expect(ctrl.sections().map(one => one.what)).toEqual(sections)
+  expect(ctrl.loading.refused).toEqual(refused)
 })

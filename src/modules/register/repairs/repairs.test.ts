@@ -55,7 +55,8 @@ async function form(...ticked: number[]) {
 test('ticks last through searches, in the order of the taps; without one the form does not open', async () => {
   const list = await defectList()
   await tapButton(list.tickActions(), '下一步')
-  expect([told(), shownScreen()?.name]).toEqual(['请先选择缺陷！', 'wkRepairDefectList'])
+  expect(told()).toBe('请先选择缺陷！')
+  expect(shownScreen()?.name).toBe('wkRepairDefectList')
 
   const [first, , third] = list.rows
   await list.open(third)
@@ -103,7 +104,8 @@ test('a refusal is told and frees the button; a photo that failed follows the re
   await photos.take()
   const { lineName, towerNo, defectContent } = defect
   expect(JSON.stringify(client.native)).toContain(defectContent!.replace(towerNo!, `${towerNo}<br/>`))
-  expect([photos.state(photos.photos[0]), other.photos.photos]).toEqual(['failed', []])
+  expect(photos.state(photos.photos[0])).toBe('failed')
+  expect(other.photos.photos).toEqual([])
 
   Object.assign(draft.form, filled, { remarks: '换 A&B+1' })
   answer(save, () => no('任务已锁定', '0'))
@@ -125,7 +127,8 @@ test('a refusal is told and frees the button; a photo that failed follows the re
     remarks: '%E6%8D%A2%20A&B+1',
   })
   expect(asked(upload)).toEqual({ opid: defect.id, groupid: 'c-jn', lineName, towerNo, fileType: '2' })
-  expect([outbox.entries, shownScreen()?.name]).toEqual([[], 'dshwjlistDangerRecord'])
+  expect(outbox.entries).toEqual([])
+  expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
 })
 
 test('a repaired task is shown with who has repaired it, and each of its defects can be read', async () => {
@@ -154,5 +157,5 @@ test.each([
   await next().catch(() => {})
   answer(save, take)
   await next()
-  expect([askedAll(save).length, told()]).toEqual([posts, '添加成功！'])
+  expect({ posts: askedAll(save).length, told: told() }).toEqual({ posts, told: '添加成功！' })
 })

@@ -84,7 +84,7 @@ export function wkRepairCtrl({ item, answer: done }: RepairParams) {
       return saved
     },
     sent: record,
-    /** The task has its record; one that still awaits its repair may have an earlier one. */
+    /** A task that still awaits its repair may show an earlier record: by the same people, but with another end. */
     async find(sent) {
       const task = await getWorkTask(item.id)
       const stored = task?.repairingRecord ?? {}

@@ -101,15 +101,19 @@ test('a defect goes out after its photos, under their id; the next one at the to
   expect(question()).toMatchObject({ title: '缺陷上报', text: '缺陷已上报成功，是否继续上报？' })
   await tapQuestion('确认')
   expect(draft.id).not.toBe(id)
-  expect([draft.form.tower, draft.form.partType, draft.form.dangerScale]).toEqual([tower, undefined, ''])
-  expect([draft.photos.photos, state.dangerCount, client.files.size]).toEqual([[], 1, 0])
+  expect(draft.form.tower).toEqual(tower)
+  expect(draft.form.partType).toBeUndefined()
+  expect(draft.form.dangerScale).toBe('')
+  expect(draft.photos.photos).toEqual([])
+  expect(state.dangerCount).toBe(1)
+  expect(client.files.size).toBe(0)
 })
 
 test("a day plan's tower, which has a name and no number, begins the text as any other", async () => {
   const { draft } = await open('dangerReport', {
     item: { ...tower, towerNo: undefined, towerName: '220kV泉东线003号杆塔' },
   })
-  expect([draft.form.tower, draft.form.content]).toEqual([tower, '220kV泉东线003'])
+  expect(draft.form).toMatchObject({ tower, content: '220kV泉东线003' })
 })
 
 test('a voice note goes to the main server at once; one that fails stays, and does not hold the hazard back', async () => {
@@ -121,10 +125,11 @@ test('a voice note goes to the main server at once; one that fails stays, and do
   expect(askedAll('POST /user/audioRecorderUpload')).toMatchObject([
     { server: 'main', params: { recordId: draft.id, trackingId: '', voiceLength: '24' } },
   ])
-  expect([toasts(), draft.voices.notes.length]).toEqual([['网络不稳定，请重新录音!'], 1])
+  expect(toasts()).toEqual(['网络不稳定，请重新录音!'])
+  expect(draft.voices.notes).toHaveLength(1)
   await complete(entry)
   await tap(next)
-  expect([question()?.title, outbox.entries.length]).toEqual(['隐患上报', 1])
+  expect({ question: question()?.title, waiting: outbox.entries.length }).toEqual({ question: '隐患上报', waiting: 1 })
 })
 
 test('the checks come in their order, and a level that is chosen again empties those below it', async () => {
@@ -132,7 +137,7 @@ test('the checks come in their order, and a level that is chosen again empties t
   const lacks = async () => (await tap(next), notices())
   expect(await lacks()).toEqual(['请选择杆塔！'])
   await tap(entry.photos.add)
-  expect([sheet(), notices()]).toEqual([undefined, ['请选择杆塔！']])
+  expect({ sheet: sheet(), notices: notices() }).toEqual({ sheet: undefined, notices: ['请选择杆塔！'] })
   await tap(entry.chooseNearTower)
   expect(sheet()!.length).toBeLessThanOrEqual(10)
   await tapSheet('220kV泉东线001')
@@ -142,27 +147,31 @@ test('the checks come in their order, and a level that is chosen again empties t
   draft.form.content = ''
   expect(await lacks()).toEqual(['请填写缺陷内容！'])
   await choose(entry, '杆塔')
-  expect([await lacks(), draft.form.content]).toEqual([['请选择部件种类！'], '220kV泉东线001杆塔'])
+  expect(await lacks()).toEqual(['请选择部件种类！'])
+  expect(draft.form.content).toBe('220kV泉东线001杆塔')
 })
 
 test('a choice writes the text anew, and says so only when it replaces what the user has written', async () => {
   const { draft, entry } = await open('dangerReport')
   await choose(entry, '外力破坏', '大型机械施工')
-  expect([draft.form.content, toasts()]).toEqual(['220kV泉东线003外力破坏大型机械施工', []])
+  expect(draft.form.content).toBe('220kV泉东线003外力破坏大型机械施工')
+  expect(toasts()).toEqual([])
   draft.form.content += '，吊车两台'
   await choose(entry, '外力破坏')
-  expect([draft.form.content, toasts()]).toEqual(['220kV泉东线003外力破坏', ['描述已按所选内容重新生成，请核对补充']])
+  expect(draft.form.content).toBe('220kV泉东线003外力破坏')
+  expect(toasts()).toEqual(['描述已按所选内容重新生成，请核对补充'])
 })
 
 test.each([
   ['provinceDangerReport', '隐患上报'],
   ['dangerReport', undefined],
-] as const)('%s without a photo', async (state, asks) => {
+] as const)('%s without a photo: the cloud takes the hazard, the main server does not', async (state, asks) => {
   const { draft, entry, next } = await open(state)
   await complete(entry)
   await draft.photos.drop(draft.photos.photos[0])
   await tap(next)
-  expect([question()?.title, notices().includes('请拍摄照片！')]).toEqual([asks, !asks])
+  expect(question()?.title).toEqual(asks)
+  expect(notices().includes('请拍摄照片！')).toEqual(!asks)
 })
 
 test('the towers go on until all are there, also on pages that are smaller than asked for', async () => {
@@ -180,7 +189,7 @@ test('the towers go on until all are there, also on pages that are smaller than 
 test.each([
   ['defectReport', '220kV泉东线003<br/>杆塔角钢塔塔身锈蚀'],
   ['dangerReport', '220kV泉东线003<br/>吊车施工'],
-] as const)('the watermark of %s', async (state, flagBottomText) => {
+] as const)('a photo taken on %s is marked with "%s"', async (state, flagBottomText) => {
   const { entry } = await open(state)
   await complete(entry)
   client.script.takePhoto = localFile('new.jpg')
@@ -197,7 +206,8 @@ test('a failed photo stops the sending; a refusal keeps the form; no photo goes 
   const real = { ...client.answers }
   answer(upload, (...all) => (askedAll(upload).length === 2 ? new Reply(404) : real[upload](...all)))
   await tap(next)
-  expect([askedAll(upload).length, asked(insert)]).toEqual([2, undefined])
+  expect(askedAll(upload)).toHaveLength(2)
+  expect(asked(insert)).toBeUndefined()
   await tapQuestion('确定')
 
   for (const refusal of [
@@ -237,7 +247,8 @@ async function afterLostAnswer() {
 test('a record whose answer got lost is not sent again, also after a restart', async () => {
   const { next } = await afterLostAnswer()
   await tap(next)
-  expect([askedAll(insertDefect).length, askedAll('POST /bemrDefectRecord/upload').length]).toEqual([1, 1])
+  expect(askedAll(insertDefect)).toHaveLength(1)
+  expect(askedAll('POST /bemrDefectRecord/upload')).toHaveLength(1)
   expect(question()?.text).toContain('是否继续上报')
 })
 
@@ -247,7 +258,7 @@ test('as long as nobody answers whether it is there, nothing is sent', async () 
   const real = client.answers[detail]
   answer(detail, silence)
   await next().catch(() => {})
-  expect([askedAll(insertDefect).length, question()]).toEqual([1, undefined])
+  expect({ sent: askedAll(insertDefect).length, question: question() }).toEqual({ sent: 1, question: undefined })
   answer(detail, real)
   await tap(next)
   expect(question()?.text).toContain('是否继续上报')
@@ -282,7 +293,7 @@ test.each([
   })
   expect([...keysOn('main')].filter(key => /bemr|Tower/.test(key))).toEqual([])
   await tapQuestion('取消')
-  expect([shownScreen()?.name, context.myDefectType]).toEqual([list, '2'])
+  expect({ screen: shownScreen()?.name, tab: context.myDefectType }).toEqual({ screen: list, tab: '2' })
 })
 
 test("of a provincial hazard report, the user's list and its deletions stay on the main server", async () => {
@@ -292,7 +303,8 @@ test("of a provincial hazard report, the user's list and its deletions stay on t
   const before = own!.count
   await tap(() => own!.nextDel(id))
   await tapQuestion('确定')
-  expect([own!.count, own!.list.rows.some(row => row.id === id)]).toEqual([before - 1, false])
+  expect(own!.count).toEqual(before - 1)
+  expect(own!.list.rows.some(row => row.id === id)).toBe(false)
   expect(keysOn('cloud')).toContain('GET /defect/app/bemrDangerRecord/getMyCount')
   expect(keysOn('main')).toContain('GET /bemrDangerRecord/getHazardList')
 
@@ -320,7 +332,7 @@ test.each([
   await draft.photos.drop(draft.photos.photos[1])
   await tap(next)
   expect(client.requests.flatMap(one => one.files.map(file => file.name))).toEqual([sent])
-  expect([shownScreen()?.name, question()]).toEqual(['signList', undefined])
+  expect({ screen: shownScreen()?.name, question: question() }).toEqual({ screen: 'signList', question: undefined })
   expect(client.files.size).toBe(entry.what === 'hazard' ? 4 : 3)
 })
 
@@ -415,7 +427,7 @@ test.each([
     'task.procInstId': 'p-1',
   })
   expect(asked(`POST ${save}`)).not.toHaveProperty('defectSpan')
-  expect([shownScreen()?.name, context.myDefectType]).toEqual(['defectMyList', '1'])
+  expect({ screen: shownScreen()?.name, tab: context.myDefectType }).toEqual({ screen: 'defectMyList', tab: '1' })
 })
 
 test('a stored photo goes only when the server lets it; without any, only the save without photos goes out', async () => {
@@ -445,7 +457,7 @@ test('a correction that was left goes on with its changes, and shows a photo tha
   first.leave()
 
   const { draft } = await correct('defectXg')
-  expect([draft.form.partTypeName, draft.form.defectClass]).toEqual(['金具', ''])
+  expect(draft.form).toMatchObject({ partTypeName: '金具', defectClass: '' })
   expect(draft.photos.photos.map(photo => !!photo.stored)).toEqual([true, true, false])
   expect((await correct('defectXg', { id: 'defect-l-qd-002' })).draft.photos.fresh()).toEqual([])
 })
@@ -458,7 +470,9 @@ test('a photo without an answer does not hold a correction back, and follows it 
   answer(upload, (...all) => (askedAll(upload).length === 1 ? silence() : real(...all)))
   await tap(next)
   await settled()
-  expect([askedAll(upload).length, outbox.entries, shownScreen()?.name]).toEqual([2, [], 'defectMyList'])
+  expect(askedAll(upload)).toHaveLength(2)
+  expect(outbox.entries).toEqual([])
+  expect(shownScreen()?.name).toBe('defectMyList')
 })
 
 test('a false report is withdrawn on the main server', async () => {
@@ -468,9 +482,10 @@ test('a false report is withdrawn on the main server', async () => {
   await tap(delDefect)
   expect(question()?.text).toBe('确认误报吗？')
   await tapQuestion('确定')
-  expect([recordOf(client.world, 'defect', returned.id), shownScreen()?.name]).toEqual([undefined, 'defectMyList'])
+  expect(recordOf(client.world, 'defect', returned.id)).toBeUndefined()
+  expect(shownScreen()?.name).toBe('defectMyList')
   // its new photo follows nobody
-  expect([outbox.entries, client.files.size]).toEqual([[], 0])
+  expect({ waiting: outbox.entries, filesLeft: client.files.size }).toEqual({ waiting: [], filesLeft: 0 })
 })
 
 test('a hazard is saved with a new photo only, on the main server, and leads to the own hazards', async () => {
@@ -483,5 +498,7 @@ test('a hazard is saved with a new photo only, on the main server, and leads to 
   expect(Object.keys(asked('POST /bemrDangerRecord/upHazard')!).sort().join(' ')).toBe(
     'foundUser hazardDescription hazardDetailType hazardJaneTopic hazardLevel hazardType id lineId towerId',
   )
-  expect([keysOn('cloud').size, shownScreen()?.name, context.onclickTypeFx]).toEqual([0, 'dangerReport', '2'])
+  expect(keysOn('cloud').size).toBe(0)
+  expect(shownScreen()?.name).toBe('dangerReport')
+  expect(context.onclickTypeFx).toBe('2')
 })

@@ -53,7 +53,9 @@ test('the list pages by five; a reset asks for this year, and leaves that period
   await settled()
   const period = { startTime: '2027-01-01', endTime: '2027-03-15' }
   expect(asked('GET /bemrDangerRecord/getHazardTourList')).toMatchObject({ pageNo: '1', ...period })
-  expect([ctrl.rows, ctrl.list.more, context.firstDateStr]).toEqual([[], false, '2027-01-01'])
+  expect(ctrl.rows).toEqual([])
+  expect(ctrl.list.more).toBe(false)
+  expect(context.firstDateStr).toBe('2027-01-01')
   vi.useRealTimers()
 })
 
@@ -65,7 +67,9 @@ test.each([
   const { draft, save } = await form(item, ['a.jpg'])
   Object.assign(draft.form, filled, { [lacking]: '' })
   await save()
-  expect([feedback.overlays.at(-1)?.text, askedAll(upload), askedAll(record)]).toEqual([told, [], []])
+  expect(feedback.overlays.at(-1)?.text).toEqual(told)
+  expect(askedAll(upload)).toEqual([])
+  expect(askedAll(record)).toEqual([])
 })
 
 test('a failed photo and a refusal keep the form and its files; no photo goes up twice', async () => {
@@ -74,7 +78,9 @@ test('a failed photo and a refusal keep the form and its files; no photo goes up
   const { [upload]: takePhoto, [record]: takeRecord } = client.answers
   answer(upload, (...call) => (call[2].files[0].name === 'b.jpg' ? silence() : takePhoto(...call)))
   await save()
-  expect([question()?.title, askedAll(upload).length, askedAll(record)]).toEqual(['上传图片', 2, []])
+  expect(question()?.title).toBe('上传图片')
+  expect(askedAll(upload)).toHaveLength(2)
+  expect(askedAll(record)).toEqual([])
 
   answer(upload, takePhoto)
   answer(record, () => no('', '1'))
@@ -96,7 +102,8 @@ test('a failed photo and a refusal keep the form and its files; no photo goes up
     dealDescribe: encodeURI('已监护 100%'),
     legacy: '',
   })
-  expect([client.files.size, shownScreen()?.name]).toEqual([0, 'hazardTourList'])
+  expect(client.files.size).toBe(0)
+  expect(shownScreen()?.name).toBe('hazardTourList')
 
   const { ctrl } = openScreen(() => hazardTourDetailCtrl({ item }))
   await settled()
@@ -117,7 +124,7 @@ test('a visit whose answer got lost is found, also after a restart, and its phot
 
   expect((await form({ ...item, id: 'hazard-l-qd-017' })).draft.photos.photos).toEqual([])
   await (await form()).save()
-  expect([askedAll(record).length, askedAll(upload).length]).toEqual([1, 1])
+  expect({ records: askedAll(record).length, photos: askedAll(upload).length }).toEqual({ records: 1, photos: 1 })
   expect(toasts()).toContain('保存成功!')
 })
 

@@ -69,7 +69,7 @@ export function defectsReportCtrl({ item, simple = false }: { item?: ReportTower
     const id = draft.form.tower?.id
     state.ownerId = ''
     const owners = id && (await getTowerOwnerId(id))
-    // of several owners none is the tower's
+    // the record names an owner only where the tower has just one
     if (owners && owners.length === 1 && id === draft.form.tower?.id) state.ownerId = owners[0].ownerEmp?.id ?? ''
   }
   watch(() => draft.form.tower?.id, findOwner, { immediate: true })

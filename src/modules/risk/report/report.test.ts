@@ -133,7 +133,7 @@ test('a report from a patrol: the record, then its photos, and back to the tower
   await submitting
   expect(told.mock.calls).toEqual([[tower.id]])
   expect(shownScreen()?.name).toBe('index')
-  expect([client.files.size, outbox.entries.length]).toEqual([0, 0])
+  expect({ filesLeft: client.files.size, waiting: outbox.entries.length }).toEqual({ filesLeft: 0, waiting: 0 })
 })
 
 test('a cancelled upload leaves the rest on the phone; it follows later, and the record is not sent twice', async () => {
@@ -180,28 +180,6 @@ test('a record that nobody took stays as it is, also for the next visit', async 
   expect(question()?.title).toBe('风险上报')
 })
 
-test.each([
-  ['upgraded', insert, upgraded],
-  ['older', add, firstForm],
-])('an %s report whose answer got lost is not made twice', async (_, key, open) => {
-  const page = await open(tower)
-  Object.assign(page.draft.form, { dangerScale: '2', recordRemarks: '树高', category: { id: 'c1', name: '树障' } })
-  void page.draft.photos.take()
-  await settled()
-  if (question()) await tapQuestion('取消')
-  answer(key, (params, world, call) => {
-    risk[key](params, world, call)
-    return silence()
-  })
-  const { id } = page.draft
-  await expect(page.next()).rejects.toThrow()
-  void page.next()
-  await settled()
-  await settled()
-  expect([askedAll(key).length, page.draft.id === id]).toEqual([1, false])
-  expect(shown(client.world, dangers(client.world)[0]).fxsbList).toHaveLength(1)
-})
-
 const forms = [
   ['upgraded', insert, upgraded],
   ['older', add, firstForm],
@@ -222,6 +200,20 @@ async function filled(open: (typeof forms)[number][2], item?: typeof tower) {
   return page
 }
 
+test.each(forms)('an %s report whose answer got lost is not made twice', async (_, key, open) => {
+  const page = await filled(open, tower)
+  const { id } = page.draft
+  answer(key, (...call) => (risk[key](...call), silence()))
+  await expect(page.next()).rejects.toThrow()
+  void page.next()
+  await settled()
+  await settled()
+  expect(askedAll(key)).toHaveLength(1)
+  // the form goes on with the next report
+  expect(page.draft.id).not.toBe(id)
+  expect(shown(client.world, dangers(client.world)[0]).fxsbList).toHaveLength(1)
+})
+
 test.each(forms)('what is written over an %s report whose answer got lost is reported too', async (_, key, open) => {
   const page = await filled(open, tower)
   const { id } = page.draft
@@ -240,8 +232,8 @@ test.each(forms)('what is written over an %s report whose answer got lost is rep
   void page.next()
   await vi.waitFor(() => expect(question()).toBeDefined())
   const [second, first] = dangers(client.world).map(one => shown(client.world, one))
-  expect([first.id === id, first.recordRemarks, first.fxsbList?.length]).toEqual([true, '树高', 1])
-  expect([second.recordRemarks, second.fxsbList?.length]).toEqual(['吊车施工', 1])
+  expect(first).toMatchObject({ id, recordRemarks: '树高', fxsbList: { length: 1 } })
+  expect(second).toMatchObject({ recordRemarks: '吊车施工', fxsbList: { length: 1 } })
 })
 
 test.each(forms)('an %s report that is refused in words is not filed, and keeps its draft', async (_, key, open) => {
@@ -249,7 +241,9 @@ test.each(forms)('an %s report that is refused in words is not filed, and keeps 
   const { id } = page.draft
   answer(key, () => ({ status: '1', flag: '保存失败' }))
   await page.next()
-  expect([toasts(), question(), page.draft.filed]).toEqual([['保存失败'], undefined, false])
+  expect(toasts()).toEqual(['保存失败'])
+  expect(question()).toBeUndefined()
+  expect(page.draft.filed).toBe(false)
   page.leave()
   const { draft } = await open(tower)
   expect(draft).toMatchObject({ id, form: { recordRemarks: '树高' }, photos: { photos: [{}] } })
@@ -263,7 +257,8 @@ test.each(forms)('nothing of a finished %s report comes back as a draft', async 
     await tapQuestion('取消')
     page.leave()
     const { draft } = await open(item)
-    expect([draft.resumed, draft.form.dangerRecordType || 0]).toEqual([false, 0])
+    expect(draft.resumed).toBe(false)
+    expect(draft.form.dangerRecordType || 0).toBe(0)
   }
 })
 
@@ -387,8 +382,11 @@ test('a search shows what belongs to its own words', async () => {
   ctrl.showquery()
   ctrl.text = '没有的词'
   await ctrl.query()
-  expect([ctrl.groups, ctrl.editing, retyped.mock.calls]).toEqual([[], false, [['没有的词']]])
-  expect([deleteKg('a  b   '), deleteKg('a ')]).toEqual(['a  b ', 'a '])
+  expect(ctrl.groups).toEqual([])
+  expect(ctrl.editing).toBe(false)
+  expect(retyped.mock.calls).toEqual([['没有的词']])
+  expect(deleteKg('a  b   ')).toBe('a  b ')
+  expect(deleteKg('a ')).toBe('a ')
 })
 
 test('a hazard in a channel says where it lies, and waits for its user', async () => {
@@ -439,7 +437,7 @@ test('the own reports come page by page, those of today at once', async () => {
   await settled()
   await list.loadMore()
   await list.loadMore()
-  expect([list.rows.length, list.more]).toEqual([25, false])
+  expect(list).toMatchObject({ rows: { length: 25 }, more: false })
   const today = openScreen(reportForTodayCtrl).ctrl.list
   await settled()
   expect(today.rows).toHaveLength(25)

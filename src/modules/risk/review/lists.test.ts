@@ -67,7 +67,7 @@ test('the count of the first tab comes from the server, and falls with each deci
   expect(ctrl.badge('7')).toBe('2')
   const [first] = ctrl.list.rows
   decided.tell(first.id)
-  expect([ctrl.badge('7'), ctrl.list.rows.includes(first)]).toEqual(['1', false])
+  expect({ badge: ctrl.badge('7'), listed: ctrl.list.rows.includes(first) }).toEqual({ badge: '1', listed: false })
   // a record that was never in this list leaves it alone
   decided.tell('unknown')
   expect(ctrl.badge('7')).toBe('1')
@@ -96,7 +96,8 @@ test('only records in one step are decided together', async () => {
   ctrl.ticks!.tap(b)
   await tapButton(ctrl.tickActions(), '批量审核')
   await tapQuestion('取消')
-  expect([askedAll('GET /dangerUpgrades/updateBatchDangerRecord').length, ctrl.ticks!.chosen.length]).toEqual([0, 0])
+  expect(askedAll('GET /dangerUpgrades/updateBatchDangerRecord')).toHaveLength(0)
+  expect(ctrl.ticks!.chosen).toHaveLength(0)
   ctrl.ticks!.tap(b)
   await tapButton(ctrl.tickActions(), '批量审核')
   expect(question()?.text).toBe('确定处理？')
@@ -117,7 +118,8 @@ test.each([
   answer('GET /user/todoList', () => ({ status: '1', t: [row('a', state)] }))
   ctrl.filter!.form.reportStatue = state
   await ctrl.filter!.search()
-  expect([ctrl.tickActions().length > 0, ctrl.ticks!.offers(ctrl.rows[0])]).toEqual([offered, offered])
+  expect(ctrl.tickActions().length > 0).toBe(offered)
+  expect(ctrl.ticks!.offers(ctrl.rows[0])).toBe(offered)
   if (!type) return
   await tapButton(ctrl.tickActions(), '批量审核')
   expect(said()).toContain('请选择所需审核的记录...')
@@ -136,7 +138,7 @@ test('a to-do tab shows its rows and the counts of all tabs, and loses what has 
   expect(tabs()).toEqual({ 巡视: 3, 风险: 2, 隐患: 0, 缺陷: 5, 蹲守: 0 })
   expect(locals.getObject('nextList')).toEqual(ctrl.list.rows)
   decided.tell('a')
-  expect([tabs().缺陷, ctrl.list.rows.map(one => one.id)]).toEqual([4, ['b']])
+  expect({ defects: tabs().缺陷, rows: ctrl.list.rows.map(one => one.id) }).toEqual({ defects: 4, rows: ['b'] })
   saveSetting('danger_type_show', 2)
   expect((await openList('daiBanForDangerUpgrades')).ctrl.menu!.tabs.value).toHaveLength(4)
 })

@@ -82,7 +82,7 @@ test('a record goes from its review over its repair to the end, each step by who
     sdssstr: '',
   })
   expect(asked(save.upgraded)).not.toHaveProperty('sdss')
-  expect([toasts(), shownScreen()?.name]).toEqual([['保存成功！'], 'index'])
+  expect({ toasts: toasts(), screen: shownScreen()?.name }).toEqual({ toasts: ['保存成功！'], screen: 'index' })
 
   // repaired by the lineman, who has to show it
   signIn('liwei')
@@ -203,20 +203,24 @@ test('the next record takes the place of a decided one, with nothing left of it'
   await ctrl.files.repair.take()
   taken = false
   await decide(ctrl)
-  expect([toasts(), remover.mock.calls, ctrl.texts.opinion]).toEqual([['已被他人处理'], [], '已更换'])
+  expect(toasts()).toEqual(['已被他人处理'])
+  expect(remover.mock.calls).toEqual([])
+  expect(ctrl.texts.opinion).toBe('已更换')
   taken = true
   await decide(ctrl)
-  expect([remover.mock.calls, question()?.text]).toEqual([[['a']], '下一条'])
+  expect({ decided: remover.mock.calls, question: question()?.text }).toEqual({ decided: [['a']], question: '下一条' })
   await tapQuestion('确定')
   expect(ctrl).toMatchObject({ state: { record: { id: 'b' }, isShow: true }, walk: { nextId: 0 } })
-  expect([ctrl.texts.opinion, ctrl.files.repair.photos, ctrl.chain.rows()[0].text]).toEqual(['', [], 'b'])
+  expect(ctrl.texts.opinion).toBe('')
+  expect(ctrl.files.repair.photos).toEqual([])
+  expect(ctrl.chain.rows()[0].text).toBe('b')
   void ctrl.submitSimple()
   expect(said()).toContain('消缺申请必须进行消缺拍照...')
   await ctrl.files.repair.take()
   await decide(ctrl)
   expect(asked(save.upgraded)).toMatchObject({ id: 'b', opinion: '', sdss: 's-b', sdssstr: 'b' })
   await tapQuestion('确定')
-  expect([said().at(-1), shownScreen()?.name]).toEqual(['已是最后一条...', 'index'])
+  expect({ said: said().at(-1), screen: shownScreen()?.name }).toEqual({ said: '已是最后一条...', screen: 'index' })
 })
 
 test.each([
@@ -258,7 +262,7 @@ test('a batch whose questions have not come is not sent', async () => {
   await settled()
   void ctrl.sumbit()
   await settled()
-  expect([said().at(-1), question()]).toEqual(['还有未选择的项...', undefined])
+  expect({ said: said().at(-1), question: question() }).toEqual({ said: '还有未选择的项...', question: undefined })
 })
 
 test('a record is shown without the roles and without its history; each can be asked for again', async () => {
@@ -267,7 +271,7 @@ test('a record is shown without the roles and without its history; each can be a
   answer('GET /user/getRoleList', silence)
   answer('GET /dangerUpgrades/findFlowList', silence)
   const { loading, state, roles, flowData } = await open({ item: danger('002') })
-  expect([loading.ready, roles.failed]).toEqual([true, true])
+  expect({ ready: loading.ready, failed: roles.failed }).toEqual({ ready: true, failed: true })
   expect(state).toMatchObject({ record: { recordRemarks: 'A相绝缘子破损1片' }, isShow: false, flowsFailed: true })
   Object.assign(client.answers, answers)
   await Promise.all([roles.again(), flowData()])
@@ -286,7 +290,7 @@ test("a rejection that the record brings along is not yet the user's", async () 
   void (await open({ review: 'first', item: 'a' })).submitSimple()
   await settled()
   const { groups } = feedback.popups.at(-1)!.props
-  expect([groups.groups[0].value, groups.canSub]).toEqual(['2', false])
+  expect({ value: groups.groups[0].value, canSub: groups.canSub }).toEqual({ value: '2', canSub: false })
   groups.choose(groups.groups[0], '2')
   expect(groups.canSub).toBe(true)
 })
@@ -322,7 +326,8 @@ test('a description that the server refuses stays as it was, and the new one in 
   expect(feedback.popups[0].props.text).toBe('塔吊')
   feedback.popups[0].done()
   await asking
-  expect([record.recordRemarks, toasts()]).toEqual(['吊车', ['修改失败']])
+  expect(record.recordRemarks).toBe('吊车')
+  expect(toasts()).toEqual(['修改失败'])
 })
 
 test('a shared card says what and where', async () => {

@@ -5,7 +5,7 @@ import type { Step } from '@/domain/review/reviewKind'
 /** The branch that the workflow takes: "1" passed, "2" rejected, "3" handled on site; other values name none. */
 export const flag = (decision: unknown, known = '123') =>
   known.includes(String(decision || ' ')) ? String(decision) : undefined
-/** Where a repair's review has the same member as a report's, a repair that failed is a decision of its own. */
+/** In `through`, "2" refuses a report; a repair that failed, which the user answers with "2" too, is "3" there. */
 export const failedRepair = (through: unknown) => (through === '2' ? '3' : (through as string | undefined))
 
 /** The questions of the upgraded generation; a batch asks the same. */

@@ -36,7 +36,8 @@ test('the overview derives its figures from whole counts, and a part that fails 
   const row = { xunShiSum: '10', firstXunshi: 6.7, secondXunshi: '5', threeXunshi: null, xunshiRate: '55.00' }
   answer('GET /trans/getXsStatistics', () => ({ xunshiTimes: 2, list: [row] }))
   const { view, cameras, stations } = await open(() => xsStatisticsCtrl({}))
-  expect([view.arrival!.middle, stations!.failed]).toEqual(['75.00%', true])
+  expect(view.arrival!.middle).toBe('75.00%')
+  expect(stations!.failed).toBe(true)
   expect(cameras.value).toMatchObject({ yxzl: 20, yxsl: 11, wxsl: 9, ring: { middle: '55%' } })
 })
 
@@ -50,7 +51,7 @@ test.each([
   void screen.open(screen.rows[1])
   await settled()
   await tapSheet('未巡视杆塔')
-  expect([screen.title, screen.rows[1].lineName]).toEqual([title, '220kV泉东线'])
+  expect({ title: screen.title, line: screen.rows[1].lineName }).toEqual({ title, line: '220kV泉东线' })
   expect(shownScreen()).toMatchObject({ name, params: { ...params, type: '2', lineId: 'l-qd' } })
 })
 
@@ -90,7 +91,7 @@ test('the camera lists are narrowed by what opened them; a search without a towe
     towerId: '',
     towerNo: '',
   })
-  expect([screen.rows.length, times.value]).toEqual([1, 2])
+  expect({ rows: screen.rows.length, times: times.value }).toEqual({ rows: 1, times: 2 })
 })
 
 test('the cameras are searched by any line and its towers; a reset shows all again', async () => {
@@ -101,7 +102,7 @@ test('the cameras are searched by any line and its towers; a reset shows all aga
   Object.assign(form, { voltageGrade: '220', voltageGradeLabel: '220kV', lineId: 'l-qd', lineIdLabel: '泉东线' })
   expect(await offered(3)).toContain('021')
   await search()
-  expect([summary(), screen.rows[0].lineName]).toEqual(['泉东线', '220kV泉东线'])
+  expect({ summary: summary(), line: screen.rows[0].lineName }).toEqual({ summary: '泉东线', line: '220kV泉东线' })
   reset()
   await settled()
   expect(screen.rows[0].lineName).toMatch(/^500kV/)
@@ -114,7 +115,9 @@ test.each([
 ])("the cameras' lines go by their rows: %j", async (reply, rows, refusal) => {
   answer('GET /trans/getWeiPaiXunshiStatisticsByLine', () => ({ ...reply, params: '3' }))
   const { screen, times } = await open(() => cameraListCtrl({ list: 'lines' }))
-  expect([screen.rows.length, screen.list.refusal, times.value]).toEqual([rows, refusal, 3])
+  expect(screen.rows).toHaveLength(rows)
+  expect(screen.list.refusal).toEqual(refusal)
+  expect(times.value).toBe(3)
 })
 
 test('a Sunday ends its week', () => {
@@ -146,11 +149,12 @@ test("the user's towers are filtered on the phone", async () => {
     towers.latest.figures!.table!.rows.map(row => (row as MyTower).towerNo).join()
   )
   const search = (start: string, end: string) => (Object.assign(section, { start, end }), shown(selectBySection()))
-  expect([await shown(towers.choose(2)), await shown(towers.choose(3)), await shown(towers.choose(4))]).toEqual([
-    '7,6A',
-    '5,7',
-    '5,7,6A',
-  ])
-  expect([await search('5', '6'), await search('', '6'), await search('10', '5')]).toEqual(['5', '5', ''])
-  expect([toasts(), askedAll(key).length]).toEqual([['请输入杆塔号', '起始杆塔号小于结束杆塔号'], 1])
+  expect(await shown(towers.choose(2))).toBe('7,6A')
+  expect(await shown(towers.choose(3))).toBe('5,7')
+  expect(await shown(towers.choose(4))).toBe('5,7,6A')
+  expect(await search('5', '6')).toBe('5')
+  expect(await search('', '6')).toBe('5')
+  expect(await search('10', '5')).toBe('')
+  expect(toasts()).toEqual(['请输入杆塔号', '起始杆塔号小于结束杆塔号'])
+  expect(askedAll(key)).toHaveLength(1)
 })

@@ -73,10 +73,8 @@ test('no overdue tower of one month stays under the next', async () => {
   answer('POST /task/getWoDeYuQi', () => ({ status: '1' }))
   if (screen.period?.kind === 'month') await screen.period.TurnRight()
   await settled()
-  expect([asked('POST /task/getWoDeYuQi'), screen.rows]).toEqual([
-    expect.objectContaining({ yuefen: '2025-05', xunshiDalei: '2' }),
-    [],
-  ])
+  expect(asked('POST /task/getWoDeYuQi')).toEqual(expect.objectContaining({ yuefen: '2025-05', xunshiDalei: '2' }))
+  expect(screen.rows).toEqual([])
 })
 
 test.each([
@@ -123,7 +121,7 @@ test('a search in the warnings covers all lines, and is forgotten with the way b
 
   client.requests = []
   await period.TurnLeft()
-  expect([client.requests, view.month]).toEqual([[], '2025-11'])
+  expect({ requests: client.requests, month: view.month }).toEqual({ requests: [], month: '2025-11' })
   await screen.show('2')
   expect(asked('GET /xunshi/getBzAllLine2')).toMatchObject({ startDateStr: '2026-05-01' })
 })
@@ -146,10 +144,10 @@ test("an office's area goes with the first page of the owners only, also when th
   answer(key, () => ({ status: '1', t: Array.from({ length: 20 }, () => ({})) }))
   await screen.list.retry()
   await screen.list.loadMore()
-  expect(askedAll(key).map(({ params }) => [params.currentPage, params.unitid, params.shudihua])).toEqual([
-    ['1', 'o-2', '1'],
-    ['1', 'o-2', '1'],
-    ['2', 'o-2', '0'],
+  expect(askedAll(key).map(({ params }) => params)).toMatchObject([
+    { currentPage: '1', unitid: 'o-2', shudihua: '1' },
+    { currentPage: '1', unitid: 'o-2', shudihua: '1' },
+    { currentPage: '2', unitid: 'o-2', shudihua: '0' },
   ])
   screen.filter!.reset()
   await settled()
@@ -179,11 +177,9 @@ test('towers are found by number or by range, and one that was not patrolled sho
   const scope = { startDateStr: '2025-11-01', endDateStr: '2025-11-20' }
   const screen = await open(() => queryTowerOpTowersCtrl({ line: { id: 'l-qd' }, scope }))
   const found = (text: string) => ((screen.text = text), screen.rows.map(row => row.ordernum))
-  expect([found('10 21 30'), found('1'), found('')]).toEqual([
-    [10, 21],
-    [10, 21],
-    [10, 21, 30],
-  ])
+  expect(found('10 21 30')).toEqual([10, 21])
+  expect(found('1')).toEqual([10, 21])
+  expect(found('')).toEqual([10, 21, 30])
   for (const [at, days] of [{ startDateStr: '2025-11-01 00:00:00', endDateStr: '2025-11-20 23:59:59' }, {}].entries()) {
     void screen.open(screen.rows[at])
     await settled()
@@ -207,13 +203,12 @@ test('a lineman sees his own records, whatever was kept and after a reset too', 
   filter!.reset()
   filter!.form.towerNoEnd = ' 57'
   await filter!.search()
+  const own = { opuserid: 'u-liwei', deptId: 'o-1' }
   expect(
-    askedAll(records).map(({ params }) => [params.opuserid, params.deptId, params.towerNo, params.towerNoEnd]),
-  ).toEqual([
-    ['u-liwei', 'o-1', undefined, undefined],
-    ['u-liwei', 'o-1', undefined, undefined],
-    ['u-liwei', 'o-1', '57', undefined],
-  ])
+    askedAll(records).map(({ params: { opuserid, deptId, towerNo, towerNoEnd } }) => {
+      return { opuserid, deptId, towerNo, towerNoEnd }
+    }),
+  ).toEqual([own, own, { ...own, towerNo: '57' }])
 })
 
 test("a manager goes from a team to its people and from a level to its lines; a colleague's record is not his to end", async () => {

@@ -72,11 +72,9 @@ test('a periodic task names its towers plan by plan, and stays as it is after a 
   expect(await said(form.submit)).toBe('周期任务 确认下达任务?')
   const people = { selectedCanrurenIds: 'u-liwei,u-wangfang,', createId: 'u-wangfang' }
   expect(asked(submitted)).toEqual({ towerIds: 't1,t2,:p1;t1,:p3;', ...people, ...today, remarks: '' })
-  expect([toasts(), form.towerLabel(), feedback.overlays]).toEqual([
-    ['任务下达失败，请尝试重新提交！'],
-    '#1、#2、#1',
-    [],
-  ])
+  expect(toasts()).toEqual(['任务下达失败，请尝试重新提交！'])
+  expect(form.towerLabel()).toBe('#1、#2、#1')
+  expect(feedback.overlays).toEqual([])
 })
 
 test.each([
@@ -87,14 +85,15 @@ test.each([
   const rules = () => periodic({ selectedYuedujihuaIds: '', renwudate: '' })
   const { fields, start } = rules()
   enter(fields.last[0], start, { startDateStr: '2030-05-06' })
-  expect([start, rules().start]).toMatchObject(Array(2).fill({ startDateStr: '2030-05-06', endDateStr }))
+  expect(start).toMatchObject({ startDateStr: '2030-05-06', endDateStr })
+  expect(rules().start).toMatchObject({ startDateStr: '2030-05-06', endDateStr })
 })
 
 test.each([
   [0, []],
   [20, ['#1至#20']],
   [41, ['#1至#20', '#21至#40', '#41至#41']],
-])('%i towers stand in blocks', (length, titles) => {
+])('%i towers stand in blocks of twenty', (length, titles) => {
   const places = Array.from({ length }, (_, at) => ({ id: '', number: String(at + 1) }))
   expect(fengeList(places).map(block => block.title)).toEqual(titles)
 })
@@ -146,29 +145,30 @@ test.each([
   ['1', 'u-zhaolei', 'o-2'],
   ['2', undefined, 'o-1'],
   [undefined, undefined, 'o-1'],
-] as const)('supervision with the method %s', async (monitor, userid, name) => {
-  const form = await open(() =>
-    supervision({ lineIds: 'l-ds,', renwudate: '', monitor, manager: 'u-zhaolei', officeId: 'o-2' }),
-  )
-  form.tap(0, 4)
-  expect(await said(form.submit)).toBe('监察任务 请选择参与人？')
-  form.tapPerson('孙浩')
-  await said(form.submit)
-  const sent = asked(submitted)!
-  expect([asked('GET /task/getDatas')!.userid, sent.monitor, sent.deptId, toasts()]).toEqual([
-    userid,
-    monitor,
-    undefined,
-    ['任务下达成功！'],
-  ])
-  expect(sent).toMatchObject({
-    name,
-    workContent: '2',
-    manager: 'u-zhaolei',
-    weekname: '110kV东山线-005----',
-    ...today,
-  })
-})
+] as const)(
+  'supervision by the method %s: whose towers are offered, and which team gets the task',
+  async (monitor, userid, name) => {
+    const form = await open(() =>
+      supervision({ lineIds: 'l-ds,', renwudate: '', monitor, manager: 'u-zhaolei', officeId: 'o-2' }),
+    )
+    form.tap(0, 4)
+    expect(await said(form.submit)).toBe('监察任务 请选择参与人？')
+    form.tapPerson('孙浩')
+    await said(form.submit)
+    const sent = asked(submitted)!
+    expect(asked('GET /task/getDatas')!.userid).toEqual(userid)
+    expect(sent.monitor).toEqual(monitor)
+    expect(sent.deptId).toBeUndefined()
+    expect(toasts()).toEqual(['任务下达成功！'])
+    expect(sent).toMatchObject({
+      name,
+      workContent: '2',
+      manager: 'u-zhaolei',
+      weekname: '110kV东山线-005----',
+      ...today,
+    })
+  },
+)
 
 test('a task whose answer got lost is sent again only when the user says so', async () => {
   const taking = client.answers[submitted]
@@ -182,10 +182,11 @@ test('a task whose answer got lost is sent again only when the user says so', as
   await said(form.submit)
   expect(question()?.text).toBe('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。')
   await tapQuestion('取消')
-  expect([askedAll(submitted).length, tasks(client.world).length]).toEqual([1, before + 1])
+  expect(askedAll(submitted)).toHaveLength(1)
+  expect(tasks(client.world)).toHaveLength(before + 1)
   await said(form.submit)
   await tapQuestion('仍要提交')
-  expect([askedAll(submitted).length, toasts().at(-1)]).toEqual([2, '任务下达成功！'])
+  expect({ sent: askedAll(submitted).length, toast: toasts().at(-1) }).toEqual({ sent: 2, toast: '任务下达成功！' })
 })
 
 const task = { id: 'w', weekname: 'old', taskName: 'L7', lineName: 'Line', name: 'o-1', startDate: '2024-02-03' }
@@ -196,7 +197,9 @@ test('a change keeps the finished towers, stays in the month of its plan, and re
   const given = { workType: 1, mouth: '2024-02', towers: [{ id: 't6' }, { id: 't5' }], selectedCanrurenIds: 'u-liwei,' }
   const form = await open(() => change({ ...task, ...given, endDate: '2024-02-20' }, 'xiugairenwu'))
   expect(form.facts()[1][1]).toBe('2024-02-03 至 2024-02-20，修改后只保留一天')
-  expect([form.facts()[0][1], form.towerLabel(), form.participantLabel()]).toEqual(['old', '#5、#6', '李伟'])
+  expect(form.facts()[0][1]).toBe('old')
+  expect(form.towerLabel()).toBe('#5、#6')
+  expect(form.participantLabel()).toBe('李伟')
   expect(form.rules.fields.last[0].date).toEqual({ min: '2024-02-01', max: '2024-02-29' })
   expect(await said(() => form.tap(0, 0))).toBe('温馨提示 已完成的杆塔不可取消')
   form.tap(0, 2, 1)
@@ -214,7 +217,7 @@ test('a change keeps the finished towers, stays in the month of its plan, and re
     ...days,
     remarks: '',
   })
-  expect([toasts(), shownScreen()?.name]).toEqual([['任务修改成功！'], 'wodefabu'])
+  expect({ toasts: toasts(), screen: shownScreen()?.name }).toEqual({ toasts: ['任务修改成功！'], screen: 'wodefabu' })
 })
 
 test.each<[Parameters<typeof change>[1], Partial<PublishedTask>, object, string]>([
@@ -227,10 +230,14 @@ test.each<[Parameters<typeof change>[1], Partial<PublishedTask>, object, string]
     { lineId: 'l', isTeShuJianCha: '1', id: 'm' },
     '孙浩',
   ],
-])('%s of %o', async (name, given, query, firstPerson) => {
-  const form = await open(() => change({ ...task, ...given }, name))
-  expect([asked('GET /task/changeQuDuanByXl'), form.people.rows[0].empName]).toEqual([query, firstPerson])
-})
+])(
+  'a change on %s of the task %o: which towers are asked for, and who can take part',
+  async (name, given, query, firstPerson) => {
+    const form = await open(() => change({ ...task, ...given }, name))
+    expect(asked('GET /task/changeQuDuanByXl')).toEqual(query)
+    expect(form.people.rows[0].empName).toEqual(firstPerson)
+  },
+)
 
 test('a special task may be left without people, but not because they failed to load', async () => {
   answer('GET /task/changeFuZeRen', silence)
@@ -284,7 +291,8 @@ test("a team's leader plans for his own team, and is told each gap in turn", asy
   expect(form.yuefenList.value).toEqual([11, 12])
   form.months.tap(11)
   await form.choose('年份', '2031年')
-  expect([form.yuefenList.value.length, await gap()]).toEqual([12, '请选择月份？'])
+  expect(form.yuefenList.value).toHaveLength(12)
+  expect(await gap()).toBe('请选择月份？')
   for (const month of [4, 3]) form.months.tap(month)
   for (const [text, label, entry] of [
     ['请选择电压等级 ？', '电压等级', '220kV'],
@@ -327,7 +335,8 @@ test.each([
     form.plan.jihualeixing = type
     form.months.tap(12)
     await form.choose('电压等级', '110kV')
-    expect([await said(form.submit), asked('GET /task/changeXlByDydj')]).toEqual(['计划制定 请选择班组？', undefined])
+    expect(await said(form.submit)).toBe('计划制定 请选择班组？')
+    expect(asked('GET /task/changeXlByDydj')).toBeUndefined()
     async function chooseTower() {
       await form.choose('班组', '输电运维二班')
       await form.choose('设备主人', '赵磊')
@@ -336,7 +345,9 @@ test.each([
     }
     await chooseTower()
     await form.choose('班组', '输电运维一班')
-    expect([form.plan.manager, form.plan.lineIdLabel, form.towerList.rows]).toEqual(['', '', []])
+    expect(form.plan.manager).toBe('')
+    expect(form.plan.lineIdLabel).toBe('')
+    expect(form.towerList.rows).toEqual([])
     await chooseTower()
     await form.choose('重要等级')
     expect(choices()![0]).toBe(grade)

@@ -117,7 +117,7 @@ export function monthTaskXiaDaCtrl(special: boolean) {
     { renewed: rows => rows.filter(tower => String(tower.checked) === 'true').forEach(towers.tap) },
   )
   const towers = ticks(() => towerList.rows, { key: tower => tower.towerId })
-  // all that the towers hang on empties the line
+  // another team or owner empties the line (`empties` below), so to watch the line is enough
   watch(
     () => plan.lineId,
     () => (towers.clear(), towerList.restart()),

@@ -49,7 +49,9 @@ test.each([
   saveSetting('XUNSHI_MODEL_ALL', model)
   context.xunshiType = remembered
   const { ctrl } = openScreen(renwuxiadaIndexCtrl)
-  expect([ctrl.kind.value, ctrl.tabs.map(tab => tab.kind), ctrl.title]).toEqual([kind, tabs, title])
+  expect(ctrl.kind.value).toEqual(kind)
+  expect(ctrl.tabs.map(tab => tab.kind)).toEqual(tabs)
+  expect(ctrl.title).toEqual(title)
 })
 
 test('whether the user supervises is asked once, and anew for the next user', async () => {
@@ -74,15 +76,13 @@ test('a level narrows the plans on the phone until the next load, which takes th
   await choose(tab, '线路', '全部')
   await closeChoices()
   screen.ticks!.tapAll()
-  expect([screen.ticks!.chosen.map(plan => plan.id), askedAll(plans).length, asked(lines)]).toEqual([
-    ['p1', 'p2'],
-    1,
-    { voltageLevel: '' },
-  ])
+  expect(screen.ticks!.chosen.map(plan => plan.id)).toEqual(['p1', 'p2'])
+  expect(askedAll(plans)).toHaveLength(1)
+  expect(asked(lines)).toEqual({ voltageLevel: '' })
 
   await choose(tab, '设备主人', '李伟')
   await choose(tab, '设备主人', '李伟')
-  expect([screen.rows.length, askedAll(plans).length]).toEqual([3, 2])
+  expect({ rows: screen.rows.length, loads: askedAll(plans).length }).toEqual({ rows: 3, loads: 2 })
   await tapButton(screen.tickActions(), '安排')
   expect(question()).toMatchObject({ title: '计划任务', text: '请选择月计划？' })
 
@@ -107,13 +107,13 @@ test('the filter lists are kept only once all three have come', async () => {
 
 test('special tasks begin with the own team; all teams are asked for by a word, and handed over as none', async () => {
   const tab = await open(specialTab)
-  expect([asked(lines), tab.menus()[0].chosen, tab.screen.rows.length]).toEqual([{ appFlag: '1' }, '输电运维一班', 2])
+  expect(asked(lines)).toEqual({ appFlag: '1' })
+  expect(tab.menus()[0].chosen).toBe('输电运维一班')
+  expect(tab.screen.rows).toHaveLength(2)
   await choose(tab, '班组', '全部')
   await choose(tab, '电压等级', '110kV')
-  expect([asked(lines), tab.menus()[0].chosen]).toEqual([
-    { appFlag: '1', officeId: 'alldataquery', voltageLevel: '110' },
-    '',
-  ])
+  expect(asked(lines)).toEqual({ appFlag: '1', officeId: 'alldataquery', voltageLevel: '110' })
+  expect(tab.menus()[0].chosen).toBe('')
   tab.screen.ticks!.tap(tab.screen.rows[0])
   await tapButton(tab.screen.tickActions(), '安排通道')
   expect(shownScreen()!.params).toEqual({ item: { renwudate: '', lineIds: 'l-ds,' }, type_teshu: 2 })
@@ -130,7 +130,8 @@ test('supervision by person needs an owner, whose lines come as a bare list', as
   await choose(tab, '电压等级', '220kV')
   await choose(tab, '监察方式', '按人')
   expect(asked(lines)).toEqual({ jianchaxianluFlag: '1' })
-  expect([(await arranged()).monitor, toasts()]).toEqual(['2', ['由于未选择设备主人,本次监察方式默认为按线路监察']])
+  expect((await arranged()).monitor).toBe('2')
+  expect(toasts()).toEqual(['由于未选择设备主人,本次监察方式默认为按线路监察'])
   await choose(tab, '设备主人', '输电运维二班', '赵磊')
   await choose(tab, '设备主人', '输电运维一班')
   await closeChoices()

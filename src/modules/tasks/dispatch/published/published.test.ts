@@ -40,7 +40,8 @@ test('each filter replaces the one before, and another day begins without', asyn
   ]
   answer(day, () => ({ whTaskVisitaList }))
   const { screen, menus } = await open(wodefabuCtrl)
-  expect([asked(day), toasts()]).toEqual([{ statusFlag: '1', createDateString: getNowDate() }, ['向左滑动可删除任务']])
+  expect(asked(day)).toEqual({ statusFlag: '1', createDateString: getNowDate() })
+  expect(toasts()).toEqual(['向左滑动可删除任务'])
   const shown = () => screen.rows.map(task => task.id).join()
   async function choose(menu: number, entry: string) {
     void menus()[menu].open()
@@ -48,16 +49,14 @@ test('each filter replaces the one before, and another day begins without', asyn
     await tapChoice(entry)
     return shown()
   }
-  expect([await choose(1, '周期任务'), await choose(1, '特殊任务'), await choose(1, '监察任务')]).toEqual([
-    'periodic',
-    'special',
-    'supervision',
-  ])
+  expect(await choose(1, '周期任务')).toBe('periodic')
+  expect(await choose(1, '特殊任务')).toBe('special')
+  expect(await choose(1, '监察任务')).toBe('supervision')
   expect(await choose(0, '220kV')).toBe('periodic,supervision')
   await tapChoice('220kV泉东线')
   expect(shown()).toBe('periodic,special')
   if (screen.period?.kind === 'week') await screen.period.TurnRight()
-  expect([screen.rows.length, menus()[0].chosen]).toEqual([3, undefined])
+  expect({ rows: screen.rows.length, chosen: menus()[0].chosen }).toEqual({ rows: 3, chosen: undefined })
 })
 
 test('a task that the server keeps leaves the list all the same, until the next load', async () => {
@@ -66,7 +65,8 @@ test('a task that the server keeps leaves the list all the same, until the next 
   const today = () => screen.rows.find(task => task.id === 'task-today')
   await tapButton(screen.actions(today()!), '删除')
   await tapQuestion('确定')
-  expect([today(), toasts().at(-1)]).toEqual([undefined, '任务删除失败，请尝试重新删除！'])
+  expect(today()).toBeUndefined()
+  expect(toasts().at(-1)).toBe('任务删除失败，请尝试重新删除！')
   await screen.pull()
   expect(today()).toBeDefined()
 })
@@ -75,9 +75,11 @@ test('only those who are not on a task can be added, and a refusal is no success
   const { screen } = await open(wodefabuCtrl)
   const add = () => tapButton(screen.actions(screen.rows[0]), '添加参与人')
   await add()
-  expect([choices(), feedback.popups[0].props.title]).toEqual([['王芳'], '添加参与人（已有：李伟）'])
+  expect(choices()).toEqual(['王芳'])
+  expect(feedback.popups[0].props.title).toBe('添加参与人（已有：李伟）')
   await tapChoice('王芳')
-  expect([question()?.text, tasks(client.world).at(-1)!.userIds]).toEqual(['修改成功!', ['u-liwei', 'u-wangfang']])
+  expect(question()?.text).toBe('修改成功!')
+  expect(tasks(client.world).at(-1)!.userIds).toEqual(['u-liwei', 'u-wangfang'])
   await tapQuestion('确定')
   await add()
   expect(choices()).toEqual([])
@@ -104,9 +106,10 @@ test.each(['wodefabu', 'renwuxiadaIndex'] as const)(
       answer('GET /task/zhongzhi', () => ({ res }))
       void detail.zhongzhi()
       await tapQuestion('确定')
-      expect([toasts().at(-1), stack.length]).toEqual([text, depth])
+      expect({ toast: toasts().at(-1), screens: stack.length }).toEqual({ toast: text, screens: depth })
     }
-    expect([asked('GET /task/zhongzhi'), shownScreen()?.name]).toEqual([{ id: 'task-today', status: '4' }, list])
+    expect(asked('GET /task/zhongzhi')).toEqual({ id: 'task-today', status: '4' })
+    expect(shownScreen()?.name).toEqual(list)
   },
 )
 
@@ -135,7 +138,7 @@ test('a revision begins with the task as it is now, and not at all where the ser
   expect(shownScreen()!.params.item.towers).toMatchObject([{ id: 'l-qd-007' }])
   answer('GET /task/getTaskDetails', () => ({ flag: '查询失败' }))
   await detail.xiuding()
-  expect([stack.length, item.towers?.length]).toEqual([1, 1])
+  expect({ screens: stack.length, towers: item.towers?.length }).toEqual({ screens: 1, towers: 1 })
 })
 
 test('a task whose last tower was taken off can still be revised', async () => {
@@ -143,7 +146,9 @@ test('a task whose last tower was taken off can still be revised', async () => {
   answer('GET /task/getTaskDetails', () => detail)
   const { task, xiuding } = await open(() => faBuDetailCtrl({ id: 't', towers: [{ id: 'gone' }] }))
   await xiuding()
-  expect([task.towers, task.canrurenNames, shownScreen()?.name]).toEqual([[], '李伟', 'xiugairenwu'])
+  expect(task.towers).toEqual([])
+  expect(task.canrurenNames).toBe('李伟')
+  expect(shownScreen()?.name).toBe('xiugairenwu')
 })
 
 test('daily control: "0" is no picture and no record, only state 1 opens, and a delete loads again', async () => {
@@ -166,5 +171,7 @@ test('daily control: "0" is no picture and no record, only state 1 opens, and a 
   })
   await tapButton(list.actions(list.rows[0]), '删除')
   await tapQuestion('确定')
-  expect([asked('GET /task/deleteTaskForDay'), askedAll(url).length, toasts()]).toEqual([{ id: 'a' }, 2, ['删除成功!']])
+  expect(asked('GET /task/deleteTaskForDay')).toEqual({ id: 'a' })
+  expect(askedAll(url)).toHaveLength(2)
+  expect(toasts()).toEqual(['删除成功!'])
 })

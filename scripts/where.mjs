@@ -1,7 +1,7 @@
 // npm run where -- 巡视记录: finds screens by their title, their state, the name in the menu, or a request's path, or by a
 // part of them. It tells each one's file, who has it in his menu, and what opens it.
 import { readFileSync } from 'node:fs'
-import { basename, dirname, join, relative } from 'node:path'
+import { dirname, join, relative } from 'node:path'
 import { installPackages, listFiles, readTypeScript, root } from './setup.mjs'
 
 installPackages()
@@ -45,6 +45,12 @@ function titleOf({ file, row, made }) {
 }
 
 await readTypeScript()
+/** Those that a table makes of its kinds, and that are not written out. */
+async function madeStates(table) {
+  const { screens } = await import(join(root, table))
+  const written = new Set(statesIn(table).map(({ name }) => name))
+  return Object.keys(screens).flatMap(name => (written.has(name) ? [] : { name, file: table, row: '' }))
+}
 await import('../demo/index.ts')
 const { makeWorld } = await import('../demo/world.ts')
 const { menusOf } = await import('../demo/menus.ts')
@@ -63,9 +69,9 @@ const menus = [...world.people.values()].flatMap(person =>
 )
 
 const isIt = ({ name, title }) => Number([name, title].includes(wanted))
-const known = files
-  .filter(file => basename(file) === 'screens.ts')
-  .flatMap(statesIn)
+const tables = files.filter(file => /^src\/modules\/.*\/screens\.ts$/.test(file))
+const made = (await Promise.all(tables.map(madeStates))).flat()
+const known = [...tables.flatMap(statesIn), ...made]
   .map(state => ({ ...state, title: titleOf(state) }))
   // those that are called just so come first
   .sort((a, b) => isIt(b) - isIt(a))

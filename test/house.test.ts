@@ -43,7 +43,9 @@ test('the core names no screen but those of the login, and the homes', () => {
 test('a table of screens loads nothing with the home, and has its samples beside it', () => {
   const paths = new Set(sources.map(({ path }) => path))
   for (const { path, text } of below('modules').filter(({ path }) => path.endsWith('/screens.ts'))) {
-    expect.soft(text.match(/^import (?!type |.* from '(@\/core\/screens|.*State)').*/gm), path).toBeNull()
+    expect
+      .soft(text.match(/^import (?!type |.* from '(@\/core\/screens|.*State|.*\/standardKinds)').*/gm), path)
+      .toBeNull()
     expect.soft(paths.has(path.replace(/screens.ts$/, 'samples.ts')), `samples beside ${path}`).toBe(true)
   }
 })

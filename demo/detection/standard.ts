@@ -1,4 +1,4 @@
-import type { StandardCode } from '@/domain/detection/kinds'
+import type { StandardCode } from '@/domain/detection/standardKinds'
 import type { Key, StandardRecord } from '@/modules/detection/standard/records'
 import { type Answers, no, page, yes } from '../answers'
 import { addMenus } from '../menus'

@@ -18,7 +18,7 @@ export interface ResultList<Family extends string> {
   state: `detect${Family}List`
   url: string
   /** The last is the verdict. */
-  fields: ResultField[]
+  fields: readonly ResultField[]
   /** Where they are not "post" and "0". */
   method?: 'get'
   success?: '1'

@@ -1,7 +1,7 @@
 import { loading } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 import { httpBare } from '@/core/http'
-import type { StandardCode } from '@/domain/detection/kinds'
+import type { StandardCode } from '@/domain/detection/standardKinds'
 import { densitiesOf } from '@/domain/detection/results'
 import { detectionPlaces } from '@/domain/pick/lineTower'
 import type { Condition } from '@/kit/filter/listFilter'

@@ -1,27 +1,14 @@
-import type { StandardCode } from '@/domain/detection/kinds'
+import { statesOfEach } from '@/domain/detection/standardKinds'
 import { listState } from '@/kit/list/listState'
 import { formState } from '../frame/formState'
 
-const list = <Code extends StandardCode>(code: Code) =>
-  listState(() => import('./standardList'), 'standardListCtrl', { code })
-const form = <Code extends StandardCode>(code: Code) =>
-  formState(() => import('./standardForm'), 'standardFormCtrl', { code })
-
 export const screens = {
-  olvuDetectionCjgcList: list('CJGC'),
-  olvuDetectionCjgcForm: form('CJGC'),
-  olvuDetectionDtjcList: list('DTJC'),
-  olvuDetectionDtjcForm: form('DTJC'),
-  olvuDetectionKwjcList: list('JCJLMJKWJC'),
-  olvuDetectionKwjcForm: form('JCJLMJKWJC'),
-  olvuDetectionLzjcList: list('LZJC'),
-  olvuDetectionLzjcForm: form('LZJC'),
-  olvuDetectionYmjcList: list('YHMDJC'),
-  olvuDetectionYmjcForm: form('YHMDJC'),
-  olvuDetectionZsxjcList: list('ZSXJC'),
-  olvuDetectionZsxjcForm: form('ZSXJC'),
-  olvuDetectionZxjcList: list('ZXJC'),
-  olvuDetectionZxjcForm: form('ZXJC'),
+  ...statesOfEach('olvuDetection', 'List', code =>
+    listState(() => import('./standardList'), 'standardListCtrl', { code }),
+  ),
+  ...statesOfEach('olvuDetection', 'Form', code =>
+    formState(() => import('./standardForm'), 'standardFormCtrl', { code }),
+  ),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

@@ -39,21 +39,20 @@ const stored = (code: 'LZJC' | 'DTJC') =>
 
 beforeEach(() => void signIn('liwei'))
 
-test.each<[Family, string]>([
-  ['Cjgc', '杆塔号 检测时间 管控人员 观测结果'],
-  ['Kwjc', '杆塔号 检测时间 管控人员 是否合格'],
-  [
-    'Dtjc',
-    '杆塔号 检测时间 管控人员 是否合格 接地装置是否异常 杆塔是否异常 导线横担是否异常 地线、光缆金具是否异常 附属设施是否异常',
-  ],
-  ['Lzjc', '杆塔号 检测时间 管控人员 相别 绝缘串序号 是否合格'],
-  ['Ymjc', '杆塔号 检测时间 管控人员 所在污区统一爬距 积污起始年月 检测内容'],
-  ['Zsxjc', '杆塔号 污秽等级 相别 检测位置 外观检查 测试方法 测试结果 运行建议 检测时间 实施人员'],
-  ['Zxjc', '起始杆塔 终止杆塔 检测时间 管控人员 是否合格 绝缘子有无异常 金具有无异常 导、地线有无异常 其他有无异常'],
-])('%s names what it lacks, in its order', async (family, names) => {
+/** What each form wants beside the grade and the line, in its order. */
+const required: Record<Family, string> = {
+  Cjgc: '杆塔号 检测时间 管控人员 观测结果',
+  Kwjc: '杆塔号 检测时间 管控人员 是否合格',
+  Dtjc: '杆塔号 检测时间 管控人员 是否合格 接地装置是否异常 杆塔是否异常 导线横担是否异常 地线、光缆金具是否异常 附属设施是否异常',
+  Lzjc: '杆塔号 检测时间 管控人员 相别 绝缘串序号 是否合格',
+  Ymjc: '杆塔号 检测时间 管控人员 所在污区统一爬距 积污起始年月 检测内容',
+  Zsxjc: '杆塔号 污秽等级 相别 检测位置 外观检查 测试方法 测试结果 运行建议 检测时间 实施人员',
+  Zxjc: '起始杆塔 终止杆塔 检测时间 管控人员 是否合格 绝缘子有无异常 金具有无异常 导、地线有无异常 其他有无异常',
+}
+test.each(Object.keys(required) as Family[])('%s names what it lacks, in its order', async family => {
   const form = await open(family)
   const told = form.table.checks({}).flatMap(([failed, text]) => (failed ? text : []))
-  expect(told).toEqual(`电压等级 线路名称 ${names}`.split(' ').map(name => `${name}必填`))
+  expect(told).toEqual(`电压等级 线路名称 ${required[family]}`.split(' ').map(name => `${name}必填`))
   await form.save()
   expect(question()).toMatchObject({ title: '提示', text: '电压等级必填' })
   expect(askedAll(`POST /olvuDetection${family}/save`)).toEqual([])

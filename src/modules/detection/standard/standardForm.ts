@@ -2,7 +2,8 @@ import { getNowDate } from '@/core/dates'
 import { alert, confirm } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
 import { back, returnTo, stillHere } from '@/core/screens'
-import { type Entry, type StandardCode, standardKinds, type TowerPrefill } from '@/domain/detection/kinds'
+import { type Entry, standardRequest, type TowerPrefill } from '@/domain/detection/kinds'
+import { type StandardCode, standardKinds } from '@/domain/detection/standardKinds'
 import { change, gaps } from '@/kit/form/fields'
 import { detectionForm } from '../frame/detectionForm'
 import { firstRows } from '../frame/lostSave'
@@ -15,7 +16,7 @@ import { type StandardRecord, verdictOf } from './records'
 export type Opened = Partial<Record<`${string}Item`, Entry>>
 export function standardFormCtrl({ code, ...items }: { code: StandardCode } & Opened) {
   const kind = standardForms[code]
-  const { name, family, request } = standardKinds[code]
+  const { name, family } = standardKinds[code]
   const { show, ...given }: Entry = Object.values(items)[0] ?? { show: '0' }
   const { id, ...prefill }: TowerPrefill & { id?: string } = given
   const parts = kind.parts((): StandardRecord => form.record)
@@ -24,7 +25,7 @@ export function standardFormCtrl({ code, ...items }: { code: StandardCode } & Op
 
   const inFront = stillHere()
   async function loadData() {
-    const answer = await http<StandardRecord | undefined>(request(id))
+    const answer = await http<StandardRecord | undefined>(standardRequest(family, id))
     if (!ok(answer, '0')) return void (inFront() && confirm('提示信息', answer.flag ?? '').then(toList))
     if (show === '1') return answer.t ?? undefined
 

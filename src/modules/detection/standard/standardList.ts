@@ -1,6 +1,7 @@
 import { ref } from 'vue'
 import { context } from '@/core/context'
-import { type StandardCode, standardKinds } from '@/domain/detection/kinds'
+import { enterStandard } from '@/domain/detection/kinds'
+import { type StandardCode, standardKinds } from '@/domain/detection/standardKinds'
 import { stationItems } from '@/domain/pick/staff'
 import { nameOfTower } from '@/domain/towers/records'
 import { spokenTime } from '@/kit/dates/format'
@@ -50,7 +51,7 @@ function byDetails(): RecordList<Row>['page'] {
 
 export function standardListCtrl({ code }: { code: StandardCode }) {
   const kind = standardForms[code]
-  const { name, family, enter } = standardKinds[code]
+  const { name, family } = standardKinds[code]
   /** The server has said that the user is one who looks after these lines: he may change and delete their records. */
   const isSbzr = ref(false)
   const usual = { method: 'post', success: '0', timeout: 15_000 } as const
@@ -76,9 +77,9 @@ export function standardListCtrl({ code }: { code: StandardCode }) {
       tone: verdictOf(kind, row)?.tone,
       lines: [kind.line?.(row), [spokenTime(row.detectDate?.slice(0, 10)), row.managerName || row.userName].join(' ')],
     }),
-    open: ({ id }) => enter({ id, show: '1' }),
-    actions: ({ id }) => [isSbzr.value && { label: '修改', run: () => enter({ id, show: '2' }) }],
-    add: () => enter({ show: '0' }),
+    open: ({ id }) => enterStandard(family, { id, show: '1' }),
+    actions: ({ id }) => [isSbzr.value && { label: '修改', run: () => enterStandard(family, { id, show: '2' }) }],
+    add: () => enterStandard(family, { show: '0' }),
     remove: {
       offered: () => isSbzr.value,
       confirm: ['删除', '确定删除吗？'],

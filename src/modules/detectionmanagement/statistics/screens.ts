@@ -1,10 +1,10 @@
 import { screen } from '@/core/screens'
 import { withChart } from '@/kit/chart/library'
 import type { KindCode } from '@/domain/detection/kinds'
+import { statesOfEach } from '@/domain/detection/standardKinds'
 import { listState } from '@/kit/list/listState'
 
-const results = <Code extends KindCode>(code: Code) =>
-  listState(() => import('./resultList'), 'resultListCtrl', { code })
+const results = (code: KindCode) => listState(() => import('./resultList'), 'resultListCtrl', { code })
 
 export const screens = {
   detectRwTj: screen(withChart(() => import('./detectRwTj.vue'))),
@@ -13,17 +13,11 @@ export const screens = {
   detectRwTjList: listState(() => import('./detectRwTjList'), 'detectRwTjListCtrl'),
 
   detectTj: screen(withChart(() => import('./detectTj.vue'))),
-  detectCjgcList: results('CJGC'),
-  detectDtjcList: results('DTJC'),
-  detectZxjcList: results('ZXJC'),
-  detectKwjcList: results('JCJLMJKWJC'),
-  detectLzjcList: results('LZJC'),
   detectXgjcList: results('XGJC'),
   detectHwjcList: results('HWJC'),
   detectJddzclList: results('GPJDDZCL'),
   detectJkjcList: results('JKJC'),
-  detectYmjcList: results('YHMDJC'),
-  detectZsxjcList: results('ZSXJC'),
+  ...statesOfEach('detect', 'List', results),
 }
 type Table = typeof screens
 declare module '@/core/screens' {

@@ -29,7 +29,7 @@ export interface Places {
   scale: HTMLElement
 }
 const project = (at: Point) => fromLonLat(at as [number, number])
-const toMercator = getTransform('EPSG:4326', 'EPSG:3857')
+const toMercator = getTransform('EPSG:4326', 'EPSG:3857')!
 const degrees = (at: number[]) => toLonLat(at) as unknown as Point
 
 /** Draws a map into its place on the page, over the map service where there is one. Answers how to end it. */

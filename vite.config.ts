@@ -21,7 +21,10 @@ const compileAhead: Plugin = {
   },
 }
 
-/** The styles of the first screen come with the page: it is not drawn before they are there. */
+/**
+ * The styles of the first screen come with the page: it is not drawn before they are there. The link to them loads
+ * nothing, but tells the screens that build on them that they are there: loaded once more, they would go over the later.
+ */
 const firstStyles: Plugin = {
   name: 'first-styles',
   transformIndexHtml: {
@@ -29,7 +32,7 @@ const firstStyles: Plugin = {
     handler(html, { bundle = {} }) {
       return html.replace(/<link rel="stylesheet"[^>]*href="\.\/([^"]+)">/, (link, file: string) => {
         const sheet = bundle[file]
-        return sheet?.type === 'asset' ? `<style>${sheet.source}</style>` : link
+        return sheet?.type === 'asset' ? `<style>${sheet.source}</style>${link.replace('>', ' disabled>')}` : link
       })
     },
   },

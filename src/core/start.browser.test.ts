@@ -5,6 +5,7 @@ import type { Page } from 'playwright-core'
 import { expect, onTestFinished, test } from 'vitest'
 import { serve } from '../../demo/server'
 import { atRest, filesKept, login, openState, site, startPhone } from '../../test/browserPhone'
+import { openPhone } from '../../test/e2e/browser'
 import { allStates } from '../../test/states'
 
 /** A copy of the built client on a server of its own, and a browser that can be closed and started again. */
@@ -95,6 +96,16 @@ test('the files of the build are kept, all but those of the globe, and nothing t
   expect((await devtools.send('Page.getInstallabilityErrors')).installabilityErrors).toEqual([])
   for (const path of ['/installation.json', '/config/services.xml'])
     expect((await page.goto(demo.url + path))?.fromServiceWorker(), path).toBe(false)
+})
+
+test('the styles of the login come once, below those of the screens that build on them', async () => {
+  const page = await openPhone()
+  await login(page, 'liwei')
+  await atRest(page)
+  const sheets = await page.evaluate(() => [...document.styleSheets].map(sheet => sheet.href ?? 'of the page'))
+  expect(sheets[0]).toBe('of the page')
+  expect(sheets.length).toBeGreaterThan(3)
+  expect(sheets.filter(sheet => sheet.includes('login'))).toEqual([])
 })
 
 /** Puts another release on the server: it has another title, and every script of the old one is gone. */

@@ -1,6 +1,7 @@
 import { alert, choose, toast } from '@/core/feedback'
 import { http, ok, RequestFailed } from '@/core/http'
 import { returnTo, switchTo } from '@/core/screens'
+import { isLost } from '@/core/upload'
 import type { QxItem } from '@/domain/report/towerReport'
 import { type Memory, saving } from '@/kit/draft/saving'
 import { counted, serverPage } from '@/kit/list/serverPage'
@@ -59,7 +60,9 @@ export async function failedMenu({ xmCode, record, imgUrls, corrected, attempt, 
     {
       wait: '保存中...',
       async send() {
-        const known = corrected && (await findProblem(record))
+        // a library that cannot be read keeps no problem out of it
+        const known =
+          corrected && (await findProblem(record).catch(failure => isLost(failure) && Promise.reject(failure)))
         if (known) return known
         const answer = await http<string>({ method: 'post', url: '/olvuDetectionRroblem/save', json, timeout: 60_000 })
         if (ok(answer, '0')) return { id: answer.t }

@@ -178,17 +178,21 @@ describe('saving', () => {
     expect(shownScreen()?.name).toBe(next)
   })
 
-  test('a failed record that was corrected keeps the problem that it has', async () => {
+  test.each([
+    ['keeps the problem that it has', true, 0],
+    ['gets one where the library cannot be read', false, 1],
+  ])('a failed record that was corrected %s', async (_, readable, made) => {
     const id = 'jc-LZJC-0'
     problems(client.world).unshift({ id: 'p-1', detectionId: id, xmCode: 'LZJC', state: '01' })
     answer('POST /olvuDetectionLzjc/save', () => yes(id))
+    if (!readable) answer('POST /olvuDetectionRroblem/listForOlvuDetectionRroblem', () => no('没有权限'))
     const form = await open('Lzjc', { id, show: '2' })
     await form.choose('ifhg', '不合格')
     await form.save()
     await tapSheet('提交检测并生成缺陷')
     await settled()
-    expect(askedAll('POST /olvuDetectionRroblem/save')).toEqual([])
-    expect(shownScreen()?.params.qxItem).toMatchObject({ problemId: 'p-1' })
+    expect(askedAll('POST /olvuDetectionRroblem/save')).toHaveLength(made)
+    expect(shownScreen()?.params.qxItem).toMatchObject({ problemId: problems(client.world)[0].id })
   })
 
   test('neither choice makes no problem; nor is one offered when the server says "1"', async () => {

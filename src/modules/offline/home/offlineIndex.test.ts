@@ -7,6 +7,7 @@ import { feedback } from '@/core/feedback'
 import { saveSetting } from '@/core/locals'
 import { centerOffLine, isOffLine } from '@/core/offlineMode'
 import { goto, stack } from '@/core/screens'
+import { dangerRecords } from '@/domain/local/dangers'
 import { dayTasks } from '@/domain/local/plans'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { visits } from '@/domain/local/visits'
@@ -136,12 +137,18 @@ test('what an earlier client has left unsent is told as soon as it is found, als
 test('who leaves with records on the phone is reminded of them, and sees where they go up', async () => {
   signIn()
   const mine = { account: account() }
-  await qavdb.transaction([visits.insert({ ...mine, opstatus: '2' }), spotRecords.insert([mine, mine])])
+  await qavdb.transaction([
+    visits.insert({ ...mine, opstatus: '2' }),
+    spotRecords.insert([mine, mine]),
+    dangerRecords.insert({ ...mine, danger_sources: '1' }),
+  ])
   const { ctrl } = open()
-  await vi.waitFor(() => expect(ctrl.unsent.value).toBe(true))
+  await settled()
+  expect(ctrl.unsent.value).toBe(true)
   const due = ctrl.menu.value.flatMap(({ entries }) => entries.map(one => [one.name, ctrl.due(one)]))
   expect(due.filter(([, count]) => count)).toEqual([
     ['巡视上传', 1],
+    ['验收缺陷上传', 1],
     ['离线数据', 2],
   ])
   void ctrl.exit()

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { confirm, loading, showToastTop } from '@/core/feedback'
 import { isOffLine, quitOffLine } from '@/core/offlineMode'
 import { back, beforeLeaving, gotoNamed, onShown, stack } from '@/core/screens'
+import { keptYsDefects } from '@/domain/local/acceptance'
 import { openTaskCount } from '@/domain/local/visits'
 import { phone } from '@/plugins/phone'
 import { offlineHomeOpened } from '@/plugins/shell'
@@ -28,7 +29,7 @@ export function offlineIndexCtrl() {
   const count = ref(0)
   const waiting = ref<Record<string, number>>({})
   /** Records have not gone up yet. */
-  const unsent = computed(() => Object.values(waiting.value).some(Boolean))
+  const unsent = ref(false)
   const paged = computed(() => group.value === 'allMenu')
 
   async function opened() {
@@ -42,7 +43,10 @@ export function offlineIndexCtrl() {
   }
   async function recount() {
     count.value = await openTaskCount()
-    waiting.value = await recordsWaiting()
+    const records = await recordsWaiting()
+    unsent.value = Object.values(records).some(Boolean)
+    // nobody is reminded of these when he leaves, but they wait all the same
+    waiting.value = { ...records, myDangerRecord_offline: (await keptYsDefects()).length }
   }
   void opened()
   onShown(opened)

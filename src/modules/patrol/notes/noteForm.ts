@@ -9,8 +9,8 @@ import { riskPhotos, riskVoices } from '@/domain/danger/attachments'
 import { classificationChain } from '@/domain/classification/classification'
 import { nearTowers } from '@/domain/towers/nearChoice'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { type Memory, rowOfSent } from '@/kit/draft/saving'
-import { findRow } from '@/kit/list/findRow'
+import type { Memory } from '@/kit/draft/saving'
+import { findSent } from '@/kit/list/findRow'
 import type { Classification } from '@/domain/classification/riskLibrary'
 import { noNote } from './noteDetail'
 import { askNote, type NoteOpening, noteRows, type QuickNote } from './requests'
@@ -101,10 +101,7 @@ export function noteFormCtrl({ show, ...given }: NoteOpening) {
     },
     async find(_, day) {
       const ofDay = { isDeal: '0', beginDiscoveryTime: day, endDiscoveryTime: day }
-      return !!(await findRow(
-        pageNo => noteRows(pageNo, ofDay),
-        note => !!rowOfSent([note], { ssjId: draft.id }, 'ssjId'),
-      ))
+      return !!(await findSent(pageNo => noteRows(pageNo, ofDay), { ssjId: draft.id }, 'ssjId'))
     },
   })
   const saveData = once(async () => {

@@ -214,6 +214,12 @@ test('what was written over a note whose answer got lost becomes a note of its o
   await expect(ctrl.saveData()).rejects.toThrow()
   expect(await saveUnlisted(listing, ctrl.saveData)).toBe('仍要提交')
   answer(saving, save)
+  const list = client.answers[listing]
+  // one of a colleague, whose client says less of it
+  answer(listing, (...call) => {
+    const found = list(...call) as { t: { list: object[] } }
+    return { ...found, t: { ...found.t, list: [{ id: 'other' }, ...found.t.list] } }
+  })
   ctrl.draft.form.qtRemarks = '鸟巢'
   const again = ctrl.saveData()
   await settled()

@@ -3,10 +3,9 @@ import { ok, refusedInWords } from '@/core/http'
 import { returnTo } from '@/core/screens'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { recordDraft } from '@/kit/draft/recordDraft'
-import { rowOfSent } from '@/kit/draft/saving'
 import { type Check, passes } from '@/kit/form/checks'
 import { textOf } from '@/kit/form/fields'
-import { findRow } from '@/kit/list/findRow'
+import { findSent } from '@/kit/list/findRow'
 import { editions, type OfEdition, onCloud, type Order, type OrderForm, say } from './order'
 import { emptyOrder, orderSections } from './orderFields'
 import { orderRequests } from './requests'
@@ -65,9 +64,8 @@ export function gzrwdAddCtrl(params: OfEdition) {
     sent: () => paramsOf(draft.form),
     /** Only one that was returned is not looked for. */
     async find(sent) {
-      const isIt = (order: Order) => !!rowOfSent([order], sent, ...known)
       for (const status of ['01', '03', '04', '05']) {
-        const found = await findRow(pageNo => server.list(status, pageNo), isIt)
+        const found = await findSent<Order>(pageNo => server.list(status, pageNo), sent, ...known)
         if (found) return found
       }
     },

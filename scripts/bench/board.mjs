@@ -8,7 +8,7 @@ export const boardMeasures = [
     name: `panning the board of 10,000 towers, 2,000 problems and 500 people, ${view}`,
     unit: 'frames a second',
     runs: 3,
-    limit: 50,
+    limit: 54,
     atLeast: true,
     run: ({ browser, client }) =>
       fresh(browser, async page => {

@@ -13,7 +13,7 @@ export const measures = [
     name: 'the login takes input (slowed processor), against a bare form',
     unit: 'ms',
     runs: 15,
-    times: 1.3,
+    times: 1.2,
     run: async ({ browser, client, pages }) => ({
       figure: await untilInput(browser, client),
       against: await untilInput(browser, `${pages}/login/login.html`),
@@ -23,7 +23,7 @@ export const measures = [
     name: 'compressed bytes until the login takes input',
     unit: 'KB',
     runs: 1,
-    limit: 70,
+    limit: 62,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
         const loaded = await countBytes(page, () => true)
@@ -51,7 +51,7 @@ export const measures = [
     name: 'a list screen from the tap to its rows, without the request',
     unit: 'ms',
     runs: 7,
-    limit: 50,
+    limit: 32,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
         await untilHome(page, client)
@@ -62,7 +62,7 @@ export const measures = [
     name: 'a report of 500 rows with its chart, from its answer',
     unit: 'ms',
     runs: 7,
-    limit: 300,
+    limit: 150,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
         const list = Array.from({ length: 500 }, (_, at) => ({
@@ -97,7 +97,7 @@ export const measures = [
     name: 'storing 100,000 downloaded towers, against the fastest bare way',
     unit: 'ms',
     runs: 7,
-    times: 1.3,
+    times: 1.22,
     // each on a phone of its own: an engine that has done it once is faster the second time
     run: async ({ browser, pages }) => ({
       figure: await onTowersPage(browser, pages, page => page.evaluate('client().then(({ took }) => took)')),
@@ -108,21 +108,21 @@ export const measures = [
     name: 'the longest that the page is held while 100,000 towers are stored',
     unit: 'ms',
     runs: 3,
-    limit: 200,
+    limit: 46,
     run: withTowers((_page, { held }) => ({ figure: held })),
   },
   {
     name: 'the towers near a position, out of 100,000',
     unit: 'ms',
     runs: 3,
-    limit: 50,
+    limit: 15,
     run: withTowers(async page => ({ figure: await page.evaluate('nearby()') })),
   },
   {
     name: 'a track of 50,000 points, from the tap until it is drawn',
     unit: 'ms',
     runs: 5,
-    limit: 1000,
+    limit: 350,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
         // a point every two metres, winding to and fro, so that most of them are in view
@@ -141,7 +141,7 @@ export const measures = [
     name: 'panning a map of 10,000 towers',
     unit: 'frames a second',
     runs: 5,
-    limit: 30,
+    limit: 54,
     atLeast: true,
     run: ({ browser, pages }) =>
       fresh(browser, async page => {

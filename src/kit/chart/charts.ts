@@ -3,7 +3,8 @@ import type { EChartsCoreOption } from 'echarts/core'
 /**
  * Charts of figures as servers send them, numbers or texts:
  *
- *     const drawing = axisChart({ names: ['一班', '二班'], series: [{ name: '到位率', data: ['85.5%', '100%'], rate: '到位/总数' }] })
+ *     const rates = { name: '到位率', data: ['85.5%', '100%'], rate: '到位/总数' }
+ *     const drawing = axisChart({ names: ['一班', '二班'], series: [rates] })
  *     <Chart v-bind="drawing" />
  *
  * `pieChart` draws shares, and `rings.ts` the small charts around one figure.
@@ -73,7 +74,7 @@ export interface AxisChart extends Heading {
   series: Series[]
   /** The bars of one name lie end to end. */
   stacked?: boolean
-  /** The names are days or months, and run along the bottom. Others stand one below the other, where any length fits. */
+  /** The names are days or months, and run along the bottom. Others stand one below the other, whatever their length. */
   time?: boolean
   unit?: string
   /** What stands at the axis of the names, of the figures and of the rates. */

@@ -3,7 +3,7 @@ import type { MonthStrip } from './monthStrip'
 import type { WeekStrip } from './weekStrip'
 
 /**
- * The days that a screen is about, however they are chosen. In the table of a list or a report, `period: weekStrip()` is
+ * The days that a screen is about, however they are chosen. In the table of a list or a report `period: weekStrip()` is
  * all: a choice loads. Elsewhere:
  *
  *     const period = dayRange({ since: 'month', changed: load }) // period.from, period.to

@@ -27,7 +27,7 @@ export interface Saving<T, A extends unknown[], S, R> {
   sent?: (...given: A) => S
   /** Looks for an attempt of that day that got no answer; `quiet` where the user has not asked for anything. */
   find?: (sent: S, day: string, quiet: boolean) => Promise<R | false | undefined>
-  /** Without a `find`: what the save answers when the user says that he has seen the record on the server. */
+  /** Where nobody can look for it: what the save answers when the user says that he has seen the record himself. */
   seen?: T
   /** What the record is about, a tower say: an attempt for another tower is not looked for. */
   about?: (...given: A) => unknown
@@ -114,8 +114,11 @@ interface Around<There> {
 export const carries = (record: object, sent: object, ...names: string[]) =>
   names.every(name => String(Reflect.get(record, name) ?? '') === String(Reflect.get(sent, name) ?? ''))
 /**
- * The row that carries what was sent under these names: `find: async sent => rowOfSent(await list(), sent, 'towerId', 'note')`.
- * Where the server lists no `note`, a row of the same tower may be it or not, and the user is asked.
+ * The row that carries what was sent under these names:
+ *
+ *     find: async sent => rowOfSent(await listed(), sent, 'towerId', 'remarks')
+ *
+ * Where the server lists no `remarks`, a row of the same tower may be it or not, and the user is asked.
  */
 export function rowOfSent<R extends object>(rows: readonly R[], sent: object, ...names: string[]) {
   const listed = names.filter(name => rows.some(row => name in row))

@@ -85,13 +85,13 @@ export interface Step {
   by: number
   min?: number
   max?: number
-  /** A step down is taken only above this number, and is then whole: 0.03 goes to -0.02, where `min: 0` would stop at 0. */
+  /** It goes down only from above this number, by a whole step: from 0.03 to -0.02, where `min: 0` would stop at 0. */
   downFrom?: number
   /** It cannot be typed: the buttons alone change it. */
   only?: boolean
 }
 
-/** A choice that brings more into the record than its value and label: `{ value: '1', label: '一班', also: { leader: '李伟' } }`. */
+/** A choice, and what else it brings into the record: `{ value: '1', label: '一班', also: { leader: '李伟' } }`. */
 export type Offer<R> = DictItem & { also?: Partial<R> }
 
 /** What a field is that holds records; `repeated` makes it. */

@@ -103,7 +103,7 @@ export interface Search<R> {
   onEnter?: boolean
   /** What is said when that key is tapped and nothing has been typed; the list is then empty until it is pulled. */
   missing?: string
-  /** With `onEnter`: the server finds nothing without a text, so that emptying the field does not load the list again. */
+  /** With `onEnter`: the server finds nothing without a text, so emptying the field does not load the list again. */
   needed?: boolean
   /** Whether a loaded row is found; no server is asked: `(row, text) => row.name.includes(text)`. */
   finds?: (row: R, text: string, tab: string) => boolean

@@ -1,7 +1,7 @@
 /**
  * Asks at once for what a later tap will need. The tap waits for that answer, and asks again if it has failed.
  *
- *     const teams = askedAhead(() => http(teamList)) // when the screen opens
+ *     const teams = askedAhead(loadTeams) // when the screen opens
  *     const chooseTeam = async () => pick('班组', await teams(), one => one.name)
  */
 export function askedAhead<T>(ask: () => Promise<T>) {

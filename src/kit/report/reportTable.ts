@@ -39,7 +39,7 @@ export interface ReportTable {
 
   /** The screen can be used during a load: no overlay covers it. */
   uncovered?: boolean
-  /** The old figures go when any load begins, or only at a search. Else they stay until the same has been asked again. */
+  /** The old figures go when any load begins, or only at a search. Else they stay until new ones are there. */
   emptiedBy?: 'load' | 'search'
   /** A pull loads again, after this. Without it there is no pull. */
   pull?: () => void

@@ -1,6 +1,16 @@
 import type { EChartsCoreOption } from 'echarts/core'
 
-/** What `Chart.vue` takes: `<Chart v-bind="drawing" />`. */
+/**
+ * Charts of figures as servers send them, numbers or texts:
+ *
+ *     const rates = { name: '到位率', data: ['85.5%', '100%'], rate: '到位/总数' }
+ *     const drawing = axisChart({ names: ['一班', '二班'], series: [rates] })
+ *     <Chart v-bind="drawing" />
+ *
+ * `pieChart` draws shares, and `rings.ts` the small charts around one figure.
+ */
+
+/** What `Chart.vue` takes. */
 export interface Drawing {
   option: EChartsCoreOption
   height: number
@@ -50,9 +60,9 @@ export interface Series {
   shape?: 'bar' | 'line' | 'area'
   /** Percentages beside counts, and what they are the share of: "到位/总数". They have an axis of their own, and stand under the names. */
   rate?: string
-  /** Its rates stand as they came, whatever their scale: without a sign, on an axis that ends where they do. */
+  /** Nobody knows whether the server means 0.87 or 87 %: its rates are written as they came, without a sign. */
   asCame?: boolean
-  /** Marks its average, under this name. */
+  /** A line marks its average, under this name: "平均值". */
   average?: string
   /** Its figures are written with so many decimals. */
   decimals?: number
@@ -64,7 +74,7 @@ export interface AxisChart extends Heading {
   series: Series[]
   /** The bars of one name lie end to end. */
   stacked?: boolean
-  /** The names are points in time and run along the bottom. Others stand one below the other, where any length fits. */
+  /** The names are days or months, and run along the bottom. Others stand one below the other, whatever their length. */
   time?: boolean
   unit?: string
   /** What stands at the axis of the names, of the figures and of the rates. */

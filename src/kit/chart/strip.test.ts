@@ -12,5 +12,6 @@ test.each([
   [31, 29, 29, 'done'],
 ])('a strip of %s in %d cells fills %d, and its last is %s', (value, length, done, last) => {
   const cells = stripCells(value, length)
-  expect([cells.length, cells.filter(cell => cell === 'done').length, cells.at(-1)]).toEqual([length, done, last])
+  expect(cells).toHaveLength(length)
+  expect({ done: cells.filter(cell => cell === 'done').length, last: cells.at(-1) }).toEqual({ done, last })
 })

@@ -6,9 +6,9 @@ import { pickDate } from './pickDate'
 
 type End = 'from' | 'to'
 export interface RangeOptions {
-  /** It opens from there until today; the work week is Monday to Friday, on a Sunday those to come. */
+  /** What it opens with: today, this month or this year until today, or Monday to Friday. */
   since?: 'today' | 'month' | 'year' | 'workweek'
-  /** The ends know nothing of each other: each picker opens on today until it was used, and they may run backwards. */
+  /** The first day may lie after the last, and each picker opens on today until it was used. */
   independent?: boolean
   /** A first day makes a range of that one day. */
   startSetsBoth?: boolean
@@ -30,6 +30,7 @@ export function dayRange({
 }: RangeOptions = {}) {
   const { onChoice, tell } = choices(changed)
   const today = getNowDate()
+  // on a Sunday, the week to come
   const weekday = (day: number) => formatDay(daysFrom(new Date(), day - new Date().getDay()))
   const picked = { from: today, to: today }
   const range = reactive({

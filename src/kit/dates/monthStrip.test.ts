@@ -21,9 +21,10 @@ test.each([
   Object.assign(context, { time_year: 2024, time_month: 3 })
   const strip = monthStrip(undefined, { remembersHalf: true, turnsToEdge })
   strip.TurnRight()
-  expect([strip.time, monthStrip().time]).toEqual([back, '2023-12'])
+  const next = () => monthStrip().time
+  expect({ turned: strip.time, next: next() }).toEqual({ turned: back, next: '2023-12' })
   strip.TurnLeft()
-  expect([strip.time, monthStrip().time]).toEqual([forth, '2024-6'])
+  expect({ turned: strip.time, next: next() }).toEqual({ turned: forth, next: '2024-6' })
 })
 
 test('a strip opens on the month that another was turned to, not on one that was only looked at', () => {
@@ -32,8 +33,9 @@ test('a strip opens on the month that another was turned to, not on one that was
   const strip = monthStrip(changed)
   expect(strip.months).toEqual([1, 2, 3, 4, 5, 6])
   strip.choose(5)
-  expect([strip.time, monthStrip(changed).time]).toEqual(['2024-5', '2024-3'])
+  expect({ chosen: strip.time, next: monthStrip().time }).toEqual({ chosen: '2024-5', next: '2024-3' })
   strip.TurnRight()
-  expect([strip.months[0], strip.time, monthStrip(changed).time]).toEqual([7, '2023-11', '2023-11'])
+  expect({ chosen: strip.time, next: monthStrip().time }).toEqual({ chosen: '2023-11', next: '2023-11' })
+  expect(strip.months[0]).toBe(7)
   expect(changed).toHaveBeenCalledTimes(2)
 })

@@ -17,9 +17,9 @@ export function turned(year: number, month: number, halves: 1 | -1) {
 }
 
 export interface MonthOptions {
-  /** After a turn the next strip opens on June or December, not on the month that is selected here. */
+  /** After a turn the next strip to be opened begins on June or December, not on the month that is selected here. */
   remembersHalf?: boolean
-  /** A turn selects the month next to the half-year that was left, not the same cell. */
+  /** A turn from March selects July, which is next to the half-year that was left, and not September. */
   turnsToEdge?: boolean
   /** A tap on the selected month is a choice too. */
   again?: boolean

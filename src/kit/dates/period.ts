@@ -2,7 +2,15 @@ import type { DayRange } from './dayRange'
 import type { MonthStrip } from './monthStrip'
 import type { WeekStrip } from './weekStrip'
 
-/** The days that a screen is about, however they are chosen; `PeriodBar.vue` draws any of them. */
+/**
+ * The days that a screen is about, however they are chosen. In the table of a list or a report `period: weekStrip()` is
+ * all: a choice loads. Elsewhere:
+ *
+ *     const period = dayRange({ since: 'month', changed: load }) // period.from, period.to
+ *     const period = monthStrip(load) // period.yearMonth
+ *     const period = weekStrip({ changed: load }) // period.day
+ *     <PeriodBar :period />
+ */
 export type Period = WeekStrip | MonthStrip | DayRange
 
 /** What is chosen, in the user's words. */

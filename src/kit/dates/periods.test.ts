@@ -25,11 +25,11 @@ test('a range never runs backwards, and a picker that is left changes nothing', 
     const picked = range.pick(end)
     feedback.popups.at(-1)!.done(day)
     await picked
-    return [range.from, range.to]
+    return range
   }
-  expect(await pick('to')).toEqual(['2026-03-01', '2026-03-03'])
-  expect(await pick('to', '2026-02-10')).toEqual(['2026-02-10', '2026-02-10'])
-  expect(await pick('from', '2026-01-05')).toEqual(['2026-01-05', '2026-02-10'])
+  expect(await pick('to')).toMatchObject({ from: '2026-03-01', to: '2026-03-03' })
+  expect(await pick('to', '2026-02-10')).toMatchObject({ from: '2026-02-10', to: '2026-02-10' })
+  expect(await pick('from', '2026-01-05')).toMatchObject({ from: '2026-01-05', to: '2026-02-10' })
   expect(changed).toHaveBeenCalledTimes(2)
 })
 
@@ -40,11 +40,12 @@ test('independent ends open on today, may run backwards, and refuse their barred
     const { props, done } = feedback.popups.at(-1)!
     done(day)
     await picked
-    return [props.value, range.from, range.to]
+    return { opensOn: props.value, from: range.from, to: range.to }
   }
-  expect(await pick('from', '2026-04-01')).toEqual(['2026-03-03', '2026-04-01', '2026-03-03'])
-  expect(await pick('to', '2016-03-16')).toEqual(['2026-03-03', '2026-04-01', '2026-03-03'])
-  expect(await pick('from', '2016-03-16')).toEqual(['2026-04-01', '2016-03-16', '2026-03-03'])
+  const today = '2026-03-03'
+  expect(await pick('from', '2026-04-01')).toEqual({ opensOn: today, from: '2026-04-01', to: today })
+  expect(await pick('to', '2016-03-16'), 'barred').toEqual({ opensOn: today, from: '2026-04-01', to: today })
+  expect(await pick('from', '2016-03-16')).toEqual({ opensOn: '2026-04-01', from: '2016-03-16', to: today })
 })
 
 test.each([

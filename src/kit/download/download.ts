@@ -7,7 +7,10 @@ import { wordsOf } from '@/kit/list/serverPage'
  * A download into the phone's tables. It asks, looks at the whole answer, and replaces the old rows in one transaction:
  * one that is cut, refused, cancelled or of another shape leaves them as they were.
  *
- *     const done = await downloading(async run => storeTowerGroups(run.records(await run.ask(request))))
+ *     const done = await downloading(async run => {
+ *       const towers = payloadOf(await run.ask<Answer<Tower[]>>(request))
+ *       await storeTowers(run.records(towers))
+ *     })
  */
 export interface Download {
   /** An answer that arrives for a user who has gone is dropped. */

@@ -89,7 +89,7 @@ test('the next record of a form has an id and files of its own', async () => {
   const { id } = ctrl
   ctrl.recordFiled()
   ctrl.renew()
-  expect([ctrl.photos.photos, ctrl.voices.notes, ctrl.form.remarks]).toEqual([[], [], ''])
+  expect(ctrl).toMatchObject({ photos: { photos: [] }, voices: { notes: [] }, form: { remarks: '' } })
   await ctrl.photos.take()
   expect(asked(upload)!.opid).not.toBe(id)
   expect(asked(upload)!.opid).toBe(ctrl.id)
@@ -102,7 +102,9 @@ test('what an earlier visit has left can be thrown away, with its files', async 
   leave()
   const { ctrl } = draftAt()
   await ctrl.discard()
-  expect([ctrl.id === before.id, ctrl.form.remarks, ctrl.photos.photos, client.files.size]).toEqual([false, '', [], 0])
+  expect(ctrl.id).not.toBe(before.id)
+  expect(ctrl).toMatchObject({ form: { remarks: '' }, photos: { photos: [] } })
+  expect(client.files.size).toBe(0)
   expect(draftAt().ctrl.resumed).toBe(false)
 })
 
@@ -224,9 +226,15 @@ test.each(['是另一条', '是同一条'])('written over after its answer got l
     // the first photo follows its own record; the second waits for the next
     expect(filed).toEqual([id])
     expect(ctrl.photos.photos.map(photo => photo.file)).toEqual([second])
-    expect([ctrl.id === id, ctrl.form.remarks, ctrl.filed]).toEqual([false, '绝缘子破损', false])
+    expect(ctrl.id).not.toBe(id)
+    expect(ctrl).toMatchObject({ form: { remarks: '绝缘子破损' }, filed: false })
   } else {
-    expect([filed, ctrl.filed, outbox.entries.map(entry => entry.fields.opid)]).toEqual([[], true, [id, id]])
+    expect(ctrl.filed).toBe(true)
+    expect(filed).toEqual([])
+    expect(
+      outbox.entries.map(entry => entry.fields.opid),
+      'both photos wait for their record',
+    ).toEqual([id, id])
   }
 })
 
@@ -251,7 +259,9 @@ test('a photo on its way to a record whose answer got lost is not taken along to
   await tapQuestion('是另一条')
   await saved
   await settled()
-  expect([asked(upload)?.opid, ctrl.photos.photos, outbox.entries]).toEqual([id, [], []])
+  expect(asked(upload)).toMatchObject({ opid: id })
+  expect(ctrl.photos.photos).toEqual([])
+  expect(outbox.entries).toEqual([])
 })
 
 test('photos that are still being looked up go with their record', async () => {
@@ -290,8 +300,6 @@ test('what went out without an answer stays as it was, whatever the record has g
   await expect(first.ctrl.saving(how)()).rejects.toThrow()
   first.leave()
   const { ctrl } = open({ work: '消缺', pictures: ['a'] })
-  expect([await ctrl.saving(how).hasArrived(), ctrl.form]).toEqual([
-    true,
-    expect.not.objectContaining({ pictures: ['a'] }),
-  ])
+  expect(await ctrl.saving(how).hasArrived()).toBe(true)
+  expect(ctrl.form).not.toHaveProperty('pictures')
 })

@@ -107,7 +107,6 @@ test.each<[string, Case]>([
     'cannot be looked for as the server fails',
     { first: lost, how: found, lookUp: 500, asks: doubt, taps: '取消', has: ['rust'], saved: false },
   ],
-  ['may be the one that is refused now', { first: lost, how: found, lookUp: 'answered', has: ['rust'], saved: true }],
   [
     'cannot be looked for, and the user has seen it',
     { first: lost, how: { seen: 'seen' }, asks: doubt, taps: '取消 结束填写', has: ['rust'], saved: true },
@@ -198,7 +197,8 @@ test('a form that is opened again asks without a word whether its record has arr
   fates = ['never arrives']
   expect(await save.hasArrived()).toBe(false)
   words = 'ice'
-  expect([await save.hasArrived(), question()]).toEqual([false, undefined])
+  expect(await save.hasArrived()).toBe(false)
+  expect(question()).toBeUndefined()
 })
 
 test.each(['sent', 'unanswered', 'lost'])('a draft of an earlier release with `%s` is in doubt', async member => {

@@ -1,5 +1,13 @@
 import { ref, shallowReactive } from 'vue'
 
+/**
+ * Marks that the user draws over a photo:
+ *
+ *     const surface = drawing(await createImageBitmap(photo))
+ *     <DrawingSurface :drawing="surface" />
+ *     const marked = await surface.export()
+ */
+
 type Point = [x: number, y: number]
 export interface Mark {
   kind: 'pen' | 'line' | 'text'

@@ -44,7 +44,7 @@ test('an emptied sticky condition stays in force until the reset, which does not
   expect(listFilter(conditions, { search, kept: 'towerSearchData' }).summary()).toBe('在运')
 })
 
-test('what was chosen can be lifted again where it was chosen', async () => {
+test('"全部" among the choices of a condition lifts it again', async () => {
   const offers = async () => [{ label: '一班', value: 'o-1' }]
   const filter = listFilter([...conditions, { key: 'team', label: '班组', offers }], { search: () => {} })
   const choose = async (key: string, text: string) => {
@@ -60,7 +60,9 @@ test('what was chosen can be lifted again where it was chosen', async () => {
   }
   expect(await choose('status', '在运')).toEqual(['全部', '在运'])
   await choose('team', '一班')
-  expect([filter.summary(), filter.params().team]).toEqual(['在运 · 一班', 'o-1'])
+  expect(filter.summary()).toBe('在运 · 一班')
+  expect(filter.params()).toMatchObject({ status: '1', team: 'o-1' })
   await choose('team', '全部')
-  expect([filter.summary(), filter.params().team]).toEqual(['在运', ''])
+  expect(filter.summary()).toBe('在运')
+  expect(filter.params()).toMatchObject({ status: '1', team: '' })
 })

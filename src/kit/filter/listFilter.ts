@@ -5,7 +5,14 @@ import type { Params } from '@/core/http'
 import { spokenTime } from '@/kit/dates/format'
 import { type Field, itemsOf, shownText } from '@/kit/form/fields'
 
-/** One search condition of a list: a form field, and how it travels. */
+/**
+ * The search conditions of a list. What the user fills in counts from the next search on; a reset empties it without
+ * loading. `FilterBar.vue` shows what is in force and opens the form.
+ *
+ *     filter: listFilter([{ key: 'lineName', label: '线路名称', encode: 'uri' }], { kept: 'taiZhangSearchData' })
+ */
+
+/** One search condition: a form field, and how it travels. */
 export interface Condition extends Field<Record<string, string>> {
   /** The request's name for it, when it is not `key`. */
   param?: string
@@ -19,8 +26,9 @@ export interface Condition extends Field<Record<string, string>> {
   optional?: boolean
   /** It only narrows the choices of another condition, so the bar does not name it as in force. */
   helps?: boolean
-  /** What it becomes in a reset, when it is not emptied, and how that is called. */
+  /** The value that a reset gives it, when it is not emptied. */
   cleared?: string
+  /** The label of that value, where it is none of `items`. */
   clearedLabel?: string
 }
 
@@ -68,12 +76,7 @@ interface FilterOptions {
   button?: string
 }
 
-/**
- * The search conditions of a list. What the user fills in counts from the next search on; a reset empties it without
- * loading. `FilterBar.vue` shows what is in force and opens the form.
- *
- *     filter: listFilter([{ key: 'lineName', label: '线路名称', encode: 'uri' }], { kept: 'taiZhangSearchData' })
- */
+/** The conditions of a list, as the user has them in force. */
 export function listFilter(given: readonly Condition[], options: FilterOptions = {}) {
   const { resetSearches, kept, start, button = '搜索' } = options
   const listeners = options.search ? [options.search] : []

@@ -16,8 +16,11 @@ test.each(['number', 'digit'] as const)('a %s field makes no number of a stored 
     return record.limit
   }
   await nextTick()
-  expect([record.limit, input.value]).toEqual(['10~15', '10~15'])
-  expect([await typed('10~1'), await typed('10'), await typed('10x')]).toEqual(['10~1', '10', '10'])
+  expect(record.limit).toBe('10~15')
+  expect(input.value).toBe('10~15')
+  expect(await typed('10~1')).toBe('10~1')
+  expect(await typed('10')).toBe('10')
+  expect(await typed('10x'), 'a number stays one').toBe('10')
 
   // as when a server's answer comes late
   record.limit = '10/15'

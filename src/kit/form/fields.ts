@@ -6,23 +6,6 @@ import type { Check } from './checks'
 import { type Dictionary, dictItems, type Items } from './dictionaries'
 
 export type Member<R> = keyof R & string
-/** A choice that may bring more into the record than its value and label. */
-export type Offer<R> = DictItem & { also?: Partial<R> }
-
-/** What a field is that holds records; `repeated` makes it. */
-export interface Rows<Row> {
-  fields: readonly Field<Row>[]
-  /** What an added row holds. */
-  fresh?(): Row
-  /** In place of `fresh`: the button adds in a way of its own, from a picker mostly. */
-  add?(): unknown
-  /** Asked before a row is taken away, where the usual words do not fit. */
-  question?: readonly [title: string, text: string]
-  /** So many rows cannot be taken away. */
-  least?: number
-  /** The rows are given: they are filled in, and none is added or taken away. */
-  fixed?: boolean
-}
 
 /**
  * A form is a list of its fields: what each is called, how it is filled, and when it counts. FormFields.vue draws it,
@@ -50,9 +33,9 @@ export interface Field<R> {
   unit?: string
   /** A number with a button on either side; it is written with as many decimals as `by` has. */
   step?: Step
-  /** It may be below zero: the keypad of some phones has no minus, so the field has. */
+  /** It may be below zero: the field has a ± button, as the keypad of some phones has no minus. */
   signed?: boolean
-  /** What most write: while the field is empty, a button enters it. */
+  /** What most write, "无" say: while the field is empty, a button enters it. */
   usual?: string
   /** An angle: `key` holds its degrees, these its minutes and seconds. */
   angle?: [minutes: Member<R>, seconds: Member<R>]
@@ -91,7 +74,7 @@ export interface Field<R> {
   fault?: (record: R) => string | undefined
   /** Its value is written in the colour of a warning. */
   warns?: (record: R) => boolean
-  /** Members that hang on this one: another value empties them. */
+  /** Members that another value of this one empties: the tower, when another line is chosen. */
   empties?: readonly Member<R>[]
   /** Runs after the user has filled it, also with the value it had. */
   changed?: (record: R) => void
@@ -102,10 +85,28 @@ export interface Step {
   by: number
   min?: number
   max?: number
-  /** It goes down only from above this number, and then by a whole step. */
+  /** It goes down only from above this number, by a whole step: from 0.03 to -0.02, where `min: 0` would stop at 0. */
   downFrom?: number
   /** It cannot be typed: the buttons alone change it. */
   only?: boolean
+}
+
+/** A choice, and what else it brings into the record: `{ value: '1', label: '一班', also: { leader: '李伟' } }`. */
+export type Offer<R> = DictItem & { also?: Partial<R> }
+
+/** What a field is that holds records; `repeated` makes it. */
+export interface Rows<Row> {
+  fields: readonly Field<Row>[]
+  /** What an added row holds. */
+  fresh?(): Row
+  /** In place of `fresh`: the button adds in a way of its own, from a picker mostly. */
+  add?(): unknown
+  /** Asked before a row is taken away, where the usual words do not fit. */
+  question?: readonly [title: string, text: string]
+  /** So many rows cannot be taken away. */
+  least?: number
+  /** The rows are given: they are filled in, and none is added or taken away. */
+  fixed?: boolean
 }
 
 /** Yes or no, stored in words. */

@@ -78,11 +78,13 @@ test('another choice empties what hangs on it and brings what comes with it; the
 test.each([
   ['ticks', '0,2', '甲、丙'],
   ['radio', '0', '甲'],
-] as const)('a row of %s', (type, stored, shown) => {
+] as const)('a row of %s stores %s and shows %s', (type, stored, shown) => {
   const form = { value: '' }
   const field: Field<typeof form> = { key: 'value', label: '', type, items }
-  for (const at of [2, 1, 1, 0]) tapItem(field, form, items[at], items)
-  expect([form.value, shownText(field, form)]).toEqual([stored, shown])
+  const [first, second, third] = items
+  for (const tapped of [third, second, second, first]) tapItem(field, form, tapped, items)
+  expect(form.value).toBe(stored)
+  expect(shownText(field, form)).toBe(shown)
 })
 
 describe('a measurement', () => {
@@ -180,6 +182,7 @@ describe('leaving a form', () => {
   test('a form that ends itself after its save is not asked', () => {
     openForm().form.name = '甲'
     back()
-    expect([stack.length, question()]).toEqual([1, undefined])
+    expect(stack).toHaveLength(1)
+    expect(question()).toBeUndefined()
   })
 })

@@ -2,13 +2,12 @@ import { watch } from 'vue'
 import { confirm } from '@/core/feedback'
 import { beforeLeaving } from '@/core/screens'
 
-/** A text that was typed and rubbed out again is no change, and 12 is "12". */
-const plain = (_: string, value: unknown) =>
-  value === '' || value === null ? undefined : typeof value === 'number' ? String(value) : value
-
 /**
  * Asks before the user leaves a form in which something was entered. For every form that no draft keeps; call it while
- * the form is set up. What a form that loads its record holds when it is `ready` is not the user's.
+ * the form is set up:
+ *
+ *     guardUnsaved(() => form)
+ *     guardUnsaved(() => form, state) // `state` is the `loadOnce` of its record: what that brings is not the user's
  */
 export function guardUnsaved(entered: () => unknown, loading = { ready: true }) {
   const now = () => JSON.stringify(entered(), plain)
@@ -22,3 +21,7 @@ export function guardUnsaved(entered: () => unknown, loading = { ready: true }) 
   /** `saved` is for a form that stays open after its save. */
   return { saved }
 }
+
+/** A text that was typed and rubbed out again is no change, and 12 is "12". */
+const plain = (_: string, value: unknown) =>
+  value === '' || value === null ? undefined : typeof value === 'number' ? String(value) : value

@@ -1,5 +1,12 @@
 import { type Directive, shallowRef } from 'vue'
 
+/**
+ * What a finger does beside tapping:
+ *
+ *     <img v-hold-action="() => remove(photo)" />
+ *     <div v-touch-move-action="() => choose(touchEle)" /> // `touchEle` is the element under the finger
+ */
+
 type Action = (event: Event) => unknown
 /** A directive whose value is what to run; it may be another function after each rendering. */
 function gesture(listen: (element: HTMLElement, run: Action) => void): Directive<HTMLElement, Action> {
@@ -13,7 +20,7 @@ function gesture(listen: (element: HTMLElement, run: Action) => void): Directive
   }
 }
 
-/** `v-hold-action="remove"`: a finger or the mouse that stays down for half a second; it gets the event that began it. */
+/** A finger or the mouse that stays down for half a second; it gets the event that began it. */
 export const vHoldAction = gesture((element, run) => {
   let timer: ReturnType<typeof setTimeout> | undefined
   let down = { x: 0, y: 0 }

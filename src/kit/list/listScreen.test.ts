@@ -28,14 +28,14 @@ test('a tab is remembered, shows none of the rows of the other, and is counted a
   let open = 3
   const table = { tabs: { items, kept: 'tabOfTest', counts: async () => ({ open }) }, renewsOnReturn: true } as const
   const { ctrl, show } = await opened(table)
-  expect([ctrl.tab, ctrl.counts.open]).toEqual(['open', 3])
+  expect(ctrl).toMatchObject({ tab: 'open', counts: { open: 3 } })
   const shown = ctrl.show('done')
   expect(ctrl.rows).toEqual([])
   await shown
   open = 2
   show()
   await settled()
-  expect([ctrl.rows, ctrl.counts.open]).toEqual([['done1a', 'done1b'], 2])
+  expect(ctrl).toMatchObject({ rows: ['done1a', 'done1b'], counts: { open: 2 } })
   expect((await opened(table)).ctrl.tab).toBe('done')
   context.tabOfTest = 'of another list'
   expect((await opened(table)).ctrl.tab).toBe('open')
@@ -49,14 +49,14 @@ test('a filter and another day start the list again, without its ticks', async (
   expect(ctrl.ticks!.chosen).toEqual(['1a'])
   filter.form.name = '泉东'
   await filter.search()
-  expect([ctrl.rows, ctrl.ticks!.chosen]).toEqual([['1a', '1b'], []])
+  expect(ctrl).toMatchObject({ rows: ['1a', '1b'], ticks: { chosen: [] } })
   period.TurnLeft()
   await settled()
-  expect(pages.mock.calls.map(([{ pageNo, conditions }]) => `${pageNo}${conditions.name}`)).toEqual([
-    '1',
-    '2',
-    '1泉东',
-    '1泉东',
+  expect(pages.mock.calls.map(([asked]) => asked)).toMatchObject([
+    { pageNo: 1, conditions: { name: '' } },
+    { pageNo: 2, conditions: { name: '' } },
+    { pageNo: 1, conditions: { name: '泉东' } },
+    { pageNo: 1, conditions: { name: '泉东' } },
   ])
 })
 
@@ -73,7 +73,8 @@ test('further pages go on with what was searched for; a search on the phone asks
 
   const { ctrl, pages } = await opened({ search: { placeholder: '', finds: (row, text) => row.includes(text) } })
   ctrl.text = ' b'
-  expect([ctrl.rows, pages.mock.calls.length]).toEqual([['1b'], 1])
+  expect(ctrl.rows).toEqual(['1b'])
+  expect(pages).toHaveBeenCalledOnce()
 })
 
 test('an action asks first, runs once for two taps, and takes its row out only when it was done', async () => {
@@ -82,17 +83,15 @@ test('an action asks first, runs once for two taps, and takes its row out only w
     actions: row => [row === '1a' && { label: '删除', confirm: ['提示', '删除吗？'], run, after: 'remove' }],
   })
   expect(ctrl.actions('1b')).toEqual([])
-  const tries = [
-    ['取消', 0, 2],
-    ['确定', 1, 2],
-    ['确定', 2, 1],
-  ] as const
-  for (const [reply, runs, left] of tries) {
+  async function tapTwice(reply: string) {
     await tapButton(ctrl.actions('1a'), '删除')
     await tapButton(ctrl.actions('1a'), '删除')
     await tapQuestion(reply)
-    expect([run.mock.calls.length, ctrl.rows.length]).toEqual([runs, left])
+    return { runs: run.mock.calls.length, rows: ctrl.rows }
   }
+  expect(await tapTwice('取消')).toEqual({ runs: 0, rows: ['1a', '1b'] })
+  expect(await tapTwice('确定'), 'refused').toEqual({ runs: 1, rows: ['1a', '1b'] })
+  expect(await tapTwice('确定'), 'done').toEqual({ runs: 2, rows: ['1b'] })
 })
 
 test('an action on ticks gets the ticked rows, and does not run without any', async () => {
@@ -103,5 +102,7 @@ test('an action on ticks gets the ticked rows, and does not run without any', as
   await tapButton(ctrl.tickActions(), '上传')
   ctrl.ticks!.tap('1b')
   await tapButton(ctrl.tickActions(), '上传')
-  expect([none.mock.calls.length, sent.mock.calls, ctrl.rows]).toEqual([1, [[['1b']]], ['1a']])
+  expect(none).toHaveBeenCalledOnce()
+  expect(sent).toHaveBeenCalledExactlyOnceWith(['1b'])
+  expect(ctrl.rows).toEqual(['1a'])
 })

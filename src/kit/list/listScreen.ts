@@ -9,6 +9,14 @@ import type { Action, Asked, Counts, ListTable, RowLook, Tab, Tabs } from './lis
 import { pagedList, type PagedListOf } from './pagedList'
 import { whenTyped } from './whenTyped'
 
+/**
+ * The controller of a list screen, from its table: `listTable.ts` has an example, and says what each option does.
+ *
+ *     signList: listState(() => import('./signList'), 'signListCtrl') // in `screens.ts`: drawn by `ListPage.vue`
+ *
+ * A list whose rows are more than a title and lines has a page of its own, around `<ListPage :screen="screen">`.
+ */
+
 /** A button as the page draws it. */
 export interface ListButton extends Pick<Action, 'label' | 'look' | 'icon' | 'pale'> {
   tap(): Promise<void>
@@ -37,7 +45,7 @@ export interface ListScreen<R> {
   restart(): Promise<void>
   /** The search key of the keyboard. */
   search(): Promise<void>
-  /** The same by a pull, during which the rows stand. */
+  /** Loads the first page again, while the rows stand. */
   pull(): Promise<void>
   look(row: R): RowLook
   /** A tap on the row. */
@@ -48,10 +56,7 @@ export interface ListScreen<R> {
   corner(): ListButton | undefined
 }
 
-/**
- * The controller of a list screen, from its table (`listTable.ts`). `listState` makes a state of it; a list whose rows
- * are more than a title and lines has a page of its own around `ListPage.vue`. `modules/home/signList.ts` is the shortest.
- */
+/** Runs the table of a list screen; `modules/home/signList.ts` is the shortest. */
 export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
   const { tabs, search, filter, period } = table
   const state = reactive({ tab: firstTab(tabs), text: '' })
@@ -68,7 +73,8 @@ export function listScreen<R>(table: ListTable<R>): ListScreen<R> {
     {
       key: table.key,
       replaces: table.replaces,
-      // what was found on this page stays; a page on which a choice leaves nothing is turned
+      // where pages replace each other, the next would take away what was found on this one; a page of which `shows`
+      // leaves nothing is passed over
       goesOn: () =>
         !table.replaces || rows.value.length === list.rows.length || (!rows.value.length && !state.text.trim()),
       renewed: rows => void count(rows),

@@ -5,14 +5,26 @@ import type { ListFilter } from '@/kit/filter/listFilter'
 import type { TickRules } from '@/kit/ticks/ticks'
 import type { Brought } from './pagedList'
 
-/** All that a list screen can say about itself; `listScreen` runs it. Its functions may read reactive state. */
+/**
+ * All that a list screen can say about itself; `listScreen` runs it, `ListPage.vue` draws it. Its functions may read
+ * reactive state.
+ *
+ *     listScreen<Task>({
+ *       title: '任务列表',
+ *       tabs: { items: [{ code: '0', label: '待办' }, { code: '1', label: '已办' }] },
+ *       pages: ({ pageNo, tab }) => serverPage(pageNo, { ...request(tab), success: '0', paging: counted(8) }),
+ *       row: task => ({ title: task.name, right: spokenTime(task.planDate) }),
+ *       open: task => gotoDetail('taskDetail', task),
+ *       buttons: () => [{ label: '新增任务', look: 'main', run: () => goto('addTask') }],
+ *     })
+ */
 export interface ListTable<R> {
   title: string | (() => string)
   /** One page of rows: `serverPage(...)`, or any rows at all, those of the local database for instance. */
   pages: (asked: Asked) => Promise<Brought<R>>
-  /** A further page takes the place of the one before; while a search on the phone hides rows none is asked for. */
+  /** A further page takes the place of the one before. While the user looks for something on it, none is asked for. */
   replaces?: boolean
-  /** Two rows of the same key are one. */
+  /** `row => row.id`: a row that comes again, on a later page say, is not listed twice. */
   key?: (row: R) => unknown
   /** What stands there without rows, when there is more to say than that there are none. */
   empty?: string
@@ -27,14 +39,14 @@ export interface ListTable<R> {
   filter?: ListFilter
   /** The tabs that have the filter, when not all. */
   filtered?: (tab: string) => boolean
-  /** Narrows the rows that are there, and asks nobody. */
+  /** Which of the loaded rows are listed, for a choice that needs no request: `plan => plan.level === chosen.level`. */
   shows?: (row: R) => boolean
   /** `weekStrip()`, `monthStrip()` or `dayRange()`: a choice starts the list again. */
   period?: Period
 
   /** Left out where the page draws the whole row. */
   row?: (row: R, tab: string) => RowLook
-  /** A tap on a row; without it, that ticks the row. */
+  /** What a tap on a row does; without it, the tap ticks the row. */
   open?: (row: R, tab: string) => unknown
   /** The buttons of a row. */
   actions?: (row: R, tab: string) => Actions
@@ -84,16 +96,16 @@ export interface Tabs<R> {
   tapped?: (tab: string) => void
 }
 
-/** The server is asked when the user pauses in typing, unless one of the two options says otherwise. */
+/** The server is asked when the user pauses in typing, unless `onEnter` or `finds` says otherwise. */
 export interface Search<R> {
   placeholder: string
   /** The server is asked by the keyboard's search key only. */
   onEnter?: boolean
   /** What is said when that key is tapped and nothing has been typed; the list is then empty until it is pulled. */
   missing?: string
-  /** Nothing is found without a text: emptying the field leaves the rows. */
+  /** With `onEnter`: the server finds nothing without a text, so emptying the field does not load the list again. */
   needed?: boolean
-  /** The search looks among the rows that are there, and asks nobody. */
+  /** Whether a loaded row is found; no server is asked: `(row, text) => row.name.includes(text)`. */
   finds?: (row: R, text: string, tab: string) => boolean
 }
 
@@ -101,21 +113,31 @@ export interface Grade {
   text: string
   tone?: 'mild' | 'warn' | 'bad'
 }
-/** As `Row.vue` takes it. */
+/** What a row shows; `Row.vue` draws it. */
 export interface RowLook {
   title?: string
+  /** What it is rated as, ahead of the title: 危急, 一般. */
   grade?: Grade
+  /** A short text beside the title, a time mostly. */
   right?: string
+  /** Colours the text at the right: something is wrong, wants attention, or is done. */
   tone?: 'bad' | 'warn' | 'good'
+  /** Below the title; empty ones are left out. */
   lines?: (string | undefined | false)[]
+  /** The page puts buttons or players of its own into the row. */
   withControls?: boolean
+  /** A tap opens nothing, so the row has no arrow: it ticks the row, or plays what is in it. */
   stays?: boolean
+  /** A colour that marks the row at its edge. */
   edge?: string
 }
 
 export interface Action {
   label: string
-  /** The next step, a lesser one, one that leaves most of its row to a tap, or one that destroys; without it, a plain button. */
+  /**
+   * `main` is the next step, `minor` a lesser one, `danger` destroys something. `aside` stands small at the right of a
+   * row, where the rest of the line can still be tapped to open it. Without a look it is a plain button.
+   */
   look?: 'main' | 'minor' | 'aside' | 'danger'
   icon?: string
   /** It cannot work yet, and a tap says why. */
@@ -136,7 +158,7 @@ export interface ListTicks<R> extends TickRules<R> {
   hiddenToo?: boolean
   /** There is no "全选". */
   withoutAll?: boolean
-  /** What stands in its place while all are ticked. */
+  /** What "全选" is called while all are ticked: "取消全选". */
   untickAll?: string
   /** What can be done with the ticked rows; without any action the bar is not shown. */
   actions: (chosen: R[], tab: string) => Actions

@@ -1,8 +1,12 @@
 import { reactive } from 'vue'
 
 /**
- * For a screen that shows one record: whether it is there, on its way, or could not be had. `load` answers false when
- * the server refused and the user has been told why. `Loaded.vue` draws it.
+ * For a screen that shows one record: whether it is there, on its way, or could not be had.
+ *
+ *     const state = loadOnce(async () => void (record.value = await recordDetail(id)))
+ *     <Loaded :state><Facts :facts="factsOf(record)" /></Loaded>
+ *
+ * `load` answers false when the server has refused and the user has been told why: then there is no "重试".
  */
 export function loadOnce(load: () => Promise<unknown>) {
   let running: Promise<void> | undefined

@@ -36,7 +36,7 @@ async function describe(address: string): Promise<ServiceDescription> {
 }
 
 /** The layer of a map service: its ready tiles where it has them, else pictures that it draws for us. */
-async function baseLayer(address: string, failed: (all: boolean) => void) {
+async function baseLayer(address: string, noBase: (missing: boolean) => void) {
   const url = address.replace(/\/+$/, '')
   // a service that does not describe itself to other sites may still draw
   const description = await describe(url).catch((): ServiceDescription => ({}))
@@ -47,14 +47,18 @@ async function baseLayer(address: string, failed: (all: boolean) => void) {
   let came = false
   source.on('tileloadend', () => {
     came = true
-    failed(false)
+    noBase(false)
   })
-  source.on('tileloaderror', () => came || failed(true))
+  // one tile may be missing at the edge of what the service has
+  source.on('tileloaderror', () => came || noBase(true))
   return new TileLayer({ source })
 }
 
-/** Keeps the map service that `service` names, if any, beneath all that a map draws. Answers how to end it. */
-export const layBase = (chart: OlMap, service: () => string, failed?: (all: boolean) => void) =>
+/**
+ * Keeps the map service that `service` names, if any, beneath all that a map draws. `noBase` is told whether nothing of
+ * it could be had. Answers how to end it.
+ */
+export const layBase = (chart: OlMap, service: () => string, noBase?: (missing: boolean) => void) =>
   watch(
     service,
     async (address, _, onCleanup) => {
@@ -64,9 +68,9 @@ export const layBase = (chart: OlMap, service: () => string, failed?: (all: bool
         current = false
         if (layer) chart.removeLayer(layer)
       })
-      failed?.(false)
+      noBase?.(false)
       if (!address) return
-      layer = await baseLayer(address, all => current && failed?.(all))
+      layer = await baseLayer(address, missing => current && noBase?.(missing))
       layer.setZIndex(-1)
       if (current) chart.addLayer(layer)
     },

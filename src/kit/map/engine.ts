@@ -37,7 +37,7 @@ export function draw(
   map: FieldMap,
   { ground, info, scale }: Places,
   service: () => string,
-  noBase: (failed: boolean) => void,
+  noBase: (missing: boolean) => void,
 ) {
   const padding = () => [map.covered.top, 0, map.covered.bottom, 0]
   const view = new View({
@@ -81,6 +81,7 @@ export function draw(
   }
   const source = (layer: MapLayer) => layerFor(layer).getSource()!
 
+  /** The map is moving because the client has moved it, not the user's hand. */
   let own = true
   let lastOrder = 0
   map.attach({
@@ -209,6 +210,7 @@ function apart(one: MapItem, other: MapItem) {
 
 /** Marks in view beyond this number are thinned where they cover each other. */
 const crowd = 300
+/** So many pixels apart they can be told from each other. */
 const cell = 20
 class ThinnedSource extends VectorSource {
   constructor(private view: View) {

@@ -38,7 +38,7 @@ test('shows all points as large as they fit between the panels', () => {
   expect(tall.zoom).toBeLessThan(map.zoom)
   // one point alone is not shown nearer than there are maps
   map.fit([[117, 36]])
-  expect([map.center, map.zoom]).toEqual([[117, 36], 17])
+  expect(map).toMatchObject({ center: [117, 36], zoom: 17 })
 })
 
 test('what was put on it before it is drawn is drawn, and later changes follow', () => {

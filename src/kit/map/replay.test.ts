@@ -26,6 +26,7 @@ test('a leg has 14 points at the usual speed, the last but one at 96 % of the wa
   ])
 })
 
+/** Two legs of 100: where x and y add up to 108, the car has gone so far. */
 const path: Point[] = [
   [0, 0],
   [100, 0],

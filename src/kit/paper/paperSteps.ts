@@ -1,4 +1,9 @@
-/** One step of a paper that several people sign in turn; `PaperSteps.vue` draws them. */
+/**
+ * How far a paper is that several people sign in turn:
+ *
+ *     const steps = stepsAt([{ name: '填写', who: '李伟' }, { name: '审核', who: '班长' }], 1)
+ *     <PaperSteps :steps /> // ✓ 填写 李伟, 2 审核 班长, and over them: 等待 班长 审核
+ */
 export interface PaperStep {
   name: string
   /** Who has done it, or whose it is: a person, else a role. */
@@ -8,7 +13,7 @@ export interface PaperStep {
   mine?: boolean
 }
 
-/** The steps of a paper that stands at that place among them; one past the last, it is finished. */
+/** The steps of a paper of which `at` have been done; `mine`: the next one waits for the user. */
 export const stepsAt = (steps: readonly Pick<PaperStep, 'name' | 'who'>[], at: number, mine = false) =>
   steps.map((step, place): PaperStep => ({
     ...step,

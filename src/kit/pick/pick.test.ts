@@ -49,7 +49,8 @@ test('rows are found by pinyin; where hidden ticks do not count, none may be lef
   sheet.text.value = 'sunh'
   await vi.waitFor(() => expect(sheet.shown()).toEqual([rows[1]]))
   sheet.confirm()
-  expect([question()?.text, sheet.done.mock.calls]).toEqual(['至少选择一条！', []])
+  expect(question()).toMatchObject({ text: '至少选择一条！' })
+  expect(sheet.done).not.toHaveBeenCalled()
 }, 30_000)
 
 test('a tree is fetched level by level, again after a failure, and answers leaves with their paths', async () => {
@@ -60,7 +61,9 @@ test('a tree is fetched level by level, again after a failure, and answers leave
   const tap = (node: string) => tree.tap(tree.rows.value.find(row => row.node === node)!)
   await expect(tap('a')).rejects.toThrow()
 
-  for (const node of ['a', 'a2', 'a22', 'a21', 'a', 'a']) await tap(node)
+  for (const node of ['a', 'a2', 'a22', 'a21']) await tap(node)
+  // closed and opened again
+  for (const node of ['a', 'a']) await tap(node)
   expect(tree.rows.value.map(row => row.node)).toEqual(['a', 'a1', 'a2', 'a21', 'a22', 'b'])
   expect(children).toHaveBeenCalledTimes(3)
   tree.confirm()

@@ -2,6 +2,15 @@ import { openPopup, pick } from '@/core/feedback'
 import type { Telling } from '@/kit/form/checks'
 import type { Page, Refusal } from '@/kit/list/pagedList'
 
+/**
+ * Lists to choose from, in a sheet over the screen; nothing is answered when the user gave up.
+ *
+ *     const line = await pickOne({ title: '选择线路', rows: lines, label: one => one.lineName })
+ *     const staff = await pickMany({ title: '参与人', pages: staffPage, label: one => one.empName, idOf: one => one.id })
+ *
+ * One of a few fixed choices is asked for by `pick` of `core/feedback`.
+ */
+
 export interface PickOptions<R> {
   title: string
   /** All rows, which are searched on the phone, by characters or pinyin. */
@@ -29,14 +38,14 @@ export interface ManyOptions<R> extends PickOptions<R> {
   told?: Telling
   /** What the button is called that takes all ticks away; without it there is none. */
   untickAll?: string
-  /** Rows that are not listed when the user confirms do not count; the others come in the list's order. */
+  /** A ticked row that a search hides when the user confirms does not count; the others come in the list's order. */
   shownOnly?: boolean
   /** Told which rows are listed when the user confirms: for choices in which it matters what stood side by side. */
   listed?: (rows: R[]) => void
 }
 const open = <R>(options: ManyOptions<R> & { many: boolean }) => openPopup<R[]>(() => import('./RowSheet.vue'), options)
 
-/** Lets the user choose several of many rows; answers them in the order of the taps, nothing when the user gave up. */
+/** Lets the user choose several of many rows; answers them in the order of the taps. */
 export const pickMany = <R>(options: ManyOptions<R>) => open({ ...options, many: true })
 /** The same for one of many; for a handful of rows `pick` and its action sheet are quicker. */
 export const pickOne = async <R>(options: PickOptions<R>) => (await open({ ...options, many: false }))?.[0]

@@ -1,6 +1,15 @@
 import { computed, ref, shallowReactive } from 'vue'
 import { loading, openPopup, showToastTop } from '@/core/feedback'
 
+/**
+ * A tree to choose leaves from, in a sheet over the screen:
+ *
+ *     const tree = { roots: types, children: modelsOf, leaf: isModel, label: one => one.name }
+ *     const picked = await pickTree({ title: '设备型号', ...tree })
+ *     picked?.[0].node // the model
+ *     picked?.[0].path // the types above it
+ */
+
 export interface TreeOptions<N> {
   title: string
   roots: readonly N[]

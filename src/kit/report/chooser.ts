@@ -2,6 +2,13 @@ import { shallowReactive } from 'vue'
 import { loading, pick } from '@/core/feedback'
 import type { DictItem } from '@/core/helpers'
 
+/**
+ * One choice from a sheet. In a report its button stands over the figures, and a choice loads:
+ *
+ *     const grade = chooser({ label: '电压等级', offers: () => getDict('VOLTAGE_GRADE') })
+ *     views: [{ choosers: [grade], load: () => figures(grade.chosen?.value) }]
+ */
+
 interface Options {
   /** What its button says while nothing is chosen. */
   label: string
@@ -13,7 +20,6 @@ interface Options {
   /** The choice that is in force counts for nothing when it is tapped again; "全部" always counts. */
   onlyChanges?: boolean
 }
-/** One choice from a sheet, such as a voltage grade or a team. In a report it loads at once. */
 export function chooser({ label, title = label, offers, chosen, onlyChanges }: Options) {
   const one = shallowReactive({
     label,

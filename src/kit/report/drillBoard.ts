@@ -5,17 +5,31 @@ import { periodText } from '@/kit/dates/period'
 import type { Chooser } from './chooser'
 import { type Figures, latestFigures } from './figures'
 
+/**
+ * A board: a chart of units over panels of figures, which a tap on a unit narrows to it.
+ *
+ *     drillBoard({
+ *       title: '在线率统计',
+ *       period,
+ *       whole: '全省',
+ *       top: async () => ({ charts: [axisChart({ names, series })], units: [{ id: 'c-1', name: '泉城公司' }] }),
+ *       panels: [{ label: '按月', load: async unitId => ({ charts: [await monthsOf(unitId)] }) }],
+ *     })
+ *
+ * `modules/statistics/boards/onLineRateStatistics.ts` is a whole one, `boardState` its row in `screens.ts`.
+ */
+
 /** A company or a department: one name of the upper chart. */
 export interface Unit {
   id?: string
   name: string
 }
-/** All that a board can say about itself; `drillBoard` runs it. `kind` is the place of the chosen one of `kinds`. */
+/** All that a board can say about itself. `kind` is the place of the chosen one of `kinds`. */
 interface BoardTable {
   title: string
   /** It counts from the next search or tap on a unit. */
   period: DayRange
-  /** What the panels are of while no unit is tapped. */
+  /** What the panels are of while no unit is tapped: "全省". */
   whole: string
   /** Tabs above all, for what is counted. */
   kinds?: readonly string[]
@@ -29,7 +43,7 @@ interface BoardTable {
 
 const longestWait = 150_000
 
-/** A chart of units over panels that a tap on a unit narrows to it. Each request stands and fails by itself. */
+/** Runs the table of a board. Each of its requests stands and fails by itself. */
 export function drillBoard(table: BoardTable) {
   const state = shallowReactive({ kind: 0, tab: 0, unit: undefined as Unit | undefined })
   const top = latestFigures()

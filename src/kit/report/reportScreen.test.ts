@@ -32,7 +32,9 @@ test('an overtaken answer or failure changes nothing', async () => {
   await loads[3].answer(4)
   await loads[2].answer(3)
   await loads[1].fail()
-  expect([shown(), screen.tab, screen.latest.failed, feedback.overlays]).toEqual([4, 1, false, []])
+  expect(shown()).toBe(4)
+  expect(screen).toMatchObject({ tab: 1, latest: { failed: false } })
+  expect(feedback.overlays).toEqual([])
 })
 
 test('figures stand while they are asked for again, and never under another period or view than their own', async () => {
@@ -40,15 +42,18 @@ test('figures stand while they are asked for again, and never under another peri
   const again = screen.load().catch(() => {})
   await loads[1].fail()
   await again
-  expect([shown(), screen.latest.failed]).toEqual([1, true])
+  expect(shown()).toBe(1)
+  expect(screen.latest.failed).toBe(true)
   period.choose(3).catch(() => {})
   expect(shown()).toBeUndefined()
   screen.show(1).catch(() => {})
   await loads[3].fail()
-  expect([shown(), screen.tab, screen.latest.failed]).toEqual([undefined, 1, true])
+  expect(shown()).toBeUndefined()
+  expect(screen).toMatchObject({ tab: 1, latest: { failed: true } })
   void screen.load()
   await loads[4].answer(2)
-  expect([shown(), screen.tab, screen.latest.caption]).toEqual([2, 1, `${period.day} · 线路`])
+  expect(shown()).toBe(2)
+  expect(screen).toMatchObject({ tab: 1, latest: { caption: `${period.day} · 线路` } })
 })
 
 test.each([

@@ -5,14 +5,18 @@ import type { Chooser } from './chooser'
 import { latestFigures } from './figures'
 import type { ReportTable } from './reportTable'
 
+/**
+ * The controller of a report, from its table: `reportTable.ts` has an example, and says what each option does.
+ *
+ *     attendanceRate: reportState(() => import('./attendanceRate'), 'attendanceRateCtrl') // in `screens.ts`
+ *
+ * One with controls of its own has a page around `<ReportPage :screen="screen">`.
+ */
+
 /** The overlay goes with the answer or the failure; no server is waited for longer than this. */
 const longestWait = 150_000
 
-/**
- * The controller of a report, from its table (`reportTable.ts`): a period, conditions, and views that each ask once and
- * show a summary, charts and a table. `reportState` makes a state of it; one with controls of its own has a page around
- * `ReportPage.vue`. `modules/statistics/reports/inspectionArrivalAnalysis.ts` is a whole one.
- */
+/** Runs the table of a report; `modules/statistics/reports/inspectionArrivalAnalysis.ts` is a whole one. */
 export function reportScreen(table: ReportTable) {
   const { views, filter, loadsOn, emptiedBy, opensOn = 0 } = table
   const latest = latestFigures()

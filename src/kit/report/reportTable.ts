@@ -4,7 +4,18 @@ import type { ListFilter } from '@/kit/filter/listFilter'
 import type { Chooser } from './chooser'
 import type { Figures } from './figures'
 
-/** All that a report can say about itself; `reportScreen` runs it. */
+/**
+ * All that a report can say about itself; `reportScreen` runs it, `ReportPage.vue` draws it.
+ *
+ *     const period = monthStrip()
+ *     return reportScreen({
+ *       title: '到位率统计',
+ *       period,
+ *       views: [{ label: '按班组', load: async () => figuresOf(await teamRates(period.yearMonth)) }],
+ *     })
+ *
+ * where `figuresOf` makes `{ charts: [axisChart({ ... })], table: tableOf(rows, columns) }` of an answer.
+ */
 export interface ReportTable {
   title: string
   /** Several are tabs; a tap loads, also one on the tab that is shown. */
@@ -14,16 +25,19 @@ export interface ReportTable {
 
   /** `monthStrip()`, `weekStrip()` or `dayRange()`. A getter may change to another, whose choices it then loads itself. */
   readonly period?: Period
-  /** What of the period loads, when not every choice: taps but no turns of a strip, or the button "查询" beside a range. */
+  /**
+   * Which choice of days loads, when not every one. "tap": that of a day or month, but no turn of the strip. "search":
+   * none; the button "查询" beside a range does.
+   */
   loadsOn?: 'tap' | 'search'
   /** `listFilter(conditions)`: a search loads. */
   filter?: ListFilter
   /** What the page's own controls have chosen, for the caption of the figures. */
   choices?: () => string[]
 
-  /** No overlay covers the screen during a load. */
+  /** The screen can be used during a load: no overlay covers it. */
   uncovered?: boolean
-  /** The old figures go when a load begins: any, or that of a search. Otherwise they stay, also after a failure. */
+  /** The old figures go when any load begins, or only at a search. Else they stay until new ones are there. */
   emptiedBy?: 'load' | 'search'
   /** A pull loads again, after this. Without it there is no pull. */
   pull?: () => void

@@ -2,7 +2,10 @@ import { alert } from '@/core/feedback'
 import { givenUp } from '@/plugins/phone'
 import { scan } from '@/plugins/scanner'
 
-/** The text of a code that the user scans; nothing when he gave up, or was told that it cannot be read. */
+/**
+ * The text of a QR code that the user scans: `const code = await scanText()`. Nothing when he gave up, or when the code
+ * cannot be read, which he is then told; `unreadable` runs before.
+ */
 export async function scanText(unreadable?: () => void) {
   const result = await scan().catch(failure => givenUp(failure) ?? { text: '' })
   if (typeof result?.text === 'string') return result.text || undefined

@@ -3,8 +3,13 @@ import { once, showToastTop } from '@/core/feedback'
 import { type Answers, back } from '@/core/screens'
 
 /**
- * What a signature screen is opened with; `SignScreen.vue` is its page, so a further one is a row of a table. It
- * answers the stored path, or without `store` the picture itself as a PNG data URL.
+ * What a signature screen is opened with. It answers the stored path, or without `store` the picture itself as a PNG
+ * data URL:
+ *
+ *     cardSign: screen(() => import('@/kit/signature/SignScreen.vue'), { turned: true }), // in `screens.ts`
+ *     const image = await ask('cardSign', { title: '工作负责人签名' })
+ *
+ * A signature inside a form is a `SignSlot.vue`, which shows it and asks for it.
  */
 export interface Signing extends Answers<string> {
   title: string

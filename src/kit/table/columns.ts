@@ -1,8 +1,15 @@
+/**
+ * A column of `DataTable.vue`, which draws rows of figures:
+ *
+ *     const columns: Column<Team>[] = [
+ *       { label: '班组', text: team => team.name, tap: team => () => openTeam(team) },
+ *       { label: '到位率', text: team => team.rate, tone: team => (team.late ? 'bad' : undefined) },
+ *     ]
+ */
 export interface Column<R> {
   label: string
   /** A cell without a value shows a dash. */
   text: (row: R, index: number) => string | number | null | undefined
-  /** What a tap on the cell does; cells for which it answers nothing cannot be tapped. */
   tap?: Tap<R>
   /** Colours the cell: something is wrong, wants attention, or is in order. */
   tone?: (row: R) => 'bad' | 'warn' | 'good' | undefined
@@ -11,4 +18,5 @@ export interface Column<R> {
   /** Its one character stands on a disc of its tone. */
   badge?: boolean
 }
+/** What a tap does; nothing where the row or cell cannot be tapped. */
 export type Tap<R> = (row: R) => (() => unknown) | false | undefined

@@ -2,15 +2,22 @@ import { expect, test, vi } from 'vitest'
 import { ref } from 'vue'
 import { type TickRules, ticks } from './ticks'
 
+/** A drone's pass by a tower. */
 interface Pass {
   id: string
   tower: string
 }
-const passes = ['a:1', 'b:2', 'c:1', 'd:3'].map(text => ({ id: text[0], tower: text[2] }))
+const passes: Pass[] = [
+  { id: 'a', tower: '1' },
+  { id: 'b', tower: '2' },
+  { id: 'c', tower: '1' },
+  { id: 'd', tower: '3' },
+]
 function ticking(rules: Partial<TickRules<Pass>> = {}) {
   const rows = ref(passes)
   const tell = vi.fn()
   const made = ticks(() => rows.value, { key: row => row.id, tell, ...rules })
+  /** "dab" taps d, a and b. */
   const tap = (ids: string) => [...ids].forEach(id => made.tap(passes.find(row => row.id === id)!))
   return { rows, tell, made, tap, chosen: () => made.chosen.map(row => row.id).join('') }
 }
@@ -33,7 +40,8 @@ test.each<[string, Partial<TickRules<Pass>>, string, string]>([
 test('ticking all passes over what is refused, and a second tap takes all away', () => {
   const { made, tap, chosen, tell } = ticking({ refuse: onePerTower })
   made.tapAll()
-  expect([chosen(), tell.mock.calls]).toEqual(['abd', []])
+  expect(chosen()).toBe('abd')
+  expect(tell).not.toHaveBeenCalled()
   tap('c')
   expect(tell).toHaveBeenCalledWith('同一杆塔只能选一条')
   made.tapAll()
@@ -54,5 +62,6 @@ test('ticks outlast a new load and a further page; a row that is gone is not cho
   made.tapAll()
   expect(made.all).toBe(true)
   rows.value = [...passes.slice(1).map(row => ({ ...row })), { id: 'e', tower: '4' }]
-  expect([chosen(), made.all]).toEqual(['bcd', false])
+  expect(chosen()).toBe('bcd')
+  expect(made.all, 'the new row is not ticked').toBe(false)
 })

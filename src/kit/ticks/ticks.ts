@@ -1,6 +1,14 @@
 import { computed, reactive, ref } from 'vue'
 import { notice } from '@/core/feedback'
 
+/**
+ * The rows that the user ticks for one action. A list screen has them by the `ticks` of its table; elsewhere:
+ *
+ *     const people = ticks(() => list.rows, { key: person => person.id })
+ *     <TickButton :on="people.has(person)" @tap="people.tap(person)" />
+ *     send(people.chosen)
+ */
+
 export interface TickRules<R> {
   /** A tick holds for the row of the same key, also when the rows have been loaded anew. */
   key: (row: R) => unknown
@@ -36,10 +44,7 @@ export interface Ticks<R> {
   clear(): void
 }
 
-/**
- * The rows that the user ticks for one action; `rows` are those that can be ticked. `TickButton.vue` draws a tick,
- * `TickBar.vue` their number and the actions.
- */
+/** `rows` are those that can be ticked. `TickButton.vue` draws a tick, `TickBar.vue` their number and the actions. */
 export function ticks<R>(rows: () => readonly R[], rules: TickRules<R>): Ticks<R> {
   const { key, order, lasting, partners, refuse, inAll, refuseAll, allIsSwitch, tapped, tell = notice } = rules
   /** In the order of ticking. */

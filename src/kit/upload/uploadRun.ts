@@ -8,10 +8,18 @@ import { sending, Stopped } from './sending'
 /**
  * Sends records that were made without signal, one after the other, under an overlay that shows how far it is and can
  * cancel it. Each file and each record is struck off as it is accepted, so a run can be cut anywhere and started again.
- * Files first or record first is the order of two lines:
  *
- *     send: async run => (await run.files('图片数量', photos)) && run.post(record)
+ *     const done = await uploadRun({
+ *       jobs: visits.map(({ id }) => ({ id, send: run => sendVisit(id, run) })),
+ *       heading: (place, of) => `正在上传第${place}/${of}条巡视数据`,
+ *     })
+ *
+ * `sendVisit` reads the rows of the visit and says in which order they go, here its photos before its record:
+ *
+ *     return (await run.files('图片数量', photos)) && run.post(record)
  */
+
+/** One record, with all that belongs to it. */
 export interface Job {
   id: string
   /** Reads the record's rows, as they are by then, and sends them. False when something of it still waits. */

@@ -40,7 +40,9 @@ test('a recording that its limit ends while the finger is slid up is thrown away
   void ctrl.press()
   ctrl.slide(true)
   await vi.advanceTimersByTimeAsync(25_000)
-  expect([keep.mock.calls, client.files.size, ctrl.held]).toEqual([[], 0, false])
+  expect(keep).not.toHaveBeenCalled()
+  expect(client.files.size).toBe(0)
+  expect(ctrl.held).toBe(false)
 })
 
 test('a finger that has gone before the microphone was open leaves nothing running', async () => {

@@ -40,7 +40,9 @@ test('a short press leaves nothing; one beyond the limit leaves one note of the 
     await vi.advanceTimersByTimeAsync(0)
   }
   await press(900)
-  expect([toasts(), list.notes.length, client.files.size]).toEqual([['语音不到1秒！'], 0, 0])
+  expect(toasts()).toEqual(['语音不到1秒！'])
+  expect(list.notes).toEqual([])
+  expect(client.files.size).toBe(0)
   await press(30_000)
   expect(list.notes).toMatchObject([{ seconds: 24, width: 100 }])
   expect(list.talk.held).toBe(false)
@@ -52,11 +54,13 @@ test('a note that could not go up stays and can be sent again', async () => {
   const list = open()
   await list.speak('')
   await settled()
-  expect([list.state(list.notes[0]), client.files.size]).toEqual(['failed', 1])
+  expect(list.state(list.notes[0])).toBe('failed')
+  expect(client.files.size, 'the recording is still on the phone').toBe(1)
   expect(toasts()).toContain('网络不稳定，请重新上传!')
   answer(upload, () => ({ status: 0, t: { id: 'v2' } }))
   await list.send()
-  expect([list.notes[0].id, client.files.size]).toEqual(['v2', 0])
+  expect(list.notes).toMatchObject([{ id: 'v2' }])
+  expect(client.files.size).toBe(0)
 })
 
 test.each([
@@ -66,5 +70,6 @@ test.each([
   [15, 100, 80],
   [30, 100, 100],
 ])('a note of %i seconds has a bar of %i%%, by speech input %i%%', (seconds, held, spoken) => {
-  expect([barWidth(seconds, 'hold'), barWidth(seconds, 'speech')]).toEqual([held, spoken])
+  expect(barWidth(seconds, 'hold')).toBe(held)
+  expect(barWidth(seconds, 'speech')).toBe(spoken)
 })

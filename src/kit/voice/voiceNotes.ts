@@ -7,6 +7,14 @@ import { speechInput, speechSeconds } from '@/plugins/sound'
 import { reactive } from 'vue'
 import { holdToTalk } from './holdToTalk'
 
+/**
+ * The voice notes of one form: spoken with recognition, or recorded while a button is held.
+ *
+ *     const voices = voiceNotes({ to: toRecord({ ... }) })
+ *     const speak = async () => void (form.remarks = await voices.speak(form.remarks))
+ *     <VoiceStrip :list="voices" @speak="speak" />
+ */
+
 export interface VoiceNote extends Attachment {
   seconds: number
   /** The exact length of a note that was recorded here. */
@@ -35,7 +43,7 @@ export interface VoiceOptions {
   wideBars?: boolean
 }
 
-/** The voice notes of one form: spoken with recognition, or recorded while a button is held. */
+/** An empty list of notes; `show` fills in those of a stored record. */
 export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSent, wideBars }: VoiceOptions) {
   const { all, destination, join, shared } = attachmentList(to, '语音')
   const talk = holdToTalk((file, ms) => add(file, ms, 'hold'), {

@@ -65,14 +65,16 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   const ctrl = await list(390, 844)
   await ctrl.list.loadMore()
   expect(asked('GET /jjbPlanLog/findJjbPlanLogList')).toEqual({ workContents: '', currentPage: '2', pageNum: '4' })
-  expect([ctrl.rows.length, ctrl.list.more]).toEqual([6, false])
+  expect(ctrl.rows).toHaveLength(6)
+  expect(ctrl.list.more).toBe(false)
   await tapButton(ctrl.buttons(), '新增和修改请在平板上进行')
   expect(question()?.text).toBe('该设备不支持交接班添加，请使用pad登录!')
   const row = ctrl.rows[0]
   const buttons = ctrl.actions(row)
   await tapButton(buttons, '撤回')
   await tapQuestion('是')
-  expect([ctrl.rows[0].id, ctrl.actions(ctrl.rows[0])]).toEqual(['log-1', []])
+  expect(ctrl.rows[0].id).toBe('log-1')
+  expect(ctrl.actions(ctrl.rows[0])).toEqual([])
   // withdrawn elsewhere while the question stood there
   row.status = '0'
   await tapButton(buttons, '撤回')
@@ -189,14 +191,17 @@ test.each([
   const real = client.answers[key]
   answer(key, reply)
   await ctrl.saveSignature().catch(() => {})
-  expect([question()?.text ?? toasts()[0], feedback.overlays]).toEqual([text, []])
+  expect(question()?.text ?? toasts()[0]).toEqual(text)
+  expect(feedback.overlays).toEqual([])
   answer(key, real)
   await ctrl.saveSignature()
-  expect([shownScreen()?.name, question()?.text]).toEqual(['dshwjlistDangerRecord', '交接班已完成'])
+  expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
+  expect(question()?.text).toBe('交接班已完成')
   expect(askedAll('POST /jjbPlanLog/signSave')[0].timeout).toBe(120_000)
 })
 
 test('a tablet that is told so ends at the home, without a message', async () => {
   await (await signaturePage({ tablet: true, item: { id: 'log-1', tiaozhuanflag: true } })).saveSignature()
-  expect([shownScreen()?.name, question()]).toEqual(['index', undefined])
+  expect(shownScreen()?.name).toBe('index')
+  expect(question()).toBeUndefined()
 })

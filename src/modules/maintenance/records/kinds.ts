@@ -55,7 +55,7 @@ async function getLightningRecord({ id = '', rwdId = '' }: RecordItem) {
 const lightning: Kind = {
   title: '防雷设施安装管控记录',
   adds: { label: '新增防雷安装', icon: 'add-o', state: 'workLightningDetail' },
-  // a server that keeps only the date must not hold up the signatures, each of which saves the record again
+  // only the date is required: signing saves the record again, and must not ask for texts that the server did not keep
   fields: [time('workDate', '工作日期'), ...installed.map(field => ({ ...field, required: false }))],
   photos: { photoCode: '01', groups: lightningGroups },
   toFill: getLightningRecord,

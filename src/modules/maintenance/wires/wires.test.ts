@@ -169,7 +169,8 @@ test('a security line whose answer got lost is looked for on the towers that it 
   await wire.choose('groundwireLocationName', '023')
   void wire.save()
   await settled()
-  expect([asked(lookup)!.towerId, askedAll(save).length]).toEqual(['l-tq-022', 1])
+  expect(asked(lookup)!.towerId).toBe('l-tq-022')
+  expect(askedAll(save)).toHaveLength(1)
 })
 
 test('what was changed after a lost answer does not pass for saved', async () => {
@@ -180,10 +181,8 @@ test('what was changed after a lost answer does not pass for saved', async () =>
   wire.type('installPerson', '李伟')
   void wire.save()
   await settled()
-  expect([question()?.text, toasts()]).toEqual([
-    '上次提交的内容已经保存，此后的修改没有提交。',
-    ['网络超时，请稍后再试!'],
-  ])
+  expect(question()?.text).toBe('上次提交的内容已经保存，此后的修改没有提交。')
+  expect(toasts()).toEqual(['网络超时，请稍后再试!'])
 })
 
 test('a refusal that comes after the user has left does not take him home', async () => {
@@ -281,5 +280,6 @@ test('the next new form is free of a mount whose answer got lost', async () => {
   wire.leave()
   const next = await form()
   expect(toasts()).toContain('上次的JDX-001已保存')
-  expect([next.wire.value.groundwireNo, next.wire.value.azSign]).toEqual([undefined, undefined])
+  expect(next.wire.value.groundwireNo).toBeUndefined()
+  expect(next.wire.value.azSign).toBeUndefined()
 })

@@ -81,6 +81,7 @@ export function flightUploader(edition: UploadEdition) {
   let fileFolder = ''
   /** The record whose photos lie in it. */
   let folderOf = ''
+  /** The pilot has agreed to go on without photos whose files are gone. */
   let isQTupload = false
   /** A cancel between two requests is nobody's trouble, so only what broke off is noted. */
   let brokenOff = false
@@ -211,7 +212,7 @@ export function flightUploader(edition: UploadEdition) {
       id,
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
-      // one that was accepted before anything was noted of it is there without saying this
+      // one that an earlier version of the client has sent is there too, but says less than this post
       lookUp: async () => first && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, id),
       async strikeOff() {
         const carried = post.dangers.map(danger => danger.id)

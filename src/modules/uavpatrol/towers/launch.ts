@@ -94,6 +94,7 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     }
     const towers = await withRoutes(entries)
     if (!towers) return
+    // not by `start`: the list comes anew at once, without the wait after other flights
     await flight.autonomous({ ...machine, towers }).catch(givenUp)
     await whenFinished()
   }

@@ -41,7 +41,7 @@ export interface UploadEdition {
   reportsErrors?: boolean
   cancelTitle?: string
 }
-/** Of one that was `brokenOff` the next run goes on with the same records; `givenUp` is what was refused or cancelled. */
+/** `brokenOff`: the network failed, and the next run takes the same records. `givenUp`: refused or cancelled. */
 export type UploadEnd = 'done' | 'brokenOff' | 'givenUp'
 export interface FlightRun {
   kind: UploadKind
@@ -83,7 +83,7 @@ export function flightUploader(edition: UploadEdition) {
   let folderOf = ''
   /** The pilot has agreed to go on without photos whose files are gone. */
   let isQTupload = false
-  /** A cancel between two requests is nobody's trouble, so only what broke off is noted. */
+  /** Only what broke off is noted: a cancel between two requests calls nobody, and counts as given up. */
   let brokenOff = false
   function stop(trouble: Trouble): Next {
     brokenOff = trouble === 'cut' || trouble === 'failed'
@@ -107,7 +107,7 @@ export function flightUploader(edition: UploadEdition) {
     return stop(trouble)
   }
 
-  /** The record's own photos, each with its file; an empty one is looked for in vain, and asked about. */
+  /** The record's own photos, each with its file. Where that is empty, the run finds nothing and asks the pilot. */
   async function photosOf(record: FlightRow, { kind, card }: FlightRun): Promise<Due[]> {
     const final = isFinal(record, kind)
     return (await flightPhotos.all({ opid: record.id })).flatMap(photo => {

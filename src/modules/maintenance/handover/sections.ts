@@ -133,7 +133,7 @@ const trip: Field<Trip>[] = [
   note,
 ]
 
-/** The eleven lists of a log, each a part of its form and of its detail. */
+/** The lists of a log, each a part of its form and of its detail. */
 export function sectionsOf(log: () => Log) {
   const done = (from: DayList): Field<Work> => ({
     key: 'workCompletion',

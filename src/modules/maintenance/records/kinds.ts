@@ -73,7 +73,7 @@ const lightning: Kind = {
 }
 
 interface Accessory extends Omit<Kind, 'toFill' | 'toSign' | 'save' | 'saved' | 'signatures'> {
-  /** The request for a new record's task data, after which that for a stored one is named. */
+  /** `workDeviceInstall` asks for a new record's task data, `workDeviceInstallRecordSelectOne` for a stored record. */
   name: string
   saveUrl: string
   /** The task data is the new record itself, with its id; else it only says who may fill and sign. */

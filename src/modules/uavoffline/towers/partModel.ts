@@ -36,7 +36,7 @@ const withSide = <Part extends { label?: string }>(part: Part) => ({
   types: sides[(part.label ?? '').replace(' ', '').charAt(0)],
 })
 
-/** The towers, each with its parts; nothing, and a word, when one of them has no template. */
+/** The towers, each with its parts; nothing, and a message, when one of them has no template. */
 export async function getSelectTowers(chosen: OfflineTower[], readsPoles?: boolean) {
   const templates = (await partTemplates()).map(model => model.TOWER_TYPE)
   const towers = []

@@ -98,7 +98,7 @@ test('unfinished work is carried over once, and only routine work is taken back'
   ])
 })
 
-test('what is written after the tick has gone reaches the next day, until its copy is edited', async () => {
+test('what is typed into unfinished work changes its copy for the next day, until that copy is edited', async () => {
   const { draft, sections, add, save: send } = await form()
   for (let count = 0; count < 2; count++) add('workInfo01List')
   const fields = sections[0].field.rows!.fields
@@ -124,7 +124,7 @@ test('what is written after the tick has gone reaches the next day, until its co
   expect(askedAll(save)[0].json.nextWorkInfo01List).toHaveLength(3)
 })
 
-test("a trip's tower needs its line, and goes with it", async () => {
+test("a trip's tower is chosen after its line, and emptied when the line changes", async () => {
   const { draft, add, cell } = await form()
   add('materialTripList')
   await fill(...cell('materialTripList', 'towerSt'))
@@ -200,7 +200,7 @@ test.each([
   expect(askedAll('POST /jjbPlanLog/signSave')[0].timeout).toBe(120_000)
 })
 
-test('a tablet that is told so ends at the home, without a message', async () => {
+test('opened with `tiaozhuanflag`, the page of a tablet leads home after the signature, without a message', async () => {
   await (await signaturePage({ tablet: true, item: { id: 'log-1', tiaozhuanflag: true } })).saveSignature()
   expect(shownScreen()?.name).toBe('index')
   expect(question()).toBeUndefined()

@@ -116,7 +116,7 @@ describe('a sheet', () => {
     expect(sheet()).toBeUndefined()
   })
 
-  it('sends a choice in the address with the other one that the sheet has, and does not show one that was refused', async () => {
+  it('sends the end type together with the permit mode, and does not show a choice that was refused', async () => {
     const ctrl = await detail('wujun', { workStatus: '080', licenseMode: '01' })
     answer(save, () => no('保存失败：已锁定'))
     void ctrl.chooseMode(modes[1])

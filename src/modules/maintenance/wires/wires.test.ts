@@ -104,7 +104,7 @@ test('a removed grounding wire stays; a removed security line can be deleted', a
   expect(security.rows).toEqual([])
 })
 
-test('a mount goes out with its own half; the removal takes the time of its photo', async () => {
+test('the save of a mount sends nothing of the removal; the removal takes the time of its photo', async () => {
   await (await filledMount()).save()
   expect(asked(save)).toMatchObject({ mountStatus: '2', phase: 'B', towerId: 'l-tq-021', azSign: '/qav/sign/2.png' })
   expect(asked(save)!.picPath).toMatch(/^\/qav\/upload\/jdxImg\//)
@@ -272,7 +272,7 @@ test.each<[Wire, string]>([
   [{ mountStatus: '3', demolitionPerson: '马林', downPicPath: 'p' }, '请先填写拆除（检查）汇报方式！'],
 ])('%o lacks: %s', (wire, text) => expect(wireGaps(wire).find(([failed]) => failed)?.[1]).toBe(text))
 
-test('the next new form is free of a mount whose answer got lost', async () => {
+test('a mount whose answer got lost does not stand in the next new form', async () => {
   const wire = await filledMount()
   const real = client.answers[save]
   answer(save, (...given) => (real(...given), silence()))

@@ -200,7 +200,7 @@ test('a refused decision stays as it was, and says why; a blank is an opinion', 
   expect(form.choice).toBe('2')
 })
 
-test('without its detail only an airspace is decided, by its entry', async () => {
+test('when the detail cannot be loaded, only an airspace can still be decided', async () => {
   await (await open('month', { planId: 'gone', id: 'entry' })).decide('1')
   await (await open('airspace', { planId: 'gone', status: '2' })).decide('1')
   expect(posts()).toEqual([])

@@ -71,7 +71,7 @@ async function tickFound(form: Form, label: string, search: string) {
   await settled()
 }
 
-test('the rules are tried in their order', async () => {
+test('the form asks for what is missing, field by field', async () => {
   answer('GET /plantask/app/patrolRecord/selectWorkNames', () => ({}))
   const form = await open()
   const said = []

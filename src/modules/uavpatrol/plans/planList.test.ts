@@ -71,7 +71,7 @@ test.each<[PlanList, Partial<FlightPlan>, string | undefined]>([
   if (brought?.endsWith('Tour')) expect(context.dayTaskId).toBeUndefined()
 })
 
-test('the days count on all tabs but the first; the tab outlives the list, and the other type is a tap away', async () => {
+test('a search by days narrows all tabs but the first; the next list opens on the same tab; a tap shows the other type', async () => {
   const screen = await open('flightPlan')
   const first = { pageNo: '1', planType: '2', taskstatus: '0', current: 'u-chenfei', firstDateStr: '', endDateStr: '' }
   expect(asked(urls.flightPlan)).toEqual(first)

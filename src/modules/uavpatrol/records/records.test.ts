@@ -415,7 +415,7 @@ describe('the flights of the day plans', () => {
     expect(danger).toMatchObject({ id: 'defect', photos: [{ id: 'a-0' }] })
     expect([...client.files.keys()]).toEqual([])
   })
-  test("the server's records are asked for with their tab, and another line lifts the tower", async () => {
+  test("the server's records are asked for when their tab is opened; another line empties the tower", async () => {
     signIn('gaolin')
     context.provincial = '1'
     const { sent, show } = openScreen(() => patrolRecordListCtrl({ province: true })).ctrl

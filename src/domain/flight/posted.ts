@@ -8,7 +8,7 @@ import type { FlightPost } from './assumed'
 /** What has been said of a record; `taken` is "1" when the server has answered that. */
 const posts = table('flight_post', { id: 'id', said: 'text', taken: 'text' }, { indexes: [['id']] })
 
-/** The track changes only with the rest, and the folder tells only where this run has put the photos. */
+/** By this two posts are compared. The track changes only with the rest, and the folder is another in each run. */
 const saying = ({ points: _points, fileFolder: _folder, ...post }: FlightPost) => JSON.stringify(post)
 
 // a full phone must still be able to upload: that is how it gets its room back
@@ -31,7 +31,7 @@ export async function sayingFirst(post: FlightPost) {
     .catch(tolerated)
   return !others.length
 }
-/** The server has it; the defects that it carried leave the phone, and are not missed in the next one. */
+/** The server has it. Its defects leave the phone then, and so it is noted as the next post will be: without them. */
 export const nowTold = (post: FlightPost) =>
   qavdb
     .transaction([

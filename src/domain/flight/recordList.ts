@@ -102,7 +102,7 @@ export function recordList({ records, inTab, tickActions, ...table }: RecordList
     await list.list.renew()
     if (table.forgetsState && !all.value.length) await forgetFlightState()
   }
-  /** After an upload that has not brought all: only one that broke off goes on with the records that are ticked. */
+  /** After an upload that has not brought all: where the network broke, the ticks stay for the next attempt. */
   const whenStopped = (end: UploadEnd) => (end === 'brokenOff' ? list.list.renew() : whenFinished())
   /** The record, and those of the other circuits that were flown with it. */
   const withCompanions = (record: FlightRecord) => [record, ...samePass.partners(record)]

@@ -13,7 +13,7 @@ export async function sendCheck(fields: Params, file?: string, signal?: AbortSig
     if (failure instanceof UploadRefused) throw new CheckRefused(failure.message)
     if (!(failure instanceof Unreadable)) throw failure
   }
-  // a check that names its picture must not name one that does not come
+  // the picture could not be read, and does not come: the check must not name it
   const params = { ...fields, picUrl: fields.picUrl && '' }
   if (!ok(await jxHttp({ method: 'post', url: '/base/app/saveCheckTowerData', params, signal }), '0'))
     throw new CheckRefused()

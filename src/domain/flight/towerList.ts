@@ -46,7 +46,7 @@ export function towerLook(
 }
 
 export const sayNoTower = () => void alert('温馨提示', '请选中需要巡视杆塔!')
-/** How these flights were begun, when they all were in one way; else nothing, and a word. */
+/** How these flights were begun, when they all were in one way; else nothing, and a message. */
 export function commonFlightType(begun: readonly { flightType?: string }[]) {
   const [flightType, ...others] = new Set(begun.map(one => String(one.flightType || 1)))
   return others.length ? void alert('继续巡视', '手动和自主不能同时巡视！') : flightType

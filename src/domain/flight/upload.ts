@@ -41,7 +41,7 @@ export interface UploadEdition {
   reportsErrors?: boolean
   cancelTitle?: string
 }
-/** Of one that was `brokenOff` the next run goes on with the same records; `givenUp` is what was refused or cancelled. */
+/** `brokenOff`: the network failed, and the next run takes the same records. `givenUp`: refused or cancelled. */
 export type UploadEnd = 'done' | 'brokenOff' | 'givenUp'
 export interface FlightRun {
   kind: UploadKind
@@ -81,8 +81,9 @@ export function flightUploader(edition: UploadEdition) {
   let fileFolder = ''
   /** The record whose photos lie in it. */
   let folderOf = ''
+  /** The pilot has agreed to go on without photos whose files are gone. */
   let isQTupload = false
-  /** A cancel between two requests is nobody's trouble, so only what broke off is noted. */
+  /** Only what broke off is noted: a cancel between two requests calls nobody, and counts as given up. */
   let brokenOff = false
   function stop(trouble: Trouble): Next {
     brokenOff = trouble === 'cut' || trouble === 'failed'
@@ -106,7 +107,7 @@ export function flightUploader(edition: UploadEdition) {
     return stop(trouble)
   }
 
-  /** The record's own photos, each with its file; an empty one is looked for in vain, and asked about. */
+  /** The record's own photos, each with its file. Where that is empty, the run finds nothing and asks the pilot. */
   async function photosOf(record: FlightRow, { kind, card }: FlightRun): Promise<Due[]> {
     const final = isFinal(record, kind)
     return (await flightPhotos.all({ opid: record.id })).flatMap(photo => {
@@ -211,7 +212,7 @@ export function flightUploader(edition: UploadEdition) {
       id,
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
-      // one that was accepted before anything was noted of it is there without saying this
+      // one that an earlier version of the client has sent is there too, but says less than this post
       lookUp: async () => first && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, id),
       async strikeOff() {
         const carried = post.dangers.map(danger => danger.id)

@@ -57,7 +57,7 @@ export interface TodoWords {
   taskName?: string
 }
 /**
- * The three selections of control cards. The server puts them into its SQL as they come, so they are fixed here, and
+ * The selections of control cards. The server puts them into its SQL as they come, so they are fixed here, and
  * an id that is more than a plain word gives none.
  */
 export const cardSelections = {

@@ -43,7 +43,7 @@ export async function getGzrwdDetail(id: string): Promise<Sheet | undefined> {
 
 /** A record of a sheet that is not finished, or not even begun. */
 export interface WorkText {
-  /** Its kind, from "01" to "15". */
+  /** Its kind, as `textKinds` lists them. */
   pageType: string
   id: string
   rwdId: string

@@ -77,7 +77,8 @@ describe('a control card', () => {
   ])('does not take a failed save for a good one', async (handler, text) => {
     answer(save, handler)
     await (await card('zhouqiang')).save()
-    expect([toasts(), question()]).toEqual([[text], undefined])
+    expect(toasts()).toEqual([text])
+    expect(question()).toBeUndefined()
   })
 
   it('is not saved without its danger table, which would lose its ticks', async () => {
@@ -93,7 +94,8 @@ describe('a control card', () => {
     expect(stored().audit).toBeUndefined()
     ctrl.form.remarks = '措施不全'
     await ctrl.submitFuc('02')
-    expect([stored().audit, toasts()]).toEqual([{ subType: '02', remarks: '措施不全' }, ['已驳回']])
+    expect(stored().audit).toEqual({ subType: '02', remarks: '措施不全' })
+    expect(toasts()).toEqual(['已驳回'])
   })
 
   it('is put forward for reopening once it is accepted', async () => {
@@ -181,7 +183,8 @@ describe('a line card', () => {
     expect(sent(save)).toMatchObject({ id: 'sbk-rwd-work', workLineType: 'kind-1' })
     answer('POST /JxImage/upload', () => '')
     await ctrl.draft.photos.put(localFile('a.jpg'), { slot: 'uploadPath' })
-    expect([question()?.text, ctrl.draft.form.uploadPath]).toEqual(['网络不稳定，请重新上传!', 'img/photo.jpg'])
+    expect(question()?.text).toBe('网络不稳定，请重新上传!')
+    expect(ctrl.draft.form.uploadPath).toBe('img/photo.jpg')
     void ctrl.sign('02')
     await settled()
     expect(question()?.text).toBe('此处应由小组负责人填写，请致电联系!')
@@ -195,7 +198,8 @@ describe('a briefing', () => {
     const ctrl = await opened('zhouqiang', () => AqjdRecordAddCtrl({ item: { id: 'aqjd-rwd-work' } }))
     answer('POST /jxWorkTask/findCheckData', () => yes(null))
     await ctrl.chooseBzbh()
-    expect([feedback.popups, toasts()]).toEqual([[], ['未获取到该任务单的控制卡']])
+    expect(feedback.popups).toEqual([])
+    expect(toasts()).toEqual(['未获取到该任务单的控制卡'])
   })
 
   it('names its cards, drops no division in silence, and is signed under its new id', async () => {
@@ -215,7 +219,8 @@ describe('a briefing', () => {
     ]
     Object.assign(ctrl.draft.form, { divisions, ticks: 'rwdFlag2' })
     await ctrl.save('2')
-    expect([toasts(), sent(save)]).toEqual([['请输入第一项分工的人员！'], undefined])
+    expect(toasts()).toEqual(['请输入第一项分工的人员！'])
+    expect(sent(save)).toBeUndefined()
     ctrl.draft.form.divisions[1].workUser = '李伟'
     await ctrl.save('2')
     const values = { rwdFlag2: '01', workPersonDivisionArr: [{ workType: '02', workNo: '2', workUser: '李伟' }] }

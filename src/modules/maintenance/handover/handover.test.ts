@@ -65,14 +65,16 @@ test('the list comes by fours, adds nothing on a phone, and withdraws a log once
   const ctrl = await list(390, 844)
   await ctrl.list.loadMore()
   expect(asked('GET /jjbPlanLog/findJjbPlanLogList')).toEqual({ workContents: '', currentPage: '2', pageNum: '4' })
-  expect([ctrl.rows.length, ctrl.list.more]).toEqual([6, false])
+  expect(ctrl.rows).toHaveLength(6)
+  expect(ctrl.list.more).toBe(false)
   await tapButton(ctrl.buttons(), '新增和修改请在平板上进行')
   expect(question()?.text).toBe('该设备不支持交接班添加，请使用pad登录!')
   const row = ctrl.rows[0]
   const buttons = ctrl.actions(row)
   await tapButton(buttons, '撤回')
   await tapQuestion('是')
-  expect([ctrl.rows[0].id, ctrl.actions(ctrl.rows[0])]).toEqual(['log-1', []])
+  expect(ctrl.rows[0].id).toBe('log-1')
+  expect(ctrl.actions(ctrl.rows[0])).toEqual([])
   // withdrawn elsewhere while the question stood there
   row.status = '0'
   await tapButton(buttons, '撤回')
@@ -96,7 +98,7 @@ test('unfinished work is carried over once, and only routine work is taken back'
   ])
 })
 
-test('what is written after the tick has gone reaches the next day, until its copy is edited', async () => {
+test('what is typed into unfinished work changes its copy for the next day, until that copy is edited', async () => {
   const { draft, sections, add, save: send } = await form()
   for (let count = 0; count < 2; count++) add('workInfo01List')
   const fields = sections[0].field.rows!.fields
@@ -122,7 +124,7 @@ test('what is written after the tick has gone reaches the next day, until its co
   expect(askedAll(save)[0].json.nextWorkInfo01List).toHaveLength(3)
 })
 
-test("a trip's tower needs its line, and goes with it", async () => {
+test("a trip's tower is chosen after its line, and emptied when the line changes", async () => {
   const { draft, add, cell } = await form()
   add('materialTripList')
   await fill(...cell('materialTripList', 'towerSt'))
@@ -189,14 +191,17 @@ test.each([
   const real = client.answers[key]
   answer(key, reply)
   await ctrl.saveSignature().catch(() => {})
-  expect([question()?.text ?? toasts()[0], feedback.overlays]).toEqual([text, []])
+  expect(question()?.text ?? toasts()[0]).toEqual(text)
+  expect(feedback.overlays).toEqual([])
   answer(key, real)
   await ctrl.saveSignature()
-  expect([shownScreen()?.name, question()?.text]).toEqual(['dshwjlistDangerRecord', '交接班已完成'])
+  expect(shownScreen()?.name).toBe('dshwjlistDangerRecord')
+  expect(question()?.text).toBe('交接班已完成')
   expect(askedAll('POST /jjbPlanLog/signSave')[0].timeout).toBe(120_000)
 })
 
-test('a tablet that is told so ends at the home, without a message', async () => {
+test('opened with `tiaozhuanflag`, the page of a tablet leads home after the signature, without a message', async () => {
   await (await signaturePage({ tablet: true, item: { id: 'log-1', tiaozhuanflag: true } })).saveSignature()
-  expect([shownScreen()?.name, question()]).toEqual(['index', undefined])
+  expect(shownScreen()?.name).toBe('index')
+  expect(question()).toBeUndefined()
 })

@@ -40,7 +40,10 @@ function pushChangeByWorkInfo(log: Log, from: DayList, row: Work) {
   if (!isOpen(row) && from === 'workInfo01List') log[to] = next.filter(other => !isCopy(other, texts))
 }
 
-/** What is written after the tick has gone reaches the next day too: a copy says what its row says, until it is edited. */
+/**
+ * Work that is marked unfinished is copied into the next day's list at once. What is typed into it afterwards goes into
+ * the copy too, until the user edits that one.
+ */
 export function keepCopies(log: () => Log) {
   for (const from of Object.keys(carried) as DayList[]) {
     const { to, workType } = carried[from]
@@ -56,7 +59,7 @@ export function keepCopies(log: () => Log) {
           if (!old || says(texts, old)) continue
           const copies = asList(log()[to]).filter(other => isCopy(other, old))
           const others = now.filter(one => one.row !== row && says(one.row, old))
-          // rows that said the same have one copy between them
+          // two rows with the same text share one copy: the other row keeps it, and this one gets its own
           if (copies.length > others.length) Object.assign(copies.at(-1)!, texts)
           else if (copies.length) log()[to] = [...asList(log()[to]), { ...texts, status: '1', workType }]
         }
@@ -130,7 +133,7 @@ const trip: Field<Trip>[] = [
   note,
 ]
 
-/** The eleven lists of a log, each a part of its form and of its detail. */
+/** The lists of a log, each a part of its form and of its detail. */
 export function sectionsOf(log: () => Log) {
   const done = (from: DayList): Field<Work> => ({
     key: 'workCompletion',

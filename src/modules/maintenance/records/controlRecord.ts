@@ -77,7 +77,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
     if (use === 'fill' && !leads()) notTheLeader()
     await forgetArrived()
   })
-  /** What has arrived as it stands here must not become the beginning of the next record. */
+  /** A draft whose save did arrive, though its answer got lost, is thrown away: the next record would begin with it. */
   async function forgetArrived() {
     await draft.ready()
     if (draft.photos.photos.length || !(await saveOnce.hasArrived())) return
@@ -109,7 +109,7 @@ export function controlRecordCtrl({ kind: name, use, item: opened }: RecordParam
   const saveOnce = draft.saving({
     send: () => write(),
     sent: () => wording(kind, record.value),
-    /** One that is there already is written over in any case. */
+    /** Only a new record is looked for: one that has its id is written over. */
     async find(sent) {
       const { id, rwdId } = item.value
       return id || !rwdId ? undefined : idOfArrived(kind, rwdId, sent, draft.form.id)

@@ -1,22 +1,21 @@
 import { context } from '@/core/context'
 import { readDate } from '@/core/dates'
 import { type Answer, ok, refusedInWords } from '@/core/http'
+import type { StateTaking } from '@/core/screens'
 import { format } from '@/kit/dates/format'
 import { type Field, textOf } from '@/kit/form/fields'
 import { timeText } from '../sheet'
 import { lightningGroups, saveLineXRayScanning } from './assumed'
 import { type ControlRecord, post, postRecord, type RecordItem } from './requests'
 
-export type SigningState =
-  | 'workLightningDetail'
-  | 'workDeviceDemolitionOneXiangqing'
-  | 'workDeviceInstallOneXiangqing'
-  | 'lineXRayScanningOneXiangqing'
 type Key = keyof ControlRecord
+export type RecordState = StateTaking<{ item: RecordItem }>
 
 /** All in which the kinds of control record differ. */
 export interface Kind {
   title: string
+  /** The tile that begins a new one. */
+  adds: { label: string; icon: string; state: RecordState }
   /** In the order of their checks. */
   fields: Field<ControlRecord>[]
   photos?: {
@@ -37,7 +36,7 @@ export interface Kind {
   /** Its code among the unfinished records of a sheet, and that of its signatures. */
   pageType: string
   signType: string
-  signedOn: SigningState
+  signedOn: RecordState
   signatures: 'groupSignList' | 'operatorSignList'
 }
 
@@ -55,7 +54,8 @@ async function getLightningRecord({ id = '', rwdId = '' }: RecordItem) {
 }
 const lightning: Kind = {
   title: '防雷设施安装管控记录',
-  // a server that keeps only the date must not hold up the signatures, each of which saves the record again
+  adds: { label: '新增防雷安装', icon: 'add-o', state: 'workLightningDetail' },
+  // only the date is required: signing saves the record again, and must not ask for texts that the server did not keep
   fields: [time('workDate', '工作日期'), ...installed.map(field => ({ ...field, required: false }))],
   photos: { photoCode: '01', groups: lightningGroups },
   toFill: getLightningRecord,
@@ -72,8 +72,8 @@ const lightning: Kind = {
   signatures: 'groupSignList',
 }
 
-interface Accessory extends Pick<Kind, 'title' | 'fields' | 'photos' | 'done' | 'pageType' | 'signType' | 'signedOn'> {
-  /** The request for a new record's task data, after which that for a stored one is named. */
+interface Accessory extends Omit<Kind, 'toFill' | 'toSign' | 'save' | 'saved' | 'signatures'> {
+  /** `workDeviceInstall` asks for a new record's task data, `workDeviceInstallRecordSelectOne` for a stored record. */
   name: string
   saveUrl: string
   /** The task data is the new record itself, with its id; else it only says who may fill and sign. */
@@ -108,62 +108,64 @@ function accessory({ name, saveUrl, prepared, ...own }: Accessory): Kind {
   }
 }
 
-export const kinds = {
-  lightning,
-  removal: accessory({
-    title: '附属设施拆除记录',
-    name: 'workDeviceDemolition',
-    saveUrl: '/jxWorkTask/saveWorkDeviceDemolition',
-    fields: [
-      tower,
-      deviceType,
-      text('demolitionLocation', '拆除位置'),
-      deviceName,
-      text('demolitionNum', '拆除数量'),
-      time('demolitionDate', '拆除时间'),
-      checkDate,
+const removal: Kind = accessory({
+  title: '附属设施拆除记录',
+  adds: { label: '新增设施拆除', icon: 'revoke', state: 'workDeviceDemolitionAdd' },
+  name: 'workDeviceDemolition',
+  saveUrl: '/jxWorkTask/saveWorkDeviceDemolition',
+  fields: [
+    tower,
+    deviceType,
+    text('demolitionLocation', '拆除位置'),
+    deviceName,
+    text('demolitionNum', '拆除数量'),
+    time('demolitionDate', '拆除时间'),
+    checkDate,
+  ],
+  done: '设施拆除成功',
+  pageType: '09',
+  signType: '05',
+  signedOn: 'workDeviceDemolitionOneXiangqing',
+})
+const installation: Kind = accessory({
+  title: '附属设施安装记录',
+  adds: { label: '新增设施安装', icon: 'setting-o', state: 'workDeviceInstallAdd' },
+  name: 'workDeviceInstall',
+  saveUrl: '/jxWorkTask/saveWorkDeviceInstall',
+  prepared: true,
+  fields: [...installed, time('installDate', '安装时间'), checkDate],
+  photos: {
+    photoCode: '05',
+    removable: true,
+    groups: [
+      { code: '09', label: '安装前照片', lacking: ['请选择设备安装前照片', '请选择上传安装前照片'] },
+      { code: '10', label: '安装后照片', lacking: ['请选择设备安装后照片', '请选择上传安装后照片'] },
     ],
-    done: '设施拆除成功',
-    pageType: '09',
-    signType: '05',
-    signedOn: 'workDeviceDemolitionOneXiangqing',
-  }),
-  installation: accessory({
-    title: '附属设施安装记录',
-    name: 'workDeviceInstall',
-    saveUrl: '/jxWorkTask/saveWorkDeviceInstall',
-    prepared: true,
-    fields: [...installed, time('installDate', '安装时间'), checkDate],
-    photos: {
-      photoCode: '05',
-      removable: true,
-      groups: [
-        { code: '09', label: '安装前照片', lacking: ['请选择设备安装前照片', '请选择上传安装前照片'] },
-        { code: '10', label: '安装后照片', lacking: ['请选择设备安装后照片', '请选择上传安装后照片'] },
-      ],
-    },
-    done: '设施安装成功',
-    pageType: '10',
-    signType: '06',
-    signedOn: 'workDeviceInstallOneXiangqing',
-  }),
-  xRay: accessory({
-    title: 'X光扫描管控记录',
-    name: 'lineXRayScanning',
-    saveUrl: saveLineXRayScanning,
-    fields: [
-      tower,
-      text('scanLocation', '扫描部位'),
-      text('scanResult', '扫描结果', 'area'),
-      time('scanDate', '扫描时间'),
-      checkDate,
-    ],
-    done: '扫描记录保存成功',
-    pageType: '08',
-    signType: '07',
-    signedOn: 'lineXRayScanningOneXiangqing',
-  }),
-}
+  },
+  done: '设施安装成功',
+  pageType: '10',
+  signType: '06',
+  signedOn: 'workDeviceInstallOneXiangqing',
+})
+const xRay: Kind = accessory({
+  title: 'X光扫描管控记录',
+  adds: { label: '新增X光扫描', icon: 'scan', state: 'lineXRayScanningAdd' },
+  name: 'lineXRayScanning',
+  saveUrl: saveLineXRayScanning,
+  fields: [
+    tower,
+    text('scanLocation', '扫描部位'),
+    text('scanResult', '扫描结果', 'area'),
+    time('scanDate', '扫描时间'),
+    checkDate,
+  ],
+  done: '扫描记录保存成功',
+  pageType: '08',
+  signType: '07',
+  signedOn: 'lineXRayScanningOneXiangqing',
+})
+
+export const kinds = { lightning, removal, installation, xRay }
 export type KindName = keyof typeof kinds
 
 /** The alert for the first thing that a record lacks. */

@@ -128,7 +128,9 @@ test('a photo that goes up while its form is closed is filed once the form is op
   form.leave()
   arrive()
   await settled()
-  expect([askedAll('POST /jxWorkTask/savePhotoData'), toasts(), client.files.size]).toEqual([[], [], 1])
+  expect(askedAll('POST /jxWorkTask/savePhotoData')).toEqual([])
+  expect(toasts()).toEqual([])
+  expect(client.files.size).toBe(1)
 
   answer('POST /JxImage/upload', real)
   const again = await shown()
@@ -216,7 +218,8 @@ test('a member may write a removal down for his leader, who signs it', async () 
   await tapQuestion('确定')
   const detail = await shown()
   await detail.leaderSign()
-  expect([question()?.text, detail.due.value]).toEqual(['此处应由小组负责人操作,请致电联系!', undefined])
+  expect(question()?.text).toBe('此处应由小组负责人操作,请致电联系!')
+  expect(detail.due.value).toBeUndefined()
 })
 
 test('the members who have not signed do so in turn; a failure keeps the signer and his drawing', async () => {
@@ -237,7 +240,8 @@ test('the members who have not signed do so in turn; a failure keeps the signer 
   expect(image.value).not.toBe('')
   answer(signSave, real)
   await sign()
-  expect([question()?.text, image.value]).toEqual(['当前签名人李伟', ''])
+  expect(question()?.text).toBe('当前签名人李伟')
+  expect(image.value).toBe('')
   await sign()
   expect(bodies(signSave).map(body => body.name)).toEqual(['赵磊', '赵磊', '赵磊', '李伟'])
   expect(askedAll(signSave)[0].timeout).toBe(120_000)
@@ -270,7 +274,8 @@ test('a lightning record is saved before it is signed, and loaded by its id afte
   form.show()
   await settled()
   expect(asked('POST /jxWorkTask/getLightningRecord')).toEqual({ id: bodies(signSave)[0].woekId, rwdId: '' })
-  expect([form.editable.value, form.record.value.workDate]).toEqual([false, when])
+  expect(form.editable.value).toBe(false)
+  expect(form.record.value.workDate).toEqual(when)
 })
 
 test("a message's signature goes out with the record's id alone", async () => {
@@ -278,7 +283,8 @@ test("a message's signature goes out with the record's id alone", async () => {
   goto('workSign', { item: 'lightning-1', messageId: 'm' })
   await pad().sign()
   expect(bodies(signSave)).toEqual([{ id: 'lightning-1', base64Str: 'data:image/png;base64,AA' }])
-  expect([feedback.questions, toasts()]).toEqual([[], ['保存成功!']])
+  expect(feedback.questions).toEqual([])
+  expect(toasts()).toEqual(['保存成功!'])
 })
 
 test('a refused deletion leaves the lightning list as it is', async () => {
@@ -288,5 +294,6 @@ test('a refused deletion leaves the lightning list as it is', async () => {
   answer('POST /jxWorkTask/deleteLightning', () => no(''))
   await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
   await tapQuestion('确定')
-  expect([question()?.title, ctrl.rows.length]).toEqual(['保存失败，请重新提交！', 1])
+  expect(question()?.title).toBe('保存失败，请重新提交！')
+  expect(ctrl.rows).toHaveLength(1)
 })

@@ -29,7 +29,7 @@ export function recordSteps(kind: Kind, record: ControlRecord, saved: boolean, m
     ...members.map(member => ({ name: '签名', who: member.personName })),
   ]
   const at = done.includes(false) ? done.indexOf(false) : steps.length
-  // nothing keeps them to the order
+  // members may sign before their leader: each step shows whether it is done itself
   return stepsAt(steps, at, mine && at < 2).map((step, place) =>
     done[place] ? { ...step, state: 'done' as const } : step,
   )

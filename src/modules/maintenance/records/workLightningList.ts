@@ -9,7 +9,7 @@ import { timeText } from '../sheet'
 import type { ControlRecord } from './requests'
 
 export function workLightningListCtrl({ item }: { item: { rwdId: string } }) {
-  /** The user leads the sheet's group. Only a row tells; without any, the record's own screen does. */
+  /** The user leads the sheet's group. Only a row tells that; without any, "新增" is offered, and its form tells. */
   const editFlag = ref<boolean>()
   return listScreen<ControlRecord>({
     title: '防雷设施安装管控记录列表',

@@ -27,6 +27,7 @@ async function messages(who?: string) {
   await settled()
   return ctrl
 }
+/** What waits for a signature; the first row is a message of the server. */
 const contents = (ctrl: Awaited<ReturnType<typeof messages>>) => ctrl.rows.slice(1).map(row => row.content)
 async function signs(who: string, content: string) {
   const ctrl = await messages(who)
@@ -84,7 +85,8 @@ it('signs a ticket without a sign type, until its sheet is permitted', async () 
 it('keeps a signature that is refused, and says why', async () => {
   sheetOf(client.world, 'rwd-new')!.workStatus = '030'
   const pad = await signs('wujun', '许可方式签名')
-  expect([toasts(), pad.image.value]).toEqual([['签名失败：请先在任务单中选择许可方式'], picture])
+  expect(toasts()).toEqual(['签名失败：请先在任务单中选择许可方式'])
+  expect(pad.image.value).toEqual(picture)
 })
 
 it('replaces a stored signature', async () => {
@@ -100,5 +102,7 @@ it('marks what is overdue on the board, and keeps its rows when the server refus
   expect(screen.rows.map(row => screen.look(row).right)).toEqual(['已延期', undefined])
   answer('POST /jxgl/getWddb', () => no('不行'))
   await screen.pull()
-  expect([screen.rows.length, wddbCount.value, toasts()]).toEqual([2, 0, []])
+  expect(screen.rows).toHaveLength(2)
+  expect(wddbCount.value).toBe(0)
+  expect(toasts()).toEqual([])
 })

@@ -2,8 +2,9 @@ import { shallowRef } from 'vue'
 import { context } from '@/core/context'
 import { ok } from '@/core/http'
 import { asList } from '@/core/locals'
-import { gotoDetail, onShown } from '@/core/screens'
+import { goto, gotoDetail, onShown } from '@/core/screens'
 import { loadOnce } from '@/kit/load/loadOnce'
+import { kinds } from '../records/kinds'
 import { getGzrwdDetail, hasEnded, type Sheet, type WorkText } from '../sheet'
 import { countOf, getWwcZywb } from './requests'
 
@@ -38,10 +39,10 @@ export function JxgkRecordsCtrl({ item: rwdId }: { item: string }) {
       open: () => gotoDetail('workJdxList', { ...wires, gpsType: '4', ...(ended() && { notAddFlag: 0 }) }),
     },
     { label: '防雷安装记录', icon: 'orders-o', open: () => gotoDetail('workLightningList', { rwdId }) },
-    { label: '新增防雷安装', icon: 'add-o', open: () => gotoDetail('workLightningDetail', { rwdId }) },
-    { label: '新增设施拆除', icon: 'revoke', open: () => gotoDetail('workDeviceDemolitionAdd', { rwdId }) },
-    { label: '新增设施安装', icon: 'setting-o', open: () => gotoDetail('workDeviceInstallAdd', { rwdId }) },
-    { label: '新增X光扫描', icon: 'scan', open: () => gotoDetail('lineXRayScanningAdd', { rwdId }) },
+    ...Object.values(kinds).map(({ adds: { state, ...tile } }) => ({
+      ...tile,
+      open: () => goto(state, { item: { rwdId } }),
+    })),
   ]
   const memberCount = () => sheet.value && (countOf(sheet.value.ids) || countOf(sheet.value.names, '；'))
   return { state, sheet, tiles, texts, memberCount }

@@ -112,17 +112,19 @@ describe('a sheet', () => {
     ['liwei', { workStatus: '030' }, '该角色无法签名!'],
   ])('does not let %s choose the permit mode at %o', async (who, stored, text) => {
     await (await detail(who, stored)).chooseMode(modes[0])
-    expect([toasts(), sheet()]).toEqual([[text], undefined])
+    expect(toasts()).toEqual([text])
+    expect(sheet()).toBeUndefined()
   })
 
-  it('sends a choice in the address with the other one that the sheet has, and does not show one that was refused', async () => {
+  it('sends the end type together with the permit mode, and does not show a choice that was refused', async () => {
     const ctrl = await detail('wujun', { workStatus: '080', licenseMode: '01' })
     answer(save, () => no('保存失败：已锁定'))
     void ctrl.chooseMode(modes[1])
     await settled()
     await tapSheet('当面终结')
     expect(askedAll(save)).toMatchObject([{ body: '', params: { licenseMode: '01', endType: '02' } }])
-    expect([toasts(), ctrl.modeText(modes[1])]).toEqual([['保存失败：已锁定'], undefined])
+    expect(toasts()).toEqual(['保存失败：已锁定'])
+    expect(ctrl.modeText(modes[1])).toBeUndefined()
   })
 
   it.each([{ status: '1' }, null])('takes a choice answered %o for stored', async reply => {
@@ -131,7 +133,8 @@ describe('a sheet', () => {
     void ctrl.chooseMode(modes[0])
     await settled()
     await tapSheet('电话许可')
-    expect([toasts(), ctrl.modeText(modes[0])]).toEqual([[], '电话许可'])
+    expect(toasts()).toEqual([])
+    expect(ctrl.modeText(modes[0])).toBe('电话许可')
   })
 
   it.each([
@@ -142,7 +145,8 @@ describe('a sheet', () => {
     sends(flags)
     const { ending } = await detail(who)
     void ending.request()
-    expect([question()?.text, ending.entry]).toEqual([text, undefined])
+    expect(question()?.text).toEqual(text)
+    expect(ending.entry).toBeUndefined()
   })
 
   it('lists the open records to the group leader; a card opens even when its request fails', async () => {
@@ -185,7 +189,8 @@ describe('a sheet', () => {
     ['zhouqiang', '080', '080', '此处应由工作负责人签名，请致电联系！'],
   ])('reminds %s at %s whose place %s is', async (who, workStatus, place, text) => {
     await (await detail(who, { workStatus })).sign(steps.find(step => step.code === place)!)
-    expect([toasts(), shownScreen()]).toEqual([[text], undefined])
+    expect(toasts()).toEqual([text])
+    expect(shownScreen()).toBeUndefined()
   })
 
   it('corrects a text only when there is a new one', async () => {
@@ -196,7 +201,8 @@ describe('a sheet', () => {
       await correcting
     }
     expect(askedAll('POST /User/updateBusiness')).toHaveLength(1)
-    expect([toasts(), ctrl.sheet.value!.equipName]).toEqual([['内容不能为空！', '修改成功'], '泰泉I线'])
+    expect(toasts()).toEqual(['内容不能为空！', '修改成功'])
+    expect(ctrl.sheet.value!.equipName).toBe('泰泉I线')
   })
 
   it('looks for a photo whose answer got lost before it sends it again', async () => {
@@ -229,5 +235,6 @@ it('closes security lines and control cards of a sheet that has ended', async ()
   const wires = { userId: 'u-zhouqiang', rwdId: 'rwd-ended' }
   expect(tap('接地线').params.item).toEqual({ ...wires, gpsType: '3' })
   expect(tap('智能保安线').params.item).toEqual({ ...wires, gpsType: '4', notAddFlag: 0 })
-  expect([tap('作业控制卡').name, ctrl.memberCount()]).toEqual(['zykzkEnd', 3])
+  expect(tap('作业控制卡').name).toBe('zykzkEnd')
+  expect(ctrl.memberCount()).toBe(3)
 })

@@ -1,6 +1,7 @@
 import { loading } from '@/core/feedback'
 import { ok, RequestFailed } from '@/core/http'
-import { gotoDetail, gotoNamed } from '@/core/screens'
+import { goto, gotoDetail, gotoNamed } from '@/core/screens'
+import { kinds } from '../records/kinds'
 import type { WorkText } from '../sheet'
 import { askUser } from './requests'
 
@@ -28,12 +29,14 @@ export const textKinds: Record<string, { name: string; open?: (text: WorkText) =
     open: ({ id, rwdId, form = '' }) => gotoNamed(form, { item: { id, rwdId, gpsType: '4' } }),
   },
   '07': { name: '走线检查异常记录' },
-  '08': { name: 'X光扫描记录', open: ({ id }) => gotoDetail('lineXRayScanningOneXiangqing', { id }) },
-  '09': { name: '附属设施拆除记录', open: ({ id }) => gotoDetail('workDeviceDemolitionOneXiangqing', { id }) },
-  '10': { name: '附属设施安装记录', open: ({ id }) => gotoDetail('workDeviceInstallOneXiangqing', { id }) },
-  '11': { name: '防雷设施安装记录', open: ({ id }) => gotoDetail('workLightningDetail', { id }) },
   '12': { name: '绝缘子清扫记录' },
   '13': { name: '零值检测记录' },
   '14': { name: '盐密取样记录' },
   '15': { name: 'PRTV喷涂记录' },
+  ...Object.fromEntries(
+    Object.values(kinds).map(({ pageType, title, signedOn }) => [
+      pageType,
+      { name: title, open: ({ id }: WorkText) => goto(signedOn, { item: { id } }) },
+    ]),
+  ),
 }

@@ -2,7 +2,7 @@ import type { Check } from '@/kit/form/checks'
 import { type PaperStep, stepsAt } from '@/kit/paper/paperSteps'
 import { isSecurityLine, type Wire } from './requests'
 
-/** The two halves of a record, by the state in which each is filled: their words, and their members. */
+/** The mount and the removal: the words and the members of each, by the `mountStatus` at which it is filled. */
 export const blocks = {
   2: {
     verb: '安装',
@@ -32,7 +32,7 @@ export const blocks = {
   },
 } as const
 export type BlockCode = '2' | '3'
-/** The half that a record is at: until it is mounted, the first. */
+/** Which of the two a record is at. */
 export const blockOf = (wire: Wire): BlockCode => (wire.mountStatus === '3' ? '3' : '2')
 
 export const kindName = (wire: Pick<Wire, 'gpsType'>) => (isSecurityLine(wire) ? '智能保安线' : '接地线')

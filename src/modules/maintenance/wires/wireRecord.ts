@@ -25,7 +25,7 @@ import { wirePhotos } from './wirePhotos'
 interface Entries extends Memory {
   /** What the chosen device was looked up by; it is looked up again after each load. */
   device?: Wire
-  /** What the user has entered, and for which half of the record. */
+  /** What the user has entered, and whether for the mount or the removal. */
   entered: Wire
   block?: BlockCode
 }
@@ -99,7 +99,7 @@ export function wireRecord(item: WireItem) {
     return (await aboutDevice(() => getWorkJdxByTowerJdxRwd(item, device)))?.t
   }
 
-  /** A new form does not go on with a device that hangs by now, unless its removal was begun here. */
+  /** The mount that the draft is about has been saved meanwhile: a new form must not begin with it. */
   const hangsByNow = ({ mountStatus }: Wire) => !item.id && String(mountStatus) === '3' && draft.form.block !== '3'
 
   async function load() {

@@ -104,7 +104,7 @@ test('a removed grounding wire stays; a removed security line can be deleted', a
   expect(security.rows).toEqual([])
 })
 
-test('a mount goes out with its own half; the removal takes the time of its photo', async () => {
+test('the save of a mount sends nothing of the removal; the removal takes the time of its photo', async () => {
   await (await filledMount()).save()
   expect(asked(save)).toMatchObject({ mountStatus: '2', phase: 'B', towerId: 'l-tq-021', azSign: '/qav/sign/2.png' })
   expect(asked(save)!.picPath).toMatch(/^\/qav\/upload\/jdxImg\//)
@@ -169,7 +169,8 @@ test('a security line whose answer got lost is looked for on the towers that it 
   await wire.choose('groundwireLocationName', '023')
   void wire.save()
   await settled()
-  expect([asked(lookup)!.towerId, askedAll(save).length]).toEqual(['l-tq-022', 1])
+  expect(asked(lookup)!.towerId).toBe('l-tq-022')
+  expect(askedAll(save)).toHaveLength(1)
 })
 
 test('what was changed after a lost answer does not pass for saved', async () => {
@@ -180,10 +181,8 @@ test('what was changed after a lost answer does not pass for saved', async () =>
   wire.type('installPerson', '李伟')
   void wire.save()
   await settled()
-  expect([question()?.text, toasts()]).toEqual([
-    '上次提交的内容已经保存，此后的修改没有提交。',
-    ['网络超时，请稍后再试!'],
-  ])
+  expect(question()?.text).toBe('上次提交的内容已经保存，此后的修改没有提交。')
+  expect(toasts()).toEqual(['网络超时，请稍后再试!'])
 })
 
 test('a refusal that comes after the user has left does not take him home', async () => {
@@ -273,7 +272,7 @@ test.each<[Wire, string]>([
   [{ mountStatus: '3', demolitionPerson: '马林', downPicPath: 'p' }, '请先填写拆除（检查）汇报方式！'],
 ])('%o lacks: %s', (wire, text) => expect(wireGaps(wire).find(([failed]) => failed)?.[1]).toBe(text))
 
-test('the next new form is free of a mount whose answer got lost', async () => {
+test('a mount whose answer got lost does not stand in the next new form', async () => {
   const wire = await filledMount()
   const real = client.answers[save]
   answer(save, (...given) => (real(...given), silence()))
@@ -281,5 +280,6 @@ test('the next new form is free of a mount whose answer got lost', async () => {
   wire.leave()
   const next = await form()
   expect(toasts()).toContain('上次的JDX-001已保存')
-  expect([next.wire.value.groundwireNo, next.wire.value.azSign]).toEqual([undefined, undefined])
+  expect(next.wire.value.groundwireNo).toBeUndefined()
+  expect(next.wire.value.azSign).toBeUndefined()
 })

@@ -113,7 +113,7 @@ export function cardScreen(item: Card | null | undefined, kindOf: (card: () => C
     return cloudSave(kind.save, kind.body?.(next) ?? next, { deed: '保存', lost: uploadLost, envelope: 'status' })
   }
   const numberOf = ({ trainingCardNumber, safetyCardNumber }: Card) => trainingCardNumber ?? safetyCardNumber
-  /** What got no answer was written at an earlier visit: this may be another card. */
+  /** The save without an answer had another number: the user is asked whether this is another card. */
   let earlier = false
   const saveCard = saving({
     get name() {

@@ -165,7 +165,7 @@ test("a colleague's card of the same number is not taken for the one whose answe
   expect(posted('saveTrainingCard').id).toBeUndefined()
 })
 
-test('people who got lost on their way are said to be missing', async () => {
+test('when the people of a task cannot be loaded, the user is told', async () => {
   answer(key('trainingUser'), silence)
   const screen = await open(() => trainingFormCtrl({}))
   await chooseTask(screen).catch(() => {})

@@ -45,7 +45,7 @@ export function jxRecordStartCtrl(item: DayRecord) {
       ...JSON.parse(JSON.stringify(stored)),
       takenSections: asList(stored.sectionList).map(endsOf),
     }),
-    // which of them the user has deleted, nobody else can tell without signal
+    // without signal only the draft can tell which of the stored sections the user has deleted
     stays: (now, opened) => (sameSections(now, opened) ? [] : ['takenSections']),
     photos: () => recordPhotos(item, item.companyName, record),
   })

@@ -144,7 +144,7 @@ export interface EnteredRecord extends DayRecord {
 }
 
 export const statuses = { started: '2', finished: '3', cancelled: '4' }
-/** The value of a record that has not been started is the server's own. */
+/** Any other status is that of a record that has not been started. */
 export const stageOf = ({ recordStatus }: DayRecord) =>
   (['started', 'finished', 'cancelled'] as const).find(stage => statuses[stage] === String(recordStatus)) ?? 'waiting'
 

@@ -132,7 +132,8 @@ test('a cancelled record leaves its tab; a refusal is said', async () => {
   await cancel()
   const sent = { id: 'day-3', groupTaskId: 'sheet-3', recordStatus: '4', cancelType: '1', remarks: '手动取消' }
   expect(asked(key('updateRecordTask'))).toEqual(sent)
-  expect([ctrl.rows.length, ctrl.badge('3')]).toEqual([1, '2'])
+  expect(ctrl.rows).toHaveLength(1)
+  expect(ctrl.badge('3')).toBe('2')
   await ctrl.show('2')
   await ctrl.pull()
   await ctrl.show('1')
@@ -159,8 +160,13 @@ test('pictures go up group by group; after a failure only the rest is sent', asy
   expect(done).not.toHaveBeenCalled()
   await submit()
   const sent = askedAll(key('uploadJxRecordPic'))
-  expect(sent.map(({ params }) => params.picType + params.picNumber)).toEqual(['13', '13', '13', '13', '51'])
-  expect(sent[0].params).toMatchObject({ companyName: '输电检修班', recordId: 'day-2', picTypeName: '班前会' })
+  // the second of the three is sent twice
+  const [meeting, other] = [
+    { picTypeName: '班前会', picNumber: '3' },
+    { picTypeName: '其他', picNumber: '1' },
+  ]
+  expect(sent.map(({ params }) => params)).toMatchObject([meeting, meeting, meeting, meeting, other])
+  expect(sent[0].params).toMatchObject({ companyName: '输电检修班', recordId: 'day-2', picType: '1' })
   expect(toasts()).toContain('上传成功')
 })
 
@@ -171,7 +177,8 @@ test('a picture whose answer got lost is not filed twice', async () => {
   answer(key('uploadJxRecordPic'), (...all) => (upload(...all), silence()))
   await submit()
   await submit()
-  expect([askedAll(key('uploadJxRecordPic')).length, toasts().at(-1)]).toEqual([1, '上传成功'])
+  expect(askedAll(key('uploadJxRecordPic'))).toHaveLength(1)
+  expect(toasts().at(-1)).toBe('上传成功')
 })
 
 test('a recorder is saved when it has both name and code', async () => {
@@ -213,7 +220,8 @@ test('a day that was opened without signal is not finished without its crew and 
   const { ctrl } = await open(() => jxRecordStartCtrl({ ...day('day-2'), towerCheckUser: undefined }))
   ctrl.draft.form.finishWork = '更换绝缘子'
   await expect(ctrl.finish()).rejects.toThrow()
-  expect([question(), posted()]).toEqual([undefined, undefined])
+  expect(question()).toBeUndefined()
+  expect(posted()).toBeUndefined()
 
   answer(crew, answers[crew])
   answer(detail, () => ({ RT_F: '0', DTS: { towerList: [{ towerId: 'l-qd-011', orderNum: 11 }] } }))
@@ -236,7 +244,8 @@ test('what is entered outlives a failed finish and a restart, and reaches no oth
   await shoot(defects.pictures(draft.form.defectRecordList![0]))
   client.script.base64Str = '{}'
   await finish(first.ctrl)
-  expect([question()?.text, posted()]).toEqual([`${towerNo}的照片无法读取，请删除后重新拍摄!`, undefined])
+  expect(question()?.text).toBe(`${towerNo}的照片无法读取，请删除后重新拍摄!`)
+  expect(posted()).toBeUndefined()
   await tapQuestion('确定')
   const big = 'A'.repeat(2_000_000)
   client.script.base64Str = `{"fileDecode":"${big}"}`
@@ -277,7 +286,8 @@ test.each([
   answer(key('saveRecordTask'), save)
   if (since) ctrl.draft.form.finishWork = since
   await finish(ctrl)
-  expect([askedAll(key('saveRecordTask')).length, toasts().at(-1)]).toEqual([times, said])
+  expect(askedAll(key('saveRecordTask'))).toHaveLength(times)
+  expect(toasts().at(-1)).toEqual(said)
 })
 
 test('the question before a finish names the pictures that have not gone up', async () => {
@@ -315,7 +325,8 @@ test("the plan's towers and sections wait for today's", async () => {
 
 test("the plan's panel leaves out today's towers and pages on; a reversed range is not searched", async () => {
   const { list, shown, range, search, tickAll, ticked } = (await open(() => towerPanel(day('day-1'), true))).ctrl
-  expect([shown().length, list.more]).toEqual([8, true])
+  expect(shown()).toHaveLength(8)
+  expect(list.more).toBe(true)
   Object.assign(range, { startTowerNo: '10', endTowerNo: '9' })
   await search()
   expect(toasts()).toEqual(['结束杆塔必须大于等于起始杆塔'])
@@ -334,7 +345,9 @@ test("a section counts its spans, needs two different ends, and the record's own
   await addRow(field, ctrl.draft.form)
   await addRow(field, ctrl.draft.form)
   const [own, first, second] = ctrl.draft.form.sectionList!
-  expect([own.startTowerName, own.endTowerName, ctrl.draft.form.sectionList!.length]).toEqual(['1#', '4#', 3])
+  expect(own.startTowerName).toBe('1#')
+  expect(own.endTowerName).toBe('4#')
+  expect(ctrl.draft.form.sectionList).toHaveLength(3)
   for (const [row, ...ends] of [[first, '009', '005'] as const, [second, '007', '007'] as const]) {
     for (const [at, end] of [from, to].entries()) {
       await tap(() => fill(end, row))
@@ -407,7 +420,8 @@ test.each([
   answer(key('recordTaskDetail'), () => ({ RT_F: '0', DTS }))
   await finish(ctrl)
   const { towerList, defectRecordList } = posted()
-  expect([asList(towerList).length, asList(defectRecordList).length]).toEqual([count, count])
+  expect(asList(towerList)).toHaveLength(count)
+  expect(asList(defectRecordList)).toHaveLength(count)
 })
 
 const line = (from: number, to: number) =>

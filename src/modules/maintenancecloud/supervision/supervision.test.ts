@@ -40,18 +40,20 @@ async function sign(ctrl: { signUser(): unknown }) {
 test('the result follows the ticks', async () => {
   const ctrl = await newCard()
   const items = ctrl.card.dgwProjectList!.flatMap(project => project.jdContentList!)
-  const result = () => `${ctrl.card.checkResultName} ${items.map(one => one.checkResult).join('')}`
+  /** What the save sends: the card's result, and that of each item. */
+  const sent = () => ({ card: ctrl.card.checkResultName, items: items.map(one => one.checkResult) })
   expect(ctrl.result.value).toBe('未检查')
   ctrl.changeContent(items[1])
   expect(ctrl.result.value).toBe('部分合格')
-  expect(result()).toBe('部分合格 0100')
+  expect(sent()).toEqual({ card: '部分合格', items: ['0', '1', '0', '0'] })
   ctrl.changeAll()
-  expect(result()).toBe('合格 1111')
+  expect(sent()).toEqual({ card: '合格', items: ['1', '1', '1', '1'] })
   ctrl.changeContent(items[0])
-  expect([result(), ctrl.card.checkedAll]).toEqual(['部分合格 0111', false])
+  expect(sent()).toEqual({ card: '部分合格', items: ['0', '1', '1', '1'] })
+  expect(ctrl.card.checkedAll).toBe(false)
   ctrl.changeContent(items[0])
   ctrl.changeAll()
-  expect(result()).toBe('不合格 0000')
+  expect(sent()).toEqual({ card: '不合格', items: ['0', '0', '0', '0'] })
 })
 
 test('a checklist that comes after the switch was turned on has not been passed', async () => {
@@ -63,7 +65,9 @@ test('a checklist that comes after the switch was turned on has not been passed'
   expect(ctrl.card.checkResultName).toBe('合格')
   answer(key, cloud)
   await ctrl.checklist.again()
-  expect([ctrl.card.checkResultName, ctrl.card.checkedAll, ctrl.result.value]).toEqual(['不合格', false, '未检查'])
+  expect(ctrl.card.checkResultName).toBe('不合格')
+  expect(ctrl.card.checkedAll).toBe(false)
+  expect(ctrl.result.value).toBe('未检查')
 })
 
 test('a card needs its task and its signature, and a lost answer does not make two', async () => {
@@ -117,7 +121,8 @@ test('what was changed after a lost answer does not pass for saved', async () =>
 test("the checker's signature does not stand in for the work leader's", async () => {
   const ctrl = await opened('wujun', () => dgDwShenHeDetailCtrl({ item: { id: 'jdk-1' }, signing: true }))
   await ctrl.saveRecord()
-  expect([toasts(), askedAll(save)]).toEqual([['请签名之后进行保存!'], []])
+  expect(toasts()).toEqual(['请签名之后进行保存!'])
+  expect(askedAll(save)).toEqual([])
   await sign(ctrl)
   await ctrl.saveRecord()
   expect(askedAll(save)[0].json).toMatchObject({ id: 'jdk-1', jdStatus: '2', jdkNumber: 'JDK001' })

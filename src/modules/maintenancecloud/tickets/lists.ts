@@ -7,7 +7,7 @@ import { paperList } from '../paperList'
 import type { AuditKind } from './audit'
 import type { GroupTask, Ticket } from './requests'
 import { sheetKind } from './sheetKind'
-import { jxTypeOf, kindNames, ticketKind } from './ticketKinds'
+import { jxTypeOf, kinds, ticketKind } from './ticketKinds'
 
 declare module '@/core/context' {
   interface Context {
@@ -32,7 +32,6 @@ function look<P extends Shown>(kind: AuditKind<P>, paper: P, number: string, wha
     ],
   }
 }
-const audits = { 1: 'gzpsh', 3: 'twoTicketSh', 2: 'threeTicketSh' } as const
 
 export const wospListsCtrl = ({ title }: { title: string }) =>
   paperList<Ticket>({
@@ -42,14 +41,15 @@ export const wospListsCtrl = ({ title }: { title: string }) =>
     envelope: 'status',
     tab: 'appStatus',
     kept: 'appStatus',
-    row: ticket => look(ticketKind(jxTypeOf(ticket)), ticket, ticket.ticketCode, kindNames[jxTypeOf(ticket)]),
-    open: item => goto(audits[jxTypeOf(item)], { item }),
+    row: ticket => look(ticketKind(jxTypeOf(ticket)), ticket, ticket.ticketCode, kinds[jxTypeOf(ticket)].name),
+    open: item => goto(kinds[jxTypeOf(item)].state, { item }),
     actions: item => [
       String(item.ticketStatus) === '1' && { label: '签发', look: 'main', run: () => goto('gzpqf', { item }) },
     ],
   })
 
 export function JxGroupTaskListCtrl() {
+  // a ticket that is opened after this list begins with the usual permit mode, not with that of the last ticket
   const forget = () => void (context.permitMode = undefined)
   forget()
   onShown(forget)

@@ -163,42 +163,54 @@ function stepsOf(extras: {
 }
 
 const ofSecondKind = { fields: workTimes, more: () => ({ jxType: '3' }) }
-const steps = {
-  '1': stepsOf({
-    permit: { fields: [permitMode] },
-    end: {
-      fields: [
-        text('finishJdxSplit', '接地线编号'),
-        { ...text('finishSplitNums', '接地线组数'), type: 'digit' },
-        chosen('finishWay', '终结方式', finishWays),
-        text('specialGuardian', '专责监护人'),
-        text('specialContent', '监护内容'),
-        text('finishOtherMatters', '其他事项'),
-      ],
-    },
-    endPermit: {},
-  }),
-  '3': stepsOf({
-    accept: ofSecondKind,
-    permit: {},
-    end: {
-      ...ofSecondKind,
-      fields: [...workTimes, remarks],
-      gap: ({ form }) =>
-        !form.actualStartTimeStr ? '请选择工作开始时间!' : !form.actualEndTimeStr && '请选择工作结束时间!',
-    },
-  }),
-  '2': stepsOf({
-    accept: { fields: liveLine },
-    permit: { fields: [permitMode, ...liveLine] },
-    end: { fields: [...liveLine, remarks] },
-    endPermit: { fields: [...liveLine, remarks] },
-  }),
-}
-type JxType = keyof typeof steps
+/** By `jxType`. */
+export const kinds = {
+  '1': {
+    name: '第一种工作票',
+    state: 'gzpsh',
+    steps: stepsOf({
+      permit: { fields: [permitMode] },
+      end: {
+        fields: [
+          text('finishJdxSplit', '接地线编号'),
+          { ...text('finishSplitNums', '接地线组数'), type: 'digit' },
+          chosen('finishWay', '终结方式', finishWays),
+          text('specialGuardian', '专责监护人'),
+          text('specialContent', '监护内容'),
+          text('finishOtherMatters', '其他事项'),
+        ],
+      },
+      endPermit: {},
+    }),
+  },
+  '3': {
+    name: '第二种工作票',
+    state: 'twoTicketSh',
+    steps: stepsOf({
+      accept: ofSecondKind,
+      permit: {},
+      end: {
+        ...ofSecondKind,
+        fields: [...workTimes, remarks],
+        gap: ({ form }) =>
+          !form.actualStartTimeStr ? '请选择工作开始时间!' : !form.actualEndTimeStr && '请选择工作结束时间!',
+      },
+    }),
+  },
+  '2': {
+    name: '带电作业工作票',
+    state: 'threeTicketSh',
+    steps: stepsOf({
+      accept: { fields: liveLine },
+      permit: { fields: [permitMode, ...liveLine] },
+      end: { fields: [...liveLine, remarks] },
+      endPermit: { fields: [...liveLine, remarks] },
+    }),
+  },
+} as const
+type JxType = keyof typeof kinds
 export const jxTypeOf = ({ jxType }: Pick<Ticket, 'jxType'>): JxType =>
   String(jxType) === '3' ? '3' : String(jxType) === '2' ? '2' : '1'
-export const kindNames: Record<JxType, string> = { 1: '第一种工作票', 3: '第二种工作票', 2: '带电作业工作票' }
 
 const minute = (time?: string | number | null) => (time ? getNowFormatDate(time).slice(0, 16) : '')
 export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
@@ -213,15 +225,15 @@ export const ticketKind = (jxType: JxType): AuditKind<Ticket> => ({
     zjPermitUserSign: ['终结许可人', '终结签名'],
   },
   leader: ['kpWorkLeaderSign', leaderUnsigned],
-  steps: steps[jxType],
+  steps: kinds[jxType].steps,
   // a ticket of the second kind ends in one step
-  otherwise: status => (jxType === '3' && status === '5' ? steps[jxType].slice(-1) : []),
+  otherwise: status => (jxType === '3' && status === '5' ? kinds[jxType].steps.slice(-1) : []),
   facts: ticket => [
     ['线路', ticket.lineName],
     ['工作内容', ticket.workContent],
     ['计划开始', ticket.startTime],
     ['计划结束', ticket.endTime],
-    ['类型', kindNames[jxType]],
+    ['类型', kinds[jxType].name],
     ['工作票号', ticket.ticketCode],
     ['工作开始时间', minute(ticket.actualStartTime)],
     ['工作结束时间', minute(ticket.actualEndTime)],

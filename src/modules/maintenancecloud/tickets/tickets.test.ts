@@ -80,7 +80,8 @@ test('an issue whose answer got lost has succeeded when it is repeated', async (
   const cloud = client.cloudAnswers[key]
   answer(key, (...request) => (cloud(...request), silence()))
   const { store } = shownScreen()!.params
-  expect([await store(picture('a')), await store(picture('a'))]).toEqual([undefined, picture('a')])
+  expect(await store(picture('a'))).toBeUndefined()
+  expect(await store(picture('a'))).toEqual(picture('a'))
   expect(posted('saveSignaturePicApp')).toHaveLength(1)
 })
 
@@ -134,7 +135,9 @@ describe('accepting a ticket', () => {
 
     answer(path('saveOneTicketSign'), cloud)
     await save(ctrl)
-    expect([posted().length, ticket(2).ticketStatus, toasts()]).toEqual([posts, '21', ['保存成功!']])
+    expect(posted()).toHaveLength(posts)
+    expect(ticket(2).ticketStatus).toBe('21')
+    expect(toasts()).toEqual(['保存成功!'])
   })
 
   test('a signature given after a lost answer does not pass for saved', async () => {
@@ -167,7 +170,8 @@ describe('ending a ticket', () => {
     const ctrl = await openTicket('wujun', ticket(4))
     answer(path('checkOneTicketFinish'), cloud)
     await save(ctrl)
-    expect([question()?.text, posted()]).toEqual([text, []])
+    expect(question()?.text).toEqual(text)
+    expect(posted()).toEqual([])
   })
 
   test('of the second kind needs both times', async () => {
@@ -180,7 +184,9 @@ describe('ending a ticket', () => {
     expect(posted()).toMatchObject([{ actualStartTimeStr: '2026-12-01 08:05', actualEndTimeStr: '2026-12-01 16:00' }])
 
     const ended = await openTicket('wujun', ticket(2))
-    expect([ended.title.value, ended.offered.value, whoseTurn(ended.steps.value)]).toEqual(['工作票详情', [], '已完成'])
+    expect(ended.title.value).toBe('工作票详情')
+    expect(ended.offered.value).toEqual([])
+    expect(whoseTurn(ended.steps.value)).toBe('已完成')
     expect(ended.facts.value).toContainEqual(['工作结束时间', '2026-12-01 16:00'])
   })
 })
@@ -206,12 +212,12 @@ describe("a group's sheet", () => {
     await save(ctrl)
 
     for (const who of ['wujun', 'zhouqiang']) await save(await openSheet(who))
-    expect(posted('saveGroupTaskSign').map(({ taskStatus, userId }) => `${taskStatus} ${userId}`)).toEqual([
-      '1 cg-wujun',
-      '2 cg-zhouqiang',
-      '21 cg-zhouqiang',
-      '3 cg-wujun',
-      '4 cg-zhouqiang',
+    expect(posted('saveGroupTaskSign')).toMatchObject([
+      { taskStatus: '1', userId: 'cg-wujun' },
+      { taskStatus: '2', userId: 'cg-zhouqiang' },
+      { taskStatus: '21', userId: 'cg-zhouqiang' },
+      { taskStatus: '3', userId: 'cg-wujun' },
+      { taskStatus: '4', userId: 'cg-zhouqiang' },
     ])
     expect(groupTasks(client.world)[0]).toMatchObject({ taskStatus: '5', teamLeaderSign: picture('team') })
   })

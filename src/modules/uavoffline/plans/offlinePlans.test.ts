@@ -26,7 +26,8 @@ test.each([
     dayTasks.insert({ ...own, id: 'foreign', user_id: 'u-gaolin' }),
   ])
   const screen = await open(province)
-  expect([screen.title, screen.rows.map(plan => plan.id)]).toEqual(['正常巡视', ['dp-8', 'bare']])
+  expect(screen.title).toBe('正常巡视')
+  expect(screen.rows.map(plan => plan.id)).toEqual(['dp-8', 'bare'])
   await screen.open(screen.rows[0])
   expect(shownScreen()).toMatchObject({
     name,
@@ -41,7 +42,8 @@ test.each(['取消', '确定'])("without the drone's parameters no plan is liste
   goto('jxFlightPlanList_offline', { item: '2' })
   const screen = await open()
   await settled()
-  expect([screen.rows, question()?.text]).toEqual([[], expect.stringContaining('配置信息未下载')])
+  expect(screen.rows).toEqual([])
+  expect(question()?.text).toContain('配置信息未下载')
   await tapQuestion(button)
   expect(shownScreen()?.name).toBe('offlineIndex')
 })

@@ -56,7 +56,8 @@ test.each([
   [true, ['a', 'b']],
 ])('province %s lists %o', async (province, ids) => {
   const screen = await open(province, { id: 'begun', opstatus: '1' }, { id: 'online', spare_tab1: undefined })
-  expect([screen.list.rows.map(row => row.id), screen.waiting.value[0].count]).toEqual([ids, 3])
+  expect(screen.list.rows.map(row => row.id)).toEqual(ids)
+  expect(screen.waiting.value[0].count).toBe(3)
 })
 
 test('nothing is sent without a network', async () => {
@@ -77,14 +78,17 @@ test("the city's files stay; a refused part order is told beside the flights' su
   answer(key, (params, ...rest) => (params.towerId === order.tower_id ? no('', '0') : answers[key](params, ...rest)))
   await tap(screen, '数据上传', ['a', 'b'], '确定')
   expect(asked('POST /offLineTaskDay/uavOfflineUploadImages')).toMatchObject({ patrolTypeName: '精细化巡视' })
-  expect([question()?.text, toasts()]).toEqual(['数据上传成功！', ['部件顺序未上传，已保留在手机中']])
+  expect(question()?.text).toBe('数据上传成功！')
+  expect(toasts()).toEqual(['部件顺序未上传，已保留在手机中'])
   await reply('确定')
-  expect([await flightsLeft(), client.files.size]).toEqual([[], 12])
+  expect(await flightsLeft()).toEqual([])
+  expect(client.files.size).toBe(12)
   expect(await partOrders.all({ tower_id: behind.tower_id })).toEqual([])
 
   answer(key, answers[key])
   await tap(screen, '数据上传', [], '确定')
-  expect([question()?.text, await partOrders.all()]).toEqual(['数据上传成功！', [{ ...order, user_id: 'u-liwei' }]])
+  expect(question()?.text).toBe('数据上传成功！')
+  expect(await partOrders.all()).toEqual([{ ...order, user_id: 'u-liwei' }])
 })
 
 test("a province's plan leaves the phone with its last record, and each check as it is accepted", async () => {
@@ -98,7 +102,9 @@ test("a province's plan leaves the phone with its last record, and each check as
   const key = 'POST /base/app/saveCheckTowerData'
   answer(key, () => no(''))
   await tap(screen, '数据上传', ['a'], '确定')
-  expect([toasts(), await towerChecks.count(), await dayTasks.count()]).toEqual([['上传校验记录异常 '], 1, 2])
+  expect(toasts()).toEqual(['上传校验记录异常 '])
+  expect(await towerChecks.count()).toBe(1)
+  expect(await dayTasks.count()).toBe(2)
 
   answer(key, cloudAnswers[key])
   await tap(screen, '数据上传', ['b'], '确定')
@@ -106,7 +112,9 @@ test("a province's plan leaves the phone with its last record, and each check as
     ['with', true, '1'],
     ['gone', false, '1'],
   ])
-  expect([await copies(), await planTowers.count(), client.files.size]).toEqual([[['another', 2]], 2, 0])
+  expect(await copies()).toEqual([['another', 2]])
+  expect(await planTowers.count()).toBe(2)
+  expect(client.files.size).toBe(0)
 })
 
 test('a deleted record opens its tower again, whatever else is ticked', async () => {
@@ -115,10 +123,8 @@ test('a deleted record opens its tower again, whatever else is ticked', async ()
   void list.actions(list.rows[0])[0].tap()
   await settled()
   await tapQuestion('确认')
-  expect([await flightsLeft(), (await planTowers.all({ id: 'p1' })).map(one => one.status)]).toEqual([
-    ['b'],
-    ['2', '0'],
-  ])
+  expect(await flightsLeft()).toEqual(['b'])
+  expect((await planTowers.all({ id: 'p1' })).map(one => one.status)).toEqual(['2', '0'])
   expect(await copies()).toEqual([
     ['another', 2],
     [context.user.id, 1],

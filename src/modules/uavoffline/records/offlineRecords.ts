@@ -121,6 +121,7 @@ export function offlineRecordsCtrl({ province }: { province: boolean }) {
     title: '离线机巡记录',
     records: () => myFlights({ spare_tab1: '1', ...(province && { opstatus: '2' }) }),
     async waiting() {
+      // flights that were made online are counted too, though this list does not show them
       const due = (await myFlights()).filter(one => isFinished(one) && (flownOffline(one) || !one.spare_tab1))
       const behind = await followUps.count()
       return [

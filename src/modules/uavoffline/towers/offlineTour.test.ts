@@ -79,11 +79,9 @@ describe('the list', () => {
       ['l-qd-020', '5公里内'],
     ])
     tick(screen, 'l-qd-020')
-    expect([screen.counts, screen.ticks!.chosen, toasts()]).toEqual([
-      { 0: 2, 1: 0 },
-      [],
-      ['您距离该杆塔超过限制距离,不能选择!'],
-    ])
+    expect(screen.counts).toEqual({ 0: 2, 1: 0 })
+    expect(screen.ticks!.chosen).toEqual([])
+    expect(toasts()).toEqual(['您距离该杆塔超过限制距离,不能选择!'])
 
     void screen.corner()!.tap()
     expect(sheet()).toEqual(['3公里以内', '5公里以内', '10公里以内', '15公里以内', '全部'])
@@ -91,7 +89,9 @@ describe('the list', () => {
     expect((await listed(screen)).rows).toHaveLength(10)
     await screen.list.loadMore()
     tick(screen, 'l-qd-020')
-    expect([towerIds(screen.rows), screen.counts[0], screen.ticks!.chosen.length]).toEqual([line, 12, 1])
+    expect(towerIds(screen.rows)).toEqual(line)
+    expect(screen.counts[0]).toBe(12)
+    expect(screen.ticks!.chosen).toHaveLength(1)
   })
 
   test('follows the flights by hand that it has not seen end, in the user’s own copy of the plan', async () => {
@@ -102,10 +102,12 @@ describe('the list', () => {
     const of = (order: number) => ({ id: `f${order}`, dayTaskTowerId: `p-${qd(order)}`, spare_tab1: '1' })
     await putFlights(of(1), { ...of(2), opstatus: '1' }, { ...of(2), id: 'later' }, { ...of(3), spare_tab1: '0' })
     const screen = await show()
-    expect([towerIds(screen.rows), screen.counts]).toEqual([qd(3, 4), { 0: 2, 1: 1 }])
+    expect(towerIds(screen.rows)).toEqual(qd(3, 4))
+    expect(screen.counts).toEqual({ 0: 2, 1: 1 })
     expect(await plan()).toMatchObject({ c_tower_num: 1, status: '0' })
     expect(await planTowers.one({ user_id: 'other' })).toMatchObject({ status: '0' })
-    expect([screen.rows[0].isExceed, screen.actions(screen.rows[0])]).toEqual([undefined, []])
+    expect(screen.rows[0].isExceed).toBeUndefined()
+    expect(screen.actions(screen.rows[0])).toEqual([])
   })
 
   test('does not offer a tower again whose route was flown while the client was closed', async () => {
@@ -114,7 +116,8 @@ describe('the list', () => {
     const brokenOff = { ...of(2), id: 'route', flightType: '2', opstatus: '1' }
     await putFlights({ ...of(1), flightType: '2' }, brokenOff, of(2), { ...of(5), flightType: '2' })
     const screen = await show()
-    expect([towerIds(screen.rows), screen.counts]).toEqual([[...qd(3), ...pair], { 0: 3, 1: 0 }])
+    expect(towerIds(screen.rows)).toEqual([...qd(3), ...pair])
+    expect(screen.counts).toEqual({ 0: 3, 1: 0 })
   })
 })
 
@@ -135,11 +138,14 @@ describe('a launch', () => {
     })
     expect(towerIds(machine.towers)).toEqual(['l-tq-247', 'l-qd-005', 'l-qd-001'])
     const [shared, , single] = machine.towers as { opParts: { types?: string }[]; opParts_tt?: object[] }[]
-    expect(shared.opParts.map(part => part.types ?? '-').join('')).toBe('---112')
-    expect([shared.opParts_tt!.length, single.opParts_tt]).toEqual([6, undefined])
+    // only a part whose name begins with its side has one
+    expect(shared.opParts.map(part => part.types)).toEqual([undefined, undefined, undefined, '1', '1', '2'])
+    expect(shared.opParts_tt).toHaveLength(6)
+    expect(single.opParts_tt).toBeUndefined()
     expect(single.opParts[4]).toEqual({ value: '5', label: '左侧地线挂点', sort: 5 })
     expect(setting('machineParams_uav')!.config!.offlineFlag).toBeUndefined()
-    expect([screen.rows, await plan()]).toMatchObject([[], { c_tower_num: 3, status: '2' }])
+    expect(screen.rows).toEqual([])
+    expect(await plan()).toMatchObject({ c_tower_num: 3, status: '2' })
   })
 
   test.each(['220kV-jl-sh-zx', 'sh_tt_parts'])('without the template %s nothing is flown', async TOWER_TYPE => {
@@ -147,7 +153,8 @@ describe('a launch', () => {
     await qavdb.transaction([towerModels.remove({ TOWER_TYPE })])
     tick(screen, 'l-qd-001', 'l-qd-005')
     await start(screen, '手动飞行')
-    expect([question()!.text, handed('22')]).toEqual([expect.stringContaining(TOWER_TYPE), undefined])
+    expect(question()!.text).toContain(TOWER_TYPE)
+    expect(handed('22')).toBeUndefined()
   })
 
   test('on routes takes the latest one, and goes on as it was begun', async () => {
@@ -170,12 +177,15 @@ describe('a launch', () => {
     flies()
     tick(screen, 'l-qd-001')
     await start(screen, '继续巡视')
-    expect([towerIds(screen.rows), (await plan())!.c_tower_num, await flights.count()]).toEqual([qd(1), 2, 3])
+    expect(towerIds(screen.rows)).toEqual(qd(1))
+    expect((await plan())!.c_tower_num).toBe(2)
+    expect(await flights.count()).toBe(3)
   })
 })
 
 describe('one route over both circuits', () => {
   const [own, other] = pair
+  const onRoute = { dayTaskId: 'dp-8', flightType: '2', spare_tab1: '1', ttshFlag: '1' }
   const row = (tower: string, of: string) => ({ id: `f-${tower}`, opobjid: tower, dayTaskTowerId: `p-${of}` })
   test.each([
     ['a record for each', [row(own, own), row(other, other)]],
@@ -189,12 +199,14 @@ describe('one route over both circuits', () => {
     client.script['33'] = () => putFlights(...records.map(one => ({ ...one, ...onRoute, ttshIds: pair.join() })))
     tick(screen, own)
     await start(screen, '自主飞行')
-    expect([screen.rows, await plan()]).toMatchObject([[], { c_tower_num: 2, status: '2' }])
+    expect(screen.rows).toEqual([])
+    expect(await plan()).toMatchObject({ c_tower_num: 2, status: '2' })
   })
   test('ends the plan also when the client was closed meanwhile', async () => {
     const show = await downloaded('province', near(...pair))
     await putFlights(...[row(own, own), row(other, other)].map(one => ({ ...one, ...onRoute, ttshIds: pair.join() })))
-    expect([(await show()).rows, await plan()]).toMatchObject([[], { c_tower_num: 2, status: '2' }])
+    expect((await show()).rows).toEqual([])
+    expect(await plan()).toMatchObject({ c_tower_num: 2, status: '2' })
   })
   test('closes neither circuit when it is to be flown again and was not', async () => {
     const show = await downloaded('province', near(...pair))
@@ -205,9 +217,9 @@ describe('one route over both circuits', () => {
     const screen = await show()
     tick(screen, own)
     await start(screen, '自主飞行')
-    expect([towerIds(screen.rows), handed('33')!.towers!.length]).toEqual([pair, 1])
+    expect(towerIds(screen.rows)).toEqual(pair)
+    expect(handed('33')!.towers).toHaveLength(1)
   })
-  const onRoute = { dayTaskId: 'dp-8', flightType: '2', spare_tab1: '1', ttshFlag: '1' }
 })
 
 describe('a tower that was begun', () => {
@@ -223,8 +235,10 @@ describe('a tower that was begun', () => {
     tick(screen, 'l-qd-001')
     await start(screen, '继续巡视')
     const [record, ...more] = await flights.all()
-    expect([handed('33')!.towers, more]).toMatchObject([[{ opid: record.id }], []])
-    expect([record.opstatus, (await plan())!.status]).toEqual(['2', '2'])
+    expect(handed('33')!.towers).toMatchObject([{ opid: record.id }])
+    expect(more).toEqual([])
+    expect(record.opstatus).toBe('2')
+    expect((await plan())!.status).toBe('2')
   })
   test('by hand is done when the flight app has written a second record', async () => {
     const show = await downloaded('province', near('l-qd-001'))
@@ -234,7 +248,8 @@ describe('a tower that was begun', () => {
     client.script['22'] = () => putFlights({ ...begun, id: 'new' })
     tick(screen, 'l-qd-001')
     await start(screen, '继续巡视')
-    expect([screen.rows, await plan()]).toMatchObject([[], { c_tower_num: 1, status: '2' }])
+    expect(screen.rows).toEqual([])
+    expect(await plan()).toMatchObject({ c_tower_num: 1, status: '2' })
   })
 })
 
@@ -254,10 +269,10 @@ describe('a check of a tower’s position', () => {
       { tower_id: 'l-qd-005', latitude_gps: String(north(101)), now_latitude_gps: '36.66', distance: '101.00' },
     ])
     await screen.list.renew()
-    expect(screen.rows.map(row => `${row.towerId} ${Math.round(row.distanceNum!)}`)).toEqual([
-      'l-qd-005 0',
-      'l-tq-247 0',
-      'l-qd-001 100',
+    expect(screen.rows.map(row => [row.towerId, Math.round(row.distanceNum!)])).toEqual([
+      ['l-qd-005', 0],
+      ['l-tq-247', 0],
+      ['l-qd-001', 100],
     ])
   })
 
@@ -265,6 +280,7 @@ describe('a check of a tower’s position', () => {
     const { check } = await measured()
     await qavdb.run(`CREATE TRIGGER stuck BEFORE UPDATE ON WH_TASK_DAY_TOWERS BEGIN SELECT RAISE(ABORT, 'stuck'); END`)
     await check.submitTower()
-    expect([toasts(), await towerChecks.count()]).toEqual([[expect.stringMatching(/^SELECT error: .*stuck/)], 0])
+    expect(toasts()).toEqual([expect.stringMatching(/^SELECT error: .*stuck/)])
+    expect(await towerChecks.count()).toBe(0)
   })
 })

@@ -5,6 +5,7 @@ import type { OfflineTower } from './planProgress'
 
 // Without a network a tower's parts come from the template of its type.
 
+/** The grades of direct current, as the templates write them. */
 const poles: Record<string, string | undefined> = { '510kV': '±500kV', '800kV': '±800kV', '1100kV': '±1100kV' }
 /** The template of a shared structure's other circuit. */
 const partnerKey = 'sh_tt_parts'
@@ -35,7 +36,7 @@ const withSide = <Part extends { label?: string }>(part: Part) => ({
   types: sides[(part.label ?? '').replace(' ', '').charAt(0)],
 })
 
-/** The towers, each with its parts; nothing, and a word, when one of them has no template. */
+/** The towers, each with its parts; nothing, and a message, when one of them has no template. */
 export async function getSelectTowers(chosen: OfflineTower[], readsPoles?: boolean) {
   const templates = (await partTemplates()).map(model => model.TOWER_TYPE)
   const towers = []

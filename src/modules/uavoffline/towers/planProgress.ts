@@ -89,13 +89,13 @@ async function follow(
     ...(c_tower_num ? [dayTasks.update(mine, { c_tower_num, ...(finished && { status: '2' }) })] : []),
   ])
 }
-/** The list is worth showing also with the statuses that it had. */
+/** A failure of the database is told, and the list shown with the statuses that it had. */
 function tell(failure: unknown) {
   if (!(failure instanceof DatabaseFailed)) throw failure
   showToastTop(`SELECT error: ${failure.message}`)
 }
 
-/** Before each load, for flights during which the client has been closed. One by hand counts before one on a route. */
+/** Before each load: a flight may have ended while the client was closed. One by hand counts before one on a route. */
 export async function updateTowerStatus(planId: string) {
   try {
     const open = (await planTowers.all(towersOf(planId))).filter(({ status }) => status && status !== '2')
@@ -139,8 +139,8 @@ export const afterFlight = (dayTaskId: string, towers: OfflineTower[], before: s
     .catch(tell)
 
 /**
- * After these flights have been gone on with: where the flight app has written new records, the old ones, which were
- * left unfinished, are done with. They would offer their towers for ever.
+ * Ends those of the begun flights that the flight app has gone on with in a new record: left unfinished, they would
+ * offer their towers for ever.
  */
 export async function closeBegun(begun: FlightRow[]) {
   const known = begun.map(({ id }) => id)

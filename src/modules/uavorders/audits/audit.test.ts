@@ -20,6 +20,7 @@ import type { Paper } from './paper'
 async function open(kind: AuditParams['kind'], item: Paper) {
   signIn('liuyang')
   goto(kind.startsWith('city') ? 'dshwjlistDangerRecord' : 'backLog')
+  // any of the reviews' states: they all have this page
   goto('newYearDetail', { item })
   const { ctrl } = openScreen(() => auditCtrl({ kind, item }))
   await settled()
@@ -31,7 +32,9 @@ async function open(kind: AuditParams['kind'], item: Paper) {
 }
 const posts = () => client.requests.filter(({ key }) => key.startsWith('POST'))
 const me = 'u-liuyang'
-const auditOpinion = 'a%20%26b'
+const typed = 'a &b'
+/** As the cloud is sent it. */
+const auditOpinion = encodeURIComponent(typed)
 const day = expect.stringMatching(/^\d{4}-/)
 
 test.each<[AuditParams['kind'], Paper, string, string, object]>([
@@ -40,14 +43,14 @@ test.each<[AuditParams['kind'], Paper, string, string, object]>([
     { id: 'airspace-1', status: '7' },
     '2',
     'tjUavPlanReview',
-    { id: 'airspace-1', reviewFlag: '2', auditOpinion: 'a &b', status: '7' },
+    { id: 'airspace-1', reviewFlag: '2', auditOpinion: typed, status: '7' },
   ],
   [
     'cityOrder',
     { id: 'order-1', status: '01' },
     '02',
     'tjUavPlanWorkTicketReview',
-    { id: 'order-1', reviewResults: '02', auditOpinion: 'a &b', status: '01' },
+    { id: 'order-1', reviewResults: '02', auditOpinion: typed, status: '01' },
   ],
   [
     'airspace',
@@ -138,10 +141,11 @@ test.each<[AuditParams['kind'], Paper, string, string, object]>([
     { id: 'change-cloud-order-6', reviewResults: '1', auditOpinion, createBy: me, updateBy: me, currentPeople: me },
   ],
 ])('%s of %o decided by %s goes to %s', async (kind, item, choice, name, sent) => {
-  await (await open(kind, item)).decide(choice, 'a &b')
+  await (await open(kind, item)).decide(choice, typed)
   const city = kind.startsWith('city')
   expect(asked(`POST ${city ? '/mouthPlanReview' : '/plantask/app/backLogNew'}/${name}`)).toEqual(sent)
-  expect([toasts(), shownScreen()?.name]).toEqual([['审核成功'], city ? 'dshwjlistDangerRecord' : 'backLog'])
+  expect(toasts()).toEqual(['审核成功'])
+  expect(shownScreen()?.name).toEqual(city ? 'dshwjlistDangerRecord' : 'backLog')
 })
 
 test.each<[AuditParams['kind'], Paper, string, string]>([
@@ -152,7 +156,8 @@ test.each<[AuditParams['kind'], Paper, string, string]>([
   ['cityOrder', { id: 'order-1' }, '02', '请输入审核意见！'],
 ])('%s of %o with the choice "%s" and no opinion says %s', async (kind, item, choice, told) => {
   await (await open(kind, item)).decide(choice)
-  expect([feedback.overlays.at(-1)?.text, posts()]).toEqual([told, []])
+  expect(feedback.overlays.at(-1)?.text).toEqual(told)
+  expect(posts()).toEqual([])
 })
 
 test.each<[AuditParams['kind'], Paper, string, string | undefined]>([
@@ -167,7 +172,8 @@ test.each<[AuditParams['kind'], Paper, string, string | undefined]>([
   answer(key, server)
   void decide(choice)
   await settled()
-  expect([question()?.ok, askedAll(key).length]).toEqual([asks, 1])
+  expect(question()?.ok).toEqual(asks)
+  expect(askedAll(key)).toHaveLength(1)
   expect(shownScreen()?.name).toBe(asks ? 'newYearDetail' : 'backLog')
 })
 
@@ -189,10 +195,12 @@ test('a refused decision stays as it was, and says why; a blank is an opinion', 
   const { decide, form } = await open('week', { planId: 'Week-1' })
   answer('POST /plantask/app/backLogNew/planWeekAudit', () => ({ status: '1', flag: '无权审核' }))
   await decide('2', ' ')
-  expect([toasts(), shownScreen()?.name, form.choice]).toEqual([['无权审核'], 'newYearDetail', '2'])
+  expect(toasts()).toEqual(['无权审核'])
+  expect(shownScreen()?.name).toBe('newYearDetail')
+  expect(form.choice).toBe('2')
 })
 
-test('without its detail only an airspace is decided, by its entry', async () => {
+test('when the detail cannot be loaded, only an airspace can still be decided', async () => {
   await (await open('month', { planId: 'gone', id: 'entry' })).decide('1')
   await (await open('airspace', { planId: 'gone', status: '2' })).decide('1')
   expect(posts()).toEqual([])

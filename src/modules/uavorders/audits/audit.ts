@@ -30,7 +30,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
     detail.value = loaded ?? entry
     return !!loaded
   })
-  /** What is still loading has not been read. */
+  /** Nobody decides on what he has not read; of an airspace the entry is enough. */
   const mayDecide = computed(
     () => loading.ready || (!!audit.airspace && (loading.refused || loading.failed) && !!entry.id),
   )
@@ -61,7 +61,7 @@ export function auditCtrl({ kind, item: entry }: AuditParams) {
       toast(answer.flag || '审核失败', 'bottom')
     },
     sent: () => ({ ...form, status: loading.ready && audit.loadData && detail.value.status }),
-    /** It has gone on to its next step; nobody can say so of one whose status is not told. */
+    /** It has been decided when its status is another by now. Where the server tells none, the user is asked. */
     async find({ status }): Promise<Answer | false> {
       const now = status && (await audit.loadData!(entry))
       if (!now || !now.status) throw new RequestFailed('', 200)

@@ -23,12 +23,13 @@ async function review(login: string, id: string, status: string) {
   signIn(login)
   const { ctrl } = openScreen(() => wjshCtrl({ wjItem: { id, status } }))
   await settled()
-  async function choose(field: number, text: string) {
-    void fill(ctrl.fields[field], ctrl.form)
+  const field = (key: string) => ctrl.fields.find(one => one.key === key)!
+  async function choose(key: string, text: string) {
+    void fill(field(key), ctrl.form)
     await settled()
     await tapSheet(text)
   }
-  return { ...ctrl, choose, asksReviewer: () => visible(ctrl.fields, ctrl.form).includes(ctrl.fields[1]) }
+  return { ...ctrl, field, choose, asksReviewer: () => visible(ctrl.fields, ctrl.form).includes(field('appssrid')) }
 }
 
 test('the new lines are searched by their encoded name, and lead to their files', async () => {
@@ -48,21 +49,19 @@ test('the new lines are searched by their encoded name, and lead to their files'
 
 test('a passed document goes to the next reviewer with its next users; one that has not passed goes to none', async () => {
   const first = await review('sunhao', 'document-1', '2')
-  await first.choose(1, '刘洋')
-  await first.choose(0, '不通过')
+  await first.choose('appssrid', '刘洋')
+  await first.choose('result', '不通过')
   expect(first.asksReviewer()).toBe(false)
   const works = client.answers['POST /Wjcy/savewjsh']
   answer('POST /Wjcy/savewjsh', () => no('保存失败'))
   await first.save()
-  expect([question()!.text, shownScreen(), asked('POST /Wjcy/savewjsh')!.appssrid]).toEqual([
-    '保存失败',
-    undefined,
-    undefined,
-  ])
+  expect(question()!.text).toBe('保存失败')
+  expect(shownScreen()).toBeUndefined()
+  expect(asked('POST /Wjcy/savewjsh')!.appssrid).toBeUndefined()
 
   answer('POST /Wjcy/savewjsh', works)
-  await first.choose(0, '通过')
-  void fill(first.fields[2], first.form)
+  await first.choose('result', '通过')
+  void fill(first.field('teamMember'), first.form)
   const { props, done } = feedback.popups[0]
   done((await props.pages(1, '李')).rows)
   await settled()
@@ -73,9 +72,9 @@ test('a passed document goes to the next reviewer with its next users; one that 
 
   const last = await review('liuyang', 'document-1', '5')
   expect(last.form).toMatchObject({ teamMember: 'u-liwei', teamMemberNames: '李伟' })
-  expect(isReadonly(last.fields[2], last.form)).toBe(true)
+  expect(isReadonly(last.field('teamMember'), last.form)).toBe(true)
   expect(last.folds.value.map(fold => fold.records.map(record => record.userName))).toEqual([['孙浩'], ['吴军']])
-  await last.choose(0, '通过')
+  await last.choose('result', '通过')
   expect(last.asksReviewer()).toBe(false)
 })
 

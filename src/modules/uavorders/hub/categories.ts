@@ -23,13 +23,13 @@ export interface Category {
   /** Which rows have a screen on the phone, when not all. */
   opens?(row: Waiting): boolean
   look?(row: Waiting): RowLook
-  /** What else belongs to it: it comes in lists of unknown names, and has no screen on the phone. */
+  /** To-dos of this category without a screen on the phone. What their lists are called is not known. */
   others?: string
   batch?: PlanReview
 }
 export interface Hub {
   load(): Promise<Answer<CityToDos | ProvinceToDos>>
-  /** Their places are what the context remembers. */
+  /** Their order is fixed: the context remembers the chosen one by its place. */
   categories: Category[]
 }
 

@@ -35,30 +35,33 @@ async function hub(edition: HubParams['edition'] = 'city') {
   const { sections } = opened.ctrl
   const shown = () => sections.value.map(({ category }) => category?.label)
   const rows = (label: string) => sections.value.find(({ category }) => category?.label === label)!.rows
-  return { ...opened, shown, rows }
+  const chose = (label: string) =>
+    opened.ctrl.choseSelect(opened.ctrl.categories.findIndex(category => category.label === label))
+  return { ...opened, shown, rows, chose }
 }
 async function tickedPlans(...places: number[]) {
   signIn('sunhao')
   const opened = await hub()
-  opened.ctrl.choseSelect(3)
+  opened.chose('计划审核')
   for (const at of places) opened.ctrl.checktXunshiTower(monthPlans, opened.rows('计划审核')[at])
   return opened
 }
 
 test('a category is kept over a review, and forgotten on the way back; new alarms stand above any', async () => {
   signIn('sunhao')
-  const { ctrl, shown, show } = await hub()
+  const { ctrl, shown, show, chose } = await hub()
   expect(shown()).toEqual(expect.arrayContaining(['计划审核', '计划变更', '空域申请', '工作任务单']))
   void ctrl.toggleSelect()
   expect(sheet()).toHaveLength(9)
   await tapSheet('空域申请')
-  expect([shown(), context.shTypeIndex]).toEqual([['空域申请'], 6])
+  expect(shown()).toEqual(['空域申请'])
+  expect(context.shTypeIndex).toBe(6)
 
   answer(alarms, () => ({ status: '1', t: [{ id: 'a', orderLevel: 3 }] }))
   show()
   await settled()
   expect(shown()).toEqual(['告警巡视', '空域申请'])
-  ctrl.choseSelect(6)
+  chose('空域申请')
   expect(shown()).toEqual(['空域申请'])
   await leave()
   expect(context.shTypeIndex).toBe(8)
@@ -89,14 +92,14 @@ test('a list of an unknown name is shown, and opens as what the user says it is'
   signIn('sunhao')
   const row = { id: 'x' }
   answer(list, () => ({ status: '1', t: { backLogNum: 1, wjList: [], kysqList: [row] } }))
-  const { ctrl } = await hub()
+  const { ctrl, chose } = await hub()
   expect(ctrl.sections.value).toEqual([{ rows: [row] }])
-  ctrl.choseSelect(1)
+  chose('线路验收')
   expect(ctrl.sections.value).toEqual([])
   // the reviews of hazards and defects have such names
-  ctrl.choseSelect(2)
+  chose('隐患缺陷')
   expect(ctrl.sections.value).toEqual([{ rows: [row] }])
-  ctrl.choseSelect(6)
+  chose('空域申请')
   const [{ category, rows }] = ctrl.sections.value
   void ctrl.look(category, rows[0]).onClick!()
   expect(sheet()).toEqual(['交接班日志', '空域申请', '工作任务单', '隐患或缺陷审核'])
@@ -112,14 +115,16 @@ test('a batch sends the ticked rows that are still listed, in the order of ticki
   await tickedPlans(2, 1, 0)
   const [first, , third] = plans(client.world).month
   plans(client.world).month = [first, third]
-  const { ctrl, rows } = await hub()
+  const { ctrl, shown } = await hub()
   await ctrl.reviewNext(planChanges, '1')
   expect(feedback.overlays.at(-1)?.text).toBe('请选择变更计划')
   await ctrl.reviewNext(monthPlans, '1')
   expect(askedAll(batch).map(({ json }) => json)).toEqual([{ whTaskMonths: [third, first], reviewFlag: '1' }])
-  expect([toasts(), context.checkPlan]).toEqual([['审核成功'], []])
-  ctrl.choseSelect(8)
-  expect(() => rows('计划审核')).toThrow()
+  expect(toasts()).toEqual(['审核成功'])
+  expect(context.checkPlan).toEqual([])
+  void ctrl.toggleSelect()
+  await tapSheet('全部')
+  expect(shown()).not.toContain('计划审核')
 })
 
 test.each([
@@ -129,7 +134,9 @@ test.each([
   const { ctrl } = await tickedPlans(0)
   answer(batch, reply)
   await ctrl.reviewNext(monthPlans, '1')
-  expect([toasts(), ctrl.ticked(monthPlans).length, askedAll(list).length]).toEqual([[told], left, loads])
+  expect(toasts()).toEqual([told])
+  expect(ctrl.ticked(monthPlans)).toHaveLength(left)
+  expect(askedAll(list)).toHaveLength(loads)
 })
 
 test('a batch that was decided although its answer got lost is not sent again', async () => {
@@ -138,7 +145,8 @@ test('a batch that was decided although its answer got lost is not sent again', 
   answer(batch, (...call) => (real(...call), silence()))
   await ctrl.reviewNext(monthPlans, '2')
   await ctrl.reviewNext(monthPlans, '2')
-  expect([askedAll(batch).length, feedback.overlays.at(-1)?.text]).toEqual([1, '请选择审核计划'])
+  expect(askedAll(batch)).toHaveLength(1)
+  expect(feedback.overlays.at(-1)?.text).toBe('请选择审核计划')
 })
 
 test('plans that wait to be published are not returned', async () => {

@@ -17,6 +17,7 @@ declare module '@/core/context' {
     shTypeIndex?: number
   }
 }
+/** Behind the last category: all are shown. */
 const all = 8
 export const unknown = '其他待办'
 const notOnPhone = '手机端暂不能办理'

@@ -33,7 +33,7 @@ const paramsOf = (form: OrderForm) => ({
   status: '01',
 })
 
-/** What tells whose order it is. */
+/** A listed order that says the same in these is the one that was sent. */
 const known = [
   'lineId',
   'workLeader',
@@ -62,7 +62,7 @@ export function gzrwdAddCtrl(params: OfEdition) {
       return saved
     },
     sent: () => paramsOf(draft.form),
-    /** Only one that was returned is not looked for. */
+    /** It may have been reviewed meanwhile; those that were returned are in no list. */
     async find(sent) {
       for (const status of ['01', '03', '04', '05']) {
         const found = await findSent<Order>(pageNo => server.list(status, pageNo), sent, ...known)

@@ -52,7 +52,8 @@ test('the list opens on the tab that a list of flight plans has left, and goes o
   orders(client.world).push(...Array.from({ length: 9 }, (_, at) => ({ ...permitted, id: `more-${at}` })))
   const { list } = await open(() => gzrwdlistCtrl({ edition: 'city' }), '1')
   await list.loadMore()
-  expect([list.rows.length, list.more]).toEqual([10, false])
+  expect(list.rows).toHaveLength(10)
+  expect(list.more).toBe(false)
   expect(asked(`GET ${main}/findgzrwdList`)).toEqual({ appcxty: '04', currentPage: '2' })
 })
 
@@ -96,10 +97,21 @@ test('the form asks for what is missing in its order, and then sends all', async
     if (!key.endsWith('Name')) told.push((await submit(), noticed()))
     Object.assign(draft.form, { [key]: value })
   }
-  expect(told.join('')).toBe(
-    '请选择运维单位！请选择开始时间！请选择结束时间！请选择工作负责人！请选择工作班组！请选择作业性质！请选择工作班成员！' +
-      '请选择无人机型号！请选择工作范围！请输入工作任务！请输入安全措施！请输入安全策略！请输入其他安全！',
-  )
+  expect(told).toEqual([
+    '请选择运维单位！',
+    '请选择开始时间！',
+    '请选择结束时间！',
+    '请选择工作负责人！',
+    '请选择工作班组！',
+    '请选择作业性质！',
+    '请选择工作班成员！',
+    '请选择无人机型号！',
+    '请选择工作范围！',
+    '请输入工作任务！',
+    '请输入安全措施！',
+    '请输入安全策略！',
+    '请输入其他安全！',
+  ])
   await confirmed(submit)
   expect(asked(`POST ${main}/save`)).toEqual({
     ...filled,
@@ -126,7 +138,8 @@ test('a refused order is kept; one whose answer got lost is not made twice', asy
   await confirmed(submit)
   expect(await saveUnlisted(`GET ${main}/findgzrwdList`, () => confirmed(submit))).toBe('仍要提交')
   await confirmed((await form()).submit)
-  expect([askedAll(`POST ${main}/save`).length, shownScreen()?.name]).toEqual([2, 'gzrwdlistDangerRecord'])
+  expect(askedAll(`POST ${main}/save`)).toHaveLength(2)
+  expect(shownScreen()?.name).toBe('gzrwdlistDangerRecord')
 })
 
 test.each([
@@ -141,7 +154,8 @@ test.each([
   answer(`POST ${main}/save`, save)
   orders(client.world).push({ ...orderOf(client.world, false, 'order-3')!, ...filled, ...there, id: 'there' })
   await confirmed(submit)
-  expect([askedAll(`POST ${main}/save`).length, shownScreen()?.name]).toEqual([posts, 'gzrwdlistDangerRecord'])
+  expect(askedAll(`POST ${main}/save`)).toHaveLength(posts)
+  expect(shownScreen()?.name).toBe('gzrwdlistDangerRecord')
 })
 
 test('an order written over one whose answer got lost does not pass for saved', async () => {
@@ -189,7 +203,8 @@ test.each<[Edition, string, string]>([
   await tap('ticketStation')
   await tapChoice('岱东省电力公司')
   await tap('ticketTeam')
-  expect([noticed(), asked(teams)]).toEqual(['没有发现工作班组！', { ticketStation: 'c-sd' }])
+  expect(noticed()).toBe('没有发现工作班组！')
+  expect(asked(teams)).toEqual({ ticketStation: 'c-sd' })
   expect(draft.form).toMatchObject({ ticketTeam: '', ticketTeamName: '', lineId: '' })
 })
 
@@ -209,16 +224,17 @@ test.each(['', '1'])(
 
 // ---- its detail, change and end ----
 
-test.each<[Edition, string, string, boolean]>([
-  ['city', '01', '', false],
-  ['city', '04', 'shjl xkjl', true],
-  ['city', '05', 'shjl xkjl zjjl', false],
-  ['province', '01', 'tjjl shjl', false],
-  ['province', '06', 'tjjl shjl xkjl', false],
-])('the %s detail at %s shows "%s"', async (edition, status, blocks, mayEnd) => {
+test.each<[Edition, string, string[], boolean]>([
+  ['city', '01', [], false],
+  ['city', '04', ['shjl', 'xkjl'], true],
+  ['city', '05', ['shjl', 'xkjl', 'zjjl'], false],
+  ['province', '01', ['tjjl', 'shjl'], false],
+  ['province', '06', ['tjjl', 'shjl', 'xkjl'], false],
+])('the %s detail at %s shows the records %j', async (edition, status, blocks, mayEnd) => {
   for (const path of [main, cloud]) answer(`GET ${path}/findgzrwdbyId`, () => ({ t: [{ id: 'a' }, { id: 'b' }] }))
   const ctrl = await open(() => gzrwdDetailCtrl({ edition, id: 'a', status }), '1')
-  expect([ctrl.blocks.join(' '), ctrl.mayEnd]).toEqual([blocks, mayEnd])
+  expect(ctrl.blocks).toEqual(blocks)
+  expect(ctrl.mayEnd).toEqual(mayEnd)
   expect(ctrl.gzrwdxx.value).toHaveLength(edition === 'city' ? 2 : 1)
 })
 
@@ -236,13 +252,15 @@ test('a change of towers is sent in the order of ticking, stays when refused, an
   const { rows, more } = await props.pages(3, '')
   done([rows[1], rows[0]])
   await settled()
-  expect([rows.length, more]).toEqual([6, false])
+  expect(rows).toHaveLength(6)
+  expect(more).toBe(false)
 
   form.changeDescription = 'a &'
   const change = client.cloudAnswers[`POST ${cloud}/changeWorkTask`]
   answer(`POST ${cloud}/changeWorkTask`, () => ({ status: '0' }))
   await confirmed(submit)
-  expect([question()?.text, shownScreen()?.name]).toEqual(['变更失败，请重新提交！', 'provinceChangeWorkTask'])
+  expect(question()?.text).toBe('变更失败，请重新提交！')
+  expect(shownScreen()?.name).toBe('provinceChangeWorkTask')
   answer(`POST ${cloud}/changeWorkTask`, change)
   await confirmed(submit)
   expect(asked(`POST ${cloud}/changeWorkTask`)).toEqual({
@@ -276,10 +294,8 @@ test.each([
   expect(question()?.text).toBe(told)
   if (told) await tapQuestion('确定')
   await again
-  expect([askedAll(`POST ${cloud}/changeWorkTask`).length, shownScreen()?.name]).toEqual([
-    1,
-    'provinceGzrwdlistDangerRecord',
-  ])
+  expect(askedAll(`POST ${cloud}/changeWorkTask`)).toHaveLength(1)
+  expect(shownScreen()?.name).toBe('provinceGzrwdlistDangerRecord')
 })
 
 const signature = 'data:image/png;base64,c2lnbg=='
@@ -297,7 +313,8 @@ test('the province ends an order with both dates and a signature, which is store
   expect(noticed()).toBe('请选择开始时间！')
   Object.assign(form, dates, { systemState: 'a &' })
   await dzqm()
-  expect([question()?.title, client.requests]).toEqual(['请先签名!', []])
+  expect(question()?.title).toBe('请先签名!')
+  expect(client.requests).toEqual([])
   form.signature = signature
   await dzqm()
   expect(client.requests[0].json).toEqual({
@@ -315,7 +332,8 @@ test('the province ends an order with both dates and a signature, which is store
     picPath: expect.stringMatching(/^\/upload\/sign/),
     createBy: 'u-xuming',
   })
-  expect([noticed(), shownScreen()?.name]).toEqual(['终结成功', 'provinceGzrwdlistDangerRecord'])
+  expect(noticed()).toBe('终结成功')
+  expect(shownScreen()?.name).toBe('provinceGzrwdlistDangerRecord')
 })
 
 test.each<[Edition, string, string, () => unknown, string]>([
@@ -333,7 +351,8 @@ test.each<[Edition, string, string, () => unknown, string]>([
     answer(key, reply)
     Object.assign(form, edition === 'province' && dates, { signature })
     await dzqm().catch(() => {})
-    expect([toasts()[0] ?? noticed() ?? question()?.text, shownScreen()?.name]).toEqual([told, 'index'])
+    expect(toasts()[0] ?? noticed() ?? question()?.text).toEqual(told)
+    expect(shownScreen()?.name).toBe('index')
     answer(key, sound)
     await dzqm()
     expect(shownScreen()?.name).toMatch(/zrwdlistDangerRecord$/)
@@ -350,5 +369,6 @@ test.each<[Edition, string]>([
   Object.assign(form, edition === 'province' && dates, { signature })
   await dzqm().catch(() => {})
   await dzqm()
-  expect([askedAll(key).length, shownScreen()?.name]).toEqual([1, expect.stringMatching(/zrwdlistDangerRecord$/)])
+  expect(askedAll(key)).toHaveLength(1)
+  expect(shownScreen()?.name).toEqual(expect.stringMatching(/zrwdlistDangerRecord$/))
 })

@@ -87,7 +87,7 @@ export function recordSheetFormCtrl({ item }: { item?: SheetRow }) {
   }
   watch(() => draft.id, showStored, { immediate: true })
 
-  /** Anew at each opening, as nobody keeps a number; but a sheet whose answer got lost is found by the one it had. */
+  /** Drawn at each opening, as no number is kept for a draft; only a sheet whose answer got lost is found by its old one. */
   async function drawCode() {
     const { recordCode, attempts }: Sheet & Memory = draft.form
     if (!item && !(recordCode && attempts?.length)) draft.prefill({ recordCode: await getRecordCode() })

@@ -55,7 +55,8 @@ test('towers of several lines are kept in the order of their ticks, and the last
   })
   choice.selectOne(choice.towers.rows[3], true)
   choice.selectAll(true)
-  expect([sheet.checkTowerIds.length, sheet.checkTowerIds[0]]).toEqual([12, 'l-tq-001'])
+  expect(sheet.checkTowerIds).toHaveLength(12)
+  expect(sheet.checkTowerIds[0]).toBe('l-tq-001')
 
   await choice.getLineTower(b)
   choice.selectOne(choice.towers.rows[0], true)
@@ -90,7 +91,8 @@ test('the lines of a job that come after its choice was closed leave the sheet a
 
 test('a job is found by its number, letter case as typed, and the towers are summed up', async () => {
   const { draft, sections } = await openForm()
-  void fill((sections[0].fields as Field<Sheet>[])[1], draft.form)
+  const job = (sections[0].fields as Field<Sheet>[]).find(({ key }) => key === 'jobCode')!
+  void fill(job, draft.form)
   const { props, done } = feedback.popups[0]
   expect((await props.pages(1, 'rw')).rows).toEqual([])
   done((await props.pages(1, '-002')).rows)
@@ -124,10 +126,13 @@ test('a refused sheet keeps its photo and signature; the next sheet has neither'
     'uavRecordIssue.picPath': '/s.png',
     'uavRecordIssue.picName': 's.png',
   })
-  expect([toasts().at(-1), shownScreen()!.name]).toEqual(['保存成功！', 'recordSheetList'])
+  expect(toasts().at(-1)).toBe('保存成功！')
+  expect(shownScreen()!.name).toBe('recordSheetList')
   await settled()
   const next = await openForm()
-  expect([next.signatures.value.signPath, next.draft.form.arrRecordPics, next.draft.resumed]).toEqual(['', [], false])
+  expect(next.signatures.value.signPath).toBe('')
+  expect(next.draft.form.arrRecordPics).toEqual([])
+  expect(next.draft.resumed).toBe(false)
 })
 
 test('a photo that has not arrived holds the save back', async () => {
@@ -215,5 +220,6 @@ test('a sheet is deleted after a question', async () => {
     expect(question()).toMatchObject({ title: '系统提示', text: '确定要删除该记录单吗?' })
     await tapQuestion('确定')
   }
-  expect([toasts(), ctrl.rows]).toEqual([['删除失败！', '删除成功！'], []])
+  expect(toasts()).toEqual(['删除失败！', '删除成功！'])
+  expect(ctrl.rows).toEqual([])
 })

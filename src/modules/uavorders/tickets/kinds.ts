@@ -1,4 +1,5 @@
-import type { Ticket } from './requests'
+import type { StateTaking } from '@/core/screens'
+import type { Ticket, TicketRow } from './requests'
 
 /** What the user enters at the nodes, under the names that it is sent with. */
 export interface Entered {
@@ -44,6 +45,8 @@ export interface Section {
 }
 export interface Kind {
   name: string
+  /** The screen of one. */
+  state: StateTaking<{ item: TicketRow }>
   detail: string
   audit: string
   /** The signature's record in a decision, and its member that names the ticket. */
@@ -75,6 +78,7 @@ const firstSignature: Node = { name: '负责人签名', sections: 0, blocks: [],
 
 const workTicket: Kind = {
   name: '工作票',
+  state: 'ticketDetail',
   detail: '/uav/ticketDetail',
   audit: '/uav/ticketAudit',
   issue: ['actTicketIssue', 'ticketId'],
@@ -111,6 +115,7 @@ const workTicket: Kind = {
 
 const workOrder: Kind = {
   name: '工作单',
+  state: 'workOrderDetail',
   detail: '/uav/ticketDetail',
   audit: '/uav/ticketAudit',
   issue: ['actTicketIssue', 'ticketId'],
@@ -136,6 +141,7 @@ const workOrder: Kind = {
 
 const jobTicket: Kind = {
   name: '任务单',
+  state: 'jobTicketDetail',
   detail: '/uav/jobTicketDetail',
   audit: '/uav/jobTicketAudit',
   issue: ['actJobTicketIssue', 'jobId'],

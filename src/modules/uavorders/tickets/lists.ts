@@ -1,13 +1,11 @@
 import { toast } from '@/core/feedback'
-import { gotoDetail, onShown } from '@/core/screens'
+import { goto, onShown } from '@/core/screens'
 import { listScreen, type ListScreen } from '@/kit/list/listScreen'
 import type { RowLook } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import type { AssumedTicketMembers } from './assumed'
 import { kinds, type WorkType } from './kinds'
 import { type TicketRow, waitingForMe } from './requests'
-
-const states = { 1: 'ticketDetail', 2: 'workOrderDetail', 3: 'jobTicketDetail' } as const
 
 const period = (one: AssumedTicketMembers) => [one.planStartDate, one.planEndDate].filter(Boolean).join(' 至 ')
 export const ticketFacts = (ticket: AssumedTicketMembers) =>
@@ -36,7 +34,7 @@ const ticketRows = (typeOf: (row: TicketRow) => WorkType | undefined) => ({
   row: (row: TicketRow) => look(row, typeOf(row)),
   open(row: TicketRow) {
     const type = typeOf(row)
-    if (type) gotoDetail(states[type], row)
+    if (type) goto(kinds[type].state, { item: row })
   },
 })
 const asked = (url: string) => ({ method: 'post', url, params: waitingForMe(), success: '0' }) as const

@@ -69,39 +69,87 @@ test('all that waits comes six at a time; a refused pull of a whole list leaves 
   await settled()
   expect(all.rows).toHaveLength(6)
   await all.list.loadMore()
-  expect([all.rows.length, all.list.more]).toEqual([7, false])
+  expect(all.rows).toHaveLength(7)
+  expect(all.list.more).toBe(false)
   answer('POST /uav/ticketList', () => no(''))
   await some.pull()
-  expect([some.rows.length, toasts()]).toEqual([5, ['暂无记录']])
+  expect(some.rows).toHaveLength(5)
+  expect(toasts()).toEqual(['暂无记录'])
   // back from the last decision
   show()
   await settled()
   expect(some.rows).toEqual([])
 })
 
+// `opinion` is the block with the opinion box, `filled` what is entered without the user
 test.each([
-  // kind, node, sections, blocks (* has the opinion), refuse, what is filled of itself
-  [1, 'sign', 0, '', false, ''],
-  [1, 'audit0', 0, '审核*', true, ''],
-  [1, 'permit', 2, '许可*', true, 'permitUser permitTimeStr'],
-  [1, 'persion', 2, '许可*', false, 'permitUser permitTimeStr'],
-  [1, 'final2', 4, '终结*', false, 'finishTimeStr reportDateStr'],
-  [2, 'edit', 0, '审核*', true, 'permitUser'],
-  [2, 'persion', 1, '许可*', true, 'permitUser permitTimeStr'],
-  [2, 'final', 2, '终结*', false, 'permitUser actualStartStr finishTimeStr reportDateStr'],
-  [3, 'permit', 0, '许可', false, 'permitUser permitTimeStr finishTimeStr'],
-  [3, 'persion', 2, '许可审核*', true, 'permitUser permitTimeStr finishTimeStr'],
-] as const)('kind %i at %s', async (kind, node, ...shape) => {
+  [1, 'sign', { sections: 0, blocks: [], opinion: [], refuses: false, filled: [] }],
+  [1, 'audit0', { sections: 0, blocks: ['审核'], opinion: ['审核'], refuses: true, filled: [] }],
+  [
+    1,
+    'permit',
+    { sections: 2, blocks: ['许可'], opinion: ['许可'], refuses: true, filled: ['permitUser', 'permitTimeStr'] },
+  ],
+  [
+    1,
+    'persion',
+    { sections: 2, blocks: ['许可'], opinion: ['许可'], refuses: false, filled: ['permitUser', 'permitTimeStr'] },
+  ],
+  [
+    1,
+    'final2',
+    { sections: 4, blocks: ['终结'], opinion: ['终结'], refuses: false, filled: ['finishTimeStr', 'reportDateStr'] },
+  ],
+  [2, 'edit', { sections: 0, blocks: ['审核'], opinion: ['审核'], refuses: true, filled: ['permitUser'] }],
+  [
+    2,
+    'persion',
+    { sections: 1, blocks: ['许可'], opinion: ['许可'], refuses: true, filled: ['permitUser', 'permitTimeStr'] },
+  ],
+  [
+    2,
+    'final',
+    {
+      sections: 2,
+      blocks: ['终结'],
+      opinion: ['终结'],
+      refuses: false,
+      filled: ['permitUser', 'actualStartStr', 'finishTimeStr', 'reportDateStr'],
+    },
+  ],
+  [
+    3,
+    'permit',
+    {
+      sections: 0,
+      blocks: ['许可'],
+      opinion: [],
+      refuses: false,
+      filled: ['permitUser', 'permitTimeStr', 'finishTimeStr'],
+    },
+  ],
+  [
+    3,
+    'persion',
+    {
+      sections: 2,
+      blocks: ['许可', '审核'],
+      opinion: ['审核'],
+      refuses: true,
+      filled: ['permitUser', 'permitTimeStr', 'finishTimeStr'],
+    },
+  ],
+] as const)('kind %i at %s is %j', async (kind, node, page) => {
   signIn('xuming')
   const ctrl = await open(kind, node)
-  expect([
-    ctrl.sections.value.length,
-    ctrl.blocks.value.map(block => block.title + (block.opinion ? '*' : '')).join(''),
-    !!ctrl.node.value.refuses,
-    Object.entries(ctrl.entered)
-      .flatMap(([key, value]) => (value ? key : []))
-      .join(' '),
-  ]).toEqual(shape)
+  const blocks = ctrl.blocks.value
+  expect({
+    sections: ctrl.sections.value.length,
+    blocks: blocks.map(({ title }) => title),
+    opinion: blocks.filter(({ opinion }) => opinion).map(({ title }) => title),
+    refuses: !!ctrl.node.value.refuses,
+    filled: Object.entries(ctrl.entered).flatMap(([key, value]) => (value ? key : [])),
+  }).toEqual(page)
 })
 
 test('a work ticket goes out with every field and both members, and waits for the next role', async () => {
@@ -138,7 +186,8 @@ test('a work ticket goes out with every field and both members, and waits for th
     'actTicketIssue.picName': signName,
   })
   expect(signPath).toBe(`/userfiles/sign/${signName}`)
-  expect([toasts().at(-1), shownScreen()!.name]).toEqual(['审核成功！', 'allWorkTicketList'])
+  expect(toasts().at(-1)).toBe('审核成功！')
+  expect(shownScreen()!.name).toBe('allWorkTicketList')
   expect(tickets(client.world)[0].actTaskDefKey).toBe('audit0')
 })
 
@@ -196,7 +245,8 @@ test('signatures survive a refusal, reach no other ticket, and end with the sess
   await signed(ctrl.addMember)
   answer(audit, () => no('流程已挂起'))
   await ctrl.decide(true)
-  expect([toasts().at(-1), shownScreen()!.name]).toEqual(['审核失败！流程已挂起', 'ticketDetail'])
+  expect(toasts().at(-1)).toBe('审核失败！流程已挂起')
+  expect(shownScreen()!.name).toBe('ticketDetail')
 
   const none = { signPath: '', signName: '', crew: [] }
   expect((await open(1, 'sign')).signatures.value).toMatchObject({
@@ -216,17 +266,17 @@ test("the pad: empty it stays, refused it hands nothing back, and any clearing t
   await signed(ctrl.sign)
   void ctrl.sign()
   await draw('')
-  expect([question()!.text, shownScreen()!.name]).toEqual(['签名不可为空！', 'ticketSign'])
+  expect(question()!.text).toBe('签名不可为空！')
+  expect(shownScreen()!.name).toBe('ticketSign')
   answer('POST /uav/signaturePicApp', () => no(''))
   await draw()
-  expect([question()!.title, shownScreen()!.name]).toEqual(['保存签名失败！', 'ticketDetail'])
+  expect(question()!.title).toBe('保存签名失败！')
+  expect(shownScreen()!.name).toBe('ticketDetail')
   expect(ctrl.signatures.value).toMatchObject({ signPath: '/a/b.png', signName: 'b.png' })
   void ctrl.addMember()
   pad().cleared!()
-  expect([ctrl.signatures.value, toasts().at(-1)]).toMatchObject([
-    { signPath: '', signName: '' },
-    '您的签名已清除，请重新签名',
-  ])
+  expect(ctrl.signatures.value).toMatchObject({ signPath: '', signName: '' })
+  expect(toasts().at(-1)).toBe('您的签名已清除，请重新签名')
 })
 
 test('permit modes that did not come are asked for again', async () => {

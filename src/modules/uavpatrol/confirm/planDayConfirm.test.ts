@@ -94,7 +94,8 @@ test.each<[PlanList, string[]]>([
 test('a city gets the photos under their names, then the record under the same id; nothing stays on the phone', async () => {
   const form = await filled('flightPlan')
   await form.draft.photos.add(slots[0])
-  expect([notice(), client.native.length]).toEqual(['飞行设备已经拍摄完成!', 3])
+  expect(notice()).toBe('飞行设备已经拍摄完成!')
+  expect(client.native).toHaveLength(3)
   expect(JSON.parse(client.native[0][2][1] as string)).toEqual({
     flagTopLeftText: '飞行设备',
     flagTopRightText: '',
@@ -114,7 +115,8 @@ test('a city gets the photos under their names, then the record under the same i
   expect(askedAll(photoUrl).map(({ files, params }) => [files[0].name, params])).toEqual(
     slots.map(slot => [slot, { taskDayId: 'dp-8', userName: '陈飞', confirmId: id }]),
   )
-  expect([toasts(), client.files.size]).toEqual([['保存成功!'], 0])
+  expect(toasts()).toEqual(['保存成功!'])
+  expect(client.files.size).toBe(0)
   expect(shownScreen()).toMatchObject({ name: 'flightPlan', params: { item: '3' } })
   expect((await open('flightPlan')).draft.resumed).toBe(false)
 })
@@ -124,12 +126,15 @@ test('a cut save goes on after a restart where it ended; with a photo replaced, 
   answer(photoUrl, () => (askedAll(photoUrl).length === 2 ? no('上传失败') : 'ok'))
   answer(cityUrl, () => ({ status: '1' }))
   await cut.save()
-  expect([askedAll(photoUrl).length, asked(cityUrl)]).toEqual([2, undefined])
+  expect(askedAll(photoUrl)).toHaveLength(2)
+  expect(asked(cityUrl)).toBeUndefined()
   await settled()
   cut.leave()
   const form = await open('flightPlan')
   await form.save()
-  expect([toasts().at(-1), client.files.size, shownScreen()]).toEqual(['保存失败!', 3, undefined])
+  expect(toasts().at(-1)).toBe('保存失败!')
+  expect(client.files.size).toBe(3)
+  expect(shownScreen()).toBeUndefined()
   await form.draft.photos.drop(form.draft.photos.photos[0])
   await shoot(form, slots[0])
   await form.save()
@@ -154,7 +159,9 @@ test('what was said and photographed on another day is not confirmed for today',
   form.leave()
   vi.setSystemTime(new Date(2026, 11, 22, 9))
   const { draft } = await open('flightPlan')
-  expect([draft.form.site.weather, draft.photos.photos, draft.photosGone]).toEqual(['', [], true])
+  expect(draft.form.site.weather).toBe('')
+  expect(draft.photos.photos).toEqual([])
+  expect(draft.photosGone).toBe(true)
 })
 
 test('what was begun for one plan is there for no other plan, and no other pilot', async () => {
@@ -202,14 +209,17 @@ test.each([
 ])('of the airspace, %o leaves %s', async (choice, left, told) => {
   const form = await filled('provinceFlightPlan')
   await choose(form, 'isApplyAirspace', choice)
-  expect([form.draft.form.site.isApplyAirspace, question()?.text]).toEqual([left, told])
+  expect(form.draft.form.site.isApplyAirspace).toEqual(left)
+  expect(question()?.text).toEqual(told)
 })
 
 test('the cloud gets all in one post, which can be repeated when it got lost', async () => {
   const form = await filled('provinceFixFlightPlan', 'wing-3')
   client.network = 'none'
   await form.save().catch(() => {})
-  expect([question()?.text, toasts(), client.files.size]).toEqual(['保存失败，请稍后尝试重新上传', [], 3])
+  expect(question()?.text).toBe('保存失败，请稍后尝试重新上传')
+  expect(toasts()).toEqual([])
+  expect(client.files.size).toBe(3)
   client.network = 'wifi'
   await form.save()
   expect(askedAll(cloudUrl)[1].json).toEqual({
@@ -224,7 +234,8 @@ test('the cloud gets all in one post, which can be repeated when it got lost', a
     submitTime: expect.stringMatching(/^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d$/),
     confirmFiles: slots.map(fileName => ({ fileName, fileBase64: `data:image/jpeg;base64,${fileName}` })),
   })
-  expect([shownScreen()?.name, client.files.size]).toEqual(['provinceFixFlightPlan', 0])
+  expect(shownScreen()?.name).toBe('provinceFixFlightPlan')
+  expect(client.files.size).toBe(0)
 })
 
 test.each<[PlanList, string, boolean, string | undefined]>([
@@ -252,7 +263,9 @@ test.each<[PlanList, string, boolean, string | undefined]>([
     expect(question()?.text).toBe(told)
     if (told) await tapQuestion('确定')
     await again
-    expect([askedAll(key).length, toasts().at(-1), client.files.size]).toEqual([1, '保存成功!', 0])
+    expect(askedAll(key)).toHaveLength(1)
+    expect(toasts().at(-1)).toBe('保存成功!')
+    expect(client.files.size).toBe(0)
     expect(shownScreen()).toMatchObject({ name: list, params: { item: type } })
   },
 )
@@ -261,11 +274,9 @@ test('a photo that cannot be read is named, and nothing is sent', async () => {
   const form = await filled('provinceFlightPlan')
   client.files.delete(form.draft.photos.photos[1].file)
   await form.save()
-  expect([toasts(), askedAll(cloudUrl), feedback.overlays]).toEqual([
-    ['起降场地：照片已无法读取，请删除后重拍'],
-    [],
-    [],
-  ])
+  expect(toasts()).toEqual(['起降场地：照片已无法读取，请删除后重拍'])
+  expect(askedAll(cloudUrl)).toEqual([])
+  expect(feedback.overlays).toEqual([])
 })
 
 test.each([

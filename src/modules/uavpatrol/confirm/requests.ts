@@ -28,7 +28,7 @@ export const uploadPic = (
     accepted: 'unrefused',
   })
 
-/** A confirmation to the cloud, with its photos inside; nothing when no answer came, and a word only of an ended login. */
+/** A confirmation to the cloud, with its photos inside; nothing when no answer came, which the caller tells. */
 export async function uploadTaskDayConfirm(plan: FlightPlan, said: object) {
   try {
     return await jxHttp({

@@ -71,7 +71,7 @@ async function tickFound(form: Form, label: string, search: string) {
   await settled()
 }
 
-test('the rules are tried in their order', async () => {
+test('the form asks for what is missing, field by field', async () => {
   answer('GET /plantask/app/patrolRecord/selectWorkNames', () => ({}))
   const form = await open()
   const said = []
@@ -89,9 +89,16 @@ test('the rules are tried in their order', async () => {
     await form.submit()
     said.push(feedback.overlays.at(-1)!.text)
   }
-  expect(said.join('')).toBe(
-    '请选择起始杆塔！请选择结束杆塔！请选择起飞时间！请选择降落时间！起飞时间应早于降落时间！请输入飞行里程！请输入起降地点！请选择作业人员！',
-  )
+  expect(said).toEqual([
+    '请选择起始杆塔！',
+    '请选择结束杆塔！',
+    '请选择起飞时间！',
+    '请选择降落时间！',
+    '起飞时间应早于降落时间！',
+    '请输入飞行里程！',
+    '请输入起降地点！',
+    '请选择作业人员！',
+  ])
 })
 
 test('a tower that is being chosen when the names of the operators come is not lost', async () => {
@@ -131,7 +138,8 @@ test('a flight goes up with its section, operators and models, and is found in t
       opuserName: '高琳',
     },
   ])
-  expect([question()?.text, shownScreen()?.name]).toEqual(['保存成功', 'provinceFixPlanDayRecord'])
+  expect(question()?.text).toBe('保存成功')
+  expect(shownScreen()?.name).toBe('provinceFixPlanDayRecord')
   expect((await open()).draft.resumed).toBe(false)
 
   const list = openScreen(() => provinceFixPlanDayRecordCtrl({ item: { id: 'wing-3' } })).ctrl
@@ -146,13 +154,16 @@ test('a flight goes up with its section, operators and models, and is found in t
     item => openScreen(() => provinceFixPlanDayRecordDetailCtrl({ item })).ctrl,
   )
   await settled()
-  expect([list.rows.length, found.facts()[0], gone.state.refused]).toEqual([1, ['杆塔区段', '002-005'], true])
+  expect(list.rows).toHaveLength(1)
+  expect(found.facts()[0]).toEqual(['杆塔区段', '002-005'])
+  expect(gone.state.refused).toBe(true)
 })
 
 test('a refused flight stays, for its own plan alone; a form that was only looked at leaves no draft', async () => {
   answer(post, () => ({ status: '0', flag: '空域已终结' }))
   await submit(await filled())
-  expect([question()?.text, shownScreen()]).toEqual(['保存失败空域已终结', undefined])
+  expect(question()?.text).toBe('保存失败空域已终结')
+  expect(shownScreen()).toBeUndefined()
   expect((await open()).draft.form).toMatchObject({ ...typed, startTowerNo: '002' })
   await open('wing-4')
   expect((await open('wing-4')).draft).toMatchObject({ resumed: false, form: { inXxdz: '', uavUserName: '高琳' } })
@@ -163,13 +174,12 @@ test.each([true, false])('after a lost answer the cloud has the flight once (it 
   const real = client.cloudAnswers[post]
   answer(post, (...call) => (arrived && real(...call), silence()))
   await submit(form)
-  expect([feedback.overlays, shownScreen()]).toEqual([[], undefined])
+  expect(feedback.overlays).toEqual([])
+  expect(shownScreen()).toBeUndefined()
   answer(post, real)
   await submit(form)
-  expect([question()?.text, wingRecords(client.world).filter(one => one.dayTaskId === 'wing-3').length]).toEqual([
-    '保存成功',
-    1,
-  ])
+  expect(question()?.text).toBe('保存成功')
+  expect(wingRecords(client.world).filter(one => one.dayTaskId === 'wing-3')).toHaveLength(1)
 })
 
 test('a flight written over one whose answer got lost neither doubles that one nor passes for it', async () => {
@@ -182,7 +192,8 @@ test('a flight written over one whose answer got lost neither doubles that one n
   await submit(form)
   await tapQuestion('是另一条')
   const distances = () => wingRecords(client.world).flatMap(one => (one.dayTaskId === 'wing-3' ? one.flyDistance : []))
-  expect([shownScreen(), distances()]).toEqual([undefined, ['三公里']])
+  expect(shownScreen()).toBeUndefined()
+  expect(distances()).toEqual(['三公里'])
   await submit(form)
   expect(distances().toSorted()).toEqual(['三公里', '四公里'])
 })

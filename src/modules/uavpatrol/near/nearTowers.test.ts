@@ -34,12 +34,13 @@ test.each([
   ['1', '500kV', '0', '1', 'jldhzxPart', undefined],
 ])(
   'patrol %s at %s, circuits %s, structure %s flies %s',
-  async (major, voltageGrade, ttshFlag, towerProp, ...parts) => {
+  async (major, voltageGrade, ttshFlag, towerProp, opParts, opParts_tt) => {
     const screen = await open(() => uavTourCtrl({ item: major }), [{ id: 't', voltageGrade, ttshFlag, towerProp }])
     tick(screen, 0)
     await tapButton(screen.tickActions(), '开始巡视')
     const [tower] = handed('22')!.towers as Record<string, unknown>[]
-    expect([tower.opParts, tower.opParts_tt, tower.major, tower.altitude]).toEqual([...parts, major, 45])
+    expect(tower).toMatchObject({ opParts, major, altitude: 45 })
+    expect(tower.opParts_tt).toBe(opParts_tt)
     expect(screen.ticks!.chosen).toEqual([])
   },
 )
@@ -62,7 +63,9 @@ test('the list itself leads to the other kind of patrol, and the flight app is t
   await tapButton([screen.corner()!], '专项机巡')
   tick(screen, 0)
   await tapButton(screen.tickActions(), '开始巡视')
-  expect([screen.title, asked(byHand)!.major, screen.corner()!.label]).toEqual(['专项机巡', '2', '专业机巡'])
+  expect(screen.title).toBe('专项机巡')
+  expect(asked(byHand)!.major).toBe('2')
+  expect(screen.corner()!.label).toBe('专业机巡')
   expect(handed('22')).toMatchObject({ config: { major: '2' }, towers: [{ major: '2', opParts: 'zxPart' }] })
 })
 
@@ -90,7 +93,8 @@ test('without parameters no tower is offered', async () => {
   answer('GET /machine/getMachine', () => ({}))
   const { ctrl } = openScreen(() => uavTourCtrl({}))
   await settled()
-  expect([ctrl.list.failed, askedAll(byHand)]).toEqual([true, []])
+  expect(ctrl.list.failed).toBe(true)
+  expect(askedAll(byHand)).toEqual([])
 })
 
 test('a route flies the tapped circuit alone, a flight by hand both', async () => {

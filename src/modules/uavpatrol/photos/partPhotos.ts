@@ -71,6 +71,7 @@ export function uavDetailCtrl({ uavRecordItem: record, onRoute }: { uavRecordIte
     all.value = grouped(
       rows,
       shown,
+      // two without a part differ by NaN
       [...rows].sort((a, b) => rank(a) - rank(b) || 0),
     )
   })

@@ -36,7 +36,8 @@ async function open<T>(ctrl: () => T) {
   await settled()
   return screen
 }
-const shown = ({ parts }: PartPhotos) => parts.value.map(part => part.images.map(photo => photo.id).join())
+/** The ids of the photos, part by part. */
+const shown = ({ parts }: PartPhotos) => parts.value.map(part => part.images.map(photo => photo.id))
 const said = () => feedback.overlays.at(-1)?.text
 async function tapped(work: unknown, button: string) {
   await settled()
@@ -48,12 +49,14 @@ describe('photos by part', () => {
   test("stand by time for a plan's record, and by number where defects are entered", async () => {
     const uavRecordItem = await flown({ parts: ['10', '2', '10', '1'] })
     const listed = (opType: string) => open(() => flightReocedDetailCtrl({ uavRecordItem: { id: 'a', opType } }))
-    expect([shown(await listed('2')), shown(await listed('3'))]).toEqual([['a-0,a-2', 'a-1', 'a-3'], []])
+    expect(shown(await listed('2'))).toEqual([['a-0', 'a-2'], ['a-1'], ['a-3']])
+    expect(shown(await listed('3'))).toEqual([])
     expect((await listed('2')).parts.value[0].images[1].thumbnail).toBe('file:///data/a-2-small.jpg')
 
     const screen = await open(() => uavDetailCtrl({ uavRecordItem, onRoute: false }))
     void screen.report.dangerReport()
-    expect([shown(screen), said()]).toEqual([['a-3', 'a-1', 'a-0,a-2'], '请选择缺陷图片...'])
+    expect(shown(screen)).toEqual([['a-3'], ['a-1'], ['a-0', 'a-2']])
+    expect(said()).toBe('请选择缺陷图片...')
     for (const id of ['a-2', 'a-1']) screen.report.ticked.add(id)
     void screen.report.dangerReport()
     expect(shownScreen()).toMatchObject({ name: 'uavReport', params: { item: 'a-1,a-2', flightType: '1' } })
@@ -66,7 +69,9 @@ describe('photos by part', () => {
     await settled()
     const [, other, last] = sheet()!
     await tapped(asking, other)
-    expect([toasts(), last, shown(screen)]).toEqual([['请先选择杆塔'], '全部', ['a-0', 'a-2']])
+    expect(toasts()).toEqual(['请先选择杆塔'])
+    expect(last).toBe('全部')
+    expect(shown(screen)).toEqual([['a-0'], ['a-2']])
     void screen.report.dangerReport()
     expect(shownScreen()).toMatchObject({ name: 'uavAutoFlightDanger', params: { item: 'a-0', towerName: other } })
     await tapped(screen.circuit!.selectTower(), '全部')
@@ -87,11 +92,9 @@ describe('photos by part', () => {
     }))
     answer(`GET ${province ? '/plantask/app' : ''}/patrolRecord/getPatrolDetail`, () => ({ t }))
     const screen = await open(() => patrolFinishDetailCtrl({ patrolDetailItem: { opid: 'x' }, province }))
-    expect([shown(screen), screen.parts.value[1].images[0].thumbnail, screen.head.opobjname]).toEqual([
-      ['0,2', '1'],
-      address,
-      'T',
-    ])
+    expect(shown(screen)).toEqual([[0, 2], [1]])
+    expect(screen.parts.value[1].images[0].thumbnail).toEqual(address)
+    expect(screen.head.opobjname).toBe('T')
   })
 })
 
@@ -106,7 +109,8 @@ describe('a defect from photos', () => {
     ['2', '请选择部件...'],
   ])('at depth %s first lacks %s', async (depth, text) => {
     await (await form(depth)).next()
-    expect([said(), await flightDangers.count()]).toEqual([text, 0])
+    expect(said()).toEqual(text)
+    expect(await flightDangers.count()).toBe(0)
   })
   test('is written with its photos, or not at all', async () => {
     const screen = await form('1')
@@ -149,7 +153,8 @@ describe('giving photos their parts', () => {
     screen.state.selected = id
     await screen.getPartMessage({ id: '9', partName: '塔头' })
     const given = await flightPhotos.all({ partcode: '9', partname: '塔头' })
-    expect([toasts()[0], given.map(photo => photo.id)]).toEqual([refusal, refusal ? [] : [id]])
+    expect(toasts()[0]).toEqual(refusal)
+    expect(given.map(photo => photo.id)).toEqual(refusal ? [] : [id])
   })
   test('further pages go on with what was searched, not with what has been typed since', async () => {
     const screen = await assign({})
@@ -157,10 +162,8 @@ describe('giving photos their parts', () => {
     await screen.loadDataNew()
     screen.state.search = '塔'
     await screen.loadMore()
-    expect([asked(library), screen.library.rows.length]).toEqual([
-      { pageIndex: '2', partName: '挂点', towerId: 'l-qd-001' },
-      4,
-    ])
+    expect(asked(library)).toEqual({ pageIndex: '2', partName: '挂点', towerId: 'l-qd-001' })
+    expect(screen.library.rows).toHaveLength(4)
   })
   test('a deleted photo leaves its files, and is not reported', async () => {
     const screen = await assign({})
@@ -168,7 +171,9 @@ describe('giving photos their parts', () => {
     void screen.deleteImages()
     await tapQuestion('是')
     await screen.dangerReport()
-    expect([screen.photos.value.length, client.files.size, said()]).toEqual([2, 6, '请选择缺陷图片...'])
+    expect(screen.photos.value).toHaveLength(2)
+    expect(client.files.size).toBe(6)
+    expect(said()).toBe('请选择缺陷图片...')
   })
   test('a province shows and reports from the card', async () => {
     client.script['888888'] = '/card'
@@ -184,7 +189,9 @@ describe('giving photos their parts', () => {
     const screen = await assign({}, { offline: true })
     screen.state.selected = 'a-0'
     await screen.dangerReport()
-    expect([screen.library.failed, askedAll(library), toasts()]).toEqual([true, [], ['请检查一下网络是否连接!']])
+    expect(screen.library.failed).toBe(true)
+    expect(askedAll(library)).toEqual([])
+    expect(toasts()).toEqual(['请检查一下网络是否连接!'])
     client.network = 'wifi'
     await screen.retry()
     expect(screen.library.rows).toHaveLength(8)

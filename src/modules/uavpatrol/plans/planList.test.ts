@@ -71,10 +71,11 @@ test.each<[PlanList, Partial<FlightPlan>, string | undefined]>([
   if (brought?.endsWith('Tour')) expect(context.dayTaskId).toBeUndefined()
 })
 
-test('the days count on all tabs but the first; the tab outlives the list, and the other type is a tap away', async () => {
+test('a search by days narrows all tabs but the first; the next list opens on the same tab; a tap shows the other type', async () => {
   const screen = await open('flightPlan')
   const first = { pageNo: '1', planType: '2', taskstatus: '0', current: 'u-chenfei', firstDateStr: '', endDateStr: '' }
-  expect([asked(urls.flightPlan), screen.filter]).toEqual([first, undefined])
+  expect(asked(urls.flightPlan)).toEqual(first)
+  expect(screen.filter).toBeUndefined()
   await screen.show('2')
   const days = { firstDateStr: '2024-05-01', endDateStr: '2024-05-09' }
   Object.assign(screen.filter!.form, days)
@@ -93,16 +94,20 @@ test('the count of one type of plans does not stand over the empty list of the o
   const screen = await open('provinceFixFlightPlan')
   expect(screen.badge('0')).toBe('2')
   await screen.corner()!.tap()
-  expect([screen.rows, screen.badge('0')]).toEqual([[], ''])
+  expect(screen.rows).toEqual([])
+  expect(screen.badge('0')).toBe('')
 })
 
 test('ten plans may have more behind them; the cloud is asked on a provincial deployment only', async () => {
   const screen = await open('provinceFixFlightPlan', ...Array.from({ length: 10 }, (_, id) => ({ id: `${id}` })))
   await screen.list.loadMore()
-  expect([asked(urls.provinceFixFlightPlan)!.pageNo, screen.rows.length, screen.badge('0')]).toEqual(['2', 20, '10'])
+  expect(asked(urls.provinceFixFlightPlan)!.pageNo).toBe('2')
+  expect(screen.rows).toHaveLength(20)
+  expect(screen.badge('0')).toBe('10')
   context.provincial = '0'
   await screen.restart()
-  expect([askedAll(urls.provinceFixFlightPlan).length, screen.rows]).toEqual([2, []])
+  expect(askedAll(urls.provinceFixFlightPlan)).toHaveLength(2)
+  expect(screen.rows).toEqual([])
 })
 
 test.each<[PlanList, string, object]>([
@@ -118,7 +123,8 @@ test.each<[PlanList, string, object]>([
   const apply = (reply: string) => tap(screen.actions(screen.rows[0]), '申请离线飞行', reply)
   await apply('否')
   await apply('是')
-  expect([toasts(), screen.look(screen.rows[0]).right]).toEqual([['申请离线飞行成功!'], '离线巡视中'])
+  expect(toasts()).toEqual(['申请离线飞行成功!'])
+  expect(screen.look(screen.rows[0]).right).toBe('离线巡视中')
   await apply('是')
   expect(feedback.overlays.at(-1)!.text).toBe('不可重复申请！')
   expect(askedAll(url).map(({ json, params }) => json ?? params)).toEqual([
@@ -132,7 +138,8 @@ test('an application that the cloud refuses, or does not answer, says so', async
     answer(`POST ${cloud}/uploadTaskDayConfirm`, reply)
     await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
   }
-  expect([toasts(), question()?.text]).toEqual([['申请离线飞行失败!'], '申请失败，请稍后尝试重新上传'])
+  expect(toasts()).toEqual(['申请离线飞行失败!'])
+  expect(question()?.text).toBe('申请失败，请稍后尝试重新上传')
 })
 
 test.each<[PlanList, string]>([
@@ -145,7 +152,8 @@ test.each<[PlanList, string]>([
   await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
   if (question()) await tapQuestion('确定')
   await tap(screen.actions(screen.rows[0]), '申请离线飞行', '是')
-  expect([askedAll(url).length, feedback.overlays.at(-1)!.text]).toEqual([1, '不可重复申请！'])
+  expect(askedAll(url)).toHaveLength(1)
+  expect(feedback.overlays.at(-1)!.text).toBe('不可重复申请！')
 })
 
 test.each([
@@ -159,7 +167,8 @@ test.each([
   answer(`POST ${cloud}/handChangeTaskStatus`, () => ({ status }))
   await tap(screen.actions(screen.rows[0]), '空域终结', '是')
   expect(asked(`POST ${cloud}/handChangeTaskStatus`)).toEqual(plan)
-  expect([toasts(), askedAll(urls.provinceFlightPlan).length]).toEqual([[said], loads])
+  expect(toasts()).toEqual([said])
+  expect(askedAll(urls.provinceFlightPlan)).toHaveLength(loads)
 })
 
 test('a route is exported under the name of its file, not of its folder; one without an address is not', async () => {
@@ -176,11 +185,14 @@ test('a route is exported under the name of its file, not of its folder; one wit
   answer(url, () => ({ t: [{ pathName: '甲' }, { pathName: '乙', outUrl: 'http://demo.test/static/gone.kml' }] }))
   await tap(screen.actions(screen.rows[0]), '导出航线')
   await tapSheet('甲()')
-  expect([toasts().at(-1), question(), sheet()]).toEqual(['航线下载地址缺失!', undefined, undefined])
+  expect(toasts().at(-1)).toBe('航线下载地址缺失!')
+  expect(question()).toBeUndefined()
+  expect(sheet()).toBeUndefined()
   await tap(screen.actions(screen.rows[0]), '导出航线')
   await tapSheet('乙()')
   await tapQuestion('是')
-  expect([feedback.overlays.at(-1)?.text, publish.mock.calls.length]).toEqual(['下载失败', 1])
+  expect(feedback.overlays.at(-1)?.text).toBe('下载失败')
+  expect(publish.mock.calls).toHaveLength(1)
 })
 
 test('the contact is dialled where there is one', async () => {
@@ -188,5 +200,6 @@ test('the contact is dialled where there is one', async () => {
   await tap(screen.buttons(), '联系电话')
   delete client.world.settings.flight_plan_phone
   await tap(screen.buttons(), '联系电话')
-  expect([vi.mocked(phone.dial).mock.calls, toasts()]).toEqual([[['0531-55550186']], ['该电话暂未设置...']])
+  expect(vi.mocked(phone.dial).mock.calls).toEqual([['0531-55550186']])
+  expect(toasts()).toEqual(['该电话暂未设置...'])
 })

@@ -22,7 +22,7 @@ export const cityUpload: UploadEdition = {
 const provinceUpload: UploadEdition = {
   cloud: isProvincial,
   url(base, record, kind) {
-    const way = kind === 1 && isAutonomous(record) ? 'uploadImages' : 'handUploadImages'
+    const way = uploadWay(kind === 1 && isAutonomous(record))
     return isProvincial() ? `${cloudUrl()}/plantask/app/patrolRecord/${way}` : cityUpload.url(base, record, kind)
   },
   fields: cityUpload.fields,

@@ -105,14 +105,14 @@ describe('the flights by hand', () => {
   test('the circuits of one pass are ticked and deleted together, a tower only once', async () => {
     const screen = await tour(...pair)
     tick(screen, 'a', 'other pass')
-    expect([ticked(screen), toasts()]).toEqual([
-      ['a', 'b'],
-      ['已同步选择了同塔多回杆塔...', '同一杆塔只能选择其中一基'],
-    ])
+    expect(ticked(screen)).toEqual(['a', 'b'])
+    expect(toasts()).toEqual(['已同步选择了同塔多回杆塔...', '同一杆塔只能选择其中一基'])
     await tap(screen, ['删除', 'b'])
     expect(question()?.text).toContain('同塔多回')
     await reply('确定')
-    expect([await flightsLeft(), await flightPhotos.count(), client.files.size]).toEqual([['other pass'], 3, 18])
+    expect(await flightsLeft()).toEqual(['other pass'])
+    expect(await flightPhotos.count()).toBe(3)
+    expect(client.files.size).toBe(18)
   })
   test('a record upload sends the thumbnails, numbers repeated parts and keeps the record', async () => {
     const screen = await tour({ id: 'a' })
@@ -120,18 +120,17 @@ describe('the flights by hand', () => {
     await tap(screen, '记录上传')
     expect(question()?.emphasis).toBe('只上传缩略图，记录保留在手机中')
     await reply('确定')
-    const sent = askedAll(tourPhoto).map(({ params: { fileName, partname, isIndexOne, fileFolder, zhuijia } }) =>
-      [fileName, partname, isIndexOne, fileFolder, zhuijia].join(' '),
-    )
-    expect(sent).toEqual([
-      'a-0-small.jpg 塔全貌 0  1',
-      'a-1-small.jpg 绝缘子串 1 uav/l-qd-001 1',
-      'a-2-small.jpg 绝缘子串_1 1 uav/l-qd-001 1',
+    const later = { isIndexOne: '1', fileFolder: 'uav/l-qd-001', zhuijia: '1' }
+    expect(askedAll(tourPhoto).map(({ params }) => params)).toMatchObject([
+      { fileName: 'a-0-small.jpg', partname: '塔全貌', isIndexOne: '0', fileFolder: '', zhuijia: '1' },
+      { fileName: 'a-1-small.jpg', partname: '绝缘子串', ...later },
+      { fileName: 'a-2-small.jpg', partname: '绝缘子串_1', ...later },
     ])
     expect(question()?.text).toBe('巡视记录上传成功')
     await reply('确定')
     await tap(screen, ['删除', 'a'])
-    expect([toasts(), labels(screen.list.tickActions())]).toEqual([['已上传的巡视记录不可操作哦'], ['数据上传']])
+    expect(toasts()).toEqual(['已上传的巡视记录不可操作哦'])
+    expect(labels(screen.list.tickActions())).toEqual(['数据上传'])
   })
   test.each([
     ['是', 0],
@@ -146,16 +145,21 @@ describe('the flights by hand', () => {
     tick(screen, 'a')
     await tap(screen, '数据上传', '确定', choice)
     const [{ dangers: carried, photos, points }] = sentFlights(client.world)
-    expect([carried.length, carried[0].photos[0].imgName, points.length]).toEqual([1, photos[1].imgName, 1])
+    expect(carried).toHaveLength(1)
+    expect(carried[0].photos[0].imgName).toEqual(photos[1].imgName)
+    expect(points).toHaveLength(1)
     expect((await flightDangers.all()).map(one => one.id)).toEqual(["another's", 'of a later flight'])
-    expect([await flightsLeft(), client.files.size]).toEqual([['later'], left])
+    expect(await flightsLeft()).toEqual(['later'])
+    expect(client.files.size).toEqual(left)
   })
   test('a file that is gone is asked about each time, and its part is not counted', async () => {
     const screen = await tour({ id: 'a', parts: ['2', '2', '2'] })
     for (const name of ['a-0.jpg', 'a-1.jpg']) client.files.delete(`file:///data/${name}`)
     tick(screen, 'a')
     await tap(screen, '数据上传', '确定', '是', '否')
-    expect([askedAll(post), await flightsLeft(), ticked(screen)]).toEqual([[], ['a'], []])
+    expect(askedAll(post)).toEqual([])
+    expect(await flightsLeft()).toEqual(['a'])
+    expect(ticked(screen)).toEqual([])
     tick(screen, 'a')
     await tap(screen, '数据上传', '确定', '是', '是')
     expect(asked(tourPhoto)).toMatchObject({ fileName: 'a-2.jpg', partname: '绝缘子串', isIndexOne: '1' })
@@ -167,7 +171,8 @@ describe('the flights by hand', () => {
     await throughFlight(() => tap(screen, '继续巡视', '确定'))
     expect(asked('GET /machine/getTowerInfos')).toEqual({ id: 'gone,l-qd-001,' })
     const { type, ops } = handed('22')!
-    expect([type, ops![0]]).toEqual([2, { opid: 'b', towerid: 'gone', auto_flight: 0 }])
+    expect(type).toBe(2)
+    expect(ops![0]).toEqual({ opid: 'b', towerid: 'gone', auto_flight: 0 })
     expect(ops![1]).toMatchObject({ opid: 'a', altitude: '0', line_id: 'l-qd', opParts: expect.any(Array) })
     expect(ticked(screen)).toEqual([])
   })
@@ -194,15 +199,14 @@ describe('an upload that is cut', () => {
       }
       tick(screen, 'a', 'b')
       await tap(screen, '数据上传', '确定')
-      expect([await flightsLeft(), ticked(screen)]).toEqual([
-        ['a', 'b', 'c'],
-        ['a', 'b'],
-      ])
+      expect(await flightsLeft()).toEqual(['a', 'b', 'c'])
+      expect(ticked(screen)).toEqual(['a', 'b'])
 
       screen.list.ticks!.clear()
       tick(screen, 'c', 'b', 'a')
       await tap(screen, '数据上传', '确定', '否')
-      expect([taken.toSorted(), await flightsLeft()]).toEqual([['a', 'b', 'c'], []])
+      expect(taken.toSorted()).toEqual(['a', 'b', 'c'])
+      expect(await flightsLeft()).toEqual([])
       expect(
         sentFlights(client.world)
           .slice(0, 3)
@@ -222,7 +226,9 @@ describe('an upload that is cut', () => {
       await tapQuestion('确定')
     })
     await tap(screen, '记录上传', '确定')
-    expect([askedAll(post).length, toasts(), ticked(screen)]).toEqual([1, ['已取消上传'], []])
+    expect(askedAll(post)).toHaveLength(1)
+    expect(toasts()).toEqual(['已取消上传'])
+    expect(ticked(screen)).toEqual([])
   })
   test.each([
     ['a defect is entered', '记录上传', '1'],
@@ -275,7 +281,9 @@ describe('an upload that is cut', () => {
     client.requests = []
     tick(screen, 'b')
     await tap(screen, second, '确定')
-    expect([question()?.text, askedAll(planPhoto), askedAll(post)]).toEqual([expect.stringContaining('成功'), [], []])
+    expect(question()?.text).toContain('成功')
+    expect(askedAll(planPhoto)).toEqual([])
+    expect(askedAll(post)).toEqual([])
   })
   test('sends the record again when a photo has been fetched from the drone since', async () => {
     const screen = await city({ id: 'a', parts: ['1'] })
@@ -285,7 +293,8 @@ describe('an upload that is cut', () => {
     for (const times of [2, 2]) {
       tick(screen, 'a')
       await tap(screen, '记录上传', '确定', '确定')
-      expect([askedAll(post).length, sentFlights(client.world)[0].photos.length]).toEqual([times, 2])
+      expect(askedAll(post)).toHaveLength(times)
+      expect(sentFlights(client.world)[0].photos).toHaveLength(2)
     }
   })
   test('resumes with the last photo that went, as the first of its run, and reports the failure', async () => {
@@ -324,7 +333,8 @@ describe('the flights of the day plans', () => {
       { id: 'offline', spare_tab1: '1' },
     )
     screen.list.ticks!.tapAll()
-    expect([screen.list.rows.length, ticked(screen)]).toEqual([2, ['a']])
+    expect(screen.list.rows).toHaveLength(2)
+    expect(ticked(screen)).toEqual(['a'])
   })
   test.each([
     [false, '0', '请检查内存卡是否和设备相连接！\n照片还在无人机上：220kV泉东线001号杆塔'],
@@ -348,10 +358,14 @@ describe('the flights of the day plans', () => {
     await tap(screen, '记录上传', '确定', '确定')
     expect(sentFiles('POST /plantask/app/patrolRecord/handUploadImages')[0]).toBe('hand-0-small.jpg')
     expect(sentFiles('POST /plantask/app/patrolRecord/uploadImages')[0]).toBe('route-0.jpg')
-    expect([await flightsLeft(), client.files.size, await projectStatus.count()]).toEqual([['hand'], 9, 1])
+    expect(await flightsLeft()).toEqual(['hand'])
+    expect(client.files.size).toBe(9)
+    expect(await projectStatus.count()).toBe(1)
     screen.list.ticks!.tapAll()
     await tap(screen, '数据上传', '确定', '是')
-    expect([await flightsLeft(), client.files.size, await projectStatus.count()]).toEqual([[], 3, 0])
+    expect(await flightsLeft()).toEqual([])
+    expect(client.files.size).toBe(3)
+    expect(await projectStatus.count()).toBe(0)
   })
   test('a photo without a thumbnail keeps its file', async () => {
     const screen = await province({ id: 'a' })
@@ -387,7 +401,9 @@ describe('the flights of the day plans', () => {
     expect(question()?.text).toContain('空域已终结')
     await reply('确定')
     await tap(screen, ['删除', 'a'], '确认')
-    expect([await flightsLeft(), client.files.size, toasts()]).toEqual([['b'], 6, ['删除成功！']])
+    expect(await flightsLeft()).toEqual(['b'])
+    expect(client.files.size).toBe(6)
+    expect(toasts()).toEqual(['删除成功！'])
   })
   test('a defect that still waits keeps its photo when the flight is deleted', async () => {
     const screen = await province({ id: 'a', dayTaskId: 'dp-10' }, { id: 'again', dayTaskId: 'dp-10' })
@@ -399,7 +415,7 @@ describe('the flights of the day plans', () => {
     expect(danger).toMatchObject({ id: 'defect', photos: [{ id: 'a-0' }] })
     expect([...client.files.keys()]).toEqual([])
   })
-  test("the server's records are asked for with their tab, and another line lifts the tower", async () => {
+  test("the server's records are asked for when their tab is opened; another line empties the tower", async () => {
     signIn('gaolin')
     context.provincial = '1'
     const { sent, show } = openScreen(() => patrolRecordListCtrl({ province: true })).ctrl
@@ -427,7 +443,7 @@ test("an answer without the server's records is no empty list", async () => {
   const list = 'POST /patrolRecord/list'
   answer(list, () => ({ status: '0' }))
   await show('2').catch(() => {})
-  expect([sent.list.list.failed, sent.list.list.loaded]).toEqual([true, false])
+  expect(sent.list.list).toMatchObject({ failed: true, loaded: false })
   answer(list, () => ({ status: '0', t: [{ opid: 'sent' }] }))
   await sent.list.list.retry()
   answer(list, () => ({ status: '0' }))
@@ -443,7 +459,9 @@ describe('the flights on routes', () => {
     await screen.list.show('2')
     screen.list.ticks!.tapAll()
     await tap(screen, '数据上传', '确定', '是')
-    expect([await flightsLeft(), client.files.size, sentFlights(client.world)[0].id]).toEqual([[], 3, 'a'])
+    expect(await flightsLeft()).toEqual([])
+    expect(client.files.size).toBe(3)
+    expect(sentFlights(client.world)[0].id).toBe('a')
   })
   test("a defect goes with the tower's next flight when its own is deleted, and its photo with it", async () => {
     const screen = await onRoutes({ id: 'a' }, { id: 'again' })
@@ -465,10 +483,8 @@ describe('the flights on routes', () => {
       planTowers.insert({ id: 'p1', user_id, day_task_id: 'plan', tower_id: 'l-qd-001', status: '2' }),
     ])
     await tap(screen, ['删除', 'a'], '确定')
-    expect([await planTowers.one(), await dayTasks.one()]).toMatchObject([
-      { status: '0' },
-      { c_tower_num: 0, status: '1' },
-    ])
+    expect(await planTowers.one()).toMatchObject({ status: '0' })
+    expect(await dayTasks.one()).toMatchObject({ c_tower_num: 0, status: '1' })
   })
   test('one that is marked finished after the server has had it goes again', async () => {
     const screen = await onRoutes({ id: 'a', opstatus: '1', parts: [], upload_flag: '2' })
@@ -490,6 +506,7 @@ describe('the flights on routes', () => {
     answer('GET /autoFlight/getPointFlightTower', () => ({ status: '0', t: [] }))
     tick(screen, 'a')
     await tap(screen, '继续巡视', '确定')
-    expect([handed('33'), toasts().at(-1)]).toEqual([undefined, '所选杆塔没有航线'])
+    expect(handed('33')).toBeUndefined()
+    expect(toasts().at(-1)).toBe('所选杆塔没有航线')
   })
 })

@@ -58,7 +58,7 @@ export function uavRecordCtrl() {
   const upload = flightUploader({
     cloud: () => false,
     url: base => encodeURI(`${base}/machine/uploadImages`),
-    fields: (_photo, _record, zhuijia) => ({ zhuijia }),
+    fields: (_photo, _record, kind) => ({ zhuijia: kind }),
     tour: true,
     cancelTitle: '继续巡视',
   })
@@ -67,6 +67,7 @@ export function uavRecordCtrl() {
     if (!run) return
     const end = await upload(chosen, run)
     if (end !== 'done') return screen.whenStopped(end)
+    // a photo that is still on the drone keeps its thumbnail
     if (kind === 2) await deleteUploaded(chosen, ['filepath', 'smallfile'])
     else void alert('记录上传', '巡视记录上传成功')
     await screen.whenFinished()

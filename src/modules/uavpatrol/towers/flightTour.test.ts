@@ -79,7 +79,9 @@ describe('the list', () => {
     tick(screen, screen.rows[0].towerId!)
     await screen.list.loadMore()
     expect(asked('GET /flightTaskDay/flightTaskDayTower')).toMatchObject({ currentPage: '2', dayTaskStatus: '0' })
-    expect([screen.rows.length, screen.list.more, screen.ticks!.chosen.length]).toEqual([12, false, 1])
+    expect(screen.rows).toHaveLength(12)
+    expect(screen.list.more).toBe(false)
+    expect(screen.ticks!.chosen).toHaveLength(1)
   })
 
   test.each([
@@ -101,7 +103,8 @@ describe('the list', () => {
     const { screen } = await open('city', { flown: [{ id: 'a' }] })
     client.network = 'none'
     await screen.show('2')
-    expect([screen.rows.length, toasts()]).toEqual([1, ['网络超时，请稍后再试!']])
+    expect(screen.rows).toHaveLength(1)
+    expect(toasts()).toEqual(['网络超时，请稍后再试!'])
   })
 })
 
@@ -120,11 +123,8 @@ describe('a launch', () => {
       towerIds: 'l-qd-002,l-tq-247,l-qd-005,',
     })
     const { towers, ...machine } = handed('22')!
-    expect(towers!.map(tower => ['opParts' in tower, 'opParts_tt' in tower].join())).toEqual([
-      'true,false',
-      'true,true',
-      'true,true',
-    ])
+    const groups = towers!.map(tower => Object.keys(tower).filter(key => key.startsWith('opParts')))
+    expect(groups).toEqual([['opParts'], ['opParts', 'opParts_tt'], ['opParts', 'opParts_tt']])
     expect(machine).toEqual(setting('machineParams_uav'))
     expect(machine.config).toMatchObject({
       major: '3',
@@ -147,14 +147,17 @@ describe('a launch', () => {
     const { screen } = await open('city')
     tick(screen, 'l-qd-001')
     await start(screen, '手动飞行')
-    expect([handed('22'), toasts().at(-1), feedback.overlays]).toEqual([undefined, said, []])
+    expect(handed('22')).toBeUndefined()
+    expect(toasts().at(-1)).toEqual(said)
+    expect(feedback.overlays).toEqual([])
   })
 
   test('on routes flies a structure once, and nothing while a tower has no route', async () => {
     const { screen } = await open('city')
     tick(screen, 'l-qd-005', 'l-qd-004')
     await start(screen, '自主飞行')
-    expect([question()!.text, handed('33')]).toEqual(['您所选的杆塔中有杆塔无航线!', undefined])
+    expect(question()!.text).toBe('您所选的杆塔中有杆塔无航线!')
+    expect(handed('33')).toBeUndefined()
     tick(screen, 'l-qd-004')
     await start(screen, '自主飞行')
     expect(handed('33')!.towers).toMatchObject([{ towerId: 'l-tq-247', pointList: { length: 3 } }])
@@ -183,7 +186,8 @@ describe('a launch', () => {
     const { screen } = await open('city', { towers: qd(1, 5) })
     tick(screen, 'l-qd-005')
     await start(screen, '自主飞行')
-    expect([question()!.text, handed('33')]).toEqual([expect.stringContaining('005号'), undefined])
+    expect(question()!.text).toContain('005号')
+    expect(handed('33')).toBeUndefined()
     await tapQuestion('确定')
     tick(screen, 'l-qd-001')
     await start(screen, '自主飞行', '飞行其余杆塔')
@@ -225,7 +229,7 @@ describe('the updates', () => {
     { id: 'b', opstatus: '1', dayTaskTowerId: 'p-l-qd-002', tower: 2, parts: ['1'], opuserid: 'u-liwei' },
     { id: 'c', opstatus: '1', dayTaskTowerId: 'p-l-qd-004', tower: 4, parts: [] },
   ]
-  const statuses = async () => (await flights.all()).map(record => record.opstatus).join()
+  const statuses = async () => (await flights.all()).map(record => record.opstatus)
 
   test('only a flight on a route is declared done', async () => {
     const { screen } = await open('city', { begun, flown })
@@ -235,7 +239,9 @@ describe('the updates', () => {
     await Promise.all([actions[0][0].tap(), reply('是')])
     const params = { id: 'p-l-qd-001', status: '2', flightType: '2', dayTaskId: 'dp-8' }
     expect(asked('POST /flightTaskDay/updateTaskDayTower')).toEqual(params)
-    expect([await statuses(), towerIds(screen.rows), screen.counts[2]]).toEqual(['2,1,1', qd(2), 1])
+    expect(await statuses()).toEqual(['2', '1', '1'])
+    expect(towerIds(screen.rows)).toEqual(qd(2))
+    expect(screen.counts[2]).toBe(1)
   })
 
   test('the check shows the server every flight with photos, and finishes those that it names', async () => {
@@ -245,7 +251,9 @@ describe('the updates', () => {
       { towerId: 'l-qd-001', yxsNums: 3, status: '1', dayTaskId: 'dp-8', flightType: '2', id: 'p-l-qd-001' },
       expect.objectContaining({ towerId: 'l-qd-002', yxsNums: 1 }),
     ])
-    expect([await statuses(), toasts(), screen.counts[1]]).toEqual(['2,1,1', ['更新成功'], 1])
+    expect(await statuses()).toEqual(['2', '1', '1'])
+    expect(toasts()).toEqual(['更新成功'])
+    expect(screen.counts[1]).toBe(1)
   })
 
   test.each([
@@ -274,10 +282,13 @@ describe('the airspace of a plan that is done', () => {
     expect(feedback.questions).toHaveLength(1)
     vi.advanceTimersByTime(1000 * parseInt(question()!.running!.figure()))
     await settled()
-    expect([question()!.running!.figure(), terminations()]).toEqual(['0s', 0])
+    expect(question()!.running!.figure()).toBe('0s')
+    expect(terminations()).toBe(0)
     vi.advanceTimersByTime(1000)
     await settled()
-    expect([question(), terminations(), [...terminatedPlans(client.world)]]).toEqual([undefined, 1, ['dp-8']])
+    expect(question()).toBeUndefined()
+    expect(terminations()).toBe(1)
+    expect([...terminatedPlans(client.world)]).toEqual(['dp-8'])
     expect(shownScreen()).toMatchObject({ name: 'provinceFlightPlan', params: { item: '3' } })
   })
 
@@ -287,7 +298,8 @@ describe('the airspace of a plan that is done', () => {
     await screen.show('2')
     vi.advanceTimersByTime(60_000)
     await settled()
-    expect([question(), terminations()]).toEqual([undefined, 0])
+    expect(question()).toBeUndefined()
+    expect(terminations()).toBe(0)
     await screen.pull()
     await settled()
     expect(question()!.running!.figure()).toBe('30s')
@@ -300,7 +312,8 @@ describe('the airspace of a plan that is done', () => {
     await settled()
     vi.advanceTimersByTime(60_000)
     await settled()
-    expect([question(), terminations()]).toEqual([undefined, 0])
+    expect(question()).toBeUndefined()
+    expect(terminations()).toBe(0)
   })
 
   test('is not offered while towers are missing, nor in a city', async () => {

@@ -43,7 +43,7 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
   watch(useShown(), giveUp, { flush: 'sync' })
   onScopeDispose(giveUp)
 
-  /** What the server has for each of the towers, by `towerId`; nothing, and a word, when it refuses. */
+  /** What the server has for each of the towers, by `towerId`; nothing, and a message, when it refuses. */
   async function findFor<T extends { towerId: string }>(towers: TourRow[], name: string) {
     const { signal } = (asking = new AbortController())
     if (!(await getmachine())) return
@@ -94,6 +94,7 @@ export function launches(edition: Edition, major: string, whenFinished: () => Pr
     }
     const towers = await withRoutes(entries)
     if (!towers) return
+    // not by `start`: the list comes anew at once, without the wait after other flights
     await flight.autonomous({ ...machine, towers }).catch(givenUp)
     await whenFinished()
   }

@@ -43,7 +43,8 @@ test.each([
     checkUserName: '高琳',
     distance: '954.20',
   })
-  expect([toasts(), client.files.size]).toEqual([[said], 0])
+  expect(toasts()).toEqual([said])
+  expect(client.files.size).toBe(0)
 })
 
 test.each([
@@ -53,5 +54,7 @@ test.each([
   answer('POST /base/app/uploadCheckTowerImage', handler)
   const check = await measured(true)
   await check.submitTower()
-  expect([question()?.text ?? toasts()[0], check.photos.photos.length, client.files.size]).toEqual([said, 1, 1])
+  expect(question()?.text ?? toasts()[0]).toEqual(said)
+  expect(check.photos.photos).toHaveLength(1)
+  expect(client.files.size).toBe(1)
 })

@@ -147,7 +147,7 @@ export function flightUploader(edition: UploadEdition) {
       headers: { userId: context.user.id },
       file,
       accepted: 'record',
-      // each hangs on the replies before it
+      // folder and numbering come with the replies to the photos before this one
       get fields() {
         const before = partCodeArrs.filter(code => code === photo.partcode).length
         return {
@@ -211,7 +211,7 @@ export function flightUploader(edition: UploadEdition) {
       id,
       request: recordPost(cloud, { ...post, points: await trackOf(id) }),
       accepted: postAccepted,
-      // one that was accepted before anything was noted of it is there without saying this
+      // one accepted without a note of its post (by an earlier release, on a full phone) is there as it was then
       lookUp: async () => first && !(await flights.one({ id }))?.upload_flag && postArrived(cloud, id),
       async strikeOff() {
         const carried = post.dangers.map(danger => danger.id)

@@ -37,7 +37,7 @@ const pickerOf = (which: keyof Range, { begin, end }: Range) =>
     ? { title: '开始日期', min: '2000-01-01', max: end }
     : { title: '结束日期', min: begin, max: getNowDate() }
 
-/** The period of a screen's figures. One that is its `own` is not published by a choice. */
+/** The period of a screen's figures. What is chosen holds for the next statistics too, unless it is its `own`. */
 export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   const range = reactive(lastPeriod())
   async function choose(which: keyof Range) {

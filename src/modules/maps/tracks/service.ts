@@ -6,7 +6,7 @@ import { RequestFailed } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { phone } from '@/plugins/phone'
 
-/** Hands a command to the phone's track service. */
+/** Hands a command to the phone's track service, whose own screen may come before the client. */
 export function trace<T>(send: () => Promise<T>) {
   context.isDaohang = true
   return send()

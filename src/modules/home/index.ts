@@ -108,6 +108,7 @@ export async function findwjCount() {
   const todo = await http<number>({ method: 'get', url: '/backLogNew/findBackLogCount', params })
   const count = ok(todo, 1) ? Number(todo.t) || 0 : 0
   const orders = await http<unknown[]>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmShenpiList', params })
+  // this list comes with any status but 0
   context.wjNum = count + (!ok(orders, 0) && Array.isArray(orders.t) ? orders.t.length : 0)
 }
 

@@ -37,7 +37,7 @@ export const partAddresses = () => ({
   saveTowerParts: `${context.serverUrl}/towerParts/saveTowerParts`,
 })
 
-/** Asks for the pilot's parameters and adds to their `config`; nothing, and a word, when the server has none. */
+/** Asks for the pilot's parameters and adds to their `config`; when the server has none, the user is told. */
 export async function askMachine(where: Pick<Request, 'url' | 'server'>, config: Machine['config']) {
   const { t } = await http<Machine | undefined>({ ...where, method: 'get', params: { userId: context.user.id } })
   if (!t?.config || typeof t.config !== 'object') return void showToastTop('服务器未返回无人机参数')
@@ -56,7 +56,7 @@ export function ofUser(machine: Machine): Machine {
   if (!machine.userInfo || machine.userInfo.id === id) return machine
   return { ...machine, userInfo: { ...machine.userInfo, id, name, login_name, dept_id, company_id } }
 }
-/** The kept parameters, under the name of whoever is logged in now; nothing, and a word, when there are none. */
+/** The kept parameters, under the name of whoever is logged in now; when there are none, he is told. */
 export function storedMachine(config: Machine['config'] = {}): Machine | undefined {
   const stored = setting('machineParams_uav')
   if (!stored) return void alert('温馨提示', '本机还没有无人机参数，请联网后在“离线数据”下载')

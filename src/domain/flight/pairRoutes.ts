@@ -38,7 +38,7 @@ export function pairRoutes<T extends Routed>(chosen: readonly T[]) {
 const title = '温馨提示'
 export const sayNoRoute = () => void alert(title, '您所选的杆塔中有杆塔无航线!')
 
-/** What is flown on routes, once the pilot knows what is left out; nothing, and a word, when no flight is to start. */
+/** What is flown on routes, once the pilot has agreed to what is left out; `undefined` when no flight is to start. */
 export async function routeEntries<T extends Routed>(chosen: readonly T[]) {
   const paired = pairRoutes(chosen)
   if (!paired) return sayNoRoute()

@@ -13,7 +13,7 @@ import {
 } from '@/domain/local/flights'
 import { forgetPosts } from './posted'
 
-/** Which files of a photo go with its record. One that lacks the first of them keeps the other. */
+/** Which files of a photo go with its record. A photo that lacks the first of them keeps the other. */
 export type Files = readonly ('filepath' | 'smallfile')[]
 export const bothFiles: Files = ['smallfile', 'filepath']
 export const thumbnails: Files = ['smallfile']

@@ -46,7 +46,7 @@ export function towerLook(
 }
 
 export const sayNoTower = () => void alert('温馨提示', '请选中需要巡视杆塔!')
-/** How these flights were begun, when they all were in one way; else nothing, and a word. */
+/** How these flights were begun: on a route or by hand. When some were begun otherwise, the user is told. */
 export function commonFlightType(begun: readonly { flightType?: string }[]) {
   const [flightType, ...others] = new Set(begun.map(one => String(one.flightType || 1)))
   return others.length ? void alert('继续巡视', '手动和自主不能同时巡视！') : flightType
@@ -61,7 +61,7 @@ interface TowerListTable<R>
     Pick<ListTicks<R>, 'offered' | 'refuse' | 'withoutAll'> {
   type: string
   tabs: Pick<Tabs<R>, 'items' | 'counts'>
-  /** Those of a tab, the main one last. */
+  /** The ways to start the ticked towers of a tab; the last one is the main button. */
   starts: (tab: string) => Start<R>[]
   /** Opens the check of a tower's position, in the editions that have one. */
   check?: (tower: R) => void

@@ -82,7 +82,7 @@ export function flightUploader(edition: UploadEdition) {
   /** The record whose photos lie in it. */
   let folderOf = ''
   let isQTupload = false
-  /** A cancel between two requests is nobody's trouble, so only what broke off is noted. */
+  /** The signal or the server failed. A cancel between two requests reports no trouble, and so counts as `givenUp`. */
   let brokenOff = false
   function stop(trouble: Trouble): Next {
     brokenOff = trouble === 'cut' || trouble === 'failed'
@@ -106,7 +106,7 @@ export function flightUploader(edition: UploadEdition) {
     return stop(trouble)
   }
 
-  /** The record's own photos, each with its file; an empty one is looked for in vain, and asked about. */
+  /** The record's own photos with their files. Where one is empty, the user is asked whether to go on without it. */
   async function photosOf(record: FlightRow, { kind, card }: FlightRun): Promise<Due[]> {
     const final = isFinal(record, kind)
     return (await flightPhotos.all({ opid: record.id })).flatMap(photo => {

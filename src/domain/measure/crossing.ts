@@ -76,7 +76,7 @@ export function judgeClearance(clearance: string, protocol: unknown) {
 type RuleKey = Required<Pick<Crossing, 'voltageGrade' | 'kywType' | 'kywLevel'>>
 export interface CrossingSource extends Pick<Source, 'dict'> {
   levels(kywType: string): Promise<DictItem[] | undefined>
-  /** Nothing leaves the crossing without a verdict. */
+  /** `undefined` when it could not be had: the crossing then stays without a verdict. */
   rule(key: RuleKey): Promise<{ protocol?: unknown } | undefined>
 }
 

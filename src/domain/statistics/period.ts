@@ -49,7 +49,7 @@ export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   }
   return {
     range,
-    /** For an answer: false once another period has been chosen, whose own answers may have come before it. */
+    /** Called before a request; what it returns is false once another period was chosen, and the answer too late. */
     asOfNow() {
       const { begin, end } = range
       return () => range.begin === begin && range.end === end

@@ -97,7 +97,7 @@ export function indexCtrl() {
   return { lost, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, lookAgain }
 }
 
-/** The to-do badge. While none is known, every other unforced call is left out, so that busy homes spare the server. */
+/** The to-do badge. While it is not known, an unforced call in an even second is left out, to spare the server. */
 export async function getDaiBanShuLiang(force = false) {
   if (force || context.daibanNum_index !== undefined || new Date().getSeconds() % 2) await loadToDoCounts()
 }

@@ -32,7 +32,7 @@ export function tellDatabase(failure: unknown): undefined {
   showToastTop(failure.message)
 }
 
-/** Where the phone is. Only the shell's own provider is asked for more: any other would ask the server each time. */
+/** Where the phone is. Only Android's shell knows the address too; elsewhere the server would be asked each time. */
 export async function barePosition(quiet = false): Promise<Position> {
   if (phone.inShell() && isAndroid()) return getPosition(quiet)
   try {

@@ -80,9 +80,9 @@ export const answers: Answers = {
     const t = faceGroups(world).get(user!.company.id)
     return t ? { flag: 'ok', t } : { flag: 'none' }
   },
-  /** The code that leads a colleague's phone to the client. */
 }
 export const otherAnswers: Answers = {
+  /** The code that leads a colleague's phone to the client. */
   'GET /qav/qav.png': async (_params, _world, { origin }) => {
     const { default: code } = await import('qrcode')
     return new Reply(200, new Uint8Array(await code.toBuffer(origin, { width: 600 })), 'image/png')

@@ -14,7 +14,7 @@ export interface DefectForm<Tower extends YsTower = YsTower> extends Classificat
   towerText: string
   dangerArea: string
   recordFinishRemarks: string
-  /** The description as it would be built: what stands there in its place was written by hand. */
+  /** The description as it was last built from the choices: another text in its place was written by hand. */
   built?: string
   defectType: string
   defectTypeStr: string
@@ -60,7 +60,7 @@ export function describe(form: DefectForm) {
   return towerText(form.tower) + pieces.join('')
 }
 const isWritten = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
-/** After each choice, whatever was written. */
+/** Builds the description anew after a choice; who had written one by hand is told. */
 export function setRecordFinishRemarks(form: DefectForm) {
   if (isWritten(form)) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
   form.recordFinishRemarks = form.built = describe(form)

@@ -26,24 +26,25 @@ test.each<[string, Record<string, string>, string | undefined]>([
   ["else the platform's", { other: 'a', qavwgzb: 'b' }, 'b'],
   ['those of others do not hold', { other: 'a', another: 'b' }, undefined],
   ['no row', {}, undefined],
-])('%s', async (_case, values, found) => {
+])('what is configured for a company: %s', async (_case, values, found) => {
   const rows = Object.entries(values).map(([companyId, value]) => ({ id: companyId, code: 'x', value, companyId }))
   baseData(client.world).cList = rows
   await downloadBaseData()
   expect(await companyConfig('x')).toBe(found)
 })
 
-test('it is fetched once; when old it is renewed, and stays where that fails', async () => {
+test('the base data is fetched once; when old it is renewed, and stays where that fails', async () => {
   expect(await Promise.all([haveBaseData(), haveBaseData()])).toEqual([true, true])
   await haveBaseData()
   expect(askedAll(url)).toHaveLength(1)
   locals.setObject('baseData', { serverUrl: context.serverUrl, time: 0 })
   answer(url, () => ({ status: '0' }))
-  expect([await haveBaseData(), await companyConfig('olvu_xunshi_bf')]).toEqual([true, '2'])
+  expect(await haveBaseData()).toBe(true)
+  expect(await companyConfig('olvu_xunshi_bf')).toBe('2')
   expect(askedAll(url)).toHaveLength(2)
 })
 
-test('another user of the phone goes on with it, and gets what is his own', async () => {
+test('another user of the phone goes on with its base data, and gets his own clearance rules', async () => {
   const key = { voltageGrade: '4', kywType: 'A', kywLevel: 'A1' }
   const rule = { id: 'r', kywType: 'A', kywLevel: 'A1', voltageGrade: '4', protocol: '6' }
   baseData(client.world).olvuJckyConfigs = [rule]
@@ -65,26 +66,23 @@ test('a covered screen does not wait for a download that nobody has asked for', 
   expect(await asked).toBe(false)
 })
 
-test('that of another deployment is never read', async () => {
+test('the base data of another deployment is never read', async () => {
   await haveBaseData()
   locals.setObject('baseData', { serverUrl: 'http://elsewhere', time: Date.now() })
   answer(url, silence)
-  expect([await haveBaseData(), await companyConfig('olvu_xunshi_bf'), await patrolContents()]).toEqual([
-    false,
-    undefined,
-    [],
-  ])
+  expect(await haveBaseData()).toBe(false)
+  expect(await companyConfig('olvu_xunshi_bf')).toBeUndefined()
+  expect(await patrolContents()).toEqual([])
 })
 
-test('it also serves where the flight app has made no tables yet', async () => {
+test('the base data also serves where the flight app has made no tables yet', async () => {
   await uavdb.run(
     `CREATE TRIGGER none BEFORE INSERT ON olvu_flight_part BEGIN SELECT RAISE(ABORT, 'no such table'); END`,
   )
-  expect([await haveBaseData(), (await unitParts()).length, (await partTemplates()).length > 0]).toEqual([
-    true,
-    6,
-    true,
-  ])
+  expect(await haveBaseData()).toBe(true)
+  const secondLevel = baseData(client.world).ruleList.filter(part => part.partLevel === '2')
+  expect(await unitParts()).toHaveLength(secondLevel.length)
+  expect(await partTemplates()).not.toEqual([])
 })
 
 test('the parts that an earlier client has left with the flight app serve without signal', async () => {
@@ -93,14 +91,13 @@ test('the parts that an earlier client has left with the flight app serve withou
   await qavdb.transaction([flightParts, towerModels, modelParts].map(own => own.remove({})))
   locals.setObject('baseData', { serverUrl: context.serverUrl, time: Date.now() })
   for (const _start of [1, 2]) await takeOverParts()
-  expect([await unitParts(), (await partTemplates()).length, await modelParts.count()]).toEqual([
-    parts,
-    baseData(client.world).towerTypeList.length,
-    baseData(client.world).towerPartsList.length,
-  ])
+  expect(await unitParts()).toEqual(parts)
+  expect(await partTemplates()).toHaveLength(baseData(client.world).towerTypeList.length)
+  expect(await modelParts.count()).toBe(baseData(client.world).towerPartsList.length)
 })
 
-test('a province has it from its cloud', async () => {
+test('a province has its base data from the cloud', async () => {
   context.provincial = '1'
-  expect([await haveBaseData(), askedAll(url)]).toEqual([true, []])
+  expect(await haveBaseData()).toBe(true)
+  expect(askedAll(url)).toEqual([])
 })

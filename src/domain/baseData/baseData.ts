@@ -78,7 +78,7 @@ export async function haveBaseData() {
   // a database that was damaged begins empty
   if (isOurs() && (await config.count().catch(() => 0))) {
     const { time = 0, userId, withParts } = locals.getObject('baseData')
-    // some of it is the user's own: another's serves only until that has come
+    // the clearance rules are each user's own; the rest serves him too, whoever has downloaded it
     if (Date.now() - time > staleAfter || userId !== context.user.id || !withParts) void download()
     return true
   }

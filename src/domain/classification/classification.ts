@@ -25,7 +25,7 @@ const libraries = {
   upgraded: {
     url: '/danger/findDangerFXSBList',
     levels: ['sdss', 'sblx', 'sdsb', 'sbbj', 'fxlx', 'fxbx'],
-    /** So many levels do not depend on a choice above them. */
+    /** How many levels, from the top, can be chosen without a choice above them. */
     free: 2,
     sent: { parts: ['sdss', 'sblx', 'sdsb', 'sbbj'], suffix: 'str' },
   },
@@ -93,7 +93,7 @@ interface ChainOptions {
   labels?: Partial<Record<Part, string>>
   /** The record type that narrows the library; left out where the screen has none. */
   dangerType?: () => unknown
-  /** The entries of a level where they are not the server's; nothing opens no sheet. */
+  /** Gets the entries of a level from elsewhere than the server. `undefined`: no sheet opens. */
   local?: (part: Part, parentId: string) => Promise<Entry[] | undefined>
 }
 

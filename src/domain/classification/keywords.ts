@@ -10,7 +10,7 @@ interface Options {
   say?: (text: string) => unknown
   state?: 'serchKeys' | 'serchKeysYJ' | 'serchKeys_offline'
 }
-/** The way of a report to the search and back: it leaves with its words, and returns classified. */
+/** Opens the search with the words of a report, which is then classified by the entry that the user taps. */
 export function keywordSearch(form: () => SearchingForm, { say = showToastTop, state = 'serchKeys' }: Options = {}) {
   return async () => {
     const keys = form().keys.trim()

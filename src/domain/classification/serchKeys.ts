@@ -30,7 +30,7 @@ export interface SearchParams extends Answers<Classification> {
 /** Where the words are looked for. */
 export interface Searched {
   find(words: string[]): Promise<LibraryEntry[]>
-  /** What is said when nothing was found, where the words are not to blame. */
+  /** What is said when nothing was found for another reason than the words: the phone has no library, say. */
   lacking?(): Promise<string | undefined>
   /** The entries of the last search stay when the next one fails. */
   keeps?: boolean

@@ -71,7 +71,9 @@ test.each([false, true])('a photo whose answer got lost is not doubled (of a tra
   const store = client.answers[upload]
   answer(upload, async (...call) => (await store(...call), new Reply(-1)))
   await list.take()
-  expect([await list.send(), askedAll(upload).length, list.photos[0].id]).toEqual([0, 1, expect.any(String)])
+  expect(await list.send()).toBe(0)
+  expect(askedAll(upload)).toHaveLength(1)
+  expect(list.photos[0].id).toEqual(expect.any(String))
 })
 
 test('a photo whose answer got lost, and that the user deletes, goes from the server too', async () => {

@@ -85,10 +85,10 @@ interface Spoken extends Filed, Pick<VoiceOptions, 'notSent' | 'wideBars'> {
   /** "1" of the report, "2" of what follows it. */
   fileType?: '1' | '2'
   url?: string
-  /** One that the user deletes only leaves the phone. */
+  /** A note that the user deletes is deleted on the phone only. */
   staysOnServer?: boolean
 }
-/** Its voice notes. */
+/** The voice notes of a danger record, or of a tracking record of one. */
 export function riskVoices({ fileType = '1', url = '/user/audioRecorderUpload', staysOnServer, ...filed }: Spoken) {
   const { owner, when } = filed
   return voiceNotes({

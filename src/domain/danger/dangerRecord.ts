@@ -26,13 +26,13 @@ export interface Flow {
 interface Task {
   name?: string
   taskDefinitionKey?: string
-  /** The role that may decide it: the upgraded workflow names it in the first, the older one in the second. */
+  /** The role that may decide it: in `description` in the upgraded workflow, in `candidate` in the older one. */
   description?: string
   candidate?: string
   /** "form,path?roleType=yjsh": the older workflow names the step in an address. */
   formKey?: string
 }
-/** The levels of its classification by their ids, and their names: each generation has its own ending for these. */
+/** The levels of its classification: `sdss` is an id, and `sdssStr` or `sdssstr`, by the server's age, its name. */
 export type Level = 'sdss' | 'sblx' | 'sdsb' | 'sbbj' | 'fxlx' | 'fxbx'
 type Classified = { [L in Level as L | `${L}Str` | `${L}str`]?: string }
 /** What its reviewers have answered so far. */

@@ -13,7 +13,7 @@ export interface RowsRequest {
   timeout?: number
 }
 
-/** Danger records for one purpose: they come in one piece, in the server's order. With `goesOn`, a review goes on to the next of them. */
+/** Loads danger records, which come in one answer. With `goesOn` a review of one offers the next of them. */
 export function dangerPage(goesOn = false, key?: RowsKey) {
   let latest: object
   return ({ cloud, params, ...what }: RowsRequest) => {
@@ -30,7 +30,7 @@ export function dangerPage(goesOn = false, key?: RowsKey) {
   }
 }
 
-/** The same as a list, for screens that are more than one. */
+/** The same as a list, for a screen that has more than it: a report form, say, beside what was reported. */
 export function dangerRows(ask: () => RowsRequest, options?: ListOptions<DangerRecord>) {
   const page = dangerPage()
   return pagedList(() => page(ask()), options)

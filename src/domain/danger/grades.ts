@@ -25,5 +25,5 @@ export const gradeDict = ({ dangerRecordType }: Pick<DangerRecord, 'dangerRecord
 
 /** How a grade looks in every list, by its name. */
 export const gradeNamed = (text?: string): Grade | undefined => (text ? { text, tone: tones[text] } : undefined)
-/** The same of a record's grade; without one of the four there is none. */
+/** The same for the code of a record's grade, "1" to "4"; any other has no mark. */
 export const gradeMark = (grade: unknown, scheme = gradeScheme()) => gradeNamed(schemes[scheme]?.[Number(grade) - 1])

@@ -30,7 +30,7 @@ test.each([
 })
 
 test('no other text is a kind', () => {
-  expect(['LZJC,ZXJC', 'constructor', ''].map(code => kindOf(code))).toEqual([undefined, undefined, undefined])
+  expect(['LZJC,ZXJC', 'constructor', ''].filter(kindOf)).toEqual([])
 })
 
 const tower = { voltageGrade: '220', lineId: 'l', lineName: '线', towerId: 't', towerNo: '1' }
@@ -47,5 +47,6 @@ test.each([
   await newCrossingRecord({ ...tower, detectionId: 'd-1' })
   expect(asked('POST /olvuDetectionJcky/getTaiZhangRecodeId')).toEqual({ towerid: 't' })
   const { name, params } = shownScreen()!
-  expect([name, params.type, params.item, params.jkItem]).toEqual(['addJckyTaiZhangRecodeNew', '0', item, jkItem])
+  expect(name).toBe('addJckyTaiZhangRecodeNew')
+  expect(params).toEqual({ type: '0', item, jkItem })
 })

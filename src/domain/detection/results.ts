@@ -24,7 +24,7 @@ export interface ResultList<Family extends string> {
   success?: '1'
   /** The names of its first and last day, where they are not the usual ones. */
   dates?: readonly [begin: string, end: string]
-  /** The same list of the places that are measured. */
+  /** What is listed in their place for a chart that counts the measured places. */
   ledger?: { name: string; url: string }
 }
 export const resultList = <Family extends string>(family: Family, ...fields: ResultField[]): ResultList<Family> => ({

@@ -5,7 +5,7 @@ import type { FlightPost } from './assumed'
 // A flight's record goes up anew whenever its post would say something else than the server has last been told: a photo
 // has gone up or got its part, the flight was finished, a defect was entered. Nobody has to announce such a change.
 
-/** What has been said of a record; `taken` is "1" when the server has answered that. */
+/** The posts that were sent of a record, as texts; `taken` is "1" for the one that the server has accepted. */
 const posts = table('flight_post', { id: 'id', said: 'text', taken: 'text' }, { indexes: [['id']] })
 
 /** By this two posts are compared. The track changes only with the rest, and the folder is another in each run. */
@@ -18,7 +18,7 @@ const tolerated = (failure: unknown) => console.warn('post not noted', failure)
 export const isTold = async (post: FlightPost) =>
   (await posts.count({ id: post.id, said: saying(post), taken: '1' })) > 0
 
-/** Notes that the post sets out. True when nothing else has ever been said: a record that is there is then this one. */
+/** Notes that a post sets out. True when no other was ever sent: a server that has the record has just this. */
 export async function sayingFirst(post: FlightPost) {
   const said = saying(post)
   const others = (await posts.all({ id: post.id })).filter(one => one.said !== said)

@@ -23,13 +23,13 @@ interface RecordListTable extends Pick<ListTable<FlightRecord>, 'title' | 'tabs'
   waiting: (records: FlightRecord[], tab: string) => Waiting[] | Promise<Waiting[]>
   /** Its photos are not all on the phone. */
   lacksPhotos: (record: FlightRecord) => boolean
-  /** The other circuits of one pass are ticked together. */
+  /** A tick also takes the other circuits that were flown in the same pass. */
   withPartners?: boolean
   /** A tap refuses a second record of a tower. */
   onePerTower?: boolean
   /** Which records "全选" takes; without it there is none. */
   inAll?: TickRules<FlightRecord>['inAll']
-  /** Each says for itself that nothing is ticked. */
+  /** Each action tells the user itself when nothing is ticked. */
   tickActions: (chosen: FlightRecord[], tab: string, records: FlightRecord[]) => Actions
   /** The flight app's own state is emptied when the pilot's work has left no record. */
   forgetsState?: boolean

@@ -61,7 +61,7 @@ interface TowerListTable<R>
     Pick<ListTicks<R>, 'offered' | 'refuse' | 'withoutAll'> {
   type: string
   tabs: Pick<Tabs<R>, 'items' | 'counts'>
-  /** Those of a tab, the main one last. */
+  /** The ways to start the ticked towers of a tab; the last one is the main button. */
   starts: (tab: string) => Start<R>[]
   /** Opens the check of a tower's position, in the editions that have one. */
   check?: (tower: R) => void

@@ -148,7 +148,7 @@ export function flightUploader(edition: UploadEdition) {
       headers: { userId: context.user.id },
       file,
       accepted: 'record',
-      // each hangs on the replies before it
+      // folder and numbering come with the replies to the photos before this one
       get fields() {
         const before = partCodeArrs.filter(code => code === photo.partcode).length
         return {

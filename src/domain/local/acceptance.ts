@@ -29,7 +29,7 @@ export const chosenParts = table(
 )
 type ChosenPart = RowOf<typeof chosenParts>
 
-/** The rows say what was ticked; a record that has none says it itself. */
+/** What was ticked stands in `chosenParts`; a record without rows there has it in its own columns. */
 function withParts(record: LocalDanger, rows: ChosenPart[]): LocalDanger {
   const own = rows.filter(row => row.danger_record_id === record.id)
   if (!own.length) return record
@@ -39,7 +39,7 @@ function withParts(record: LocalDanger, rows: ChosenPart[]): LocalDanger {
   return { ...record, FXLX, FXLXSTR, FXBX: joined(false, 'part_id'), FXBXSTR: joined(false, 'name') }
 }
 
-/** Those of whoever is logged in, newest first: all, or the one of that id. */
+/** The acceptance defects that the user has on this phone, newest first: all, or the one of that id. */
 export async function keptYsDefects(where: { id?: string } = {}) {
   const mine = { ...where, account: account(), danger_sources: '1' }
   const records = await dangerRecords.all(mine, { order: 'startTimeStr DESC, rowid DESC' })

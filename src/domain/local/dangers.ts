@@ -12,7 +12,7 @@ export const dangerRecords = table(
     account: 'text',
     /** "1": the server has the record, but not yet all its files; not sent either. */
     posted: 'text',
-    /** "1": a visit has taken some of its columns there. Its id proves nothing then, and it has to be posted all the same. */
+    /** "1": a visit has taken some of its columns along. The server knows the id then, but still lacks the rest. */
     carried: 'text',
     current: 'text',
     recordUserId: 'text',
@@ -99,7 +99,7 @@ export const dangersAt = (recordTower: string | string[]) => dangerRecords.all({
 /** How many of the user's problems wait in either table. */
 export const dangersWaiting = async () =>
   (await myDangers()).length + (await dsDangerRecords.count({ current: context.user.id }))
-/** One of the shell's, with all the columns that it has given it. */
+/** A problem of the second table, with the columns that only the shell knows. */
 export const wholeDsDanger = (id: string) =>
   qavdb.one<Record<string, Value>>(`SELECT * FROM ${dsDangerRecords.name} WHERE id = ?`, [id])
 

@@ -170,7 +170,7 @@ export const patrolTowers = (patrol_id: string) =>
 export const patrolPhotos = (fault_id: string) =>
   faultFiles.all({ account: account(), fault_id }, { order: 'order_num' })
 
-/** The first time stays. */
+/** Leaves an order that is signed already as it is: the first time counts. */
 const signed = (id: string, sign_time: string) =>
   faultOrders.update({ account: account(), id, sign_time: null }, { sign_time })
 export const signOrder = (id: string, time: string) => qavdb.transaction([signed(id, time)])

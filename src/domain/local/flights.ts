@@ -128,8 +128,8 @@ export const needsDownload = ({ photos }: FlightRecord) => photos.noFull + photo
 export const trackOf = (opid: string) => uavdb.all<object>('SELECT * FROM olvu_flight_dwjl WHERE OPID = ?', [opid])
 
 /**
- * The user's defects that go up with a record: those entered from its photos, and those of its tower whose own photos
- * have been deleted since, whichever circuit they were put to.
+ * The user's defects that go up with a record: those entered from its photos, and those of its tower whose photos have
+ * been deleted since. A defect may name the other circuit's tower; the copies of its photos still name this one.
  */
 export const dangersOf = ({ id, opobjid }: FlightRow) => {
   const shown = `SELECT 1 FROM olvu_flight_dangerFile copy JOIN olvu_flight_opfile photo ON photo.ID = copy.opfileId

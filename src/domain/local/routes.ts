@@ -128,7 +128,7 @@ export async function pointListOf(flight_tower_id?: string) {
   return points.map(point => Object.fromEntries(members.map(([column, member]) => [member, point[column]])))
 }
 
-/** Those of some of the user's plans. */
+/** Removes the routes of these plans, where they are the user's copies. */
 export function removeRoutes(planIds: string[]) {
   const theirs = { day_task_id: planIds, user_id: context.user.id }
   return [routes.remove(theirs), routePoints.remove(theirs)]

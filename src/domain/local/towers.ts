@@ -74,7 +74,7 @@ const towerMembers = {
 } as const
 export type GroupTower = RecordFor<typeof towerMembers>
 
-/** Puts a work group's towers in the place of those it had; told how many they are, it finds the fastest way. */
+/** Puts a work group's towers in the place of those it had. With their `count` a large group is written faster. */
 export async function storeTowers(unitid: string, sent: Iterable<GroupTower>, count = 0) {
   const replace = [
     towers.remove({ unitid }),
@@ -151,7 +151,7 @@ export async function nearbyTowers(at: Point) {
     .sort((a, b) => a.metres - b.metres)
 }
 
-/** Of the towers whose name holds a text, so many that are about the nearest. */
+/** The towers whose name holds a text, about the nearest first; `most` is how many at the most. */
 export function towersNamed(text: string, at: Point, most: number) {
   const [latitude, longitude] = [Number(at.latitude), Number(at.lontitude)]
   return towers.select(

@@ -7,7 +7,7 @@ import { type LocalVisit, myVisits, unsentVisits, type VisitFile, visitFiles, vi
 
 /** The user's finished visits that no upload has posted, as part of a condition. */
 export const waitingVisits = () => ({ ...unsentVisits(), posted: null })
-/** Those made as spot photos, also the posted ones of which something is left. */
+/** Those made as spot photos, also the posted ones whose files have not all gone up. */
 export const waitingSpotVisits = () => ({ ...unsentVisits(), sspflag: '1' })
 
 /** How many visits have been checked out of and wait, and how many photos with them. */
@@ -32,7 +32,7 @@ export async function removeVisitFile(file: VisitFile) {
 }
 export const markVisitPosted = (opid: string, posted: '1' | '2') =>
   qavdb.transaction([visits.update({ opid }, { posted })])
-/** A visit that went record first is gone with the last thing that it had to do. */
+/** Deletes a spot photo visit, whose record went up before its files, once the last of these has gone. */
 export const removeVisitIfThrough = (opid: string) =>
   qavdb.run(
     `DELETE FROM ${visits.name}

@@ -42,7 +42,7 @@ export const visits = table(
     isoperated: 'text',
     /** "1" once the server has it. */
     remark: 'text',
-    /** Of one that goes record first: "1" the server has the record, "2" it has also been asked for its problems. */
+    /** Of a spot photo visit: "1" the server has its record, "2" and has been asked to make problems of its photos. */
     posted: 'text',
 
     // only of a day plan's tower

@@ -22,6 +22,17 @@ export interface MapDanger {
   weather?: string
   recordRemarks?: string
 }
+/** What every map says of one, below the line and tower. */
+export const dangerLines = (danger: MapDanger) => [
+  `所属班组:${known(danger.unitName, '')}`,
+  `基础单元:${known(danger.checkObjTypeStr)}`,
+  `风险描述:${known(danger.checkObjTypeDescStr)}`,
+  `发现人:${known(danger.empName, '')}`,
+  `发现时间:${known(danger.recordStartTimeStr, '')}`,
+  `发现地点:${known(danger.recordPosition)}`,
+  `发现天气:${known(danger.weather)}`,
+  `备注:${known(danger.recordRemarks)}`,
+]
 export interface Placemark {
   id?: string
   /** "1" a special area, "2" a route. */

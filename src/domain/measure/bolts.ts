@@ -2,7 +2,7 @@ import { exact } from '@/kit/form/decimals'
 import { type Measurement, reading, verdicts } from './measurement'
 
 export interface BoltRate extends Measurement {
-  /** Of a tower's bolts, so many in a hundred are tight. */
+  /** How many in a hundred of a tower's bolts are tight. */
   boltrate?: string
 }
 

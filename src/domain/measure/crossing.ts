@@ -8,6 +8,7 @@ import { exact, fixed } from '@/kit/form/decimals'
 import { type Field, type Member, textOf } from '@/kit/form/fields'
 import {
   angleSeconds,
+  dropLastPoints,
   type Measurement,
   type Part,
   reading,
@@ -75,7 +76,7 @@ export function judgeClearance(clearance: string, protocol: unknown) {
 type RuleKey = Required<Pick<Crossing, 'voltageGrade' | 'kywType' | 'kywLevel'>>
 export interface CrossingSource extends Pick<Source, 'dict'> {
   levels(kywType: string): Promise<DictItem[] | undefined>
-  /** Nothing leaves the crossing without a verdict. */
+  /** `undefined` when it could not be had: the crossing then stays without a verdict. */
   rule(key: RuleKey): Promise<{ protocol?: unknown } | undefined>
 }
 
@@ -165,10 +166,6 @@ const touched = (crossing: Crossing) => void delete crossing.storedClearance
 export const checknum = (text: string) =>
   trimmed(9, 2)(text.replace(/^0(?=[^.])/, '').match(/^\d+\.?\d{0,2}/)?.[0] ?? '')
 
-function dropLastPoints(crossing: Crossing) {
-  for (const key of sightings) if (textOf(crossing[key]).endsWith('.')) crossing[key] = crossing[key]!.slice(0, -1)
-}
-
 const angleLabel = (n: 1 | 2) => `仪器至被跨物夹角β${n}`
 export const angleField = (n: 1 | 2): Field<Crossing> => ({
   key: `angle${n}D`,
@@ -180,7 +177,15 @@ export function theodoliteParts(clean = trimmed(9, 3)): Part<Crossing>[] {
     title: angleLabel(n),
     folded: false,
     // what is crossed may lie below the instrument
-    fields: [{ ...angleField(n), signed: true, clean: signed(clean), changed: touched, left: dropLastPoints }],
+    fields: [
+      {
+        ...angleField(n),
+        signed: true,
+        clean: signed(clean),
+        changed: touched,
+        left: crossing => dropLastPoints(crossing, sightings),
+      },
+    ],
   })
   const label = '水平距离'
   const missing = '请输入仪器至被测点水平距离！'

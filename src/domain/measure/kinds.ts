@@ -4,7 +4,7 @@ import { asList } from '@/core/locals'
 import { gotoNamed, type StateName } from '@/core/screens'
 import { taken } from '@/domain/danger/dangerRecord'
 
-/** New from the list, looked at, changed, shown from a defect, measured again for a defect, new at a task's tower. */
+/** 0 new from the list, 1 looked at, 2 changed, 3 shown from a defect, 4 measured again for it, 5 new from a task. */
 export type Mode = '0' | '1' | '2' | '3' | '4' | '5'
 /** Some lists of a task call the tower's id `towerId`, others `id`. */
 export interface TaskTower {
@@ -33,7 +33,7 @@ export interface TiedRecord {
   jckyRanging?: object
   jckyRecord?: object
 }
-/** By the name in their requests: the code of a store in a defect, and the member in which a defect brings its records. */
+/** Named as in their requests. A defect has the code `guage` of its store, and its measurements in `records`. */
 export const stores = {
   olvuLineResistance: { guage: '1', records: 'detectionClresistanceList' },
   olvuTowerSlant: { guage: '2', records: 'towerSlantList' },
@@ -112,7 +112,7 @@ export async function chooseCheckType(tower: TaskTower, ysStage?: string | numbe
 
 type MeasuredDefect = { id?: string; guage?: string | number } & { [List in Store['records']]?: TiedRecord[] }
 
-/** Nothing for a record that fits none; of two that it fits, the later is the special one. */
+/** Of two kinds that fit, the later is the special one: each 孤立档 (10) would also pass for a 档端法 (6). */
 export const checkTypeOf = (record: TiedRecord, guage?: string | number) =>
   checkTypes.findLast(one => kinds[one].guage === String(guage) && kinds[one].fits(record))
 

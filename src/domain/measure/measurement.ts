@@ -75,15 +75,19 @@ export function angleSeconds(...parts: unknown[]) {
   const size = d && f && m && d.times(3600).plus(f.times(60)).plus(m)
   return size && parts.some(part => textOf(part).startsWith('-')) ? size.neg() : size
 }
-/** A number that is read off an instrument. A point at its end stays while it is typed: a decimal may follow. */
+/** Drops points at the end when a field is left; while it is typed, a decimal may follow. */
+export function dropLastPoints<R extends object>(record: R, keys: readonly Member<R>[]) {
+  for (const key of keys) {
+    const text = textOf(record[key])
+    if (text.endsWith('.')) Object.assign(record, { [key]: text.slice(0, -1) })
+  }
+}
+/** A number that is read off an instrument. */
 export const reading = <R extends object>(field: Field<R>, whole = 9, decimals = 3): Field<R> => ({
   type: 'number',
   required: true,
   placeholder: '请输入',
   clean: trimmed(whole, decimals),
-  left(record) {
-    const text = String(record[field.key])
-    if (text.endsWith('.')) Object.assign(record, { [field.key]: text.slice(0, -1) })
-  },
+  left: record => dropLastPoints(record, [field.key]),
   ...field,
 })

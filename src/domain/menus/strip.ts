@@ -35,7 +35,7 @@ function ownScreen() {
 
 /**
  * Tabs that lead from one list of a group to the next and remember the last one: for the run in a member of the
- * context, for longer under a local key. `ownKey` is the tab of a screen to which no tab need lead.
+ * context, for longer under a local key. `ownKey` names the screen's own tab where a menu opens it while no tab does.
  */
 export function rememberedTabs(
   tabs: StripTab[],

@@ -181,7 +181,7 @@ export function offlineVisit(rules: OfflineRules) {
     const photo = state.outWithPhoto ? await patrolCamera(mark) : undefined
     if (state.outWithPhoto && !photo) return
     const leaving = { ...companions, time, photo }
-    // the database may be busy with a download: whoever left in the meantime would be sent back once more
+    // covered, as the database may be busy with a download: who left meanwhile would be led back a screen too far
     state.visit = await busy('正在保存...', 60_000, () => checkOut(state.visit!, at, leaving))
     showToastTop('签退成功！')
     back()

@@ -49,7 +49,7 @@ interface Photo extends UnitPhoto {
   filepath: string
   typeId: string
   fromChecklist?: boolean
-  /** It has its row. Those taken before the check-in have none yet, nor one that met a full phone. */
+  /** It is in the database. One taken before the check-in is not yet, nor one that met a full phone. */
   saved?: boolean
 }
 export interface Clip {
@@ -104,7 +104,7 @@ export function visitPhotos(place: Place, rules: PhotoRules) {
     const kept = (rules.early ? early.units() : []).flatMap(({ value, photoList }) =>
       unitOf(String(value)) ? photoList.map(photo => newPhoto(String(value), photo.imageURI, photo)) : [],
     )
-    // the page may have ended between a check-in and the forgetting of its photos
+    // the client may have been closed when a check-in had stored its photos, and before they were forgotten here
     const stored = kept.length ? await visitFiles.all({ filepath: kept.map(photo => photo.filepath) }) : []
     const byFile = new Map(kept.map(photo => [photo.filepath, photo]))
     for (const { filepath } of stored) byFile.delete(filepath!)

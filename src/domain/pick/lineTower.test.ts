@@ -45,7 +45,8 @@ test.each([
   ['tower', { line: '新' }, '该线路下没有杆塔'],
 ] as const)('no %s is offered for %o', async (level, given, said) => {
   await place(given).tap(level)
-  expect([choices(), feedback.overlays.at(-1)?.text]).toEqual([undefined, said])
+  expect(choices()).toBeUndefined()
+  expect(feedback.overlays.at(-1)?.text).toBe(said)
 })
 
 test.each([

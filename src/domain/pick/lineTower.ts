@@ -6,7 +6,7 @@ import { asList } from '@/core/locals'
 import type { Tower } from '@/domain/towers/records'
 import { type Field, fill, type Member, type Offer, textOf } from '@/kit/form/fields'
 
-/** Where a form or a filter gets its lines and towers: a server's requests, or the database. Nothing opens no list. */
+/** Where a form or a filter gets its lines and towers: a server, or the database. `undefined`: no list opens. */
 export interface PlaceSource<R> {
   lines(voltageGrade: string, record: R): Promise<readonly Offer<R>[] | undefined>
   towers(lineId: string, record: R): Promise<readonly Offer<R>[] | undefined>

@@ -17,5 +17,6 @@ test('a list of reports that is refused does not tell that a report has not arri
   await expect(save()).rejects.toThrow()
   void save()
   await settled()
-  expect([question()?.ok, askedAll(`POST ${url}`).length]).toEqual(['仍要提交', 1])
+  expect(question()?.ok).toBe('仍要提交')
+  expect(askedAll(`POST ${url}`)).toHaveLength(1)
 })

@@ -18,7 +18,7 @@ interface Reporting {
   likely?: string
   wait?: string
 }
-/** Makes what saves the record of a draft, and answers it as the server knows it. A refusal has been told. */
+/** Makes the save of a report. It answers the record as the server has it; after a refusal the user is told. */
 export function reporting(
   draft: Pick<ReturnType<typeof recordDraft>, 'id' | 'saving'>,
   { url, record, own, likely, wait = '风险提交中...' }: Reporting,

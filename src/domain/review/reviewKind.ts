@@ -30,7 +30,7 @@ export interface Step {
 /** How an edition loads a record, and what may be added to it. `RecordPage.vue` draws it. */
 export interface RecordKind {
   load: (id: string) => Promise<DangerRecord>
-  /** Nothing leaves the history that is shown. */
+  /** The past steps. `undefined`: those that are shown stay. */
   history: (record: DangerRecord) => Flow[] | Promise<Flow[] | undefined>
   /** The latest step comes first. */
   latestFirst?: boolean

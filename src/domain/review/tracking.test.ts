@@ -66,7 +66,8 @@ test('a tracking record whose answer got lost is not made twice', async () => {
   // the same words as before are another note all the same
   await expect(save()).rejects.toThrow()
   await ctrl.tailDanger()
-  expect([askedAll(create).length, ctrl.tailDangerList.length]).toEqual([2, 2])
+  expect(askedAll(create)).toHaveLength(2)
+  expect(ctrl.tailDangerList).toHaveLength(2)
   expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
 })
 
@@ -99,8 +100,10 @@ test('neither an old note of the same words nor the first text passes for what i
   void ctrl.tailDanger()
   await settled()
   await tapQuestion('是另一条')
-  expect([askedAll(create).length, ctrl.tailDangerList.length]).toEqual([3, 2])
-  expect([ctrl.draft.form.remark, ctrl.draft.photos.photos]).toEqual(['已砍伐', []])
+  expect(askedAll(create)).toHaveLength(3)
+  expect(ctrl.tailDangerList).toHaveLength(2)
+  expect(ctrl.draft.form.remark).toBe('已砍伐')
+  expect(ctrl.draft.photos.photos).toEqual([])
   expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
 })
 

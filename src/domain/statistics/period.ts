@@ -37,7 +37,7 @@ const pickerOf = (which: keyof Range, { begin, end }: Range) =>
     ? { title: '开始日期', min: '2000-01-01', max: end }
     : { title: '结束日期', min: begin, max: getNowDate() }
 
-/** The period of a screen's figures. One that is its `own` is not published by a choice. */
+/** The period of a screen's figures. What is chosen holds for the next statistics too, unless it is its `own`. */
 export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   const range = reactive(lastPeriod())
   async function choose(which: keyof Range) {
@@ -49,7 +49,7 @@ export function statisticsPeriod(changed: () => unknown, { own = false } = {}) {
   }
   return {
     range,
-    /** For an answer: false once another period has been chosen, whose own answers may have come before it. */
+    /** Called before a request; what it returns is false once another period was chosen, and the answer too late. */
     asOfNow() {
       const { begin, end } = range
       return () => range.begin === begin && range.end === end

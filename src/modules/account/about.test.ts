@@ -41,7 +41,8 @@ test('without an answer the user is not told that all is well; the button asks a
   answer('GET /getAppVersion', () => ({ t: { value: '2.11.0' } }))
   void update()
   await settled()
-  expect([state.offered, question()?.title]).toEqual([true, '版本更新'])
+  expect(state.offered).toBe(true)
+  expect(question()?.title).toBe('版本更新')
 })
 
 test('nothing is offered when the server has nothing newer', async () => {
@@ -49,5 +50,6 @@ test('nothing is offered when the server has nothing newer', async () => {
   const { state, update } = openScreen(aboutCtrl).ctrl
   await settled()
   await update()
-  expect([state.newest, toasts()]).toEqual(['2.10.0', ['当前已是最新版本!']])
+  expect(state.newest).toBe('2.10.0')
+  expect(toasts()).toEqual(['当前已是最新版本!'])
 })

@@ -33,7 +33,8 @@ test('a changed password ends at the login; a refused one leaves the user where 
   Object.assign(form, { password: 'wrong', newpassword: 'Abcd1234', newpassword2: 'Abcd1234' })
   void save()
   await settled()
-  expect([question()?.text, form.password, form.newpassword]).toEqual(['原密码错误', '', ''])
+  expect(question()?.text).toBe('原密码错误')
+  expect(form).toMatchObject({ password: '', newpassword: '' })
   await tapQuestion('确定')
   expect(locals.getObject('user').id).toBe('u-liwei')
 
@@ -42,7 +43,8 @@ test('a changed password ends at the login; a refused one leaves the user where 
   await settled()
   await tapQuestion('确定')
   expect(asked('POST /modifyPassword')).toEqual({ id: 'u-liwei', password: '123456', newpassword: 'Abcd1234' })
-  expect([locals.getObject('user'), shownScreen()?.name]).toEqual([{}, 'login'])
+  expect(locals.getObject('user')).toEqual({})
+  expect(shownScreen()?.name).toBe('login')
 })
 
 test('the provincial server is asked in its own words', async () => {
@@ -73,7 +75,8 @@ test('a code resets the account it was mailed to, and no other', async () => {
   answer('POST /sys/midifyPassword', () => 'ok')
   form.manager_email = 'wangfang@demo.cn'
   await reset()
-  expect([toasts(), asked('POST /sys/midifyPassword')]).toEqual([['验证码不正确'], undefined])
+  expect(toasts()).toEqual(['验证码不正确'])
+  expect(asked('POST /sys/midifyPassword')).toBeUndefined()
   form.manager_email = 'liwei@demo.cn'
   await reset()
   expect(asked('POST /sys/midifyPassword')).toEqual({ managerEmail: 'liwei@demo.cn' })
@@ -88,7 +91,8 @@ test('a code holds as long as the countdown runs, and only then another can be a
   expect(askedAll('POST /sys/sendValidateCode').length).toBe(1)
   await vi.advanceTimersByTimeAsync(1000)
   await reset()
-  expect([countdown.value, toasts()]).toEqual([undefined, ['验证码不正确']])
+  expect(countdown.value).toBeUndefined()
+  expect(toasts()).toEqual(['验证码不正确'])
 })
 
 test('no code is asked for an address that nobody has', async () => {

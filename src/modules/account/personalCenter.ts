@@ -24,6 +24,7 @@ export function personalCenterCtrl() {
   /** What the offline entry says: "离线" to go offline, "在线" once that has been tapped. */
   const offLineName = ref('')
   function opened() {
+    // 我的消息 then opens on the unread ones
     context.type = 1
     context.currentHtml = 'center'
     offLineName.value = '离线'

@@ -51,13 +51,18 @@ test('whose picture is shown', () => {
   expect(picture.value).toBe('https://province/b.jpg')
 })
 
-/** The steps that the face kit was asked for: operation, person, group, group's name, picture. */
-const steps = () => client.native.filter(([, , [type]]) => type === 15).map(([, , args]) => args.slice(1) as string[])
-function face(photo = '', refused = '') {
+const operations = { 1: 'createGroup', 3: 'register', 4: 'unregister', 5: 'join', 6: 'leave' } as const
+type Code = keyof typeof operations
+/** What the face kit was asked to do, step by step. */
+const steps = () =>
+  client.native.flatMap(([, , [type, code, person, group, groupName, picture]]) =>
+    type === 15 ? { does: operations[code as Code], person, group, groupName, picture } : [],
+  )
+function face(photo = '', refused?: (typeof operations)[Code]) {
   signIn()
   context.user.photo = photo
-  client.script['15'] = (operation: string) =>
-    JSON.stringify(operation === refused ? { status: 'no' } : { status: 'ok', groupId: 'g9' })
+  client.script['15'] = (code: Code) =>
+    JSON.stringify(operations[code] === refused ? { status: 'no' } : { status: 'ok', groupId: 'g9' })
   const { ctrl } = openScreen(faceCtrl)
   ctrl.picture.value = localFile('face.jpg')
   return ctrl
@@ -68,9 +73,9 @@ test('the first face of a company makes its group', async () => {
   void face().zhuce()
   await settled()
   expect(steps()).toEqual([
-    ['3', me, '', company, file],
-    ['1', me, '', company, ''],
-    ['5', me, 'g9', company, ''],
+    { does: 'register', person: me, group: '', groupName: company, picture: file },
+    { does: 'createGroup', person: me, group: '', groupName: company, picture: '' },
+    { does: 'join', person: me, group: 'g9', groupName: company, picture: '' },
   ])
   expect(askedAll('POST /image/uploadImageForNewURL')[0].params).toEqual({
     type: 'faceSavePicAndGroupId',
@@ -79,14 +84,20 @@ test('the first face of a company makes its group', async () => {
     fileName: 'face.jpg',
     officeId: 'c-jn',
   })
-  expect([toasts(), question()?.text]).toEqual([['注册成功！'], '注册成功!'])
+  expect(toasts()).toEqual(['注册成功！'])
+  expect(question()?.text).toBe('注册成功!')
 })
 
 test('a new face replaces the old one', async () => {
   answer('POST /sys/getGroupId', () => ({ flag: 'ok', t: 'g1' }))
   void face('/old.jpg').reZhuce()
   await settled()
-  expect(steps().map(([operation, , group]) => operation + group)).toEqual(['4', '3', '6g1', '5g1'])
+  expect(steps()).toMatchObject([
+    { does: 'unregister' },
+    { does: 'register' },
+    { does: 'leave', group: 'g1' },
+    { does: 'join', group: 'g1' },
+  ])
   expect(askedAll('POST /image/uploadImageForNewURL')[0].params.type).toBe('faceSavePic')
 })
 
@@ -95,11 +106,12 @@ test('the old face stays when the new picture cannot be read', async () => {
   client.files.clear()
   void ctrl.reZhuce()
   await settled()
-  expect([steps(), question()?.text]).toEqual([[], '网络不稳定，请重新注册!'])
+  expect(steps()).toEqual([])
+  expect(question()?.text).toBe('网络不稳定，请重新注册!')
 })
 
 test('who has lost the old face and got no new one is told so, and can try again', async () => {
-  const ctrl = face('/old.jpg', '3')
+  const ctrl = face('/old.jpg', 'register')
   void ctrl.reZhuce()
   await settled()
   expect(question()?.text).toContain('当前没有已注册的人脸')
@@ -107,5 +119,5 @@ test('who has lost the old face and got no new one is told so, and can try again
   client.native = []
   void ctrl.reZhuce()
   await settled()
-  expect(steps().map(([operation]) => operation)).toEqual(['3'])
+  expect(steps().map(({ does }) => does)).toEqual(['register'])
 })

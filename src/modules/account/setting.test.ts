@@ -45,7 +45,8 @@ test('a logout that the server refuses is said', async () => {
   setEngine(() => Promise.reject(new Error('none')))
   answer('POST /logout', () => ({ status: '0' }))
   await openScreen(settingCtrl).ctrl.logout()
-  expect([context.user.id, toasts()]).toEqual(['u-liwei', ['退出未成功，请稍后再试!']])
+  expect(context.user.id).toBe('u-liwei')
+  expect(toasts()).toEqual(['退出未成功，请稍后再试!'])
 })
 
 test('a database that does not answer holds nobody up for more than a second', async () => {
@@ -83,22 +84,31 @@ async function switchTo(name: string, password: string) {
   await settled()
   await settled()
 }
-const vpn = () => client.native.filter(([, , [type]]) => Number(type) > 55).map(([, , [type, name]]) => [type, name])
+/** What the phone was told to do with its VPN, and for whom. */
+const vpn = () =>
+  client.native.flatMap(([, , [type, name]]) =>
+    Number(type) === 56 ? { connect: name } : Number(type) === 57 ? 'disconnect' : [],
+  )
 
 test('another account goes on where it was known, without touching a VPN it does not need', async () => {
   await switchTo('王芳（wangfang）', '123456')
-  expect([context.user.id, context.currentAddress, vpn()]).toEqual(['u-wangfang', '', []])
+  expect(context.user.id).toBe('u-wangfang')
+  expect(context.currentAddress).toBe('')
+  expect(vpn()).toEqual([])
   expect(context.wjNum).toBeUndefined()
 })
 test('no screen of the last user stays open for the next, whose home cannot be opened', async () => {
   answer('GET /getAppSetting', silence)
   await switchTo('王芳（wangfang）', '123456')
-  expect([context.user.id, stack.map(open => open.name)]).toEqual(['u-wangfang', ['login']])
+  expect(context.user.id).toBe('u-wangfang')
+  expect(stack.map(open => open.name)).toEqual(['login'])
 })
 test('an account that has been closed does not end the present session', async () => {
   client.world.person('u-wangfang')!.status = '1'
   await switchTo('王芳（wangfang）', '123456')
-  expect([context.user.id, context.wjNum, question()?.text]).toEqual(['u-liwei', 7, '该账户被注销，请联系管理员!'])
+  expect(context.user.id).toBe('u-liwei')
+  expect(context.wjNum).toBe(7)
+  expect(question()?.text).toBe('该账户被注销，请联系管理员!')
 })
 test.each([
   { why: 'the password is wrong', reached: true, password: 'wrong' },
@@ -108,12 +118,9 @@ test.each([
     if (name === 'zhaolei' && !reached) throw new Error('no VPN')
   }
   await switchTo('赵磊（zhaolei）', password)
-  expect([context.user.id, context.currentAddress]).toEqual(['u-liwei', 'vpn1'])
-  expect(vpn()).toEqual([
-    ['57', ''],
-    [56, 'zhaolei'],
-    [56, 'liwei'],
-  ])
+  expect(context.user.id).toBe('u-liwei')
+  expect(context.currentAddress).toBe('vpn1')
+  expect(vpn()).toEqual(['disconnect', { connect: 'zhaolei' }, { connect: 'liwei' }])
 })
 
 test('a switch whose change was not saved goes back', async () => {

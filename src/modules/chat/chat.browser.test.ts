@@ -39,7 +39,8 @@ test('two people chat: text, a picture, and a connection that drops and comes ba
   await li.context().setOffline(false)
   await bubble(wang, '山里没有信号').waitFor()
   await bubble(li, '注意安全').waitFor()
-  expect([await bubble(wang, '山里没有信号').count(), await bubble(li, '注意安全').count()]).toEqual([1, 1])
+  expect(await bubble(wang, '山里没有信号').count()).toBe(1)
+  expect(await bubble(li, '注意安全').count()).toBe(1)
 
   // the conversation is still there when the client is started again
   await li.reload()

@@ -75,7 +75,8 @@ async function connected() {
   last().accept()
   await settled()
 }
-const heard = () => chat.conversations.map(one => [one.id, one.unread, ...one.messages.map(message => message.content)])
+const heard = () =>
+  chat.conversations.map(({ id, unread, messages }) => ({ id, unread, said: messages.map(one => one.content) }))
 
 test('connects after a login and tells who is there, who speaks and what', async () => {
   await connected()
@@ -92,12 +93,14 @@ test('connects after a login and tells who is there, who speaks and what', async
   last().onmessage({ data: '{"cmd":5}' })
   last().onmessage({ data: Uint8Array.of(0x22, 9, 1).buffer })
   expect(heard()).toEqual([
-    ['g-tq', 1, '收工'],
-    ['u-nobody', 1, 'x'],
-    ['u-wangfang', 1, '到012号塔了'],
+    { id: 'g-tq', unread: 1, said: ['收工'] },
+    { id: 'u-nobody', unread: 1, said: ['x'] },
+    { id: 'u-wangfang', unread: 1, said: ['到012号塔了'] },
   ])
   const [, stranger, friend] = chat.conversations.map(one => one.messages[0])
-  expect([friend.username, stranger.username, stranger.timestamp]).toEqual(['王芳', '', undefined])
+  expect(friend.username).toBe('王芳')
+  expect(stranger.username).toBe('')
+  expect(stranger.timestamp).toBeUndefined()
   expect(friend.timestamp).toBe(new Date(2026, 11, 26, 8).getTime())
 
   last().say({ cmd: 2 })
@@ -130,14 +133,14 @@ test('a dropped connection comes back after two seconds, and nothing said meanwh
     { to: 'g-tq', content: '2', type: 0, pcContent: '' },
   ])
   expect(ctrl.conversation.messages.some(message => message.state)).toBe(false)
-  expect(heard()[0]).toEqual(['u-wangfang', 1, '在吗'])
+  expect(heard()[0]).toEqual({ id: 'u-wangfang', unread: 1, said: ['在吗'] })
 
   // the server has not heard that the message was read, and gives it once more
   last().drop()
   await vi.advanceTimersByTimeAsync(2000)
   last().accept()
   await settled()
-  expect(heard()[0]).toEqual(['u-wangfang', 1, '在吗'])
+  expect(heard()[0]).toEqual({ id: 'u-wangfang', unread: 1, said: ['在吗'] })
   expect(last().messages()).toEqual([])
   expect(askedAll('POST /user/readOffLineMsg')[0].params).toEqual({ userId: 'u-liwei', count: '1' })
 })
@@ -168,7 +171,8 @@ test('pictures and recordings go up first, and wait on the phone until they can'
   await settled()
   void ctrl.unsent(ctrl.conversation.messages[1])
   await tapSheet('删除')
-  expect([ctrl.conversation.messages.length, client.files.has(given)]).toEqual([1, false])
+  expect(ctrl.conversation.messages).toHaveLength(1)
+  expect(client.files.has(given)).toBe(false)
 
   answer('POST /QAV/upload/uploadFile', () => '{"code":0,"data":{"src":"\\http://chat.test/1.jpg"}}')
   const sound = localFile('b.amr')
@@ -252,7 +256,8 @@ test('a user who leaves takes his chat along, and finds it again', async () => {
   const his = last()
   forgetUser()
   await settled()
-  expect([his.readyState, chat.conversations]).toEqual([3, []])
+  expect(his.readyState).toBe(3)
+  expect(chat.conversations).toEqual([])
   signIn('wangfang')
   startChat()
   expect(conversationWith('friend', 'u-wangfang').messages).toEqual([])
@@ -268,7 +273,7 @@ test('a user who leaves takes his chat along, and finds it again', async () => {
   forgetUser()
   signIn('liwei')
   startChat()
-  expect(heard()).toEqual([['u-wangfang', 1, '只给李伟']])
+  expect(heard()).toEqual([{ id: 'u-wangfang', unread: 1, said: ['只给李伟'] }])
 })
 
 test("missed messages of groups come even when people's cannot be marked as read", async () => {
@@ -277,6 +282,6 @@ test("missed messages of groups come even when people's cannot be marked as read
   answer('POST /user/readOffLineMsg', () => new Reply(404))
   answer('POST /user/getGroupOffLineMsg', () => [{ groupId: 'g-tq', content: '收工' }])
   await showMissed()
-  expect(heard().flat()).toEqual(expect.arrayContaining(['在吗', '收工']))
+  expect(heard().flatMap(one => one.said)).toEqual(expect.arrayContaining(['在吗', '收工']))
   expect(toasts()).toEqual(['离线消息已收到，但未能在服务器上标为已读'])
 })

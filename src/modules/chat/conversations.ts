@@ -49,7 +49,7 @@ export const chat = reactive({
 
 /** How many messages of each conversation stay on the phone; the server has them all. */
 const messagesKept = 100
-/** So many characters of one conversation, and of all: the phone's small store has the drafts too. */
+/** How many characters of one conversation stay, and of all: the phone's small store has to hold the drafts too. */
 const textKept = { each: 50_000, all: 500_000 }
 const key = () => `${chatAccount}_chat` as const
 export function keepConversations() {

@@ -87,7 +87,7 @@ export const decodeModel = (bytes: Uint8Array) => decode(model, bytes)
 export const encodeBody = (body: Partial<MessageBody>) => encode(messageBody, body)
 export const decodeBody = (bytes: Uint8Array) => decode(messageBody, bytes)
 
-/** Frame commands. What comes in with none of the three in the middle is a chat message, whatever its number. */
+/** Frame commands. What comes in and is no heartbeat, online or offline is a chat message, whatever its number. */
 export const cmd = { login: 1, heartbeat: 2, online: 3, offline: 4, message: 5 }
 const chat = 4
 

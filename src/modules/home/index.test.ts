@@ -48,7 +48,7 @@ test('the home gathers what is around the user and what waits for him', async ()
   expect(problem.defectContent).toBe(`220kV泉东线002${problem.showContent}`)
   expect(ctrl.woderenwuList.rows).toHaveLength(1)
   expect(context.menuListTop?.length).toBeGreaterThan(0)
-  expect([context.daibanNum_index, context.wjNum]).toEqual([5, 12])
+  expect(context).toMatchObject({ daibanNum_index: 5, wjNum: 12 })
   await ctrl.doRefresh(true)
   expect(askedAll('GET /xunshi/chooseTowerForIndexTwo')).toHaveLength(2)
   expect(askedAll('GET /danger/getRecordByDistance')).toHaveLength(1)
@@ -62,11 +62,9 @@ test('a failed section keeps what it showed, the others go on', async () => {
   answer('GET /woderenwu/findRenwuForIndex', () => ({ t: [] }))
   await expect(ctrl.doRefresh(true)).rejects.toThrow()
   await settled()
-  expect([ctrl.towerListsTwo.rows.length, ctrl.towerListsTwo.failed, ctrl.woderenwuList.rows.length]).toEqual([
-    3,
-    true,
-    0,
-  ])
+  expect(ctrl.towerListsTwo.rows).toHaveLength(3)
+  expect(ctrl.towerListsTwo.failed).toBe(true)
+  expect(ctrl.woderenwuList.rows).toHaveLength(0)
 })
 
 test('without a fix nothing is asked, the user is told, and can try again', async () => {
@@ -77,7 +75,9 @@ test('without a fix nothing is asked, the user is told, and can try again', asyn
   answer('GET /Location/getPosition', () => ({ status: '9' }))
   ctrl.pulled.value = true
   await expect(ctrl.doRefresh(true)).rejects.toThrow()
-  expect([ctrl.lost.value, ctrl.pulled.value, question()?.title]).toEqual([true, false, '实时定位'])
+  expect(ctrl.lost.value).toBe(true)
+  expect(ctrl.pulled.value).toBe(false)
+  expect(question()?.title).toBe('实时定位')
   expect(askedAll('GET /xunshi/chooseTowerForIndexTwo')).toHaveLength(before)
 })
 
@@ -90,7 +90,7 @@ test('the to-do badge is the sum of five counts; while none is known, even secon
   expect(asked('POST /backLog/getDaiBanShuLiang')).toBeUndefined()
   vi.setSystemTime(new Date(2026, 11, 26, 9, 0, 11))
   await getDaiBanShuLiang()
-  expect([context.daibanNum_index, context.messageNum]).toEqual([10, '7'])
+  expect(context).toMatchObject({ daibanNum_index: 10, messageNum: '7' })
   answer('POST /backLog/getDaiBanShuLiang', () => ({ status: 0, t: {} }))
   await getDaiBanShuLiang(true)
   expect(context.daibanNum_index).toBe(10)
@@ -178,7 +178,8 @@ test('only the server can say that a user has no menus', async () => {
   answer('POST /getMenuData', () => ({ t: { menuList: [] } }))
   void addCommonMenu()
   await settled()
-  expect([question()?.text, shownScreen()]).toEqual(['请联系管理员分配菜单权限！', undefined])
+  expect(question()?.text).toBe('请联系管理员分配菜单权限！')
+  expect(shownScreen()).toBeUndefined()
 })
 
 test('without signal the menus of the last time are there', async () => {

@@ -97,7 +97,7 @@ export function indexCtrl() {
   return { lost, pulled, towerListsTwo, woderenwuList, dangerList, doRefresh, lookAgain }
 }
 
-/** The to-do badge. While none is known, every other unforced call is left out, so that busy homes spare the server. */
+/** The to-do badge. While it is not known, an unforced call in an even second is left out, to spare the server. */
 export async function getDaiBanShuLiang(force = false) {
   if (force || context.daibanNum_index !== undefined || new Date().getSeconds() % 2) await loadToDoCounts()
 }
@@ -108,6 +108,7 @@ export async function findwjCount() {
   const todo = await http<number>({ method: 'get', url: '/backLogNew/findBackLogCount', params })
   const count = ok(todo, 1) ? Number(todo.t) || 0 : 0
   const orders = await http<unknown[]>({ method: 'get', url: '/gdglAlarmPatrol/getAlarmShenpiList', params })
+  // this list comes with any status but 0
   context.wjNum = count + (!ok(orders, 0) && Array.isArray(orders.t) ? orders.t.length : 0)
 }
 

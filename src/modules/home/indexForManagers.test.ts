@@ -12,10 +12,12 @@ test.each(['dishi', 'province'] as const)('the board of %s counts troubles and d
   }))
   const { ctrl } = openScreen(() => boardCtrl(board))
   await settled()
-  const shown = ctrl.rows.map(row => Object.keys(row.group.counters).map(field => row.counters?.[field]))
+  const shown = ctrl.rows.map(({ group, counters }) =>
+    Object.fromEntries(Object.entries(group.counters).map(([field, label]) => [label, counters?.[field]])),
+  )
   expect(shown.slice(4)).toEqual([
-    [7, 7, 2, 1],
-    [9, 9, 2, 1],
+    { 总数: 7, 跟踪: 7, 今日新增: 2, 今日完成: 1 },
+    { 总数: 9, 跟踪: 9, 今日新增: 2, 今日完成: 1 },
   ])
   expect(askedAll(`POST /${board}/dangerStatistics`).map(seen => seen.params.type)).toEqual(['1', '2'])
 })
@@ -28,5 +30,6 @@ test('a group that fails keeps its counters and ends the refresh all the same', 
   answer('POST /dishi/personStatistics', () => new Reply(500))
   ctrl.pulled.value = true
   await ctrl.loadData()
-  expect([ctrl.pulled.value, ctrl.rows[0].failed, ctrl.rows[0].counters]).toEqual([false, true, before])
+  expect(ctrl.pulled.value).toBe(false)
+  expect(ctrl.rows[0]).toMatchObject({ failed: true, counters: before })
 })

@@ -28,7 +28,9 @@ test.each<[string, (editor: Editor) => void, string | undefined, string]>([
   change(editor)
   await editor.submit(1)
   expect(asked(save)?.menuIds).toBe(sent)
-  expect([editor.show.value, ids(editor.menuCommonList.value), ids(context.menuListForCommon)]).toEqual([0, left, left])
+  expect(editor.show.value).toBe(0)
+  expect(ids(editor.menuCommonList.value)).toBe(left)
+  expect(ids(context.menuListForCommon)).toBe(left)
   if (sent !== undefined) expect(ids(storedList('menuListForCommon'))).toBe(left)
 })
 
@@ -37,7 +39,8 @@ test('a cancelled edit leaves nothing behind, not even for the next one', async 
   editor.deleteCommon(menu('3'))
   expect(editor.isCommon(menu('3'))).toBe(false)
   await editor.submit(0)
-  expect([editor.isCommon(menu('3')), ids(context.menuListForCommon)]).toEqual([true, '3,5'])
+  expect(editor.isCommon(menu('3'))).toBe(true)
+  expect(ids(context.menuListForCommon)).toBe('3,5')
   await editor.editMenu()
   await editor.submit(1)
   expect(asked(save)).toBeUndefined()
@@ -48,11 +51,9 @@ test('a refused save keeps the edit and changes nothing else', async () => {
   const editor = edit()
   editor.changeMenuStatus(menu('8'))
   await editor.submit(1)
-  expect([editor.show.value, ids(editor.menuCommonList.value), ids(context.menuListForCommon)]).toEqual([
-    1,
-    '3,5,8',
-    '3,5',
-  ])
+  expect(editor.show.value).toBe(1)
+  expect(ids(editor.menuCommonList.value)).toBe('3,5,8')
+  expect(ids(context.menuListForCommon)).toBe('3,5')
   expect(toasts()).toEqual(['保存失败，请重新编辑！'])
 })
 

@@ -49,6 +49,7 @@ test('the history keeps the last eleven menus, each once, until it is emptied', 
   const stored = () => locals.getObject('searchHistoryList') as MenuEntry[]
   expect(stored().map((one: MenuEntry) => Number(one.id))).toEqual([2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12])
   ctrl.deleteHistory()
-  expect([stored(), ctrl.searchHistoryList.value]).toEqual([{}, []])
+  expect(stored()).toEqual({})
+  expect(ctrl.searchHistoryList.value).toEqual([])
   await settled()
 })

@@ -49,7 +49,8 @@ test('a leader sees the department, by month, quarter and year', async () => {
 
 test('a lineman sees his own figures when he opens the panel', async () => {
   const ctrl = await open('liwei')
-  expect([context.statsPanelFlag, ctrl.barCharts.value]).toEqual(['1', undefined])
+  expect(context.statsPanelFlag).toBe('1')
+  expect(ctrl.barCharts.value).toBeUndefined()
   await ctrl.hideShowFunc('0')
   expect(client.requests.map(seen => seen.key.split('/').pop())).toEqual(['deptUserTJIndex', 'deptUserTotayTJIndex'])
   expect(ctrl.barCharts.value).toHaveLength(1)

@@ -10,11 +10,13 @@ test('messages read on the way do not make the next page skip others', async () 
   for (let at = 0; at < 5; at++) sendPush(client.world, me, { title: `新消息${at}` })
   const { unread } = openScreen(messageInformCtrl).ctrl
   await settled()
-  expect([unread.rows.length, unread.more]).toEqual([15, true])
+  expect(unread.rows).toHaveLength(15)
+  expect(unread.more).toBe(true)
   for (const row of unread.rows.slice(0, 4)) await marked(row, '1')
   await unread.loadMore()
   await unread.loadMore()
-  expect([new Set(unread.rows.map(row => row.id)).size, unread.more]).toEqual([20, false])
+  expect(new Set(unread.rows.map(row => row.id)).size).toBe(20)
+  expect(unread.more).toBe(false)
 })
 
 test('all are marked as read at once, only when there are unread ones on the screen', async () => {
@@ -31,7 +33,7 @@ test('all are marked as read at once, only when there are unread ones on the scr
   await tapQuestion('确定')
   await settled()
   expect(askedAll('POST /bas/readAllAction').length).toBe(1)
-  expect([first.ctrl.unread.rows, first.ctrl.unread.loaded]).toEqual([[], true])
+  expect(first.ctrl.unread).toMatchObject({ rows: [], loaded: true })
   // the screen opens again on the tab that was shown last
   expect(openScreen(messageInformCtrl).ctrl.tab.value).toBe(1)
 })

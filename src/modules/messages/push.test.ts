@@ -59,7 +59,8 @@ test('a message is marked once, and stays unread when the server does not take i
   await marked(message, '1')
   await marked(message, '2')
   await marked(push({ receiveStatus: 2 }), '1')
-  expect([message.receiveStatus, askedAll('POST /updateSysPushSendRefStatus').length]).toEqual(['1', 2])
+  expect(message.receiveStatus).toBe('1')
+  expect(askedAll('POST /updateSysPushSendRefStatus')).toHaveLength(2)
 })
 
 test('a message that arrives asks before it leads away', async () => {
@@ -100,7 +101,8 @@ test('a call that the server refuses says why, and opens nothing', async () => {
   signIn()
   answer('GET /im/saveIMRecord', () => ({ status: '0', flag: '对方不在线' }))
   await startVideoIM('u-liwei', 'u-wangfang')
-  expect([toasts(), client.native]).toEqual([['对方不在线'], []])
+  expect(toasts()).toEqual(['对方不在线'])
+  expect(client.native).toEqual([])
 })
 
 test("the last user's messages are not the next one's", async () => {
@@ -110,5 +112,7 @@ test("the last user's messages are not the next one's", async () => {
   signIn('wangfang')
   await receiveNotification(push())
   await openNotification(push())
-  expect([question(), shownScreen(), client.requests]).toEqual([undefined, undefined, []])
+  expect(question()).toBeUndefined()
+  expect(shownScreen()).toBeUndefined()
+  expect(client.requests).toEqual([])
 })

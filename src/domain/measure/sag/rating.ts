@@ -76,6 +76,6 @@ export function compared(sag: Sag, measuredSag = '') {
 }
 export type Compared = ReturnType<typeof compared>
 
-/** Of a wire whose tangent passes so far below its two suspension points. */
+/** The sag of a wire whose tangent passes `a` and `b` metres below its two suspension points. */
 export const sagBetween = (a?: Big, b?: Big) =>
   a?.gte(0) && b?.gte(0) ? written(a.sqrt().plus(b.sqrt()).pow(2).div(4)) : ''

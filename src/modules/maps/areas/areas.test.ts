@@ -85,9 +85,9 @@ describe('an area from tower to tower', () => {
     expect(said()).toBe('请在PC段绘制图形！')
   })
   test.each([
-    ['已定位', () => Promise.resolve(client.fix), ['117.05', '36.66']],
-    ['正在定位…', () => new Promise<never>(() => {}), [undefined, undefined]],
-    ['定位失败，再选一次可重试', () => Promise.reject(new Error('no fix')), [undefined, undefined]],
+    ['已定位', () => Promise.resolve(client.fix), { lng: '117.05', lat: '36.66' }],
+    ['正在定位…', () => new Promise<never>(() => {}), {}],
+    ['定位失败，再选一次可重试', () => Promise.reject(new Error('no fix')), {}],
   ])('a circle around the user says %s, and goes with what is known', async (stands, fix, centre) => {
     const ctrl = await filled('外破施工区')
     await tapSubmit(ctrl)
@@ -98,15 +98,17 @@ describe('an area from tower to tower', () => {
     expect(ctrl.form.centre).toBe(stands)
     await tapSubmit(ctrl)
     expect(asked(save)).toMatchObject({ radius: '50', positionType: '1' })
-    expect([asked(save)!.lng, asked(save)!.lat]).toEqual(centre)
+    const { lng, lat } = asked(save)!
+    expect({ lng, lat }).toEqual(centre)
   })
   test('another line empties both towers, and a refusal keeps the form', async () => {
     const ctrl = await filled('树竹区')
     answer(save, () => no('该区段已在管控'))
     await tapSubmit(ctrl)
-    expect([said(), ctrl.form.status]).toEqual(['该区段已在管控', '1'])
+    expect(said()).toBe('该区段已在管控')
+    expect(ctrl.form.status).toBe('1')
     await choose(ctrl, '所属线路', '泉东线')
-    expect([ctrl.form.towerId, ctrl.form.endTowerId]).toEqual(['', ''])
+    expect(ctrl.form).toMatchObject({ towerId: '', endTowerId: '' })
   })
 })
 
@@ -152,7 +154,8 @@ describe('an inspection', () => {
     const ctrl = await report()
     Object.assign(ctrl.draft.form, { values, alarm })
     await tapSubmit(ctrl)
-    expect([said(), made()]).toEqual([text, 0])
+    expect(said()).toBe(text)
+    expect(made()).toBe(0)
   })
   test('waits for a photo that failed, and then names it among the values in their order', async () => {
     const ctrl = await filled()
@@ -160,7 +163,8 @@ describe('an inspection', () => {
     answer('POST /image/upload', () => new Reply(500))
     await ctrl.draft.photos.take('现场照片')
     await tapSubmit(ctrl)
-    expect([question()?.text, made()]).toEqual(['网络不稳定，请重新上传!', 0])
+    expect(question()?.text).toBe('网络不稳定，请重新上传!')
+    expect(made()).toBe(0)
     await tapQuestion('确定')
 
     answer('POST /image/upload', () => '/upload/a.jpg')
@@ -175,7 +179,8 @@ describe('an inspection', () => {
     answer(save, (...call) => (server[save](...call), silence()))
     await tapSubmit(ctrl)
     await tapSubmit(ctrl)
-    expect([made(), shownScreen()?.name]).toEqual([1, 'bascTowerAreaRecordList'])
+    expect(made()).toBe(1)
+    expect(shownScreen()?.name).toBe('bascTowerAreaRecordList')
   })
   test.each([
     ['是另一条', 2],
@@ -189,7 +194,8 @@ describe('an inspection', () => {
     await tapSubmit(ctrl)
     await tapQuestion(tapped)
     if (number === 2) await tapSubmit(ctrl)
-    expect([made(), shownScreen()?.name]).toEqual([number, 'bascTowerAreaRecordList'])
+    expect(made()).toBe(number)
+    expect(shownScreen()?.name).toBe('bascTowerAreaRecordList')
     expect(asked(save)?.kpisStr).toContain(number === 2 ? 'growtha_@1@_a' : 'growtha_@2@_a')
   })
   test('that the server does not confirm stays for its own area alone', async () => {
@@ -208,9 +214,10 @@ describe('an inspection', () => {
     areaRecords(client.world)[1].values.growth = '9'
     const shown = async (id: string) => {
       const { facts, stats } = await opened(() => basCTowerAreaRecordDerailsCtrl(id))
-      return [facts.value[3][1], stats.value[2].unit, stats.value[2].text]
+      const [, , growth] = stats.value
+      return { alarm: Object.fromEntries(facts.value)['是否告警'], unit: growth.unit, growth: growth.text }
     }
-    expect(await shown('area-1-record-1')).toEqual(['是', '*', '快'])
-    expect(await shown('area-1-record-2')).toEqual(['否', '*', '暂无数据'])
+    expect(await shown('area-1-record-1')).toEqual({ alarm: '是', unit: '*', growth: '快' })
+    expect(await shown('area-1-record-2')).toEqual({ alarm: '否', unit: '*', growth: '暂无数据' })
   })
 })

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowRef, watch } from 'vue'
-import type { MapDanger, Drawn } from '@/domain/maps/surroundings'
+import { dangerLines, type Drawn, type MapDanger } from '@/domain/maps/surroundings'
 import { dangerPictures } from '@/domain/maps/pictures'
 import { known, type Window } from '@/domain/maps/windows'
 import { type Degrees, type MapTower, nameOfTower } from '@/domain/towers/records'
@@ -44,17 +44,7 @@ export function dangerMark(map: FieldMap, danger: MapDanger, id: string): Drawn 
     name,
     dangerRecordType: of('dangerRecordType'),
     title: '风险信息',
-    lines: [
-      name,
-      `所属班组:${of('unitName')}`,
-      `基础单元:${known(danger.checkObjTypeStr)}`,
-      `风险描述:${known(danger.checkObjTypeDescStr)}`,
-      `发现人:${of('empName')}`,
-      `发现时间:${of('recordStartTimeStr')}`,
-      `发现地点:${known(danger.recordPosition)}`,
-      `发现天气:${known(danger.weather)}`,
-      `备注:${known(danger.recordRemarks)}`,
-    ],
+    lines: [name, ...dangerLines(danger)],
   }
   const layer = hazard ? 'yinhuan_items' : 'quexian_items'
   return { layer, item: { id, at, name, picture: dangerPictures[layer], data } }

@@ -13,6 +13,7 @@ import {
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { gotoPositon_shenji } from '@/domain/towers/navigation'
+import { staffKinds } from '@/domain/maps/staff'
 import type { FieldMap } from '@/kit/map/map'
 import { type CityChoice, position_shenjiCtrl } from './position_shenji'
 import type { BoardItem } from './staff'
@@ -33,32 +34,43 @@ async function openBoard() {
   }
   return { ctrl, map: ctrl.map, chooseCities }
 }
+/** Who is seen on the map, by category. */
 const names = (map: FieldMap) =>
-  ['zhuanye_items', 'shudi_items', 'quzhong_items'].map(layer =>
-    [...map.layer(layer).items.values()].flatMap(item => (item.hidden ? [] : item.label)),
+  Object.fromEntries(
+    Object.entries(staffKinds).map(([layer, category]) => [
+      category,
+      [...map.layer(layer).items.values()].flatMap(item => (item.hidden ? [] : item.label)),
+    ]),
   )
 
 test('chosen cities show their staff alone, the user not among them; none chosen changes nothing', async () => {
   const { ctrl, map, chooseCities } = await openBoard()
   expect(asked('GET /map/getUserPositonNums')).toEqual({ unitId: 'o-9', shenjiFlag: '1' })
-  expect([names(map)[0].at(-1), asked('GET /map/getMapDangermark')]).toEqual(['高琳', undefined])
+  expect(names(map).专业.at(-1)).toBe('高琳')
+  expect(asked('GET /map/getMapDangermark')).toBeUndefined()
   await chooseCities('c-0', 'c-2')
   expect(asked('GET /map/getUserPositonNums')).toEqual({ id: 'c-0,c-2,', shenjiFlag: '1' })
-  expect(names(map).map(String)).toEqual(['林建军,冯建军', '林海涛,冯海涛', '林丽娟,冯丽娟'])
+  expect(names(map)).toEqual({
+    专业: ['林建军', '冯建军'],
+    属地: ['林海涛', '冯海涛'],
+    群众: ['林丽娟', '冯丽娟'],
+  })
   expect(ctrl.userPositonNums).toEqual({ onlineNums: 6, offlineNums: 2 })
   await chooseCities()
-  expect([toasts(), ctrl.userPositonNums.onlineNums]).toEqual([['请选择至少一个地市'], 6])
+  expect(toasts()).toEqual(['请选择至少一个地市'])
+  expect(ctrl.userPositonNums.onlineNums).toBe(6)
 
   answer('GET /map/getUserPositonNums', () => ({ status: '1', flag: '查询失败' }))
   await chooseCities('c-1')
-  expect([question()?.text, ctrl.userPositonNums]).toEqual(['查询失败', { onlineNums: 3, offlineNums: 2 }])
+  expect(question()?.text).toBe('查询失败')
+  expect(ctrl.userPositonNums).toEqual({ onlineNums: 3, offlineNums: 2 })
   expect(askedAll('GET /bas/findCitysBySheng')).toHaveLength(1)
 })
 
 test("the user's own mark lies among those of his category", async () => {
   context.user.positionId = '20'
   const { map } = await openBoard()
-  expect(names(map)[1]).toContain('高琳')
+  expect(names(map).属地).toContain('高琳')
 })
 
 test.each([
@@ -93,14 +105,14 @@ test('a tower of three circuits: its links after the first, and a rule between t
   map.tapped(map.layer('towers').items.get('l-qd-001'))
   await settled()
   const { title, lines, links, below } = map.info!
-  expect([title, lines![0], lines![7]]).toEqual(['杆塔信息', '所属线路:甲线', '高程:暂无数据'])
+  expect(title).toBe('杆塔信息')
+  expect(lines![0]).toBe('所属线路:甲线')
+  expect(lines![7]).toBe('高程:暂无数据')
   expect(links!.map(link => link.text)).toEqual(['开始巡视>>>', '杆塔导航>>>'])
-  expect([below![0], below![1], below![15], below!.length]).toEqual([
-    { text: '同塔双回信息:', tone: 'bold' },
-    '所属线路:乙线',
-    { text: '所属线路:丙线', tone: 'ruled' },
-    29,
-  ])
+  expect(below![0]).toEqual({ text: '同塔双回信息:', tone: 'bold' })
+  expect(below![1]).toBe('所属线路:乙线')
+  expect(below![15]).toEqual({ text: '所属线路:丙线', tone: 'ruled' })
+  expect(below).toHaveLength(29)
   await links![0].go()
   expect(shownScreen()!.params.qianDaoTowerParams).toMatchObject({ id: 'l-qd-001', towerName: '1号' })
 })
@@ -111,7 +123,8 @@ test('somebody found by name has his window open, which stays while his numbered
   const { props, done } = feedback.popups.at(-1)!
   done(props.rows.filter((one: { empName: string }) => one.empName === '郑海涛'))
   await settled()
-  expect([map.zoom, map.info!.title]).toEqual([14, '郑海涛'])
+  expect(map.zoom).toBe(14)
+  expect(map.info!.title).toBe('郑海涛')
   await map.info!.links![0].go()
   expect([...map.layer('track').items.values()].flatMap(item => item.label ?? [])).toEqual(['1', '2', '3'])
   expect(map.info).toBeDefined()

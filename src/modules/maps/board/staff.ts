@@ -17,7 +17,7 @@ export interface BoardItem {
   users: Staff[]
 }
 
-/** Whose somebody is: the filters go by it. */
+/** The company and team that somebody belongs to: the board is narrowed by them. */
 interface Belonging {
   companyId?: string
   deptId?: string

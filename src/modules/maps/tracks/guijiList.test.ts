@@ -61,11 +61,9 @@ test('the phone lists the own finished tracks that are not uploaded; the source 
     ]),
   ])
   const { screen, ids } = await openList()
-  expect([ids(), toasts(), client.native[0][2].slice(0, 2)]).toEqual([
-    ['new', 'old'],
-    ['长按可删除轨迹...'],
-    ['18', '11'],
-  ])
+  expect(ids()).toEqual(['new', 'old'])
+  expect(toasts()).toEqual(['长按可删除轨迹...'])
+  expect(client.native[0][2].slice(0, 2)).toEqual(['18', '11'])
   screen.text = '北'
   await screen.restart()
   expect(ids()).toEqual(['old'])
@@ -74,7 +72,10 @@ test('the phone lists the own finished tracks that are not uploaded; the source 
   expect(asked('GET /bas/getGuijiRecordList')).toEqual({ pageNo: '1', pageSize: '6', name: '北' })
   feedback.toasts.length = 0
   const again = await openList()
-  expect([again.screen.tab, again.ids().length, again.screen.list.more, toasts()]).toEqual(['2', 6, true, []])
+  expect(again.screen.tab).toBe('2')
+  expect(again.ids()).toHaveLength(6)
+  expect(again.screen.list.more).toBe(true)
+  expect(toasts()).toEqual([])
 })
 
 test('an upload sends the row, the points by hundreds and the marks, and the track leaves the list', async () => {
@@ -94,12 +95,10 @@ test('an upload sends the row, the points by hundreds and the marks, and the tra
   expect(text.params).toMatchObject({ placemarkId: 'g1', trackNoStr: '1', type: '1', filepath: '', remarks: '过桥' })
   expect(voice.params).toMatchObject({ type: 'guiji', fileType: '3', userid: 'u-liwei' })
   expect(voice.files).toMatchObject([{ name: 'voice.amr', type: 'image/jpeg' }])
-  expect([question()?.text, ids(), await trackPoints.count(), client.files.size]).toEqual([
-    '数据上传成功！',
-    [],
-    101,
-    1,
-  ])
+  expect(question()?.text).toBe('数据上传成功！')
+  expect(ids()).toEqual([])
+  expect(await trackPoints.count()).toBe(101)
+  expect(client.files.size).toBe(1)
 })
 
 const refusal = () => ({ flag: '保存失败' })
@@ -116,7 +115,9 @@ test.each([
   const works = client.answers[key]
   answer(key, (...call) => (askedAll(key).length === nth ? fail() : works(...call)))
   await uploadGuiji('g1').catch(() => {})
-  expect([question()?.text ?? toasts()[0], client.requests.at(-1)!.key, feedback.overlays]).toEqual([told, key, []])
+  expect(question()?.text ?? toasts()[0]).toBe(told)
+  expect(client.requests.at(-1)!.key).toBe(key)
+  expect(feedback.overlays).toEqual([])
   expect((await openList()).ids()).toEqual(['g1'])
 
   expect(await uploadGuiji('g1')).toBe(true)
@@ -167,7 +168,8 @@ test('a track on the server is opened by its tower, and deleted by its owner onl
     void deleteJilu(screen.rows[0])
     await tapQuestion('确认')
     await settled()
-    expect([question()?.text, ids().includes('g1')]).toEqual([told, kept])
+    expect(question()?.text).toBe(told)
+    expect(ids().includes('g1')).toBe(kept)
     await tapQuestion('确定')
   }
 })

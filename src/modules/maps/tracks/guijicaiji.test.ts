@@ -21,9 +21,13 @@ import { trackMarks, tracks } from '@/domain/local/tracks'
 import { guijicaijiCtrl } from './guijicaiji'
 
 const pass = async (ms = 0) => (await vi.advanceTimersByTimeAsync(ms), settled())
-/** What the track service answers by sub-command; else "ok". */
-let service: Record<string, () => unknown>
-const sent = (command: string) => client.native.filter(call => call[2][1] === command).map(call => call[2][2])
+const commands = { 0: 'stop', 1: 'start', 2: 'pause', 9: 'state' } as const
+type Code = keyof typeof commands
+type Command = (typeof commands)[Code]
+/** What the track service answers to each command; else "ok". */
+let service: Partial<Record<Command, () => unknown>>
+const sent = (command: Command) =>
+  client.native.filter(call => commands[call[2][1] as Code] === command).map(call => call[2][2])
 
 /** Opens the recorder on a phone that has open tracks in these states, begun ten minutes ago. */
 async function openRecorder(...states: number[]) {
@@ -37,8 +41,8 @@ async function openRecorder(...states: number[]) {
     target_tower_name: '7号塔',
   }
   await qavdb.transaction([tracks.insert(states.map((status, at) => ({ ...begun, id: `g${at}`, status })))])
-  service = { 9: () => ({ gpsjd: '117.06', gpswd: '36.67', signal: '3', distance_all: 40 }) }
-  client.script['18'] = (command: string) => service[command]?.() ?? 'ok'
+  service = { state: () => ({ gpsjd: '117.06', gpswd: '36.67', signal: '3', distance_all: 40 }) }
+  client.script['18'] = (code: Code) => service[commands[code]]?.() ?? 'ok'
   const screen = openScreen(guijicaijiCtrl)
   await pass()
   await pass()
@@ -48,7 +52,8 @@ async function openRecorder(...states: number[]) {
 test('a start needs a target; the service is told of the row after 700 ms, and the clock runs', async () => {
   const { target, startAction, seconds, status } = await openRecorder()
   await startAction(2)
-  expect([question()?.text, await tracks.count()]).toEqual(['请选择目的杆塔?', 0])
+  expect(question()?.text).toBe('请选择目的杆塔?')
+  expect(await tracks.count()).toBe(0)
   await tapQuestion('确定')
 
   void target.changeDianyadengji()
@@ -65,23 +70,29 @@ test('a start needs a target; the service is told of the row after 700 ms, and t
   await pass(699)
   const [row, ...more] = await tracks.all()
   expect(row).toMatchObject({ type: 2, status: '1', target_tower_id: 'l-qd-007', start_time: getNowFormatDate() })
-  expect([more, sent('1')]).toEqual([[], []])
+  expect(more).toEqual([])
+  expect(sent('start')).toEqual([])
   await pass(1)
-  expect([sent('1'), question()?.text]).toEqual([[{ traceId: row.id }], '是否添加起点照片？'])
+  expect(sent('start')).toEqual([{ traceId: row.id }])
+  expect(question()?.text).toBe('是否添加起点照片？')
 
-  service[9] = () => ({ gpsjd: '', signal: '', distance_all: 999 })
+  service.state = () => ({ gpsjd: '', signal: '', distance_all: 999 })
   await pass(3000)
-  expect([seconds.value, status.bars, status.position_now?.distance_all]).toEqual([3, 3, 999])
+  expect(seconds.value).toBe(3)
+  expect(status.bars).toBe(3)
+  expect(status.position_now?.distance_all).toBe(999)
 })
 
 test('a start that the service refuses leaves its row, which the recorder takes up when it is shown again', async () => {
   const { target, startAction, currenTrace, screen } = await openRecorder()
   target.aimTower = client.world.tower('l-qd-007')
-  service[1] = () => Promise.reject('GPS未开启')
+  service.start = () => Promise.reject('GPS未开启')
   void startAction(1)
   await pass()
   await pass(700)
-  expect([question()?.text, currenTrace.value, feedback.overlays]).toEqual(['GPS未开启', undefined, []])
+  expect(question()?.text).toBe('GPS未开启')
+  expect(currenTrace.value).toBeUndefined()
+  expect(feedback.overlays).toEqual([])
   await startAction(1)
   expect(question()?.text).toBe('已存在正在采集的记录,请尝试重新进入本页面')
   screen.show()
@@ -96,25 +107,32 @@ test.each([
 ])('opened with tracks in state %j, the clock shows %i five seconds later', async (states, shows, told) => {
   const { seconds } = await openRecorder(...states)
   await pass(5000)
-  expect([seconds.value, question()?.text]).toEqual([shows, told])
+  expect(seconds.value).toBe(shows)
+  expect(question()?.text).toBe(told)
 })
 
 test('a pause stops the clock, also when it fails; leaving ends the clock and not the track', async () => {
   const { zanting, zantingStatus, seconds, screen } = await openRecorder(1)
-  service[2] = () => Promise.reject('服务未运行')
+  service.pause = () => Promise.reject('服务未运行')
   await Promise.all([zanting(), zanting()])
   await pass(5000)
-  expect([sent('2').length, question()?.title, zantingStatus.value, seconds.value]).toEqual([1, '采集轨迹', true, 600])
+  expect(sent('pause')).toHaveLength(1)
+  expect(question()?.title).toBe('采集轨迹')
+  expect(zantingStatus.value).toBe(true)
+  expect(seconds.value).toBe(600)
   await zanting()
   await pass(2000)
   screen.leave()
   await pass(5000)
-  expect([sent('1'), seconds.value, sent('0')]).toEqual([[{ traceId: 'g0' }], 602, []])
+  expect(sent('start')).toEqual([{ traceId: 'g0' }])
+  expect(seconds.value).toBe(602)
+  expect(sent('stop')).toEqual([])
 })
 
 test('a stop with emptied fields sends what was offered, and writes the trend after the service', async () => {
   const { stopAction, currenTrace } = await openRecorder(1)
-  service[0] = () => qavdb.transaction([tracks.update({ id: 'g0' }, { status: 0, public_flag: '0' })]).then(() => 'ok')
+  service.stop = () =>
+    qavdb.transaction([tracks.update({ id: 'g0' }, { status: 0, public_flag: '0' })]).then(() => 'ok')
   const stopped = stopAction()
   await pass()
   const { props, done } = feedback.popups[0]
@@ -123,14 +141,12 @@ test('a stop with emptied fields sends what was offered, and writes the trend af
   done(true)
   await stopped
   expect(end_addr).not.toBe('')
-  expect(sent('0')).toEqual([
+  expect(sent('stop')).toEqual([
     { traceId: 'g0', name: '7号塔', start_addr: '村口', end_addr, public_flag: '0', describe: '' },
   ])
-  expect([(await tracks.one())?.public_flag, shownScreen()?.name, currenTrace.value]).toEqual([
-    '2',
-    'guijiList',
-    undefined,
-  ])
+  expect((await tracks.one())?.public_flag).toBe('2')
+  expect(shownScreen()?.name).toBe('guijiList')
+  expect(currenTrace.value).toBeUndefined()
 })
 
 test('marks are numbered within their track, each once, and are saved without a signal', async () => {
@@ -145,9 +161,10 @@ test('marks are numbered within their track, each once, and are saved without a 
   client.script.takePhoto = localFile('bridge.jpg')
   void marker.markAction(2)
   await marker.photo.add()
-  service[9] = () => Promise.reject('服务未运行')
-  expect([await marker.submit(2), question()?.text]).toEqual([false, '服务未运行'])
-  service[9] = () => ({ gpsjd: '', gpswd: '', baidujd: '' })
+  service.state = () => Promise.reject('服务未运行')
+  expect(await marker.submit(2)).toBe(false)
+  expect(question()?.text).toBe('服务未运行')
+  service.state = () => ({ gpsjd: '', gpswd: '', baidujd: '' })
   await marker.submit(2)
   expect(await trackMarks.all({ placemark_id: 'g0' })).toMatchObject([
     { track_no: 1, type: 1, filepath: '', remarks: '过桥', jd_gps: '117.06', distance_start: '40' },
@@ -159,7 +176,8 @@ test('a server that is down costs a mark its address, and no more', async () => 
   const { marker } = await openRecorder(1)
   answer('GET /Location/getPosition', () => new Reply(502))
   marker.draft.remarks = '过桥'
-  expect([await marker.submit(1), asked('GET /Location/getPosition')]).toEqual([true, expect.anything()])
+  expect(await marker.submit(1)).toBe(true)
+  expect(asked('GET /Location/getPosition')).toBeDefined()
   expect(await trackMarks.all()).toMatchObject([{ remarks: '过桥', jd_gps: '117.06' }])
 })
 
@@ -177,10 +195,8 @@ test('one recording is held, until any dialog is opened', async () => {
   await hold(1500)
   await hold(2000)
   expect(toasts()).toContain('一次只能录一条录音')
-  expect([marker.draft.voiceArray, discard.mock.calls.length]).toEqual([
-    [{ fileURI: 'voice.amr', seconds: 1, width: 30 }],
-    1,
-  ])
+  expect(marker.draft.voiceArray).toEqual([{ fileURI: 'voice.amr', seconds: 1, width: 30 }])
+  expect(discard.mock.calls).toHaveLength(1)
   void marker.markAction(1)
   expect(marker.draft.voiceArray).toEqual([])
 })

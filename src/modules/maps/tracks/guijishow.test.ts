@@ -20,7 +20,10 @@ test('each track of the tower is fetched once, and one that fails leaves nothing
   const works = client.answers[detail]
   answer(detail, silence)
   await changeRecord(second).catch(() => {})
-  expect([drawn(map, 'line'), drawn(map, 'marks'), loading.failed, feedback.overlays]).toEqual([[], [], true, []])
+  expect(drawn(map, 'line')).toEqual([])
+  expect(drawn(map, 'marks')).toEqual([])
+  expect(loading.failed).toBe(true)
+  expect(feedback.overlays).toEqual([])
   answer(detail, works)
   await loading.again()
   await changeRecord(first)
@@ -43,7 +46,10 @@ test.each([
 ])('of the points %j, %j is drawn, and the marks that have a place', async (pointList, line, gaps) => {
   answer(detail, () => ({ pointList, markList: [{ jdGps: 117, wdGps: 36, type: 9 }, { type: 1 }] }))
   const { map, view } = await openViewer()
-  expect([drawn(map, 'line'), view.gaps, drawn(map, 'marks'), map.unplaced]).toEqual([line, gaps, ['0'], 1])
+  expect(drawn(map, 'line')).toEqual(line)
+  expect(view.gaps).toBe(gaps)
+  expect(drawn(map, 'marks')).toEqual(['0'])
+  expect(map.unplaced).toBe(1)
 })
 
 test('a photo mark shows its pictures until the map is touched again', async () => {
@@ -52,7 +58,8 @@ test('a photo mark shows its pictures until the map is touched again', async () 
   map.tapped(map.layer('marks').items.get('0'))
   expect(view.mark).toEqual({ remarks: '', pictures: [`${origin}/static/a.jpg`, 'http://b.test/b.jpg'], voices: [] })
   map.rested([117, 36], 14)
-  expect([view.mark, view.listOpen]).toEqual([undefined, false])
+  expect(view.mark).toBeUndefined()
+  expect(view.listOpen).toBe(false)
 })
 
 test('the map follows the user again seven seconds after his last move, and nothing runs on after it', async () => {
@@ -62,9 +69,10 @@ test('the map follows the user again seven seconds after his last move, and noth
   await vi.advanceTimersByTimeAsync(5000)
   map.rested([118, 37], 16)
   await vi.advanceTimersByTimeAsync(6900)
-  expect([map.center, map.layer('renyuan').items.get('me')]).toMatchObject([[118, 37], { turn: 90 }])
+  expect(map.center).toEqual([118, 37])
+  expect(map.layer('renyuan').items.get('me')).toMatchObject({ turn: 90 })
   await vi.advanceTimersByTimeAsync(1300)
-  expect([map.center, map.zoom]).toEqual([[117.05, 36.66], 16])
+  expect(map).toMatchObject({ center: [117.05, 36.66], zoom: 16 })
   map.rested([118, 37], 16)
   leave()
   expect(vi.getTimerCount()).toBe(0)

@@ -6,7 +6,7 @@ import { RequestFailed } from '@/core/http'
 import { getPosition, type Position } from '@/core/position'
 import { phone } from '@/plugins/phone'
 
-/** Hands a command to the phone's track service. */
+/** Hands a command to the phone's track service, whose own screen may come before the client. */
 export function trace<T>(send: () => Promise<T>) {
   context.isDaohang = true
   return send()
@@ -32,7 +32,7 @@ export function tellDatabase(failure: unknown): undefined {
   showToastTop(failure.message)
 }
 
-/** Where the phone is. Only the shell's own provider is asked for more: any other would ask the server each time. */
+/** Where the phone is. Only Android's shell knows the address too; elsewhere the server would be asked each time. */
 export async function barePosition(quiet = false): Promise<Position> {
   if (phone.inShell() && isAndroid()) return getPosition(quiet)
   try {

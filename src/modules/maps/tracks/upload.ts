@@ -94,7 +94,7 @@ async function postForm(url: string, params: Params) {
   return !refusedInWords(answer) || stopped(title, wordsOf(answer))
 }
 
-/** Past `http`, which takes a bare text or nothing for an answer too: here only JSON says that the points have arrived. */
+/** Not by `http`, which also accepts a bare text or an empty answer: only JSON says that the points have arrived. */
 async function postPoints(points: TrackPoint[]) {
   const url = `${context.serverUrl}/bas/uploadGuijiZuobiao`
   const headers = { 'Content-Type': 'application/json', ...headersFor(url) }

@@ -5,7 +5,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import { type StaffKind, staffKinds } from '@/domain/maps/staff'
-import { type Drawn, type MapDanger, surroundings } from '@/domain/maps/surroundings'
+import { dangerLines, type Drawn, type MapDanger, surroundings } from '@/domain/maps/surroundings'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type FieldMap, point } from '@/kit/map/map'
 import { dangerPictures, staffPictures } from '@/domain/maps/pictures'
@@ -21,19 +21,7 @@ export function dangerMark(danger: MapDanger, id: string): Drawn | undefined {
   const kind = hazard ? '隐患' : '缺陷'
   const data: Window = {
     title: '风险信息',
-    lines: [
-      kind,
-      `杆塔塔号:#${of('towerNo')}`,
-      `所属线路:${of('lineName')}`,
-      `所属班组:${of('unitName')}`,
-      `基础单元:${known(danger.checkObjTypeStr)}`,
-      `风险描述:${known(danger.checkObjTypeDescStr)}`,
-      `发现人:${of('empName')}`,
-      `发现时间:${of('recordStartTimeStr')}`,
-      `发现地点:${known(danger.recordPosition)}`,
-      `发现天气:${known(danger.weather)}`,
-      `备注:${known(danger.recordRemarks)}`,
-    ],
+    lines: [kind, `杆塔塔号:#${of('towerNo')}`, `所属线路:${of('lineName')}`, ...dangerLines(danger)],
   }
   const name = `${kind} ${of('checkObjTypeDescStr')}`
   return { layer, item: { id, at, name, picture: dangerPictures[layer], data } }

@@ -8,7 +8,7 @@ export const circuitFields: Field<Partial<Circuit>>[] = [
   { key: 'supperLineName', label: '同塔线路', readonly: true, when: r => !!r.supperLineName },
   { key: 'supperTowerNo', label: '同塔杆塔', readonly: true, when: r => !!r.supperTowerNo },
 ]
-/** They hang on the tower. */
+/** Emptied when another tower is chosen. */
 export const circuitMembers = Object.keys(noCircuit) as (keyof Circuit)[]
 
 type Partner = Record<'lineId' | 'lineName' | 'towerId' | 'towerNo', string>

@@ -47,5 +47,8 @@ test.each([
   await newCrossingRecord({ ...tower, detectionId: 'd-1' })
   expect(asked('POST /olvuDetectionJcky/getTaiZhangRecodeId')).toEqual({ towerid: 't' })
   const { name, params } = shownScreen()!
-  expect([name, params.type, params.item, params.jkItem]).toEqual(['addJckyTaiZhangRecodeNew', '0', item, jkItem])
+  expect(name).toBe('addJckyTaiZhangRecodeNew')
+  expect(params.type).toBe('0')
+  expect(params.item).toEqual(item)
+  expect(params.jkItem).toEqual(jkItem)
 })

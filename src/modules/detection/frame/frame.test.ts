@@ -63,7 +63,8 @@ test('a refused list of nearby towers opens no sheet', async () => {
   const choose = nearbyTowers({ take: vi.fn() })
   await settled()
   void choose({})
-  expect([feedback.overlays[0].text, sheet()]).toEqual(['附近没有杆塔！', undefined])
+  expect(feedback.overlays[0].text).toBe('附近没有杆塔！')
+  expect(sheet()).toBeUndefined()
 })
 
 test('a signature is answered only when the server has its picture', async () => {
@@ -73,10 +74,12 @@ test('a signature is answered only when the server has its picture', async () =>
   expect(question()?.text).toBe('签名不可为空！')
   image.value = 'data:image/png;base64,AAAA'
   await save()
-  expect([signed.mock.calls, toasts()]).toEqual([[[expect.stringMatching(/\.png$/)]], ['签名成功！']])
+  expect(signed.mock.calls).toEqual([[expect.stringMatching(/\.png$/)]])
+  expect(toasts()).toEqual(['签名成功！'])
   answer('POST /fenraDundian/getSignaImgPath', silence)
   await save()
-  expect([signed.mock.calls.length, question()?.title]).toEqual([1, '保存签名失败！'])
+  expect(signed.mock.calls.length).toBe(1)
+  expect(question()?.title).toBe('保存签名失败！')
 })
 
 test('a refused record keeps its signature, but not when it has been changed since', async () => {

@@ -27,7 +27,8 @@ test.each([
 ] as const)('%s sorts by its own keys, from the first page', async (family, newest, lineTower) => {
   const screen = await open(family)
   await screen.list.loadMore()
-  expect([screen.rows.length, screen.list.more]).toEqual([11, false])
+  expect(screen.rows.length).toBe(11)
+  expect(screen.list.more).toBe(false)
   void screen.corner()!.tap()
   await tapSheet('按线路杆塔')
   const sent = askedAll(`POST /olvuDetection${family}/list`).map(({ params }) => `${params.orderBy} ${params.pageNo}`)
@@ -58,7 +59,8 @@ test('salt density shows the first copy of a record, and pages until its detail 
   const { list } = await open('Ymjc')
   for (const _ of [1, 2, 3]) await list.loadMore()
   await list.renew()
-  expect([list.rows, list.more]).toEqual([[record('a', 2), record('b', 1)], false])
+  expect(list.rows).toEqual([record('a', 2), record('b', 1)])
+  expect(list.more).toBe(false)
 })
 
 test('only an owner changes and deletes; a refusal keeps the row', async () => {

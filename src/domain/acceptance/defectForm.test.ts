@@ -34,7 +34,8 @@ test.each([
   form.recordFinishRemarks = written ?? describe(form)
   const number = defectFields({} as Library, () => form).find(({ key }) => key === 'dangerArea')!
   for (const typed of ['1', '12']) enter(number, form, typed)
-  expect([form.recordFinishRemarks, describesAnew(form)]).toEqual([text, false])
+  expect(form.recordFinishRemarks).toEqual(text)
+  expect(describesAnew(form)).toBe(false)
 })
 
 test('a choice replaces what was written, and says so', () => {
@@ -44,5 +45,6 @@ test('a choice replaces what was written, and says so', () => {
   form.recordFinishRemarks += '弯曲'
   form.qxlbstr = '变形'
   setRecordFinishRemarks(form)
-  expect([form.recordFinishRemarks, toasts().length]).toEqual(['泉新线012变形', 1])
+  expect(form.recordFinishRemarks).toBe('泉新线012变形')
+  expect(toasts().length).toBe(1)
 })

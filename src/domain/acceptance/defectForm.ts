@@ -60,7 +60,7 @@ export function describe(form: DefectForm) {
   return towerText(form.tower) + pieces.join('')
 }
 const isWritten = ({ recordFinishRemarks: text, built }: DefectForm) => !!text.trim() && text !== built
-/** After each choice, whatever was written. */
+/** Each choice builds the description anew, also over one that was written by hand. */
 export function setRecordFinishRemarks(form: DefectForm) {
   if (isWritten(form)) toast('缺陷标准描述已按所选内容重新生成，请核对', 'bottom')
   form.recordFinishRemarks = form.built = describe(form)

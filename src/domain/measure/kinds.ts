@@ -4,7 +4,10 @@ import { asList } from '@/core/locals'
 import { gotoNamed, type StateName } from '@/core/screens'
 import { taken } from '@/domain/danger/dangerRecord'
 
-/** New from the list, looked at, changed, shown from a defect, measured again for a defect, new at a task's tower. */
+/**
+ * "0" new from the list, "1" looked at, "2" changed, "3" shown from a defect, "4" measured again for a defect, "5" new at
+ * a task's tower.
+ */
 export type Mode = '0' | '1' | '2' | '3' | '4' | '5'
 /** Some lists of a task call the tower's id `towerId`, others `id`. */
 export interface TaskTower {
@@ -93,7 +96,7 @@ export async function latestOf<Item>(checkType: CheckType, quiet = false) {
   const { url, params } = kinds[checkType]
   const asked = { ...params, pageNo: 1, pageSize: 200, sortType: '0' }
   const answer = await http<{ list?: Item[] } | undefined>({ method: 'post', url, params: asked, quiet })
-  // a list that is refused does not say that it did not arrive
+  // a refused list is no proof that the record has not arrived
   if (quiet ? refusedInWords(answer) : !taken(answer)) throw new RequestFailed(url, 200)
   return asList(answer.t?.list)
 }
@@ -112,7 +115,7 @@ export async function chooseCheckType(tower: TaskTower, ysStage?: string | numbe
 
 type MeasuredDefect = { id?: string; guage?: string | number } & { [List in Store['records']]?: TiedRecord[] }
 
-/** Nothing for a record that fits none; of two that it fits, the later is the special one. */
+/** An isolated span's sag fits "6" as well as "10": of two kinds the later is the narrower one. */
 export const checkTypeOf = (record: TiedRecord, guage?: string | number) =>
   checkTypes.findLast(one => kinds[one].guage === String(guage) && kinds[one].fits(record))
 

@@ -61,7 +61,7 @@ export const lineField = <R extends Measurement>(
       also: (voltageGrade === undefined ? {} : { voltageGrade }) as Partial<R>,
     })),
 })
-/** The same field for the forms in which also the line that was chosen before empties what hangs on it. */
+/** For the forms in which a choice empties what hangs on it even when the same line is chosen again. */
 export const alwaysEmptying = <R extends object>(field: Field<R>): Field<R> => ({
   ...field,
   changed(record) {

@@ -91,10 +91,10 @@ export function sagPlace<R extends Sag, S extends SagSpan>(method: Method<R>, so
   return { grade, line, phase, towers, takeSpan }
 }
 
-/** Lengths of the span that neither came nor are known to be missing. */
+/** Whether a length is still to be looked up: it is empty, and the ledger has not said that it `lacks` it. */
 export const awaitsLengths = <R extends Sag>({ ofSpan }: Method<R>, record: R) =>
   ofSpan.some(key => !textOf(record[key]) && !record.lacks?.includes(key))
-/** Those that have come since; what the user has typed in their place stays. */
+/** Fills in lengths that were looked up later; what the user has typed in their place stays. */
 export function addLengths<R extends Sag>({ ofSpan }: Method<R>, record: R, found: Partial<R>) {
   for (const key of ofSpan) if (!textOf(record[key])) Object.assign(record, { [key]: found[key] })
   record.lacks = [...(record.lacks ?? []), ...(found.lacks ?? [])]

@@ -40,14 +40,17 @@ test('participants come in the order of the list, without the user, behind those
     ),
   )
   await settled()
-  const after = (at: number) => (ctrl.tap(ctrl.people.value[at]), [record.canyurenIds, ctrl.text.value])
-  expect([1, 0, 2, 1, 0, 2].map(after)).toEqual([
-    ['x,b', '赵磊 另1人'],
-    ['x,a,b', '王芳、赵磊 另1人'],
-    ['x,a,b,c', '王芳、赵磊、欧... 另1人'],
-    ['x,a,c', '王芳、欧阳明... 另1人'],
-    ['x,c', '欧阳明 另1人'],
-    ['x', '另1人'],
+  function afterTap(at: number) {
+    ctrl.tap(ctrl.people.value[at])
+    return { ids: record.canyurenIds, text: ctrl.text.value }
+  }
+  expect([1, 0, 2, 1, 0, 2].map(afterTap)).toEqual([
+    { ids: 'x,b', text: '赵磊 另1人' },
+    { ids: 'x,a,b', text: '王芳、赵磊 另1人' },
+    { ids: 'x,a,b,c', text: '王芳、赵磊、欧... 另1人' },
+    { ids: 'x,a,c', text: '王芳、欧阳明... 另1人' },
+    { ids: 'x,c', text: '欧阳明 另1人' },
+    { ids: 'x', text: '另1人' },
   ])
   record.canyurenIds = 'a,b'
   expect(ctrl.text.value).toBe('王芳、赵磊')

@@ -406,13 +406,8 @@ test('a walk fails while one part has an anomaly; remarks come in the order of t
 })
 
 test('the class of hydrophobicity proposes the run suggestion, each time it is chosen', async () => {
-  expect(['04', '05', '06', '07', '08'].map(result => runSuggestion(result).yxjy)).toEqual([
-    '01',
-    '02',
-    '03',
-    '03',
-    '01',
-  ])
+  const suggested = ['04', '05', '06', '07', '08'].map(result => [result, runSuggestion(result).yxjy])
+  expect(Object.fromEntries(suggested)).toEqual({ '04': '01', '05': '02', '06': '03', '07': '03', '08': '01' })
   const form = await open('Zsxjc')
   await form.choose('result', 'HC6')
   await form.choose('yxjy', '继续运行')

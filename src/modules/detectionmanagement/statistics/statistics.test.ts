@@ -75,7 +75,7 @@ test('a period goes down to a station and its tasks, and is published only on th
   expect(station.title).toBe('二班巡视统计')
   expect(context.jcRwBeginCreateDate).toEqual(newYear)
   expect(context.jcRwEndCreateDate).toBe('')
-  expect([asked(sum), asked(items)]).toMatchObject([0, 1].map(() => ({ ...chosen, deptId: 'o-2' })))
+  for (const request of [sum, items]) expect(asked(request)).toMatchObject({ ...chosen, deptId: 'o-2' })
 
   station.gotoRwTjDetail({ rwTjDeptId: 'o-1', rwTjStatus: '1' })
   const list = await open(() => detectRwTjListCtrl(shownScreen()!.params))

@@ -48,9 +48,11 @@ test.each([
   ['3', '4', '50', '2', '', '5.00', '0.1', undefined],
 ])(
   'offsets %j and %j at %j m, structure %s, inward %j',
-  (forntOffset, lateralOffset, pylonHeight, towerType, isPour, ...told) => {
+  (forntOffset, lateralOffset, pylonHeight, towerType, isPour, total, rate, code) => {
     const slant = { forntOffset, lateralOffset, pylonHeight, towerType, isPour }
-    expect([sumOffset(slant), offsetRate(slant), judgeSlant(slant)?.code]).toEqual(told)
+    expect(sumOffset(slant)).toBe(total)
+    expect(offsetRate(slant)).toBe(rate)
+    expect(judgeSlant(slant)?.code).toBe(code)
   },
 )
 
@@ -67,9 +69,10 @@ test.each([
   ['5', '-0.02', '10', '-0.100', '1'],
   ['', '1.4', '10', '', undefined],
   ['5', '1.4', '', '7.000', undefined],
-])('%j Ω times %s against %j', (gaugeda, jjxs, design, ...told) => {
+])('%j Ω times %s against %j', (gaugeda, jjxs, design, resistance, gaugeflag) => {
   const earthing = { gaugeda, gaugedb: '1', gaugedc: '1', gaugedd: '1', jjxs, design }
-  expect([converted(earthing, 'a'), judgeEarthing(earthing)?.code]).toEqual(told)
+  expect(converted(earthing, 'a')).toBe(resistance)
+  expect(judgeEarthing(earthing)?.code).toBe(gaugeflag)
 })
 
 test.each([

@@ -54,9 +54,10 @@ test.each([
   ['254.99999999', '250', '4.99999999', '2.00000000', '1合格'],
   ['12.25', '0', '', '', undefined],
   ['', '10', '', '', undefined],
-])('%s m against %s m is off by "%s", "%s" per cent: %s', (measured, design, ...expected) => {
-  const { deviation, deviationRate, result } = compared(designed(design), measured)
-  expect([deviation, deviationRate, result && result.code + result.text]).toEqual(expected)
+])('%s m against %s m is off by "%s", "%s" per cent: %s', (measured, design, deviation, deviationRate, verdict) => {
+  const found = compared(designed(design), measured)
+  expect(found).toMatchObject({ deviation, deviationRate })
+  expect(found.result && found.result.code + found.result.text).toBe(verdict)
 })
 
 const atSpanEnd: SpanEnd = {
@@ -85,9 +86,11 @@ test.each<[SpanEnd, string, string, string]>([
   [{ ...angle('verticalAngle', '-0 30 0'), ...angle('sag', '-2 30 0') }, '24.00000000', '13.97363005', '18.64992324'],
   [{ verticalAngleD: '-95', sagD: '-96' }, '24.00000000', '', ''],
   [{ towerHigh: '', observationSpan: '' }, '', '', ''],
-])('from the end of the span, with %j: a "%s", b "%s", sag "%s"', (other, ...expected) => {
+])('from the end of the span, with %j: a "%s", b "%s", sag "%s"', (other, a, b, sag) => {
   const record = { ...atSpanEnd, ...other }
-  expect([calculateDA(record), calculateDB(record), spanEnd.compare(record).measuredSag]).toEqual(expected)
+  expect(calculateDA(record)).toBe(a)
+  expect(calculateDB(record)).toBe(b)
+  expect(spanEnd.compare(record).measuredSag).toBe(sag)
 })
 
 const across = { ...angle('nearAngle', '6 0 0'), ...angle('farAngle', '4 30 0'), ...angle('contactAngle', '2 0 0') }

@@ -35,10 +35,10 @@ test('each of the thirteen sections is filled, empty or failed by itself', async
   await settled()
   expect(new Set(client.requests.map(({ key }) => key)).size).toBe(13)
   expect(groups.map(group => group.folded)).toEqual([false, true, true, true, true, true])
-  expect(groups[3].sections.map(({ rows, state }) => [rows.length, state.failed])).toEqual([
-    [0, false],
-    [0, true],
-    [1, false],
+  expect(groups[3].sections.map(({ rows, state }) => ({ rows: rows.length, failed: state.failed }))).toEqual([
+    { rows: 0, failed: false },
+    { rows: 0, failed: true },
+    { rows: 1, failed: false },
   ])
 })
 

@@ -164,7 +164,11 @@ test('the next defect keeps the tower and the type, and nothing else of the last
     current: 'u-yangfan',
   })
   expect(second).toMatchObject({ dangerRange: '1', recordTower: 'l-ds-003', defect_type: '2', FXLX: '', SBBJ: '' })
-  expect((await chosenParts.all()).map(row => `${row.type}${row.name}`)).toEqual(['1B腿', '1A腿', '2塔材'])
+  expect(await chosenParts.all()).toMatchObject([
+    { type: '1', name: 'B腿' },
+    { type: '1', name: 'A腿' },
+    { type: '2', name: '塔材' },
+  ])
   expect(await dangerFiles.all()).toMatchObject([{ record_id: first.id, type: '1', order_num: 0, show: '1' }])
   expect(shownScreen()?.name).toBe('myDangerRecord_offline')
   expect(await myDangers()).toEqual([])

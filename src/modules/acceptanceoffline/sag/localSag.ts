@@ -100,7 +100,7 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
     draft: states.add,
     fresh: { ...sag.fresh, examiner: context.user.id, examinerName: context.user.empName } as Partial<R>,
     parts: () => parts,
-    lacking: renewDesign,
+    completeDraft: renewDesign,
     checks: record => ratingChecks(method, record),
     judge: record => method.compare(record).result,
     rows(record, verdict) {

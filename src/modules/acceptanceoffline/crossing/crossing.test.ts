@@ -81,12 +81,11 @@ test("a rangefinder's tower brings its partner, and the next tower takes it away
     towers.update({ id: 'l-ds-010' }, { ttshFlag: '1', ttshIds: 'gone' }),
   ])
   const form = await overRoad(1)
-  const circuit = () => [form.ctrl.record.isSameTowerName, form.ctrl.record.supperTowerNo]
-  expect(circuit()).toEqual(['是', '002'])
+  expect(form.ctrl.record).toMatchObject({ isSameTowerName: '是', supperTowerNo: '002' })
   await form.choose('towerId', '010')
-  expect(circuit()).toEqual(['是', ''])
+  expect(form.ctrl.record).toMatchObject({ isSameTowerName: '是', supperTowerNo: '' })
   await form.choose('towerId', '011')
-  expect(circuit()).toEqual(['', ''])
+  expect(form.ctrl.record).toMatchObject({ isSameTowerName: '', supperTowerNo: '' })
   await form.choose('towerId', '009')
   await form.save()
   const [item] = (await openList(offline_addJckyListCtrl)).rows

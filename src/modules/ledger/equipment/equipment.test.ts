@@ -181,11 +181,10 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   expect(question()?.text).toBe('确定将在运导线进行停运吗？')
   await tapQuestion('确定')
   expect(asked('GET /baseChange/tingYun')).toEqual({ ids: other.id, type: '01' })
-  const states = () => list.rows.map(row => [row.name, row.sbState])
-  expect(states().slice(0, 3)).toEqual([
-    ['500kV泰泉I线001-031导线', '在运'],
-    [old.name, '停运'],
-    [other.name, '停运'],
+  expect(list.rows.slice(0, 3)).toMatchObject([
+    { name: '500kV泰泉I线001-031导线', sbState: '在运' },
+    { name: old.name, sbState: '停运' },
+    { name: other.name, sbState: '停运' },
   ])
 
   const { ctrl: changes } = openScreen(() => baseChangeListCtrl({ sbItem: line }))
@@ -200,7 +199,7 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   expect(question()?.text).toBe('确认要撤回变更吗？')
   await tapQuestion('确定')
   await list.refresh()
-  expect(states()[2]).toEqual([other.name, '在运'])
+  expect(list.rows[2]).toMatchObject({ name: other.name, sbState: '在运' })
   await tapButton(changes.actions({ ...changes.rows[0], changeType: '03', sbType: 'BAS_C_TOWER' }), '撤回')
   expect(question()?.text).toBe('确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？')
 })

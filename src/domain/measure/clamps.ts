@@ -83,7 +83,7 @@ const bundles: Record<string, Layout> = {
 /** Of a grade in words, such as "±800kV". Any that is not among them has one size; without a grade nobody knows. */
 export const layoutOfGrade = (grade?: string) =>
   grade ? (bundles[String(grade).match(/\d+/)?.[0] ?? ''] ?? '1') : undefined
-/** That in which a stored record was measured. */
+/** The layout in which a stored record was measured: the largest of which it has every size. */
 export const layoutOfSizes = (clamp: Clamp) =>
   (['8', '7', '5', '2', '1'] as const).find(layout => layouts[layout].every(size => textOf(clamp[size])))
 

@@ -67,7 +67,7 @@ const convertedAt = (leg: Leg): Field<Earthing> => ({
   computed: earthing => converted(earthing, leg),
   warns: earthing => legPasses(earthing, leg) === false,
 })
-/** One that is stored has been converted, and may only be shown. */
+/** A stored record needs none: its readings have been converted already. */
 const lacksCoefficient = (earthing: Earthing) =>
   earthing.towerId && !earthing.id && !hasCoefficient(earthing) ? noCoefficient : undefined
 export const earthingParts = (towerType: Field<Earthing>): Part<Earthing>[] => [

@@ -93,7 +93,7 @@ export async function latestOf<Item>(checkType: CheckType, quiet = false) {
   const { url, params } = kinds[checkType]
   const asked = { ...params, pageNo: 1, pageSize: 200, sortType: '0' }
   const answer = await http<{ list?: Item[] } | undefined>({ method: 'post', url, params: asked, quiet })
-  // a list that is refused does not say that it did not arrive
+  // a refused list is no proof that the record has not arrived
   if (quiet ? refusedInWords(answer) : !taken(answer)) throw new RequestFailed(url, 200)
   return asList(answer.t?.list)
 }

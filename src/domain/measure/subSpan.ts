@@ -10,7 +10,7 @@ export interface SubSpans extends Measurement, Partial<Record<`real${number}`, s
   towerTypes?: string
   rodsNumbers?: string
   subSpans?: SubSpan[]
-  /** Under which the server keeps each length; there are none for a new measurement. */
+  /** The server's id of each length; a new measurement has none yet. */
   realIds?: string[]
 }
 

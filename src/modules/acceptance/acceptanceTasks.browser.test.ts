@@ -56,7 +56,8 @@ test("from the home's task to a tower's drawing, a defect, and the end of its to
   await tap(page, '确定')
   await page.getByText('所选杆塔已完成验收').waitFor()
   const { ended } = plans(demoWorld()).find(plan => plan.id === 'plan-1')!
-  expect([ended.length, ended.includes('l-ds-002')]).toEqual([11, false])
+  expect(ended.length).toBe(11)
+  expect(ended).not.toContain('l-ds-002')
 })
 
 test('a defect is saved without signal, outlasts a restart, is changed, and reaches the reviewer with its files', async () => {

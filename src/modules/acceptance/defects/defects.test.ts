@@ -127,8 +127,12 @@ describe('the report', () => {
       graveRemarks: '验收一组',
       dateSilp: '2',
     })
-    expect([state.onclickType, state.count, list.rows[0].id]).toEqual(['2', 5, id])
-    expect([draft.form.tower, draft.form.sbbj, draft.photos.photos]).toEqual([undefined, '', []])
+    expect(state.onclickType).toBe('2')
+    expect(state.count).toBe(5)
+    expect(list.rows[0].id).toEqual(id)
+    expect(draft.form.tower).toBeUndefined()
+    expect(draft.form.sbbj).toBe('')
+    expect(draft.photos.photos).toEqual([])
   })
 
   test('another choice takes away what lies below it, and a kind shows only the levels that it has', async () => {
@@ -153,7 +157,8 @@ describe('the report', () => {
     const server = client.answers['POST /lineReYs/saveDangerous']
     answer('POST /lineReYs/saveDangerous', () => ({}))
     await next('1')
-    expect([question()?.title, draft.id]).toEqual(['缺陷上报失败', id])
+    expect(question()?.title).toBe('缺陷上报失败')
+    expect(draft.id).toEqual(id)
     await tapQuestion('确认')
     answer('POST /lineReYs/saveDangerous', server)
     await next('1')
@@ -190,11 +195,12 @@ describe('the report', () => {
     const { draft, next } = await report()
     draft.form.recordFinishRemarks += added
     await answered(next('2'), added && '是同一条')
-    expect([askedAll(submit).length, askedAll(photoUpload).length]).toEqual([posts, 1])
+    expect(askedAll(submit).length).toEqual(posts)
+    expect(askedAll(photoUpload).length).toBe(1)
     expect(stored(id).recordFinishRemarks).toBe(`110kV东山线002塔身${added}`)
   })
 
-  test('one that is seen among his own after a lost answer is not written over by the next, which has its own place', async () => {
+  test('a defect that arrived without an answer is not written over by the next one, which has its own place', async () => {
     const { draft, editor, next, defects, report: writeNext } = await filled()
     const { id } = draft
     loseAnswer(submit)
@@ -203,11 +209,13 @@ describe('the report', () => {
     client.fix = { ...client.fix, longitude: 117.2 }
     writeNext()
     await settled()
-    expect([draft.form.tower, draft.photos.photos]).toEqual([undefined, []])
+    expect(draft.form.tower).toBeUndefined()
+    expect(draft.photos.photos).toEqual([])
 
     await chooseTower(editor, '003')
     await next('1')
-    expect([stored(id).recordTower, stored(draft.id)]).toEqual(['l-ds-002', undefined])
+    expect(stored(id).recordTower).toBe('l-ds-002')
+    expect(stored(draft.id)).toBeUndefined()
     expect(asked('POST /lineReYs/saveDangerous')).toMatchObject({ recordTower: 'l-ds-003', recordJdGps: '117.2' })
   })
 
@@ -217,7 +225,8 @@ describe('the report', () => {
     await lost(next('1'))
     draft.form.recordFinishRemarks += '，已拍照'
     await answered(next('1'), '是同一条')
-    expect([row(draft.id).onFinish, said()]).toEqual(['0', '该缺陷已保存过，之后的修改请点击提交'])
+    expect(row(draft.id).onFinish).toBe('0')
+    expect(said()).toBe('该缺陷已保存过，之后的修改请点击提交')
   })
 
   test('each choice of a tower asks for the group anew: that of a form begun yesterday may be another today', async () => {
@@ -271,7 +280,8 @@ describe('a change', () => {
       sdsbstr: encodeURI('塔身'),
       'task.id': task,
     })
-    expect([noticed(), shownScreen()?.name]).toEqual(['修改成功！', 'lineYsDangerRe'])
+    expect(noticed()).toBe('修改成功！')
+    expect(shownScreen()?.name).toBe('lineYsDangerRe')
   })
 
   test('to another tower of its line leaves it with its group, though the user is not out there today', async () => {
@@ -293,7 +303,8 @@ describe('a change', () => {
     const { draft, next } = await change('ys-2')
     await draft.photos.drop(draft.photos.photos[0])
     await next()
-    expect([asked('POST /danger/deletePicNew'), noticed()]).toEqual([{ id: 'ys-2-photo' }, text])
+    expect(asked('POST /danger/deletePicNew')).toEqual({ id: 'ys-2-photo' })
+    expect(noticed()).toEqual(text)
   })
 
   test('that is taken up again shows the voice note of the first visit once', async () => {
@@ -302,7 +313,8 @@ describe('a change', () => {
     await run(first.draft.voices.speak(''))
     first.leave()
     const { draft } = await change('ys-2')
-    expect([draft.resumed, draft.voices.notes.length]).toEqual([true, 1])
+    expect(draft.resumed).toBe(true)
+    expect(draft.voices.notes.length).toBe(1)
   })
 
   test('that is gone on with later keeps its classification whole, beside what a colleague has entered', async () => {
@@ -320,14 +332,16 @@ describe('a change', () => {
     loseAnswer('POST /lineReYs/updateDangerous')
     await lost(next())
     await next()
-    expect([stored('ys-1').flows.length, noticed()]).toEqual([1, '修改成功！'])
+    expect(stored('ys-1').flows.length).toBe(1)
+    expect(noticed()).toBe('修改成功！')
   })
 
   test('is made to the task that the defect has now, not to that of its row', async () => {
     const item = row('ys-2')
     stored('ys-2').flows.push({ by: 'u-sunhao' })
     await (await opened('yangfan', () => lineYsDangerXiugaiCtrl({ item }))).next()
-    expect([asked('POST /lineReYs/updateDangerous')!['task.id'], noticed()]).toEqual(['ys-2-task2', '修改成功！'])
+    expect(asked('POST /lineReYs/updateDangerous')!['task.id']).toBe('ys-2-task2')
+    expect(noticed()).toBe('修改成功！')
   })
 
   test('that is refused keeps its form', async () => {
@@ -355,7 +369,8 @@ describe('the review', () => {
     await tjshSave()
     expect(asked(step)).toMatchObject({ 'task.id': 'ys-2-task1', 'task.name': '缺陷审核', recordUserId: 'u-sunhao' })
     expect(stored('ys-2')).toMatchObject({ stage: '2', recordFinishRemarks: '110kV东山线002B腿塔身螺栓缺失' })
-    expect([said(), shownScreen()?.name]).toEqual(['审核成功!', 'lineYsDangerRe'])
+    expect(said()).toBe('审核成功!')
+    expect(shownScreen()?.name).toBe('lineYsDangerRe')
   })
 
   test.each([
@@ -365,7 +380,8 @@ describe('the review', () => {
     const { tjshSave } = await review()
     answer(step, server)
     await tjshSave()
-    expect([said(), shownScreen()?.name]).toEqual([text, 'lineYsDetail'])
+    expect(said()).toEqual(text)
+    expect(shownScreen()?.name).toBe('lineYsDetail')
   })
 
   test('whose answer got lost is done, though the server refuses it a second time', async () => {
@@ -373,16 +389,18 @@ describe('the review', () => {
     loseAnswer(step)
     await lost(tjshSave())
     await tjshSave()
-    expect([said(), stored('ys-2').flows.length]).toEqual(['审核成功!', 2])
+    expect(said()).toBe('审核成功!')
+    expect(stored('ys-2').flows.length).toBe(2)
   })
 
-  test('is not done because the server, which refuses it, refuses its list too', async () => {
+  test('that is refused does not pass for done when the server refuses its list too', async () => {
     const { draft, tjshSave } = await review()
     loseAnswer(step, false)
     await lost(tjshSave())
     for (const key of [step, 'GET /lineReYs/dangerYsList']) answer(key, () => no('系统错误'))
     await answered(tjshSave(), '仍要提交')
-    expect([said(), draft.filed]).toEqual(['系统错误', false])
+    expect(said()).toBe('系统错误')
+    expect(draft.filed).toBe(false)
   })
 
   test.each([
@@ -398,7 +416,8 @@ describe('the review', () => {
     await settled()
     expect(question()?.text).toBe(text)
     await answered(saving, text && '确定')
-    expect([stored('ys-2').stage, said()]).toEqual([stage, '审核成功!'])
+    expect(stored('ys-2').stage).toEqual(stage)
+    expect(said()).toBe('审核成功!')
   })
 
   test('that was left half done follows the tower that its reporter has corrected since', async () => {
@@ -409,10 +428,8 @@ describe('the review', () => {
     first.leave()
     Object.assign(stored('ys-2'), { recordTower: 'l-ds-005', towerNo: '005' })
     const { draft } = await open()
-    expect([draft.form.tower?.id, draft.form.recordFinishRemarks]).toEqual([
-      'l-ds-005',
-      '110kV东山线005B腿塔身螺栓缺失',
-    ])
+    expect(draft.form.tower?.id).toBe('l-ds-005')
+    expect(draft.form.recordFinishRemarks).toBe('110kV东山线005B腿塔身螺栓缺失')
     expect(noticed()).toBe('缺陷已被修改，请重新核对')
   })
 
@@ -454,7 +471,9 @@ describe('the re-check', () => {
     })
 
     const again = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
-    expect([again.draft.form.flag, again.draft.photos.photos, again.draft.id === tableid]).toEqual(['', [], false])
+    expect(again.draft.form.flag).toBe('')
+    expect(again.draft.photos.photos).toEqual([])
+    expect(again.draft.id).not.toBe(tableid)
   })
 
   test.each([
@@ -471,7 +490,8 @@ describe('the re-check', () => {
     const { draft, state, tjshSave } = await opened('yangfan', () => lineYsFujianCtrl({ item: row('ys-3') }))
     draft.form.flag = 'yes'
     await tjshSave()
-    expect([state.ready, stored('ys-3').stage]).toEqual([true, '4'])
+    expect(state.ready).toBe(true)
+    expect(stored('ys-3').stage).toBe('4')
   })
 
   test('its list counts and opens by tab', async () => {

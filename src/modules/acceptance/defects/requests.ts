@@ -39,8 +39,8 @@ export async function defectDetail(name: 'dangerYsRecordDetail' | 'getYsDanger',
   return (ok(answer, '1') && answer.t) || undefined
 }
 /**
- * For a defect whose answer got lost. Its files lie under its id before it does: what has neither its id nor a tower is
- * not the defect. And a server that refuses to say does not say that it has none.
+ * Looks for a defect whose save got no answer. Its photos go up before it, so the server may answer with those alone:
+ * only an id or a tower makes it the defect. A refusal is no proof that there is none, and fails.
  */
 export async function findDefect(id: string, quiet?: boolean) {
   const answer = await get<YsDefect>('dangerYsRecordDetail', { current: context.user.id, id }, quiet)

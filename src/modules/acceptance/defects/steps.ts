@@ -33,11 +33,11 @@ interface Work<F> extends Omit<Attached, 'recordId' | 'tower'> {
   name: string
   /** The step of the workflow that it is. */
   step?: Step
-  /** The row is not from the user's own list of that step: its task may be another step's, or another's. */
+  /** The row may come from any list, so that its task may be another step's, or another user's. */
   anyRow?: boolean
   fresh: (defect: YsDefect) => F
 }
-/** Each level of the classification is one of what the level above it is; a description is known by how it was built. */
+/** Members of a draft that are kept together: a part kind means nothing under another part type. */
 const together = [
   { key: 'sbbj', label: '', empties: [...levels.flatMap(level => [level, `${level}str`]), 'dangerArea'] },
   { key: 'recordFinishRemarks', label: '', empties: ['built'] },
@@ -108,7 +108,7 @@ export function lineYsDangerXiugaiCtrl({ item }: { item: YsDefect }) {
     needsAnswer: true,
     send: () => updateDangerous(defect.value, draft.form),
     find: () => findDefect(item.id),
-    // what was only saved has a task since the change has arrived
+    // a defect that was only saved got a task when the change arrived: `there` has it
     change: (there: YsDefect) => updateDangerous({ ...defect.value, ...there }, draft.form),
   })
   const next = once(async () => {

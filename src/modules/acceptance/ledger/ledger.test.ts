@@ -16,7 +16,8 @@ test('a line leads to its towers, which come in tens until a page brings none', 
   const towers = openScreen(() => tzgtlbCtrl({ lineId: shownScreen()!.params.lineId })).ctrl
   await settled()
   while (towers.list.more) await towers.list.loadMore()
-  expect([towers.rows.length, towers.list.failed]).toEqual([60, false])
+  expect(towers.rows.length).toBe(60)
+  expect(towers.list.failed).toBe(false)
   expect(asked('GET /basCTowerwh/findgtList')).toEqual({ lineId: 'l-ds', ID: '', currentPage: '7' })
   await towers.open(towers.rows[11])
   expect(shownScreen()).toEqual({
@@ -34,10 +35,10 @@ test('each of the thirteen sections is filled, empty or failed by itself', async
   await settled()
   expect(new Set(client.requests.map(({ key }) => key)).size).toBe(13)
   expect(groups.map(group => group.folded)).toEqual([false, true, true, true, true, true])
-  expect(groups[3].sections.map(({ rows, state }) => [rows.length, state.failed])).toEqual([
-    [0, false],
-    [0, true],
-    [1, false],
+  expect(groups[3].sections.map(({ rows, state }) => ({ rows: rows.length, failed: state.failed }))).toEqual([
+    { rows: 0, failed: false },
+    { rows: 0, failed: true },
+    { rows: 1, failed: false },
   ])
 })
 
@@ -54,7 +55,9 @@ test("a drawing is fetched once, and is not another tower's of the same name", a
   client.network = 'none'
   await help(drawing)
   const [first, other, again] = vi.mocked(files.open).mock.calls
-  expect([again, first[1], other[0] === first[0]]).toEqual([first, 'application/pdf', false])
+  expect(again).toEqual(first)
+  expect(first[1]).toBe('application/pdf')
+  expect(other[0]).not.toBe(first[0])
   void help({ filePath: '/file/接地装置图.pdf' })
   void help({ fileName: '图纸.pdf' })
   await settled()

@@ -115,7 +115,8 @@ test('a correction that lacks the library offers its parts as soon as it has bee
     draft.form,
   )
   await vi.waitFor(() => expect(feedback.popups.at(-1)?.props.rows).not.toEqual([]))
-  expect([...lacks, lacksLibrary.value]).toEqual([true, false])
+  expect(lacks).toEqual([true])
+  expect(lacksLibrary.value).toBe(false)
 })
 
 test('only towers of new lines are offered, by any part of their number', async () => {
@@ -163,9 +164,14 @@ test('the next defect keeps the tower and the type, and nothing else of the last
     current: 'u-yangfan',
   })
   expect(second).toMatchObject({ dangerRange: '1', recordTower: 'l-ds-003', defect_type: '2', FXLX: '', SBBJ: '' })
-  expect((await chosenParts.all()).map(row => `${row.type}${row.name}`)).toEqual(['1B腿', '1A腿', '2塔材'])
+  expect(await chosenParts.all()).toMatchObject([
+    { type: '1', name: 'B腿' },
+    { type: '1', name: 'A腿' },
+    { type: '2', name: '塔材' },
+  ])
   expect(await dangerFiles.all()).toMatchObject([{ record_id: first.id, type: '1', order_num: 0, show: '1' }])
-  expect([shownScreen()?.name, await myDangers()]).toEqual(['myDangerRecord_offline', []])
+  expect(shownScreen()?.name).toBe('myDangerRecord_offline')
+  expect(await myDangers()).toEqual([])
   signIn('wangfang')
   expect(await keptYsDefects()).toEqual([])
 })
@@ -177,7 +183,9 @@ test('a change submits the defect with what is left of its ticks and files, and 
   await loading.again()
   await photos.drop(photos.photos[0])
   await next()
-  expect([noticed(), await dangerFiles.count(), client.files.size]).toEqual(['请拍摄照片！', 2, 2])
+  expect(noticed()).toBe('请拍摄照片！')
+  expect(await dangerFiles.count()).toBe(2)
+  expect(client.files.size).toBe(2)
   await photos.put(localFile('new.jpg'))
   Object.assign(form, { fxlx: '', fxlxstr: '' })
   await next()
@@ -185,7 +193,8 @@ test('a change submits the defect with what is left of its ticks and files, and 
     { dangerRange: '2', FXLX: '', startTimeStr: item.startTimeStr, towerNo: '003' },
   ])
   expect((await dangerFiles.all()).map(row => row.filepath)).toEqual(['file:///data/d1.amr', 'file:///data/new.jpg'])
-  expect([toasts(), shownScreen()?.name]).toEqual([expect.arrayContaining(['修改成功！']), 'myDangerRecord_offline'])
+  expect(toasts()).toEqual(expect.arrayContaining(['修改成功！']))
+  expect(shownScreen()?.name).toBe('myDangerRecord_offline')
 })
 
 test('the list offers what was submitted, and deletes a defect but not its photos', async () => {
@@ -194,11 +203,14 @@ test('the list offers what was submitted, and deletes a defect but not its photo
   const { ctrl } = openScreen(myDangerRecord_offlineCtrl)
   await ctrl.restart()
   ctrl.ticks!.tapAll()
-  expect([ctrl.ticks!.chosen.map(row => row.id), ctrl.look(ctrl.rows[0]).lines![0]]).toEqual([['d1'], '塔身(A)松动'])
+  expect(ctrl.ticks!.chosen.map(row => row.id)).toEqual(['d1'])
+  expect(ctrl.look(ctrl.rows[0]).lines![0]).toBe('塔身(A)松动')
   await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
   await tapQuestion('确定')
   await vi.waitFor(() => expect(ctrl.rows).toMatchObject([{ id: 'd2' }]))
-  expect([await dangerFiles.count(), await chosenParts.count(), client.files.size]).toEqual([2, 2, 4])
+  expect(await dangerFiles.count()).toBe(2)
+  expect(await chosenParts.count()).toBe(2)
+  expect(client.files.size).toBe(4)
 })
 
 test('files go before their defect; the rows go at the end, and the files stay', async () => {
@@ -220,7 +232,9 @@ test('files go before their defect; the rows go at the end, and the files stay',
   })
   expect(asked(post)).toMatchObject({ fxlx: 'b,a', fxlxstr: 'B腿,A腿', recordUnitId: 'o-2', dangerRecordType: '2' })
   expect(ysDefects(client.world)[0]).toMatchObject({ id: 'd1', recordFinishRemarks: '东山线003塔身(A)松动' })
-  expect([await keptYsDefects(), await dangerFiles.count(), client.files.size]).toEqual([[], 0, 4])
+  expect(await keptYsDefects()).toEqual([])
+  expect(await dangerFiles.count()).toBe(0)
+  expect(client.files.size).toBe(4)
   expect(toasts()).toContain('上传成功')
 })
 
@@ -241,7 +255,8 @@ test.each([
   answer(key, takes)
   client.requests.length = 0
   await uploadDefects([chosen[1], chosen[0]])
-  expect([sent(), await keptYsDefects()]).toMatchObject([[...new Set([id, 'd2'])], [{ id: 'd3' }]])
+  expect(sent()).toMatchObject([...new Set([id, 'd2'])])
+  expect(await keptYsDefects()).toMatchObject([{ id: 'd3' }])
 })
 
 test('a file that the server refuses is told once, and does not hold its defect', async () => {
@@ -249,7 +264,9 @@ test('a file that the server refuses is told once, and does not hold its defect'
   answer(file, (params, ...rest) => (params.id === 'd1-jpg' ? { resultInfo: 'error' } : takes(params, ...rest)))
   expect(await uploadDefects([await kept('d1')])).toBe(true)
   expect(question()).toMatchObject({ title: '图片上传', text: '上传出错了，请联系管理员？' })
-  expect([sent(), await keptYsDefects(), client.files.size]).toEqual([['d1-amr', 'd1-jpg', 'd1'], [], 2])
+  expect(sent()).toEqual(['d1-amr', 'd1-jpg', 'd1'])
+  expect(await keptYsDefects()).toEqual([])
+  expect(client.files.size).toBe(2)
 })
 
 test('a file that was refused together with its defect goes again with it', async () => {
@@ -291,10 +308,13 @@ test('a photo that was taken out is still out when the change is gone on with, a
   await settled()
   first.leave()
   const { draft } = await open()
-  expect([draft.resumed, draft.photos.photos.length, draft.voices.notes.length]).toEqual([true, 0, 1])
+  expect(draft.resumed).toBe(true)
+  expect(draft.photos.photos.length).toBe(0)
+  expect(draft.voices.notes.length).toBe(1)
   await draft.discard()
   await settled()
-  expect([draft.photos.photos.length, draft.voices.notes.length]).toEqual([1, 1])
+  expect(draft.photos.photos.length).toBe(1)
+  expect(draft.voices.notes.length).toBe(1)
 })
 
 test('a defect whose answer got lost is found on the server, and not posted again', async () => {
@@ -303,7 +323,8 @@ test('a defect whose answer got lost is found on the server, and not posted agai
   answer(post, (...call) => (takes(...call), silence()))
   expect(await uploadDefects(chosen)).toBe(false)
   await settled()
-  expect([await uploadDefects(chosen), askedAll(post).length]).toEqual([true, 1])
+  expect(await uploadDefects(chosen)).toBe(true)
+  expect(askedAll(post).length).toBe(1)
 })
 
 test.each([true, false])(

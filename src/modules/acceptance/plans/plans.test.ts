@@ -66,14 +66,16 @@ test('thirteen plans come in three pages, of their own kind only', async () => {
   const { list } = openScreen(() => acceptancePlanListCtrl({ planType: '2' })).ctrl
   await settled()
   for (let page = 0; page < 3; page++) await list.loadMore()
-  expect([list.rows.length, askedAll('POST /acceptancePlan/list').length]).toEqual([13, 3])
+  expect(list.rows.length).toBe(13)
+  expect(askedAll('POST /acceptancePlan/list').length).toBe(3)
 })
 
 test("a group's name needs its type, brings its last crew, and goes with another type", async () => {
   const { form, choose } = await open({ planType: '2' })
   expect(form.teamLeaderName).toBe('孙浩')
   await choose('panelName')
-  expect([noticed(), sheet()]).toEqual(['请先选择小组类型！', undefined])
+  expect(noticed()).toBe('请先选择小组类型！')
+  expect(sheet()).toBeUndefined()
   Object.assign(form, { peijianPlate: '岱B', remarks: '早出发' })
   await choose('panelType', '登塔组')
   await choose('panelName', '复检验收一组')
@@ -82,7 +84,8 @@ test("a group's name needs its type, brings its last crew, and goes with another
   await choose('panelType', '登塔组')
   expect(form.panelName).toBe('1')
   await choose('panelType', '通道组')
-  expect([form.panelName, form.panelNameStr]).toEqual(['', ''])
+  expect(form.panelName).toBe('')
+  expect(form.panelNameStr).toBe('')
 })
 
 test('a leader whom the server suggests late does not replace the one who was chosen', async () => {
@@ -108,7 +111,8 @@ test('a tower needs its line, and goes with another line', async () => {
   }))
   const { form, inStretch } = await open()
   await inStretch(1)
-  expect([noticed(), asked('GET /olvuLineResistance/chooseTowerNew')]).toEqual(['请先选择线路！', undefined])
+  expect(noticed()).toBe('请先选择线路！')
+  expect(asked('GET /olvuLineResistance/chooseTowerNew')).toBeUndefined()
   await inStretch(0, '甲线')
   await inStretch(1, '004')
   expect(form.sections[0].startTower).toBe('l-ds-004')
@@ -129,7 +133,8 @@ test.each<[Partial<PlanForm>, string]>([
   const { form, submit } = await open()
   Object.assign(form, filled(), lacking)
   await submit()
-  expect([noticed(), question()]).toEqual([text, undefined])
+  expect(noticed()).toEqual(text)
+  expect(question()).toBeUndefined()
 })
 
 test('a new plan goes out with its stretches side by side, and its list opens', async () => {

@@ -69,7 +69,8 @@ test("a line's voltage lays out the sizes; another line keeps S, and what it doe
   await form.choose('installPhase', 'A相')
   await form.choose('lineId', '乙线')
   form.type({ weldingSize: '99' })
-  expect([...form.shows('oppositeCrimping'), await form.tap()]).toEqual(['34.6', '请选择档号！'])
+  expect(form.shows('oppositeCrimping')).toEqual(['34.6'])
+  expect(await form.tap()).toBe('请选择档号！')
   await form.choose('lineId', '甲线')
   await form.choose('towerId', '001 - 002')
   form.type({ weldingLeftu: '34', weldingRigtu: '34', weldingLeftd: '34.6', weldingRigtd: '34' })
@@ -77,7 +78,8 @@ test("a line's voltage lays out the sizes; another line keeps S, and what it doe
   expect(asked(save)).toMatchObject({ weldingSize: '', weldingLeftd: '34.6', weldingUp: '' })
 
   const recheck = await open('1', { item: { ...storedAs('1'), dangerId: 'd-1' }, type: '4' })
-  expect([recheck.verdict(), await recheck.tap()]).toEqual([undefined, '请输入压接尺寸 (左上)！'])
+  expect(recheck.verdict()).toBeUndefined()
+  expect(await recheck.tap()).toBe('请输入压接尺寸 (左上)！')
 })
 
 test("while a line's grade is not to be had, one size does not pass for its bundle", async () => {
@@ -108,7 +110,8 @@ test("a ground wire's sleeve has no verdict, and its re-check is an edit", async
   const item = storedAs('4')
   const form = await open('4', { item: { ...item, dangerId: 'd-1' }, type: '4' })
   form.type({ spacerDistance: '' })
-  expect([form.ctrl.title, await form.tap()]).toEqual(['地线接续管测量记录', '请输距大号侧间隔棒距离！'])
+  expect(form.ctrl.title).toBe('地线接续管测量记录')
+  expect(await form.tap()).toBe('请输距大号侧间隔棒距离！')
   form.type({ spacerDistance: '123456789.129.5' })
   expect(await form.save()).toBe('确定提交吗?')
   expect(Object.keys(asked(save)!).sort()).toEqual(`${common} spacerDistance`.split(' ').sort())

@@ -60,13 +60,16 @@ test("a theodolite's verdict follows its readings and its rule, and the record c
   await describeRoad(form)
   form.type({ horDistancesm: '050' })
   Object.assign(form.ctrl.record, { ...angles, angle2M: '' })
-  expect([await form.tap(), askedAll(rule)]).toEqual(['请输入仪器至被跨物夹角β2秒！', []])
+  expect(await form.tap()).toBe('请输入仪器至被跨物夹角β2秒！')
+  expect(askedAll(rule)).toEqual([])
   form.ctrl.record.angle2M = '0'
   await settled()
-  expect([...form.shows('jcDistance'), form.verdict()]).toEqual(['9.492', '合格'])
+  expect(form.shows('jcDistance')).toEqual(['9.492'])
+  expect(form.verdict()).toBe('合格')
 
   await form.choose('kywType', '河流')
-  expect([...form.shows('kywLevel'), form.verdict()]).toEqual(['', undefined])
+  expect(form.shows('kywLevel')).toEqual([''])
+  expect(form.verdict()).toBeUndefined()
   await form.choose('kywLevel', '不通航河流')
   expect(form.verdict()).toBe('未配置规程数据')
   await form.choose('voltageGrade', '110kV')
@@ -79,14 +82,16 @@ test("a theodolite's verdict follows its readings and its rule, and the record c
   const item = records().at(-1)!
   expect(item.jckyRanging).toMatchObject({ horDistancesm: '50', jcDistance: '9.492', ifhg: '2' })
   const again = await openMeasure(() => addDetectionJckyCtrl({ item, type: '3' }))
-  expect([...again.shows('kywName', 'jcDistance'), again.verdict()]).toEqual(['青银高速', '9.492', '未配置规程数据'])
+  expect(again.shows('kywName', 'jcDistance')).toEqual(['青银高速', '9.492'])
+  expect(again.verdict()).toBe('未配置规程数据')
 })
 
 test('a stored clearance without its readings is judged, and does not reach the re-check', async () => {
   const item = { ...records()[0], jckyRanging: { jcDistance: '6.999' } }
   expect((await openMeasure(() => addDetectionJckyCtrl({ item, type: '3' }))).verdict()).toBe('不合格')
   const recheck = await openMeasure(() => addDetectionJckyCtrl({ item, type: '4' }))
-  expect([...recheck.shows('jcDistance'), recheck.verdict()]).toEqual(['', undefined])
+  expect(recheck.shows('jcDistance')).toEqual([''])
+  expect(recheck.verdict()).toBeUndefined()
 })
 
 test("the rangefinder's choices lead from one to the next, and a second circuit's tower is taken", async () => {
@@ -108,7 +113,8 @@ test("the rangefinder's choices lead from one to the next, and a second circuit'
 test('a rangefinder sends the crossing with its readings; a height that is no number is refused', async () => {
   const form = await overRoad('-')
   form.field('ddjl').left!(form.ctrl.record)
-  expect([question()?.text, ...form.shows('ddjl')]).toEqual(['导线对地最近距离为数字', ''])
+  expect(question()?.text).toBe('导线对地最近距离为数字')
+  expect(form.shows('ddjl')).toEqual([''])
   form.type({ ddjl: '12.5', bkywgd: '5.6', surveywd: '18度', remarks: '风大' })
   expect(await form.save()).toBe('测量记录为不合格，是否生成缺陷记录？')
   const readings = {
@@ -171,14 +177,16 @@ test('a change that was left for days keeps what belongs to it, and takes what a
   const { ctrl } = await open({ kywType: '4', kywTypeName: '河流', kywLevel: '41', kywName: '大沙河' })
   expect(ctrl.record).toMatchObject({ kywType: '2', kywTypeName: '公路', kywLevel: '21', kywName: '大沙河' })
   // the clearance is that of the new reading, not the stored one
-  expect([ctrl.record.ddjl, ctrl.record.storedClearance]).toEqual(['15.2', undefined])
+  expect(ctrl.record.ddjl).toBe('15.2')
+  expect(ctrl.record.storedClearance).toBeUndefined()
 })
 
 test('a rule that did not come is asked for again, and nothing is saved unjudged', async () => {
   answer(rule, silence)
   const form = await overRoad('6')
   await form.tap()
-  expect([form.verdict(), askedAll(save)]).toEqual([undefined, []])
+  expect(form.verdict()).toBeUndefined()
+  expect(askedAll(save)).toEqual([])
   answer(rule, () => ({ t: { protocol: 7 } }))
   expect(await form.save()).toBe('测量记录为不合格，是否生成缺陷记录？')
 })
@@ -195,7 +203,8 @@ test.each([[{}], [{ t: { protocol: 0 } }]])(
 
 test('a line that gives its grade in words is judged by the rule of its code', async () => {
   answer('GET /olvuTimeSpan/chooseLine', () => ({ t: [{ lineId: 'l-ds', voltageGrade: '110kV' }] }))
-  expect([(await overRoad('6')).verdict(), asked(rule)?.voltageGrade]).toEqual(['不合格', '110'])
+  expect((await overRoad('6')).verdict()).toBe('不合格')
+  expect(asked(rule)?.voltageGrade).toBe('110')
 })
 
 test('an angle keeps its minus while it is typed', async () => {

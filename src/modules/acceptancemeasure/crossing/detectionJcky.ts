@@ -53,7 +53,7 @@ export const detectionJckyListCtrl = () =>
 type Table = FormTable<CrossingForm, StoredCrossing>
 type Own = Pick<
   Table,
-  'kind' | 'titles' | 'place' | 'parts' | 'measured' | 'url' | 'params' | 'checks' | 'ofTask' | 'lacking'
+  'kind' | 'titles' | 'place' | 'parts' | 'measured' | 'url' | 'params' | 'checks' | 'ofTask' | 'completeDraft'
 >
 
 function crossingForm(params: FormParams<StoredCrossing>, clearanceOf: (record: CrossingForm) => string, own: Own) {
@@ -166,7 +166,7 @@ export const addJckyRecordCtrl = (params: FormParams<StoredCrossing>) =>
     place: [chooseDianYaLevel, getLineDatas, changeTower, ...circuitFields],
     parts: () => ranged,
     ofTask: record => orNothing(getTTSH(record)),
-    lacking: record => record.towerId && !record.isSameTower && orNothing(getTTSH(record)),
+    completeDraft: record => record.towerId && !record.isSameTower && orNothing(getTTSH(record)),
     measured: () => ranges,
     url: '/detectionJcky/saveRecode',
     params(record, verdict) {

@@ -120,7 +120,7 @@ export const addLineResistanceCtrl = (params: FormParams<StoredEarthing>) =>
       read,
       ofStored: async record => params.type === '4' && renewValues(record),
       ofTask: record => addTowerData(record),
-      lacking: addLacking,
+      completeDraft: addLacking,
       measured: () => legs.map(leg => `gauged${leg}` as const),
       judge: judgeEarthing,
       stored,

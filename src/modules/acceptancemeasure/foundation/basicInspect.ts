@@ -75,7 +75,7 @@ export const editBasicInspectCtrl = (params: FormParams<StoredFoundation>) =>
       chooseNearTower,
       ofStored: getBasicEngineering,
       ofTask: record => orNothing(getBasicEngineering(record)),
-      lacking: renewDesign,
+      completeDraft: renewDesign,
       measured: () => foundationValues,
       judge: judgeFoundation,
       checks: foundationChecks,

@@ -35,12 +35,14 @@ test('the legs are judged by the design of their tower, saved with what they fai
   expect(form.shows('anchorHeightType', 'columnSectionType')).toEqual(['B腿,D腿不合格', ''])
   expect(await form.save()).toBe('测量记录为不合格，是否生成缺陷记录？')
   const found = { result: '0', anchorHeightFlag: '0', anchorHeightType: 'B腿,D腿', smallOpenFlag: '1' }
-  expect([asked('POST /basicInspect/save'), shownScreen()?.name]).toMatchObject([found, 'basicInspect'])
+  expect(asked('POST /basicInspect/save')).toMatchObject(found)
+  expect(shownScreen()?.name).toBe('basicInspect')
 
   const item = measured(client.world, 'F').at(-1)!.record
   const detail = await openMeasure(() => basicInspectDetailCtrl({ item }))
   const shown = detail.shows('columnSectionaRel', 'columnSectionbRel', 'anchorHeightType', 'remarks')
-  expect([...shown, detail.verdict()]).toEqual(['802.5', '', 'B腿,D腿', '返工', '不合格'])
+  expect(shown).toEqual(['802.5', '', 'B腿,D腿', '返工'])
+  expect(detail.verdict()).toBe('不合格')
 })
 
 test("no tower is judged by another's design", async () => {
@@ -48,7 +50,8 @@ test("no tower is judged by another's design", async () => {
   form.type({ anchorHeightaRel: '170', centerOffseta: '10' })
   expect(form.verdict()).toBe('不合格')
   await form.choose('towerId', '004')
-  expect([question()?.text, form.verdict()]).toEqual(['所选杆塔未录入基础工程信息！', '合格'])
+  expect(question()?.text).toBe('所选杆塔未录入基础工程信息！')
+  expect(form.verdict()).toBe('合格')
   await tapQuestion('确定')
   answer(design, silence)
   await form.choose('towerId', '005')
@@ -79,5 +82,6 @@ test.each([
   void form.ctrl.chooseNearTower!()
   await settled()
   await tapSheet('东山线007')
-  expect([...form.shows('towerId'), asked(design)?.towerId]).toEqual([towerNo, `l-ds-${towerNo}`])
+  expect(form.shows('towerId')).toEqual([towerNo])
+  expect(asked(design)?.towerId).toBe(`l-ds-${towerNo}`)
 })

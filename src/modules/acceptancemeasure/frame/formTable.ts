@@ -26,19 +26,19 @@ export interface FormTable<R extends Measurement, Item = R> {
   ofStored?(record: R): Promise<unknown>
   ofTask?(record: R): Promise<unknown>
   /** Looks up what a place still lacks that was chosen without signal, when its draft is opened again. */
-  lacking?(record: R): unknown
+  completeDraft?(record: R): unknown
   /** What a re-check measures anew. By these, its place and its time a record is known when its answer got lost. */
   measured(record: R): readonly Member<R>[]
 
   /** A kind without it has no verdict and no re-check. */
   judge?(record: R): Verdict | undefined
-  /** What the server has kept; it holds until something but the remarks is changed. */
+  /** The verdict that the server has kept; it holds until something but the remarks is changed. */
   stored?(item: Item): Verdict | undefined
   /** Fetches what the verdict still lacks, when the user submits. */
   prepare?(record: R): Promise<unknown>
   /** After the required fields. */
   checks?(record: R): readonly Check[]
-  /** Before the save, where neither passed nor failed would be true. */
+  /** The question before the save, for a measurement that has neither passed nor failed. */
   question?(verdict?: Verdict): string | undefined
   /** A day after the measurement it can be changed no more. */
   dayLimit?: boolean

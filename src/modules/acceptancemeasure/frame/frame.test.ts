@@ -39,7 +39,9 @@ beforeEach(() => void signIn('yangfan'))
 test('a new record asks for what it lacks, keeps the time of its opening, and leads to its list', async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 9, 30), toFake: ['Date'] })
   const form = await open({ type: '0' })
-  expect([form.ctrl.title, form.verdict(), await form.tap()]).toEqual(['新增螺栓紧固率', undefined, '请选择线路名称！'])
+  expect(form.ctrl.title).toBe('新增螺栓紧固率')
+  expect(form.verdict()).toBeUndefined()
+  expect(await form.tap()).toBe('请选择线路名称！')
   await form.choose('towerId')
   expect(notices().at(-1)).toBe('请先选线路！')
   await form.choose('lineId', '110kV东山线')
@@ -72,11 +74,9 @@ test('a stored record shows its stored verdict until its value changes, and is s
   const item = { ...records()[0], result: '2' }
   const form = await open({ item, type: '2' })
   form.type({ remarks: '已核对' })
-  expect([form.ctrl.title, form.verdict(), form.ctrl.parts()[0].readonly]).toEqual([
-    '螺栓紧固率测量记录',
-    '不合格',
-    true,
-  ])
+  expect(form.ctrl.title).toBe('螺栓紧固率测量记录')
+  expect(form.verdict()).toBe('不合格')
+  expect(form.ctrl.parts()[0].readonly).toBe(true)
   form.type({ boltrate: '99' })
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
   expect(asked(save)).toMatchObject({
@@ -104,11 +104,9 @@ test.each([
   const item = { ...records()[2], remarks: '旧备注' }
   measureAgain({ id: 'd-1', guage: 8, boltRateList: [records()[0], item] }, tzType)
   const form = await openMeasure(() => addBoltRateCtrl(shownScreen()!.params))
-  expect([form.ctrl.title, form.verdict(), await form.tap()]).toEqual([
-    '螺栓紧固率复检',
-    undefined,
-    '请输入螺栓紧固率！',
-  ])
+  expect(form.ctrl.title).toBe('螺栓紧固率复检')
+  expect(form.verdict()).toBeUndefined()
+  expect(await form.tap()).toBe('请输入螺栓紧固率！')
   form.type({ boltrate: '90' })
   expect(await form.save()).toBe('测量记录为不合格，确定提交吗？')
   expect(asked(save)).toMatchObject({
@@ -142,7 +140,8 @@ test("a task's tower is measured by the kind chosen for it, and the form returns
   const form = await openMeasure(() => addBoltRateCtrl(shownScreen()!.params))
   form.type({ boltrate: '97' })
   await form.save()
-  expect([at009().length, shownScreen()?.name]).toEqual([1, 'woderenwuForTower'])
+  expect(at009().length).toBe(1)
+  expect(shownScreen()?.name).toBe('woderenwuForTower')
 })
 
 test.each([
@@ -166,10 +165,12 @@ test('a draft is of one user and one tower, and outlasts a refusal', async () =>
   const form = await open({ type: '5', tower })
   form.type({ boltrate: '98' })
   await form.save()
-  expect([question()?.title, question()?.text]).toEqual(['温馨提示', '保存失败，请重新提交！'])
+  expect(question()?.title).toBe('温馨提示')
+  expect(question()?.text).toBe('保存失败，请重新提交！')
   form.leave()
   const typed = async (at: typeof tower) => (await open({ type: '5', tower: at })).ctrl.record.boltrate
-  expect([await typed(tower), await typed({ ...tower, towerId: 'l-ds-010' })]).toEqual(['98', undefined])
+  expect(await typed(tower)).toBe('98')
+  expect(await typed({ ...tower, towerId: 'l-ds-010' })).toBeUndefined()
   signIn('wangfang')
   expect(await typed(tower)).toBeUndefined()
 })
@@ -192,10 +193,12 @@ test.each([
   form.type({ boltrate: then })
   await form.save()
   expect(at009().map(record => record.boltrate)).toEqual([other.boltrate, ...kept])
-  expect([askedAll(save).length, question(), other.boltrate]).toEqual([posts, undefined, '97.5'])
+  expect(askedAll(save).length).toEqual(posts)
+  expect(question()).toBeUndefined()
+  expect(other.boltrate).toBe('97.5')
 })
 
-test('as long as the server refuses its list, a save without an answer is not repeated', async () => {
+test('a save without an answer is not repeated while the server refuses the list that would show it', async () => {
   const form = await unanswered({ type: '5', tower })
   answer(list, () => no('系统错误'))
   await form.save()
@@ -215,7 +218,8 @@ async function unanswered(params: FormParams<StoredBoltRate>) {
 test('the next measurement does not overwrite one that arrived without an answer', async () => {
   ;(await unanswered({ type: '5', tower })).leave()
   const next = await open({ type: '5', tower })
-  expect([question()?.text, next.ctrl.record.boltrate]).toEqual(['上次提交的测量记录已保存，无需重复提交。', undefined])
+  expect(question()?.text).toBe('上次提交的测量记录已保存，无需重复提交。')
+  expect(next.ctrl.record.boltrate).toBeUndefined()
   await tapQuestion('确定')
   next.type({ boltrate: '99' })
   await next.save()
@@ -255,7 +259,8 @@ test('the list comes in threes, in either order, and after a save begins again b
   await settled()
   expect(asked(list)).toEqual({ pageNo: '1', pageSize: '3', sortType: '0' })
   await ctrl.list.loadMore()
-  expect([ctrl.rows.map(row => row.towerNo), ctrl.list.more]).toEqual([['005', '004', '003', '002', '001'], false])
+  expect(ctrl.rows.map(row => row.towerNo)).toEqual(['005', '004', '003', '002', '001'])
+  expect(ctrl.list.more).toBe(false)
   await ctrl.show('1')
   expect(ctrl.rows.map(row => ctrl.look(row).right)).toEqual(['合格', '合格', '不合格'])
 

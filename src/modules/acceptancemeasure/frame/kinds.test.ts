@@ -28,11 +28,13 @@ describe('slant', () => {
 
   test('is judged by the tower that is chosen now, and raises a defect', async () => {
     const form = await leaning()
-    expect([form.shows('pylonHeight', 'offsetRate'), form.verdict()]).toEqual([['47', '3.2'], '不合格'])
+    expect(form.shows('pylonHeight', 'offsetRate')).toEqual(['47', '3.2'])
+    expect(form.verdict()).toBe('不合格')
     await form.choose('towerId', '004')
     expect(form.verdict()).toBe('合格')
     await form.choose('lineId', line)
-    expect([form.shows('towerId', 'pylonHeight', 'offsetRate'), form.verdict()]).toEqual([['', '', ''], undefined])
+    expect(form.shows('towerId', 'pylonHeight', 'offsetRate')).toEqual(['', '', ''])
+    expect(form.verdict()).toBeUndefined()
     await form.choose('towerId', '003')
     await form.save()
     expect(last('2')).toMatchObject({
@@ -45,10 +47,8 @@ describe('slant', () => {
     answer('POST /olvuTowerSlant/getTowerData', () => ({ t: { bCTower: { towerProp: '1' } } }))
     const item = { ...last('2').record, pylonHeight: '4.5' }
     const form = await openMeasure(() => addTowerSlantCtrl({ item, type: '2' }))
-    expect([form.shows('pylonHeight'), isReadonly(form.field('pylonHeight'), form.ctrl.record)]).toEqual([
-      ['4.5'],
-      false,
-    ])
+    expect(form.shows('pylonHeight')).toEqual(['4.5'])
+    expect(isReadonly(form.field('pylonHeight'), form.ctrl.record)).toBe(false)
   })
 
   test('of a tower that the server knows nothing of, structure and height are asked for', async () => {
@@ -74,7 +74,8 @@ describe('slant', () => {
     const form = await leaning()
     answer('POST /olvuTowerSlant/getTowerData', silence)
     await form.choose('towerId', '004')
-    expect([form.verdict(), await form.tap()]).toEqual([undefined, '缺少杆塔全高，无法判定，请重新选择杆塔！'])
+    expect(form.verdict()).toBeUndefined()
+    expect(await form.tap()).toBe('缺少杆塔全高，无法判定，请重新选择杆塔！')
   })
 })
 
@@ -96,9 +97,11 @@ describe('earthing', () => {
     await form.choose('lineId', line)
     await form.choose('towerId', '004')
     form.type({ gaugeda: '7.1', gaugedb: '8', gaugedc: '9', gaugedd: '10' })
-    expect([form.shows('towerType', 'design', 'jjxs'), form.verdict()]).toEqual([['2', '15', '1.4'], '合格'])
+    expect(form.shows('towerType', 'design', 'jjxs')).toEqual(['2', '15', '1.4'])
+    expect(form.verdict()).toBe('合格')
     await form.choose('lineId', line)
-    expect([form.shows('towerType', 'design', 'jjxs'), form.verdict()]).toEqual([['', '', '0.0'], undefined])
+    expect(form.shows('towerType', 'design', 'jjxs')).toEqual(['', '', '0.0'])
+    expect(form.verdict()).toBeUndefined()
 
     answer('GET /olvuLineResistance/getDsjBytowerId', silence)
     await form.choose('towerId', '005')

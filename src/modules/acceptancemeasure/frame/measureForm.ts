@@ -63,7 +63,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
   let loaded = {} as R
   // a defect's next re-check starts from another record, and so from another draft
   const name = ['measure', table.kind, type, towerId, stored?.id, stored?.inspectionDate].join('_')
-  /** A reading keeps its time; a form that was left without one is filled in on the day on which it is opened again. */
+  /** A draft with a reading keeps its time; one without gets the time at which it is opened again. */
   function stays(form: R, begun: R): string[] {
     const fields = [...table.place, ...table.parts(form).flatMap(part => part.fields)]
     const isRead = table.measured(form).some(key => !alike(form[key], begun[key]))
@@ -119,7 +119,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
   /** A draft that the server has after all must go: the next measurement would be taken for its correction. */
   async function takeUpDraft() {
     const { towerId: chosen } = record()
-    if (!(await save.hasArrived())) return void (chosen !== loaded.towerId && table.lacking?.(record()))
+    if (!(await save.hasArrived())) return void (chosen !== loaded.towerId && table.completeDraft?.(record()))
     await draft.discard()
     saves.count++
     void alertPopup('上次提交的测量记录已保存，无需重复提交。')

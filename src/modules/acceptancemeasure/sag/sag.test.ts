@@ -53,7 +53,8 @@ test('line and span are not offered before what they hang on; the phase names th
     await settled()
     return feedback.overlays.at(-1)?.text
   }
-  expect([await refusal('lineId'), await refusal('towerId')]).toEqual(['请先选择电压等级！', '请先选择线路！'])
+  expect(await refusal('lineId')).toBe('请先选择电压等级！')
+  expect(await refusal('towerId')).toBe('请先选择线路！')
   await form.choose('voltageGrade', '110kV')
   await form.choose('lineId', '110kV东山线')
   expect(await refusal('towerId')).toBe('请先选择极相！')
@@ -107,7 +108,8 @@ test('readings that cannot be are taken back, and leave no rating', async () => 
   expect(question()).toBeUndefined()
   form.type({ insulatorLength: '28.51' })
   expect(question()).toMatchObject({ title: '温馨提示', text: '仪高和绝缘子串长之和不能大于铁塔呼高！' })
-  expect([...form.shows('meterHigh', 'insulatorLength'), form.verdict()]).toEqual(['', '', undefined])
+  expect(form.shows('meterHigh', 'insulatorLength')).toEqual(['', ''])
+  expect(form.verdict()).toBeUndefined()
   await tapQuestion('确定')
 
   // on the way to 12 degrees
@@ -125,7 +127,8 @@ test('a span that falls steeply is sighted below the horizon, key by key', async
     for (const typed of [degrees.slice(0, 1), degrees.slice(0, 2), degrees]) form.type({ [`${name}D`]: typed })
     form.field(`${name}D`).left!(form.ctrl.record)
   }
-  expect([question(), ...form.shows('bValue')]).toEqual([undefined, '71.05431687'])
+  expect(question()).toBeUndefined()
+  expect(form.shows('bValue')).toEqual(['71.05431687'])
 })
 
 test('lengths that the ledger lacks are typed; those that got lost are asked for again', async () => {
@@ -133,19 +136,21 @@ test('lengths that the ledger lacks are typed; those that got lost are asked for
   const form = await atSpanEnd()
   answer(data, silence)
   await form.choose('towerId', '003 - 004')
-  const locked = () => ['observationSpan', 'towerHigh'].map(key => isReadonly(form.field(key), form.ctrl.record))
-  expect([await form.tap(), locked()]).toEqual(['无法计算实测弧垂，请检查档距、呼高和角度！', [true, true]])
+  const locked = (key: string) => isReadonly(form.field(key), form.ctrl.record)
+  expect(await form.tap()).toBe('无法计算实测弧垂，请检查档距、呼高和角度！')
+  expect(locked('observationSpan')).toBe(true)
+  expect(locked('towerHigh')).toBe(true)
   answer(data, () => ({ t: { bCTower: { spanLength: 0, nominalHeight: 30 } } }))
-  expect([await form.tap(), locked()]).toEqual(['请输入观测档距！', [false, true]])
+  expect(await form.tap()).toBe('请输入观测档距！')
+  expect(locked('observationSpan')).toBe(false)
+  expect(locked('towerHigh')).toBe(true)
   form.type({ observationSpan: '400' })
   expect(await form.save()).toBe('测量记录为合格，确定提交吗？')
   expect(asked('POST /facheLineApp/save')).toMatchObject({ observationSpan: '400', towerHigh: '30' })
   const item = measured(client.world, '5').at(-1)!.record as StoredSag
   const edit = await openMeasure(() => addFacheLineCtrl({ item, type: '2' }))
-  expect([edit.shows('observationSpan'), isReadonly(edit.field('observationSpan'), edit.ctrl.record)]).toEqual([
-    ['400'],
-    false,
-  ])
+  expect(edit.shows('observationSpan')).toEqual(['400'])
+  expect(isReadonly(edit.field('observationSpan'), edit.ctrl.record)).toBe(false)
 })
 
 test('a span whose design sags do not come is not judged by those of the last, and not saved', async () => {
@@ -157,24 +162,27 @@ test('a span whose design sags do not come is not judged by those of the last, a
   expect(await form.tap()).toBe('缺少该档的设计弧垂，无法判定！')
 })
 
-test('a sag that is gone on with is judged by the design of today', async () => {
+test('a draft of a sag is judged by the design of today', async () => {
   const form = await atSpanEnd()
   expect(form.verdict()).toBe('优秀')
   await settled()
   form.leave()
   designed(14.5)
   const again = await openMeasure(() => addFacheLineCtrl({}))
-  expect([...again.shows('sagD', 'designSag'), again.verdict()]).toEqual(['3', '14.50000000', '不合格'])
+  expect(again.shows('sagD', 'designSag')).toEqual(['3', '14.50000000'])
+  expect(again.verdict()).toBe('不合格')
 })
 
 test('a stored sag shows what it was judged against; its re-check is judged by the design of today', async () => {
   designed(14.5)
   const item = { ...stored('5', 1), dangerId: 'd-1' }
   const shown = await openMeasure(() => addFacheLineCtrl({ item, type: '3' }))
-  expect([...shown.shows('towerId', 'designSag'), shown.verdict()]).toEqual(['002 - 003', '13.96000000', '不合格'])
+  expect(shown.shows('towerId', 'designSag')).toEqual(['002 - 003', '13.96000000'])
+  expect(shown.verdict()).toBe('不合格')
 
   const again = await openMeasure(() => addFacheLineCtrl({ item, type: '4' }))
-  expect([...again.shows('measuredSag', 'sagD'), again.verdict()]).toEqual(['', '', undefined])
+  expect(again.shows('measuredSag', 'sagD')).toEqual(['', ''])
+  expect(again.verdict()).toBeUndefined()
   again.type({ temperature: '15', meterHigh: '1.5', insulatorLength: '1.5' })
   sight(again, 'verticalAngle', '5', '0', '0')
   sight(again, 'sag', '4', '24', '0')
@@ -232,7 +240,8 @@ test('across a span the direction says which neighbour is the near span', async 
 
 test('a stored sag across a span can be turned to the other direction', async () => {
   const form = await openMeasure(() => addFallochiLineCtrl({ item: stored('6', 0), type: '2' }))
-  expect([...form.shows('nearTowerSpan'), form.verdict()]).toEqual(['434', '优秀'])
+  expect(form.shows('nearTowerSpan')).toEqual(['434'])
+  expect(form.verdict()).toBe('优秀')
   form.type({ direction: '2' })
   expect(form.shows('nearTowerSpan')).toEqual(['418'])
 })
@@ -293,7 +302,7 @@ test('an isolated span without design sags is saved unrated', async () => {
   expect(asked('POST /facheLineApp/save')).toMatchObject(unrated)
 })
 
-test('an isolated span whose design sags got lost is not confirmed as passed: they are asked for again', async () => {
+test('an isolated span whose design sags did not arrive is not saved as passed: they are asked for again', async () => {
   answer('POST /facheLineApp/getDesignSag', silence)
   const form = await atSpan(await openMeasure(() => addSolitaryLineCtrl({})))
   form.type({ temperature: '10', measuredSag: '9' })

@@ -142,7 +142,7 @@ export function sagForm<R extends Sag>(
         const grade = await orNothing(gradeOfTask(record))
         if (grade) Object.assign(record, { voltageGrade: grade.value, voltageGradeStr: grade.label })
       },
-      lacking: addLacking,
+      completeDraft: addLacking,
       measured: () => method.readings,
       judge: record => method.compare(record).result,
       stored,

@@ -77,7 +77,7 @@ export const addTimeSpanCtrl = (params: FormParams<StoredTimeSpan>) =>
       },
       ofStored: async record => (record.subSpans = await server.subSpans(record.towerId!)),
       ofTask,
-      lacking: addLacking,
+      completeDraft: addLacking,
       measured: realKeys,
       judge: judgeSubSpans,
       stored,

@@ -57,7 +57,8 @@ test("a conductor's sizes are laid out anew with each line, and a failed fitting
       testingPersonnel: 'u-yangfan',
     },
   ])
-  expect([list.rows, measured(client.world, '4').at(-1)?.record.weldingRigt]).toEqual([[], '34.61'])
+  expect(list.rows).toEqual([])
+  expect(measured(client.world, '4').at(-1)?.record.weldingRigt).toBe('34.61')
 })
 
 test('a line whose towers are not on the phone is asked for its grade, and then for all sizes of its bundle', async () => {
@@ -67,10 +68,8 @@ test('a line whose towers are not on the phone is asked for its grade, and then 
   form.type({ oppositeCrimping: '34.6' })
   expect(await form.tap()).toBe('请选择电压等级！')
   await form.choose('askedGrade', grade.label)
-  expect([form.field('weldingSize'), await form.tap()]).toEqual([
-    undefined,
-    expect.stringMatching(/^请输入压接尺寸 \(/),
-  ])
+  expect(form.field('weldingSize')).toBeUndefined()
+  expect(await form.tap()).toMatch(/^请输入压接尺寸 \(/)
 })
 
 test("a ground wire's sleeve has no verdict, and outlasts its span", async () => {
@@ -81,11 +80,10 @@ test("a ground wire's sleeve has no verdict, and outlasts its span", async () =>
   await qavdb.transaction([spans.remove({})])
   const list = await listOf('4')
   const [item] = list.rows
-  expect([item, list.look(item)]).toMatchObject([{ line_name: '', isQualified: '' }, { edge: '#FFCC00' }])
+  expect(item).toMatchObject({ line_name: '', isQualified: '' })
+  expect(list.look(item)).toMatchObject({ edge: '#FFCC00' })
   const detail = await openMeasure(() => offline_tubeLineDetailtCtrl({ item }))
-  expect([detail.ctrl.title, ...detail.shows('spacerDistance'), detail.verdict()]).toEqual([
-    '地线接续管详情',
-    '42',
-    undefined,
-  ])
+  expect(detail.ctrl.title).toBe('地线接续管详情')
+  expect(detail.shows('spacerDistance')).toEqual(['42'])
+  expect(detail.verdict()).toBeUndefined()
 })

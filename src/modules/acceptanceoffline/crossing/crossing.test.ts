@@ -37,15 +37,19 @@ async function overRoad(tab: 0 | 1) {
 
 test('each tab keeps its own input, and is judged by the rules on the phone', async () => {
   const form = await overRoad(0)
-  expect([...form.shows('jcDistance'), form.verdict()]).toEqual(['9.382', '合格'])
+  expect(form.shows('jcDistance')).toEqual(['9.382'])
+  expect(form.verdict()).toBe('合格')
   form.ctrl.tabs!.at.value = 1
   await form.choose('towerId')
-  expect([notices().at(-1), form.verdict(), await form.tap()]).toEqual(['请先选择线路！', undefined, '请选择杆塔！'])
+  expect(notices().at(-1)).toBe('请先选择线路！')
+  expect(form.verdict()).toBeUndefined()
+  expect(await form.tap()).toBe('请选择杆塔！')
   form.ctrl.tabs!.at.value = 0
   await form.choose('voltageGrade', '110kV')
   expect(form.shows('towerId')).toEqual(['009'])
   await form.choose('voltageGrade', '500kV')
-  expect([...form.shows('lineId', 'towerId'), form.verdict()]).toEqual(['', '', '不合格'])
+  expect(form.shows('lineId', 'towerId')).toEqual(['', ''])
+  expect(form.verdict()).toBe('不合格')
   await form.choose('voltageGrade', '35kV')
   expect(form.verdict()).toBe('未配置规程数据')
 })
@@ -77,23 +81,18 @@ test("a rangefinder's tower brings its partner, and the next tower takes it away
     towers.update({ id: 'l-ds-010' }, { ttshFlag: '1', ttshIds: 'gone' }),
   ])
   const form = await overRoad(1)
-  const circuit = () => [form.ctrl.record.isSameTowerName, form.ctrl.record.supperTowerNo]
-  expect(circuit()).toEqual(['是', '002'])
+  expect(form.ctrl.record).toMatchObject({ isSameTowerName: '是', supperTowerNo: '002' })
   await form.choose('towerId', '010')
-  expect(circuit()).toEqual(['是', ''])
+  expect(form.ctrl.record).toMatchObject({ isSameTowerName: '是', supperTowerNo: '' })
   await form.choose('towerId', '011')
-  expect(circuit()).toEqual(['', ''])
+  expect(form.ctrl.record).toMatchObject({ isSameTowerName: '', supperTowerNo: '' })
   await form.choose('towerId', '009')
   await form.save()
   const [item] = (await openList(offline_addJckyListCtrl)).rows
   const detail = await openMeasure(() => offline_jckyDetailCtrl({ item }))
-  expect([detail.ctrl.title, ...detail.shows('isSameTowerName', 'supperLineName', 'jkjj'), detail.verdict()]).toEqual([
-    '交叉跨越测距仪详情',
-    '是',
-    line,
-    '6.9',
-    '不合格',
-  ])
+  expect(detail.ctrl.title).toBe('交叉跨越测距仪详情')
+  expect(detail.shows('isSameTowerName', 'supperLineName', 'jkjj')).toEqual(['是', line, '6.9'])
+  expect(detail.verdict()).toBe('不合格')
 })
 
 test('crossings go up with their readings, stay when refused, and leave nothing behind when accepted', async () => {
@@ -105,12 +104,10 @@ test('crossings go up with their readings, stay when refused, and leave nothing 
   const accept = client.answers[upload]
   answer(upload, () => ({ res: 0 }))
   expect(await list.upload()).toBe('确定进行上传吗？')
-  expect([toasts().at(-1), await crossings.count(), await sightReadings.count(), await rangeReadings.count()]).toEqual([
-    '上传异常',
-    2,
-    1,
-    1,
-  ])
+  expect(toasts().at(-1)).toBe('上传异常')
+  expect(await crossings.count()).toBe(2)
+  expect(await sightReadings.count()).toBe(1)
+  expect(await rangeReadings.count()).toBe(1)
   expect(askedAll(upload)[0].json).toMatchObject({
     jckyList: [
       { type: '2', result: '0', dangerColor: '#FF0000', voltageGradeStr: '110kV', kywLevelStr: '高速公路' },

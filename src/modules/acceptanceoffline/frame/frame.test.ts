@@ -62,7 +62,8 @@ test('a slant is judged and kept on the phone, for its user alone', async () => 
     '4.2',
   ])
   expect(await form.save()).toBe('测量结果为不合格确定提交吗?')
-  expect([toasts(), shownScreen()?.name]).toEqual([expect.arrayContaining(['保存成功！']), 'offline_towerSlantList'])
+  expect(toasts()).toEqual(expect.arrayContaining(['保存成功！']))
+  expect(shownScreen()?.name).toBe('offline_towerSlantList')
 
   const list = await openList(slant.offline_towerSlantListCtrl)
   expect(list.look(list.rows[0])).toMatchObject({ title: `${line} 012`, tone: 'bad' })
@@ -70,13 +71,15 @@ test('a slant is judged and kept on the phone, for its user alone', async () => 
   expect(detail.shows('pylonHeight', 'lrDirection', 'sizeDirection', 'isPour')).toEqual(['38', '左', '小', '否'])
   expect(await measurementsWaiting()).toBe(1)
   signIn('wangfang')
-  expect([(await openList(slant.offline_towerSlantListCtrl)).rows, await measurementsWaiting()]).toEqual([[], 0])
+  expect((await openList(slant.offline_towerSlantListCtrl)).rows).toEqual([])
+  expect(await measurementsWaiting()).toBe(0)
 })
 
 test('a straight tower without a height is not saved without a verdict: the height is asked for', async () => {
   await qavdb.transaction([towers.update({ id: 'l-ds-012' }, { pylon_height: '' })])
   const form = await slantAt('012', '160')
-  expect([form.verdict(), await form.tap()]).toEqual([undefined, '请输入杆塔全高！'])
+  expect(form.verdict()).toBeUndefined()
+  expect(await form.tap()).toBe('请输入杆塔全高！')
   form.type({ pylonHeight: '60' })
   expect(form.verdict()).toBe('合格')
 })
@@ -125,12 +128,15 @@ test('the upload wants a network and ticks, warns of defects, and takes just the
       dangerColor: '#FFCC00',
     },
   ])
-  expect([list.rows, list.ticks!.chosen, toasts().at(-1)]).toEqual([[failed], [], '上传成功'])
+  expect(list.rows).toEqual([failed])
+  expect(list.ticks!.chosen).toEqual([])
+  expect(toasts().at(-1)).toBe('上传成功')
 
   list.ticks!.tapAll()
   expect(await list.upload()).toBe('包含不合格数据，上传后将会自动生成对应的缺陷记录，确定进行上传吗？')
   expect(askedAll(upload)[1].json.towerSlantList).toMatchObject([{ dangerColor: '#FF0000', selected: true }])
-  expect([list.rows, uploaded().map(one => one.failed)]).toEqual([[], [false, true]])
+  expect(list.rows).toEqual([])
+  expect(uploaded().map(one => one.failed)).toEqual([false, true])
 })
 
 test.each([
@@ -142,7 +148,10 @@ test.each([
   answer(upload, reply)
   list.ticks!.tapAll()
   await list.upload()
-  expect([question()?.title, question()?.text, list.rows.length, list.ticks!.all]).toEqual(['数据上传', text, 2, true])
+  expect(question()?.title).toBe('数据上传')
+  expect(question()?.text).toEqual(text)
+  expect(list.rows.length).toBe(2)
+  expect(list.ticks!.all).toBe(true)
 })
 
 test('what arrived without an answer is not sent again, whatever is ticked the next time', async () => {
@@ -155,7 +164,8 @@ test('what arrived without an answer is not sent again, whatever is ticked the n
   answer(upload, real)
   list.ticks!.tapAll()
   await list.upload()
-  expect([uploaded().map(one => one.record.towerNo), list.rows]).toEqual([['011', '012'], []])
+  expect(uploaded().map(one => one.record.towerNo)).toEqual(['011', '012'])
+  expect(list.rows).toEqual([])
 })
 
 test('deleting one row leaves nothing ticked', async () => {
@@ -163,7 +173,9 @@ test('deleting one row leaves nothing ticked', async () => {
   list.ticks!.tapAll()
   await tapButton(list.actions(list.rows[0]), '删除')
   await tapQuestion('确定')
-  expect([list.rows.map(row => row.tower_no), list.ticks!.chosen, toasts().at(-1)]).toEqual([['011'], [], '删除成功'])
+  expect(list.rows.map(row => row.tower_no)).toEqual(['011'])
+  expect(list.ticks!.chosen).toEqual([])
+  expect(toasts().at(-1)).toBe('删除成功')
 })
 
 test.each([
@@ -253,5 +265,6 @@ test('the rows of a span are one measurement, apart from that of another span in
     createDateStr: list.rows[0].create_date,
     remarks: '',
   })
-  expect([await spanReals.count(), await spanReals.count({ time_span_id: 'span-l-ds-001' })]).toEqual([4, 4])
+  expect(await spanReals.count()).toBe(4)
+  expect(await spanReals.count({ time_span_id: 'span-l-ds-001' })).toBe(4)
 })

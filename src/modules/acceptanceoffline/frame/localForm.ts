@@ -21,7 +21,7 @@ interface LocalFormTable<R extends Measurement> {
   corner?: MeasureScreen<R>['corner']
   judge?(record: R): Verdict | undefined
   /** Looks up what came with a place that was chosen then, when its draft is opened again. */
-  lacking?(record: R): unknown
+  completeDraft?(record: R): unknown
   /** Fetches what the verdict still lacks, when the user submits. */
   prepare?(record: R): Promise<unknown>
   /** The question before the save, when not the one that names the verdict. */
@@ -39,7 +39,7 @@ const confirmResult = (verdict?: Verdict) =>
 
 /** The controller of every offline measurement form. */
 export function localForm<R extends Measurement>(table: LocalFormTable<R>): MeasureScreen<R> {
-  /** A reading keeps its time; what was left without one is measured on the day on which it is opened again. */
+  /** A draft with a reading keeps its time; one without gets the time at which it is opened again. */
   function stays(form: R, begun: R) {
     const typed = () =>
       table
@@ -54,7 +54,7 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     stays,
   })
   const record = () => draft.form as R
-  if (draft.resumed && record().towerId) void table.lacking?.(record())
+  if (draft.resumed && record().towerId) void table.completeDraft?.(record())
   const parts = () => table.parts(record())
   const verdict = () => table.judge?.(record())
 

@@ -80,7 +80,7 @@ export function localList<Row extends { id: string }, Listed = { id?: string }>(
       carries,
       request: { method: 'post', url: table.url, json, timeout: 50_000, quiet: true },
       accepted: ({ res }) => String(res) === '1',
-      // each has been looked for above: the rows of this request need not be those of the last
+      // `stillWaiting` has looked for each row by itself: the request without an answer may have had other rows
       lookUp: async () => false,
       strikeOff: () => deleteRecord(rows),
       failed,

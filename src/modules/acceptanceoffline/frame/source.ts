@@ -21,7 +21,7 @@ export const asSpan = (row: RowOf<typeof spans>): Span => ({
   rodsNumbers: row.rods_numbers,
 })
 
-/** Else a list without a row would leave the user guessing. */
+/** Says why there is nothing to choose from. */
 export async function orSay<T>(found: Promise<T[]>, hint: string) {
   const rows = await found
   if (!rows.length) refuse(hint)

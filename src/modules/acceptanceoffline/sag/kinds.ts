@@ -43,7 +43,7 @@ const fallochiLine: LocalSag<CrossSpan> = {
   method: crossSpan,
   fresh: { direction: '1' },
   lengths({ start_span_length: farTowerSpan, end_span_length: both = '' }, { direction }) {
-    // a single length is that of the span behind
+    // "310,295" are the spans before and behind; a single length is that behind
     const comma = both.indexOf(',')
     const near = { nearTowerSpan1: both.slice(0, Math.max(comma, 0)), nearTowerSpan2: both.slice(comma + 1) }
     return { ...near, nearTowerSpan: nearSpan({ ...near, direction }), farTowerSpan }

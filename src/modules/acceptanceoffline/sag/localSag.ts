@@ -85,7 +85,7 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
     sagSpans,
     take: (record, { row }) => Object.assign(record, { designSags: sagsOf(row) }, sag.lengths(row, record)),
   })
-  /** They may have been downloaded, or corrected, since. */
+  /** The design of a draft's span may have been downloaded, or corrected, since the draft was left. */
   async function renewDesign(record: R) {
     const { lineId = '', phase, towerId, observationTower } = record
     const rows = await designRows(wireType(phase), lineId)
@@ -100,7 +100,7 @@ export function localSagForm<R extends Sag>(sag: LocalSag<R>) {
     draft: states.add,
     fresh: { ...sag.fresh, examiner: context.user.id, examinerName: context.user.empName } as Partial<R>,
     parts: () => parts,
-    lacking: renewDesign,
+    completeDraft: renewDesign,
     checks: record => ratingChecks(method, record),
     judge: record => method.compare(record).result,
     rows(record, verdict) {

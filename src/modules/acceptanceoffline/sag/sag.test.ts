@@ -85,7 +85,8 @@ test('a sag from the span’s end is kept with its values, shown, and stays unti
 
   const list = await listed(screens.offline_facheLineListCtrl)
   const detail = await openMeasure(() => screens.offline_facheLineDetailCtrl({ item: list.rows[0] }))
-  expect([detail.ctrl.title, detail.verdict()]).toEqual(['档端法详情', '不合格'])
+  expect(detail.ctrl.title).toBe('档端法详情')
+  expect(detail.verdict()).toBe('不合格')
   expect(detail.shows('towerNo', 'aValue', 'designSag')).toEqual(['002 - 003', '30.00000000', '13.96000000'])
 
   const key = 'POST /facheLineApp/uploadTubLineRecord'
@@ -121,7 +122,7 @@ test('a sag from the span’s end is kept with its values, shown, and stays unti
   ])
 })
 
-test('a sag that is gone on with is judged by the design that has been downloaded since', async () => {
+test('a draft of a sag is judged by the design that has been downloaded since', async () => {
   const form = await atSpan(screens.offline_addFacheLineCtrl)
   form.type({ temperature: '0' })
   await settled()

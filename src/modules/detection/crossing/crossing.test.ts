@@ -120,9 +120,12 @@ describe('an entry', () => {
   test('is first read, and changed only after another tap', async () => {
     const form = await openForm(() => jckyTaiZhangDetailCtrl(entry))
     await form.save()
-    expect([form.readonly, form.chooseNearTower, askedAll(saveEntry)]).toEqual([true, undefined, []])
+    expect(form.readonly).toBe(true)
+    expect(form.chooseNearTower).toBeUndefined()
+    expect(askedAll(saveEntry)).toEqual([])
     form.unlock!()
-    expect([form.readonly, form.unlock]).toEqual([false, undefined])
+    expect(form.readonly).toBe(false)
+    expect(form.unlock).toBeUndefined()
     await form.save()
     expect(askedAll(saveEntry)).toHaveLength(1)
   })
@@ -175,7 +178,9 @@ describe('a clearance record', () => {
     form.unlock!()
     form.type({ ddjl: 'abc' })
     form.field('ddjl').left!(form.record)
-    expect([question()?.text, form.record.ddjl, form.record.jkjj]).toEqual(['导线对地最近距离为数字', '', '8.4'])
+    expect(question()?.text).toBe('导线对地最近距离为数字')
+    expect(form.record.ddjl).toBe('')
+    expect(form.record.jkjj).toBe('8.4')
     form.type({ ddjl: '20' })
     await form.choose('towerId', '005')
     await form.save()
@@ -236,7 +241,8 @@ describe('the lists', () => {
     expect(askedAll('POST /olvuDetectionJcky/deleteRecode')).toMatchObject([
       { body: '', params: { id: 'jk-l-ds-020-1' } },
     ])
-    expect([toasts(), ctrl.rows.length]).toEqual([['删除成功!'], 1])
+    expect(toasts()).toEqual(['删除成功!'])
+    expect(ctrl.rows.length).toBe(1)
   })
 })
 

@@ -50,7 +50,8 @@ test('a measurement is signed and saved with its corrected readings and its verd
   form.type({ gaugeda: '6.25', remarks: '雨后 50%' })
   expect(form.verdict()).toEqual({ text: '合格', tone: 'good' })
   await form.save()
-  expect([shownScreen()?.name, askedAll(save)]).toEqual(['signaDetectCtrl', []])
+  expect(shownScreen()?.name).toBe('signaDetectCtrl')
+  expect(askedAll(save)).toEqual([])
   await sign()
   expect(asked(save)).toMatchObject({
     towerId: 'l-qd-003',
@@ -67,7 +68,7 @@ test('a measurement is signed and saved with its corrected readings and its verd
   expect(shownScreen()?.name).toBe('clresistanceList')
 })
 
-test('a higher coefficient turns the verdict, and the failed record is offered to the problem library', async () => {
+test('a higher coefficient fails the tower, and its record is offered to the problem library', async () => {
   const form = await atTower('003')
   form.type({ gaugeda: '6.25', jjxs: '1.7' })
   await form.save()
@@ -91,13 +92,15 @@ test.each<[Partial<Earthing>, string]>([
   const form = await atTower('003')
   Object.assign(form.record, { gaugeda: '5' }, changes)
   await form.save()
-  expect([notices().at(-1), shownScreen()?.name]).toEqual([text, 'addDetectionClresistance'])
+  expect(notices().at(-1)).toEqual(text)
+  expect(shownScreen()?.name).toBe('addDetectionClresistance')
 })
 
 test('no tower is judged by the design value of another', async () => {
   const form = await atTower('002')
   form.type({ gaugeda: '8' })
-  expect([form.record.design, form.verdict()?.text]).toEqual(['15', '合格'])
+  expect(form.record.design).toBe('15')
+  expect(form.verdict()?.text).toBe('合格')
   // the ledger has none for this one
   await form.choose('towerId', '013')
   expect(form.verdict()).toEqual({ text: '请填写设计电阻值！' })
@@ -110,10 +113,11 @@ test('no tower is judged by the design value of another', async () => {
   await form.choose('towerId', '003')
   late('15')
   await settled()
-  expect([form.record.design, toasts()]).toEqual(['', ['设计电阻值获取失败，请手动填写']])
+  expect(form.record.design).toBe('')
+  expect(toasts()).toEqual(['设计电阻值获取失败，请手动填写'])
 })
 
-test('a tower of a secondary circuit is refused from either sheet, with its design value', async () => {
+test('a tower that carries a secondary circuit is refused, and its design value does not come into the form', async () => {
   const near = { id: 'l-qd-005', towerName: '泉东线005', towerNo: '005', lineId: 'l-qd' }
   answer('GET /sys/chooseTowerByDistance', () => ({ status: '0', t: [near] }))
   const form = await atTower('005')
@@ -139,7 +143,8 @@ test('a save that brings no id has failed; one whose answer got lost is not made
   answer(save, () => no('没有权限'))
   await form.save()
   await sign()
-  expect([question()?.text, shownScreen()?.name]).toEqual(['没有权限', 'addDetectionClresistance'])
+  expect(question()?.text).toBe('没有权限')
+  expect(shownScreen()?.name).toBe('addDetectionClresistance')
 
   answer(save, (...sent) => (real(...sent), silence()))
   await form.save()
@@ -173,7 +178,8 @@ test.each<[string, Record<string, string>, string]>([
   const form = await openForm(() => ysDetectionClresistanceCtrl({ item: failed(towerType) }))
   form.type(typed)
   await form.save()
-  expect([notices(), question()]).toEqual([[text], undefined])
+  expect(notices()).toEqual([text])
+  expect(question()).toBeUndefined()
 })
 
 test('a retrofit needs its method and a yes; passed, it waits for acceptance', async () => {
@@ -242,7 +248,8 @@ test('the list names dates only when they are set, and a deletion resets its sea
 
   await tapButton(ctrl.actions(ctrl.rows[0]), '删除')
   await tapQuestion('确定')
-  expect([toasts(), ctrl.rows.length]).toEqual([['删除成功'], 5])
+  expect(toasts()).toEqual(['删除成功'])
+  expect(ctrl.rows.length).toBe(5)
 
   signIn('liwei')
   await ctrl.restart()

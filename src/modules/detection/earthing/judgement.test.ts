@@ -64,14 +64,7 @@ test.each<[Readings, string]>([
 
 test('a tower shows the points of its type, and any that holds a value', () => {
   const shown = (type: string, ...values: string[]) => shownPoints(tower(type, values)).join('')
-  expect(['1', '2', '3', '4', '5', '6', '7'].map(type => shown(type))).toEqual([
-    'a',
-    'abcd',
-    'ab',
-    'a',
-    'abcd',
-    'abcd',
-    '',
-  ])
+  const byType = ['1', '2', '3', '4', '5', '6', '7'].map(type => [type, shown(type)])
+  expect(Object.fromEntries(byType)).toEqual({ 1: 'a', 2: 'abcd', 3: 'ab', 4: 'a', 5: 'abcd', 6: 'abcd', 7: '' })
   expect(shown('4', '', '', '11')).toBe('ac')
 })

@@ -14,7 +14,7 @@ const pointCounts: Record<string, number> = { 1: 1, 4: 1, 3: 2, 2: 4, 5: 4, 6: 4
 const judgedCounts: Record<string, number> = { 1: 1, 3: 2 }
 /** The points that a tower of this type has. */
 export const points = (towerType = '') => allPoints.slice(0, pointCounts[towerType] ?? 0)
-/** Those that count when they hold a value: more than it has, for type "4". */
+/** Those whose values are judged: type "4" has one point, but a value at any of the four counts. */
 export const judgedPoints = (towerType = '') => allPoints.slice(0, judgedCounts[towerType] ?? 4)
 
 export const isMeasured = (readings: Readings, point: Point) => !!String(readings[`gauged${point}`] ?? '').trim()
@@ -57,7 +57,7 @@ export function judge(readings: Readings): Judgement {
   const unreadable = measured.find(point => !ohms(readings[`gauged${point}`]))
   const own = points(readings.towerType)
   if (!own.length) return { lacks: '请选择杆塔结构类型！' }
-  // what is left from another type can fail a tower, but not pass it
+  // a reading at D that was typed before the type was changed can fail the tower, but not pass it alone
   if (!own.some(point => measured.includes(point))) return { lacks: '请填写接地电阻值！' }
   if (unreadable) return { lacks: `接地电阻值${unreadable.toUpperCase()}不是有效的数字！` }
   if (!isCoefficient(readings.jjxs)) return { lacks: '季节系数应在1.4到1.8之间！' }

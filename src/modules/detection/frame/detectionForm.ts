@@ -41,7 +41,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
   }
   let loaded = {} as R
   const isTower = ({ key }: Field<R>) => /towerId$/i.test(key)
-  /** What is known of the tower, and not measured at it. */
+  /** What comes with a tower, such as its design value: a number there is no reading. */
   const ofTower: readonly string[] = fields.flatMap(field => (isTower(field) ? (field.empties ?? []) : []))
   /** A reading, a result or a photo has been taken. */
   function isMeasured({ record }: Form, begun: Form): boolean {
@@ -54,7 +54,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
       fields.some(field => isReading(field) && textOf(record[field.key]) !== textOf(begun.record[field.key]))
     )
   }
-  /** A measurement keeps its time; what was begun without one is measured on the day on which it is opened again. */
+  /** A draft with a reading keeps its date; one without gets that of the day on which it is opened again. */
   function stays(form: Form, begun: Form): string[] {
     const { record } = form
     const times = fields.flatMap(({ key, date }) => (date ? key : []))
@@ -96,7 +96,7 @@ export function detectionForm<R extends Detection>(table: FormTable<R>) {
     }
   }
   const locked = ref(!!table.readFirst)
-  /** Whoever has begun to change it goes on. */
+  /** A record with a draft of changes opens unlocked. */
   const isReadonly = () => !!table.readonly || (locked.value && !draft.resumed)
   const nearby = !table.readonly && table.nearby && nearbyTowers(table.nearby)
 

@@ -79,11 +79,11 @@ export interface Save<R> {
   done?: string
   /** Tells a refusal; without it an alert gives the server's words. */
   refused?(answer: SaveAnswer): unknown
-  /** The stored records among which one would be whose answer got lost; it is known by the form's fields. */
+  /** Asks for the stored records among which one would be whose save got no answer: the form's fields tell which. */
   listed?(sent: R): Promise<R[]>
   /** The members that say what is measured and when, as far as the form knows; without them, the tower alone. */
   subject?: readonly Member<R>[]
-  /** The server dates it, so that no member of the form tells a detection from the next one there: the user does. */
+  /** The server sets the date: whether a second record at a tower is a new one, only the user can say. */
   datedByServer?: boolean
   /** Those that the server fills when it makes a record, when not `id` alone. */
   ids?: readonly Member<R>[]

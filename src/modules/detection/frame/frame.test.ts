@@ -40,14 +40,17 @@ test('participants come in the order of the list, without the user, behind those
     ),
   )
   await settled()
-  const after = (at: number) => (ctrl.tap(ctrl.people.value[at]), [record.canyurenIds, ctrl.text.value])
-  expect([1, 0, 2, 1, 0, 2].map(after)).toEqual([
-    ['x,b', '赵磊 另1人'],
-    ['x,a,b', '王芳、赵磊 另1人'],
-    ['x,a,b,c', '王芳、赵磊、欧... 另1人'],
-    ['x,a,c', '王芳、欧阳明... 另1人'],
-    ['x,c', '欧阳明 另1人'],
-    ['x', '另1人'],
+  function afterTap(at: number) {
+    ctrl.tap(ctrl.people.value[at])
+    return { ids: record.canyurenIds, text: ctrl.text.value }
+  }
+  expect([1, 0, 2, 1, 0, 2].map(afterTap)).toEqual([
+    { ids: 'x,b', text: '赵磊 另1人' },
+    { ids: 'x,a,b', text: '王芳、赵磊 另1人' },
+    { ids: 'x,a,b,c', text: '王芳、赵磊、欧... 另1人' },
+    { ids: 'x,a,c', text: '王芳、欧阳明... 另1人' },
+    { ids: 'x,c', text: '欧阳明 另1人' },
+    { ids: 'x', text: '另1人' },
   ])
   record.canyurenIds = 'a,b'
   expect(ctrl.text.value).toBe('王芳、赵磊')
@@ -63,7 +66,8 @@ test('a refused list of nearby towers opens no sheet', async () => {
   const choose = nearbyTowers({ take: vi.fn() })
   await settled()
   void choose({})
-  expect([feedback.overlays[0].text, sheet()]).toEqual(['附近没有杆塔！', undefined])
+  expect(feedback.overlays[0].text).toBe('附近没有杆塔！')
+  expect(sheet()).toBeUndefined()
 })
 
 test('a signature is answered only when the server has its picture', async () => {
@@ -73,10 +77,12 @@ test('a signature is answered only when the server has its picture', async () =>
   expect(question()?.text).toBe('签名不可为空！')
   image.value = 'data:image/png;base64,AAAA'
   await save()
-  expect([signed.mock.calls, toasts()]).toEqual([[[expect.stringMatching(/\.png$/)]], ['签名成功！']])
+  expect(signed.mock.calls).toEqual([[expect.stringMatching(/\.png$/)]])
+  expect(toasts()).toEqual(['签名成功！'])
   answer('POST /fenraDundian/getSignaImgPath', silence)
   await save()
-  expect([signed.mock.calls.length, question()?.title]).toEqual([1, '保存签名失败！'])
+  expect(signed.mock.calls.length).toBe(1)
+  expect(question()?.title).toBe('保存签名失败！')
 })
 
 test('a refused record keeps its signature, but not when it has been changed since', async () => {

@@ -6,7 +6,7 @@ import { type Field, rowsOf, textOf, valueOf } from '@/kit/form/fields'
 export async function firstRows<R>(url: string, conditions: Params) {
   const params = { ...conditions, pageNo: 1, pageSize: 50 }
   const answer = await http<{ list?: R[] } | undefined>({ method: 'post', url, params })
-  // a list that is refused does not say that a record is not there
+  // a refused list is no proof that the record is not there
   if (refusedInWords(answer)) throw new RequestFailed(url, 200)
   return asList(answer.t?.list)
 }
@@ -28,7 +28,7 @@ function isSame<R>(fields: readonly Field<R>[], listed: R, sent: R, inAll = true
     return theirs.length === ours.length && theirs.every((row, at) => isSame(field.rows!.fields, row, ours[at], inAll))
   })
 }
-/** The listed record that was sent. The user is asked about one that the list says too little of. */
+/** The listed record that was sent. One that may be it, but is listed without all readings, fails: the user is asked. */
 export function findSame<R>(fields: readonly Field<R>[], rows: R[], sent: R) {
   const found = rows.find(row => isSame(fields, row, sent))
   if (!found && rows.some(row => isSame(fields, row, sent, false))) throw new RequestFailed('', 200)

@@ -9,7 +9,7 @@ export const freeText = <R>(field: Field<R>, most: number): Field<R> => ({
   clean(text, before) {
     if (text.length <= Math.max(most, before.length)) return text
     void notice(`${field.label}文本输入过长，请酌情减少！`, 400)
-    // half of a character could not be encoded
+    // an emoji is two of these characters, and half of one cannot be encoded
     return before.length > most ? before : text.slice(0, most).replace(/[\ud800-\udbff]$/, '')
   },
 })

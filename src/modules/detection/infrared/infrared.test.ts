@@ -135,7 +135,8 @@ test('a stored record is changed under its id, date and people; a refusal keeps 
     detectDateStr: item.detectDateStr,
     detectUserId: 'u-liwei,u-wangfang',
   })
-  expect([question()?.text, shownScreen()?.name]).toEqual(['保失败请联系管理员', 'addInfrared'])
+  expect(question()?.text).toBe('保失败请联系管理员')
+  expect(shownScreen()?.name).toBe('addInfrared')
 })
 
 test.each([

@@ -75,7 +75,7 @@ describe('the tower', () => {
     expect(form.record).toMatchObject({ lineId: '', towerId: '', towerNo: '', isTtsh: '', lineTtId: '' })
   })
 
-  test('that of a secondary circuit is refused, given or nearby; a zero-value record asks nobody', async () => {
+  test('that carries a secondary circuit is refused, also from the nearby ones; a zero-value record takes it', async () => {
     const form = await open('Cjgc', at('005'))
     expect(question()?.text).toBe('该杆塔号存在同塔双回，是主线【500kV泰泉I线】对应的辅线杆塔，不允许添加！')
     expect(form.record).toMatchObject({ towerId: '', towerNo: '', isTtsh: '' })
@@ -155,15 +155,17 @@ describe('a form that is gone on with later', () => {
 })
 
 describe('saving', () => {
-  test('a pass goes to the list, with all that the server had put into the record', async () => {
+  test('a corrected record that passes keeps all that the server had in it, and leads to the list', async () => {
     answer('POST /olvuDetectionLzjc/form', () =>
       yes({ ...(detectionsOf(client.world, 'LZJC')[0].record as object), own: [1] }),
     )
     const form = await open('Lzjc', { id: 'jc-LZJC-0', show: '2' })
-    expect([form.table.title, form.chooseNearTower]).toEqual(['零值检测修改', undefined])
+    expect(form.table.title).toBe('零值检测修改')
+    expect(form.chooseNearTower).toBeUndefined()
     await form.save()
     expect(askedAll('POST /olvuDetectionLzjc/save')[0].json).toMatchObject({ id: 'jc-LZJC-0', own: [1] })
-    expect([toasts(), shownScreen()?.name]).toEqual([['保存成功！'], 'olvuDetectionLzjcList'])
+    expect(toasts()).toEqual(['保存成功！'])
+    expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
   })
 
   test.each([
@@ -195,20 +197,19 @@ describe('saving', () => {
     expect(shownScreen()?.params.qxItem).toMatchObject({ problemId: problems(client.world)[0].id })
   })
 
-  test('neither choice makes no problem; nor is one offered when the server says "1"', async () => {
+  test('who wants neither a problem nor a defect gets none; when the server says "1", nobody is asked', async () => {
     await (await zeroValue('不合格')).save()
     expect(feedback.sheets[0].close).toBe('提交检测')
     feedback.sheets[0].choose(undefined)
     await settled()
-    expect([shownScreen()?.name, toasts(), asked('POST /olvuDetectionRroblem/save')]).toEqual([
-      'olvuDetectionLzjcList',
-      [],
-      undefined,
-    ])
+    expect(shownScreen()?.name).toBe('olvuDetectionLzjcList')
+    expect(toasts()).toEqual([])
+    expect(asked('POST /olvuDetectionRroblem/save')).toBeUndefined()
 
     answer('POST /olvuDetectionLzjc/save', () => ({ ...yes('x'), params: '1' }))
     await (await zeroValue('不合格')).save()
-    expect([sheet(), toasts()]).toEqual([undefined, ['保存成功！']])
+    expect(sheet()).toBeUndefined()
+    expect(toasts()).toEqual(['保存成功！'])
   })
 
   test('a refused problem is offered again without a second record, and the next form begins empty', async () => {
@@ -314,12 +315,13 @@ describe('saving', () => {
     answer('POST /olvuDetectionLzjc/save', () => no(''))
     const form = await zeroValue('合格')
     await form.save()
-    expect([question()?.title, shownScreen()]).toEqual(['保存失败，请重新提交！', undefined])
+    expect(question()?.title).toBe('保存失败，请重新提交！')
+    expect(shownScreen()).toBeUndefined()
     expect((await open('Lzjc', at('004'))).record.jyzNum).toBeUndefined()
     expect((await open('Lzjc', at('003'))).record.jyzNum).toBe('2')
   })
 
-  test('a view saves nothing; a record that is gone leads to the list', async () => {
+  test('a record that is only looked at is not saved; one that is gone leads to the list', async () => {
     await (await open('Lzjc', { id: 'jc-LZJC-0', show: '1' })).save()
     expect(askedAll('POST /olvuDetectionLzjc/save')).toEqual([])
     await open('Lzjc', { id: 'gone', show: '1' })
@@ -370,7 +372,7 @@ describe('photos', () => {
     })
   })
 
-  test('one that has not gone up leaves the old address, holds the save, and outlives the form', async () => {
+  test('a new one without signal holds the save back, and goes up when the form is opened again', async () => {
     const upload = client.answers['POST /image/upload']
     const form = await zeroValue('合格')
     await form.shoot('imgUrl', 'old.jpg')
@@ -378,7 +380,8 @@ describe('photos', () => {
     await form.shoot('imgUrl', 'new.jpg')
     expect(form.record.imgUrl).toMatch(/old\.jpg$/)
     await form.save()
-    expect([question()?.title, stored('LZJC')]).toEqual(['上传图片', []])
+    expect(question()?.title).toBe('上传图片')
+    expect(stored('LZJC')).toEqual([])
     form.leave()
 
     answer('POST /image/upload', upload)
@@ -400,22 +403,15 @@ test('a walk fails while one part has an anomaly; remarks come in the order of t
   const { rows } = feedback.popups[0].props
   feedback.popups[0].done([rows[2], rows[0]])
   await settled()
-  expect([asked('POST /olvuDetectionZxjc/remarkData')?.sbType, form.record.jjRemarks]).toEqual([
-    '02',
-    '防振锤移位;间隔棒松脱;',
-  ])
+  expect(asked('POST /olvuDetectionZxjc/remarkData')?.sbType).toBe('02')
+  expect(form.record.jjRemarks).toBe('防振锤移位;间隔棒松脱;')
   await form.choose('jjRemarks', '清空')
   expect(form.record.jjRemarks).toBe('')
 })
 
 test('the class of hydrophobicity proposes the run suggestion, each time it is chosen', async () => {
-  expect(['04', '05', '06', '07', '08'].map(result => runSuggestion(result).yxjy)).toEqual([
-    '01',
-    '02',
-    '03',
-    '03',
-    '01',
-  ])
+  const suggested = ['04', '05', '06', '07', '08'].map(result => [result, runSuggestion(result).yxjy])
+  expect(Object.fromEntries(suggested)).toEqual({ '04': '01', '05': '02', '06': '03', '07': '03', '08': '01' })
   const form = await open('Zsxjc')
   await form.choose('result', 'HC6')
   await form.choose('yxjy', '继续运行')

@@ -27,11 +27,16 @@ test.each([
 ] as const)('%s sorts by its own keys, from the first page', async (family, newest, lineTower) => {
   const screen = await open(family)
   await screen.list.loadMore()
-  expect([screen.rows.length, screen.list.more]).toEqual([11, false])
+  expect(screen.rows.length).toBe(11)
+  expect(screen.list.more).toBe(false)
   void screen.corner()!.tap()
   await tapSheet('按线路杆塔')
-  const sent = askedAll(`POST /olvuDetection${family}/list`).map(({ params }) => `${params.orderBy} ${params.pageNo}`)
-  expect(sent).toEqual([`${newest} 1`, `${newest} 2`, `${lineTower} 1`])
+  const sent = askedAll(`POST /olvuDetection${family}/list`).map(({ params }) => params)
+  expect(sent).toMatchObject([
+    { orderBy: newest, pageNo: '1' },
+    { orderBy: newest, pageNo: '2' },
+    { orderBy: lineTower, pageNo: '1' },
+  ])
 })
 
 test('texts travel encoded, a date stays until the reset, and the reset loads nothing', async () => {
@@ -58,7 +63,8 @@ test('salt density shows the first copy of a record, and pages until its detail 
   const { list } = await open('Ymjc')
   for (const _ of [1, 2, 3]) await list.loadMore()
   await list.renew()
-  expect([list.rows, list.more]).toEqual([[record('a', 2), record('b', 1)], false])
+  expect(list.rows).toEqual([record('a', 2), record('b', 1)])
+  expect(list.more).toBe(false)
 })
 
 test('only an owner changes and deletes; a refusal keeps the row', async () => {
@@ -69,13 +75,13 @@ test('only an owner changes and deletes; a refusal keeps the row', async () => {
     await tapQuestion('确定')
     const { text } = question()!
     await tapQuestion('确定')
-    return [text, screen.rows.some(({ id }) => id === row.id)]
+    return { text, listed: screen.rows.some(({ id }) => id === row.id) }
   }
-  expect(await remove()).toEqual(['删除成功', false])
+  expect(await remove()).toEqual({ text: '删除成功', listed: false })
   expect(asked('POST /olvuDetectionLzjc/deleteApply')).toEqual({ id: row.id, userId: 'u-liwei' })
   answer('POST /olvuDetectionLzjc/deleteApply', () => no('已归档'))
   screen.list.rows.push(row)
-  expect(await remove()).toEqual(['已归档', true])
+  expect(await remove()).toEqual({ text: '已归档', listed: true })
 
   signIn('chenfei')
   expect((await open('Lzjc')).actions(row)).toEqual([])

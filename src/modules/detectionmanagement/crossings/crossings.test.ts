@@ -129,9 +129,11 @@ test('a refused point stays; another line takes its towers away', async () => {
   const { line, draft, towerList, submit } = await newPoint()
   answer(savePoint, () => ({ flag: '保存失败' }))
   await submit()
-  expect([question()?.text, shownScreen()]).toEqual(['保存失败', undefined])
+  expect(question()?.text).toBe('保存失败')
+  expect(shownScreen()).toBeUndefined()
   await choose([line], draft.form, 'lineId', '110kV东山线')
-  expect([draft.form.towerIds, towerList.rows[0].value]).toEqual([[], 'l-ds-001'])
+  expect(draft.form.towerIds).toEqual([])
+  expect(towerList.rows[0].value).toBe('l-ds-001')
 })
 
 test('a point whose answer got lost is not made twice, also after the form was left', async () => {
@@ -141,7 +143,8 @@ test('a point whose answer got lost is not made twice, also after the form was l
   await expect(submit()).rejects.toThrow()
   expect(await saveUnlisted('GET /across/getSearchs', submit)).toBe('仍要提交')
   await (await open(() => addAcrossCheckCtrl({}))).submit()
-  expect([askedAll(savePoint).length, shownScreen()?.name]).toEqual([1, 'acrossCheck'])
+  expect(askedAll(savePoint).length).toBe(1)
+  expect(shownScreen()?.name).toBe('acrossCheck')
 })
 
 test('what was changed after a lost answer does not pass for sent', async () => {
@@ -157,7 +160,8 @@ test('what was changed after a lost answer does not pass for sent', async () => 
   await saving
   expect(shownScreen()).toBeUndefined()
   await submit()
-  expect([askedAll(savePoint).length, shownScreen()?.name]).toEqual([2, 'acrossCheck'])
+  expect(askedAll(savePoint).length).toBe(2)
+  expect(shownScreen()?.name).toBe('acrossCheck')
 })
 
 test.each([
@@ -180,7 +184,8 @@ test('a check over a pond needs its photo; a refused one goes out again under th
   await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
   const { fields, draft, submit } = await open(() => acrossCheckReportCtrl({ item: 'ap-2' }))
   const { form } = draft
-  expect([draft.resumed, form.acrossTypeName]).toEqual([false, '河流鱼塘'])
+  expect(draft.resumed).toBe(false)
+  expect(form.acrossTypeName).toBe('河流鱼塘')
   const steps = {
     请选择标准参数: async () => {
       await choose(fields, form, 'acrossType', '公路')
@@ -245,7 +250,8 @@ test("a lineman's records are his own, after a reset too", async () => {
   const { conditions, form } = filter!
   await choose(conditions, form, 'deptId')
   await choose(conditions, form, 'checkUser')
-  expect([lastNotice(), ...toasts()]).toEqual(['您只能查询自己的巡视记录', '您只能查询自己的巡视记录'])
+  expect(lastNotice()).toBe('您只能查询自己的巡视记录')
+  expect(toasts()).toEqual(['您只能查询自己的巡视记录'])
   filter!.reset()
   Object.assign(form, { towerNoEnd: ' 12', acrossPointName: '高速' })
   await filter!.search()
@@ -295,5 +301,6 @@ test('a photo of a check whose answer got lost does not lie in it twice', async 
   answer(upload, good)
   await sendWaiting()
   const { pictures } = await open(() => acrossRecordDetailsCtrl({ item: asked(saveCheck)!.id }))
-  expect([pictures.value.length, client.files.size]).toEqual([1, 0])
+  expect(pictures.value.length).toBe(1)
+  expect(client.files.size).toBe(0)
 })

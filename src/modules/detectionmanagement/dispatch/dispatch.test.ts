@@ -73,7 +73,8 @@ test('a refusal keeps the form; choosing a team or a line again empties what han
   const screen = await filledIn()
   answer(save, () => ({ flag: '保存失败' }))
   await screen.submit()
-  expect([question()?.text, shownScreen()]).toEqual(['保存失败', undefined])
+  expect(question()?.text).toBe('保存失败')
+  expect(shownScreen()).toBeUndefined()
   await choose(screen, 'deptId', '输电运维二班')
   expect(screen.userList.rows.map(user => user.label)).toEqual(['赵磊', '杨帆'])
   answer('GET /olvuXjKpiTask/getTowerListByLineId', () => ({ status: '0' }))
@@ -81,7 +82,9 @@ test('a refusal keeps the form; choosing a team or a line again empties what han
   expect(lastNotice()).not.toBe('该线路下没有杆塔！')
   answer('GET /olvuXjKpiTask/getTowerListByLineId', () => ({ status: '1' }))
   await choose(screen, 'lineId', '220kV泉东线')
-  expect([screen.form.executors, screen.form.towers, lastNotice()]).toEqual([[], [], '该线路下没有杆塔！'])
+  expect(screen.form.executors).toEqual([])
+  expect(screen.form.towers).toEqual([])
+  expect(lastNotice()).toBe('该线路下没有杆塔！')
 })
 
 test('a task whose answer got lost is given out again only when the user says so', async () => {
@@ -97,7 +100,8 @@ test('a task whose answer got lost is given out again only when the user says so
     void submit()
     await tapQuestion(button)
     await settled()
-    expect([askedAll(save).length, shownScreen()?.name]).toEqual([times, times === 2 ? 'index' : undefined])
+    expect(askedAll(save).length).toEqual(times)
+    expect(shownScreen()?.name).toEqual(times === 2 ? 'index' : undefined)
   }
 })
 

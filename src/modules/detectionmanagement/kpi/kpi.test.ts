@@ -159,7 +159,8 @@ test('a check-in holds for its day alone; what was entered stays', async () => {
   vi.setSystemTime(new Date(2026, 3, 23, 10))
   const { draft } = await open(() => thermometryCtrl({ item: 'JDCW' }))
   expect(draft).toMatchObject({ photosGone: true, form: { remarks: '线夹发热', signDateStr: '' } })
-  expect([draft.photos.photos, client.files.size]).toEqual([[], 0])
+  expect(draft.photos.photos).toEqual([])
+  expect(client.files.size).toBe(0)
 })
 
 test('a KPI of several towers names them in the order of the list', async () => {
@@ -179,11 +180,9 @@ test('a refused inspection stays, for the next visit too; a photo that fails aft
   const good = client.answers[save]
   answer(save, () => ({ status: '0' }))
   await (await inspection()).submit()
-  expect([question()?.text, shownScreen(), asked('POST /image/upload')]).toEqual([
-    '保存失败，请重新提交！',
-    undefined,
-    undefined,
-  ])
+  expect(question()?.text).toBe('保存失败，请重新提交！')
+  expect(shownScreen()).toBeUndefined()
+  expect(asked('POST /image/upload')).toBeUndefined()
   await tapQuestion('确定')
 
   expect((await open(() => thermometryCtrl({ item: 'BSJC' }))).draft.resumed).toBe(false)
@@ -191,7 +190,9 @@ test('a refused inspection stays, for the next visit too; a photo that fails aft
   answer('POST /image/upload', silence)
   await (await open(() => thermometryCtrl({ item: 'JDCW' }))).submit()
   await vi.waitFor(() => expect(question()).toMatchObject({ title: '上传图片', text: '网络不稳定，请重新上传!' }))
-  expect([shownScreen()?.name, outbox.entries.length, client.files.size]).toEqual(['xunjianList', 1, 1])
+  expect(shownScreen()?.name).toBe('xunjianList')
+  expect(outbox.entries.length).toBe(1)
+  expect(client.files.size).toBe(1)
 })
 
 const mission = async () => {
@@ -224,7 +225,7 @@ test('a task that was finished in another way does not pass for the inspection t
   expect(askedAll(finish)).toHaveLength(2)
 })
 
-test('such a record gets the photo that it names, though the user checks in again or comes back later', async () => {
+test('a record that arrived without an answer gets its photo, though the user checks in again or comes back later', async () => {
   const good = client.answers[save]
   answer(save, (...request) => (good(...request), silence()))
   for (const goOn of [
@@ -249,7 +250,8 @@ test('nobody is led away from where he has gone while his earlier inspection was
   const { leave } = openScreen(() => thermometryCtrl({ item: 'JDCW' }))
   leave()
   await settled()
-  expect([shownScreen(), question()]).toEqual([undefined, undefined])
+  expect(shownScreen()).toBeUndefined()
+  expect(question()).toBeUndefined()
 })
 
 test("a task's record carries labels and the task's own tower, also when the formulas cannot be had", async () => {
@@ -307,7 +309,8 @@ test('an amendment sends an entry for each filled item; a refusal keeps the form
   const good = client.answers[key]
   answer(key, () => ({ flag: '保存失败' }))
   await submit()
-  expect([question()?.text, shownScreen()]).toEqual(['保存失败', undefined])
+  expect(question()?.text).toBe('保存失败')
+  expect(shownScreen()).toBeUndefined()
   answer(key, good)
   await submit()
   const sent = new URLSearchParams(askedAll(key)[1].body as string)
@@ -332,10 +335,12 @@ test.each([
 
 test('a tapped month is asked for with two digits, and remembered', async () => {
   const list = await open(() => xunjianListCtrl({ item: 'JDCW' }))
-  expect([list.title, list.rows.length]).toEqual(['接点测温', 1])
+  expect(list.title).toBe('接点测温')
+  expect(list.rows.length).toBe(1)
   await (list.period as MonthStrip).choose(2)
   expect(asked(listing)).toEqual({ code: 'JDCW', signDateStr: '2026-02', currentPage: '1' })
-  expect([context.time_month, list.rows]).toEqual([2, []])
+  expect(context.time_month).toBe(2)
+  expect(list.rows).toEqual([])
 })
 
 test.each([

@@ -46,15 +46,18 @@ test('an ignored problem moves to its tab; without an answer nothing is loaded',
   const [first, second] = screen.rows
   void tapButton(screen.actions(first), '忽略')
   await tapQuestion('确定')
-  expect([question()?.text, screen.rows[0].id]).toEqual(['忽略成功', second.id])
+  expect(question()?.text).toBe('忽略成功')
+  expect(screen.rows[0].id).toEqual(second.id)
 
   answer('GET /olvuDetectionRroblem/hlProblem', silence)
   void tapButton(screen.actions(second), '忽略')
   await tapQuestion('确定')
-  expect([toasts(), askedAll(listed).length]).toEqual([['忽略失败，请检查网络后重试'], 2])
+  expect(toasts()).toEqual(['忽略失败，请检查网络后重试'])
+  expect(askedAll(listed).length).toBe(2)
 
   await screen.show('03')
-  expect([screen.rows[0].id, screen.actions(first)]).toEqual([first.id, []])
+  expect(screen.rows[0].id).toEqual(first.id)
+  expect(screen.actions(first)).toEqual([])
 })
 
 test('an emptied condition stays in force', async () => {

@@ -35,7 +35,7 @@ export function detectRwXlTjCtrl({ yjzRwItem }: { yjzRwItem?: Station } = {}) {
         timeout: 15_000,
         success: '1',
       })
-      // more than was asked for is all there is
+      // more rows than were asked for: the server does not page, and these are all
       return 'refused' in page ? page : { ...page, more: searched && page.rows.length === 8 }
     },
   })

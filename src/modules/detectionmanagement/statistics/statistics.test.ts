@@ -46,15 +46,19 @@ test.each([
   expect(doneShare({ ywc, wwc })).toBe(share)
 })
 
-test('two stations are listed, one gives way to its kinds, and a refusal leads to neither', async () => {
+test('several stations are listed; of a single one its kinds of detection are; a refusal lists neither', async () => {
   const { list, loadRwTjData } = await open(detectRwTjCtrl)
-  expect([list.rows.map(one => one.subject), asked(items)]).toEqual([['station', 'station'], undefined])
+  expect(list.rows.map(one => one.subject)).toEqual(['station', 'station'])
+  expect(asked(items)).toBeUndefined()
   answer(stations, () => no('无权查看', '0'))
   await loadRwTjData()
-  expect([list.rows, question()!.text, asked(items)]).toEqual([[], '无权查看', undefined])
+  expect(list.rows).toEqual([])
+  expect(question()!.text).toBe('无权查看')
+  expect(asked(items)).toBeUndefined()
   answer(stations, () => yes([{ deptId: 'o-1' }], '1'))
   await loadRwTjData()
-  expect([list.rows[0].subject, asked(items)]).toEqual(['item', { ...year, userId: 'u-liuyang' }])
+  expect(list.rows[0].subject).toBe('item')
+  expect(asked(items)).toEqual({ ...year, userId: 'u-liuyang' })
 })
 
 test('a period goes down to a station and its tasks, and is published only on the way', async () => {
@@ -62,12 +66,16 @@ test('a period goes down to a station and its tasks, and is published only on th
   void top.period.openEndDatePicker()
   expect(await pickDay('2026-10-31')).toEqual([newYear, today])
   const chosen = { ...year, endCreateDate: '2026-10-31' }
-  expect([asked(sum), asked(stations), context.jcRwEndCreateDate]).toMatchObject([chosen, chosen, undefined])
+  expect(asked(sum)).toMatchObject(chosen)
+  expect(asked(stations)).toMatchObject(chosen)
+  expect(context.jcRwEndCreateDate).toBeUndefined()
 
   top.gotoYjzRwTj({ deptId: 'o-2', deptName: '二班' })
   const station = await open(() => detectRwTjCtrl(shownScreen()!.params))
-  expect([station.title, context.jcRwBeginCreateDate, context.jcRwEndCreateDate]).toEqual(['二班巡视统计', newYear, ''])
-  expect([asked(sum), asked(items)]).toMatchObject([0, 1].map(() => ({ ...chosen, deptId: 'o-2' })))
+  expect(station.title).toBe('二班巡视统计')
+  expect(context.jcRwBeginCreateDate).toEqual(newYear)
+  expect(context.jcRwEndCreateDate).toBe('')
+  for (const request of [sum, items]) expect(asked(request)).toMatchObject({ ...chosen, deptId: 'o-2' })
 
   station.gotoRwTjDetail({ rwTjDeptId: 'o-1', rwTjStatus: '1' })
   const list = await open(() => detectRwTjListCtrl(shownScreen()!.params))
@@ -85,7 +93,8 @@ test('a refused sum leaves the last one, under its own period', async () => {
   answer(sum, () => no('统计失败'))
   void top.period.openBeginDatePicker()
   await pickDay('2026-06-01')
-  expect([top.sum.value, question()!.text]).toEqual([{ ywc: 1, wwc: 2, period: `${newYear} 至 ${today}` }, '统计失败'])
+  expect(top.sum.value).toEqual({ ywc: 1, wwc: 2, period: `${newYear} 至 ${today}` })
+  expect(question()!.text).toBe('统计失败')
 })
 
 test('the lines are asked for with their filter from the first search on, and a reset forgets the period', async () => {
@@ -118,12 +127,14 @@ test('lines that fill the page of a search are followed by the next, until one b
   answer(lines, ({ pageNo }) => yes(all.slice(Number(pageNo) * 8 - 8, Number(pageNo) * 8), '1'))
   await screen.filter!.search()
   await screen.list.loadMore()
-  expect([screen.rows.length, screen.list.more]).toEqual([11, false])
+  expect(screen.rows.length).toBe(11)
+  expect(screen.list.more).toBe(false)
   // one that knows no pages
   answer(lines, () => yes(all.slice(0, 8), '1'))
   await screen.restart()
   for (let turn = 0; turn < 4; turn++) await screen.list.loadMore()
-  expect([screen.rows.length, screen.list.more]).toEqual([8, false])
+  expect(screen.rows.length).toBe(8)
+  expect(screen.list.more).toBe(false)
 })
 
 test('counts that come as text are added up, and stay when an answer has none', async () => {
@@ -191,7 +202,9 @@ test('only the refusal of a first page is told', async () => {
   const screen = await open(() => resultListCtrl({ code: 'LZJC' }))
   answer('POST /olvuDetectionTj/lzjcList', () => no('系统繁忙'))
   await screen.list.loadMore()
-  expect([screen.rows.length, question()]).toEqual([8, undefined])
+  expect(screen.rows.length).toBe(8)
+  expect(question()).toBeUndefined()
   await screen.pull()
-  expect([screen.rows, question()!.text]).toEqual([[], '系统繁忙'])
+  expect(screen.rows).toEqual([])
+  expect(question()!.text).toBe('系统繁忙')
 })

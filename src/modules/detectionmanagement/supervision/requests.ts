@@ -108,7 +108,7 @@ export async function towersPage(pageNo: number, { id, planType }: DayPlan, stat
     timeout: 15_000_000,
     paging: whileFull(10, { names: ['currentPage', 'pageNum'] }),
   })
-  // more than was asked for is all there is
+  // more rows than were asked for: the server does not page, and these are all
   return 'refused' in page ? page : { ...page, more: page.rows.length === 10 }
 }
 

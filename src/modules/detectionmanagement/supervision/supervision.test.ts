@@ -68,18 +68,18 @@ test('each page of towers is asked for from where the user stands, and one witho
   client.fix = { ...client.fix, latitude: 36.7 }
   await screen.list.loadMore()
   expect(askedAll(towers).map(({ params }) => Number(params.latitudeBaidu))).toEqual([36.66, 36.7])
-  expect([screen.rows.length, screen.list.more, screen.list.failed]).toEqual([10, false, false])
+  expect(screen.rows.length).toBe(10)
+  expect(screen.list.more).toBe(false)
+  expect(screen.list.failed).toBe(false)
 })
 
 test('only a tower within reach opens its form, whose submit moves the counts', async () => {
   const screen = await towerList()
   expect(screen.counts).toEqual({ 1: 5, 2: 3 })
   await screen.open(screen.rows.at(-1)!)
-  expect([question()!.title, question()!.text, shownScreen()]).toEqual([
-    '杆塔检测',
-    expect.stringMatching(/^您距离杆塔/),
-    undefined,
-  ])
+  expect(question()!.title).toBe('杆塔检测')
+  expect(question()!.text).toMatch(/^您距离杆塔/)
+  expect(shownScreen()).toBeUndefined()
   await screen.open(screen.rows[0])
   expect(shownScreen()!.params.item).toMatchObject({ towerId: 'l-qd-001', projectName: '红外测温' })
   shownScreen()!.params.answer({ patrolRecordId: 'r1', finished: 3 })
@@ -131,7 +131,8 @@ test('the first empty parameter is named, and a record needs words or a photo', 
 
 test('there is no form without the parameters', async () => {
   answer('GET /offLineJsjdDay/offLineTowers', () => no('计划不存在', '0'))
-  expect([(await formAt()).state.ready, question()!.text]).toEqual([false, '计划不存在'])
+  expect((await formAt()).state.ready).toBe(false)
+  expect(question()!.text).toBe('计划不存在')
 })
 
 test('a saved record comes back with its values and photos, and is submitted for both circuits', async () => {
@@ -143,7 +144,8 @@ test('a saved record comes back with its values and photos, and is submitted for
   expect(first.answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 0 })
   expect(sent()[0]).toMatchObject({ status: '1', jixuFlag: '', currentPosition: '泉东路', firstMonthId: 'jm-1' })
   expect(sent()[0]).not.toHaveProperty('detectionResult')
-  expect([asked(upload), client.files.size]).toEqual([{ patrolRecordId: sent()[0].id, userId: 'u-liwei' }, 0])
+  expect(asked(upload)).toEqual({ patrolRecordId: sent()[0].id, userId: 'u-liwei' })
+  expect(client.files.size).toBe(0)
 
   const again = await formAt('l-qd-005')
   expect(again.draft).toMatchObject({ resumed: false, form: { 'value_jd-2-1': '36.5', 'name_jd-2-2': '晴' } })
@@ -159,13 +161,11 @@ test('a saved record comes back with its values and photos, and is submitted for
     '220kV泉东线005号杆塔(辅)',
     '500kV泰泉I线247号杆塔(主)',
   ])
-  expect([values.value, pictures.value.length]).toEqual([
-    [
-      ['实测值', '36.5'],
-      ['天气', '晴'],
-    ],
-    1,
+  expect(values.value).toEqual([
+    ['实测值', '36.5'],
+    ['天气', '晴'],
   ])
+  expect(pictures.value.length).toBe(1)
 })
 
 test('a failed photo stops the save, and what has gone up is not sent again; a refused record begins anew', async () => {
@@ -175,12 +175,15 @@ test('a failed photo stops the save, and what has gone up is not sent again; a r
   const [uploading, saving] = [client.answers[upload], client.answers[save]]
   answer(upload, (...asked) => (asked[2].files[0].name === 'b.jpg' ? silence() : uploading(...asked)))
   await saveRecord('2')
-  expect([sent(), question()!.title]).toEqual([[], '上传图片'])
+  expect(sent()).toEqual([])
+  expect(question()!.title).toBe('上传图片')
 
   answer(upload, uploading)
   answer(save, () => no('保存失败'))
   await saveRecord('2')
-  expect([toasts().at(-1), client.files.size, answered.mock.calls]).toEqual(['保存失败!', 3, []])
+  expect(toasts().at(-1)).toBe('保存失败!')
+  expect(client.files.size).toBe(3)
+  expect(answered.mock.calls).toEqual([])
   answer(save, saving)
   await saveRecord('2')
   await settled()
@@ -191,7 +194,8 @@ test('a failed photo stops the save, and what has gone up is not sent again; a r
     ...['a', 'b', 'c'].map(name => [name, refused]),
     ...['a', 'b', 'c'].map(name => [name, taken]),
   ])
-  expect([answered.mock.calls, client.files.size]).toEqual([[[{ patrolRecordId: taken, finished: 1 }]], 0])
+  expect(answered.mock.calls).toEqual([[{ patrolRecordId: taken, finished: 1 }]])
+  expect(client.files.size).toBe(0)
 })
 
 test('a photo whose record was refused joins the one that a colleague has made of the tower since', async () => {
@@ -213,10 +217,11 @@ test('a photo whose record was refused joins the one that a colleague has made o
   expect(again.photos.photos).toHaveLength(1)
   await again.saveRecord('1')
   expect(askedAll(upload).map(({ params }) => params.patrolRecordId)).toEqual([sent()[0].id, sent()[1].id])
-  expect([sent().at(-1)!.id, client.files.size]).toEqual([sent()[1].id, 0])
+  expect(sent().at(-1)!.id).toEqual(sent()[1].id)
+  expect(client.files.size).toBe(0)
 })
 
-test('a reading keeps its time', async () => {
+test('a draft with a reading opens with the time of that reading, one without with the present time', async () => {
   const times: string[] = []
   for (const [hour, value] of [
     [8, ''],
@@ -239,21 +244,24 @@ test('a record whose answer got lost is gone on with', async () => {
   const saving = client.answers[save]
   answer(save, (...asked) => (saving(...asked), silence()))
   await saveRecord('1')
-  expect([toasts(), feedback.overlays]).toEqual([['请求失败！'], []])
+  expect(toasts()).toEqual(['请求失败！'])
+  expect(feedback.overlays).toEqual([])
   answer(save, saving)
   await saveRecord('2')
   expect(sent().map(one => one.jixuFlag)).toEqual(['', '1'])
   expect(answered).toHaveBeenCalledWith({ patrolRecordId: sent()[0].id, finished: 1 })
 })
 
-test('what was begun at a tower waits there, and at no other', async () => {
+test('a draft that was begun at a tower opens at that tower only', async () => {
   const first = await formAt()
   first.fill()
   await first.photos.put(localFile('a.jpg'))
   first.leave()
   const [other, same] = [await formAt('l-qd-002'), await formAt()]
-  expect([other.draft.form.instructions, other.photos.photos]).toEqual(['', []])
-  expect([same.draft.form.instructions, same.photos.photos.length]).toEqual(['正常', 1])
+  expect(other.draft.form.instructions).toBe('')
+  expect(other.photos.photos).toEqual([])
+  expect(same.draft.form.instructions).toBe('正常')
+  expect(same.photos.photos.length).toBe(1)
 })
 
 test('a stored photo goes only when the server says so; a record that cannot be read keeps its id', async () => {
@@ -267,7 +275,8 @@ test('a stored photo goes only when the server says so; a record that cannot be 
   const deleting = client.answers['GET /jsjdPlanDay/deletePic']
   answer('GET /jsjdPlanDay/deletePic', () => ({ status: '1' }))
   await photos.remove(photos.photos[0])
-  expect([question()!.text, photos.photos.length]).toEqual(['网络不稳定，请重新删除!', 1])
+  expect(question()!.text).toBe('网络不稳定，请重新删除!')
+  expect(photos.photos.length).toBe(1)
   answer('GET /jsjdPlanDay/deletePic', deleting)
   await photos.remove(photos.photos[0])
   expect(photos.photos).toEqual([])
@@ -275,7 +284,8 @@ test('a stored photo goes only when the server says so; a record that cannot be 
 
   answer('POST /jsjdPlanDay/jsjdDayPatrolDetails', () => new Reply(500))
   const unread = await formAt()
-  expect([unread.unread.value, unread.draft.form.instructions]).toEqual([true, ''])
+  expect(unread.unread.value).toBe(true)
+  expect(unread.draft.form.instructions).toBe('')
   unread.fill()
   await unread.saveRecord('1')
   expect(sent()[1]).toMatchObject({ id: sent()[0].id, jixuFlag: '1' })

@@ -9,7 +9,8 @@ test('an open task begins a record at its tower, and a finished one shows it', a
   await settled()
   const buttons = () => ctrl.actions(ctrl.rows.find(task => task.kpiId === 'LZJC')!)
   await buttons()[0].tap()
-  expect([buttons().length, shownScreen()?.params.lzItem]).toEqual([1, { id: 'jc-LZJC-0', show: '1' }])
+  expect(buttons().length).toBe(1)
+  expect(shownScreen()?.params.lzItem).toEqual({ id: 'jc-LZJC-0', show: '1' })
 
   await ctrl.show('0')
   await buttons()[0].tap()

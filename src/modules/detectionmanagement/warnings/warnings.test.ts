@@ -87,7 +87,8 @@ test('ignoring wants a reason, and leaves warnings that cannot be ticked', async
   expect(question()!.title).toBe('请输入暂不处理的原因')
   question()!.input = '  '
   await tapQuestion('保存')
-  expect([question(), asked(ignore)]).toEqual([undefined, undefined])
+  expect(question()).toBeUndefined()
+  expect(asked(ignore)).toBeUndefined()
 
   await tapButton(screen.tickActions(), '暂不处理')
   question()!.input = ' 线路停运'
@@ -102,7 +103,9 @@ test('who may not dispatch never gets the button back; a refusal is told', async
   const screen = await open()
   answer(list, () => no('查询失败'))
   await screen.restart()
-  expect([screen.rows, toasts(), labels(screen.tickActions())]).toEqual([[], ['查询失败'], ['暂不处理']])
+  expect(screen.rows).toEqual([])
+  expect(toasts()).toEqual(['查询失败'])
+  expect(labels(screen.tickActions())).toEqual(['暂不处理'])
 })
 
 async function dispatching() {
@@ -133,7 +136,8 @@ test('ticked warnings go out as one task, also when the dictionary of kinds has 
     remarks: '由告警页面生成',
   })
   expect(taskRecords(client.world).filter(task => task.taskName === '由告警页面生成')).toHaveLength(2)
-  expect([shownScreen()!.name, feedback.overlays.at(-1)!.text]).toEqual(['index', '保存成功！'])
+  expect(shownScreen()!.name).toBe('index')
+  expect(feedback.overlays.at(-1)!.text).toBe('保存成功！')
 })
 
 test('"0" is a refusal of a task, after which the form stays', async () => {
@@ -142,5 +146,6 @@ test('"0" is a refusal of a task, after which the form stays', async () => {
   form.kpiIds = ['ZXJC', 'LZJC']
   await submit()
   expect(askedAll(save)[0].json).toMatchObject({ periodCode: 'LZJC,ZXJC', kpiName: '零值检测,走线检测' })
-  expect([question()!.title, shownScreen()!.name]).toEqual(['保存失败，请重新提交！', 'xdDetectionTask'])
+  expect(question()!.title).toBe('保存失败，请重新提交！')
+  expect(shownScreen()!.name).toBe('xdDetectionTask')
 })

@@ -56,8 +56,12 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   await toDecide.open(toDecide.list.rows[0])
   expect(shownScreen()?.name).toBe('DaoxianForm')
   const { ctrl: shown } = await openForm()
-  expect([shown.record.sbxh, shown.proposed]).toEqual(['JL/G1A-400/35', { sbxh: '新型号' }])
-  expect([shown.readonly, shown.saves, shown.submits, shown.review.decides]).toEqual([true, false, false, true])
+  expect(shown.record.sbxh).toBe('JL/G1A-400/35')
+  expect(shown.proposed).toEqual({ sbxh: '新型号' })
+  expect(shown.readonly).toBe(true)
+  expect(shown.saves).toBe(false)
+  expect(shown.submits).toBe(false)
+  expect(shown.review.decides).toBe(true)
   const saved = () => askedAll('POST /dsjTzApply/save').length
   const before = saved()
   await shown.review.decide('驳回')
@@ -65,7 +69,8 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   void shown.review.decide('驳回')
   await settled()
   // first the reason was missing, then the signature
-  expect([saved(), question()?.title]).toEqual([before, '签名不能为空！'])
+  expect(saved()).toEqual(before)
+  expect(question()?.title).toBe('签名不能为空！')
   await tapQuestion('确定')
   expect(shownScreen()).toMatchObject({ name: 'sign', params: { item: { title: '线路台账审批签名' } } })
   shownScreen()!.params.answer('/sign/1.png')
@@ -79,7 +84,9 @@ test('a change goes to its approver, comes back, goes again under its name, and 
   expect(labels(own.actions(own.rows[0]))).toEqual(['重新提交', '删除'])
   await tapButton(own.actions(own.rows[0]), '重新提交')
   const { ctrl: again } = await openForm()
-  expect([again.record.sbxh, again.proposed, again.saves]).toEqual(['新型号', {}, false])
+  expect(again.record.sbxh).toBe('新型号')
+  expect(again.proposed).toEqual({})
+  expect(again.saves).toBe(false)
   again.record.sbxh = 'JL/G1A-630/45'
   void again.saveSh()
   await settled()
@@ -155,7 +162,8 @@ test('an application whose answer got lost is not made twice', async () => {
   await settled()
   expect(question()?.text).toBe('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。')
   await tapQuestion('取消')
-  expect([feedback.popups, askedAll(save).length]).toEqual([[], 1])
+  expect(feedback.popups).toEqual([])
+  expect(askedAll(save).length).toBe(1)
 })
 
 test('a decision whose answer got lost is taken once, and the form then closes', async () => {
@@ -174,7 +182,9 @@ test('a decision whose answer got lost is taken once, and the form then closes',
   answer(save, server[save])
   void form.decide('同意')
   await settled()
-  expect([question()?.text, askedAll(save).length, shownScreen()?.name]).toEqual(['提交成功', 1, 'dsjTzApplyList'])
+  expect(question()?.text).toBe('提交成功')
+  expect(askedAll(save).length).toBe(1)
+  expect(shownScreen()?.name).toBe('dsjTzApplyList')
 })
 
 test('a stop that came back is submitted without a form', async () => {

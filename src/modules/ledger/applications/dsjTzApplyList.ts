@@ -91,7 +91,7 @@ export function dsjTzApplyListCtrl() {
       return [{ label: '去审批', look: 'main', run: () => gotoDetail(application, tab, mode.view) }]
     }
     if (tab !== listTypes.own || applyState === applyStates.passed) return []
-    // one that is being decided can be withdrawn; one that came back can go on, or go
+    // one that is being decided can be withdrawn; one that came back can be submitted again, or deleted
     if (applyState === applyStates.running) return [settling('撤回', 'backTask', id, '撤回成功')]
     return [
       { label: '重新提交', look: 'minor', run: () => gotoShenqing(application), after: 'reload' },

@@ -118,10 +118,8 @@ test('a new record whose answer got lost is not saved twice', async () => {
   await form.saveData().catch(() => {})
   void form.saveData()
   await settled()
-  expect([question()?.text, askedAll(save).length]).toEqual([
-    '上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。',
-    2,
-  ])
+  expect(question()?.text).toBe('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。')
+  expect(askedAll(save).length).toBe(2)
 })
 
 test('a form that could not load its record cannot save, and a refused load leads home', async () => {
@@ -162,7 +160,8 @@ test.each([null, {}, []])('a success that brings %j in place of the record leave
   signIn()
   answer('POST /dsjBileiqi/formForDsjBileiqi', () => ({ status: '0', t }))
   const form = await openForm('Bileiqi', { id: 'dsjBileiqi-l-tq-001', show: mode.modify })
-  expect([form.state.ready, form.state.refused]).toEqual([false, true])
+  expect(form.state.ready).toBe(false)
+  expect(form.state.refused).toBe(true)
 })
 
 test('the owner of a line replaces and stops at once; the changes are listed and can be taken back', async () => {
@@ -170,7 +169,9 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   const { list, actions } = await openList('Daoxian')
   const [old, other] = list.rows
   const form = await openForm('Daoxian', { beforeId: old.id, show: mode.replace, isSbzr: true })
-  expect([form.title, form.saves, form.record.startTowerNo]).toEqual(['导线设备变更', true, '001'])
+  expect(form.title).toBe('导线设备变更')
+  expect(form.saves).toBe(true)
+  expect(form.record.startTowerNo).toBe('001')
   form.record.name = ''
   await form.saveData()
   expect(toasts()).toContain('保存成功！')
@@ -180,11 +181,10 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   expect(question()?.text).toBe('确定将在运导线进行停运吗？')
   await tapQuestion('确定')
   expect(asked('GET /baseChange/tingYun')).toEqual({ ids: other.id, type: '01' })
-  const states = () => list.rows.map(row => [row.name, row.sbState])
-  expect(states().slice(0, 3)).toEqual([
-    ['500kV泰泉I线001-031导线', '在运'],
-    [old.name, '停运'],
-    [other.name, '停运'],
+  expect(list.rows.slice(0, 3)).toMatchObject([
+    { name: '500kV泰泉I线001-031导线', sbState: '在运' },
+    { name: old.name, sbState: '停运' },
+    { name: other.name, sbState: '停运' },
   ])
 
   const { ctrl: changes } = openScreen(() => baseChangeListCtrl({ sbItem: line }))
@@ -199,7 +199,7 @@ test('the owner of a line replaces and stops at once; the changes are listed and
   expect(question()?.text).toBe('确认要撤回变更吗？')
   await tapQuestion('确定')
   await list.refresh()
-  expect(states()[2]).toEqual([other.name, '在运'])
+  expect(list.rows[2]).toMatchObject({ name: other.name, sbState: '在运' })
   await tapButton(changes.actions({ ...changes.rows[0], changeType: '03', sbType: 'BAS_C_TOWER' }), '撤回')
   expect(question()?.text).toBe('确认要撤回停运杆塔，同时撤回杆塔的其他设备吗？')
 })

@@ -130,7 +130,7 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
       )
       const known = ['name', 'towerNo', 'startTowerNo', 'endTowerNo', 'sbCode'] as const
       const isAlike = (row: Equipment) => known.every(key => textOf(row[key]) === textOf(sent[key]))
-      // one that is alike may be another: the three of a tower often are
+      // an alike row may be another piece (the three of a tower often differ in nothing), so the user is asked
       if (!('rows' in page) || page.rows.some(isAlike)) throw new RequestFailed('', 200)
       return false
     },

@@ -131,7 +131,8 @@ test.each([
   await vi.advanceTimersByTimeAsync(1000)
   void ctrl.saveData()
   await settled()
-  expect([askedAll(save).length, question()?.text]).toEqual([posts, asks && expect.stringMatching(asks)])
+  expect(askedAll(save).length).toEqual(posts)
+  expect(question()?.text).toEqual(asks && expect.stringMatching(asks))
 })
 
 test('the lists behind the statistics ask for what their panel meant', async () => {
@@ -169,7 +170,8 @@ test('the crossings of a line stay with that line, and a reset leaves the own te
     deptId: 'o-1',
     pageSize: '6',
   })
-  expect([ctrl.list.rows.length, ctrl.list.more]).toEqual([6, true])
+  expect(ctrl.list.rows.length).toBe(6)
+  expect(ctrl.list.more).toBe(true)
 })
 
 test('another voltage grade takes the earlier line and its tower out of the search', async () => {

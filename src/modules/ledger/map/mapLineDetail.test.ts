@@ -29,7 +29,8 @@ const color = (item: unknown) => (item as { color: string }).color
 test('a line is drawn with its 500 towers, framed, and shows them when one comes near', async () => {
   const { map, layer } = await open({ type: 'line', lineIds: 'l-tq,l-qd' })
   expect(asked('GET /bas/findLineByIds')).toMatchObject({ lineIds: 'l-tq,l-qd', userId: 'u-liwei' })
-  expect([layer('line').items.size, layer('tower').items.size]).toEqual([2, 620])
+  expect(layer('line').items.size).toBe(2)
+  expect(layer('tower').items.size).toBe(620)
   expect(color(layer('line').items.get('l-tq'))).toBe('rgb(20,179,224)')
   expect(color(layer('line').items.get('l-qd'))).not.toBe('rgb(20,179,224)')
   expect(map.center[1]).toBeCloseTo(36.67, 1)
@@ -52,7 +53,8 @@ test('a touched line flickers three times and gives way to the next', async () =
   touch('l-qd')
   vi.advanceTimersByTime(300)
   touch('l-ds')
-  expect([hidden('l-qd'), color(layer('line').items.get('l-qd'))]).toEqual([false, '#800080'])
+  expect(hidden('l-qd')).toBe(false)
+  expect(color(layer('line').items.get('l-qd'))).toBe('#800080')
   map.tapped(undefined)
   expect(map.info).toBeUndefined()
   leave()
@@ -70,7 +72,8 @@ test('a touched tower leads to its own panel, or becomes the subject of this one
   const onTower = await open({ type: 'tower', towerIds: 'l-qd-042' })
   expect(touch(onTower, 'l-qd-042')).toEqual([])
   touch(onTower, 'l-qd-043')[0].go()
-  expect([onTower.item.towerIds, onTower.reload.mock.calls.length]).toEqual(['l-qd-043', 1])
+  expect(onTower.item.towerIds).toBe('l-qd-043')
+  expect(onTower.reload.mock.calls.length).toBe(1)
 })
 
 test('a tower stands in the middle with its name; one without a position is not drawn', async () => {
@@ -78,7 +81,9 @@ test('a tower stands in the middle with its name; one without a position is not 
   const { map, layer } = await open({ type: 'tower', towerIds: 'l-qd-002' })
   const tower = layer('tower').items.get('l-qd-002')!
   expect(tower).toMatchObject({ name: '220kV泉东线002号杆塔', label: '…泉东线002号杆塔', at: map.center })
-  expect([map.zoom, layer('tower').visible, layer('tower').items.has('l-qd-003')]).toEqual([15, true, false])
+  expect(map.zoom).toBe(15)
+  expect(layer('tower').visible).toBe(true)
+  expect(layer('tower').items.has('l-qd-003')).toBe(false)
 })
 
 test('a search pick that is not drawn is fetched; one that is leaves the map where it is', async () => {
@@ -87,11 +92,14 @@ test('a search pick that is not drawn is fetched; one that is leaves the map whe
   const before = map.center
   dinwei('l-qd-090')
   await settled()
-  expect([map.center, item.towerIds, reload.mock.calls.length]).toEqual([before, 'l-qd-090', 1])
+  expect(map.center).toEqual(before)
+  expect(item.towerIds).toBe('l-qd-090')
+  expect(reload.mock.calls.length).toBe(1)
   expect(askedAll('GET /bas/findLineByIds')).toHaveLength(1)
   dinwei('l-ds-007')
   await settled()
-  expect([layer('tower').items.size, search.inputSearch]).toEqual([180, ''])
+  expect(layer('tower').items.size).toBe(180)
+  expect(search.inputSearch).toBe('')
   expect(layer('tower').items.get('l-ds-007')).toMatchObject({ at: map.center, labelColor: '#FACC2E' })
 })
 
@@ -100,13 +108,17 @@ test('a station that is not drawn still becomes the subject of the panel', async
   expect(asked('GET /bas/findStation2')).toMatchObject({ officeIds: 'o-1' })
   expect(layer('office').items.get('o-1')).toMatchObject({ at: map.center })
   dinwei('o-2')
-  expect([item.officeIds, reload.mock.calls.length, toasts()]).toEqual(['o-2', 1, ['暂无记录！']])
+  expect(item.officeIds).toBe('o-2')
+  expect(reload.mock.calls.length).toBe(1)
+  expect(toasts()).toEqual(['暂无记录！'])
 })
 
 test('a selection that finds nothing says so and draws nothing', async () => {
   answer('GET /bas/findLineByIds', () => [])
   const { layer } = await open({ type: 'line', lineIds: 'gone' })
-  expect([toasts(), feedback.overlays.length, layer('line').items.size]).toEqual([['未找到对应的信息！'], 0, 0])
+  expect(toasts()).toEqual(['未找到对应的信息！'])
+  expect(feedback.overlays.length).toBe(0)
+  expect(layer('line').items.size).toBe(0)
 })
 
 test('the search pages by ten until all are there', async () => {
@@ -121,6 +133,7 @@ test('the search pages by ten until all are there', async () => {
   await searchList.loadMore()
   await searchList.loadMore()
   await searchList.loadMore()
-  expect([searchList.rows.length, searchList.more]).toEqual([23, false])
+  expect(searchList.rows.length).toBe(23)
+  expect(searchList.more).toBe(false)
   expect(askedAll('GET /bas/findDataByInputSearch')).toHaveLength(3)
 })

@@ -76,7 +76,10 @@ test('a late answer about an earlier period does not stand under the new dates',
   for (const arrive of waiting) arrive()
   await settled()
   const { jcData, yhData } = panel.shared.figures
-  expect([waiting.length, jcData.jcrwwcl, yhData.allsum, panel.wtData.value.wts]).toEqual([3, 2, 2, 2])
+  expect(waiting.length).toBe(3)
+  expect(jcData.jcrwwcl).toBe(2)
+  expect(yhData.allsum).toBe(2)
+  expect(panel.wtData.value.wts).toBe(2)
 })
 
 test('figures are read as numbers, and what the server leaves out is zero', async () => {
@@ -87,14 +90,16 @@ test('figures are read as numbers, and what the server leaves out is zero', asyn
   }))
   const { figures } = (await line()).shared
   expect(figures.xsData).toEqual({ gtddl: '0%', uavddl: '0%', rxddl: '0%', zyxsl: '0%', zxxsl: '0%' })
-  expect([figures.yhData.ybhv, figures.qxData]).toEqual([87.5, { wbhsum: 0, allsum: 0, ybhv: 0 }])
+  expect(figures.yhData.ybhv).toBe(87.5)
+  expect(figures.qxData).toEqual({ wbhsum: 0, allsum: 0, ybhv: 0 })
 })
 
 test('a refused figure is told, and the others stand', async () => {
   answer('GET /dsjTj/yhQxData', () => ({ status: '9', flag: '统计失败' }))
   const panel = await line()
   expect(question()).toMatchObject({ title: '提示', text: '统计失败' })
-  expect([panel.dataMap.value.lineName, panel.wtData.value.wts]).toEqual(['220kV泉东线', 5])
+  expect(panel.dataMap.value.lineName).toBe('220kV泉东线')
+  expect(panel.wtData.value.wts).toBe(5)
 })
 
 test('the patrol rates open on a line only when the user went into its figures', async () => {
@@ -121,7 +126,8 @@ test('a line opens its patrolled towers, its ledger and its equipment', async ()
 test('a tower panel hands its lists the tower that was found last', async () => {
   const panel = await tower('l-qd-032')
   expect(panel.tower.value.towerName).toBe('220kV泉东线032号杆塔')
-  expect([panel.wtData.value.wts, askedAll('GET /dsjTj/towerBaseData')]).toEqual([1, [expect.anything()]])
+  expect(panel.wtData.value.wts).toBe(1)
+  expect(askedAll('GET /dsjTj/towerBaseData')).toEqual([expect.anything()])
   panel.detail.dinwei('l-qd-010')
   await settled()
   expect(panel.dangerRecordDatacount.value).toBe(1)
@@ -138,7 +144,8 @@ test('a slow answer about another tower does not overwrite the one now shown', a
   await settled()
   arrive({ status: '0', t: { basCTower: { towerName: '007' } } })
   await settled()
-  expect([panel.tower.value.towerName, panel.figures.state]).toEqual(['008', 'ready'])
+  expect(panel.tower.value.towerName).toBe('008')
+  expect(panel.figures.state).toBe('ready')
 })
 
 test('nothing of one line or tower stays on the panel of the next, whose answers do not come', async () => {
@@ -148,10 +155,14 @@ test('nothing of one line or tower stays on the panel of the next, whose answers
   ofTower.detail.dinwei('l-ds-003')
   await settled()
   const { xsData, jcData } = ofLine.shared.figures
-  expect([ofLine.dataMap.value, ofLine.wtData.value.wts, xsData.gtddl, jcData.jcrwwcl]).toEqual([{}, 0, '0%', 0])
+  expect(ofLine.dataMap.value).toEqual({})
+  expect(ofLine.wtData.value.wts).toBe(0)
+  expect(xsData.gtddl).toBe('0%')
+  expect(jcData.jcrwwcl).toBe(0)
   // with the last tower's entry it would open the new one on the wrong line
   ofTower.gotoTzDetail()
-  expect([ofTower.wtData.value.wts, shownScreen()]).toEqual([0, undefined])
+  expect(ofTower.wtData.value.wts).toBe(0)
+  expect(shownScreen()).toBeUndefined()
 })
 
 test('figures that could not be had are asked for again', async () => {
@@ -160,7 +171,8 @@ test('figures that could not be had are asked for again', async () => {
   expect(panel.figures.state).toBe('failed')
   client.network = 'wifi'
   await panel.figures.reload()
-  expect([panel.figures.state, panel.dataMap.value.lineName]).toEqual(['ready', '220kV泉东线'])
+  expect(panel.figures.state).toBe('ready')
+  expect(panel.dataMap.value.lineName).toBe('220kV泉东线')
 })
 
 test('patrols of a tower come with another success than the rest', async () => {
@@ -168,7 +180,8 @@ test('patrols of a tower come with another success than the rest', async () => {
   answer('POST /recordYJ/getNewdangerRecord', () => ({ status: '0', t: { count: 0, newdangerRecordList: [{}] } }))
   const panel = await tower()
   expect(question()!.text).toBe('没有权限')
-  expect([panel.xsData.value, panel.dangerRecordDataList.value]).toEqual([[], []])
+  expect(panel.xsData.value).toEqual([])
+  expect(panel.dangerRecordDataList.value).toEqual([])
 })
 
 test('without its ledger entry nothing of a tower opens', async () => {
@@ -224,10 +237,8 @@ test('a station whose server calls its counts otherwise shows none, and leads to
   answer('GET /dsjTzTj/getTztjYjzInfo', () => ({ list: [{ yzcou: '4', linecou: 2 }] }))
   answer('GET /trans/getXsSumTj', () => ({ list: [] }))
   const panel = await open(() => deptTzTjCtrl({ item: { type: 'office', officeIds: 'o-1' } }))
-  expect([panel.subject.value, panel.links.value.map(([text]) => text)]).toEqual([
-    '运检站',
-    ['线路 2', '杆塔', '人员', '巡视记录 0'],
-  ])
+  expect(panel.subject.value).toBe('运检站')
+  expect(panel.links.value.map(([text]) => text)).toEqual(['线路 2', '杆塔', '人员', '巡视记录 0'])
   expect(panel.shared.figures.xsData.xunshiRate).toBe('0%')
   panel.gotoList('xsTzList')
   expect(shownScreen()).toMatchObject({ name: 'xsTzList', params: { tjdeptId: 'o-1' } })
@@ -238,5 +249,6 @@ test.each([
   [0, 0, 0, [100, 0, 0]],
 ])('of %i posts %i small and %i central ones reach up to %j', (total, small, central, reach) => {
   const { series, title } = getYzChart(total, small, central) as { series: { data: number[] }[]; title: object }
-  expect([series.map(one => one.data[0]), title]).toMatchObject([reach, { text: String(total) }])
+  expect(series.map(one => one.data[0])).toEqual(reach)
+  expect(title).toMatchObject({ text: String(total) })
 })

@@ -48,7 +48,8 @@ test('a word is searched for when the user pauses, and takes the ticks away', as
   await vi.advanceTimersByTimeAsync(500)
   expect(askedAll('GET /bas/chooseAddTower')).toHaveLength(2)
   expect(asked('GET /bas/chooseAddTower')?.towerName).toBe(encodeURIComponent('012号'))
-  expect([ctrl.list.rows.length, ctrl.ticks!.chosen.length]).toEqual([1, 0])
+  expect(ctrl.list.rows.length).toBe(1)
+  expect(ctrl.ticks!.chosen.length).toBe(0)
 })
 
 test.each([
@@ -68,5 +69,6 @@ test('a tower with a recorded track can be reached by it', async () => {
   void ctrl.open(ctrl.list.rows[0])
   await settled()
   await tapSheet('特殊轨迹导航')
-  expect([shownScreen()?.name, shownScreen()?.params.root_guijiTower]).toMatchObject(['guijishow', tower])
+  expect(shownScreen()?.name).toBe('guijishow')
+  expect(shownScreen()?.params.root_guijiTower).toMatchObject(tower)
 })

@@ -33,7 +33,8 @@ test('marked towers are locked in the order of the page, and the list starts ane
   expect(ctrl.ticks!.chosen).toEqual([])
   expect(ctrl.list.rows.slice(0, 3).map(row => row.lockStatus)).toEqual(['1', '1', '0'])
   const refused = ctrl.open(ctrl.rows[0])
-  expect([notices().at(-1), shownScreen()]).toEqual(['请先解锁!', undefined])
+  expect(notices().at(-1)).toBe('请先解锁!')
+  expect(shownScreen()).toBeUndefined()
   await refused
   await ctrl.open(ctrl.rows[2])
   expect(shownScreen()).toEqual({ name: 'towerDetailsModify', params: { item: 'l-qd-003', lineId: 'l-qd' } })
@@ -102,17 +103,20 @@ test('after a deletion the towers of the line that was chosen last are shown', a
 test('a province keeps its towers in the cloud and their locks on the main server; a refused lock goes back', async () => {
   context.provincial = '1'
   const ctrl = await openTower()
-  expect([ctrl.tower.towerNo, client.requests.at(-1)?.key]).toEqual(['003', 'POST /base/app/getTowerData'])
+  expect(ctrl.tower.towerNo).toBe('003')
+  expect(client.requests.at(-1)?.key).toBe('POST /base/app/getTowerData')
   answer('POST /appTowerModify/lockUnlockTowerById', () => ({ status: '9' }))
   await ctrl.lockUnlockTowerById()
   expect(ctrl.tower.lockStatus).toBe('0')
   answer('POST /appTowerModify/lockUnlockTowerById', () => ({ status: 1 }))
   await ctrl.lockUnlockTowerById()
-  expect([ctrl.tower.lockStatus, asked('POST /appTowerModify/lockUnlockTowerById')?.objType]).toEqual(['1', '1'])
+  expect(ctrl.tower.lockStatus).toBe('1')
+  expect(asked('POST /appTowerModify/lockUnlockTowerById')?.objType).toBe('1')
   const { ctrl: list } = openScreen(() => towerModifyCtrl({ item: 'l-qd' }))
   await settled()
   // without a count there is no further page
-  expect([list.list.rows.length, list.list.more]).toEqual([12, false])
+  expect(list.list.rows.length).toBe(12)
+  expect(list.list.more).toBe(false)
 })
 
 test('a deletion that is refused in words says so, and the tower stays open', async () => {
@@ -120,7 +124,8 @@ test('a deletion that is refused in words says so, and the tower stays open', as
   answer('POST /appTowerModify/deleteTowerById', () => ({ status: '1', flag: '删除失败，杆塔有巡视记录' }))
   void ctrl.deleteTower()
   await tapQuestion('确定')
-  expect([question()?.text, shownScreen()?.name]).toEqual(['删除失败，杆塔有巡视记录', 'towerDetailsModify'])
+  expect(question()?.text).toBe('删除失败，杆塔有巡视记录')
+  expect(shownScreen()?.name).toBe('towerDetailsModify')
 })
 
 test('an answer without the tower gives no form that could blank it', async () => {

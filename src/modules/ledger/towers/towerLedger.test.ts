@@ -42,7 +42,8 @@ test('a tower that waits for a decision is neither replaced nor stopped by anoth
   await tapButton(ctrl.actions(ctrl.rows[1]), '更换')
   await tapButton(ctrl.actions(ctrl.rows[1]), '停运')
   expect(question()?.text).toBe('该设备停运或更换申请中，不能进行停运或更换操作')
-  expect([shownScreen(), askedAll('POST /towerTaiZhang/checkUpdate').length]).toEqual([undefined, 0])
+  expect(shownScreen()).toBeUndefined()
+  expect(askedAll('POST /towerTaiZhang/checkUpdate').length).toBe(0)
   answer('POST /dsjTzApply/checkStatus', () => ({ status: '0' }))
   await tapButton(ctrl.actions(ctrl.rows[1]), '更换')
   expect(shownScreen()?.params.item_detail).toEqual({ id: 'l-qd-002', show: '3', beforeId: 'l-qd-002', ...line })
@@ -107,10 +108,12 @@ test('who decides on a correction sees the tower as it was, and what would becom
     hzdJson: '{"nominalHeight":"45","dsjTower":{"tyTime":"2011-05-01"}}',
   }
   const reviewed = await openForm({ id: 'l-qd-004', show: '1', dsjTzApply }, 'sunhao')
-  expect([reviewed.readonly, reviewed.record.nominalHeight]).toEqual([true, '30'])
+  expect(reviewed.readonly).toBe(true)
+  expect(reviewed.record.nominalHeight).toBe('30')
   expect(reviewed.proposed).toEqual({ nominalHeight: '45', dsjTower: { tyTime: '2011-05-01' } })
   const edited = await openForm({ id: 'l-qd-004', show: '2', dsjTzApply })
-  expect([edited.record.nominalHeight, edited.record.dsjTower.tyTime]).toEqual(['45', '2011-05-01'])
+  expect(edited.record.nominalHeight).toBe('45')
+  expect(edited.record.dsjTower.tyTime).toBe('2011-05-01')
   // the extension keeps what the application does not name
   expect(edited.record.dsjTower.pmsId).toBe('PMS00004')
   expect(edited.proposed).toEqual({})

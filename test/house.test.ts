@@ -44,7 +44,12 @@ test('a table of screens loads nothing with the home, and has its samples beside
   const paths = new Set(sources.map(({ path }) => path))
   for (const { path, text } of below('modules').filter(({ path }) => path.endsWith('/screens.ts'))) {
     expect
-      .soft(text.match(/^import (?!type |.* from '(@\/core\/screens|.*State|.*\/standardKinds)').*/gm), path)
+      .soft(
+        text.match(
+          /^import (?!type |.* from '(@\/core\/screens|.*State|.*\/standardKinds|@\/kit\/chart\/library)').*/gm,
+        ),
+        path,
+      )
       .toBeNull()
     expect.soft(paths.has(path.replace(/screens.ts$/, 'samples.ts')), `samples beside ${path}`).toBe(true)
   }

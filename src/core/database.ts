@@ -180,6 +180,7 @@ const initDb = () => qavdb.open()
 export const defineTable = qavdb.define
 export const ensureTables = qavdb.complete
 
+/** For a table that is made and dropped while the client runs. Those of the features are named once, by `table()`. */
 export const dbService = {
   initDb,
   createTable: (name: string, columns: string) =>

@@ -10,7 +10,7 @@ import { locals, saveSetting, setting } from './locals'
 import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
 import { completePosition, moves, type Position, uploadDw } from './position'
-import { goto, gotoNamed, hasState, needsLogin, resumes, screensReady, setGuard, stack } from './screens'
+import { goto, gotoNamed, hasState, needLoginView, resumes, screensReady, setGuard, stack } from './screens'
 import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadRoles } from './session'
 import { getAppSetting } from './settings'
 
@@ -222,7 +222,7 @@ function networkGone() {
 
 /** Before every change of screen: keeps strangers out, and offers offline mode where the network is gone or poor. */
 function guardScreens(target: string) {
-  if (needsLogin(target) && !isLogin()) {
+  if (needLoginView().includes(target) && !isLogin()) {
     goto('login')
     return false
   }

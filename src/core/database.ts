@@ -177,7 +177,6 @@ export const qavdb = localDatabase('qav')
 /** The drone's database, which the flight app writes. */
 export const uavdb = localDatabase('uav')
 const initDb = () => qavdb.open()
-export const defineTable = qavdb.define
 export const ensureTables = qavdb.complete
 
 /** For a table that is made and dropped while the client runs. Those of the features are named once, by `table()`. */

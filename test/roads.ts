@@ -33,8 +33,8 @@ export interface Road<Ctrl = any> {
   /** Of a stored record: what a colleague changes in it after the user has begun. Both must have it in the end. */
   meanwhile?: (world: World) => unknown
   /**
-   * What no server tells: the user looks it up himself, as he is told to. Where it is files, the text begins with their
-   * request: they may be there twice, which is better than never.
+   * Why no request can tell whether something has arrived, so that the user has to look it up himself. Where that is
+   * files, the text begins with their request, "POST /image/upload": they may be there twice, which is better than never.
    */
   untold?: string
   /** A record that was refused goes out as a new one; what went up for it stays on the server, and goes up again. */
@@ -177,7 +177,7 @@ export async function walk(road: Road, how?: Cut | Week): Promise<End> {
       told = one.text
       const inDoubt = ['仍要提交', '结束填写'].indexOf(one.ok)
       if (inDoubt < 0) texts.push(one.text)
-      // he looks it up, as he is told to
+      // he looks it up, as he is told to: what is not there he sends again, and when it is there he ends the form
       if (inDoubt >= 0 && arrived) found = one.ok
       one.answer(inDoubt < 0 ? one.cancel !== '是同一条' : arrived === !!inDoubt)
     }

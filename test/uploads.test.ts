@@ -171,7 +171,7 @@ test('300 photos are in memory one at a time', async () => {
     return read(address)
   })
   await through(send.visits())
-  expect([most, visits(client.world).at(-1)!.photos.length]).toEqual([1, 300])
+  expect({ most, photos: visits(client.world).at(-1)!.photos.length }).toEqual({ most: 1, photos: 300 })
 })
 
 const strangers = {
@@ -186,13 +186,13 @@ test.each(Object.entries(strangers))('%s neither sees nor sends nor deletes what
   const [rows, onPhone] = [await rowsLeft(), client.files.size]
   change()
 
-  expect([(await visitList()).rows, (await faultList()).rows]).toEqual([[], []])
+  expect({ visits: (await visitList()).rows, faults: (await faultList()).rows }).toEqual({ visits: [], faults: [] })
   expect(Object.values(await dataCentre()).map(one => one.note)).toEqual(Array(3).fill('暂无待上传数据'))
   await waiting.visit('001', [], { opid: 'his' })
   for (const control of Object.values(send)) await through(control())
   expect(deliveries()).toEqual(['POST /manualPatrol/addOlvuJobOP his'])
   expect(client.requests.at(-1)!.body).not.toContain('uavDangerRecordList')
-  expect([await rowsLeft(), client.files.size]).toEqual([rows, onPhone])
+  expect({ rows: await rowsLeft(), files: client.files.size }).toEqual({ rows, files: onPhone })
 })
 
 test.each(Object.entries(strangers))('a run ends in silence when %s is there', async (_, change) => {
@@ -222,7 +222,7 @@ test('nothing is sent while another page uploads', async () => {
   const request = (_name: string, _options: object, work: (lock: null) => unknown) => work(null)
   vi.stubGlobal('navigator', { locks: { request } })
   const told = await through(send.dangers()).finally(vi.unstubAllGlobals)
-  expect([told.at(-1), deliveries()]).toEqual(['正在上传，请稍候...', []])
+  expect({ told: told.at(-1), deliveries: deliveries() }).toEqual({ told: '正在上传，请稍候...', deliveries: [] })
 })
 
 test('the overlay tells how far it is, and its cancel breaks off the transfer', async () => {
@@ -239,7 +239,7 @@ test('the overlay tells how far it is, and its cancel breaks off the transfer', 
   const told = await through(send.visits())
   expect(shown).toBe('正在上传第1/2条巡视数据\n巡视图片数量（2/2）\n进度：43%')
   expect(told.slice(1)).toEqual(['数据上传: 确定取消上传数据吗？', '上传失败！', '已取消上传'])
-  expect([deliveries(), feedback.overlays]).toEqual([['in.jpg'], []])
+  expect({ deliveries: deliveries(), overlays: feedback.overlays }).toEqual({ deliveries: ['in.jpg'], overlays: [] })
 })
 
 test.each<[keyof typeof days, keyof typeof send, string, string]>([

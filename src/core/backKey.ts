@@ -21,7 +21,7 @@ export function pressBack() {
  * come first; `follow` then brings the history in line, one step after the other, as browsers move asynchronously.
  */
 export function connectHistory() {
-  // below the lowest screen lies one entry more: there too the back key first closes what lies over the screen
+  // one entry more lies below the home: without it the back key would leave the app while a sheet is open there
   let depth = -1
   let following = false
   let arrived: (() => void) | undefined

@@ -1,14 +1,14 @@
 import { expect, test } from 'vitest'
 import { phone } from '@/plugins/phone'
 import { client } from '../../test/client'
-import { dbService, defineTable, identifier, type Engine, insertInto, openEngine, qavdb, setEngine } from './database'
+import { dbService, identifier, type Engine, insertInto, openEngine, qavdb, setEngine } from './database'
 
 test('named tables are there when the first statement runs, with the columns they lack', async () => {
   // the shell's table, older than this client
   await dbService.createTable('plans', 'id varchar(64), NAME varchar(64)')
   await qavdb.run(`INSERT INTO plans VALUES ('1', '春检')`)
-  defineTable('plans', { id: 'varchar(64)', name: 'varchar(64)', status: 'varchar(2)' })
-  defineTable('visits', { id: 'varchar(64)', done: 'integer' })
+  qavdb.define('plans', { id: 'varchar(64)', name: 'varchar(64)', status: 'varchar(2)' })
+  qavdb.define('visits', { id: 'varchar(64)', done: 'integer' })
   const rows = [
     ['a', true],
     ['b', undefined],
@@ -26,7 +26,7 @@ test('named tables are there when the first statement runs, with the columns the
 })
 
 test('texts of any length and every kind of value come back as they were stored', async () => {
-  defineTable('kinds', { id: 'integer', value: 'varchar(64)' })
+  qavdb.define('kinds', { id: 'integer', value: 'varchar(64)' })
   const values = ['', '杆塔', '𠮷 😀', 'x'.repeat(200_000), 'short again', 12, 1.5, null]
   await qavdb.insertRows(
     insertInto('kinds', ['id', 'value']),
@@ -37,7 +37,7 @@ test('texts of any length and every kind of value come back as they were stored'
 })
 
 test('many rows are all stored, in their order, and none that is short takes values of the next', async () => {
-  defineTable('many', { id: 'integer', value: 'varchar(64)' })
+  qavdb.define('many', { id: 'integer', value: 'varchar(64)' })
   const rows = Array.from({ length: 1013 }, (_, id) => [id, `塔${id}`])
   await qavdb.insertRows(insertInto('many', ['id', 'value']), rows)
   await qavdb.insertRows(insertInto('many', ['id', 'value']), [[-1], ...rows])
@@ -46,7 +46,7 @@ test('many rows are all stored, in their order, and none that is short takes val
 })
 
 test('a transaction is done whole or not at all, also on a full phone', async () => {
-  defineTable('visits', { id: 'varchar(64)' })
+  qavdb.define('visits', { id: 'varchar(64)' })
   await qavdb.run(insertInto('visits', ['id']), ['kept'])
   const remove = { sql: 'DELETE FROM visits' }
   await expect(qavdb.transaction([remove, { sql: 'INSERT INTO nowhere VALUES (1)' }])).rejects.toThrow('nowhere')
@@ -61,7 +61,7 @@ test('a transaction is done whole or not at all, also on a full phone', async ()
 })
 
 test('values are never read as SQL, and only plain names are let in', async () => {
-  defineTable('visits', { id: 'varchar(64)' })
+  qavdb.define('visits', { id: 'varchar(64)' })
   const id = `'); DROP TABLE visits; --`
   await qavdb.run(insertInto('visits', ['id']), [id])
   expect(await qavdb.count('SELECT count(1) FROM visits WHERE id = ?', [id])).toBe(1)

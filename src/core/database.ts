@@ -12,7 +12,7 @@ export interface Statement {
   sql: string
   /** One list runs the statement once, several rows run it for each. */
   params?: Value[]
-  /** Read once, while they are stored: what makes them can tell how far that is, and undo it all by throwing. */
+  /** Read one by one while they are stored: a generator can show how far that is, and undo it all by throwing. */
   rows?: Iterable<Value[]>
 }
 export interface Engine {
@@ -98,7 +98,7 @@ function localDatabase(name: string) {
     const { engine: opening, made } = connect()
     const engine = await opening
     const missing = [...tables].filter(([table]) => !made.has(table))
-    // a phone takes as long for a transaction as for a table: all in one, and one by one where that fails
+    // on a phone each transaction takes its time: one makes all tables, and only when it fails each gets its own
     const together = makeTables(engine, missing)
     for (const one of missing) {
       const [table] = one
@@ -177,9 +177,9 @@ export const qavdb = localDatabase('qav')
 /** The drone's database, which the flight app writes. */
 export const uavdb = localDatabase('uav')
 const initDb = () => qavdb.open()
-export const defineTable = qavdb.define
 export const ensureTables = qavdb.complete
 
+/** For a table that is made and dropped while the client runs. Those of the features are named once, by `table()`. */
 export const dbService = {
   initDb,
   createTable: (name: string, columns: string) =>

@@ -29,9 +29,10 @@ export function dayText(value?: string | number | null) {
   return date ? day(date) : String(value ?? '').slice(0, 10)
 }
 export const getLastDayOfMonth = (year: number, month: number) => new Date(year, month, 0).getDate()
-export function getLastDateOfMonth() {
-  const now = new Date()
-  return day(new Date(now.getFullYear(), now.getMonth() + 1, 0))
+/** The last day of a month given as "2024-02", else of this one. */
+export function getLastDateOfMonth(yearMonth = getNowDate().slice(0, 7)) {
+  const [year, month] = yearMonth.split('-').map(Number)
+  return `${yearMonth}-${getLastDayOfMonth(year, month)}`
 }
 
 export function daysFrom(date: Date, days: number) {
@@ -40,7 +41,7 @@ export function daysFrom(date: Date, days: number) {
   return moved
 }
 
-/** "今天" and "明天" in place of a day's date; a text with a time of day, or one that is no date, stays as it is. No screen calls it yet. */
+/** "今天" and "明天" in place of a day's date; a text with a time of day, or one that is no date, stays as it is. */
 export function displayDate(input: string) {
   const date = readDate(input)
   if (!date || clock(date) !== '00:00:00') return input

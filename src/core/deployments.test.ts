@@ -91,7 +91,10 @@ test('the production server of the chosen deployment serves the session', async 
 test('a provincial deployment has its maintenance cloud on the same host', () => {
   saveProgram(programOf({ _provincial: '1' }))
   void loadProgram('production')
-  expect([context.provincial, setting('kvd_cloud_overhaul_url')]).toEqual(['1', 'http://10.1.1.1:80'])
+  expect({ provincial: context.provincial, kvd_cloud_overhaul_url: setting('kvd_cloud_overhaul_url') }).toEqual({
+    provincial: '1',
+    kvd_cloud_overhaul_url: 'http://10.1.1.1:80',
+  })
   // the token of the next deployment must not reach it
   saveProgram(programOf({ _ip: '10.2.2.2' }))
   void loadProgram('production')

@@ -102,7 +102,7 @@ async function useServer(entry: ServerEntry, type: string) {
   saveNetWorkType(type)
   setTimeout(() => void saveUserInfo('serverinfo', context.serverUrl, context.serverName).catch(() => {}), 1000)
   renewed = false
-  // asked first: a kept transport that no longer works must not stand in the way of hearing so
+  // asked before the kept settings hold: by a transport that no longer works the new ones would never come
   const renewing = loadInitSettings().catch(() => {})
   const kept = locals.getObject('initSettings')
   if (kept.serverUrl === context.serverUrl) Object.assign(context, kept.settings)

@@ -70,7 +70,7 @@ test.each([
   served['http://img/a.pdf'] = reply()
   void gotoDetailFile({ type: '02', fileName: 'a.pdf', filePath: 'http://img/a.pdf' })
   await settled()
-  expect([overlays(), client.files.size]).toEqual([['下载失败'], 0])
+  expect({ overlays: overlays(), files: client.files.size }).toEqual({ overlays: ['下载失败'], files: 0 })
   await vi.advanceTimersByTimeAsync(3000)
   expect(overlays()).toEqual([])
 })
@@ -86,7 +86,10 @@ test('what an app that was closed in the middle has left of a file does not pass
   expect(await [...client.files.values()].at(-1)!.text()).toBe('who')
   vi.mocked(files.save).mockRestore()
   const path = await downloadFileAndImg('http://img/a.pdf')
-  expect([await client.files.get(String(path))!.text(), client.files.size]).toEqual(['whole', 1])
+  expect({ content: await client.files.get(String(path))!.text(), files: client.files.size }).toEqual({
+    content: 'whole',
+    files: 1,
+  })
 })
 
 test('a server that falls silent is given up', async () => {
@@ -141,7 +144,11 @@ test('shares a text as it is, and files only when all of them are there', async 
   expect(await Promise.all(paths.map(path => client.files.get(path)!.text()))).toEqual(['a', 'b'])
   await shareFile('http://img/a.jpg,http://img/gone.jpg', 2)
   await shareFile('', 2)
-  expect([native().length, toasts(), overlays()]).toEqual([2, ['下载失败!', '分享失败，未获取文件信息！'], []])
+  expect({ shared: native().length, toasts: toasts(), overlays: overlays() }).toEqual({
+    shared: 2,
+    toasts: ['下载失败!', '分享失败，未获取文件信息！'],
+    overlays: [],
+  })
   expect(await downloadFileAndImg('http://img/gone.jpg')).toBe(false)
 })
 

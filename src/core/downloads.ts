@@ -129,7 +129,7 @@ export async function downloadFileAndImg(filePath: string, type?: string | numbe
     return false
   }
 }
-/** Opens a picture in the phone's viewer; no screen does so yet. */
+/** Opens a picture in the phone's own viewer, from where it can be printed or sent on. No screen offers it yet. */
 export async function openPic(filePath: string, dir: string) {
   const path = await localCopy(filePath, `qav/Download/${lastPart(dir)}/image`).catch(() => undefined)
   if (!path) return toast('下载失败!', 'bottom')
@@ -150,7 +150,7 @@ async function helpCopy() {
 export const help = () => fetchThenOpen(helpCopy, 'application/pdf', () => notice('打开失败', 3000))
 
 const playing = new Set<string>()
-/** Plays a voice file of the static file server, once at a time; `say` shows where it stands. No screen does so yet. */
+/** Plays a voice file of the static file server, once at a time; `say` shows where it stands. */
 export async function playAudio(
   path: string,
   say: (label: '正在播放' | '点击重新播放' | '播放异常' | '文件不存在') => void,

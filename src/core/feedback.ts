@@ -200,7 +200,7 @@ export function awaited<T>(answer: Promise<T>) {
   return answer
 }
 
-/** So much longer than its limit a screen is covered for a request at the most. */
+/** How long a screen may stay covered beyond its limit while a request is unanswered. */
 const longestMore = 120_000
 
 export interface Progress {

@@ -47,7 +47,7 @@ test('two pages keep the files of both, and each file goes up once', async () =>
   await Promise.all([first.reload(), second.reload()])
   await expect.poll(() => demoWorld().uploads.size - before).toBeGreaterThanOrEqual(4)
   for (const page of [first, second]) await page.locator('.waiting-files').waitFor({ state: 'detached' })
-  expect([demoWorld().uploads.size - before, most]).toEqual([4, 1])
+  expect({ uploaded: demoWorld().uploads.size - before, most }).toEqual({ uploaded: 4, most: 1 })
 })
 
 test('the checklist camera has its shots again after a reload, and a full phone costs only the one it cannot hold', async () => {

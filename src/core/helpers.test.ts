@@ -34,7 +34,7 @@ test.each([
 test('without stored roles, or with rubbish in their place, nobody is a manager', () => {
   for (const text of ['{}', '{"value":"x"}', 'x']) {
     localStorage.setItem('user_roleList', text)
-    expect([getQuanXian(), checkIsBanZuManager()]).toEqual([1, false])
+    expect({ level: getQuanXian(), manager: checkIsBanZuManager() }).toEqual({ level: 1, manager: false })
   }
   saveSetting('user_roleList', [{ enname: 'xsy' }, { enname: 'yjzzr' }])
   expect(checkIsBanZuManager()).toBe(true)
@@ -94,7 +94,7 @@ test('vibrates and speaks only for users who have it switched on', async () => {
   answer('POST /openInform', () => ({ t: 1 }))
   answer('POST /iflytek/speak', () => ({ url: 'voice/1.mp3' }))
   await playVoice('附近没有可以签到的杆塔')
-  expect([client.native, asked('POST /iflytek/speak')]).toEqual([[], undefined])
+  expect({ native: client.native, spoken: asked('POST /iflytek/speak') }).toEqual({ native: [], spoken: undefined })
 
   answer('POST /sys/shake', () => ({ status: 1, t: 1 }))
   await vibrate(1200)

@@ -113,6 +113,7 @@ async function askAndSpeak(text: string) {
   const { url } = await httpBare<{ url?: string }>({ method: 'post', url: '/iflytek/speak', params: { content: text } })
   if (url) await phone.play(`${context.serverStaticUrl}/${url}`)
 }
+/** Sends a text to the writing side of the speech service. No screen needs the answer yet. */
 export const translate = (text: string) =>
   httpBare<{ text?: string }>({ method: 'post', url: '/iflytek/write', params: { content: text } })
 

@@ -135,7 +135,7 @@ test.each([
   const got = await http({ method: 'get', url: '/x' })
   expect(got).toEqual(read)
   // whatever came, asking for its outcome or its content does no harm
-  expect([ok(got, '0'), got.t]).toEqual([false, undefined])
+  expect({ ok: ok(got, '0'), t: got.t }).toEqual({ ok: false, t: undefined })
 })
 
 test('the cloud has a server of its own, and takes JSON', async () => {
@@ -187,7 +187,10 @@ test.each([
   const send = vi.fn(async (_: Sent) => ({ status: 200, text: 'Y' }))
   await request(address, { method: 'get' }, send)
   const { headers } = send.mock.calls[0][0]
-  expect(['userId' in headers, 'Authorization' in headers]).toEqual([learns, learns])
+  expect({ userId: 'userId' in headers, Authorization: 'Authorization' in headers }).toEqual({
+    userId: learns,
+    Authorization: learns,
+  })
 })
 
 test('a clip that goes up slowly is not given up, one that has stopped moving is', async () => {

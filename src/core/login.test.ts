@@ -53,7 +53,10 @@ test('chooses a deployment, logs in and prepares the session', async () => {
   expect(shownScreen()?.name).toBe('index')
   expect(context.user).toMatchObject({ id: 'u-liwei', vpnAddress: '' })
   expect(currentHeaders()).toEqual({ userId: 'u-liwei', Authorization: locals.get('LOCAL_TOKEN_KEY') })
-  expect([setting('XUNSHI_MODEL_ALL'), setting('kvd_cloud_overhaul_url')]).toEqual(['4', 'http://demo.test'])
+  expect({
+    XUNSHI_MODEL_ALL: setting('XUNSHI_MODEL_ALL'),
+    kvd_cloud_overhaul_url: setting('kvd_cloud_overhaul_url'),
+  }).toEqual({ XUNSHI_MODEL_ALL: '4', kvd_cloud_overhaul_url: 'http://demo.test' })
   expect(setting('user_roleList')).toEqual(client.world.people[0].roles)
   expect(JSON.stringify({ ...localStorage })).not.toContain('123456')
   expect(feedback.overlays).toEqual([])
@@ -74,7 +77,7 @@ test.each([
   void ctrl.login()
   await settled()
   expect(question()?.text).toBe(text)
-  expect([ctrl.form, asked(login)]).toEqual([form, undefined])
+  expect({ form: ctrl.form, request: asked(login) }).toEqual({ form, request: undefined })
 })
 
 test.each([
@@ -89,11 +92,15 @@ test.each([
   void ctrl.login()
   await settled()
   expect(question()?.text).toBe(text)
-  expect([isLogin(), feedback.overlays.length, ctrl.form.password]).toEqual([false, 0, '123456'])
+  expect({ loggedIn: isLogin(), overlays: feedback.overlays.length, password: ctrl.form.password }).toEqual({
+    loggedIn: false,
+    overlays: 0,
+    password: '123456',
+  })
   await tapQuestion('确定')
   answer(login, () => accepted())
   await ctrl.login()
-  expect([isLogin(), shownScreen()?.name]).toEqual([true, 'index'])
+  expect({ loggedIn: isLogin(), screen: shownScreen()?.name }).toEqual({ loggedIn: true, screen: 'index' })
 })
 const accepted = (more: Partial<User> = {}) => {
   const person = client.world.people[0]
@@ -105,17 +112,27 @@ test('when the server falls silent after the login, the next try goes through', 
   const ctrl = await open()
   answer('GET /getAppSetting', silence)
   await expect(ctrl.login()).rejects.toThrow()
-  expect([toasts(), feedback.overlays.length, shownScreen()]).toEqual([['网络超时，请稍后再试!'], 0, undefined])
+  expect({ toasts: toasts(), overlays: feedback.overlays.length, screen: shownScreen() }).toEqual({
+    toasts: ['网络超时，请稍后再试!'],
+    overlays: 0,
+    screen: undefined,
+  })
   answer('GET /getAppSetting', () => ({ status: '0' }))
   await ctrl.login()
-  expect([shownScreen()?.name, setting('XUNSHI_MODEL_ALL')]).toEqual(['index', '1'])
+  expect({ screen: shownScreen()?.name, XUNSHI_MODEL_ALL: setting('XUNSHI_MODEL_ALL') }).toEqual({
+    screen: 'index',
+    XUNSHI_MODEL_ALL: '1',
+  })
 })
 
 test('without a network only a hint is given', async () => {
   const ctrl = await open()
   client.network = 'none'
   await ctrl.login()
-  expect([toasts(), asked(login)]).toEqual([['请检查一下网络是否连接!'], undefined])
+  expect({ toasts: toasts(), request: asked(login) }).toEqual({
+    toasts: ['请检查一下网络是否连接!'],
+    request: undefined,
+  })
 })
 
 test('the VPN addresses are tried in order until one connects', async () => {
@@ -129,7 +146,11 @@ test('the VPN addresses are tried in order until one connects', async () => {
     [56, 'liwei', 'vpn', 1, 'b', false],
     [56, 'liwei', 'vpn', 1, 'c', true],
   ])
-  expect([asked(login)?.vpnAddress, context.user.vpnAddress, context.currentAddress]).toEqual(['c', 'c', 'c'])
+  expect({ asked: asked(login)?.vpnAddress, user: context.user.vpnAddress, session: context.currentAddress }).toEqual({
+    asked: 'c',
+    user: 'c',
+    session: 'c',
+  })
 })
 
 test.each([
@@ -140,14 +161,21 @@ test.each([
   client.native = []
   client.script['56'] = reply
   await ctrl.login()
-  expect([question()?.text, feedback.overlays.length, asked(login)]).toEqual(['VPN连接失败，请稍后再试!', 0, undefined])
+  expect({ question: question()?.text, overlays: feedback.overlays.length, request: asked(login) }).toEqual({
+    question: 'VPN连接失败，请稍后再试!',
+    overlays: 0,
+    request: undefined,
+  })
   expect(client.native.filter(([, , args]) => args[0] === 56)).toHaveLength(tries)
 })
 
 test('a forgotten password leads on once a deployment is chosen', async () => {
   const { ctrl } = openScreen(loginCtrl)
   ctrl.forgetPassword()
-  expect([question()?.text, shownScreen()]).toEqual(['请先选择地市!', undefined])
+  expect({ question: question()?.text, screen: shownScreen() }).toEqual({
+    question: '请先选择地市!',
+    screen: undefined,
+  })
   context.city = '泉城供电公司'
   ctrl.forgetPassword()
   expect(shownScreen()?.name).toBe('modifyPassword')
@@ -195,7 +223,11 @@ test.each(['wangfang', 'liwei'])('a login after a session of %s that had no logo
   saveSetting('app_index_user', account(`u-${before}`))
   begin.mockClear()
   await ctrl.login()
-  expect([context.user.id, context.firstNode, storedList('searchHistoryList')]).toEqual(['u-liwei', undefined, []])
+  expect({
+    user: context.user.id,
+    firstNode: context.firstNode,
+    searchHistory: storedList('searchHistoryList'),
+  }).toEqual({ user: 'u-liwei', firstNode: undefined, searchHistory: [] })
   expect(begin).toHaveBeenCalledOnce()
   // the next start asks for his own home, unless it was his
   expect(setting('app_index_page')).toBe(before === 'liwei' ? 'indexForShengji' : undefined)
@@ -205,14 +237,17 @@ test('who logs in again while offline mode is on is online again', async () => {
   signIn('liwei')
   locals.setObject('u-liwei_settings', { isOffLine: true })
   await (await open()).login()
-  expect([shownScreen()?.name, isOffLine()]).toEqual(['index', false])
+  expect({ screen: shownScreen()?.name, offline: isOffLine() }).toEqual({ screen: 'index', offline: false })
 })
 
 test("without his roles the user gets in, is told, and has none of the last user's", async () => {
   signIn('wangfang')
   answer('GET /user/getRoleList', () => ({ status: '1' }))
   await (await open()).login()
-  expect([shownScreen()?.name, setting('user_roleList')]).toEqual(['index', undefined])
+  expect({ screen: shownScreen()?.name, user_roleList: setting('user_roleList') }).toEqual({
+    screen: 'index',
+    user_roleList: undefined,
+  })
   expect(toasts()).toEqual(['未能获取您的角色，部分功能暂不可用'])
 })
 

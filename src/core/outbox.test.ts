@@ -39,7 +39,7 @@ test.each([
   await Promise.all([sendWaiting('r1'), sendWaiting()])
   expect(askedAll(upload)).toHaveLength(2)
   expect(askedAll(upload)[1]).toMatchObject({ params: { opid: 'r1' }, files: [{ field: 'file', name: 'a.jpg' }] })
-  expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
+  expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 0 })
 })
 
 test.each([
@@ -54,7 +54,7 @@ test.each([
   signIn()
   answer(upload, () => said)
   keepFile({ ...photo('a.jpg'), accepted })
-  expect([await sendWaiting(), client.files.size]).toEqual([left, left])
+  expect({ waiting: await sendWaiting(), files: client.files.size }).toEqual({ waiting: left, files: left })
 })
 
 test.each([
@@ -70,7 +70,11 @@ test.each([
     answer(upload, () => (askedAll(upload).length === 1 && change(), 'pic-1'))
     expect(await sendWaiting()).toBe(2)
     await sendWaiting()
-    expect([client.requests.length, waitingFor('r1'), client.files.size]).toEqual([1, [], 2])
+    expect({ requests: client.requests.length, waiting: waitingFor('r1'), files: client.files.size }).toEqual({
+      requests: 1,
+      waiting: [],
+      files: 2,
+    })
 
     signIn('liwei')
     context.serverUrl = serverUrl
@@ -101,7 +105,7 @@ test('a full phone says so once, and still sends every shot of the round', async
   expect(await written()).toBe(false)
   await tapQuestion('确定')
   expect(question()).toBeUndefined()
-  expect([await sendWaiting(), askedAll(upload).length]).toEqual([0, 3])
+  expect({ waiting: await sendWaiting(), uploads: askedAll(upload).length }).toEqual({ waiting: 0, uploads: 3 })
 })
 
 test.each([
@@ -116,14 +120,18 @@ test.each([
   answer(upload, () => new Reply(status))
   for (const name of ['a.jpg', 'b.jpg']) keepFile(photo(name))
   expect(await sendWaiting()).toBe(2)
-  expect([whyWaiting('r1'), askedAll(upload).length, outbox.entries[0].refused]).toEqual([text, tried, refused])
+  expect({ why: whyWaiting('r1'), uploads: askedAll(upload).length, refused: outbox.entries[0].refused }).toEqual({
+    why: text,
+    uploads: tried,
+    refused,
+  })
 })
 
 test('a file that is not ours stays, whether it is sent or taken back', async () => {
   signIn()
   await sendFile({ ...photo('a.jpg'), keep: true })
   await takeBack(keepFile({ ...photo('b.jpg'), keep: true }).file)
-  expect([outbox.entries.length, client.files.size]).toEqual([0, 2])
+  expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 2 })
 })
 
 test('where the server cannot say whether it has a file, the file is sent again', async () => {
@@ -132,7 +140,7 @@ test('where the server cannot say whether it has a file, the file is sent again'
   answer(upload, () => new Reply(-1))
   await expect(sendFile({ ...photo('a.jpg'), listed: { method: 'get', url: '/photos' } })).rejects.toThrow()
   answer(upload, () => 'pic-1')
-  expect([await sendWaiting(), askedAll('GET /photos').length]).toEqual([0, 1])
+  expect({ waiting: await sendWaiting(), lookups: askedAll('GET /photos').length }).toEqual({ waiting: 0, lookups: 1 })
 })
 
 test('one whose answer got lost is looked up by its name, and not sent again', async () => {
@@ -169,7 +177,7 @@ test('one that is deleted while it goes up is deleted on the server too', async 
   arrive()
   await sending
   expect(undo).toHaveBeenCalledWith('pic-1')
-  expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
+  expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 0 })
 })
 
 test('a file that the server never takes is told, and goes when the user says so', async () => {
@@ -189,5 +197,5 @@ test('a file that the server never takes is told, and goes when the user says so
   await settled()
   await tapQuestion('删除')
   await last
-  expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
+  expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 0 })
 })

@@ -79,7 +79,7 @@ function forget(entry: Outgoing) {
   return changed(entry)
 }
 
-/** Brings this page in line with the store; what it knows better stays as it is. */
+/** Reads what the client's other pages have written; what this one has changed and not written yet stays as it is. */
 const refresh = () =>
   inOrder(async () => {
     const stored = await outboxStore.read()
@@ -135,7 +135,7 @@ export function keepFile(what: NewOutgoing, of = account()): Outgoing {
 }
 const notWritten = '手机存储空间不足，文件上传完成前请不要关闭应用，并尽快清理手机。'
 
-/** Strikes off a file that has not set out, and leaves it where it is; false when it has. */
+/** Takes a file off the list without deleting it; false when it may have reached the server already. */
 export function letGo(file: string) {
   const entry = entryOf(file)
   if (entry && (entry.state === 'sending' || entry.unsure)) return false

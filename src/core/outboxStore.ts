@@ -20,8 +20,8 @@ export interface NewOutgoing extends Pick<Upload, 'file' | 'url' | 'server' | 'm
   /** A request whose answer names the files that the record has: it tells whether one came whose answer got lost. */
   listed?: Request
   /**
-   * Its record is to follow, and cannot tell yet whether the file is there: once its answer got lost, it waits for that
-   * record, or for a tap of the user.
+   * It goes up before its record is saved. When its answer gets lost, no request can tell yet whether it has arrived: it
+   * then waits until the record is there, or until the user taps "send again".
    */
   ahead?: boolean
   /** The user may delete it after it has gone up: `idOfSent` knows its id then, also when its form was closed. */

@@ -6,7 +6,7 @@ import { isOffLine } from './offlineMode'
 
 declare module './locals' {
   interface Stored {
-    /** Its name looks like that of a user's settings, which it is not. */
+    /** The key also fits the pattern `<user id>_settings`, so its type must fit that of a user's settings. */
     photo_settings: PhotoSettings & { isOffLine?: never }
   }
   interface Settings {

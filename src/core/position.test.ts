@@ -54,14 +54,14 @@ test.each([
   signIn()
   prepare()
   await expect(getPosition()).rejects.toMatchObject({ name: 'RequestFailed' })
-  expect([question()?.title, question()?.text]).toEqual(['实时定位', text])
+  expect(question()).toMatchObject({ title: '实时定位', text })
 })
 
 test('a fix that nobody has asked for fails without a word', async () => {
   signIn()
   answer('GET /Location/getPosition', silence)
   await expect(getPosition(true)).rejects.toThrow()
-  expect([question(), toasts()]).toEqual([undefined, []])
+  expect({ question: question(), toasts: toasts() }).toEqual({ question: undefined, toasts: [] })
   await expect(getPosition()).rejects.toThrow()
   expect(toasts()).toEqual(['网络超时，请稍后再试!'])
 })
@@ -86,7 +86,10 @@ test('uploads the position once at a time, and says nothing about it', async () 
   phone.fix = () => Promise.reject(new Error('denied'))
   await expect(uploadDw('主动定位')).rejects.toThrow()
   // lost; the next return to the app allows another
-  expect([question(), context.canUploadDwjl]).toEqual([undefined, false])
+  expect({ question: question(), canUploadDwjl: context.canUploadDwjl }).toEqual({
+    question: undefined,
+    canUploadDwjl: false,
+  })
   context.canUploadDwjl = true
   client.network = 'none'
   await uploadDw('主动定位')

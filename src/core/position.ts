@@ -160,7 +160,10 @@ async function addressOf(longitude: number, latitude: number): Promise<string[]>
     : await completePosition({ longitude, latitude }, true).catch(() => ({}))
   return [at.addr, at.province, at.city, at.district].map(part => part ?? '')
 }
-/** The addresses of places. On a private network there is no public map service to ask. No screen asks it yet. */
+/**
+ * The address of any place, where `getPosition` gives that of the phone. On a private network there is no public map
+ * service to ask. No screen needs it yet.
+ */
 export const mapService = {
   /** Address, province, city and district of a point in the Baidu datum. */
   async getPositionStr(lng: Degrees, lat: Degrees) {

@@ -48,9 +48,13 @@ test('a state opens a fresh screen each time, and going back shows the one befor
   const told = vi.fn()
   first.life.returned.add(told)
   goto('DaoxianList', { item: { id: '2' } })
-  expect([first.life.shown.value, stack[2].params.item]).toEqual([false, { id: '2' }])
+  expect({ shown: first.life.shown.value, item: stack[2].params.item }).toEqual({ shown: false, item: { id: '2' } })
   back()
-  expect([stack.at(-1), first.life.shown.value, told.mock.calls.length]).toEqual([first, true, 1])
+  expect({ top: stack.at(-1), shown: first.life.shown.value, told: told.mock.calls.length }).toEqual({
+    top: first,
+    shown: true,
+    told: 1,
+  })
   expect(currentPath()).toBe('/DaoxianList')
 })
 
@@ -71,7 +75,7 @@ test('a sheet does not outlive its screen: one that a message or an ended sessio
   goto('index')
   const chosen = choose('相别', [{ text: 'A相' }])
   goto('login')
-  expect([await chosen, feedback.sheets.length]).toEqual([undefined, 0])
+  expect({ chosen: await chosen, sheets: feedback.sheets.length }).toEqual({ chosen: undefined, sheets: 0 })
 })
 
 test('a name that no state carries says so and changes nothing', () => {
@@ -132,7 +136,10 @@ test('returnAnew leads to the list below, built anew, and leaves all others as t
   const [home, list] = stack
   returnAnew('DaoxianList')
   expect(names()).toEqual(['index', 'DaoxianList'])
-  expect([stack[0].id === home.id, stack[1].id === list.id]).toEqual([true, false])
+  expect({ homeKept: stack[0].id === home.id, listKept: stack[1].id === list.id }).toEqual({
+    homeKept: true,
+    listKept: false,
+  })
 })
 
 test('the back key closes what lies on top first', () => {
@@ -146,10 +153,7 @@ test('the back key closes what lies on top first', () => {
   pressBack()
   sheet()
   pressBack()
-  expect([closed, names()]).toEqual([
-    ['sheet', 'viewer'],
-    ['index', 'DaoxianList'],
-  ])
+  expect({ closed, screens: names() }).toEqual({ closed: ['sheet', 'viewer'], screens: ['index', 'DaoxianList'] })
   viewer()
   pressBack()
   expect(names()).toEqual(['index'])
@@ -171,10 +175,10 @@ test('timers rest while another screen lies above, and end with theirs', () => {
   expect(polled).toHaveBeenCalledTimes(2)
   screen.show()
   vi.advanceTimersByTime(500)
-  expect([polled.mock.calls.length, returned.mock.calls.length]).toEqual([2, 1])
+  expect({ polled: polled.mock.calls.length, returned: returned.mock.calls.length }).toEqual({ polled: 2, returned: 1 })
   screen.leave()
   vi.advanceTimersByTime(10_000)
-  expect([polled.mock.calls.length, once.mock.calls.length]).toEqual([2, 0])
+  expect({ polled: polled.mock.calls.length, once: once.mock.calls.length }).toEqual({ polled: 2, once: 0 })
 })
 
 test('a state that two tables give stops the start', () => {
@@ -191,7 +195,7 @@ test.each([
   goto('index')
   const asked = ask('DaoxianList')
   end()
-  expect([await asked, names().length]).toEqual([result, 1])
+  expect({ answer: await asked, screens: names().length }).toEqual({ answer: result, screens: 1 })
 })
 
 test('the back key asks a screen that has something to lose; the screen itself ends without a question', async () => {
@@ -204,5 +208,5 @@ test('the back key asks a screen that has something to lose; the screen itself e
   await settled()
   expect(names()).toEqual(['index', 'DaoxianForm'])
   back()
-  expect([names(), hold.mock.calls.length]).toEqual([['index'], 1])
+  expect({ screens: names(), hold: hold.mock.calls.length }).toEqual({ screens: ['index'], hold: 1 })
 })

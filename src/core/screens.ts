@@ -87,9 +87,8 @@ let states: ScreenTable = shallowReactive<ScreenTable>({})
 /** Puts another table in place of the features' own; tests open screens that do not exist yet. */
 export const replaceTable = (table: ScreenTable) => (states = table)
 export const hasState = (name: string) => !!states[name]?.load
-export const needsLogin = (name: string) => hasState(name) && !states[name].open
 /** The names of all screens that need a logged-in user. */
-export const needLoginView = () => Object.keys(states).filter(needsLogin)
+export const needLoginView = () => Object.keys(states).filter(name => !states[name].open)
 export function addScreens(table: ScreenTable) {
   const twice = Object.keys(table).filter(name => Object.hasOwn(states, name))
   if (twice.length) throw new Error(`states given twice: ${twice.join(', ')}`)

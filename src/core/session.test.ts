@@ -44,7 +44,11 @@ test.each([
   ['a number', '5', ''],
 ])('%s under the key of the user is no session', (_case, text, header) => {
   localStorage.setItem('user', text)
-  expect([isLogin(), currentHeaders().userId, context.setting_dangernum]).toEqual([false, header, 2])
+  expect({
+    loggedIn: isLogin(),
+    userId: currentHeaders().userId,
+    setting_dangernum: context.setting_dangernum,
+  }).toEqual({ loggedIn: false, userId: header, setting_dangernum: 2 })
 })
 
 test('a refreshed record keeps the time and the type of the login', () => {
@@ -66,7 +70,10 @@ test.each([
   const person = signIn()
   const accepted = login({ ...(person as User), status }, '0')
   await settled()
-  expect([accepted, question()?.text]).toEqual([letIn, letIn ? undefined : '该账户被注销，请联系管理员!'])
+  expect({ accepted, question: question()?.text }).toEqual({
+    accepted: letIn,
+    question: letIn ? undefined : '该账户被注销，请联系管理员!',
+  })
   expect(isLogin()).toBe(letIn)
 })
 
@@ -79,13 +86,19 @@ test('a face login is asked for again after a day, not a moment earlier', async 
   expect(context.faceCheckStatus).toBeUndefined()
   vi.setSystemTime(Date.now() + 1)
   faceCheck()
-  expect([context.faceCheckStatus, toasts()]).toEqual(['1', ['人脸识别信息已过期,需要重新校验!']])
+  expect({ faceCheckStatus: context.faceCheckStatus, toasts: toasts() }).toEqual({
+    faceCheckStatus: '1',
+    toasts: ['人脸识别信息已过期,需要重新校验!'],
+  })
 
   answer('POST /sys/getGroupId', () => ({ flag: 'ok', t: 'g-7' }))
   client.script['15'] = () => '{"status":"ok"}'
   await vi.advanceTimersByTimeAsync(2000)
   expect(client.native[0][2]).toEqual([15, '7', 'QAV_liwei', 'g-7', '', ''])
-  expect([context.user.loginTime, shownScreen()?.name]).toEqual([Date.now(), 'index'])
+  expect({ loginTime: context.user.loginTime, screen: shownScreen()?.name }).toEqual({
+    loginTime: Date.now(),
+    screen: 'index',
+  })
   faceCheck()
   expect(context.faceCheckStatus).toBe('')
 })
@@ -99,7 +112,10 @@ test('a face that is not recognised leaves the session, to be asked again at the
   await vi.advanceTimersByTimeAsync(2000)
   expect(question()?.text).toBe('人脸识别未通过，请重试!')
   await tapQuestion('确定')
-  expect([context.faceCheckStatus, isLogin()]).toEqual(['', true])
+  expect({ faceCheckStatus: context.faceCheckStatus, loggedIn: isLogin() }).toEqual({
+    faceCheckStatus: '',
+    loggedIn: true,
+  })
 })
 test('a renewed face login leaves the form open that is being filled in', async () => {
   signIn()
@@ -146,12 +162,17 @@ test('a confirmed logout clears the session and keeps the deployment, the recent
   await exitLogin()
   await settled()
   expect(asked('POST /logout')).toEqual({ loginName: 'liwei' })
-  expect([isLogin(), currentHeaders(), context.user, shownScreen()?.name]).toEqual([false, { userId: '' }, {}, 'login'])
-  expect([setting('user_roleList'), locals.get('loginType'), locals.get('LOCAL_TOKEN_KEY')]).toEqual([
-    undefined,
-    '',
-    '',
-  ])
+  expect({ loggedIn: isLogin(), headers: currentHeaders(), user: context.user, screen: shownScreen()?.name }).toEqual({
+    loggedIn: false,
+    headers: { userId: '' },
+    user: {},
+    screen: 'login',
+  })
+  expect({
+    user_roleList: setting('user_roleList'),
+    loginType: locals.get('loginType'),
+    LOCAL_TOKEN_KEY: locals.get('LOCAL_TOKEN_KEY'),
+  }).toEqual({ user_roleList: undefined, loginType: '', LOCAL_TOKEN_KEY: '' })
   expect(Object.fromEntries(Object.keys(kept).map(key => [key, localStorage.getItem(key)]))).toEqual(kept)
   expect(client.files.size).toBe(0)
   expect(client.native.at(-1)).toEqual([
@@ -171,14 +192,21 @@ test.each([
   goto('index')
   answer('POST /logout', reply)
   await exitLogin().catch(() => {})
-  expect([isLogin(), shownScreen()?.name]).toEqual([stays, stays ? 'index' : 'login'])
+  expect({ loggedIn: isLogin(), screen: shownScreen()?.name }).toEqual({
+    loggedIn: stays,
+    screen: stays ? 'index' : 'login',
+  })
   expect(question()).toBeUndefined()
 })
 
 test('the session can be ended on the phone alone', () => {
   signIn()
   exitVpnLogin()
-  expect([isLogin(), askedAll('POST /logout'), client.native]).toEqual([false, [], []])
+  expect({ loggedIn: isLogin(), logouts: askedAll('POST /logout'), native: client.native }).toEqual({
+    loggedIn: false,
+    logouts: [],
+    native: [],
+  })
 })
 
 test('a session that the server knows no more offers the login once, and what waits stays', async () => {
@@ -190,9 +218,17 @@ test('a session that the server knows no more offers the login once, and what wa
   const save = () => http({ method: 'post', url: '/backLog/updateBackLog' }).catch(() => {})
   await Promise.all([save(), save()])
   await tapQuestion('稍后')
-  expect([question(), isLogin(), shownScreen()?.name]).toEqual([undefined, true, 'index'])
+  expect({ question: question(), loggedIn: isLogin(), screen: shownScreen()?.name }).toEqual({
+    question: undefined,
+    loggedIn: true,
+    screen: 'index',
+  })
   await save()
   await tapQuestion('去登录')
-  expect([isLogin(), shownScreen()?.name, context.firstNode]).toEqual([false, 'login', undefined])
+  expect({ loggedIn: isLogin(), screen: shownScreen()?.name, firstNode: context.firstNode }).toEqual({
+    loggedIn: false,
+    screen: 'login',
+    firstNode: undefined,
+  })
   expect(locals.getObject('draft_u-liwei_report').id).toBe('1')
 })

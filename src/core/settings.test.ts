@@ -16,19 +16,22 @@ test('keeps the menus that lead somewhere, with the full address of their icons'
   menus([{ name: '空' }, { name: '空', menuListForAPP: [] }, { name: '巡视', menuListForAPP: [entry] }], [entry])
   await getMenuData()
   const kept = [{ name: '巡视', menuListForAPP: [{ ...entry, photo: 'http://img/menu/a.svg' }] }]
-  expect([context.menuList, locals.getObject('menuList')]).toEqual([kept, kept])
+  expect({ menuList: context.menuList, stored: locals.getObject('menuList') }).toEqual({ menuList: kept, stored: kept })
   expect(context.menuListTop).toEqual(kept[0].menuListForAPP)
   expect(context.menuListForCommon).toEqual([entry])
 
   answer('POST /getMenuData', () => ({ status: '0', flag: '系统错误' }))
   await getMenuData()
-  expect([context.menuList, locals.getObject('menuListForCommon')]).toEqual([kept, [entry]])
+  expect({ menuList: context.menuList, storedForCommon: locals.getObject('menuListForCommon') }).toEqual({
+    menuList: kept,
+    storedForCommon: [entry],
+  })
 
   // nothing granted, or an answer of another shape: empty lists, and the top row stays as it was
   for (const list of [undefined, [], {}, 'x', [{ menuListForAPP: 'x' }]]) {
     menus(list, list)
     await getMenuData()
-    expect([context.menuList, context.menuListTop]).toEqual([[], kept[0].menuListForAPP])
+    expect(context).toMatchObject({ menuList: [], menuListTop: kept[0].menuListForAPP })
   }
   answer('POST /getMenuData', () => 'null')
   await getMenuData()
@@ -103,6 +106,9 @@ test('offline the photo settings of the last time hold, else the usual ones', as
   expect(context.photo.options.quality).toBe(80)
   localStorage.setItem('photo_settings', '{"options":{"quality":50},"dangerOptions":{}}')
   await initTakePhotoSetting()
-  expect([context.photo.options.quality, asked('GET /sys/getSettings')]).toEqual([50, undefined])
+  expect({ quality: context.photo.options.quality, request: asked('GET /sys/getSettings') }).toEqual({
+    quality: 50,
+    request: undefined,
+  })
   expect(client.requests).toEqual([])
 })

@@ -60,7 +60,7 @@ test('a remembered user goes on after a restart, with the files that were left',
   expect(context).toMatchObject({ user: { empName: '李伟' }, serverStaticUrl: 'http://demo.test/static' })
   expect(context.dangerRecordProcessId).toBe('p-danger')
   expect(context.photo.dangerOptions.quality).toBe('90')
-  expect([outbox.entries.length, client.files.size]).toEqual([0, 0])
+  expect({ waiting: outbox.entries.length, files: client.files.size }).toEqual({ waiting: 0, files: 0 })
 })
 
 test('a tapped notification that starts the client opens above the home, however long that takes', async () => {
@@ -104,7 +104,10 @@ test.each([
 test('a silent server does not keep the user from the home, and is asked again the next time', async () => {
   answer('GET /getAppSetting', silence)
   await gotoIndex()
-  expect([shownScreen()?.name, setting('app_index_page')]).toEqual(['index', undefined])
+  expect({ screen: shownScreen()?.name, app_index_page: setting('app_index_page') }).toEqual({
+    screen: 'index',
+    app_index_page: undefined,
+  })
 })
 
 test.each([
@@ -118,10 +121,17 @@ test.each([
   offline(isOffLine)
   client.network = network
   goto('signList')
-  expect([shownScreen()?.name, question()?.text, toasts()]).toEqual(['signList', text, said])
+  expect({ screen: shownScreen()?.name, question: question()?.text, toasts: toasts() }).toEqual({
+    screen: 'signList',
+    question: text,
+    toasts: said,
+  })
   if (!text) return
   await tapQuestion('进入')
-  expect([shownScreen()?.name, locals.getObject('u-liwei_settings')]).toEqual(['offlineIndex', { isOffLine: true }])
+  expect({ screen: shownScreen()?.name, settings: locals.getObject('u-liwei_settings') }).toEqual({
+    screen: 'offlineIndex',
+    settings: { isOffLine: true },
+  })
 })
 
 test('leaving an offline screen, or offline by choice, asks nothing', async () => {
@@ -134,7 +144,7 @@ test('leaving an offline screen, or offline by choice, asks nothing', async () =
   goto('signList')
   context.alreadyClickOffline = true
   goto('signList')
-  expect([question(), toasts()]).toEqual([undefined, []])
+  expect({ question: question(), toasts: toasts() }).toEqual({ question: undefined, toasts: [] })
 })
 
 test('nobody sees a screen without a login, not even on the way back or without a network', async () => {
@@ -150,7 +160,11 @@ test('nobody sees a screen without a login, not even on the way back or without 
   locals.empty('user')
   client.network = 'none'
   back()
-  expect([stack.map(open => open.name), question(), toasts()]).toEqual([['login'], undefined, ['请检查一下网络连接!']])
+  expect({ screens: stack.map(open => open.name), question: question(), toasts: toasts() }).toEqual({
+    screens: ['login'],
+    question: undefined,
+    toasts: ['请检查一下网络连接!'],
+  })
   goto('signList')
   goto('modifyPassword')
   expect(stack.map(open => open.name)).toEqual(['login', 'modifyPassword'])
@@ -164,12 +178,19 @@ test('a return to the app refreshes the session', async () => {
   onComeBack(feature)
   events.resume()
   await settled()
-  expect([context.isDaohang, asked('GET /getAppVersion'), asked('GET /sys/checkImei')]).toEqual([false, {}, undefined])
+  expect({
+    isDaohang: context.isDaohang,
+    versionAsked: asked('GET /getAppVersion'),
+    deviceAsked: asked('GET /sys/checkImei'),
+  }).toEqual({ isDaohang: false, versionAsked: {}, deviceAsked: undefined })
   await vi.advanceTimersByTimeAsync(1000)
   await settled()
   expect(asked('GET /sys/checkImei')).toEqual({ id: 'u-liwei', imei: 'phone-1' })
   expect(asked('POST /Location/uploadimmediately')).toMatchObject({ userid: 'u-liwei' })
-  expect([feature.mock.calls.length, context.serverFlag]).toEqual([1, false])
+  expect({ feature: feature.mock.calls.length, serverFlag: context.serverFlag }).toEqual({
+    feature: 1,
+    serverFlag: false,
+  })
   expect(isLogin()).toBe(true)
 })
 test('without a network neither version nor face is looked at', async () => {
@@ -188,7 +209,7 @@ test('nobody logged in: only the screen in front hears of the return to the app'
   openScreen(() => onResumed(front))
   events.resume()
   await vi.advanceTimersByTimeAsync(2000)
-  expect([front.mock.calls.length, covered.mock.calls.length]).toEqual([1, 0])
+  expect({ front: front.mock.calls.length, covered: covered.mock.calls.length }).toEqual({ front: 1, covered: 0 })
   expect(client.requests).toEqual([])
 })
 
@@ -198,8 +219,8 @@ test('an account bound to another phone is logged out with the reason', async ()
   events.resume()
   await vi.advanceTimersByTimeAsync(1000)
   await settled()
-  expect([question()?.title, question()?.text]).toEqual(['用户绑定', '该账号已绑定其他手机'])
-  expect([isLogin(), shownScreen()?.name]).toEqual([false, 'login'])
+  expect(question()).toMatchObject({ title: '用户绑定', text: '该账号已绑定其他手机' })
+  expect({ loggedIn: isLogin(), screen: shownScreen()?.name }).toEqual({ loggedIn: false, screen: 'login' })
 })
 
 test('when nobody has answered for a while, offline mode is offered once', async () => {
@@ -215,7 +236,11 @@ test('when nobody has answered for a while, offline mode is offered once', async
   })
   client.requests = []
   await tapQuestion('退出')
-  expect([isLogin(), shownScreen()?.name, client.requests]).toEqual([false, 'login', []])
+  expect({ loggedIn: isLogin(), screen: shownScreen()?.name, requests: client.requests }).toEqual({
+    loggedIn: false,
+    screen: 'login',
+    requests: [],
+  })
 })
 test.each([
   ['has been answered', 'wifi', { isOffLine: false }],
@@ -239,10 +264,10 @@ test('a new position reaches the screen that follows the user', async () => {
   const follow = vi.fn()
   client.requests = []
   events.fix({ latitude: 36.6, longitude: 117, altitude: null })
-  expect([context.lastPositon, client.requests]).toEqual([
-    { latitude: 36.6, lontitude: 117, altitude: undefined, dwfs: '1', dwjk: '1' },
-    [],
-  ])
+  expect({ lastPositon: context.lastPositon, requests: client.requests }).toEqual({
+    lastPositon: { latitude: 36.6, lontitude: 117, altitude: undefined, dwfs: '1', dwjk: '1' },
+    requests: [],
+  })
   openScreen(() => onMoved(follow))
   events.fix({ latitude: 36.7, longitude: 117, altitude: null })
   await settled()
@@ -251,7 +276,7 @@ test('a new position reaches the screen that follows the user', async () => {
   answer('GET /Location/getPosition', () => ({ status: '1' }))
   events.fix({ latitude: 36.8, longitude: 117, altitude: null })
   await settled()
-  expect([follow.mock.calls.length, question()]).toEqual([1, undefined])
+  expect({ follow: follow.mock.calls.length, question: question() }).toEqual({ follow: 1, question: undefined })
 })
 
 test.each([
@@ -269,12 +294,18 @@ test('the network comes and goes', async () => {
   context.confirmPopup = { close }
   client.network = 'none'
   events.network(false)
-  expect([context.internetStatus, toasts()]).toEqual([false, ['网络连接已经断开!']])
+  expect({ internetStatus: context.internetStatus, toasts: toasts() }).toEqual({
+    internetStatus: false,
+    toasts: ['网络连接已经断开!'],
+  })
   await vi.advanceTimersByTimeAsync(10_000)
   expect(close).toHaveBeenCalled()
   client.network = 'wifi'
   events.network(true)
-  expect([context.internetStatus, toasts()]).toEqual([true, ['网络连接已经恢复!']])
+  expect({ internetStatus: context.internetStatus, toasts: toasts() }).toEqual({
+    internetStatus: true,
+    toasts: ['网络连接已经恢复!'],
+  })
 })
 
 test.each([
@@ -299,7 +330,7 @@ test('a start without a network has the settings of the last time, says nothing,
   client.network = 'none'
   await restart()
   expect(context).toMatchObject({ serverStaticUrl: 'http://old', httpType: '0' })
-  expect([stack.map(open => open.name), toasts()]).toEqual([['offlineIndex'], []])
+  expect({ screens: stack.map(open => open.name), toasts: toasts() }).toEqual({ screens: ['offlineIndex'], toasts: [] })
 
   answer('GET /sys/getInitSettings', () => ({ status: '1', t: { platform_image: 'http://new' } }))
   client.network = 'wifi'

@@ -10,7 +10,7 @@ import { locals, saveSetting, setting } from './locals'
 import { isOffLine, offerOffline, setOfflineSwitch, userSettings } from './offlineMode'
 import { initTakePhotoSetting } from './photoSettings'
 import { completePosition, moves, type Position, uploadDw } from './position'
-import { goto, gotoNamed, hasState, needsLogin, resumes, screensReady, setGuard, stack } from './screens'
+import { goto, gotoNamed, hasState, needLoginView, resumes, screensReady, setGuard, stack } from './screens'
 import { exitLogin, exitVpnLogin, initPush, isLogin, loadCloud, loadRoles } from './session'
 import { getAppSetting } from './settings'
 
@@ -50,7 +50,7 @@ const comeBacks: (() => unknown)[] = []
 export const onComeBack = (work: () => unknown) => void comeBacks.push(work)
 
 /** What only a user needs who is logged in: the login does not wait for it. Nothing when it cannot be had right now. */
-const loggedIn = () => import('./loggedIn').catch(() => undefined)
+const afterLogin = () => import('./afterLogin').catch(() => undefined)
 
 const noSignalAfter = 15_000
 
@@ -87,7 +87,7 @@ export async function start() {
   onSession(() => {
     followUser()
     beganCutOff = phone.cutOff()
-    if (!beganCutOff) void loggedIn().then(one => one?.getProcessId())
+    if (!beganCutOff) void afterLogin().then(one => one?.getProcessId())
     void sendLeftovers()
   })
   if (!known) return
@@ -110,8 +110,7 @@ async function firstScreen(): Promise<void> {
 }
 /** Files that could not go up the last time. */
 async function sendLeftovers() {
-  const files = isOffLine() ? undefined : await loggedIn()
-  await files?.sendWaiting()
+  if (!isOffLine()) await (await afterLogin())?.sendWaiting()
 }
 declare module './context' {
   interface Context {
@@ -179,7 +178,7 @@ function resumed() {
   context.isDaohang = false
   if (phone.cutOff()) return
   catchUp()
-  void loggedIn().then(one => {
+  void afterLogin().then(one => {
     void one?.checkUpdate()
     if (context.faceCheckStatus !== '1') one?.faceCheck()
   })
@@ -209,7 +208,7 @@ function catchUp() {
   if (!setting('kvd_cloud_overhaul_url')) void loadCloud()
   if (!beganCutOff) return
   beganCutOff = false
-  void loggedIn().then(one => one?.getProcessId())
+  void afterLogin().then(one => one?.getProcessId())
   void initPush().catch(() => {})
 }
 function networkGone() {
@@ -222,7 +221,7 @@ function networkGone() {
 
 /** Before every change of screen: keeps strangers out, and offers offline mode where the network is gone or poor. */
 function guardScreens(target: string) {
-  if (needsLogin(target) && !isLogin()) {
+  if (needLoginView().includes(target) && !isLogin()) {
     goto('login')
     return false
   }

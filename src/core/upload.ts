@@ -116,7 +116,7 @@ function naming(value: unknown, file: string): UploadAnswer | undefined {
   if (members.some(member => typeof member === 'string' && member.endsWith(file))) return value
   for (const member of members) {
     const found = naming(member, file)
-    // the record that lists it may have been opened for it: the others are filed there too
+    // `opid` is the record that the server has opened for the file: the other files go there too
     const { opid } = value as { opid?: string }
     if (found) return opid && !recordOpened(found) ? { ...recordOf(found), t: { opid } } : found
   }

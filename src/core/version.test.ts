@@ -54,7 +54,10 @@ test.each(['2.10.0', '2.9.0', 2.1])(
   async value => {
     announce(value, '1')
     await check()
-    expect([question(), hotUpdates()]).toEqual([undefined, ['fetchUpdate', 'installUpdate']])
+    expect({ question: question(), updates: hotUpdates() }).toEqual({
+      question: undefined,
+      updates: ['fetchUpdate', 'installUpdate'],
+    })
   },
 )
 
@@ -67,9 +70,9 @@ test('an optional installer is offered once for each version', async () => {
   expect(question()!.text).toContain('新增功能')
   await tapQuestion('免下载更新')
   await vi.advanceTimersByTimeAsync(1000)
-  expect([question(), hotUpdates().length]).toEqual([undefined, 2])
+  expect({ question: question(), updates: hotUpdates().length }).toEqual({ question: undefined, updates: 2 })
   await check()
-  expect([question(), hotUpdates().length]).toEqual([undefined, 4])
+  expect({ question: question(), updates: hotUpdates().length }).toEqual({ question: undefined, updates: 4 })
   announce('2.12.0', '0')
   await check()
   await tapQuestion('重新下载安装更新')
@@ -80,7 +83,7 @@ test('a provincial deployment has no optional installer', async () => {
   announce('2.11.0', '0')
   context.provincial = '1'
   await check()
-  expect([question(), hotUpdates()]).toEqual([undefined, []])
+  expect({ question: question(), updates: hotUpdates() }).toEqual({ question: undefined, updates: [] })
 })
 
 test.each([
@@ -106,7 +109,7 @@ test.each([
   signIn()
   prepare()
   await check()
-  expect([question(), hotUpdates()]).toEqual([undefined, []])
+  expect({ question: question(), updates: hotUpdates() }).toEqual({ question: undefined, updates: [] })
 })
 
 test.each(['modify', 'qianDao'])('a hot update waits until the user is back from %s', async state => {
@@ -125,7 +128,10 @@ test('a hot update that cannot be installed says so and may be tried again', asy
   announce('2.10.0')
   client.script['HotCodePush installUpdate'] = () => Promise.reject(new Error('disk'))
   await check()
-  expect([toasts(), context.isUpdateing]).toEqual([['更新失败..."disk"'], false])
+  expect({ toasts: toasts(), isUpdateing: context.isUpdateing }).toEqual({
+    toasts: ['更新失败..."disk"'],
+    isUpdateing: false,
+  })
 })
 
 test('an installer is always the latest, and handed to the phone', async () => {
@@ -134,14 +140,17 @@ test('an installer is always the latest, and handed to the phone', async () => {
   await downApkUrl('http://files/qav.apk')
   await downApkUrl('http://files/qav.apk')
   const [address, mime] = vi.mocked(files.open).mock.calls[1]
-  expect([await client.files.get(address)!.text(), mime]).toEqual(['new', 'application/vnd.android.package-archive'])
+  expect({ content: await client.files.get(address)!.text(), mime }).toEqual({
+    content: 'new',
+    mime: 'application/vnd.android.package-archive',
+  })
 })
 
 test("the user's place in the risk review is known, or empty", async () => {
   signIn()
   answer('GET /user/getActivityImpls', () => ({ status: 1, t: 'zrsh' }))
   await getProcessId()
-  expect([context.dangerRecordProcessId, context.firstNode]).toEqual(['p-danger', 'zrsh'])
+  expect(context).toMatchObject({ dangerRecordProcessId: 'p-danger', firstNode: 'zrsh' })
   answer('GET /user/getActivityImpls', () => ({ status: '0' }))
   await getProcessId()
   expect(context.firstNode).toBe('')

@@ -131,7 +131,7 @@ async function reGengxinAction() {
   }
 }
 
-/** Downloads an installer into the app and hands it to the phone. */
+/** Downloads an installer into the app and hands it to the phone. `checkUpdate` leaves that to the browser. */
 export async function downApkUrl(address: string) {
   const hint = '若是当前下载速度慢或者下载不了,请联系管理员!'
   try {

@@ -5,7 +5,7 @@ import { replaceTable } from '@/core/screens'
 
 test('a file that the last run has left may set out before the screens are there', async () => {
   signIn()
-  const { sendWaiting } = await import('@/core/loggedIn')
+  const { sendWaiting } = await import('@/core/afterLogin')
   await settled()
   answer('POST /image/upload', () => new Promise(() => {}))
   keepFile({ file: localFile('a.jpg'), url: '/image/upload', fields: {}, owner: 'r1' })

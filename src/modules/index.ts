@@ -6,7 +6,7 @@ import '@/kit/screen/Screen.vue'
 import '@/kit/list/PagedList.vue'
 import '@/kit/list/Row.vue'
 import '@/kit/load/Loaded.vue'
-import '@/core/loggedIn'
+import '@/core/afterLogin'
 import { addScreens } from '@/core/screens'
 import { tables } from './tables'
 

@@ -24,7 +24,8 @@ const without = (list: string[], person: string) => list.filter(other => other !
 
 /**
  * The face kit: remembers who is registered in this browser, and in which groups. A browser cannot compare faces, so a
- * check takes a picture and passes for those who are registered here, and for nobody else.
+ * check takes a picture and passes for those who are registered here, and for nobody else. `plugins/face.ts` names the
+ * operations.
  */
 function operate(operation: string, person: string, groupId: string, name: string, image: string) {
   const known = faces()

@@ -3,7 +3,8 @@ import { notLoaded, phone } from '@/plugins/phone'
 
 /**
  * What stands in for the platform's native services in a browser. Each does the job as far as a browser can; what only
- * a phone can do is said to the user. A command is looked up by its type, another service by its name and action.
+ * a phone can do is said to the user. A command is looked up by its type, another service by its name and action. What
+ * a number means, the function says that sends it, in `src/plugins`: "25" is `setTextScale`.
  */
 export type Commands = Record<string, (...args: any[]) => unknown>
 

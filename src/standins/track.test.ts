@@ -38,7 +38,7 @@ test('a track holds what was walked while it recorded, and its totals', async ()
   // the way made while it was paused does not count
   const totals = { distance_all: 222, total_climb: 20, total_decline: 10, avg_altitude: 292.5, avg_speed: 1 }
   expect(await tracks.one()).toMatchObject({ ...end, ...totals, status: '0', min_altitude: 80, max_altitude: 500 })
-  expect([await latitudes(), report]).toEqual([[36, 36.001, 36.5, 36.501], undefined])
+  expect({ latitudes: await latitudes(), report }).toEqual({ latitudes: [36, 36.001, 36.5, 36.501], report: undefined })
 })
 
 test('a track goes on from its rows when its owner is back, and holds nothing of whoever came between', async () => {

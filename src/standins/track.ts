@@ -151,6 +151,7 @@ async function halt(id: string, state: Parameters<typeof tracks.update>[1]) {
   Object.assign(track, { seconds, since: undefined })
 }
 
+/** By the numbers that `plugins/track.ts` gives its operations. */
 const sub: Commands = {
   async '1'({ traceId }: TrackEnd) {
     await start(traceId)

@@ -1,4 +1,4 @@
-import { daysFrom, formatDay, readDate } from '@/core/dates'
+import { daysFrom, displayDate, formatDay, getNowDate, readDate } from '@/core/dates'
 
 /**
  * A date written by a pattern, in local time: y year, M month, d day, h hour (0 to 23), m minute, s second, q quarter,
@@ -28,11 +28,11 @@ export function spokenTime(value: string | number = '') {
   const isTime = typeof value === 'number' || /^[\d/.-]+([T ][\d:.]+)?$/.test(value.trim())
   const date = isTime && readDate(value)
   if (!date) return String(value)
-  const now = new Date()
-  const near = ['昨天', '今天', '明天'].find((_, at) => formatDay(daysFrom(now, at - 1)) === formatDay(date))
-  const day = near ?? format(date, date.getFullYear() === now.getFullYear() ? 'MM-dd' : 'yyyy-MM-dd')
+  const day = formatDay(date)
+  const thisYear = getNowDate().slice(0, 5)
+  const spoken = day === formatDay(daysFrom(new Date(), -1)) ? '昨天' : displayDate(day).replace(thisYear, '')
   const clock = format(date, 'hh:mm')
-  return clock === '00:00' ? day : `${day} ${clock}`
+  return clock === '00:00' ? spoken : `${spoken} ${clock}`
 }
 /** From when to when on one day: "今天 09:01 - 09:40"; of what took no minute, when it was. */
 export function spokenSpan(from?: string | number, to?: string | number) {

@@ -9,7 +9,7 @@ interface Area {
 const within = (area: Area) =>
   Object.entries(area).flatMap(([level, below]) => (level.startsWith('_') ? [] : (below as Area | Area[])))
 
-/** Asks for province, city and town, as far down as the configuration knows them; answers their names. */
+/** Asks for province, city and town, as far down as the configuration knows them; answers their names. No form needs it yet. */
 export async function pickArea(): Promise<string[] | undefined> {
   const names: string[] = []
   let areas = (((await getPlatAreaList()) ?? []) as Area[]).flatMap(within)

@@ -31,6 +31,9 @@ export function barWidth(seconds: number, by: 'hold' | 'speech') {
   return step < 0 ? 100 : widths[step]
 }
 
+/** Plays a recording, and says so when it cannot be played. */
+export const hear = (address: string) => phone.play(address).catch(() => toast('播放异常', 'middle'))
+
 export interface VoiceOptions {
   /** `toRecord(...)`, `toMember(...)` or `onPhone(...)`. */
   to: To<VoiceNote>
@@ -70,7 +73,7 @@ export function voiceNotes({ to, tooShort = '语音不到1秒！', single, notSe
       if (filePath) void add(filePath, speechSeconds(Number(fileSize) || 0) * 1000, 'speech')
       return text + message
     },
-    play: (note: VoiceNote) => phone.play(note.preview).catch(() => toast('播放异常', 'middle')),
+    play: (note: VoiceNote) => hear(note.preview),
     /** Shows notes of the server in place of all that the list had. */
     show(known: { id?: string; preview: string; seconds: number; text?: string }[]) {
       all.value = known.map(note => ({ ...note, file: '', width: barWidth(note.seconds || NaN, 'hold') }))

@@ -145,7 +145,12 @@ test('an inspection goes out, its latest photo and voice note follow, and the li
   const detail = await open(() => xunjianDetailCtrl({ item: list.rows[0], code: 'JDCW' }))
   expect(detail.values).toEqual({ 'i-A01': '2', 'i-B11': '0' })
   await detail.play()
-  expect(phone.play).toHaveBeenCalledWith(expect.stringMatching(/static\/upload\/.*voice-4.amr$/))
+  expect(phone.play).toHaveBeenCalledWith(expect.stringMatching(/voice-4.amr$/))
+  expect(detail.recording.value).toBe('点击重新播放')
+  client.world.uploads.clear()
+  client.files.clear()
+  await detail.play()
+  expect(detail.recording.value).toBe('文件不存在')
   expect((await open(() => thermometryCtrl({ item: 'JDCW' }))).draft.resumed).toBe(false)
 })
 

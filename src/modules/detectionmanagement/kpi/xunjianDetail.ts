@@ -1,10 +1,9 @@
-import { computed, reactive, shallowRef } from 'vue'
+import { computed, reactive, ref, shallowRef } from 'vue'
+import { playAudio } from '@/core/downloads'
 import { asList } from '@/core/locals'
 import { dictionaries } from '@/kit/form/dictionaries'
 import type { Field } from '@/kit/form/fields'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { onServer } from '@/kit/record/storedFiles'
-import { phone } from '@/plugins/phone'
 import { resultOf, type TaskRecord } from '../tasks/requests'
 import { kpiFields, type Values } from './kpiFields'
 import { findItemTree, findListByDictType, type KpiRecord, KpiStatData, type KpiTree } from './requests'
@@ -25,6 +24,8 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
   const task = 'kpiId' in item && 'taskId' in item ? item : undefined
   const tree = shallowRef<KpiTree>()
   const values = reactive<Values>({})
+  /** What the button of the recording says: what a tap does, or how far it is. */
+  const recording = ref('播放录音')
 
   const state = loadOnce(async () => {
     tree.value = await findItemTree(code)
@@ -54,6 +55,8 @@ export function xunjianDetailCtrl({ item, code }: DetailParams) {
       kpiFields(asList(tree.value?.olvuXjKpiItems), ({ dictType }) => (dictType ? { dict: kpiDict(dictType) } : {})),
     ),
     values,
-    play: () => record.signAudio && phone.play(onServer(record.signAudio)).catch(() => {}),
+    recording,
+    // its path comes with its first slash or without
+    play: () => playAudio(record.signAudio!.replace(/^\/?/, '/'), label => (recording.value = label)),
   }
 }

@@ -1,5 +1,6 @@
 import { context } from '@/core/context'
 import { getNowFormatDate } from '@/core/dates'
+import { getPositionId } from '@/core/helpers'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import { staffPictures } from '@/domain/maps/pictures'
@@ -55,7 +56,7 @@ function staffMarks({ position, users }: BoardItem, rules: StaffRules): StaffMar
       const told = { id, dwsj, xxdz, mobileNumber, empName, positionId, positionName, political }
       return { ...told, ...rules.belonging(staff), type: 'alluser', loc }
     })
-  const { positionId = context.user.positionId, addr, mobileNumber, empName } = position
+  const { positionId = getPositionId(), addr, mobileNumber, empName } = position
   const { lontitude: lng, latitude: lat } = position
   const own = { id: context.user.id, positionId, addr, mobileNumber, empName, dwsj: getNowFormatDate() }
   return [...others, { ...own, ...rules.ownBelonging(), type: 'user', loc: { lng, lat } }]

@@ -1,5 +1,16 @@
 import { expect, test, vi } from 'vitest'
-import { answer, asked, askedAll, client, openScreen, origin, settled, signIn, silence } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  client,
+  openScreen,
+  origin,
+  settled,
+  signIn,
+  silence,
+  toasts,
+} from '../../../../test/client'
 import { feedback } from '@/core/feedback'
 import type { FieldMap } from '@/kit/map/map'
 import { phone } from '@/plugins/phone'
@@ -60,6 +71,16 @@ test('a photo mark shows its pictures until the map is touched again', async () 
   map.rested([117, 36], 14)
   expect(view.mark).toBeUndefined()
   expect(view.listOpen).toBe(false)
+})
+
+test('a voice mark that cannot be played says so', async () => {
+  answer(detail, () => ({ markList: [{ jdGps: 117, wdGps: 36, type: '3', filepath: '/a.amr' }] }))
+  const { map, view, playVoice } = await openViewer()
+  map.tapped(map.layer('marks').items.get('0'))
+  vi.mocked(phone.play).mockRejectedValue(new Error('cannot play'))
+  await playVoice(view.mark!.voices[0])
+  expect(phone.play).toHaveBeenCalledWith(`${origin}/static/a.amr`)
+  expect(toasts()).toEqual(['播放异常'])
 })
 
 test('the map follows the user again seven seconds after his last move, and nothing runs on after it', async () => {

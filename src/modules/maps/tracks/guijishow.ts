@@ -7,7 +7,7 @@ import { every } from '@/core/screens'
 import type { TrackTarget } from '@/domain/towers/navigation'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { createMap, point, type Point } from '@/kit/map/map'
-import { phone } from '@/plugins/phone'
+import { hear } from '@/kit/voice/voiceNotes'
 import { track } from '@/plugins/track'
 import { followMe } from './followMe'
 import { endPicture, markPicture, startPicture } from './pictures'
@@ -138,6 +138,6 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
     getMyPosition,
     pauseFollowing: me.pause,
     showRecordList: () => void Object.assign(view, { listOpen: true, mark: undefined }),
-    playVoice: (address: string) => phone.play(address).catch(() => {}),
+    playVoice: hear,
   }
 }

@@ -7,9 +7,8 @@ import { nextMarkNumber, type Track, trackMarks } from '@/domain/local/tracks'
 import { onPhone } from '@/kit/photos/destinations'
 import { photoList } from '@/kit/photos/photoList'
 import { holdToTalk } from '@/kit/voice/holdToTalk'
-import { barWidth } from '@/kit/voice/voiceNotes'
+import { barWidth, hear } from '@/kit/voice/voiceNotes'
 import { files } from '@/plugins/files'
-import { phone } from '@/plugins/phone'
 import { track } from '@/plugins/track'
 import { addressedPosition, messageOf, tellDatabase, trace } from './service'
 
@@ -83,8 +82,7 @@ export function trackMarker(current: () => Track | undefined) {
       await openPopup(() => import('./MarkSheet.vue'), { type, marker })
     },
     press: () => (draft.voiceArray.length ? showToastTop('一次只能录一条录音') : talk.press()),
-    play: async ({ fileURI }: HeldVoice) =>
-      phone.play(await files.preview(fileURI)).catch(() => showToastTop('播放异常')),
+    play: async ({ fileURI }: HeldVoice) => hear(await files.preview(fileURI)),
     async deleteVoice() {
       if ((await choose('操作', [{ text: '删除语音' }])) === 0) draft.voiceArray = []
     },

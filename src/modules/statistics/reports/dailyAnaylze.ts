@@ -1,6 +1,6 @@
 import { reactive } from 'vue'
 import { context } from '@/core/context'
-import { getLastDayOfMonth } from '@/core/dates'
+import { getLastDateOfMonth } from '@/core/dates'
 import { patrolModel } from '@/domain/menus/patrolMenu'
 import { type CountedTower, towersWithVisits } from '@/domain/towers/unpatrolled'
 import { type Figures, tableOf } from '@/kit/report/figures'
@@ -50,7 +50,7 @@ export function dailyAnaylzeCtrl({ item }: { item?: string } = {}) {
     const { byTeam, bzType } = state
     const subtitle = monthSubtitle(months)
     const startDateStr = `${months.yearMonth}-01`
-    const endDateStr = `${months.yearMonth}-${getLastDayOfMonth(months.year, months.month)}`
+    const endDateStr = getLastDateOfMonth(months.yearMonth)
     const { datas, chartDatas, list } = await tongji<DailyAnswer>(
       byTeam ? teams : lines,
       { startDateStr, bzType },

@@ -1,4 +1,4 @@
-import { choose } from '@/core/feedback'
+import { showSheet } from '@/core/feedback'
 import { httpBare, type Params } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
@@ -38,12 +38,14 @@ export interface Ring {
 export const colors = { arrival: '#52C41A', professional: '#FFAE00', specialised: '#FF4837', camera: '#16B0FF' }
 
 /** Leads to the towers behind a rate: those that were patrolled, or those that were not. */
-export async function openTowers(
+export const openTowers = (
   state: 'xsTowerDetail' | 'xsMajorTowerDetail',
-  title: string,
+  remark: string,
   of: Omit<TowersParams, 'type'>,
-) {
-  const which = await choose(title, [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }])
-  if (which === undefined) return
-  goto(state, { deptId: '', lineId: '', major: '', machineFlag: '', ...of, type: which ? '2' : '1' })
-}
+) =>
+  showSheet({
+    remark,
+    buttons: [{ text: '已巡视杆塔' }, { text: '未巡视杆塔' }],
+    checkBack: which =>
+      goto(state, { deptId: '', lineId: '', major: '', machineFlag: '', ...of, type: which ? '2' : '1' }),
+  })

@@ -1,5 +1,5 @@
 import { context } from '@/core/context'
-import { getLastDayOfMonth, getNowDate } from '@/core/dates'
+import { getLastDateOfMonth, getNowDate } from '@/core/dates'
 import { busy, confirm, toast } from '@/core/feedback'
 import { type Answer, type Params, refusedInWords } from '@/core/http'
 import { asList } from '@/core/locals'
@@ -235,8 +235,7 @@ const changes = {
 /** A periodic task stays within the month of its plan. */
 function allowedDays({ workType, mouth }: PublishedTask): DateOptions {
   if (String(workType) !== '1' || !mouth) return {}
-  const [year, month] = mouth.split('-').map(Number)
-  return { min: `${mouth}-01`, max: `${mouth}-${getLastDayOfMonth(year, month)}` }
+  return { min: `${mouth}-01`, max: getLastDateOfMonth(mouth) }
 }
 
 export function change(task: PublishedTask, form: keyof typeof changes): TaskRules {

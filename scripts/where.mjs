@@ -102,10 +102,11 @@ for (const state of known) {
   )
   if (openers.length) console.log(`  named in ${openers.slice(0, 5).join(', ')}${openers.length > 5 ? ' …' : ''}`)
 }
-const popups = files.filter(
+// popups, and what several screens share, have no state of their own
+const others = files.filter(
   file =>
     !shown.has(withoutEnding(file)) &&
     ["title: '", "('"].some(before => texts.get(file).includes(`${before}${wanted}'`)),
 )
-if (popups.length) console.log(`A popup or a part of a screen is called so in ${popups.join(', ')}`)
+if (others.length) console.log(`Also said in ${others.join(', ')}`)
 else if (!shown.size) console.log(`Nothing is called ${wanted}.`)

@@ -45,11 +45,16 @@ function titleOf({ file, row, made }) {
 }
 
 await readTypeScript()
+const { standardKinds } = await import('../src/domain/detection/standardKinds.ts')
 /** Those that a table makes of its kinds, and that are not written out. */
 async function madeStates(table) {
   const { screens } = await import(join(root, table))
   const written = new Set(statesIn(table).map(({ name }) => name))
-  return Object.keys(screens).flatMap(name => (written.has(name) ? [] : { name, file: table, row: '' }))
+  return Object.entries(screens).flatMap(([name, { params }]) =>
+    written.has(name)
+      ? []
+      : { name, file: table, code: params.code, row: `title: '${standardKinds[params.code]?.name}'` },
+  )
 }
 await import('../demo/index.ts')
 const { makeWorld } = await import('../demo/world.ts')
@@ -68,30 +73,40 @@ const menus = [...world.people.values()].flatMap(person =>
   ),
 )
 
-const isIt = ({ name, title }) => Number([name, title].includes(wanted))
+const isIt = ({ name, title }) =>
+  2 * menus.some(entry => entry.url === name && entry.name === wanted) + [name, title].includes(wanted)
 const tables = files.filter(file => /^src\/modules\/.*\/screens\.ts$/.test(file))
 const made = (await Promise.all(tables.map(madeStates))).flat()
 const known = [...tables.flatMap(statesIn), ...made]
   .map(state => ({ ...state, title: titleOf(state) }))
-  // those that are called just so come first
+  // those that are called just so come first, and before them the one that the menu calls so
   .sort((a, b) => isIt(b) - isIt(a))
 const asksFor = wanted.startsWith('/') && new Set(files.filter(file => texts.get(file).includes(wanted)))
-let found = 0
+const withoutEnding = file => file.replace(/\.\w+$/, '')
+const shown = new Set()
 for (const state of known) {
   const { title } = state
   const entries = menus.filter(entry => entry.url === state.name)
   const names = [state.name, title, ...entries.map(entry => entry.name)]
   const asking = asksFor && [...asksFor].filter(file => dirname(file) === dirname(state.file))
   if (asksFor ? !asking.length : !names.some(name => name.toLowerCase().includes(wanted.toLowerCase()))) continue
-  found++
+  shown.add(withoutEnding(state.file))
   console.log(`${state.name}  ${title}\n  ${relative('', state.file)}`)
   if (asksFor) console.log(`  asked in ${asking.join(', ')}`)
   const people = [...new Set(entries.map(({ who }) => who))].join(', ')
   if (entries.length) console.log(`  menu: ${entries[0].group} > ${entries[0].name} (${people})`)
-  const opener = new RegExp(`['"/]${state.name}['"]`)
+  // a kind's own rows say what its screens show
+  const opener = new RegExp(`['"/]${state.name}['"]|^  ${state.code}: {`, 'm')
   const openers = files.filter(
     file => file !== state.file && !/\/(screens|samples)\.ts$/.test(file) && opener.test(texts.get(file)),
   )
   if (openers.length) console.log(`  named in ${openers.slice(0, 5).join(', ')}${openers.length > 5 ? ' …' : ''}`)
 }
-if (!found) console.log(`Nothing is called ${wanted}.`)
+// popups, and what several screens share, have no state of their own
+const others = files.filter(
+  file =>
+    !shown.has(withoutEnding(file)) &&
+    ["title: '", "('"].some(before => texts.get(file).includes(`${before}${wanted}'`)),
+)
+if (others.length) console.log(`Also said in ${others.join(', ')}`)
+else if (!shown.size) console.log(`Nothing is called ${wanted}.`)

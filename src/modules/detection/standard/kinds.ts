@@ -12,8 +12,8 @@ import { checkItems, coded, detectDate, ifhg, insulatorModels, manager, must, pl
 import type { Detail, StandardKind, StandardRecord } from './records'
 import { passOrFail, runSuggestion, walkResult } from './rules'
 
-const byNumber = ['0', '1'] as const
-const byName = ['detectDateDesc', 'lineTower'] as const
+const numberedOrders = ['0', '1'] as const
+const namedOrders = ['detectDateDesc', 'lineTower'] as const
 const towerNo: Condition = { key: 'towerNo', label: '杆塔号', encode: 'escape' }
 const passed: Condition = { key: 'ifhg', label: '是否合格', dict: 'IFHG' }
 const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ')
@@ -60,7 +60,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     failed: record => record.result !== '01',
     result: record => record.resultStr,
     conditions: [towerNo, { key: 'result', label: '观测结果', dict: 'GC_RESULT' }],
-    orderBy: byNumber,
+    orderBy: numberedOrders,
   },
   DTJC: {
     parts: () => [
@@ -76,7 +76,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     towerChosen: climbingCircuit.towerChosen,
     ...passOrFail,
     conditions: [towerNo, passed],
-    orderBy: byNumber,
+    orderBy: numberedOrders,
   },
   JCJLMJKWJC: {
     parts: () => [
@@ -86,7 +86,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     towerChosen: circuit.towerChosen,
     ...passOrFail,
     conditions: [towerNo, passed],
-    orderBy: byNumber,
+    orderBy: numberedOrders,
   },
   LZJC: {
     parts: () => [
@@ -105,7 +105,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     subject: ['phase', 'jyzNum'],
     ...passOrFail,
     conditions: [towerNo, passed],
-    orderBy: byName,
+    orderBy: namedOrders,
     line: record => joined(record.phaseStr, record.jyzNum && `第${record.jyzNum}串`),
   },
   YHMDJC: {
@@ -160,7 +160,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     towerChosen: getMrData,
     goesBack: true,
     conditions: [towerNo],
-    orderBy: byName,
+    orderBy: namedOrders,
     line: ({ details }) => joined(...new Set(details?.map(detail => detail.jyzType)), densitiesOf(details)),
     countsDetails: true,
   },
@@ -201,7 +201,7 @@ export const standardForms: Record<StandardCode, StandardKind> = {
       { key: 'result', label: '测试结果', dict: 'ZSX_RESULT' },
       { key: 'yxjy', label: '运行建议', dict: 'RUN_SUGGESTION' },
     ],
-    orderBy: byName,
+    orderBy: namedOrders,
     line: record => joined(record.xbStr, record.jcwz, record.resultStr),
   },
   ZXJC: {
@@ -230,6 +230,6 @@ export const standardForms: Record<StandardCode, StandardKind> = {
     subject: ['endTowerId'],
     ...passOrFail,
     conditions: [{ key: 'phase', label: '相别', dict: 'OLVU_PHASE', encode: 'escape' }, passed],
-    orderBy: byName,
+    orderBy: namedOrders,
   },
 }

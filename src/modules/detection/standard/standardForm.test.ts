@@ -18,9 +18,10 @@ import {
   tapSheet,
   toasts,
 } from '../../../../test/client'
-import { at, choose, type Family, open } from '../../../../test/standardForms'
+import { at, choose, codeOf, type Family, open } from '../../../../test/standardForms'
 import { feedback } from '@/core/feedback'
 import { goto, stack } from '@/core/screens'
+import { type StandardRow, standardKinds } from '@/domain/detection/standardKinds'
 import { enter } from '@/kit/form/fields'
 import { addRow } from '@/kit/form/repeated'
 import type { StandardRecord } from './records'
@@ -345,6 +346,13 @@ describe('saving', () => {
 })
 
 describe('photos', () => {
+  test.each(Object.keys(required) as Family[])('the problem library hands on those of %s', async family => {
+    const { photos = [] }: StandardRow = standardKinds[codeOf(family)]
+    const taken = (await open(family)).table.parts.flatMap(part => part.photo ?? [])
+    // it knows of none of an excavation
+    expect(photos).toEqual(family === 'Kwjc' ? [] : taken)
+  })
+
   test('the defect gets those of a climb in the order of its items, without the one that was deleted', async () => {
     const form = await open('Dtjc', { id: 'jc-DTJC-0', show: '2' })
     form.record.towerNo = '#12#'

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import type { KindCode } from '@/domain/detection/kinds'
+import { standardKinds } from '@/domain/detection/standardKinds'
 import { fill } from '@/kit/form/fields'
 import { no, yes } from '../../../../demo/answers'
 import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
@@ -172,17 +173,15 @@ test("a list opens with the conditions of the charts, and what it makes of them 
 })
 
 test.each<[KindCode, string, string[], string?]>([
-  ['CJGC', 'POST /olvuDetectionTj/cjgcList', ['result'], '安全'],
-  ['DTJC', 'POST /olvuDetectionTj/dtjcList', ['ifhg'], '合格'],
-  ['ZXJC', 'POST /olvuDetectionTj/zxjcList', ['ifhg'], '合格'],
-  ['JCJLMJKWJC', 'POST /olvuDetectionTj/kwjcList', ['ifhg'], '合格'],
-  ['LZJC', 'POST /olvuDetectionTj/lzjcList', ['ifhg'], '合格'],
   ['XGJC', 'POST /olvuDetectionTj/xgjcList', ['conclusion'], '合格'],
   ['HWJC', 'POST /olvuDetectionTj/hwjcList', ['conclusion'], '正常'],
   ['GPJDDZCL', 'POST /olvuDetectionTj/jddzclList', ['gaugeflag'], '合格'],
   ['JKJC', 'GET /olvuDetectionJcky/getJckyrecordDetailPage', ['ifhg'], '不合格'],
-  ['YHMDJC', 'POST /olvuDetectionTj/ymjcList', ['result'], undefined],
-  ['ZSXJC', 'POST /olvuDetectionTj/zsxjcList', ['result', 'yxjy'], '继续运行'],
+  ...Object.entries(standardKinds).map(([code, { family, results }]): [KindCode, string, string[]] => [
+    code as KindCode,
+    `POST /olvuDetectionTj/${family.toLowerCase()}List`,
+    results.map(([key]) => key),
+  ]),
 ])('the list of %s asks %s for this year, and names its results', async (code, key, fields, result) => {
   const screen = await open(() => resultListCtrl({ code }))
   const [begin, end] =
@@ -195,7 +194,8 @@ test.each<[KindCode, string, string[], string?]>([
     pageNo: '1',
     pageSize: '8',
   })
-  expect(screen.look(screen.rows[0]).right).toBe(result)
+  const row: { [member: string]: unknown } = { ...screen.rows[0] }
+  expect(screen.look(row).right).toBe(result ?? row[`${fields.at(-1)}Str`])
 })
 
 test('only the refusal of a first page is told', async () => {

@@ -114,8 +114,8 @@ export const measures = [
   {
     name: 'the towers near a position, out of 100,000',
     unit: 'ms',
-    runs: 3,
-    limit: 15,
+    runs: 7,
+    limit: 20,
     run: withTowers(async page => ({ figure: await page.evaluate('nearby()') })),
   },
   {

@@ -1,3 +1,5 @@
+import { once } from 'node:events'
+import { createServer } from 'node:http'
 import { login } from '../../test/browserPhone.ts'
 import { boardMeasures } from './board.mjs'
 import { fresh, panned, untilHome } from './phone.mjs'
@@ -130,10 +132,16 @@ export const measures = [
           lntGps: (117.05 + Math.sin(at / 450) * 0.01).toFixed(7),
           latGps: (36.66 - at * 4e-7 + Math.sin(at / 7) * 3e-5).toFixed(7),
         }))
+        // from a server: handed over by the test tool, so large an answer takes longer than the client does
         const body = JSON.stringify({ pointList })
-        await page.context().route('**/getGuijiPointByGuijiId*', route => route.fulfill({ body }))
+        const server = createServer((_, reply) => reply.end(body)).listen(0, '127.0.0.1')
+        await once(server, 'listening')
+        const url = `http://127.0.0.1:${server.address().port}`
+        await page.context().route('**/getGuijiPointByGuijiId*', route => route.continue({ url }))
         await untilHome(page, client)
-        return { figure: await page.evaluate(openTrack) }
+        const figure = await page.evaluate(openTrack)
+        server.close()
+        return { figure }
       }),
   },
   ...boardMeasures,

@@ -66,11 +66,16 @@ export function towerVisit(item: CheckInTarget, { choose = chooseUnits, stay: st
     Object.assign(state.item, { ...record, opstatus: '1', ismyflag: '1' })
     state.currentPosition = at
     state.remark ||= remembered()
-    kept().change({ addr: at.addr, dayTaskId })
+    // it belongs to this record from now on, and to no other visit of the same tower
+    onTheWay.forget()
+    kept().change({ addr: at.addr, dayTaskId, remark: state.remark })
     await units.uploadPicForBeforeQianDao()
   }
   // what has been typed outlives the page, until the check-out has taken it along
-  watch([() => state.item.opId, () => state.remark], ([, remark]) => kept().change({ remark }))
+  watch(
+    () => state.remark,
+    remark => kept().change({ remark }),
+  )
   function end() {
     kept().forget()
     onTheWay.forget()

@@ -514,6 +514,17 @@ test('a remark typed on the way is there again on the same day, for its user, un
   expect((await visit()).state.remark).toBe('')
 })
 
+test('a remark typed on the way belongs to the visit that is begun with it, not to the next task at the tower', async () => {
+  stand()
+  const page = await visit()
+  page.state.remark = '塔基有积水'
+  await settled()
+  await page.qiandao()
+  page.leave()
+  expect((await visit({ workIdForDay: 'another-task' })).state.remark).toBe('')
+  expect((await visit(page.state.item)).state.remark).toBe('塔基有积水')
+})
+
 test('who stands at the tower after midnight loses nothing that he took on the way there', async () => {
   stand(1)
   vi.setSystemTime(new Date().setHours(23, 58, 0, 0))

@@ -124,13 +124,14 @@ export function checkOut(visit: TowerVisit, { missing, fields, photo, refused, d
     unanswered = true
     try {
       // the camera may have been open for longer than the overlay around it lasts
-      const answer = await busy(wait, 60_000, () =>
+      return await busy(wait, 60_000, () =>
         awaited(upload<Answer>({ url, file, fields: { ...params, paizhaoFlag: 1 } })),
       )
-      void deleteFileByPath(file)
-      return answer
     } catch (failure) {
       void alert('巡视', whyNotSent(failure) ?? '网络不稳定，请重新签退!')
+    } finally {
+      // another attempt takes another photo
+      void deleteFileByPath(file)
     }
   }
   function end() {

@@ -187,6 +187,8 @@ describe('the check-out', () => {
     client.script.takePhoto = shoot
     answer(outUrl, silence)
     expect(await said(page.out.run())).toBe('巡视: 网络不稳定，请重新签退!')
+    // the next attempt takes another
+    expect(client.files.has(`file:///data/shot-${shots}.jpg`)).toBe(false)
     answer(outUrl, answers.main[outUrl])
     await page.out.run()
     expect(String(client.native.findLast(([, , [type]]) => type === 'takePhoto'))).toContain('001号杆塔(签退)<br/>')

@@ -13,7 +13,7 @@ import { countOfToday, storeTaskTowers, type TaskTower } from '@/domain/local/pl
 import { haveLibrary } from '@/domain/local/riskLibrary'
 import { spotRecords } from '@/domain/local/spotRecords'
 import { unsentVisits, visits } from '@/domain/local/visits'
-import { waitingVisits } from '@/domain/local/visitUploads'
+import { waitingSpotVisits } from '@/domain/local/visitUploads'
 import { DownloadRefused, unwatched } from '@/kit/download/download'
 import { files } from '@/plugins/files'
 import { downloadTowers } from './downloads/requests'
@@ -133,11 +133,12 @@ export async function refreshTasks({ quiet = false } = {}) {
 
 /** How many records that the user has made without signal wait for their upload, by the screen that sends them. */
 export async function recordsWaiting() {
-  const rest = await visits.count({ ...unsentVisits(), posted: ['1', '2'] })
+  // a pilot makes these too, and has no upload of patrols in his menu
+  const spots = await visits.count(waitingSpotVisits())
   return {
-    rgMyXunshiRecord_offline: await visits.count(waitingVisits()),
+    rgMyXunshiRecord_offline: (await visits.count(unsentVisits())) - spots,
     faultPatrolRecord_offline: (await ordersToUpload()).length,
-    offLine: rest + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
+    offLine: spots + (await spotRecords.count({ account: account() })) + (await dangersWaiting()),
     // each kind has a list of its own
     measurements: await measurementsWaiting(),
   }

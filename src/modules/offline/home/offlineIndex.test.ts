@@ -139,6 +139,7 @@ test('who leaves with records on the phone is reminded of them, and sees where t
   const mine = { account: account() }
   await qavdb.transaction([
     visits.insert({ ...mine, opstatus: '2' }),
+    visits.insert({ ...mine, opstatus: '2', sspflag: '1' }),
     spotRecords.insert([mine, mine]),
     dangerRecords.insert({ ...mine, danger_sources: '1' }),
   ])
@@ -149,7 +150,7 @@ test('who leaves with records on the phone is reminded of them, and sees where t
   expect(due.filter(([, count]) => count)).toEqual([
     ['巡视上传', 1],
     ['验收缺陷上传', 1],
-    ['离线数据', 2],
+    ['离线数据', 3],
   ])
   void ctrl.exit()
   expect(question()?.emphasis).toContain('未上传')

@@ -1,3 +1,4 @@
+import { watch } from 'vue'
 import { loading, once, openPopup, showToastTop } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { goto, returnTo } from '@/core/screens'
@@ -65,6 +66,8 @@ export function jxRecordStartCtrl(item: DayRecord) {
   }
   /** Something could not be asked for on opening. */
   let incomplete = false
+  const emptyOnes = () =>
+    (['towerList', 'defectRecordList'] as const).filter(key => !stored[key] && record()[key]?.length === 0)
   /** What the user had emptied before he opened the form without signal. */
   let emptied: string[] = []
   // the crew writes on also where there is no signal
@@ -72,7 +75,11 @@ export function jxRecordStartCtrl(item: DayRecord) {
     const ends = await Promise.allSettled([loadDetail(), loadCrew(stored)])
     incomplete = ends.some(({ status }) => status === 'rejected')
     draft.open(draftName('jxRecord', item))
-    emptied = (['towerList', 'defectRecordList'] as const).filter(key => !stored[key] && record()[key]?.length === 0)
+    emptied = emptyOnes()
+  })
+  // a list that he has only begun himself, and emptied again, says nothing of what the cloud has
+  watch(emptyOnes, now => {
+    for (const key of now) if (!emptied.includes(key)) delete record()[key]
   })
   /** A finished day takes nothing more: it must not go without its crew, and what the cloud has of it already. */
   async function complete() {

@@ -424,6 +424,23 @@ test.each([
   expect(asList(defectRecordList)).toHaveLength(count)
 })
 
+test('a tower that was added and taken out again without signal does not cost the stored ones', async () => {
+  const detail = key('recordTaskDetail')
+  answer(detail, silence)
+  const first = await form()
+  first.ctrl.draft.form.finishWork = '更换绝缘子'
+  first.ctrl.draft.form.towerList = [{ towerId: 'l-qd-005', orderNum: 5 }]
+  await settled()
+  first.ctrl.draft.form.towerList!.pop()
+  await settled()
+  first.leave()
+
+  const { ctrl } = await form()
+  answer(detail, () => ({ RT_F: '0', DTS: { towerList: [{ towerId: 'l-qd-002', orderNum: 2 }] } }))
+  await finish(ctrl)
+  expect(posted()).toMatchObject({ finishWork: '更换绝缘子', towerList: [{ towerId: 'l-qd-002' }] })
+})
+
 const line = (from: number, to: number) =>
   Array.from({ length: to - from + 1 }, (_, at) => ({ towerId: '', orderNum: String(from + at) }))
 test.each([

@@ -220,6 +220,22 @@ describe('one route over both circuits', () => {
     expect(towerIds(screen.rows)).toEqual(pair)
     expect(handed('33')!.towers).toHaveLength(1)
   })
+  test('stays begun when the pilot turns back once more, whatever one circuit has from before', async () => {
+    const show = await downloaded('province', near(...pair))
+    const route = { dayTowerId: `p-${other}`, uploadDateStr: '2025-01-01', pointList: [{ pointOrder: 1 }] }
+    await qavdb.transaction(insertRoute('dp-8', route))
+    const shared = { ...onRoute, ttshIds: pair.join() }
+    const again = pair.map(id => ({ ...row(id, id), ...shared, id: `again-${id}`, opstatus: '1' }))
+    await putFlights({ ...row(other, other), ...shared }, ...again)
+    await qavdb.transaction([planTowers.update({ day_task_id: 'dp-8' }, { status: '1' })])
+    const screen = await show()
+    await screen.show('1')
+    tick(screen, own)
+    await start(screen, '继续巡视')
+    expect(handed('33')!.towers).toHaveLength(1)
+    expect(await flights.count({ opstatus: '1' })).toBe(2)
+    expect(towerIds(screen.rows)).toEqual(pair)
+  })
 })
 
 describe('a tower that was begun', () => {

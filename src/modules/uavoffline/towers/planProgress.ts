@@ -140,12 +140,12 @@ export const afterFlight = (dayTaskId: string, towers: OfflineTower[], before: s
 
 /**
  * Ends those of the begun flights that the flight app has gone on with in a new record: left unfinished, they would
- * offer their towers for ever.
+ * offer their towers for ever. A flight that was finished before them says nothing of them.
  */
 export async function closeBegun(begun: FlightRow[]) {
-  const known = begun.map(({ id }) => id)
-  const finished = await flights.all({ dayTaskId: begun.map(one => one.dayTaskId), opstatus: '2' })
-  const later = finished.filter(({ id }) => !known.includes(id)).map(({ opobjid }) => opobjid)
-  const id = begun.filter(one => later.includes(one.opobjid)).map(one => one.id)
+  const all = await flights.all({ dayTaskId: begun.map(one => one.dayTaskId) })
+  const wentOn = ({ id, opobjid }: FlightRow) =>
+    all.slice(all.findIndex(one => one.id === id) + 1).some(one => one.opobjid === opobjid && isFinished(one))
+  const id = begun.filter(wentOn).map(one => one.id)
   await uavdb.transaction([flights.update({ id }, { opstatus: '2' })]).catch(tell)
 }

@@ -53,6 +53,7 @@ export function uavAutoFlightRecordCtrl({ item: major }: { item?: string }) {
   }
   async function jixuXunshi(chosen: FlightRecord[]) {
     const machine = (await confirmContinue(chosen)) && (await loading(() => continuation(chosen, major)))
+    // finding the position may take longer than the overlay stays: the user may have gone on
     if (!machine || !still()) return
     await fly('autonomous', machine)
     await screen.whenFinished()

@@ -67,9 +67,12 @@ test.each([
   expect({ ...state, isShow: audit.isShow }).toMatchObject(offered)
 })
 
-test('a part that fails leaves the case and its other parts; without the roles nothing is offered', async () => {
+test.each([
+  ['fails', new Reply(500)],
+  ['is refused', { status: '0', msg: '查询失败' }],
+])('a part that %s leaves the case and its other parts; without the roles nothing is offered', async (_, refusal) => {
   answer('GET /user/getRoleList', () => ({ status: '1' }))
-  answer('GET /olvuHiddenDangerYJ/getDangerRecordFiles', () => new Reply(500))
+  answer('GET /olvuHiddenDangerYJ/getDangerRecordFiles', () => refusal)
   const { found, parts, state, audit, flow } = await details('case-4')
   expect(found.ready).toBe(true)
   expect(parts.files.state.failed).toBe(true)

@@ -12,7 +12,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { askedAhead } from '@/kit/load/askedAhead'
 import { pickAmong } from '@/kit/pick/pickRows'
 import { type NearTower, nearTowers } from './nearTowers'
-import type { Case, Mission } from './requests'
+import { type Case, getRows, type Mission } from './requests'
 
 interface Order {
   towerId?: string
@@ -45,8 +45,8 @@ function missionForm() {
     sent: task,
     async find(sent) {
       const params = { userId: sent.userId, taskFlag: '1' }
-      const { t } = await http<Mission[]>({ method: 'get', url: '/olvuHiddenDangerYJ/getTasks', params })
-      return !!rowOfSent(asList(t), sent, 'dispatchMissionIds', 'taskRemarks')
+      const tasks = await getRows<Mission>('/olvuHiddenDangerYJ/getTasks', params)
+      return !!rowOfSent(tasks, sent, 'dispatchMissionIds', 'taskRemarks')
     },
   })
   return { form, saveTask }

@@ -1,4 +1,4 @@
-import { type Answer, http, type Params } from '@/core/http'
+import { http, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { DangerRecord } from '@/domain/danger/dangerRecord'
 
@@ -82,8 +82,12 @@ export interface Mission {
 export const get = <T>(url: string, params?: Params, timeout = 15_000) =>
   http<T | undefined>({ method: 'get', url, params, timeout })
 export const getDangerRecord = async (id: string) => (await get<Case>('/olvuHiddenDangerYJ/getDangerRecord', { id })).t
-const rowsOf = <R>({ t }: Answer<R[] | undefined>) => asList(t)
-export const getRows = <R>(url: string, params: Params) => get<R[]>(url, params).then(rowsOf)
+/** A refused list fails: taken for an empty one, it would let what has arrived be sent a second time. */
+export async function getRows<R>(url: string, params: Params) {
+  const answer = await get<R[]>(url, params)
+  if (refusedInWords(answer)) throw new RequestFailed(url, 200)
+  return asList(answer.t)
+}
 /** The request that names the pictures of a case. */
 export const picturesOf = (opid: string) =>
   ({

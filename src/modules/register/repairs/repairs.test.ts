@@ -12,10 +12,12 @@ import {
   client,
   localFile,
   openScreen,
+  question,
   settled,
   shownScreen,
   signIn,
   silence,
+  tapQuestion,
   toasts,
 } from '../../../../test/client'
 import { tapButton } from '../../../../test/lists'
@@ -27,6 +29,7 @@ import { type RepairParams, wkRepairCtrl } from './wkRepair'
 const item = { id: 'work-l-tq', taskStatus: '3' }
 const save = 'POST /bemrDefectRecord/saveRepairing'
 const upload = 'POST /bemrDefectRecord/upload'
+const task = 'GET /bemrDefectRecord/getWorkTask'
 const filled = {
   workTeams: 'o-4',
   workUser: 'u-zhouqiang',
@@ -156,6 +159,13 @@ test.each([
   answer(save, (...call) => (arrives && take(...call), silence()))
   await next().catch(() => {})
   answer(save, take)
+  const read = client.answers[task]
+  answer(task, () => no('查询失败', '0'))
+  void next()
+  await settled()
+  expect(question()?.ok).toBe('仍要提交')
+  await tapQuestion('取消')
+  answer(task, read)
   await next()
   expect({ posts: askedAll(save).length, told: told() }).toEqual({ posts, told: '添加成功！' })
 })

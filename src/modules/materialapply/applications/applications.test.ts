@@ -285,6 +285,10 @@ test('a repair can be registered from the label of its item', async () => {
   expect(question()?.text).toBe('该物资没有待登记的维修')
   client.script['BarcodeScanner scan'] = { text: labelText(33) }
   expect(await scanRepair()).toMatchObject({ id: mcrId, materialName: '验电器' })
+  await tapQuestion('确定')
+  answer('GET /Material/findWxWdjList', () => ({ status: '-1' }))
+  expect(await scanRepair()).toBeUndefined()
+  expect(question()?.text).toBe('系统错误，请联系管理员！')
 })
 
 test('each tab of the outbound is searched in its own members', async () => {

@@ -1,9 +1,9 @@
 import { context } from '@/core/context'
 import { alert, loading } from '@/core/feedback'
-import { http } from '@/core/http'
+import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import { goto } from '@/core/screens'
-import { materialPage } from '@/domain/material/answers'
+import { materialPage, systemError } from '@/domain/material/answers'
 import { commaList, found, refuseLabel, scanLabel } from '@/domain/material/labels'
 import { type ListScreen, listScreen } from '@/kit/list/listScreen'
 import type { Actions, RowLook } from '@/kit/list/listTable'
@@ -43,8 +43,10 @@ export const repairFacts = (one: Partial<Repair>) =>
 export async function scanRepair() {
   const label = await scanLabel()
   if (!label) return
-  const waiting = found(await loading(() => http<Repair[]>(listed('findWxWdjList'))))
-  return asList(waiting).find(one => one.mdName === label.number) ?? refuseLabel('该物资没有待登记的维修')
+  const answer = await loading(() => http<Repair[]>(listed('findWxWdjList')))
+  // a server that fails does not say that none waits
+  if (ok(answer, '-1')) return refuseLabel(systemError)
+  return asList(found(answer)).find(one => one.mdName === label.number) ?? refuseLabel('该物资没有待登记的维修')
 }
 const look = (one: Repair): RowLook => ({
   title: one.materialName,

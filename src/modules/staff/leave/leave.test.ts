@@ -187,6 +187,26 @@ test('after a lost answer, an application that the list shows without a state is
   expect(leaves(client.world)[0]).toMatchObject({ applyState: '01', userIds: ['u-wangfang'] })
 })
 
+test('an application that is begun anew is sent, though the one before it arrived without an answer', async () => {
+  signIn()
+  const ctrl = await openForm()
+  const fill = () => Object.assign(ctrl.apply, { applyType: '2', applyStart: '2027-02-01', applyEnd: '2027-02-03' })
+  fill()
+  answer(list, () => ({ status: '0', t: { list: [{ id: before, applyState: '01' }], count: 1 } }))
+  const before = ctrl.apply.id
+  answer(save, silence)
+  const lost = expect(ctrl.submitApply()).rejects.toThrow()
+  await pickFirst()
+  await lost
+  answer(save, () => ({ status: '0' }))
+  await ctrl.draft.discard()
+  fill()
+  void ctrl.submitApply()
+  await pickFirst()
+  expect(ctrl.apply.id).not.toBe(before)
+  expect(asked(save)).toMatchObject({ id: ctrl.apply.id })
+})
+
 test.each<[Partial<Leave>, '0' | '1', { locked: boolean; onlyShown: boolean }]>([
   [{ whetherModifiedForm: true }, '1', { locked: false, onlyShown: false }],
   [{ whetherModifiedForm: true }, '0', { locked: true, onlyShown: true }],

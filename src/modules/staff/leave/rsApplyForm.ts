@@ -144,6 +144,8 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
       if (ok(answer, '0')) return true
       void alert('保存失败，请重新提交！', answer.flag ?? '')
     },
+    // the form may have begun anew since
+    about: () => apply.id,
     sent,
     async find(step) {
       // a decision has been taken when the step is the user's no more

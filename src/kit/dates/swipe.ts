@@ -2,7 +2,8 @@
 export function swipe(strip: { TurnRight(): unknown; TurnLeft(): unknown }) {
   let from = { clientX: 0, clientY: 0 }
   return {
-    touchstartPassive: ({ touches }: TouchEvent) => ([from] = touches),
+    // copied: some browsers move the touch itself along with the finger
+    touchstartPassive: ({ touches: [{ clientX, clientY }] }: TouchEvent) => void (from = { clientX, clientY }),
     touchendPassive({ changedTouches: [{ clientX, clientY }] }: TouchEvent) {
       const across = clientX - from.clientX
       // one that scrolls drifts a little

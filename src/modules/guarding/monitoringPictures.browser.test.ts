@@ -45,3 +45,21 @@ test('a watcher has a picture taken and passes it on, confirms warnings, and pat
   await index.getByText('已巡视', { exact: true }).click()
   await index.locator('.row', { hasText: '1. 500kV泰泉I线 001' }).waitFor()
 })
+
+test('a further page of cameras takes the place of the one before, and begins at its top', async () => {
+  const page = await openPhone()
+  await login(page, 'sunhao')
+  await page.route('**/video/findVideoList*', route => {
+    const at = Number(new URL(route.request().url()).searchParams.get('currentPage'))
+    const camera = (_: unknown, place: number) => ({ id: `${at}-${place}`, name: `${at}页${place}号` })
+    return route.fulfill({ json: { status: '1', t: { basCVideos: Array.from({ length: at < 4 ? 600 : 0 }, camera) } } })
+  })
+  await page.evaluate(() => (window as any).goto('videoInfo'))
+  const cameras = screenOf(page, 'videoInfo')
+  await cameras.getByText('1页599号', { exact: true }).scrollIntoViewIfNeeded()
+  const second = cameras.getByText('2页0号', { exact: true })
+  await second.waitFor({ timeout: 10_000 })
+  await page.waitForTimeout(500)
+  expect(await second.isVisible()).toBe(true)
+  expect(await cameras.locator('.screen-body').evaluate(body => body.scrollTop)).toBe(0)
+})

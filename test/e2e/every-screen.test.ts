@@ -36,6 +36,9 @@ declare const axe: typeof import('axe-core')
 const axeFile = join(import.meta.dirname, '../../node_modules/axe-core/axe.min.js')
 /** Runs in the page: what shuts out people who use the screen by ear or keyboard, or with poor sight. */
 async function barriers() {
+  // a button that has just become ready is pale until its next frame, which a busy machine draws late
+  const moving = document.getAnimations().filter(({ playState }) => playState === 'running')
+  await Promise.allSettled(moving.map(({ finished }) => finished))
   // whether all content lies in landmarks is slow to find out, and would be a small matter
   const rules = { region: { enabled: false } }
   const { violations } = await axe.run({ resultTypes: ['violations'], preload: false, rules })

@@ -184,6 +184,8 @@ export async function serve(site: string, port: number, world = makeWorld(), hos
     answer(request, world, normalize(site)).then(
       reply => send(reply, request, response),
       failure => {
+        // the page has gone in the middle of its request
+        if (failure.code === 'ECONNRESET') return
         console.error(request.method, request.url, failure)
         send(new Reply(500, 'failed'), request, response)
       },

@@ -1,7 +1,7 @@
 // npm run where -- 巡视记录: finds screens by their title, their state, the name in the menu, or a request's path, or by a
 // part of them. It tells each one's file, who has it in his menu, and what opens it.
 import { readFileSync } from 'node:fs'
-import { dirname, join, relative } from 'node:path'
+import { basename, dirname, join, relative } from 'node:path'
 import { installPackages, listFiles, readTypeScript, root } from './setup.mjs'
 
 installPackages()
@@ -91,7 +91,9 @@ for (const state of known) {
   const asking = asksFor && [...asksFor].filter(file => dirname(file) === dirname(state.file))
   if (asksFor ? !asking.length : !names.some(name => name.toLowerCase().includes(wanted.toLowerCase()))) continue
   shown.add(withoutEnding(state.file))
-  console.log(`${state.name}  ${title}\n  ${relative('', state.file)}`)
+  const controller = state.file.replace(/\.vue$/, '.ts')
+  const beside = controller !== state.file && texts.has(controller) ? ` and ${basename(controller)}` : ''
+  console.log(`${state.name}  ${title}\n  ${relative('', state.file)}${beside}`)
   if (asksFor) console.log(`  asked in ${asking.join(', ')}`)
   const people = [...new Set(entries.map(({ who }) => who))].join(', ')
   if (entries.length) console.log(`  menu: ${entries[0].group} > ${entries[0].name} (${people})`)

@@ -124,7 +124,7 @@ export const measures = [
     name: 'a track of 50,000 points, from the tap until it is drawn',
     unit: 'ms',
     runs: 5,
-    limit: 330,
+    limit: 300,
     run: ({ browser, client }) =>
       fresh(browser, async page => {
         // a point every two metres, winding to and fro, so that most of them are in view

@@ -1,7 +1,7 @@
 import { qavdb, uavdb } from '@/core/database'
 import { confirm, loading } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
-import { table } from '@/core/tables'
+import { type RowOf, table } from '@/core/tables'
 import {
   fileUrl,
   flightDangerFiles,
@@ -20,6 +20,8 @@ export const thumbnails: Files = ['smallfile']
 
 /** Files that are to go as soon as no defect waits for them; `id` is their photo's. */
 const filesOfDefects = table('flight_defect_file', { id: 'id', path: 'text' })
+type Going = RowOf<typeof filesOfDefects>
+const remember = (all: Going[]) => qavdb.transaction([filesOfDefects.remove({}), filesOfDefects.insert(all)])
 
 /** Takes records from the phone. Their rows go first: one that stayed without its files would pass for unsent. */
 export async function deleteRecords(records: readonly FlightRow[], files: Files = []) {
@@ -33,11 +35,13 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
   // a defect that still waits goes up with the tower's next flight, and needs its photos until then
   const waiting = (await flightDangerFiles.all({ refilename: null })).map(copy => copy.opfileId)
   const all = [...going, ...(await filesOfDefects.all())]
+  // what an app that is closed in the middle leaves goes with the next records
+  await remember(all)
   const [later, now] = [true, false].map(waits => all.filter(file => waiting.includes(file.id) === waits))
   await loading(async () => {
     for (const { path } of now) if (hasFile(path)) await deleteFileByPath(fileUrl(path))
   })
-  await qavdb.transaction([filesOfDefects.remove({}), filesOfDefects.insert(later)])
+  await remember(later)
 }
 
 /** After a data upload the records go, and the pilot says whether their pictures do. */

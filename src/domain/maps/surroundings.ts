@@ -23,7 +23,7 @@ export interface MapDanger {
   recordRemarks?: string
 }
 /** What every map says of one, below the line and tower. */
-export const dangerLines = (danger: MapDanger) => [
+export const dangerFacts = (danger: MapDanger) => [
   `所属班组:${known(danger.unitName, '')}`,
   `基础单元:${known(danger.checkObjTypeStr)}`,
   `风险描述:${known(danger.checkObjTypeDescStr)}`,

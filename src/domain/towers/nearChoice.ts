@@ -39,16 +39,25 @@ export function nearTowers({
 }: NearChoice = {}) {
   let found: Tower[] = []
   let looking: Promise<void> | undefined
-  async function search() {
-    found = []
-    near.at = await getPosition()
-    found = await ask(near.at)
-  }
   const near = shallowReactive({
     /** Where the phone was at the last search. */
     at: undefined as Position | undefined,
-    /** Begins anew also while a search is on its way: the place that one found may have been cleared since. */
-    look: () => (looking = search().finally(() => (looking = undefined))),
+    /** Begins anew also while a search is on its way: what that one finds counts no more. */
+    look() {
+      found = []
+      async function run() {
+        const at = await getPosition()
+        if (looking !== search) return looking
+        near.at = at
+        const towers = await ask(at)
+        if (looking !== search) return looking
+        found = towers
+      }
+      const search: Promise<void> = run().finally(() => {
+        if (looking === search) looking = undefined
+      })
+      return (looking = search)
+    },
     async choose() {
       if (!found.length) await busy('正在查找附近杆塔...', 60_000, () => looking ?? near.look())
       const towers = found

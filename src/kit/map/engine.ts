@@ -199,7 +199,7 @@ export function draw(
 const outside = (from: number, to: number, start: number, end: number) =>
   Math.min(from - start - 10, Math.max(0, to - end + 10))
 
-const rank = (item: MapItem) => ('at' in item ? 0 : 'path' in item ? 1 : 2)
+const rank = (item: MapItem) => ('at' in item ? 0 : 'ring' in item ? 2 : 1)
 /** Map units between two marks; what is no mark lies near nothing but itself. */
 function apart(one: MapItem, other: MapItem) {
   if (one === other) return 0
@@ -240,9 +240,8 @@ class ThinnedSource extends VectorSource {
 
 function geometryOf(item: MapItem) {
   if ('at' in item) return new PointGeometry(project(item.at))
-  // a day's track has tens of thousands of points: as one flat row they are there sooner
-  if ('path' in item) return new LineString(toMercator(item.path.flat()), 'XY')
-  return new Polygon([item.ring.map(project)])
+  if ('ring' in item) return new Polygon([item.ring.map(project)])
+  return new LineString(toMercator('row' in item ? item.row : item.path.flat()), 'XY')
 }
 
 // marks by the thousand share their few styles

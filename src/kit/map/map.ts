@@ -18,10 +18,12 @@ const datums = { gps: gcoord.WGS84, national: gcoord.GCJ02, baidu: gcoord.BD09 }
 /** The coordinates of a record, numbers or texts, in its own datum; nothing when they name no place. */
 export function point(longitude: unknown, latitude: unknown, datum: keyof typeof datums = 'gps'): Point | undefined {
   const [lng, lat] = [Number(longitude), Number(latitude)]
-  // a record without a position carries none, empty texts or zeros
-  if (!lng || !lat || Math.abs(lng) > 180 || Math.abs(lat) > 85) return
+  if (!isPlace(lng, lat)) return
   return datum === 'gps' ? [lng, lat] : gcoord.transform([lng, lat], datums[datum], gcoord.WGS84)
 }
+
+/** A record without a position carries none, empty texts or zeros. */
+export const isPlace = (lng: number, lat: number) => !!lng && !!lat && Math.abs(lng) <= 180 && Math.abs(lat) <= 85
 
 export interface Picture {
   url: string
@@ -56,13 +58,18 @@ export interface Line extends Drawn {
   width: number
   dash?: number[]
 }
+/** A line of tens of thousands of points: without a pair of numbers for each of them it is there much sooner. */
+export interface LongLine extends Omit<Line, 'path'> {
+  /** Longitude and latitude by turns. */
+  row: number[]
+}
 export interface Area extends Drawn {
   ring: readonly Point[]
   color: string
   width: number
   fill: string
 }
-export type MapItem = Mark | Line | Area
+export type MapItem = Mark | Line | LongLine | Area
 
 /** A line of a window; a "ruled" one has a rule above it. */
 export type InfoLine = string | { text: string; tone: 'good' | 'bad' | 'bold' | 'ruled' }

@@ -1,5 +1,5 @@
 import type { DictItem } from '@/core/helpers'
-import { http, ok, type Params, RequestFailed } from '@/core/http'
+import { http, ok, type Params, refusedInWords, RequestFailed } from '@/core/http'
 import { uriText } from '@/domain/danger/dangerRecord'
 import { counted, serverPage } from '@/kit/list/serverPage'
 import type { AssumedPlanMembers } from './assumed'
@@ -88,7 +88,9 @@ export const planPage = (planType: PlanType, pageNo: number) =>
 
 async function found<T>(url: string, params?: Params) {
   const answer = await http<T | undefined>({ method: 'post', url, params })
-  return ok(answer, '1') ? answer.t : undefined
+  if (ok(answer, '1')) return answer.t
+  // what else the server may say when there is none is not known
+  if (refusedInWords(answer)) throw new RequestFailed(url, 200)
 }
 /** The last plan of that kind that a group has made. */
 export const findPlanByName = ({ planType, panelType, panelName }: Params) =>

@@ -1,5 +1,5 @@
 import { onScopeDispose, shallowRef, watch } from 'vue'
-import { dangerLines, type Drawn, type MapDanger } from '@/domain/maps/surroundings'
+import { dangerFacts, type Drawn, type MapDanger } from '@/domain/maps/surroundings'
 import { dangerPictures } from '@/domain/maps/pictures'
 import { known, type Window } from '@/domain/maps/windows'
 import { type Degrees, type MapTower, nameOfTower } from '@/domain/towers/records'
@@ -44,7 +44,7 @@ export function dangerMark(map: FieldMap, danger: MapDanger, id: string): Drawn 
     name,
     dangerRecordType: of('dangerRecordType'),
     title: '风险信息',
-    lines: [name, ...dangerLines(danger)],
+    lines: [name, ...dangerFacts(danger)],
   }
   const layer = hazard ? 'yinhuan_items' : 'quexian_items'
   return { layer, item: { id, at, name, picture: dangerPictures[layer], data } }

@@ -6,7 +6,7 @@ import type { Position } from '@/core/position'
 import { every } from '@/core/screens'
 import type { TrackTarget } from '@/domain/towers/navigation'
 import { loadOnce } from '@/kit/load/loadOnce'
-import { createMap, point, type Point } from '@/kit/map/map'
+import { createMap, isPlace, point } from '@/kit/map/map'
 import { hear } from '@/kit/voice/voiceNotes'
 import { track } from '@/plugins/track'
 import { followMe } from './followMe'
@@ -64,17 +64,22 @@ export function guijishowCtrl({ root_guijiTower, item }: ViewerParams) {
   }
 
   function drawLine(points: NonNullable<TrackDetail['pointList']>) {
-    const path = points.map(({ lntGps, latGps }) => point(lntGps, latGps))
-    view.gaps = path.filter(at => !at).length
-    const [first, last] = [path[0], path.at(-1)]
+    const row: number[] = []
+    for (const { lntGps, latGps } of points) {
+      const lng = Number(lntGps)
+      const lat = Number(latGps)
+      if (isPlace(lng, lat)) row.push(lng, lat)
+    }
+    view.gaps = points.length - row.length / 2
+    const [first, last] = [points[0], points.at(-1)].map(at => point(at?.lntGps, at?.latGps))
     if (!first) return
     me.pause()
     map.moveTo(first, startZoom)
     line.put([{ id: 'start', at: first, picture: startPicture, label: '起点' }])
     // a line across a gap would show a way that nobody has gone
-    if (view.gaps || path.length < 2) return
+    if (view.gaps || points.length < 2) return
     line.put([
-      { id: 'path', path: path as Point[], color: '#08bd3b', width: 4 },
+      { id: 'path', row, color: '#08bd3b', width: 4 },
       { id: 'end', at: last!, picture: endPicture, label: '终点' },
     ])
   }

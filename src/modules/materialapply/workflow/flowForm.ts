@@ -1,5 +1,5 @@
 import { reactive } from 'vue'
-import { formatDay, readDate } from '@/core/dates'
+import { dayOrToday } from '@/core/dates'
 import { alert, confirm, once, toast } from '@/core/feedback'
 import { getDictByValue } from '@/core/helpers'
 import { http, ok } from '@/core/http'
@@ -88,8 +88,8 @@ async function getSjld() {
   return asList(groups?.[0]?.userList).map(({ id, name }) => ({ value: id, label: name }))
 }
 function addWlDate(application: Application) {
-  application.applyTime = formatDay(readDate(application.applyTime) ?? new Date())
-  application.planReturnTime = formatDay(readDate(application.planReturnTime || application.applyTime) ?? new Date())
+  application.applyTime = dayOrToday(application.applyTime)
+  application.planReturnTime = dayOrToday(application.planReturnTime || application.applyTime)
 }
 /** The code of a line's unit shows until its name has come. */
 async function nameUnit(line: Line) {

@@ -1,7 +1,7 @@
 import { tellNothing } from '@/core/http'
 import { reactive } from 'vue'
 import { context } from '@/core/context'
-import { formatDay, readDate } from '@/core/dates'
+import { dayOrToday } from '@/core/dates'
 import { once, toast } from '@/core/feedback'
 import { asList } from '@/core/locals'
 import { back } from '@/core/screens'
@@ -33,7 +33,7 @@ export function rkSqCtrl(item?: Receipt) {
   const form = reactive({
     materialCode: '',
     applicantName: '',
-    applyTime: formatDay(readDate(item?.applyTime) ?? new Date()),
+    applyTime: dayOrToday(item?.applyTime),
     remark: item?.remark ?? '',
     materialLists: [] as MaterialLine[],
   })

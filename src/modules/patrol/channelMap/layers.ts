@@ -5,7 +5,7 @@ import { http, ok } from '@/core/http'
 import { asList } from '@/core/locals'
 import type { Position } from '@/core/position'
 import { type StaffKind, staffKinds } from '@/domain/maps/staff'
-import { dangerLines, type Drawn, type MapDanger, surroundings } from '@/domain/maps/surroundings'
+import { dangerFacts, type Drawn, type MapDanger, surroundings } from '@/domain/maps/surroundings'
 import { type Loading, loadOnce } from '@/kit/load/loadOnce'
 import { type FieldMap, point } from '@/kit/map/map'
 import { dangerPictures, staffPictures } from '@/domain/maps/pictures'
@@ -21,7 +21,7 @@ export function dangerMark(danger: MapDanger, id: string): Drawn | undefined {
   const kind = hazard ? '隐患' : '缺陷'
   const data: Window = {
     title: '风险信息',
-    lines: [kind, `杆塔塔号:#${of('towerNo')}`, `所属线路:${of('lineName')}`, ...dangerLines(danger)],
+    lines: [kind, `杆塔塔号:#${of('towerNo')}`, `所属线路:${of('lineName')}`, ...dangerFacts(danger)],
   }
   const name = `${kind} ${of('checkObjTypeDescStr')}`
   return { layer, item: { id, at, name, picture: dangerPictures[layer], data } }

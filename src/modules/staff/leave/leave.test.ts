@@ -24,6 +24,7 @@ import { rsApplyListCtrl } from './rsApplyList'
 
 const list = 'POST /olvuApplyApp/rsApplyList'
 const save = 'POST /olvuApplyApp/rsApplySave'
+const load = 'POST /olvuApplyApp/rsApplyForm'
 
 test.each([
   ['2026-05-01', '2026-05-01', 1],
@@ -164,6 +165,21 @@ test('an application that was begun goes on after a restart, with its words, unt
   expect(draft.resumed).toBe(false)
 })
 
+test('the words of an application that the server no longer gives go into the next', async () => {
+  signIn()
+  const { apply } = await openForm()
+  apply.applyReason = '搬家'
+  await settled()
+  const served = client.answers[load]
+  const refused = { status: '1', flag: '系统繁忙' }
+  answer(load, () => refused)
+  await openForm()
+  answer(load, (...sent) => (sent[0].id ? refused : served(...sent)))
+  const next = await openForm()
+  expect(next.apply.id).not.toBe(apply.id)
+  expect(next.apply.applyReason).toBe('搬家')
+})
+
 test('after a lost answer, an application that the list shows without a state is submitted again', async () => {
   signIn()
   const ctrl = await openForm()
@@ -215,7 +231,7 @@ test.each<[Partial<Leave>, '0' | '1', { locked: boolean; onlyShown: boolean }]>(
   [{ whetherModifiedForm: false }, '1', { locked: false, onlyShown: false }],
 ])('%j opened with %s is %j', async (olvuApply, readOnly, { locked, onlyShown }) => {
   signIn()
-  answer('POST /olvuApplyApp/rsApplyForm', () => ({ status: '0', t: { olvuApply } }))
+  answer(load, () => ({ status: '0', t: { olvuApply } }))
   const { fields, apply, viewOnly } = await openForm(opened('leave-1', readOnly))
   // the type, and the first day
   for (const field of fields.slice(0, 2)) expect(isReadonly(field, apply), field.label).toBe(locked)
@@ -243,7 +259,7 @@ test('an approver must have signed, and passes it on with the next approvers', a
 
 test('nobody to choose from is said; a refused save keeps the chosen approvers; a refused form leads home', async () => {
   signIn('wangfang')
-  answer('POST /olvuApplyApp/rsApplyForm', () => ({ status: '0', t: { olvuApply: { id: 'x' }, userList: [] } }))
+  answer(load, () => ({ status: '0', t: { olvuApply: { id: 'x' }, userList: [] } }))
   const ctrl = await openForm(opened('leave-1'))
   const { 'POST /common/chooseUser': chooseUser } = client.answers
   answer('POST /common/chooseUser', () => ({ status: '0', t: [] }))
@@ -270,7 +286,7 @@ test('nobody to choose from is said; a refused save keeps the chosen approvers; 
   expect(asked(save)?.userIds).toBe('')
   await tapQuestion('确定')
 
-  answer('POST /olvuApplyApp/rsApplyForm', () => ({ status: '1', flag: '该申请已删除' }))
+  answer(load, () => ({ status: '1', flag: '该申请已删除' }))
   await openForm(opened('leave-1'))
   expect(question()).toMatchObject({ title: '提示信息', text: '该申请已删除' })
   await tapQuestion('取消')

@@ -42,14 +42,17 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   const begun = `leave_${account()}` as const
   /** The server gives each new application an id, and files are added to it before it is submitted. */
   async function loadNew() {
-    const { id, taskId } = locals.getObject(begun)
+    const { id, taskId, words: typed } = locals.getObject(begun)
     const earlier = id ? await loadForm({ id, taskId }) : undefined
     const known = ok(earlier, '0') ? earlier?.t?.olvuApply : undefined
     if (known && !isBegun(known)) toast('上次提交的请假申请已保存成功', 'middle')
     const answer = known && isBegun(known) ? earlier! : await loadForm({})
+    if (!ok(answer, '0')) return answer
     const made = answer.t?.olvuApply
     if (!made?.id) locals.remove(begun)
-    else if (made.id !== id) locals.setObject(begun, { id: made.id, taskId: made.taskId })
+    // one that the server no longer gives leaves its words to the next
+    else if (made.id !== id)
+      locals.setObject(begun, { id: made.id, taskId: made.taskId, words: known ? undefined : typed })
     return answer
   }
   const state = loadOnce(async () => {

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { settled, sheet, signIn } from '../../../test/client'
+import { nearTowers } from './nearChoice'
+import type { Tower } from './records'
+
+test('of two searches at once the later one counts, whichever answers last', async () => {
+  signIn()
+  const answers: ((towers: Tower[]) => void)[] = []
+  const near = nearTowers({ ask: () => new Promise(resolve => answers.push(resolve)) })
+  const towers = (towerName: string) => [{ id: towerName, towerName }] as Tower[]
+  void near.look()
+  await expect.poll(() => answers.length).toBe(1)
+  void near.look()
+  void near.choose()
+  await expect.poll(() => answers.length).toBe(2)
+  answers[1](towers('#002'))
+  await settled()
+  answers[0](towers('#001'))
+  await settled()
+  expect(sheet()).toEqual(['#002'])
+})

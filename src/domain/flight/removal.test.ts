@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { client, settled, signIn } from '../../../test/client'
 import { flightsLeft, putFlights } from '../../../test/flights'
 import { qavdb, uavdb } from '@/core/database'
+import { keepFile, letGo } from '@/core/outbox'
 import { flights } from '@/domain/local/flights'
 import { files } from '@/plugins/files'
 import { bothFiles, deleteRecords } from './removal'
@@ -32,6 +33,19 @@ test.each([0, 1, 2, 3, 4, 5])(
     expect(client.files.size).toBe(stays ? 2 : 0)
   },
 )
+
+test('the picture of a defect that was reported at once stays until it has gone up', async () => {
+  signIn('chenfei')
+  await putFlights({ id: 'a', parts: ['1'] }, { id: 'b', parts: [] })
+  const [a, b] = await flights.all({}, { order: 'id' })
+  const file = 'file:///data/a-0.jpg'
+  keepFile({ file, url: '/defect/upload', fields: {}, owner: 'defect', keep: true })
+  await deleteRecords([a], bothFiles)
+  expect([...client.files.keys()]).toEqual([file])
+  letGo(file)
+  await deleteRecords([b])
+  expect(client.files.size).toBe(0)
+})
 
 test('a phone that is too full to note anything still gets its room back', async () => {
   signIn('chenfei')

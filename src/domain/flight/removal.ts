@@ -1,6 +1,7 @@
 import { qavdb, uavdb } from '@/core/database'
 import { confirm, loading } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
+import { entryOf } from '@/core/outbox'
 import { type RowOf, table } from '@/core/tables'
 import {
   fileUrl,
@@ -47,9 +48,14 @@ export async function deleteRecords(records: readonly FlightRow[], files: Files 
   await forgetPosts(ids)
   // a defect that still waits goes up with the tower's next flight, and needs its photos until then
   const waiting = (await flightDangerFiles.all({ refilename: null })).map(copy => copy.opfileId)
-  const [later, now] = [true, false].map(waits => all.filter(file => waiting.includes(file.id) === waits))
+  const later: typeof all = []
   await loading(async () => {
-    for (const { path } of now) if (hasFile(path)) await deleteFileByPath(fileUrl(path))
+    for (const file of all.filter(({ path }) => hasFile(path))) {
+      const address = fileUrl(file.path!)
+      // one that was reported at once may not have gone up yet either
+      if (waiting.includes(file.id) || entryOf(address)) later.push(file)
+      else await deleteFileByPath(address)
+    }
   })
   await remember(later)
 }

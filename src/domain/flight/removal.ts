@@ -1,12 +1,14 @@
 import { qavdb, uavdb } from '@/core/database'
 import { confirm, loading } from '@/core/feedback'
 import { deleteFileByPath } from '@/core/helpers'
+import { entryOf } from '@/core/outbox'
 import { type RowOf, table } from '@/core/tables'
 import {
   fileUrl,
   flightDangerFiles,
   flightPhotos,
   type FlightRow,
+  flights,
   hasFile,
   projectStatus,
   removeFlights,
@@ -18,28 +20,42 @@ export type Files = readonly ('filepath' | 'smallfile')[]
 export const bothFiles: Files = ['smallfile', 'filepath']
 export const thumbnails: Files = ['smallfile']
 
-/** Files that are to go as soon as no defect waits for them; `id` is their photo's. */
-const filesOfDefects = table('flight_defect_file', { id: 'id', path: 'text' })
-type Going = RowOf<typeof filesOfDefects>
-const remember = (all: Going[]) => qavdb.transaction([filesOfDefects.remove({}), filesOfDefects.insert(all)])
+/** Files that are to go with the record `opid`, and not before no defect waits for them; `id` is their photo's. */
+const goingFiles = table('flight_defect_file', { id: 'id', opid: 'id', path: 'text' })
+const remember = (all: RowOf<typeof goingFiles>[]) =>
+  qavdb
+    .transaction([goingFiles.remove({}), goingFiles.insert(all)])
+    // a full phone must still be able to delete
+    .catch(failure => console.warn('files not noted', failure))
 
-/** Takes records from the phone. Their rows go first: one that stayed without its files would pass for unsent. */
+/**
+ * Takes records from the phone. Their rows go before their files: one that stayed without these would pass for unsent.
+ * What an app that is closed in the middle leaves goes with the next records.
+ */
 export async function deleteRecords(records: readonly FlightRow[], files: Files = []) {
   const ids = records.map(record => record.id)
   const photos = files.length ? await flightPhotos.all({ opid: ids }) : []
+  const there = (await flights.all()).map(record => record.id)
+  const all = [
+    ...photos
+      .filter(photo => hasFile(photo[files[0]]))
+      .flatMap(photo => files.map(which => ({ id: photo.id, opid: photo.opid, path: photo[which] }))),
+    // the app may have been closed before the record went: it keeps its files until it is deleted anew
+    ...(await goingFiles.all()).filter(({ opid }) => !there.includes(opid)),
+  ]
+  await remember(all)
   await removeFlights(ids)
   await forgetPosts(ids)
-  const going = photos
-    .filter(photo => hasFile(photo[files[0]]))
-    .flatMap(photo => files.map(which => ({ id: photo.id, path: photo[which] })))
   // a defect that still waits goes up with the tower's next flight, and needs its photos until then
   const waiting = (await flightDangerFiles.all({ refilename: null })).map(copy => copy.opfileId)
-  const all = [...going, ...(await filesOfDefects.all())]
-  // what an app that is closed in the middle leaves goes with the next records
-  await remember(all)
-  const [later, now] = [true, false].map(waits => all.filter(file => waiting.includes(file.id) === waits))
+  const later: typeof all = []
   await loading(async () => {
-    for (const { path } of now) if (hasFile(path)) await deleteFileByPath(fileUrl(path))
+    for (const file of all.filter(({ path }) => hasFile(path))) {
+      const address = fileUrl(file.path!)
+      // one that was reported at once may not have gone up yet either
+      if (waiting.includes(file.id) || entryOf(address)) later.push(file)
+      else await deleteFileByPath(address)
+    }
   })
   await remember(later)
 }

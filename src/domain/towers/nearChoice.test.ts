@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { settled, sheet, signIn } from '../../../test/client'
+import { RequestFailed } from '@/core/http'
 import { nearTowers } from './nearChoice'
 import type { Tower } from './records'
 
@@ -18,4 +19,15 @@ test('of two searches at once the later one counts, whichever answers last', asy
   answers[0](towers('#001'))
   await settled()
   expect(sheet()).toEqual(['#002'])
+})
+
+test('a tap during a search that fails looks again', async () => {
+  signIn()
+  const ask = vi.fn(async () => [{ id: 'a', towerName: '#001' }] as Tower[])
+  ask.mockRejectedValueOnce(new RequestFailed('', -1))
+  const near = nearTowers({ ask })
+  near.look().catch(() => {})
+  void near.choose()
+  await settled()
+  expect(sheet()).toEqual(['#001'])
 })

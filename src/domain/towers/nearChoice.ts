@@ -38,28 +38,27 @@ export function nearTowers({
   none = () => notice('附近没有杆塔！'),
 }: NearChoice = {}) {
   let found: Tower[] = []
-  let looking: Promise<void> | undefined
+  let last: Promise<void> | undefined
   const near = shallowReactive({
     /** Where the phone was at the last search. */
     at: undefined as Position | undefined,
     /** Begins anew also while a search is on its way: what that one finds counts no more. */
     look() {
       found = []
-      async function run() {
-        const at = await getPosition()
-        if (looking !== search) return looking
+      const search: Promise<void> = getPosition().then(async at => {
+        if (search !== last) return
         near.at = at
         const towers = await ask(at)
-        if (looking !== search) return looking
-        found = towers
-      }
-      const search: Promise<void> = run().finally(() => {
-        if (looking === search) looking = undefined
+        if (search === last) found = towers
       })
-      return (looking = search)
+      return (last = search)
     },
     async choose() {
-      if (!found.length) await busy('正在查找附近杆塔...', 60_000, () => looking ?? near.look())
+      if (!found.length)
+        await busy('正在查找附近杆塔...', 60_000, async () => {
+          await last?.catch(() => {})
+          if (!found.length) await near.look()
+        })
       const towers = found
       // who looks again, for his next report say, may have walked on
       found = []

@@ -186,3 +186,15 @@ test.each([true, false])('after a lost answer (arrived: %s) there is one new pla
     expect.stringMatching('扳手'),
   ])
 })
+
+test('a look-up that is refused does not say that a new plan is missing', async () => {
+  const { form, confirmed } = await open()
+  Object.assign(form, filled())
+  answer(save, silence)
+  await confirmed()
+  answer('POST /acceptancePlan/findPlanByName', () => ({ status: '0', flag: '查询失败' }))
+  void confirmed()
+  await settled()
+  expect(question()?.ok).toBe('仍要提交')
+  expect(askedAll(save)).toHaveLength(1)
+})

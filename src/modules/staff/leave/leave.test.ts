@@ -14,6 +14,7 @@ import {
   toasts,
 } from '../../../../test/client'
 import { labels, tapButton } from '../../../../test/lists'
+import { Reply } from '../../../../demo/answers'
 import { leaves } from '../../../../demo/staff/leave'
 import { feedback } from '@/core/feedback'
 import { goto } from '@/core/screens'
@@ -165,19 +166,25 @@ test('an application that was begun goes on after a restart, with its words, unt
   expect(draft.resumed).toBe(false)
 })
 
-test('the words of an application that the server no longer gives go into the next', async () => {
+const refused = () => ({ status: '1', flag: '系统繁忙' })
+test.each([
+  ['refuses', refused, undefined, '搬家'],
+  ['fails over', () => new Reply(500), undefined, '搬家'],
+  ['has, and no longer gives', refused, '01', ''],
+])('of an application that the server %s, the next has only words that are still to go', async (...row) => {
+  const [, gone, applyState, reason] = row
   signIn()
   const { apply } = await openForm()
   apply.applyReason = '搬家'
   await settled()
   const served = client.answers[load]
-  const refused = { status: '1', flag: '系统繁忙' }
-  answer(load, () => refused)
+  answer(load, refused)
   await openForm()
-  answer(load, (...sent) => (sent[0].id ? refused : served(...sent)))
+  answer(load, (...sent) => (sent[0].id ? gone() : served(...sent)))
+  answer(list, () => ({ status: '0', t: { list: [{ id: apply.id, applyState }], count: 1 } }))
   const next = await openForm()
   expect(next.apply.id).not.toBe(apply.id)
-  expect(next.apply.applyReason).toBe('搬家')
+  expect(next.apply.applyReason).toBe(reason)
 })
 
 test('after a lost answer, an application that the list shows without a state is submitted again', async () => {

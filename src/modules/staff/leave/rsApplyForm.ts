@@ -34,6 +34,15 @@ declare module '@/core/locals' {
 }
 const words = ['applyType', 'applyTypeStr', 'applyStart', 'applyEnd', 'applyReason'] as const
 
+/** Whether the user has submitted an application that carries this under these names. */
+async function isListed(sent: object, ...names: string[]) {
+  const asked = { userId: context.user.id, listType: '1', pageNo: 1, pageSize: 15 }
+  const answer = await olvuApplyApp<{ list?: Leave[] } | undefined>('rsApplyList', asked)
+  // a list that is refused does not say that an application is missing
+  if (!ok(answer, '0')) throw new RequestFailed('/olvuApplyApp/rsApplyList', 200)
+  return asList(answer.t?.list).some(one => one.applyState && !cameBack(one) && carries(one, sent, ...names))
+}
+
 /** An application for leave at any of its steps: made, decided on, or only looked at. */
 export function rsApplyFormCtrl(item: OpenedLeave | '') {
   const row: Partial<OpenedLeave> = item || {}
@@ -43,16 +52,20 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
   /** The server gives each new application an id, and files are added to it before it is submitted. */
   async function loadNew() {
     const { id, taskId, words: typed } = locals.getObject(begun)
-    const earlier = id ? await loadForm({ id, taskId }) : undefined
+    // a server that fails over this one must not keep the user from the next
+    const earlier = id
+      ? await loadForm({ id, taskId }).catch(failure => (failure.status >= 500 ? undefined : Promise.reject(failure)))
+      : undefined
     const known = ok(earlier, '0') ? earlier?.t?.olvuApply : undefined
-    if (known && !isBegun(known)) toast('上次提交的请假申请已保存成功', 'middle')
-    const answer = known && isBegun(known) ? earlier! : await loadForm({})
+    const submitted = known ? !isBegun(known) : !!id && (await isListed({ id }, 'id'))
+    if (submitted) toast('上次提交的请假申请已保存成功', 'middle')
+    const answer = known && !submitted ? earlier! : await loadForm({})
     if (!ok(answer, '0')) return answer
     const made = answer.t?.olvuApply
     if (!made?.id) locals.remove(begun)
     // one that the server no longer gives leaves its words to the next
     else if (made.id !== id)
-      locals.setObject(begun, { id: made.id, taskId: made.taskId, words: known ? undefined : typed })
+      locals.setObject(begun, { id: made.id, taskId: made.taskId, words: submitted ? undefined : typed })
     return answer
   }
   const state = loadOnce(async () => {
@@ -153,12 +166,7 @@ export function rsApplyFormCtrl(item: OpenedLeave | '') {
     async find(step) {
       // a decision has been taken when the step is the user's no more
       if (!applies.value) return String((await loadForm(row)).t?.olvuApply?.receiveStatus) === '2'
-      const asked = { userId: context.user.id, listType: '1', pageNo: 1, pageSize: 15 }
-      const answer = await olvuApplyApp<{ list?: Leave[] } | undefined>('rsApplyList', asked)
-      // a list that is refused does not say that an application is missing
-      if (!ok(answer, '0')) throw new RequestFailed('/olvuApplyApp/rsApplyList', 200)
-      const known = apply.id ? ['id'] : ['applyType', 'applyStart', 'applyEnd']
-      return asList(answer.t?.list).some(one => one.applyState && !cameBack(one) && carries(one, step, ...known))
+      return isListed(step, ...(apply.id ? ['id'] : ['applyType', 'applyStart', 'applyEnd']))
     },
   })
   async function save(approvers: string) {

@@ -7,7 +7,7 @@ import { type FlightRow, flights, isFinished } from '@/domain/local/flights'
 import { pointListOf } from '@/domain/local/routes'
 import type { Edition } from './editions'
 import { getSelectTowers } from './partModel'
-import { closeBegun, finishedFlights, type OfflineTower } from './planProgress'
+import { finishedFlights, type OfflineTower } from './planProgress'
 
 /**
  * The ways to hand a downloaded plan's towers to the flight app; `whenFinished` runs when it has returned, and gets the
@@ -20,12 +20,11 @@ export function launches(
 ) {
   const prepare = <T>(work: () => Promise<T>) => (edition.preparing ? busy(edition.preparing, 20_000, work) : work())
 
-  async function start(launch: Launch, towers: object[], chosen: OfflineTower[], begun: FlightRow[]) {
+  async function start(launch: Launch, towers: object[], chosen: OfflineTower[]) {
     const machine = storedMachine({ offlineFlag: 1, major, patrolTypeStatus: major, optype: major, ...partAddresses() })
     if (!machine) return
     const before = await finishedFlights(chosen[0].dayTaskId)
     await fly(launch, { ...machine, type: 2, towers })
-    if (begun.length) await closeBegun(begun)
     await whenFinished(chosen, before)
   }
   async function getAutoFlightPoint(entries: OfflineTower[], begun: FlightRow[]) {
@@ -38,16 +37,16 @@ export function launches(
     return towers.every(tower => tower.pointList.length) ? towers : sayNoRoute()
   }
 
-  async function uavFlay(chosen: OfflineTower[], begun: FlightRow[] = []) {
+  async function uavFlay(chosen: OfflineTower[]) {
     if (!chosen.length) return sayNoTower()
     const towers = await prepare(() => getSelectTowers(chosen, edition.readsPoles))
-    if (towers) await start('manual', towers, chosen, begun)
+    if (towers) await start('manual', towers, chosen)
   }
   async function uavAutoFlay(chosen: OfflineTower[], begun: FlightRow[] = []) {
     if (!chosen.length) return sayNoTower()
     const autoXunShiTowers = await routeEntries(chosen)
     const towers = autoXunShiTowers && (await prepare(() => getAutoFlightPoint(autoXunShiTowers, begun)))
-    if (towers) await start('autonomous', towers, chosen, begun)
+    if (towers) await start('autonomous', towers, chosen)
   }
   /** Begun towers are flown again in the way in which they were begun: by hand with all their parts. */
   async function jiXuXunShi(chosen: OfflineTower[]) {
@@ -56,7 +55,7 @@ export function launches(
     if (!begun.length) return showToastTop('所选杆塔没有可继续的飞行记录')
     const flightType = commonFlightType(begun)
     const unfinished = begun.filter(one => !isFinished(one))
-    if (flightType) await (flightType === '2' ? uavAutoFlay(chosen, unfinished) : uavFlay(chosen, unfinished))
+    if (flightType) await (flightType === '2' ? uavAutoFlay(chosen, unfinished) : uavFlay(chosen))
   }
   return { uavFlay, uavAutoFlay, jiXuXunShi }
 }

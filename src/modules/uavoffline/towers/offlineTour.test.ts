@@ -267,6 +267,13 @@ describe('a tower that was begun', () => {
     expect(screen.rows).toEqual([])
     expect(await plan()).toMatchObject({ c_tower_num: 1, status: '2' })
   })
+  test('is done, too, when the client was closed while the second record was flown', async () => {
+    const show = await downloaded('province', near('l-qd-001'))
+    await putFlights({ ...begun, opstatus: '1' }, { ...begun, id: 'new' })
+    await show()
+    expect(await plan()).toMatchObject({ c_tower_num: 1, status: '2' })
+    expect(await flights.count({ opstatus: '1' })).toBe(0)
+  })
 })
 
 describe('a check of a tower’s position', () => {

@@ -95,9 +95,22 @@ function tell(failure: unknown) {
   showToastTop(`SELECT error: ${failure.message}`)
 }
 
+/**
+ * Ends the begun flights that the flight app has gone on with in a new record: left unfinished, they would offer their
+ * towers for ever. A flight that was finished before them says nothing of them.
+ */
+async function closeBegun(dayTaskId: string) {
+  const all = await flights.all({ dayTaskId })
+  const wentOn = (one: FlightRow, at: number) =>
+    !isFinished(one) && all.slice(at + 1).some(later => later.opobjid === one.opobjid && isFinished(later))
+  const id = all.filter(wentOn).map(one => one.id)
+  if (id.length) await uavdb.transaction([flights.update({ id }, { opstatus: '2' })])
+}
+
 /** Before each load: a flight may have ended while the client was closed. One by hand counts before one on a route. */
 export async function updateTowerStatus(planId: string) {
   try {
+    await closeBegun(planId)
     const open = (await planTowers.all(towersOf(planId))).filter(({ status }) => status && status !== '2')
     const flown = (flightType: string) =>
       flights.all({ dayTaskTowerId: open.map(({ id }) => id), flightType, spare_tab1: '1' })
@@ -126,8 +139,8 @@ export const finishedFlights = (dayTaskId?: string) =>
  * has been deleted to fly both again, that of the other would close them though the pilot has turned back.
  */
 export const afterFlight = (dayTaskId: string, towers: OfflineTower[], before: string[]) =>
-  flights
-    .all({ dayTaskId })
+  closeBegun(dayTaskId)
+    .then(() => flights.all({ dayTaskId }))
     .then(records =>
       follow(
         dayTaskId,
@@ -137,15 +150,3 @@ export const afterFlight = (dayTaskId: string, towers: OfflineTower[], before: s
       ),
     )
     .catch(tell)
-
-/**
- * Ends those of the begun flights that the flight app has gone on with in a new record: left unfinished, they would
- * offer their towers for ever. A flight that was finished before them says nothing of them.
- */
-export async function closeBegun(begun: FlightRow[]) {
-  const all = await flights.all({ dayTaskId: begun.map(one => one.dayTaskId) })
-  const wentOn = ({ id, opobjid }: FlightRow) =>
-    all.slice(all.findIndex(one => one.id === id) + 1).some(one => one.opobjid === opobjid && isFinished(one))
-  const id = begun.filter(wentOn).map(one => one.id)
-  await uavdb.transaction([flights.update({ id }, { opstatus: '2' })]).catch(tell)
-}

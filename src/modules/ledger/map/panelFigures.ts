@@ -5,15 +5,20 @@ import { reactive, shallowRef, watch } from 'vue'
  * there is none, no longer matters, and what waits for it in `current` goes no further.
  */
 export function panelFigures(subject: () => string, load: () => Promise<unknown>) {
+  let newest: object
   const figures = reactive({
     state: 'loading' as 'loading' | 'ready' | 'failed',
-    async reload() {
+    reload: () => figures.during(load),
+    /** Says how it stands with some of the figures, which are asked for again. */
+    async during(work: () => Promise<unknown>) {
+      const mine = (newest = {})
+      const end = (state: 'ready' | 'failed') => mine === newest && (figures.state = state)
       figures.state = 'loading'
       try {
-        await load()
-        figures.state = 'ready'
+        await work()
+        end('ready')
       } catch (failure) {
-        figures.state = 'failed'
+        end('failed')
         throw failure
       }
     },

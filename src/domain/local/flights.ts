@@ -85,7 +85,7 @@ export const flightDangerFiles = table(
 )
 
 /** "trevofile" is the flight app's mark for a file that there will never be. */
-export const hasFile = (path?: string | null): path is string => !!path && path !== 'trevofile'
+export const hasFile = (path?: string): path is string => !!path && path !== 'trevofile'
 /** The flight app writes bare paths. */
 export const fileUrl = (path: string) => (path.startsWith('/') ? `file://${path}` : path)
 /** Where a photo is read: on the memory card while one is connected, else from one of its files, where it has that. */

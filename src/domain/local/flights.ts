@@ -94,8 +94,8 @@ export function flightPhotoFile(photo: PhotoRow, size: 'filepath' | 'smallfile',
   return hasFile(photo[size]) ? fileUrl(photo[size]) : undefined
 }
 export const isAutonomous = (row: { flightType?: string }) => String(row.flightType) === '2'
-export const isFinished = (row: FlightRow) => String(row.opstatus) === '2'
-export const flownOffline = (row: FlightRow) => String(row.spare_tab1) === '1'
+export const isFinished = (row: FlightRow) => row.opstatus === '2'
+export const flownOffline = (row: FlightRow) => row.spare_tab1 === '1'
 
 /** How many of a record's photos have their full file or their thumbnail, lack one, lack a part, or are not sent. */
 type Tally = Record<'all' | 'full' | 'small' | 'noFull' | 'noSmall' | 'noPart' | 'unsent', number>

@@ -28,9 +28,7 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const figures = panelFigures(lineId, () =>
     Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
   )
-  const period = statisticsPeriod(() =>
-    figures.during(() => Promise.all([getJcTjData(), getYhQxData(), getWtjlData()])),
-  )
+  const period = statisticsPeriod(() => figures.renew(() => Promise.all([getJcTjData(), getYhQxData(), getWtjlData()])))
   const shared = sharedFigures({
     period,
     panel: figures,

@@ -1,4 +1,5 @@
 import { reactive, shallowRef, watch } from 'vue'
+import { loading } from '@/core/feedback'
 
 /**
  * How the figures of a panel stand. A panel shows one subject after the other: an answer about an earlier one, or that
@@ -6,22 +7,25 @@ import { reactive, shallowRef, watch } from 'vue'
  */
 export function panelFigures(subject: () => string, load: () => Promise<unknown>) {
   let newest: object
+  async function outcome(work: () => Promise<unknown>) {
+    const mine = (newest = {})
+    const end = (state: 'ready' | 'failed') => mine === newest && (figures.state = state)
+    try {
+      await work()
+      end('ready')
+    } catch (failure) {
+      end('failed')
+      throw failure
+    }
+  }
   const figures = reactive({
     state: 'loading' as 'loading' | 'ready' | 'failed',
-    reload: () => figures.during(load),
-    /** Says how it stands with some of the figures, which are asked for again. */
-    async during(work: () => Promise<unknown>) {
-      const mine = (newest = {})
-      const end = (state: 'ready' | 'failed') => mine === newest && (figures.state = state)
+    reload() {
       figures.state = 'loading'
-      try {
-        await work()
-        end('ready')
-      } catch (failure) {
-        end('failed')
-        throw failure
-      }
+      return outcome(load)
     },
+    /** Asks for some of them again, while the others stand. */
+    renew: (part: () => Promise<unknown>) => loading(() => outcome(part)),
     /** Holds something of the subject. It is emptied for the next one, whose own answer may never come. */
     part<T>(empty: T) {
       const held = shallowRef(empty)

@@ -24,7 +24,7 @@ export function getNowFormatDate(value?: 1 | Date | string | number) {
 export const getNowDate = (dotted?: 1) => day(new Date(), dotted ? '.' : '-')
 export const formatDay = (date: Date) => day(date)
 /** The day of a date, however a server writes it. */
-export function dayText(value?: string | number | null) {
+export function dayText(value?: string | number) {
   const date = readDate(value)
   return date ? day(date) : String(value ?? '').slice(0, 10)
 }

@@ -115,7 +115,7 @@ export const kindName = (type: unknown) => kinds[String(type)] ?? '风险'
  * Free texts of a danger record are encoded by the client before the request encodes them once more: the server decodes
  * them twice. Half a character, as a cut-off emoji leaves it, has no encoding and is replaced.
  */
-export const uriText = (text?: string | null) => encodeURI((text ?? '').replace(/\p{Surrogate}/gu, '\uFFFD'))
+export const uriText = (text?: string) => encodeURI((text ?? '').replace(/\p{Surrogate}/gu, '\uFFFD'))
 /** The same, with the signs that have a meaning in an address encoded too. */
 export const componentText = (text = '') => encodeURIComponent(decodeURI(uriText(text)))
 

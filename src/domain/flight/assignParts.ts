@@ -69,7 +69,7 @@ export function assignParts(record: FlightRecord, { province, offline }: { provi
   const getPartMessage = once(async ({ id: partcode, partName: partname }: LibraryPart) => {
     const photo = selected.value
     if (uploaded()) return
-    if (!offline && String(photo?.save_flag) === '1') return showToastTop('当前选中图片已上传，不能进行操作!')
+    if (!offline && photo?.save_flag === '1') return showToastTop('当前选中图片已上传，不能进行操作!')
     if (!photo) return showToastTop('请先选中图片!')
     await uavdb.transaction([flightPhotos.update({ id: photo.id }, { partcode, partname })])
     state.changed.add(photo.id)

@@ -15,7 +15,7 @@ export interface ShownPhoto {
 export const shownPhoto = (photo: PhotoRow, card?: string): ShownPhoto => ({
   id: photo.id,
   thumbnail: flightPhotoFile(photo, 'smallfile', card),
-  danger: String(photo.is_danger) === '1',
+  danger: photo.is_danger === '1',
 })
 
 /** Opens the phone's viewer on one photo, with the others beside it. */

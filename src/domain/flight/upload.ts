@@ -59,7 +59,7 @@ export async function pictureBase() {
 export const isFinal = (record: FlightRow, kind: UploadKind) => kind === 2 || isAutonomous(record)
 /** Whether an upload of this kind has nothing more to bring of a photo. Of a route's record both bring the full one. */
 const hasGone = ({ save_flag }: PhotoRow, record: FlightRow, kind: UploadKind) =>
-  isAutonomous(record) ? !!save_flag : String(save_flag) === String(kind)
+  isAutonomous(record) ? !!save_flag : save_flag === String(kind)
 /** A photo that a record's upload sends, unless it has `gone` already. */
 interface Due {
   photo: PhotoRow
@@ -230,7 +230,7 @@ export function flightUploader(edition: UploadEdition) {
     const record = await flights.one({ id })
     if (!record) return true
     // where the server has the full photos, no thumbnail takes their place
-    const how = String(record.upload_flag) === '2' ? { ...asked, kind: 2 as const } : asked
+    const how = record.upload_flag === '2' ? { ...asked, kind: 2 as const } : asked
     const all = [...(await photosOf(record, how)), ...(await photosOfDefects(record))]
     const next = all.findIndex(({ gone }) => !gone)
     if (next < 0 && (await isTold(await postOf(record, how.kind)))) return true

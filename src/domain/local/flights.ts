@@ -85,7 +85,7 @@ export const flightDangerFiles = table(
 )
 
 /** "trevofile" is the flight app's mark for a file that there will never be. */
-export const hasFile = (path?: string | null): path is string => !!path && path !== 'trevofile'
+export const hasFile = (path?: string): path is string => !!path && path !== 'trevofile'
 /** The flight app writes bare paths. */
 export const fileUrl = (path: string) => (path.startsWith('/') ? `file://${path}` : path)
 /** Where a photo is read: on the memory card while one is connected, else from one of its files, where it has that. */
@@ -94,8 +94,8 @@ export function flightPhotoFile(photo: PhotoRow, size: 'filepath' | 'smallfile',
   return hasFile(photo[size]) ? fileUrl(photo[size]) : undefined
 }
 export const isAutonomous = (row: { flightType?: string }) => String(row.flightType) === '2'
-export const isFinished = (row: FlightRow) => String(row.opstatus) === '2'
-export const flownOffline = (row: FlightRow) => String(row.spare_tab1) === '1'
+export const isFinished = (row: FlightRow) => row.opstatus === '2'
+export const flownOffline = (row: FlightRow) => row.spare_tab1 === '1'
 
 /** How many of a record's photos have their full file or their thumbnail, lack one, lack a part, or are not sent. */
 type Tally = Record<'all' | 'full' | 'small' | 'noFull' | 'noSmall' | 'noPart' | 'unsent', number>

@@ -30,7 +30,7 @@ export function gotoDefectsReport(id: string, towerName: string) {
   goto(state, { item: { id, towerName } })
 }
 
-type Text = string | number | null
+type Text = string | number
 /** A tower's build, its condition ("0" in `isDanger` is healthy) and its patrols. */
 export interface TowerData {
   id: string

@@ -13,14 +13,10 @@ export interface Member {
   id: string
   empName: string
 }
-const common = async (params: Params) =>
-  (await loading(() =>
-    httpBare<{ officeList?: Team[]; empList?: Member[] } | null>({
-      method: 'get',
-      url: '/bas/getDataForCommon',
-      params,
-    }),
-  )) ?? {}
+const common = (params: Params) =>
+  loading(() =>
+    httpBare<{ officeList?: Team[]; empList?: Member[] }>({ method: 'get', url: '/bas/getDataForCommon', params }),
+  )
 
 const getTeams = async () => (await common({ type: 1 })).officeList
 /** The work teams as the choices of a search condition. */

@@ -3,11 +3,11 @@ import { companyConfig } from '@/domain/baseData/baseData'
 import { computed, type MaybeRefOrGetter, onScopeDispose, reactive, ref, toValue, watch } from 'vue'
 
 /** Day plans of types "5" and "6" patrol the corridor, those of "1" and "4" the tower's body. */
-export const isCorridorPlan = (planType?: string | number | null) => ['5', '6'].includes(String(planType))
-export const isTowerBodyPlan = (planType?: string | number | null) => ['1', '4'].includes(String(planType))
+export const isCorridorPlan = (planType?: string | number) => ['5', '6'].includes(String(planType))
+export const isTowerBodyPlan = (planType?: string | number) => ['1', '4'].includes(String(planType))
 
 /** The seconds that the company wants its people to stay at a tower of such a plan; none where it has not said. */
-export async function configuredStay(planType?: string | number | null) {
+export async function configuredStay(planType?: string | number) {
   const minutes = await companyConfig(isCorridorPlan(planType) ? 'qiantui_langdao_show_time' : 'qiantui_show_time')
   return Math.max(0, Number(minutes) || 0) * 60
 }
@@ -16,7 +16,7 @@ export async function configuredStay(planType?: string | number | null) {
  * What is left of the stay that began with the check-in at `since` ("yyyy-MM-dd HH:mm:ss"). It is read off the clock,
  * so it goes on under other screens, in the pocket and over a restart. `StayLeft.vue` shows it.
  */
-export function minimumStay(since: MaybeRefOrGetter<string | null | undefined>, seconds: MaybeRefOrGetter<number>) {
+export function minimumStay(since: MaybeRefOrGetter<string | undefined>, seconds: MaybeRefOrGetter<number>) {
   const left = ref(0)
   let timer: ReturnType<typeof setTimeout> | undefined
   function count() {

@@ -16,7 +16,7 @@ export interface Download {
   /** An answer that arrives for a user who has gone is dropped. */
   ask<T>(request: Request): Promise<T>
   /** A list of the answer, counted while it is stored; one that is missing is empty. */
-  records<R extends object>(list: readonly R[] | null | undefined): Iterable<R>
+  records<R extends object>(list: readonly R[] | undefined): Iterable<R>
 }
 
 /** The server has answered, but with nothing that can be stored; the message is for the user. */
@@ -35,8 +35,8 @@ export function listsOf<T>(answer: Answer<T>) {
   return answer.t
 }
 /** A list of records, or an empty one for none. */
-export function listOf<R extends object>(list: readonly R[] | null | undefined): readonly R[] {
-  if (list === undefined || list === null) return []
+export function listOf<R extends object>(list: readonly R[] | undefined): readonly R[] {
+  if (list === undefined) return []
   if (!Array.isArray(list) || list.some(record => !record || typeof record !== 'object')) throw unreadable()
   return list
 }

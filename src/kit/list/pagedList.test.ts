@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { createApp } from 'vue'
+import { RequestFailed } from '@/core/http'
 import { settled } from '../../../test/client'
-import { type Brought, pagedList } from './pagedList'
+import { type Brought, type Page, pagedList, type PagedListOf } from './pagedList'
+import PagedList from './PagedList.vue'
 
 test('after a change elsewhere all shown pages are asked for again and the user keeps his place', async () => {
   let rows = Array.from({ length: 9 }, (_, index) => index)
@@ -63,4 +66,34 @@ test('a refresh that got no answer can be tried again, also where the list is on
   load = async () => [2]
   await list.retry()
   expect(list).toMatchObject({ rows: [2], failed: false })
+})
+
+/** A mark that stays in sight is reported once, as browsers do it. */
+class InSight {
+  constructor(private tell: (entries: object[]) => void) {}
+  observe = () => void setTimeout(() => this.tell([{ isIntersecting: true }]))
+  disconnect() {}
+}
+
+test.each<[string, (list: PagedListOf<number>) => Page<number>, number[]]>([
+  ['has brought nothing new', () => ({ rows: [], more: true }), [1, 3, 4]],
+  [
+    'has failed, and the user has pulled',
+    list => {
+      setTimeout(list.refresh)
+      throw new RequestFailed('/x', -1)
+    },
+    [1, 2, 3, 4],
+  ],
+  ['was under way as the user pulled', list => (void list.refresh(), { rows: [2], more: true }), [1, 2, 3, 4]],
+])('a list whose second page %s goes on to its end', async (_case, second, rows) => {
+  vi.stubGlobal('IntersectionObserver', InSight)
+  let first = true
+  const list: PagedListOf<number> = pagedList(async pageNo => {
+    if (pageNo !== 2 || !first) return { rows: [pageNo], more: pageNo < 4 }
+    first = false
+    return second(list)
+  })
+  createApp(PagedList as object, { list }).mount(document.createElement('div'))
+  await vi.waitFor(() => expect(list.rows).toEqual(rows))
 })

@@ -15,7 +15,7 @@ export function serverSized<R>(told?: number) {
       ...what,
       paging,
       took(answer, rows) {
-        count = Number((answer as Answer<{ count?: number } | null>).t?.count)
+        count = Number((answer as Answer<{ count?: number }>).t?.count)
         what.took?.(answer, rows)
       },
     })

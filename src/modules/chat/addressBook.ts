@@ -26,10 +26,10 @@ export function addressBookCtrl() {
   const chosen = ref(0)
   const people = ref<Employee[]>([])
   const state = loadOnce(async () => {
-    const book = await httpBare<Book | null>({ method: 'get', url: '/user/getAddressBookByCompanyId' })
-    offices.value = asList(book?.officeList)
-    people.value = asList(book?.sysEmpList)
-    chosen.value = Number(book?.index) || 0
+    const book = await httpBare<Book>({ method: 'get', url: '/user/getAddressBookByCompanyId' })
+    offices.value = asList(book.officeList)
+    people.value = asList(book.sysEmpList)
+    chosen.value = Number(book.index) || 0
   })
 
   /** The people of one department; a tap on the next one overtakes an answer that is still on its way. */
@@ -39,8 +39,8 @@ export function addressBookCtrl() {
     people.value = []
     department.value = loadOnce(async () => {
       const params = { deptId: offices.value[index].id }
-      const answer = await httpBare<Book | null>({ method: 'get', url: '/user/refreshUserByDeptId', params })
-      if (chosen.value === index) people.value = asList(answer?.sysEmpList)
+      const answer = await httpBare<Book>({ method: 'get', url: '/user/refreshUserByDeptId', params })
+      if (chosen.value === index) people.value = asList(answer.sysEmpList)
     })
   }
 

@@ -26,7 +26,7 @@ export function chatLogCtrl({ type, id }: LogParams) {
   const messages = ref<Message[]>([])
   const state = loadOnce(async () => {
     const params = { type, id }
-    const list = await httpBare<Logged[] | null>({ method: 'get', url: '/im/getHistoryMessage', params })
+    const list = await httpBare<Logged[]>({ method: 'get', url: '/im/getHistoryMessage', params })
     messages.value = asList(list).map(one => ({
       username: one.username ?? '',
       avatar: one.avatar ? context.serverStaticUrl + one.avatar : '',

@@ -37,9 +37,9 @@ export type RequestType = 1 | 2
 /** Agrees (1) to a request or refuses it (2); who was agreed to is a contact from then on. False when the server refuses. */
 export async function agree(status: 1 | 2, type: RequestType, id: string, remarkName: string, fromId: string) {
   const params = { fromId, type, id, status, remarkName }
-  const contact = await httpBare<Person | Group | null>({ method: 'get', url: '/im/agree', params })
+  const contact = await httpBare<Person | Group>({ method: 'get', url: '/im/agree', params })
   const done = !refusedInWords(contact)
-  if (done && status === 1 && contact?.id) addContact(contact)
+  if (done && status === 1 && contact.id) addContact(contact)
   toast(done ? '处理成功!' : '处理失败，请稍后再试!', 'middle')
   return done
 }

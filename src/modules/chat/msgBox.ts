@@ -52,7 +52,7 @@ export const entriesOf = (box: Box): Entry[] => [
   ...asList(box.groupApplyList1).map(one => ({ text: `${decided(one)}了你的入群【${one.groupName}】邀请` })),
 ]
 
-export const loadBox = async () => entriesOf((await httpBare<Box | null>({ method: 'get', url: '/im/msgbox' })) ?? {})
+export const loadBox = async () => entriesOf(await httpBare<Box>({ method: 'get', url: '/im/msgbox' }))
 
 export function msgBoxCtrl() {
   const entries = ref<Entry[]>([])

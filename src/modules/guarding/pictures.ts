@@ -5,7 +5,7 @@ import type { StoredFile } from '@/kit/record/storedFiles'
 export type AnyPicture = string | Partial<StoredFile> | { filePath?: string }
 
 /** Pictures as the blocks draw them. Servers on Windows write the last step of a path with a backslash. */
-export const asFiles = (pictures?: readonly AnyPicture[] | null): StoredFile[] =>
+export const asFiles = (pictures?: readonly AnyPicture[]): StoredFile[] =>
   asList(pictures).flatMap(picture => {
     const { filepath, filePath }: Partial<StoredFile> & { filePath?: string } =
       typeof picture === 'string' ? { filepath: picture } : picture

@@ -1,7 +1,7 @@
 // No server is known to speak these: see docs/servers/.
 
 /** The counts of a list's three tabs, whatever the cloud calls them: its first three numbers. */
-export function tabCounts(counts?: object | null) {
+export function tabCounts(counts?: object) {
   const numbers = Object.values(counts ?? {}).filter(value => /^\d+$/.test(String(value)))
   return Object.fromEntries(numbers.slice(0, 3).map((count, at) => [at + 1, Number(count)]))
 }

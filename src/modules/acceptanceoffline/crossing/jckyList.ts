@@ -48,7 +48,7 @@ async function loadData() {
 }
 export type CrossingRow = Awaited<ReturnType<typeof loadData>>[number]
 
-const byTheodolite = (row: CrossingRow) => String(row.type) === '1'
+const byTheodolite = (row: CrossingRow) => row.type === '1'
 const readingsTable = (row: CrossingRow) => (byTheodolite(row) ? sightReadings : rangeReadings)
 /** An empty result has failed. */
 const verdictOf = ({ result }: CrossingRow) => storedVerdict(result === '' ? '0' : result) ?? noRule

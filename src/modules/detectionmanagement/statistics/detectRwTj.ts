@@ -27,7 +27,7 @@ const slicesOf = ({ ywc, wwc }: Sum) => [
 
 /** How far the detection tasks of a period have come: in all, and by station or, within one, by kind. */
 export function detectRwTjCtrl({ yjzRwItem, jcRwLineId }: RwTjParams = {}) {
-  const period = statisticsPeriod(() => loadRwTjData(), { own: true })
+  const period = statisticsPeriod(() => Promise.all([loadSum(), list.restart()]), { own: true })
   const { range } = period
   if (yjzRwItem) context.jcRwEndCreateDate = ''
   const params = () => ({

@@ -5,7 +5,17 @@ import type { KindCode } from '@/domain/detection/kinds'
 import { standardKinds } from '@/domain/detection/standardKinds'
 import { fill } from '@/kit/form/fields'
 import { no, yes } from '../../../../demo/answers'
-import { answer, asked, askedAll, openScreen, question, settled, shownScreen, signIn } from '../../../../test/client'
+import {
+  answer,
+  asked,
+  askedAll,
+  openScreen,
+  question,
+  settled,
+  shownScreen,
+  signIn,
+  silence,
+} from '../../../../test/client'
 import { detectRwTjCtrl, doneShare } from './detectRwTj'
 import { detectRwTjListCtrl } from './detectRwTjList'
 import { detectRwXlTjCtrl } from './detectRwXlTj'
@@ -88,12 +98,15 @@ test('a period goes down to a station and its tasks, and is published only on th
   expect(asked(tasks)).toEqual({ ...unset, ...year, deptId: '', status: '' })
 })
 
-test('a refused sum leaves the last one, under its own period', async () => {
+test('a refused sum leaves the last one, under its own period; the rows of that period go', async () => {
   answer(sum, () => yes({ ywc: '1', wwc: '2' }, '1'))
   const top = await open(detectRwTjCtrl)
   answer(sum, () => no('统计失败'))
+  answer(stations, silence)
+  expect(top.list.rows).not.toEqual([])
   void top.period.openBeginDatePicker()
   await pickDay('2026-06-01')
+  expect(top.list).toMatchObject({ rows: [], failed: true })
   expect(top.sum.value).toEqual({ ywc: 1, wwc: 2, period: `${newYear} 至 ${today}` })
   expect(question()!.text).toBe('统计失败')
 })

@@ -121,7 +121,12 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
         return item && { assetProp: item.value }
       },
     },
-    { key: 'runDate', label: '投运日期', date: since(2006) },
+    {
+      key: 'runDate',
+      label: '投运日期',
+      // the day of an older line is in reach too: the wheel would offer another in its place
+      date: ({ runDate }) => ({ ...since(2006), ...(runDate && runDate < '2006' && { min: runDate }) }),
+    },
     { key: 'lineLength', label: '线路长度', unit: 'km', type: 'number', clean: cleanNumber({ decimals: 4 }) },
   ]
   const sections: Section<LineRecord>[] = [

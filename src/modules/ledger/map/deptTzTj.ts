@@ -17,7 +17,7 @@ export function deptTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const figures = panelFigures(officeId, () =>
     Promise.all([loadTjData(), getJcTjData(), getXsSumTjLine(), getYhQxData()]),
   )
-  const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData()]))
+  const period = statisticsPeriod(() => figures.renew(() => Promise.all([getJcTjData(), getYhQxData()])))
   const shared = sharedFigures({
     period,
     panel: figures,

@@ -18,6 +18,7 @@ declare module '@/core/context' {
   }
 }
 
+const noNotes = { wts: 0, wtlist: [] as ProblemNote[] }
 /** One line: its map, and what is known of its patrols, problems and measurements in a period. */
 export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const item = reactive<Selection>({ type: 'line', ...given })
@@ -27,7 +28,7 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
   const figures = panelFigures(lineId, () =>
     Promise.all([loadTjData(), getXsSumTjLine(), getYhQxData(), getWtjlData(), getJcTjData()]),
   )
-  const period = statisticsPeriod(() => Promise.all([getJcTjData(), getYhQxData(), getWtjlData()]))
+  const period = statisticsPeriod(() => figures.renew(() => Promise.all([getJcTjData(), getYhQxData(), getWtjlData()])))
   const shared = sharedFigures({
     period,
     panel: figures,
@@ -56,8 +57,9 @@ export function lineTzTjCtrl({ item: given }: { item?: Selection } = {}) {
       ['起止', [startLocation, endLocation].filter(Boolean).join(' — ')],
     ] as const
   })
-  const wtData = figures.part({ wts: 0, wtlist: [] as ProblemNote[] })
+  const wtData = figures.part(noNotes)
   async function getWtjlData() {
+    wtData.value = noNotes
     const counts = period.asOfNow()
     const params = {
       lineId: lineId(),

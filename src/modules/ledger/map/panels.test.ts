@@ -12,6 +12,7 @@ import {
   settled,
   shownScreen,
   signIn,
+  silence,
   tapSheet,
   toasts,
 } from '../../../../test/client'
@@ -80,6 +81,18 @@ test('a late answer about an earlier period does not stand under the new dates',
   expect(jcData.jcrwwcl).toBe(2)
   expect(yhData.allsum).toBe(2)
   expect(panel.wtData.value.wts).toBe(2)
+})
+
+test('where those of a new period do not come, the figures of the earlier one do not stand under it', async () => {
+  const panel = await line()
+  const shown = () => [panel.shared.figures.yhData.allsum, panel.shared.figures.jcData.jcSumNum, panel.wtData.value.wts]
+  expect(shown().every(Number)).toBe(true)
+  for (const key of ['/olvuDetectionTj/getAllSumData', '/dsjTj/yhQxData', '/dsjTzTj/getScribblingsByLineOrTower'])
+    answer(`GET ${key}`, silence)
+  panel.period.openBeginDatePicker().catch(() => {})
+  feedback.popups.at(-1)!.done('2026-02-01')
+  await settled()
+  expect([shown(), panel.figures.state]).toEqual([[0, 0, 0], 'failed'])
 })
 
 test('figures are read as numbers, and what the server leaves out is zero', async () => {

@@ -35,6 +35,7 @@ interface Closure {
   ybhv: number
 }
 const none = (): Closure => ({ wbhsum: 0, allsum: 0, ybhv: 0 })
+const unmeasured = { jcrwwcl: 0, jchgl: 0, jcSumNum: 0 }
 
 interface Subject {
   period: Period
@@ -56,7 +57,7 @@ export function sharedFigures({ period, panel, scope, patrols, without, goingInt
     xsData: part<Patrols>({ ...noRates, ...without }),
     yhData: part(none()),
     qxData: part(none()),
-    jcData: part({ jcrwwcl: 0, jchgl: 0, jcSumNum: 0 }),
+    jcData: part(unmeasured),
   })
 
   async function getXsSumTjLine() {
@@ -68,19 +69,21 @@ export function sharedFigures({ period, panel, scope, patrols, without, goingInt
     xsData.xunshiRate = without && percent(xsData.xunshiRate)
     figures.xsData = xsData
   }
+  // those of an earlier period are gone before the new ones are asked for: these may not come
   async function getYhQxData() {
+    Object.assign(figures, { yhData: none(), qxData: none() })
     const counts = period.asOfNow()
     const params = { ...scope(), userId: context.user.id, startDate: range.begin, endDate: range.end }
     const what = { method: 'get', url: '/dsjTj/yhQxData', params, timeout: 15_000 } as const
     const answer = await current(http<{ qxYhData?: (Closure & { type: string | number })[] }>(what))
     if (!counts()) return
-    Object.assign(figures, { yhData: none(), qxData: none() })
     if (!ok(answer, '0')) return refused(answer)
     for (const { type, ...closure } of asList(answer.t?.qxYhData)) {
       figures[String(type) === '1' ? 'yhData' : 'qxData'] = { ...closure, ybhv: Number(closure.ybhv) || 0 }
     }
   }
   async function getJcTjData() {
+    figures.jcData = unmeasured
     const counts = period.asOfNow()
     const params = { ...scope(), userId: context.user.id, beginDetectDate: range.begin, endDetectDate: range.end }
     const what = { method: 'get', url: '/olvuDetectionTj/getAllSumData', params, timeout: 25_000 } as const

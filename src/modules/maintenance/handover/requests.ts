@@ -70,7 +70,7 @@ export const findPlanLogDetail = (id?: string) => get<Log>('findPlanLogDetail', 
 export const savePlanLogSig = (params: Params) => get<string>('savePlanLogSig', params)
 /** `params` is the duty date of the new log. */
 export const checkAdd = () =>
-  httpBare<{ status?: string; flag?: string | null; params?: string }>({ method: 'get', url: '/jjbPlanLog/checkAdd' })
+  httpBare<{ status?: string; flag?: string; params?: string }>({ method: 'get', url: '/jjbPlanLog/checkAdd' })
 
 // The server decodes the search texts of the three pickers twice. Where it refuses, they have nothing to offer.
 

@@ -43,7 +43,7 @@ export interface RecordItem {
   rwdId?: string
 }
 
-export const post = <T = ControlRecord | null>(name: string, params: Params) =>
+export const post = <T = ControlRecord>(name: string, params: Params) =>
   http<T>({ method: 'post', url: `/jxWorkTask/${name}`, params, timeout: 5000 })
 export const postRecord = (url: string, json: object) =>
   http<Pick<ControlRecord, 'id'>>({ method: 'post', url, json, contentType: 'application/json', timeout: 5000 })

@@ -73,4 +73,4 @@ export const saveArea = (
 ): Promise<Answer<string>> => post<string>(name, params)
 
 /** A text as the server takes it: it decodes once more than the form does, and has "~" for "#". */
-export const escaped = (text?: string | null) => encodeURI((text ?? '').replaceAll('#', '~'))
+export const escaped = (text?: string) => encodeURI((text ?? '').replaceAll('#', '~'))

@@ -60,7 +60,7 @@ const stateOf = ({ rootName, sResult }: Paper) =>
 export function subjectOf(
   { applicantName = '', remark }: Pick<Paper, 'applicantName' | 'remark'>,
   what: string,
-  lines?: Line[] | null,
+  lines?: Line[],
 ) {
   const [first, ...more] = asList(lines)
   if (first?.materialName) return first.materialName + (more.length ? ` 等${more.length + 1}件` : '')

@@ -34,10 +34,12 @@ test('a chosen day counts from the next load on', async () => {
   const { ctrl } = openScreen(tongdaoAnaylzeCtrl)
   await ctrl.changXunshiType(2)
   const before = askedAll('GET /xunshi/tongdaoAnaylzeData').length
+  expect(ctrl.datas.rows).not.toEqual([])
   const chosen = ctrl.range.pick('from')
   feedback.popups[0].done('2026-01-05')
   await chosen
   expect(askedAll('GET /xunshi/tongdaoAnaylzeData')).toHaveLength(before)
+  expect(ctrl.datas).toMatchObject({ rows: [], loaded: false })
   await ctrl.loadData()
   expect(last()).toMatchObject({ startDateStr: '2026-01-05' })
 })

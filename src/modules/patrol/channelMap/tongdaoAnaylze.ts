@@ -28,8 +28,8 @@ interface Query {
 export function tongdaoAnaylzeCtrl() {
   const queryParams = reactive<Query>({ xunshiType: 1, tongjiType: 1, ...setting('queryParams_tongdao') })
   const strip = monthStrip(loadData)
-  // a chosen day counts from the next load on
-  const range = dayRange({ since: 'month' })
+  // a chosen day counts from the next load on; until then no figures of other days stand below it
+  const range = dayRange({ since: 'month', changed: () => Object.assign(datas, { rows: [], loaded: false }) })
   const lineName = ref('')
 
   const datas = pagedList<ChannelStatistics>(async () => {

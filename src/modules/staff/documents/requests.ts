@@ -39,9 +39,7 @@ const asker = ({ perUser }: Area) => ({ userid: perUser && context.user.id })
 
 /** The files of a folder, and the folder above it. */
 export async function filesInFolder(area: Area, folder?: string) {
-  const answer = await http<{ datatypeId?: string | null } | null>(
-    get('/dataCenter/getDoc', { id: folder }, area.timeouts.folder),
-  )
+  const answer = await http<{ datatypeId?: string }>(get('/dataCenter/getDoc', { id: folder }, area.timeouts.folder))
   if (!ok(answer, '0')) return { refused: wordsOf(answer) || '目录加载失败' }
   const page = await files(area.inFolder, { ...asker(area), datatypeId: folder })
   return 'refused' in page ? page : { ...page, above: answer.t?.datatypeId || undefined }

@@ -19,7 +19,7 @@ export const costSources: Dictionary = listed('getCostSource')
 export const insuranceTypes: Dictionary = listed('getInsuracneType')
 
 /** For forms that are filled in where something happened: without signal the phone offers what it was given last. */
-const lasting = <T>(rowsIn: (found?: T) => readonly ServerChoice[] | null | undefined) =>
+const lasting = <T>(rowsIn: (found?: T) => readonly ServerChoice[] | undefined) =>
   dictionaries(async operation => {
     const key = `choices_${context.serverUrl}_${operation}` as const
     const known = storedList(key)

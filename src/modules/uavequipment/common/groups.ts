@@ -23,7 +23,7 @@ export interface DeviceRecord {
   modelId?: string
   modelName?: string
   /** The storage location that it lies in; empty for one that lies in none. */
-  areaId?: string | null
+  areaId?: string
   /** That location's name. */
   name?: string
 }
@@ -33,12 +33,12 @@ export interface ModelRow {
   modelId?: string
   modelName?: string
   materialName?: string
-  materialList?: DeviceRecord[] | null
+  materialList?: DeviceRecord[]
 }
 /** A row of what is issued, or to be issued; consumables have a number in place of devices. */
 export interface IssuedRow extends ModelRow {
   /** How many were granted. */
-  approvalNum?: number | string | null
+  approvalNum?: number | string
   materialNum?: number | string | null
 }
 export const rowName = ({ modelName, materialName }: ModelRow) => modelName ?? materialName ?? ''

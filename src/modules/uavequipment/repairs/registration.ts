@@ -18,7 +18,7 @@ import { insured, repairModes, type RepairRecord } from './assumed'
 
 /** As it was recorded for the device; it is known by its number. */
 type Insurance = ServerChoice & { insuranceNo?: string }
-type Device = RepairRecord & { picList?: StoredPaper[] | null }
+type Device = RepairRecord & { picList?: StoredPaper[] }
 const blank = () => ({
   repairMode: '',
   wxDate: '',

@@ -60,7 +60,7 @@ export async function readTowers(plan: { id: string; typeStr?: string }, withRou
 /** One flight on a route covers both circuits of a structure, and may be filed under either of them or under both. */
 function recordOf({ id, tower_id }: PlanTower, records: FlightRow[]) {
   const covers = (record: FlightRow) =>
-    isAutonomous(record) && String(record.ttshFlag) === '1' && otherCircuits(record).includes(tower_id)
+    isAutonomous(record) && record.ttshFlag === '1' && otherCircuits(record).includes(tower_id)
   return (
     records.find(one => one.opobjid === tower_id) ??
     records.find(one => one.dayTaskTowerId === id) ??

@@ -82,7 +82,7 @@ export function patrolRecordListCtrl({ province }: { province: boolean }) {
   const local: RecordList = recordList({
     title: '巡视记录',
     records: async () =>
-      (await myFlights()).filter(record => record.opstatus && String(record.opstatus) !== '1' && !flownOffline(record)),
+      (await myFlights()).filter(record => record.opstatus && record.opstatus !== '1' && !flownOffline(record)),
     waiting: records => [
       { label: '待上传记录', count: records.length },
       { label: '图片', count: sum(records, edition.counted) },

@@ -21,7 +21,7 @@ declare module '@/core/context' {
   }
 }
 const title = '自主飞行记录'
-const inTab = (record: FlightRecord, tab: string) => String(record.opstatus) === tab
+const inTab = (record: FlightRecord, tab: string) => record.opstatus === tab
 
 /** The machine's parameters with the routes of these records' towers. */
 async function continuation(chosen: FlightRecord[], major = chosen[0].major ?? '1') {

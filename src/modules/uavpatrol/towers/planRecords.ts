@@ -16,7 +16,7 @@ export async function waitingRecords(dayTaskId: string) {
 }
 /** One route flies both circuits of a structure. */
 export const towersFlown = (records: FlightRecord[]) =>
-  records.reduce((sum, record) => sum + (isAutonomous(record) && String(record.ttshFlag) === '1' ? 2 : 1), 0)
+  records.reduce((sum, record) => sum + (isAutonomous(record) && record.ttshFlag === '1' ? 2 : 1), 0)
 
 export const recordRow = (record: FlightRecord): TourRow => ({
   id: record.id,

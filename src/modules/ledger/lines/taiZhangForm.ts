@@ -41,6 +41,8 @@ interface FormAnswer {
   nameTowers?: { id: string; towerName: string }[]
 }
 
+const days = since(2006)
+
 export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
   const readonly = show === mode.view
   const record = reactive<LineRecord>({ dsjLine: {} })
@@ -125,7 +127,7 @@ export function taiZhangFormCtrl({ id = '', show }: LedgerDetail) {
       key: 'runDate',
       label: '投运日期',
       // the day of an older line is in reach too: the wheel would offer another in its place
-      date: ({ runDate }) => ({ ...since(2006), ...(runDate && runDate < '2006' && { min: runDate }) }),
+      date: ({ runDate }) => ({ ...days, ...(runDate && runDate < days.min && { min: runDate }) }),
     },
     { key: 'lineLength', label: '线路长度', unit: 'km', type: 'number', clean: cleanNumber({ decimals: 4 }) },
   ]

@@ -197,6 +197,26 @@ test('pictures and recordings go up first, and wait on the phone until they can'
   expect(client.files.size).toBe(0)
 })
 
+test.each(['重新发送', '删除'])('%s comes too late for a message that the connection has sent meanwhile', async way => {
+  await connected()
+  const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'friend', id: 'u-wangfang' }))
+  client.script['Camera takePicture'] = localFile('a.jpg')
+  Object.assign(context, { serveIP: 'demo.test', servePort: '80' })
+  answer('POST /QAV/upload/uploadFile', silence)
+  await ctrl.sendPicture()
+  await settled()
+  void ctrl.unsent(ctrl.conversation.messages[0])
+  answer('POST /QAV/upload/uploadFile', () => '{"code":0,"data":{"src":"\\http://chat.test/1.jpg"}}')
+  last().drop()
+  await vi.advanceTimersByTimeAsync(2000)
+  last().accept()
+  await settled()
+  await tapSheet(way)
+  await settled()
+  expect(last().messages()).toHaveLength(1)
+  expect(ctrl.conversation.messages).toHaveLength(1)
+})
+
 test('long messages leave room for drafts, and what waits to be sent stays', async () => {
   await connected()
   const { ctrl } = openScreen(() => chatWindowCtrl({ type: 'group', id: 'g-tq' }))

@@ -50,6 +50,8 @@ export function chatWindowCtrl({ type, id }: { type: ChatType; id: string }) {
   })
   async function unsent(message: Message) {
     const way = await choose('消息未发送', [{ text: '重新发送' }, { text: '删除' }])
+    // the connection has come back meanwhile, and the message has gone out
+    if (!message.state) return
     if (way === 0) void deliver(conversation, message)
     if (way === 1) removeMessage(conversation, message)
   }

@@ -111,6 +111,14 @@ test('sub-materials are topped up on the scanned item alone, and a failed look-u
   expect(ctrl.form.saveCheck).toBe(true)
   showing(21)
   await ctrl.scanMaterial()
+  const { 'GET /Material/getSubMaterialInfo': works } = client.answers
+  answer('GET /Material/getSubMaterialInfo', silence)
+  showing(22)
+  await ctrl.scanMaterial().catch(() => {})
+  expect(ctrl.form.saveCheck).toBe(true)
+  answer('GET /Material/getSubMaterialInfo', works)
+  showing(21)
+  await ctrl.scanMaterial()
   for (const rkNum of ['0', '-1', '1.5', '8']) {
     ctrl.form.rkNum = rkNum
     await told(ctrl.save(), rkNum === '8' ? '物资数量应小于待入库数量：7' : '物资数量为正整数')

@@ -18,11 +18,16 @@ export function subRkCtrl(line: ReceiptLine) {
   const book = booking(wait)
 
   async function scan(member: string, refusal: string) {
-    const label = await scanLabel(() => (form.saveCheck = true))
+    const lock = () => void (form.saveCheck = true)
+    const label = await scanLabel(lock)
     if (!label) return
-    const info = await loading(() => getSubMaterialInfo({ [member]: label.id }))
+    const info = await loading(() => getSubMaterialInfo({ [member]: label.id })).catch(failure => {
+      // else they would be booked into the item that was scanned before
+      lock()
+      throw failure
+    })
     if (info) return info
-    form.saveCheck = true
+    lock()
     refuseLabel(refusal)
   }
 

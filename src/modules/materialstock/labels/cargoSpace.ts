@@ -33,7 +33,7 @@ export function cargoSpaceCtrl() {
     qrCodeName: '',
     /** The label that is shown can be given away. */
     free: false,
-    /** A scanned label is looked up. When that fails, the next choice of a place goes on with the label before it. */
+    /** A scanned label is looked up. When that fails it is scanned again: the label before it must not take its place. */
     judging: false,
     Onedata: {} as Form,
   })
@@ -79,7 +79,7 @@ export function cargoSpaceCtrl() {
     return [{ ...area, readonly: !state.free }, shelf, withNew].map(field => ({
       ...field,
       changed() {
-        Object.assign(state, { judging: false, Onedata: {} })
+        state.Onedata = {}
         field.changed!(place)
       },
     }))

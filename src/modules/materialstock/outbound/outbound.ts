@@ -59,7 +59,12 @@ export function outboundScreen(state: State, way: Way) {
     scan: once(async () => {
       if (!way.keepsPassed) lock()
       const label = await scanLabel(lock)
-      if (label) await loading(() => way.take(label))
+      if (!label) return
+      await loading(() => way.take(label)).catch(failure => {
+        // it is not known what was scanned: the item before it must not leave in its place
+        lock()
+        throw failure
+      })
     }),
     save: once(async () => {
       const request = !state.saveCheck && (await way.confirmed())

@@ -4,6 +4,7 @@ import {
   asked,
   askedAll,
   client,
+  localFile,
   openScreen,
   question,
   settled,
@@ -164,6 +165,20 @@ test('an application that was begun goes on after a restart, with its words, unt
   const { apply, draft } = await openForm()
   expect(apply.id).toEqual(again.apply.id)
   expect(draft.resumed).toBe(false)
+})
+
+test('the words of an application that the user has deleted from the list are not in the next one', async () => {
+  signIn()
+  const { apply, added } = await openForm()
+  apply.applyReason = '搬家'
+  await added.put(localFile('a.jpg'))
+  const { ctrl } = openScreen(() => rsApplyListCtrl())
+  await settled()
+  await tapButton(ctrl.actions(ctrl.rows.find(({ id }) => id === apply.id)!), '删除')
+  await tapQuestion('确定')
+  const next = await openForm()
+  expect(next.apply.applyReason).toBe('')
+  expect(next.draft.resumed).toBe(false)
 })
 
 const refused = () => ({ status: '1', flag: '系统繁忙' })

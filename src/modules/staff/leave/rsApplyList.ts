@@ -10,7 +10,7 @@ import { listFilter } from '@/kit/filter/listFilter'
 import { listScreen } from '@/kit/list/listScreen'
 import type { Action, Actions } from '@/kit/list/listTable'
 import { counted, serverPage } from '@/kit/list/serverPage'
-import { cameBack, isBegun, type Leave, olvuApplyApp } from './application'
+import { cameBack, forgetBegun, isBegun, type Leave, olvuApplyApp } from './application'
 
 declare module '@/core/context' {
   interface Context {
@@ -63,9 +63,10 @@ export function rsApplyListCtrl() {
       told: 'toast',
     })
     async function run() {
-      const done = await action.run()
-      if (done) cleanSearch()
-      return done
+      if (!(await action.run())) return
+      forgetBegun(params.id)
+      cleanSearch()
+      return true
     }
     return { ...action, run }
   }

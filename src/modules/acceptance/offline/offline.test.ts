@@ -9,6 +9,7 @@ import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
 import { fill } from '@/kit/form/fields'
 import { ysDefects } from '../../../../demo/acceptance/defects'
+import { Reply } from '../../../../demo/answers'
 import {
   answer,
   asked,
@@ -327,9 +328,13 @@ test('a defect whose answer got lost is found on the server, and not posted agai
   expect(askedAll(post).length).toBe(1)
 })
 
-test.each([true, false])(
-  'a defect that is changed after a lost answer stands once, as changed (arrived: %s)',
-  async arrived => {
+test.each([
+  [true, 'answers'],
+  [false, 'answers'],
+  [false, 'fails'],
+])(
+  'a defect that is changed after a lost answer stands once, as changed (arrived: %s, its look-up %s)',
+  async (arrived, lookUp) => {
     const item = await kept('d1')
     const takes = client.answers[post]
     answer(post, (...call) => (answer(post, takes), arrived && takes(...call), silence()))
@@ -338,6 +343,7 @@ test.each([true, false])(
     await loading.again()
     editor.draft.form.recordFinishRemarks = '东山线003缺失'
     await next()
+    if (lookUp === 'fails') answer('GET /lineReYs/dangerYsRecordDetail', () => new Reply(500))
     expect(await uploadDefects([item])).toBe(true)
     expect(ysDefects(client.world).filter(one => one.id === 'd1')).toMatchObject([
       { recordFinishRemarks: '东山线003缺失' },

@@ -93,8 +93,10 @@ test('a measurement that is gone on with days later keeps its time, one that was
   vi.setSystemTime(new Date(2026, 4, 8, 9))
   ;(await slantAt('012', '60')).leave()
   vi.setSystemTime(new Date(2026, 4, 9, 9))
-  const { ctrl } = await openMeasure(slant.offline_addTowerSlantCtrl)
+  const { ctrl, save } = await openMeasure(slant.offline_addTowerSlantCtrl)
   expect(ctrl.record).toMatchObject({ remarks: '下雨，改天测', inspectionDate: '2026-05-08 09:00:00' })
+  await save()
+  expect((await openList(slant.offline_towerSlantListCtrl)).rows[0].createDateStr).toBe('2026-05-08 09:00:00')
 })
 
 test('the upload wants a network and ticks, warns of defects, and takes just the ticked rows off the phone', async () => {

@@ -28,8 +28,8 @@ interface LocalFormTable<R extends Measurement> {
   confirm?(verdict?: Verdict): Promise<boolean>
   /** What covers the screen meanwhile, when not "保存中...". */
   saving?: string
-  /** All rows of the measurement: they are written together, or not at all. */
-  rows(record: R, verdict?: Verdict): Statement[]
+  /** All rows of the measurement, with its time: they are written together, or not at all. */
+  rows(record: R, verdict: Verdict | undefined, time: string): Statement[]
   /** `returnTo` the kind's list. */
   toList(): void
 }
@@ -62,7 +62,9 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     if (table.prepare) await table.prepare(record())
     if (draft.filed || !isComplete(parts(), record(), table.checks)) return
     if (!(await (table.confirm ?? confirmResult)(verdict()))) return
-    await busy(table.saving ?? '保存中...', Infinity, () => qavdb.transaction(table.rows(record(), verdict())))
+    // one that is gone on with was measured when its readings were entered
+    const time = (draft.resumed && record().inspectionDate) || getNowFormatDate()
+    await busy(table.saving ?? '保存中...', Infinity, () => qavdb.transaction(table.rows(record(), verdict(), time)))
     draft.recordFiled()
     showToastTop('保存成功！')
     table.toList()

@@ -198,6 +198,27 @@ test('a change submits the defect with what is left of its ticks and files, and 
   expect(shownScreen()?.name).toBe('myDangerRecord_offline')
 })
 
+test('a change that was left without being submitted is not lost in silence when its defect goes up', async () => {
+  const item = await kept('d1')
+  const { ctrl: form, leave } = openScreen(() => myDangerUpdate_offlineCtrl({ item }))
+  await form.loading.again()
+  const { ctrl } = openScreen(myDangerRecord_offlineCtrl)
+  await ctrl.restart()
+  ctrl.ticks!.tapAll()
+  const asks = async () => {
+    void tapButton(ctrl.tickActions(), '上传')
+    await settled()
+    const { text } = question()!
+    await tapQuestion('取消')
+    return text
+  }
+  const before = await asks()
+  form.editor.draft.form.recordFinishRemarks = '东山线003缺失'
+  await settled()
+  leave()
+  expect([before, await asks()]).toEqual(['确定进行上传吗？', expect.stringContaining('尚未提交的修改')])
+})
+
 test('the list offers what was submitted, and deletes a defect but not its photos', async () => {
   await kept('d1', { startTimeStr: '2026-12-26 10:00:00' })
   await kept('d2', { dangerRange: '1' })

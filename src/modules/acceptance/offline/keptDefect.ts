@@ -73,6 +73,8 @@ export const columnsOf = (form: KeptForm): Partial<LocalDanger> => ({
 })
 export const formOf = (row: LocalDanger): KeptForm => defectForm(read(formColumns, row), read(towerColumns, row))
 
+/** The name of the draft that holds what was changed and not submitted. */
+export const changeDraft = ({ id }: LocalDanger) => `myDangerUpdate_offline_${id}`
 export const stateOf = ({ posted, dangerRange }: LocalDanger) =>
   posted ? '已上传' : dangerRange === '2' ? '待上传' : '未提交'
 

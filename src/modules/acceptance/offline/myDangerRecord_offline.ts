@@ -2,10 +2,12 @@ import { goto, gotoDetail } from '@/core/screens'
 import { keptYsDefects, removeYsDefects } from '@/domain/local/acceptance'
 import type { LocalDanger } from '@/domain/local/dangers'
 import { spokenTime } from '@/kit/dates/format'
+import { hasDraft } from '@/kit/draft/recordDraft'
 import { uploadList } from '@/kit/upload/uploadList'
-import { placeOf, stateOf } from './keptDefect'
+import { changeDraft, placeOf, stateOf } from './keptDefect'
 import { uploadDefects } from './upload'
 
+const unsubmitted = '所选缺陷中有尚未提交的修改，上传的将是修改前的内容，确定进行上传吗？'
 const showRemarks = (row: LocalDanger) => row.recordFinishRemarks?.slice(placeOf(row).length)
 const updateAction = (row: LocalDanger) => gotoDetail('myDangerUpdate_offline', row)
 const deleteAction = ({ id }: LocalDanger) => removeYsDefects([id]).then(() => true)
@@ -44,5 +46,6 @@ export const myDangerRecord_offlineCtrl = () =>
     corner: () => ({ label: '新增', run: backNext }),
     ticks: { offered: row => row.dangerRange === '2' },
     noneTicked: '请选择需要上传的缺陷记录？',
+    question: chosen => chosen.some(row => hasDraft(changeDraft(row))) && unsubmitted,
     upload: uploadDefects,
   })

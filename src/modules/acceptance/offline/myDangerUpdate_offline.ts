@@ -7,12 +7,12 @@ import { showFiles } from '@/domain/offlineReport/keptFiles'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { happened, note } from '@/kit/upload/attempts'
 import { offlineEditor } from './editor'
-import { columnsOf, fileRows, formOf } from './keptDefect'
+import { changeDraft, columnsOf, fileRows, formOf } from './keptDefect'
 
 /** Changes a defect that is still on the phone, and so submits it. */
 export function myDangerUpdate_offlineCtrl({ item }: { item: LocalDanger }) {
   const { id } = item
-  const editor = offlineEditor(`myDangerUpdate_offline_${id}`, () => formOf(item))
+  const editor = offlineEditor(changeDraft(item), () => formOf(item))
   const { draft } = editor
   const { photos, voices } = draft
 

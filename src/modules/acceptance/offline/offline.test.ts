@@ -9,6 +9,7 @@ import { newTowers, towers } from '@/domain/local/towers'
 import { unwatched } from '@/kit/download/download'
 import { fill } from '@/kit/form/fields'
 import { ysDefects } from '../../../../demo/acceptance/defects'
+import { Reply } from '../../../../demo/answers'
 import {
   answer,
   asked,
@@ -197,6 +198,27 @@ test('a change submits the defect with what is left of its ticks and files, and 
   expect(shownScreen()?.name).toBe('myDangerRecord_offline')
 })
 
+test('a change that was left without being submitted is not lost in silence when its defect goes up', async () => {
+  const item = await kept('d1')
+  const { ctrl: form, leave } = openScreen(() => myDangerUpdate_offlineCtrl({ item }))
+  await form.loading.again()
+  const { ctrl } = openScreen(myDangerRecord_offlineCtrl)
+  await ctrl.restart()
+  ctrl.ticks!.tapAll()
+  const asks = async () => {
+    void tapButton(ctrl.tickActions(), '上传')
+    await settled()
+    const { text } = question()!
+    await tapQuestion('取消')
+    return text
+  }
+  const before = await asks()
+  form.editor.draft.form.recordFinishRemarks = '东山线003缺失'
+  await settled()
+  leave()
+  expect([before, await asks()]).toEqual(['确定进行上传吗？', expect.stringContaining('尚未提交的修改')])
+})
+
 test('the list offers what was submitted, and deletes a defect but not its photos', async () => {
   await kept('d1', { startTimeStr: '2026-12-26 10:00:00' })
   await kept('d2', { dangerRange: '1' })
@@ -327,9 +349,13 @@ test('a defect whose answer got lost is found on the server, and not posted agai
   expect(askedAll(post).length).toBe(1)
 })
 
-test.each([true, false])(
-  'a defect that is changed after a lost answer stands once, as changed (arrived: %s)',
-  async arrived => {
+test.each([
+  [true, 'answers'],
+  [false, 'answers'],
+  [false, 'fails'],
+])(
+  'a defect that is changed after a lost answer stands once, as changed (arrived: %s, its look-up %s)',
+  async (arrived, lookUp) => {
     const item = await kept('d1')
     const takes = client.answers[post]
     answer(post, (...call) => (answer(post, takes), arrived && takes(...call), silence()))
@@ -338,6 +364,7 @@ test.each([true, false])(
     await loading.again()
     editor.draft.form.recordFinishRemarks = '东山线003缺失'
     await next()
+    if (lookUp === 'fails') answer('GET /lineReYs/dangerYsRecordDetail', () => new Reply(500))
     expect(await uploadDefects([item])).toBe(true)
     expect(ysDefects(client.world).filter(one => one.id === 'd1')).toMatchObject([
       { recordFinishRemarks: '东山线003缺失' },

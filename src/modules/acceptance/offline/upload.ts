@@ -12,7 +12,7 @@ import {
   markDangerPosted,
 } from '@/domain/local/dangers'
 import { goOn, tellRefusal } from '@/domain/offlineUpload/problems'
-import { forget, happened } from '@/kit/upload/attempts'
+import { happened } from '@/kit/upload/attempts'
 import type { FileStep } from '@/kit/upload/sending'
 import { type Job, type Sending, uploadRun } from '@/kit/upload/uploadRun'
 import { changeParams, findDefect } from '../defects/requests'
@@ -53,7 +53,7 @@ function fileStep({ id, filepath = '', ...file }: DangerFile, defect: LocalDange
   }
 }
 
-function uploadYsDangerRecod(defect: LocalDanger, run: Sending) {
+function uploadYsDangerRecod(defect: LocalDanger, run: Sending, changed = false) {
   const { id, recordTower, recordLine, qxlb, qxlbstr, sdssstr, recordJdGps, recordWdGps, startTimeStr, guage } = defect
   const { SDSS: sdss, SDSB: sdsb, SBBJ: sbbj, FXLX: fxlx, FXBX: fxbx } = defect
   const { SDSBSTR: sdsbstr, SBBJSTR: sbbjstr, FXLXSTR: fxlxstr, FXBXSTR: fxbxstr } = defect
@@ -78,7 +78,7 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending) {
     id,
     request: { method: 'post', url: '/lineReYs/saveOfflineDanger', params },
     accepted: answer => ok(answer, '0'),
-    lookUp: async () => !!(await findDefect(id, true)),
+    lookUp: async () => !changed && !!(await findDefect(id, true)),
     strikeOff: () => markDangerPosted(id),
     failed: trouble => (tellRefusal(trouble), goOn(trouble)),
   })
@@ -87,9 +87,9 @@ function uploadYsDangerRecod(defect: LocalDanger, run: Sending) {
 /** A post without an answer may have arrived before the user changed the defect: the change then follows it. */
 async function uploadChange(defect: LocalDanger, run: Sending) {
   const { id } = defect
-  const stored = await findDefect(id)
-  await forget([id], stored ? ['unanswered'] : ['unanswered', 'changedSince'])
-  if (!stored) return uploadYsDangerRecod(defect, run)
+  const stored = await run.found(id, () => findDefect(id, true))
+  // also where the server cannot say: it would be held for ever
+  if (!stored) return uploadYsDangerRecod(defect, run, true)
   const params = changeParams(stored, { ...stored, ...formOf(defect) })
   return run.post({
     id,

@@ -243,15 +243,20 @@ test('a draft that is unfinished, or taken to another tower, gets the time of th
   ])
 })
 
-test('a reading that is sent days later keeps its time', async () => {
+test.each([
+  ['sent', '98', '2026-05-06 09:00:00'],
+  ['taken anew', '97', '2026-05-08 09:00:00'],
+])('a reading that is %s days later has its own time', async (_, boltrate, inspectionDateStr) => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
   const begun = await open({ type: '5', tower })
   begun.type({ boltrate: '98' })
   await settled()
   begun.leave()
   vi.setSystemTime(new Date(2026, 4, 8, 9))
-  await (await open({ type: '5', tower })).save()
-  expect(asked(save)).toMatchObject({ boltrate: '98', inspectionDateStr: '2026-05-06 09:00:00' })
+  const form = await open({ type: '5', tower })
+  form.type({ boltrate })
+  await form.save()
+  expect(asked(save)).toMatchObject({ boltrate, inspectionDateStr })
 })
 
 test('the list comes in threes, in either order, and after a save begins again by time', async () => {

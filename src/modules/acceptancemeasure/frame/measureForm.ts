@@ -74,6 +74,7 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
   const loading = loadOnce(async () => {
     loaded = await opened()
     draft.open(name)
+    resumedWith = measured()
     if (draft.resumed) await takeUpDraft()
   })
 
@@ -110,11 +111,22 @@ export function measureForm<R extends Measurement, Item = R>(table: FormTable<R,
     },
     change: (there: R) => send({ ...record(), ...Object.fromEntries(identity.map(key => [key, there[key]])) }),
   })
-  /** At another place than that of an attempt without an answer it is another measurement, with a time of its own. */
+  const measured = () =>
+    table
+      .measured(record())
+      .map(key => textOf(record()[key]))
+      .join()
+  let resumedWith = ''
+  /**
+   * At another place than that of an attempt without an answer it is another measurement, with a time of its own; and so
+   * is a draft in which something else has been read since.
+   */
   function renewTime() {
     const { attempts = [] } = draft.form as Memory
-    if (attempts.length && !attempts.some(({ about }) => about === JSON.stringify(place())))
-      record().inspectionDate = getNowFormatDate()
+    const isAnother = attempts.length
+      ? !attempts.some(({ about }) => about === JSON.stringify(place()))
+      : adds && draft.resumed && measured() !== resumedWith
+    if (isAnother) record().inspectionDate = getNowFormatDate()
   }
   /** A draft that the server has after all must go: the next measurement would be taken for its correction. */
   async function takeUpDraft() {

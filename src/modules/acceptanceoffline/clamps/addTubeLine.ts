@@ -55,11 +55,11 @@ export function offline_addTubeLineCtrl({ status }: { status: Fitting }) {
     judge: judged ? record => judgeClamp(status, record) : undefined,
     confirm: judged ? undefined : () => confirm('温馨提示', '确定提交吗?'),
     saving: '保存中！',
-    rows(record, verdict) {
+    rows(record, verdict, time) {
       const sizes = savedSizes(status, record)
       return [
         tubeLines.insert({
-          ...stamps(),
+          ...stamps(time),
           status,
           line_id: record.lineId,
           tower_id: record.towerId,

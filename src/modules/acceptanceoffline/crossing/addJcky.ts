@@ -158,9 +158,9 @@ function formOf(method: Method) {
     checks: record => [...(method.checks?.(record) ?? []), ...result.checks(record)],
     judge: result.judge,
     confirm: () => confirm('温馨提示', '确定提交吗?'),
-    rows(record, verdict) {
-      const header = stamps()
-      const shared = { ...stamps(header.create_date), jckyid: header.id, surveyuser: context.user.id }
+    rows(record, verdict, time) {
+      const header = stamps(time)
+      const shared = { ...stamps(time), jckyid: header.id, surveyuser: context.user.id }
       return [
         crossings.insert({ ...header, ...columnsOf(record), sfsk: '', cl_type: method.cl_type, result: verdict?.code }),
         method.row(record, shared, verdict?.code),

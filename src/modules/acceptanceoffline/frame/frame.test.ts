@@ -84,7 +84,7 @@ test('a straight tower without a height is not saved without a verdict: the heig
   expect(form.verdict()).toBe('合格')
 })
 
-test('a measurement that is gone on with days later keeps its time, one that was hardly begun does not', async () => {
+test('a measurement that is finished days later keeps its time, one that was hardly begun or is read anew does not', async () => {
   vi.useFakeTimers({ now: new Date(2026, 4, 6, 9), toFake: ['Date'] })
   const begun = await openMeasure(slant.offline_addTowerSlantCtrl)
   begun.type({ remarks: '下雨，改天测' })
@@ -93,8 +93,17 @@ test('a measurement that is gone on with days later keeps its time, one that was
   vi.setSystemTime(new Date(2026, 4, 8, 9))
   ;(await slantAt('012', '60')).leave()
   vi.setSystemTime(new Date(2026, 4, 9, 9))
-  const { ctrl } = await openMeasure(slant.offline_addTowerSlantCtrl)
+  const { ctrl, save } = await openMeasure(slant.offline_addTowerSlantCtrl)
   expect(ctrl.record).toMatchObject({ remarks: '下雨，改天测', inspectionDate: '2026-05-08 09:00:00' })
+  await save()
+  const filed = async () => (await openList(slant.offline_towerSlantListCtrl)).rows.map(row => row.createDateStr)
+  expect(await filed()).toEqual(['2026-05-08 09:00:00'])
+  ;(await slantAt('012', '60')).leave()
+  vi.setSystemTime(new Date(2026, 4, 10, 9))
+  const other = await openMeasure(slant.offline_addTowerSlantCtrl)
+  other.type({ forntOffset: '61' })
+  await other.save()
+  expect(await filed()).toEqual(['2026-05-10 09:00:00', '2026-05-08 09:00:00'])
 })
 
 test('the upload wants a network and ticks, warns of defects, and takes just the ticked rows off the phone', async () => {

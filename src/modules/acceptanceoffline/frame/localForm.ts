@@ -28,8 +28,8 @@ interface LocalFormTable<R extends Measurement> {
   confirm?(verdict?: Verdict): Promise<boolean>
   /** What covers the screen meanwhile, when not "保存中...". */
   saving?: string
-  /** All rows of the measurement: they are written together, or not at all. */
-  rows(record: R, verdict?: Verdict): Statement[]
+  /** All rows of the measurement, with its time: they are written together, or not at all. */
+  rows(record: R, verdict: Verdict | undefined, time: string): Statement[]
   /** `returnTo` the kind's list. */
   toList(): void
 }
@@ -39,21 +39,30 @@ const confirmResult = (verdict?: Verdict) =>
 
 /** The controller of every offline measurement form. */
 export function localForm<R extends Measurement>(table: LocalFormTable<R>): MeasureScreen<R> {
+  const readings = (form: R) =>
+    table
+      .parts(form)
+      .flatMap(part => part.fields)
+      .flatMap(({ key, type, angle = [] }) => (type === 'number' || angle.length ? [key, ...angle] : []))
+      .map(key => textOf(form[key]))
+      .join()
   /** A draft with a reading keeps its time; one without gets the time at which it is opened again. */
-  function stays(form: R, begun: R) {
-    const typed = () =>
-      table
-        .parts(form)
-        .flatMap(part => part.fields)
-        .some(({ key, type }) => type === 'number' && textOf(form[key]) !== textOf(begun[key]))
-    return (table.judge ? table.judge(form) : typed()) ? ['inspectionDate'] : []
-  }
+  const stays = (form: R, begun: R) =>
+    (table.judge ? table.judge(form) : readings(form) !== readings(begun)) ? ['inspectionDate'] : []
   const draft = recordDraft<R>({
     name: table.draft,
     fresh: () => ({ ...table.fresh, inspectionDate: getNowFormatDate() }) as R,
     stays,
   })
   const record = () => draft.form as R
+  const resumedWith = readings(record())
+  /** That of the save; a draft was measured when it was begun, unless something else has been read since. */
+  function timeOfSave() {
+    const now = getNowFormatDate()
+    if (!draft.resumed) return now
+    if (readings(record()) !== resumedWith) record().inspectionDate = now
+    return record().inspectionDate ?? now
+  }
   if (draft.resumed && record().towerId) void table.completeDraft?.(record())
   const parts = () => table.parts(record())
   const verdict = () => table.judge?.(record())
@@ -62,7 +71,8 @@ export function localForm<R extends Measurement>(table: LocalFormTable<R>): Meas
     if (table.prepare) await table.prepare(record())
     if (draft.filed || !isComplete(parts(), record(), table.checks)) return
     if (!(await (table.confirm ?? confirmResult)(verdict()))) return
-    await busy(table.saving ?? '保存中...', Infinity, () => qavdb.transaction(table.rows(record(), verdict())))
+    const time = timeOfSave()
+    await busy(table.saving ?? '保存中...', Infinity, () => qavdb.transaction(table.rows(record(), verdict(), time)))
     draft.recordFiled()
     showToastTop('保存成功！')
     table.toList()

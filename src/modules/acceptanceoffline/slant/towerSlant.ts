@@ -50,9 +50,9 @@ export const offline_addTowerSlantCtrl = () =>
       if (tower) Object.assign(slant, fromTower(tower))
     },
     judge: judgeSlant,
-    rows: (slant, verdict) => [
+    rows: (slant, verdict, time) => [
       slants.insert({
-        ...stamps(),
+        ...stamps(time),
         line_id: slant.lineId,
         tower_id: slant.towerId,
         fornt_offset: slant.forntOffset,

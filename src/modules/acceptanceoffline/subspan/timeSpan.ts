@@ -1,4 +1,3 @@
-import { getNowFormatDate } from '@/core/dates'
 import { goto, gotoDetail, returnTo } from '@/core/screens'
 import { mine, newestFirst, spanReals, stamps } from '@/domain/local/measurements'
 import { remarks, shown, verdicts } from '@/domain/measure/measurement'
@@ -29,8 +28,7 @@ export const offline_addTimeSpanCtrl = () =>
     checks: subSpanChecks,
     judge: judgeSubSpans,
     saving: '保存中！',
-    rows(record, verdict) {
-      const time = getNowFormatDate()
+    rows(record, verdict, time) {
       const same = { time_span_id: record.towerId, result: verdict?.code, remarks: record.remarks ?? '' }
       const rows = realsOf(record).map((s_distance, at) => ({ ...stamps(time), ...same, s_distance, s_name: at + 1 }))
       return [spanReals.insert(rows)]

@@ -109,7 +109,7 @@ test.each([
 test('a new record whose answer got lost is not saved twice', async () => {
   signIn()
   const form = await openForm('Bileiqi', { show: mode.add })
-  Object.assign(form.record, { name: '新装', towerNo: '001' })
+  Object.assign(form.record, { name: '新装', towerNo: '001', pmsId: 'BI-new' })
   const save = 'POST /dsjBileiqi/saveForDsjBileiqi'
   // the first never reached the server
   answer(save, silence)

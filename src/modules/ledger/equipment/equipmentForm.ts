@@ -114,6 +114,8 @@ export function equipmentFormCtrl(name: KindName, { item_detail, tzListType }: L
   const save = saving({
     repeatable: !!id,
     async send() {
+      // without an answer it may be there, and the id is then its own
+      openedPmsId = record.pmsId
       const what = { method: 'post', url: url(`saveForDsj${name}`), json: record, timeout: 60_000 } as const
       const saved = ok(await http(what), '0')
       if (!saved) void alert('保存失败，请重新提交！', '')

@@ -3,6 +3,7 @@ import { context } from '@/core/context'
 import { feedback } from '@/core/feedback'
 import { fill } from '@/kit/form/fields'
 import { outbox, reloadOutbox, sendWaiting } from '@/core/outbox'
+import { forgetSession } from '@/core/session'
 import {
   answer,
   asked,
@@ -202,7 +203,7 @@ test('the photo of a tower that may be verified goes up, also when the second tr
   expect(asked('POST /image/uploadImageForNewURL')).toMatchObject({ type: 'gtjy', id: 'l-qd-002' })
 })
 
-test('fixes and photo of a verification outlast a restart, and go with who leaves by himself', async () => {
+test('fixes and photo of a verification outlast a restart and a session, and go with who leaves by himself', async () => {
   const { check } = await verifying()
   await check.getDingWei()
   await check.paizhao()
@@ -210,7 +211,14 @@ test('fixes and photo of a verification outlast a restart, and go with who leave
   const restarted = await verifying()
   expect(restarted.check.fixes.left).toBe(3)
   expect(restarted.check.photo?.file).toEqual(check.photo!.file)
+  forgetSession()
   restarted.leave()
+  await settled()
+  signIn('wangfang')
+  const loggedIn = await verifying()
+  expect(loggedIn.check.fixes.left).toBe(3)
+  expect(loggedIn.check.photo?.file).toEqual(check.photo!.file)
+  loggedIn.leave()
   await settled()
   const next = await verifying()
   expect(next.check.fixes.left).toBe(4)
@@ -358,6 +366,21 @@ test('a new tower that has arrived unanswered is not refused for its own number,
   // the next tower stands somewhere else
   expect(again.fixes.left).toBe(4)
   expect(askedAll(save).length).toBe(1)
+})
+
+test('a new tower that was begun is still there when the session has ended, and gone when the user has left', async () => {
+  const { ctrl, leave } = await open(ganTaXinZenCtrl)
+  ctrl.draft.form.towerNo = '121'
+  await settled()
+  forgetSession()
+  leave()
+  await settled()
+  signIn('wangfang')
+  const again = await open(ganTaXinZenCtrl)
+  expect(again.ctrl.draft.form.towerNo).toBe('121')
+  again.leave()
+  await settled()
+  expect((await open(ganTaXinZenCtrl)).ctrl.draft.form.towerNo).toBe('')
 })
 
 test('a new line whose answer got lost is not made twice', async () => {

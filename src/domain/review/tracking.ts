@@ -62,12 +62,12 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
   /** Asks for the tracking records again; for another danger record its own note is taken up too. */
   async function tailRecordData(record = state.record) {
     if (record.id !== state.record.id) {
-      Object.assign(state, { tailDangerList: [], listed: false })
+      state.tailDangerList = []
       draft.open(`tracking_${record.id}`)
     }
     state.record = record
     const params = { recordId: record.id }
-    state.failed = false
+    Object.assign(state, { failed: false, listed: false })
     try {
       const answer = await http<TrackingRecord[]>({ method: 'post', url: '/danger/findTailDangerList', params })
       if (record.id === state.record.id && ok(answer, '0'))
@@ -97,6 +97,8 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     async find({ remark, before }) {
       if (!before) throw new RequestFailed('/danger/findTailDangerList', 200)
       await tailRecordData()
+      // one that was refused says nothing
+      if (!state.listed) throw new RequestFailed('/danger/findTailDangerList', 200)
       const { empName } = context.user
       return state.tailDangerList.find(
         // not every server lists the words

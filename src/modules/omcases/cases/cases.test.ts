@@ -172,7 +172,7 @@ test('a re-report sends its units again, and the server says how it went', async
   expect(shownScreen()?.name).toBe('dangerManage')
 })
 
-test('a re-report without an answer is sent again as long as nobody says that its case has gone on', async () => {
+test('a re-report without an answer is sent again only when the user says so, where nobody else can', async () => {
   const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
   form.simpleRemarks = '彩钢房'
   const secondReport = client.answers[post('secondReport')]
@@ -180,7 +180,11 @@ test('a re-report without an answer is sent again as long as nobody says that it
   await expect(submit()).rejects.toThrow()
   answer(get('getDangerRecord'), () => ({ status: '1' }))
   answer(post('secondReport'), secondReport)
-  await submit()
+  const again = submit()
+  await settled()
+  expect(askedAll(post('secondReport'))).toHaveLength(1)
+  await tapQuestion('仍要提交')
+  await again
   expect(askedAll(post('secondReport'))).toHaveLength(2)
   expect(shownScreen()?.name).toBe('dangerManage')
 })

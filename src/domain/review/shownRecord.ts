@@ -11,7 +11,7 @@ import type { TwinTower } from './facts'
 import { optionGroups } from './optionGroups'
 import { recordFiles } from './recordFiles'
 import type { RecordKind, Texts } from './reviewKind'
-import { trackingRecords } from './tracking'
+import { type Note, trackingRecords } from './tracking'
 import { trackingMarks } from './trackingMarks'
 
 export interface ReviewParams {
@@ -101,8 +101,8 @@ export function shownRecord(
       throw failure
     }
   }
-  function tracked() {
-    extra?.clear()
+  function tracked(note: Note) {
+    extra?.took(note)
     void flowData()
   }
   async function findTwin({ id, recordTower }: DangerRecord) {

@@ -18,17 +18,26 @@ export interface TrackingRecord {
   optime: string
   remark: string
 }
-/** The note that is being written. Only some screens ask what was done there, and what is left to do. */
-const blank = () => ({ remark: '', opconten: '', leaveRemark: '' })
+/** The note that is being written. Only some screens ask for more than its text. */
+export interface Note {
+  remark: string
+  /** What was done there, and what is left to do. */
+  opconten: string
+  leaveRemark: string
+  /** The names of the fences put up, and the grade, where the user has chosen another. */
+  fences?: string[]
+  dangerRange?: string
+}
+const blank = (): Note => ({ remark: '', opconten: '', leaveRemark: '' })
 export interface TrackingOptions {
   /** What a screen sends beyond the text. */
-  fields?: (note: ReturnType<typeof blank>) => Params
+  fields?: (note: Note) => Params
   /** What is said when the text is missing, and when the photo is; and for how long. */
   lacks?: readonly [remark: string, photo: string, ms?: number]
   /** False where only fresh photos count. */
   gallery?: boolean
-  /** Runs when the server has the new record: the place to empty fields of one's own, and to ask for the history. */
-  saved?: () => unknown
+  /** Runs when the server has the new record: the place to ask for the history. */
+  saved?: (note: Note) => unknown
 }
 
 /**
@@ -113,7 +122,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
       if (!draft.photos.photos.length) return notice(noPhoto, ms)
       if (!state.listed) await loading(() => tailRecordData()).catch(() => {})
       if (!(await save())) return
-      saved?.()
+      saved?.(draft.form)
     }
     const left = await busy('保存中...', 600_000, () => draft.sendFiles())
     if (left) showToastTop(`跟踪记录已保存，还有${left}个文件未上传，${whyWaiting(draft.id, '联网后自动上传')}`)

@@ -157,6 +157,20 @@ test('a report that is answered with another status is taken when it stands amon
   expect(toasts()).toEqual(['上报成功！'])
 })
 
+test('the cases that stand after a refusal do not tell that the last one has not arrived', async () => {
+  const page = await filled()
+  await page.page.defects()
+  loseAnswer(post('insertDangerous'))
+  await expect(page.next()).rejects.toThrow()
+  answer(get('getDangerRecordList'), () => ({ status: '9', flag: '系统繁忙' }))
+  void page.next()
+  await settled()
+  expect({ sent: askedAll(post('insertDangerous')).length, asks: question()?.ok }).toEqual({
+    sent: 1,
+    asks: '仍要提交',
+  })
+})
+
 test('a re-report sends its units again, and the server says how it went', async () => {
   Object.assign(store().cases[5], { distance: '12m', temperature: '' })
   const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))

@@ -244,6 +244,8 @@ test('a dossier file names the files that the server has, also after a restart, 
     typeName: '现场勘察记录',
     tailUrl: first.draft.id,
   })
+  // the note that was left out is nobody's any more
+  expect(client.files.size).toBe(0)
   const { shown, voices } = await open(() => aqgzsDetailsCtrl({ id: store().files.at(-1)!.id }))
   expect({ pictures: shown.pics.length, voices: voices.notes.length }).toEqual({ pictures: 1, voices: 1 })
 })

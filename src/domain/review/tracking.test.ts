@@ -9,6 +9,7 @@ import {
   client,
   localFile,
   openScreen,
+  question,
   settled,
   signIn,
   tapQuestion,
@@ -105,6 +106,20 @@ test('neither an old note of the same words nor the first text passes for what i
   expect(ctrl.draft.form.remark).toBe('已砍伐')
   expect(ctrl.draft.photos.photos).toEqual([])
   expect(asked(upload)!.opid).toBe(ctrl.tailDangerList[1].id)
+})
+
+test('a list that is refused does not tell that a tracking record has not arrived', async () => {
+  const { ctrl } = openScreen(() => trackingRecords())
+  const create = 'POST /danger/tailDangerous'
+  await ctrl.tailRecordData({ id: 'danger-l-qd-002' })
+  ctrl.draft.form.remark = '已加固'
+  await ctrl.draft.photos.take()
+  answer(create, (...call) => (risk[create](...call), new Reply(-1)))
+  await expect(ctrl.tailDanger()).rejects.toThrow()
+  answer('POST /danger/findTailDangerList', () => ({ status: '9', flag: '系统繁忙' }))
+  void ctrl.tailDanger()
+  await settled()
+  expect({ sent: askedAll(create).length, asks: question()?.ok }).toEqual({ sent: 1, asks: '仍要提交' })
 })
 
 test('each danger record has a tracking note of its own, which waits for its user', async () => {

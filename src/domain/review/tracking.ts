@@ -18,17 +18,26 @@ export interface TrackingRecord {
   optime: string
   remark: string
 }
-/** The note that is being written. Only some screens ask what was done there, and what is left to do. */
-const blank = () => ({ remark: '', opconten: '', leaveRemark: '' })
+/** The note that is being written. Only some screens ask for more than its text. */
+export interface Note {
+  remark: string
+  /** What was done there, and what is left to do. */
+  opconten: string
+  leaveRemark: string
+  /** The names of the fences put up, and the grade, where the user has chosen another. */
+  fences?: string[]
+  dangerRange?: string
+}
+const blank = (): Note => ({ remark: '', opconten: '', leaveRemark: '' })
 export interface TrackingOptions {
   /** What a screen sends beyond the text. */
-  fields?: (note: ReturnType<typeof blank>) => Params
+  fields?: (note: Note) => Params
   /** What is said when the text is missing, and when the photo is; and for how long. */
   lacks?: readonly [remark: string, photo: string, ms?: number]
   /** False where only fresh photos count. */
   gallery?: boolean
-  /** Runs when the server has the new record: the place to empty fields of one's own, and to ask for the history. */
-  saved?: () => unknown
+  /** Runs when the server has the new record: the place to ask for the history. */
+  saved?: (note: Note) => unknown
 }
 
 /**
@@ -62,12 +71,12 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
   /** Asks for the tracking records again; for another danger record its own note is taken up too. */
   async function tailRecordData(record = state.record) {
     if (record.id !== state.record.id) {
-      Object.assign(state, { tailDangerList: [], listed: false })
+      state.tailDangerList = []
       draft.open(`tracking_${record.id}`)
     }
     state.record = record
     const params = { recordId: record.id }
-    state.failed = false
+    Object.assign(state, { failed: false, listed: false })
     try {
       const answer = await http<TrackingRecord[]>({ method: 'post', url: '/danger/findTailDangerList', params })
       if (record.id === state.record.id && ok(answer, '0'))
@@ -97,6 +106,8 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
     async find({ remark, before }) {
       if (!before) throw new RequestFailed('/danger/findTailDangerList', 200)
       await tailRecordData()
+      // one that was refused says nothing
+      if (!state.listed) throw new RequestFailed('/danger/findTailDangerList', 200)
       const { empName } = context.user
       return state.tailDangerList.find(
         // not every server lists the words
@@ -111,7 +122,7 @@ export function trackingRecords({ fields, lacks, gallery, saved }: TrackingOptio
       if (!draft.photos.photos.length) return notice(noPhoto, ms)
       if (!state.listed) await loading(() => tailRecordData()).catch(() => {})
       if (!(await save())) return
-      saved?.()
+      saved?.(draft.form)
     }
     const left = await busy('保存中...', 600_000, () => draft.sendFiles())
     if (left) showToastTop(`跟踪记录已保存，还有${left}个文件未上传，${whyWaiting(draft.id, '联网后自动上传')}`)

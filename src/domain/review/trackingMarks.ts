@@ -4,32 +4,39 @@ import type { Params } from '@/core/http'
 import { type DangerRecord, uriText } from '@/domain/danger/dangerRecord'
 import { gradeDict } from '@/domain/danger/grades'
 import { dictItems } from '@/kit/form/dictionaries'
+import type { Note } from './tracking'
 
 /** What the upgraded review notes with a tracking record: the grade as it is now, and the fences put up at a hazard. */
 export function trackingMarks(hazard: boolean) {
   const marks = reactive({
+    /** That of the danger record, as long as its note has no other. */
     dangerRange: '',
     grades: [] as readonly DictItem[],
-    devList: [] as (DictItem & { checked: boolean })[],
+    devList: [] as readonly DictItem[],
+    /** Puts a fence into a note, or takes it out. */
+    tapFence(note: Note, { label }: DictItem) {
+      const names = marks.devList.map(fence => fence.label)
+      note.fences = names.filter(name => !!note.fences?.includes(name) !== (name === label))
+    },
   })
-  const clear = () => marks.devList.forEach(item => (item.checked = false))
+  const gradeIn = ({ dangerRange }: Note) => dangerRange || marks.dangerRange
   return {
     marks,
-    clear,
+    /** The server has that note, and its grade is the record's by now. */
+    took: (note: Note) => void (marks.dangerRange = gradeIn(note)),
     async follow(record: DangerRecord) {
-      clear()
       marks.dangerRange = String(record.dangerRange ?? '')
       const items = async (dict: string) => (await dictItems(dict)) ?? []
       marks.grades = await items(gradeDict(record))
-      if (hazard) marks.devList = (await items('danger_fence')).map(item => ({ ...item, checked: false }))
+      if (hazard) marks.devList = await items('danger_fence')
     },
-    fields({ opconten, leaveRemark }: Record<'opconten' | 'leaveRemark', string>): Params {
-      const fences = marks.devList.filter(item => item.checked).map(item => `${item.label},`)
+    fields(note: Note): Params {
+      const fences = (note.fences ?? []).map(name => `${name},`)
       return {
-        leaveRemark: uriText(leaveRemark),
-        opconten: uriText(opconten),
+        leaveRemark: uriText(note.leaveRemark),
+        opconten: uriText(note.opconten),
         typeName: hazard ? uriText(fences.join('') || '巡视跟踪') : '',
-        dangerRange: marks.dangerRange,
+        dangerRange: gradeIn(note),
       }
     },
   }

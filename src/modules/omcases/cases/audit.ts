@@ -12,7 +12,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { wordsOf } from '@/kit/list/serverPage'
 import { dictList } from './assumed'
 import { caseVoices } from './caseVoices'
-import { type Case, getDangerRecord } from './requests'
+import { type Case, stepNow } from './requests'
 
 export const title = '隐患详情'
 
@@ -97,10 +97,7 @@ export function auditStep(record: Ref<Case>, holds: (role?: string) => boolean) 
     },
     sent: () => [groups.getValue(), panel.opinion],
     /** The step has been taken when the case stands at another. */
-    async find() {
-      const now = await getDangerRecord(owner())
-      return !!now && now.taskDefinitionKey !== key()
-    },
+    find: async () => (await stepNow(owner())) !== key(),
   })
   async function updateStep() {
     if (!(await decide())) return

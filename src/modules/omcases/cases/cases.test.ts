@@ -157,6 +157,20 @@ test('a report that is answered with another status is taken when it stands amon
   expect(toasts()).toEqual(['上报成功！'])
 })
 
+test('the cases that stand after a refusal do not tell that the last one has not arrived', async () => {
+  const page = await filled()
+  await page.page.defects()
+  loseAnswer(post('insertDangerous'))
+  await expect(page.next()).rejects.toThrow()
+  answer(get('getDangerRecordList'), () => ({ status: '9', flag: '系统繁忙' }))
+  void page.next()
+  await settled()
+  expect({ sent: askedAll(post('insertDangerous')).length, asks: question()?.ok }).toEqual({
+    sent: 1,
+    asks: '仍要提交',
+  })
+})
+
 test('a re-report sends its units again, and the server says how it went', async () => {
   Object.assign(store().cases[5], { distance: '12m', temperature: '' })
   const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
@@ -172,7 +186,7 @@ test('a re-report sends its units again, and the server says how it went', async
   expect(shownScreen()?.name).toBe('dangerManage')
 })
 
-test('a re-report without an answer is sent again as long as nobody says that its case has gone on', async () => {
+test('a re-report without an answer is sent again only when the user says so, where nobody else can', async () => {
   const { form, submit } = await open(() => dangerRecordReReportCtrl({ item: 'case-6' }))
   form.simpleRemarks = '彩钢房'
   const secondReport = client.answers[post('secondReport')]
@@ -180,7 +194,11 @@ test('a re-report without an answer is sent again as long as nobody says that it
   await expect(submit()).rejects.toThrow()
   answer(get('getDangerRecord'), () => ({ status: '1' }))
   answer(post('secondReport'), secondReport)
-  await submit()
+  const again = submit()
+  await settled()
+  expect(askedAll(post('secondReport'))).toHaveLength(1)
+  await tapQuestion('仍要提交')
+  await again
   expect(askedAll(post('secondReport'))).toHaveLength(2)
   expect(shownScreen()?.name).toBe('dangerManage')
 })
@@ -226,6 +244,8 @@ test('a dossier file names the files that the server has, also after a restart, 
     typeName: '现场勘察记录',
     tailUrl: first.draft.id,
   })
+  // the note that was left out is nobody's any more
+  expect(client.files.size).toBe(0)
   const { shown, voices } = await open(() => aqgzsDetailsCtrl({ id: store().files.at(-1)!.id }))
   expect({ pictures: shown.pics.length, voices: voices.notes.length }).toEqual({ pictures: 1, voices: 1 })
 })

@@ -10,7 +10,7 @@ import { guardUnsaved } from '@/kit/form/unsaved'
 import { wordsOf } from '@/kit/list/serverPage'
 import { loadOnce } from '@/kit/load/loadOnce'
 import { type CaseForm, coded, dicts, field, fieldsOf, formOf, labelOf, particulars, sentFields } from './caseFields'
-import { type CodedMember, codedMembers, getDangerRecord } from './requests'
+import { type CodedMember, codedMembers, getDangerRecord, stepNow } from './requests'
 
 /** A form over a stored case; `named` gives its codes their labels. */
 function correction(id: string, fields: Field<CaseForm>[], named: (form: CaseForm) => void) {
@@ -56,10 +56,7 @@ export function dangerRecordReReportCtrl({ item: id }: { item: string }): Correc
     },
     sent: () => sentFields(fields, page.form),
     /** It is under review again: reported once more, it would pass that by. */
-    async find() {
-      const now = await getDangerRecord(id)
-      return !!now && now.taskDefinitionKey !== 'yhqr' && '上报成功'
-    },
+    find: async () => (await stepNow(id)) !== 'yhqr' && '上报成功',
   })
   async function addDanger() {
     const said = await report()

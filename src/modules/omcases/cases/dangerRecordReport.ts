@@ -57,10 +57,11 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
   for (const load of Object.values(dicts)) void load()
 
   const own = () => ({ onFinish: '1', recordUserId: context.user.id })
+  const url = '/olvuHiddenDangerYJ/getDangerRecordList'
+  const ownCases = () => serverPage<Case>(1, { method: 'get', url, params: own(), timeout: 15_000, success: '1' })
   const list: PagedListOf<Case> = pagedList(
     async () => {
-      const url = '/olvuHiddenDangerYJ/getDangerRecordList'
-      const got = await serverPage<Case>(1, { method: 'get', url, params: own(), timeout: 15_000, success: '1' })
+      const got = await ownCases()
       return 'refused' in got && list.rows.length ? list.rows : got
     },
     { start: false },
@@ -107,7 +108,8 @@ export function dangerRecordReportCtrl({ reportTower }: { reportTower?: NearTowe
   const save = reporting(draft, {
     url: insertHazardUrl,
     record,
-    own: list,
+    // rows that stand after a refusal do not tell what has arrived since
+    own: pagedList(ownCases, { start: false }),
     likely: insertHazardStatus,
     wait: '隐患提交中...',
   })

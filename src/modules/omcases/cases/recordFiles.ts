@@ -80,7 +80,7 @@ export function recordFilesCtrl({ id, item }: { id: string; item: DossierType })
   async function saveFiles() {
     await draft.ready()
     if (!passes([[!draft.photos.photos.length, '请先上传图片！']], 'bottom') || !(await save())) return
-    draft.renew()
+    await draft.discard()
     returnTo('dangerRecordDetails', { id })
   }
   return { draft, openedAt: timeInWords(), saveFiles: once(saveFiles) }

@@ -82,6 +82,12 @@ export interface Mission {
 export const get = <T>(url: string, params?: Params, timeout = 15_000) =>
   http<T | undefined>({ method: 'get', url, params, timeout })
 export const getDangerRecord = async (id: string) => (await get<Case>('/olvuHiddenDangerYJ/getDangerRecord', { id })).t
+/** Where a case stands now. An answer without it does not say, and fails: the step might be taken a second time. */
+export async function stepNow(id: string) {
+  const now = await getDangerRecord(id)
+  if (!now) throw new RequestFailed('', 200)
+  return now.taskDefinitionKey
+}
 /** A refused list fails: taken for an empty one, it would let what has arrived be sent a second time. */
 export async function getRows<R>(url: string, params: Params) {
   const answer = await get<R[]>(url, params)

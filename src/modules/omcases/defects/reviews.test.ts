@@ -82,6 +82,17 @@ test('a step whose answer got lost is not sent again to decide the next one', as
   expect(ctrl.state.isShow).toBe(false)
 })
 
+test('a record that is not shown after a lost answer does not tell that its step is still to be taken', async () => {
+  const ctrl = await review('sunhao', '002')
+  answer(update, silence)
+  choose(ctrl, '2')
+  ctrl.texts.opinion = '退回'
+  await tap(ctrl.hideBottom, '取消', '确定')
+  answer('GET /recordYJ/getDangerDetail', () => ({ status: '9', flag: '系统繁忙' }))
+  await tap(ctrl.hideBottom, '取消', '确定')
+  expect({ sent: askedAll(update).length, asks: question()?.ok }).toEqual({ sent: 1, asks: '仍要提交' })
+})
+
 test('who decides otherwise after a lost answer learns that the step was taken', async () => {
   const ctrl = await review('sunhao', '002')
   const served = client.answers[update]

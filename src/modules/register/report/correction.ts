@@ -62,6 +62,8 @@ export function correctionCtrl(params: CorrectionParams) {
   const voices = hazard ? hazardVoices(owner) : storedVoices()
   const entry = registerForm(params, { form, photos })
 
+  /** The record has a new photo of an earlier visit, whose save did not succeed. */
+  let hasNew = false
   const loading = loadOnce(async () => {
     const detail = await recordDetail(params, item.id)
     if (!detail) return false
@@ -69,7 +71,9 @@ export function correctionCtrl(params: CorrectionParams) {
     draft.open(name)
     await draft.ready()
     // those that went up with an earlier attempt are among the record's by now
-    for (const photo of photos.photos.filter(({ sent }) => sent)) await photos.drop(photo)
+    const sent = photos.photos.filter(photo => photo.sent)
+    hasNew ||= sent.length > 0
+    for (const photo of sent) await photos.drop(photo)
     const stored = asList(hazard ? detail.sbFileList : detail.fxsbList)
     await photos.showStored(stored.map(({ id, filePath }) => ({ id, preview: onServer(filePath) })))
     await voices.showStored(
@@ -108,7 +112,7 @@ export function correctionCtrl(params: CorrectionParams) {
     /** A hazard is saved with a new photo only; a defect with any, and by `type` "2" with none. */
     next: once(async (type?: '2') => {
       const sendsPhotos = type !== '2'
-      const enoughPhotos = !sendsPhotos || photos.photos.some(photo => !hazard || !photo.stored)
+      const enoughPhotos = !sendsPhotos || photos.photos.some(photo => !hazard || hasNew || !photo.stored)
       if (!entry.complete(enoughPhotos) || !(await save())) return
       void notice(hazard ? '修改成功！' : '成功！')
       toOwnList()

@@ -502,3 +502,17 @@ test('a hazard is saved with a new photo only, on the main server, and leads to 
   expect(shownScreen()?.name).toBe('dangerReport')
   expect(context.onclickTypeFx).toBe('2')
 })
+
+test('a hazard whose new photo went up before its save failed needs no other on the next visit', async () => {
+  const item = { id: 'hazard-l-qd-007' }
+  const key = 'POST /bemrDangerRecord/upHazard'
+  const first = await correct('hazardXg', item)
+  await shoot(first.entry)
+  const real = client.answers[key]
+  answer(key, silence)
+  await tap(first.next)
+  first.leave()
+  answer(key, real)
+  await tap((await correct('hazardXg', item)).next)
+  expect({ saves: askedAll(key).length, screen: shownScreen()?.name }).toEqual({ saves: 2, screen: 'dangerReport' })
+})

@@ -39,11 +39,14 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     fxphone: '',
     recordRemarks: '',
     at: undefined as Position | undefined,
+    /** The day plan that was being worked: also one that is finished on another day belongs to it. */
+    dayTaskId: context.dayTaskId ?? '',
   })
   const mark = (): string[] => [draft.form.tower?.towerName ?? '']
   const draft = recordDraft({
     name: `defectsUpgradesReport_${item?.id ?? ''}`,
     fresh,
+    stays: () => ['dayTaskId'],
     notNext: ['at'],
     photos: owner => riskPhotos({ owner, mark, when: 'later', bridge: true }),
     voices: owner => riskVoices({ owner, when: 'now' }),
@@ -96,7 +99,8 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
     ]
   }
   function record() {
-    const { tower, dangerRecordType, category, dangerScale, chosen, fxdept, fxphone, recordRemarks } = draft.form
+    const { tower, dangerRecordType, category, dangerScale, chosen, fxdept, fxphone, recordRemarks, dayTaskId } =
+      draft.form
     return {
       ...newRecord(draft.id, recordRemarks, place()),
       recordTower: tower!.id,
@@ -106,7 +110,7 @@ export function defectsUpgradesReportCtrl({ item }: { item?: ReportTower } = {})
       ...classificationFields(chosen, 'upgraded'),
       fxdept: uriText(fxdept),
       fxphone,
-      dayTaskId: context.dayTaskId || undefined,
+      dayTaskId: dayTaskId || undefined,
     }
   }
   const save = reporting(draft, { url: '/dangerUpgrades/insertDangerous', record, own: lists })

@@ -180,6 +180,17 @@ test('a record that nobody took stays as it is, also for the next visit', async 
   expect(question()?.title).toBe('风险上报')
 })
 
+test.each(['day-1', undefined])('a report that was begun under the day plan %s stays with it', async plan => {
+  context.dayTaskId = plan
+  const page = await upgraded(tower)
+  await fill(page)
+  page.leave()
+  context.dayTaskId = 'day-2'
+  void (await upgraded(tower)).next()
+  await settled()
+  expect(asked(insert)?.dayTaskId).toBe(plan)
+})
+
 const forms = [
   ['upgraded', insert, upgraded],
   ['older', add, firstForm],

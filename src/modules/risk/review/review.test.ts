@@ -370,8 +370,11 @@ test('a tracking record grades a hazard as its deployment does, and says what wa
   client.script['Camera takePicture'] = () => localFile('track.jpg')
   const begun = await open({ item: danger('010'), type: '1' })
   begun.tracking.draft.form.opconten = '已告知'
+  begun.tracking.draft.form.dangerRange = '3'
+  const [first, second] = begun.extra!.devList
+  for (const fence of [second, first]) begun.extra!.tapFence(begun.tracking.draft.form, fence)
   await settled()
-  // what was typed waits for the next visit, with the rest of the note
+  // what was typed and chosen waits for the next visit, with the rest of the note
   const ctrl = await open({ item: danger('010'), type: '1' })
   expect(ctrl.tracking.draft.form.opconten).toBe('已告知')
   expect(ctrl.extra!.grades.map(({ label }) => label)).toEqual(['一级', '二级', '三级', '四级'])
@@ -381,6 +384,9 @@ test('a tracking record grades a hazard as its deployment does, and says what wa
   expect(asked('POST /danger/tailDangerous')).toMatchObject({
     opconten: uriText('已告知'),
     leaveRemark: uriText('待复查'),
+    typeName: uriText(`${first.label},${second.label},`),
+    dangerRange: '3',
   })
+  expect(ctrl.extra!.dangerRange).toBe('3')
   expect(ctrl.tracking.draft.form).toEqual({ remark: '', opconten: '', leaveRemark: '' })
 })

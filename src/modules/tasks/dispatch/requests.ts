@@ -131,6 +131,9 @@ export const isSupervision = (task: PublishedTask) => String(task.workContent) =
 export function dispatching(title: string) {
   const save = saving({
     wait: '正在下达任务，请耐心等候...',
+    // it takes long: who ends the client meanwhile begins anew, and has to know that it may have been given out
+    keptAs: 'dispatch',
+    seen: true,
     async send(url: string, params: Params) {
       const sent = { ...params, createId: context.user.id }
       const answer = await http({ method: 'get', url, params: sent, timeout: 1_000_000 })

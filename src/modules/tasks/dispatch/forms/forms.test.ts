@@ -170,21 +170,26 @@ test.each([
   },
 )
 
-test('a task whose answer got lost is sent again only when the user says so', async () => {
+test('a task whose answer got lost is sent again only when the user says so, also after a restart', async () => {
   const taking = client.answers[submitted]
   answer(submitted, (...call) => (taking(...call), silence()))
   const before = tasks(client.world).length
-  const form = await open(() => supervision({ lineIds: 'l-ds,', renwudate: '' }))
-  form.tap(0, 4)
-  form.tapPerson('孙浩')
+  async function filled() {
+    const form = await open(() => supervision({ lineIds: 'l-ds,', renwudate: '' }))
+    form.tap(0, 4)
+    form.tapPerson('孙浩')
+    return form
+  }
+  const form = await filled()
   await said(form.submit)
   answer(submitted, taking)
   await said(form.submit)
   expect(question()?.text).toBe('上次提交没有收到答复，可能已经成功。请先核实，以免重复提交。')
   await tapQuestion('取消')
+  await tapQuestion('暂不')
   expect(askedAll(submitted)).toHaveLength(1)
   expect(tasks(client.world)).toHaveLength(before + 1)
-  await said(form.submit)
+  await said((await filled()).submit)
   await tapQuestion('仍要提交')
   expect({ sent: askedAll(submitted).length, toast: toasts().at(-1) }).toEqual({ sent: 2, toast: '任务下达成功！' })
 })
